@@ -52,7 +52,8 @@ public static class CareerMaintenance
             if (partBeingBuilt != null)
                 partBeingBuilt.EndTime = GetEarlierTime(partBeingBuilt.EndTime,
                     call.Content.Parts.GetPartBalanceData(partBeingBuilt.Part.partType, partBeingBuilt.Level)?.BuildTime ?? 0);
-        // How long a sponsor's contract runs depends on the series in which it was signed, so its length is taken from its own start and end.
+        // How long a sponsor's contract runs depends on the series in which
+        // it was signed, so its length is taken from its own start and end.
         call.Sponsor.endTime = GetEarlierTime(call.Sponsor.endTime, TimeSpan.FromMilliseconds(call.Sponsor.endTime - call.Sponsor.startTime).TotalMinutes);
         if (call.Player.Has("HourlyReward"))
         {
@@ -72,7 +73,9 @@ public static class CareerMaintenance
         long GetEarlierTime(long end, double minutes) => Math.Min(end, call.MinutesFromNow(minutes));
     }
 
-    /// <summary>Repairs parts that the player can't replace yet. Such parts only wore out in earlier versions of the game.</summary>
+    /// <summary>
+    /// Repairs parts that the player can't replace yet. Such parts only wore out in earlier versions of the game.
+    /// </summary>
     private static void RemoveWearFromUnreplaceableParts(ServerFunctionCall call)
     {
         foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2).Where(part => !PartsRules.IsOpen(call.Content, part.partType, call.CareerProgress.Series)))
@@ -111,7 +114,9 @@ public static class CareerMaintenance
         return new() { driver1_traits = traits[0], driver2_traits = traits[1] };
     }
 
-    /// <summary>Gives a driver the temporary trait with this number. It replaces his previous temporary trait.</summary>
+    /// <summary>
+    /// Gives a driver the temporary trait with this number. It replaces his previous temporary trait.
+    /// </summary>
     public static List<TemporaryTrait> GiveTemporaryTraitByNumber(this ServerFunctionCall call, string driver, int number)
     {
         if (call.Player.Driver(driver) is not { } owned) return [];
@@ -120,7 +125,9 @@ public static class CareerMaintenance
         return owned.State.TemporaryTraits;
     }
 
-    /// <summary>Recalculates the team's bonuses from its completed projects and its engineer, if he has a contract.</summary>
+    /// <summary>
+    /// Recalculates the team's bonuses from its completed projects and its engineer, if he has a contract.
+    /// </summary>
     public static void RecalculateHeadquartersBonuses(ServerFunctionCall call)
     {
         var headquarters = call.Headquarters;
@@ -149,7 +156,9 @@ public static class CareerMaintenance
         foreach (var tag in tags) call.Player.Tag(tag, true);
     }
 
-    /// <summary>The key that marks a player who has received emergency money. He gets no more before he has driven a race.</summary>
+    /// <summary>
+    /// The key that marks a player who has received emergency money. He gets no more before he has driven a race.
+    /// </summary>
     public const string HasReceivedEmergencyMoneyKey = "$rescued";
 
     /// <summary>

@@ -11,8 +11,13 @@ public sealed class EmbeddedBackend(GameServer server, bool ownsServer = false) 
     private readonly Queue<Action> _waitingRequests = [];
     private string? _sessionTicket;
 
-    /// <summary>Starts a backend that only this game uses. Problems with the storage are reported in <see cref="GameServer.StorageProblemNotice"/>.</summary>
-    /// <exception cref="StorageException">Another process uses the folder with the careers, or the folder can't be written to.</exception>
+    /// <summary>
+    /// Starts a backend that only this game uses. Problems with the storage
+    /// are reported in <see cref="GameServer.StorageProblemNotice"/>.
+    /// </summary>
+    /// <exception cref="StorageException">
+    /// Another process uses the folder with the careers, or the folder can't be written to.
+    /// </exception>
     public EmbeddedBackend(BackendOptions options) : this(new GameServer(options), ownsServer: true) { }
 
     public GameServer Server => server;

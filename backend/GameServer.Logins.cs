@@ -26,7 +26,8 @@ public sealed partial class GameServer
         Storage.Transaction(session =>
         {
             foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now))) session.LockPlayerRecord(player);
-            // Search again now that the accounts are locked, because a player may meanwhile have decided to keep his account.
+            // Search again now that the accounts are locked, because a
+            // player may meanwhile have decided to keep his account.
             foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now))) PlayerRecord.Delete(session, player);
             session.Execute("DELETE FROM replies WHERE at < $1", DayAndWeekCalculator.ToMilliseconds(new DateTime(now) - StoredReplyLifetime));
             return true;
@@ -46,8 +47,9 @@ public sealed partial class GameServer
     }
 
     /// <summary>
-    /// Creates the ID of a new player. If the options contain a seed, all runs on the same day create the same IDs, because random
-    /// events in races depend on them. On another day, the IDs differ, otherwise a new player could get the ID of a deleted one.
+    /// Creates the ID of a new player. If the options contain a seed, all runs on the same
+    /// day create the same IDs, because random events in races depend on them. On another
+    /// day, the IDs differ, otherwise a new player could get the ID of a deleted one.
     /// </summary>
     private string CreatePlayerId(IDatabaseSession session, DateTime now)
     {
@@ -123,7 +125,10 @@ public sealed partial class GameServer
         };
     }
 
-    /// <summary>The record of the player who logs in; null if there is none. If it can't be read, it is first restored from a backup.</summary>
+    /// <summary>
+    /// The record of the player who logs in; null if there is none.
+    /// If it can't be read, it is first restored from a backup.
+    /// </summary>
     private PlayerRecord? LoadRecordForLogin(IDatabaseSession session, string id, DateTime now)
     {
         session.LockPlayerRecord(id);
@@ -131,7 +136,10 @@ public sealed partial class GameServer
         return PlayerRecord.Find(session, id, now);
     }
 
-    /// <summary>The hash of a device's or account's identity. The identity itself isn't stored, because it works like a password.</summary>
+    /// <summary>
+    /// The hash of a device's or account's identity. The identity
+    /// itself isn't stored, because it works like a password.
+    /// </summary>
     private static string HashIdentity(string? identity) => identity is { Length: >= 8 and <= 4000 }
         ? Hash(identity) : throw new BackendException(BackendErrorCode.InvalidRequest, "The login lacks the device's ID.");
 
@@ -159,8 +167,8 @@ public sealed partial class GameServer
             throw new BackendException(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
         session.Execute("DELETE FROM devices WHERE hash = $1", identityHash);
         session.Execute("INSERT INTO devices VALUES ($1, $2)", identityHash, player.Id);
-        // The device or account may have been the only way to open its previous career. The player then can't delete that
-        // career himself, so it is deleted after a year. Until then, the operator can give it back to him.
+        // The device or account may have been the only way to open its previous career. The player then can't delete
+        // that career himself, so it is deleted after a year. Until then, the operator can give it back to him.
         if (owner != null && CountLoginIdentities(session, owner) == 0) RunOnPlayerRecord(session, owner, ownerContext =>
         {
             new AccountFunctions(ownerContext).ScheduleDeletion(TimeSpan.FromDays(365));
@@ -180,10 +188,14 @@ public sealed partial class GameServer
 
     // ---- recovery keys ----
 
-    /// <summary>The key under which a player's record stores the hash of his recovery key. The recovery key itself isn't stored.</summary>
+    /// <summary>
+    /// The key under which a player's record stores the hash of his recovery key. The recovery key itself isn't stored.
+    /// </summary>
     internal const string RecoveryHashStorageKey = "$recoveryKey";
 
-    /// <summary>The same for newer recovery keys that the player may not have seen, because the game hasn't confirmed them.</summary>
+    /// <summary>
+    /// The same for newer recovery keys that the player may not have seen, because the game hasn't confirmed them.
+    /// </summary>
     internal const string UnconfirmedRecoveryHashesStorageKey = "$newRecoveryKeys";
 
     /// <summary>The most recovery keys that can wait for their confirmation. Another one replaces the oldest.</summary>
@@ -232,8 +244,9 @@ public sealed partial class GameServer
     // ---- sessions ----
 
     /// <summary>
-    /// The hash under which a session's ticket is stored. It includes the game's version, so that tickets become invalid when the service
-    /// is updated. Games that are still open then have to log in again, and learn whether they must be updated, too.
+    /// The hash under which a session's ticket is stored. It includes the game's version,
+    /// so that tickets become invalid when the service is updated. Games that are still
+    /// open then have to log in again, and learn whether they must be updated, too.
     /// </summary>
     private string HashLoginTicket(string ticket) => Hash(ticket + _options.RequiredClientVersion);
 
@@ -269,7 +282,10 @@ public sealed partial class GameServer
         _loginTicketOwners[ticket] = new(player, Clock.UtcNow);
     }
 
-    /// <returns>The player who has recently used this ticket; null if it is made up, or hasn't been used since the server started.</returns>
+    /// <returns>
+    /// The player who has recently used this ticket; null if it
+    /// is made up, or hasn't been used since the server started.
+    /// </returns>
     public string? FindLoginTicketOwner(string? ticket) => ticket == null ? null : _loginTicketOwners.GetValueOrDefault(ticket).Player;
 
     /// <summary>

@@ -9,10 +9,14 @@ namespace Backend;
 public sealed record BackendOptions(string CareerFolder)
 {
     public GameClock Clock { get; init; } = new();
-    /// <summary>The full version number that games need to connect to this server. They find it in the remote configuration.</summary>
+    /// <summary>
+    /// The full version number that games need to connect to this server. They find it in the remote configuration.
+    /// </summary>
     public string RequiredClientVersion { get; init; } = "2024.1.0";
     public ulong? Seed { get; init; }
-    /// <summary>Whether calls that exist only for tests are allowed, such as moving the login calendar to the next day.</summary>
+    /// <summary>
+    /// Whether calls that exist only for tests are allowed, such as moving the login calendar to the next day.
+    /// </summary>
     public bool Development { get; init; }
     public TimeSpan SessionLifetime { get; init; } = TimeSpan.FromDays(30);
     public string? ContentFolder { get; init; }
@@ -33,8 +37,9 @@ public sealed record BackendOptions(string CareerFolder)
 }
 
 /// <summary>
-/// The game's backend: accounts, game rules and the storage of all careers. Each request is carried out completely or not
-/// at all. Several servers can share one storage. Games connect to a server in their own process, or over the network.
+/// The game's backend: accounts, game rules and the storage of all careers. Each
+/// request is carried out completely or not at all. Several servers can share one
+/// storage. Games connect to a server in their own process, or over the network.
 /// </summary>
 public sealed partial class GameServer : IDisposable
 {
@@ -44,7 +49,10 @@ public sealed partial class GameServer : IDisposable
     private readonly BackendOptions _options;
     private readonly Dice _random;
 
-    /// <summary>All server functions by name. Loaded at the start, so that the start fails if a function has no class that implements it.</summary>
+    /// <summary>
+    /// All server functions by name. Loaded at the start, so that the
+    /// start fails if a function has no class that implements it.
+    /// </summary>
     private readonly IReadOnlyDictionary<string, ServerFunctionTable.ServerFunction> _functions = ServerFunctionTable.All;
 
     private readonly ITimer _databaseCleanupTimer;
@@ -58,14 +66,20 @@ public sealed partial class GameServer : IDisposable
     public GameClock Clock => _options.Clock;
     /// <summary>The version that players see: the first three numbers of the full version.</summary>
     public string DisplayedGameVersion => string.Join('.', _options.RequiredClientVersion.Split('.').Take(3));
-    /// <summary>The full version number. The last part changes whenever games and services must be updated together.</summary>
+    /// <summary>
+    /// The full version number. The last part changes whenever games and services must be updated together.
+    /// </summary>
     internal string GameVersion => _options.RequiredClientVersion;
     public bool Development => _options.Development;
 
-    /// <summary>A problem that was found in the storage at the start, for the game to show once; null if there was none.</summary>
+    /// <summary>
+    /// A problem that was found in the storage at the start, for the game to show once; null if there was none.
+    /// </summary>
     public StorageNotice? StorageProblemNotice => Storage.StorageProblemNotice;
 
-    /// <exception cref="StorageException">Another process uses the folder with the careers, or the folder can't be written to.</exception>
+    /// <exception cref="StorageException">
+    /// Another process uses the folder with the careers, or the folder can't be written to.
+    /// </exception>
     public GameServer(BackendOptions options)
     {
         _options = options;
@@ -99,14 +113,19 @@ public sealed partial class GameServer : IDisposable
         Storage.Dispose();
     }
 
-    /// <summary>Creates a random generator for one call. Each call needs its own, because calls run in parallel.</summary>
+    /// <summary>
+    /// Creates a random generator for one call. Each call needs its own, because calls run in parallel.
+    /// </summary>
     public Dice CreateRandom()
     {
         lock (_random) return new(_random.NextUInt64());
     }
 
     /// <summary>Carries out a request and returns the reply, or the error if it failed.</summary>
-    /// <param name="canOpenLastPlayedCareer">Whether the caller has access to the folder with the careers. A new installation then opens the career that was last played there, without a recovery key.</param>
+    /// <param name="canOpenLastPlayedCareer">
+    /// Whether the caller has access to the folder with the careers. A new installation
+    /// then opens the career that was last played there, without a recovery key.
+    /// </param>
     public (object? Reply, BackendError? Error) HandleRequest(object request, ref string? ticket, bool canOpenLastPlayedCareer = false)
     {
         var endpoint = request is ExecuteFunctionRequest functionRequest ? functionRequest.Function : request.GetType().Name;
@@ -335,8 +354,9 @@ public sealed partial class GameServer : IDisposable
     private static readonly TimeSpan StoredReplyLifetime = TimeSpan.FromHours(1);
 
     /// <summary>
-    /// <see cref="MaxTotalReplyCharacters"/> limits the total length of a player's stored replies. <see cref="OverheadCharactersPerReply"/>
-    /// is added to the length of each reply's text, because its ID and time take space, too.
+    /// <see cref="MaxTotalReplyCharacters"/> limits the total length of a player's
+    /// stored replies. <see cref="OverheadCharactersPerReply"/> is added to the
+    /// length of each reply's text, because its ID and time take space, too.
     /// </summary>
     private const int MaxTotalReplyCharacters = 250_000, OverheadCharactersPerReply = 100;
 

@@ -3,9 +3,9 @@ using System.Collections.Concurrent;
 namespace Backend;
 
 /// <summary>
-/// Counts how many players are ahead of a given one on a leaderboard. On a long leaderboard that takes a while, so counts are
-/// cached for some seconds, and the next count starts from the nearest cached one. The result may then be wrong by a few
-/// places, but only for players with at least a thousand others ahead of them, where nobody notices.
+/// Counts how many players are ahead of a given one on a leaderboard. On a long leaderboard that takes a while, so
+/// counts are cached for some seconds, and the next count starts from the nearest cached one. The result may then be
+/// wrong by a few places, but only for players with at least a thousand others ahead of them, where nobody notices.
 /// </summary>
 public sealed class LeaderboardPlayerCounter
 {

@@ -7,11 +7,13 @@ namespace Backend;
 public static class LeaderboardPrizePayments
 {
     /// <summary>
-    /// Returns the numbers of the weeks or tournaments for which the player has received his prize from this leaderboard.
+    /// Returns the numbers of the weeks or tournaments for which
+    /// the player has received his prize from this leaderboard.
     /// </summary>
     /// <param name="latestAlreadyPaidPeriod">
-    /// The latest of these numbers. Careers from earlier versions contain only this number. The first call creates the list from
-    /// it: with all weeks or tournaments up to this one in which the player has scored, except those that haven't ended.
+    /// The latest of these numbers. Careers from earlier versions contain only this
+    /// number. The first call creates the list from it: with all weeks or tournaments
+    /// up to this one in which the player has scored, except those that haven't ended.
     /// </param>
     public static List<int> GetAlreadyPaidPeriods(ServerFunctionCall call, string board, int latestAlreadyPaidPeriod)
     {
@@ -22,7 +24,10 @@ public static class LeaderboardPrizePayments
         return call.Player.Get<List<int>>(key);
     }
 
-    /// <summary>The oldest week or tournament that has ended and not paid the player yet, however long he was away; -1 if there is none.</summary>
+    /// <summary>
+    /// The oldest week or tournament that has ended and not paid the
+    /// player yet, however long he was away; -1 if there is none.
+    /// </summary>
     public static int Next(ServerFunctionCall call, string board, List<int> paid) =>
         call.Player.Statistics.GetLeaderboardPeriodsWithScore(board)
             .Where(version => version < call.Player.Statistics.GetVersion(board) && !paid.Contains(version)).DefaultIfEmpty(-1).First();

@@ -9,14 +9,19 @@ namespace Backend;
 /// </summary>
 public sealed class Friend { public string Id = ""; public long Raced; }
 
-/// <summary>The backend's side of the rooms in which friends meet, and of the races that start there. These races cost and pay nothing.</summary>
+/// <summary>
+/// The backend's side of the rooms in which friends meet, and of
+/// the races that start there. These races cost and pay nothing.
+/// </summary>
 public sealed partial class MatchBackend
 {
     public const string CurrentRoomStorageKey = "GroupData", FriendListStorageKey = "$friends";
     private const string RoomServersKey = "GroupsServerData";
     private const int MaxFriends = 200;
 
-    /// <summary>Chooses the letters with which all room codes of a match server end. No two servers have the same letters.</summary>
+    /// <summary>
+    /// Chooses the letters with which all room codes of a match server end. No two servers have the same letters.
+    /// </summary>
     private string ChooseRoomCodeSuffixForServer(string key, List<(string Key, RegisteredMatchServer Server)> servers)
     {
         if (servers.Find(knownServer => knownServer.Key == key).Server is { Letters.Length: RoomCodes.ServerLetterCount } own) return own.Letters;
@@ -94,7 +99,9 @@ public sealed partial class MatchBackend
                 Seed = plan.Seed, Started = call.NowMs });
     }
 
-    /// <summary>The weather curves for a wet race on this circuit. If it never rains there, those of another climate.</summary>
+    /// <summary>
+    /// The weather curves for a wet race on this circuit. If it never rains there, those of another climate.
+    /// </summary>
     private List<int> GetRainyWeatherCurveIndices(CircuitEntry circuit) => _climates.Value.ClimateData[circuit.Climate] is { canRain: true, allowableCurves.Count: > 0 } climate
         ? climate.allowableCurves : _climates.Value.ClimateData.First(other => other is { canRain: true, allowableCurves.Count: > 0 }).allowableCurves;
 

@@ -11,18 +11,25 @@ public sealed class MatchParticipation
     public PaidFee Fee = new();
     public RaceEntryTicket Ticket = new();
 
-    /// <summary>Whether the match server runs inside the player's own game, so that the match ends when he closes it.</summary>
+    /// <summary>
+    /// Whether the match server runs inside the player's own game, so that the match ends when he closes it.
+    /// </summary>
     public bool IsAtHome;
 }
 
-/// <summary>The backend's side of races between players: sets them up for the match servers, keeps the entry fees and takes the results.</summary>
+/// <summary>
+/// The backend's side of races between players: sets them up for
+/// the match servers, keeps the entry fees and takes the results.
+/// </summary>
 public sealed partial class MatchBackend(GameServer server, string? contentFolder) : IMatchServerBackend
 {
     public const string CurrentMatchStorageKey = "$match", InterruptedRaceKey = "$lostRace", OpponentTeamsKey = "$teams";
     private const string MatchServerStorageKeyPrefix = "matchserver/", PlayerInRaceKey = "PlayerInRace", GameVersionSettingsKey = "VersionData";
     private const int MaxTeamsPerRace = 10;
 
-    /// <summary>A match server that hasn't reported for this long counts as stopped. Its races can't be finished any more.</summary>
+    /// <summary>
+    /// A match server that hasn't reported for this long counts as stopped. Its races can't be finished any more.
+    /// </summary>
     private static readonly TimeSpan MaxServerSilence = TimeSpan.FromSeconds(15);
 
     /// <summary>
@@ -87,7 +94,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         return roomCodeLetters;
     }
 
-    /// <summary>Deletes all match servers from the storage, because they stopped with the process that had the career file open before.</summary>
+    /// <summary>
+    /// Deletes all match servers from the storage, because they
+    /// stopped with the process that had the career file open before.
+    /// </summary>
     public void CloseAll() => server.Storage.Transaction(session =>
     {
         session.Execute("DELETE FROM meta WHERE key LIKE 'matchserver/%'");
@@ -144,7 +154,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private bool HasSameVersion(MatchServerReport report) => report.Version == server.GameVersion;
 
     /// <summary>
-    /// Adds a match server to the remote configuration: the one that has the player's match, or else one for the race that he wants.
+    /// Adds a match server to the remote configuration: the one that
+    /// has the player's match, or else one for the race that he wants.
     /// </summary>
     public Dictionary<string, string> AddMatchServerToConfig(IDatabaseSession session, string player, Dictionary<string, string> data)
     {
@@ -191,7 +202,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         return mode switch
         {
             GameModes.Championship => new MatchCriteria(mode, ticket.Series, ticket.Championship, ticket.RaceIndex),
-            // Check again whether the player can enter the tournament, because a new day may have begun since he paid the fee.
+            // Check again whether the player can enter the tournament,
+            // because a new day may have begun since he paid the fee.
             GameModes.Tournament => TournamentFunctions.FindEntryObstacle(call) == null ? new(mode, ticket.Series, -1, TournamentSchedule.At(call.Now).DayIndex) : null,
             GameModes.Event => WeeklyEventFunctions.CanRaceBegin(call) ? new(mode, ticket.Series, -1, WeeklyEventFunctions.GetTodaysRaceIndex(server)) : null,
             _ => new(mode, ticket.Series, -1, -1),
@@ -299,8 +311,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             TeamsJson = Json.Write(ids.Zip(teams, (id, team) => RaceTeamBuilder.RaceDeck(id, team, criteria.Series, seed)).ToArray()),
         };
 
-        // A sponsor's target takes into account whether the championship has a reversed grid. Outside a championship, only races
-        // with a normal grid have a target. So use that of the series' first championship, which has a normal grid, too.
+        // A sponsor's target takes into account whether the championship has a reversed
+        // grid. Outside a championship, only races with a normal grid have a target. So
+        // use that of the series' first championship, which has a normal grid, too.
         var championshipForSponsorTarget = criteria.Mode == GameModes.Championship ? championship : content.Championship(series.Championships[0])!;
         plan.Teams = AssignRivalsAndSponsorTargets(ids, plan, championshipForSponsorTarget.SponsorObjectiveOffset);
         return plan;
@@ -324,7 +337,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     }
 
     /// <summary>For each team the index of its rival: the team nearest to it in strength.</summary>
-    /// <param name="isUnwantedRival">Whether a team becomes a rival only if no other is left, like the computer teams in races of friends.</param>
+    /// <param name="isUnwantedRival">
+    /// Whether a team becomes a rival only if no other is left, like the computer teams in races of friends.
+    /// </param>
     private static int[] ChooseRivalForEachTeam(int[][] qualifyingPowerByTeamAndCar, Func<int, bool> isUnwantedRival)
     {
         int[] order = [.. Enumerable.Range(0, qualifyingPowerByTeamAndCar.Length).OrderBy(isUnwantedRival).ThenBy(team => qualifyingPowerByTeamAndCar[team].Sum())];
@@ -382,8 +397,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             {
                 unreadableRecord = record;
             }
-        // A player's record couldn't be read. If it has been repaired now, throw the exception, so that the match server tries again and
-        // the match is settled for him, too. If it can't be repaired, the match ends without him, and only the operator can help him.
+        // A player's record couldn't be read. If it has been repaired now, throw the exception,
+        // so that the match server tries again and the match is settled for him, too. If it
+        // can't be repaired, the match ends without him, and only the operator can help him.
         if (unreadableRecord != null && server.Repair(unreadableRecord) == null) throw unreadableRecord;
     }
 
@@ -457,7 +473,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         if (FindAliveServers(call.Player.Session).FirstOrDefault(knownServer => knownServer.Instance == own.Server) is { } server)
         {
             if (HasSameVersion(server)) StoreMatchToRejoin(call, own.Ticket.Mode, server.Address);
-            // The player's game was updated meanwhile and can't return to that server: the computer drives on without him.
+            // The player's game was updated meanwhile and can't return
+            // to that server: the computer drives on without him.
             else call.Player.Remove(PlayerInRaceKey);
             return false;
         }

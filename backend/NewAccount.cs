@@ -3,8 +3,9 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// Creates the initial state of a new team. It must be complete, because the game copies it at the first login and
-/// wouldn't notice anything that the backend adds later. Only the first engineer's name and looks are made up by the game.
+/// Creates the initial state of a new team. It must be complete, because the game
+/// copies it at the first login and wouldn't notice anything that the backend
+/// adds later. Only the first engineer's name and looks are made up by the game.
 /// </summary>
 public static class NewAccount
 {
@@ -16,7 +17,9 @@ public static class NewAccount
 
     private const int FirstContractRaceCount = 14;
 
-    /// <param name="shouldStartTutorial">Whether the player starts with the tutorial; see <see cref="TutorialFunctions"/>.</param>
+    /// <param name="shouldStartTutorial">
+    /// Whether the player starts with the tutorial; see <see cref="TutorialFunctions"/>.
+    /// </param>
     public static void Fill(ServerFunctionCall call, bool shouldStartTutorial = false)
     {
         var player = call.Player;
@@ -52,7 +55,9 @@ public static class NewAccount
         player.Set("$dilemma", new DilemmaState());
     }
 
-    /// <summary>Lets a new team start in a later series. Races against other players are open from the second series on.</summary>
+    /// <summary>
+    /// Lets a new team start in a later series. Races against other players are open from the second series on.
+    /// </summary>
     public static void StartInSeries(ServerFunctionCall call, int series = 1)
     {
         call.Player.Set("TutorialsFinished", true);

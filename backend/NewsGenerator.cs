@@ -123,7 +123,10 @@ public sealed class NewsGenerator
             place + 1);
     }
 
-    /// <summary>Announces a new version for a month after this server first ran it, but only to players who have known an older one.</summary>
+    /// <summary>
+    /// Announces a new version for a month after this server first
+    /// ran it, but only to players who have known an older one.
+    /// </summary>
     private void AddVersionNews()
     {
         var session = _call.Session;
@@ -134,7 +137,8 @@ public sealed class NewsGenerator
             session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO NOTHING", key, $"{versionFirstRunTime}");
         }
         var from = DayAndWeekCalculator.FromMilliseconds(versionFirstRunTime);
-        // Only tell players about this version if their account is older than it. Newer players have never played another version.
+        // Only tell players about this version if their account is older
+        // than it. Newer players have never played another version.
         if (_call.Player.CreationTime.AddMinutes(5) < from) AddNews(NewsTopic.Version, from, 31, "sign:star", [_call.Server.DisplayedGameVersion]);
 
         long? FindFirstRunOfVersion() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var storedFirstRunTime]

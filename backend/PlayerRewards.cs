@@ -54,7 +54,9 @@ public static class PlayerRewards
         return call.Player.Grant(id, id[..2], call.Now, state);
     }
 
-    /// <summary>Gives the player every card that he has unlocked but doesn't own yet, for example after a promotion.</summary>
+    /// <summary>
+    /// Gives the player every card that he has unlocked but doesn't own yet, for example after a promotion.
+    /// </summary>
     public static List<ItemInstance> GiveUnlockedCards(this ServerFunctionCall call)
     {
         var cards = call.Content.Cards.Drivers.Cast<BalanceData>().Concat(call.Content.Cards.Strategies);

@@ -27,8 +27,9 @@ public static class ProfilePictureStore
     }
 
     /// <summary>
-    /// Deletes the profile picture of a player whose career isn't linked to his desktop account any more, because he no longer
-    /// agrees to show it. Unlinking normally deletes the picture, but earlier versions and repairs of damaged data left some behind.
+    /// Deletes the profile picture of a player whose career isn't linked to his desktop
+    /// account any more, because he no longer agrees to show it. Unlinking normally deletes
+    /// the picture, but earlier versions and repairs of damaged data left some behind.
     /// </summary>
     public static void DeletePictureIfProfileHidden(ServerFunctionCall call)
     {
@@ -43,7 +44,9 @@ public static class ProfilePictureStore
         Picture = session.Query("SELECT png FROM pictures WHERE player = $1", row => row.GetString(0), player ?? "").FirstOrDefault(),
     };
 
-    /// <summary>Whether this is a PNG picture of the right size. Games unpack it, so a small file mustn't hold a huge picture.</summary>
+    /// <summary>
+    /// Whether this is a PNG picture of the right size. Games unpack it, so a small file mustn't hold a huge picture.
+    /// </summary>
     private static bool IsValidPicture(string text)
     {
         if (text.Length > ProfilePictures.MaxBase64Length) return false;

@@ -73,7 +73,9 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     public static RaceResultState GetResultProcessingState(PlayerRecord player) =>
         player.Has(UnprocessedRaceResultKey) ? RaceResultState.HasResult : player.Has(ProcessedRaceResultKey) ? RaceResultState.ProcessedResult : RaceResultState.Waiting;
 
-    /// <summary>Settles the last race if that hasn't been done yet, and returns its result; otherwise returns the stored result.</summary>
+    /// <summary>
+    /// Settles the last race if that hasn't been done yet, and returns its result; otherwise returns the stored result.
+    /// </summary>
     public static PostRaceProcessingResult SettleLastRace(ServerFunctionCall call)
     {
         if (Waiting(call) is { } outcome)
@@ -98,7 +100,8 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         _raceRewards.RaceIndex = race.RaceIndex;
         _raceRewards.R = race.RivalBeaten == true;
         _raceRewards.SponsorTarget = race.Objective;
-        // Always send the time at which the shop's promotion deal ends, because the game copies it even after races without a promotion.
+        // Always send the time at which the shop's promotion deal ends,
+        // because the game copies it even after races without a promotion.
         _raceRewards.RD = _player.Store.RankEndTime;
         if (race.Mode == GameModes.PlayWithFriends)
         {
@@ -208,7 +211,8 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         _player.Set(DrivenChampionshipRaceCountKey, _player.GetNumber(DrivenChampionshipRaceCountKey) + 1);
 
         if (_gameContent.Series(race.Series)!.EndGame) AddRankPoints();
-        // The player may have joined the next championship before this race was settled. The race then no longer promotes the team.
+        // The player may have joined the next championship before this
+        // race was settled. The race then no longer promotes the team.
         else if (progress.Championship == championship.ID && !progress.Promoted && _raceRewards.TotalPoints >= championship.PointsForPromotion) Promote(championship);
     }
 
@@ -360,7 +364,9 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         call.Dilemmas.Stops = race.Pits;
     }
 
-    /// <summary>Counts this race for contracts, cool-downs, dilemmas and everything else that lasts for a number of races.</summary>
+    /// <summary>
+    /// Counts this race for contracts, cool-downs, dilemmas and everything else that lasts for a number of races.
+    /// </summary>
     private PostRaceTicksResult Tick()
     {
         var changedCareerData = CountRaceForContracts(call, race.Lent != null, race.Drivers);
@@ -387,7 +393,8 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     }
 
     /// <summary>
-    /// The current state of contracts, cool-downs and everything else that lasts for a number of races. Sent after a race that doesn't count.
+    /// The current state of contracts, cool-downs and everything else that
+    /// lasts for a number of races. Sent after a race that doesn't count.
     /// </summary>
     public static PostRaceTicksResult CreateResultForUncountedRace(ServerFunctionCall call) => new()
     {
@@ -397,8 +404,12 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         sponsor = call.Sponsor, seasonPass = SeasonPassFunctions.GetCurrentProgress(call), lastPass = SeasonPassFunctions.GetRewardsPaidDuringCall(call),
     };
 
-    /// <summary>Counts a race for contracts, cool-downs and dilemmas. Some races that were given up count, too.</summary>
-    /// <param name="isTeamLentByEvent">Whether an event lent the team, so that the player's own drivers didn't race.</param>
+    /// <summary>
+    /// Counts a race for contracts, cool-downs and dilemmas. Some races that were given up count, too.
+    /// </summary>
+    /// <param name="isTeamLentByEvent">
+    /// Whether an event lent the team, so that the player's own drivers didn't race.
+    /// </param>
     /// <param name="drivers">The drivers who raced; null for those who are in the cars now.</param>
     public static PostRaceTicksResult CountRaceForContracts(ServerFunctionCall call, bool isTeamLentByEvent, string[]? drivers)
     {
@@ -419,7 +430,9 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         return changedCareerData;
     }
 
-    /// <summary>Lets one part of each car wear, and stores how much the part has lost, so that the game can show it.</summary>
+    /// <summary>
+    /// Lets one part of each car wear, and stores how much the part has lost, so that the game can show it.
+    /// </summary>
     private void ApplyPartWear()
     {
         foreach (var car in new[] { call.Parts.CarParts.Car1, call.Parts.CarParts.Car2 })

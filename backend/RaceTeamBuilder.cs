@@ -3,10 +3,14 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>Builds the teams of a race, with the stats that they race with: players' teams and computer teams.</summary>
+/// <summary>
+/// Builds the teams of a race, with the stats that they race with: players' teams and computer teams.
+/// </summary>
 public static class RaceTeamBuilder
 {
-    /// <summary>Builds a player's team for a race from his drivers, strategies, engines, parts and headquarters.</summary>
+    /// <summary>
+    /// Builds a player's team for a race from his drivers, strategies, engines, parts and headquarters.
+    /// </summary>
     /// <param name="eventTeam">The team that an event lends the player; null if he races with his own.</param>
     /// <param name="drivers">The drivers who drove the race; null to take those who are in the cars now.</param>
     public static RaceTeam BuildPlayerTeam(ServerFunctionCall call, PlayerRecord player, TeamSerialized? eventTeam = null, string[]? drivers = null)
@@ -32,7 +36,9 @@ public static class RaceTeamBuilder
         }
     }
 
-    /// <param name="unavailableDrivers">The drivers of the other players in the race: no computer team gets them, because nobody drives for two teams.</param>
+    /// <param name="unavailableDrivers">
+    /// The drivers of the other players in the race: no computer team gets them, because nobody drives for two teams.
+    /// </param>
     public static RaceTeam BuildTeam(ServerFunctionCall call, string id, params IEnumerable<string> unavailableDrivers)
     {
         if (id == call.Player.Id) return BuildPlayerTeam(call, call.Player);
@@ -79,7 +85,9 @@ public static class RaceTeamBuilder
         return opponentData;
     }
 
-    /// <summary>The percentage of computer teams' cars that start with a defect, and the range of their remaining reliability.</summary>
+    /// <summary>
+    /// The percentage of computer teams' cars that start with a defect, and the range of their remaining reliability.
+    /// </summary>
     private const int DefectChancePercent = 3, MinDefectiveCarReliability = 5, MaxDefectiveCarReliability = 45;
 
     /// <summary>

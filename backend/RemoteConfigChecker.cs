@@ -8,7 +8,10 @@ using RewardType = Career.GlobalPlayerReward.RewardType;
 
 namespace Backend;
 
-/// <summary>Checks the configuration that operators write by hand, so that a mistake is found at the start, and not by every player.</summary>
+/// <summary>
+/// Checks the configuration that operators write by hand, so that
+/// a mistake is found at the start, and not by every player.
+/// </summary>
 internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
 {
     private static readonly Dictionary<string, Type> TypesByKey = new()
@@ -33,14 +36,20 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
     private static readonly HashSet<string> Free = ["DailyLoginRewards", "EventData", "FeatureToggle", "GMAVotesList", "LiveryStore",
         "RosterTimes", "SeasonPassData", "StoreSegmentOrder", "UpsalePriority"];
 
-    /// <summary>Refuses misspelt and duplicate members, which would be ignored silently, and missing values, which would stop every game.</summary>
+    /// <summary>
+    /// Refuses misspelt and duplicate members, which would be ignored
+    /// silently, and missing values, which would stop every game.
+    /// </summary>
     private static readonly JsonSerializerOptions StrictJsonOptions = new(Json.Options)
     {
         UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow, AllowDuplicateProperties = false, RespectNullableAnnotations = true,
     };
 
     /// <param name="defaultText">The game's own data for that key; null if it has none.</param>
-    /// <exception cref="JsonException">The data has a mistake; the message says which. Readable data is refused, too, if it would stop every game or have no effect.</exception>
+    /// <exception cref="JsonException">
+    /// The data has a mistake; the message says which. Readable data
+    /// is refused, too, if it would stop every game or have no effect.
+    /// </exception>
     public void CheckPublishedConfig(string key, string text, string? defaultText)
     {
         if (!TypesByKey.TryGetValue(key, out var type)) return;
@@ -93,7 +102,10 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
         _ => [],
     };
 
-    /// <summary>Refuses prizes that don't exist. A player who collects one gets nothing, and correcting it afterwards doesn't help him.</summary>
+    /// <summary>
+    /// Refuses prizes that don't exist. A player who collects one
+    /// gets nothing, and correcting it afterwards doesn't help him.
+    /// </summary>
     private void CheckPrizes(JsonNode? data)
     {
         var nonCosmeticPrizeNames = Enum.GetValues<RewardType>().Where(type => type < RewardType.Livery).Select(type => $"{type}");
@@ -148,7 +160,9 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
         if (eventData.durationDays < 1) throw new JsonException("durationDays must be at least 1.");
     }
 
-    /// <summary>Checks the body of a news item, which is JSON inside a string. Games silently leave out items with a wrong body.</summary>
+    /// <summary>
+    /// Checks the body of a news item, which is JSON inside a string. Games silently leave out items with a wrong body.
+    /// </summary>
     private static void CheckNewsBody(TitleNewsItem news)
     {
         try

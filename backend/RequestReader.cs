@@ -13,7 +13,9 @@ public static class RequestReader
 
     private sealed record Field(string Name, Func<object, object?> Get, NullabilityInfo Nullability);
 
-    /// <exception cref="RefusedException">The text can't be read as this type, or a required value is missing.</exception>
+    /// <exception cref="RefusedException">
+    /// The text can't be read as this type, or a required value is missing.
+    /// </exception>
     public static T Read<T>(string text) => (T)Read(text, typeof(T));
 
     public static object Read(string text, Type type)

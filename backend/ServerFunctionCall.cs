@@ -5,7 +5,9 @@ namespace Backend;
 /// <summary>Refuses a call: all its changes are undone, and the player reads the reason.</summary>
 public sealed class RefusedException(string reason) : Exception(reason);
 
-/// <summary>One call of a server function, with the player who made it, its time, and the data that most functions need.</summary>
+/// <summary>
+/// One call of a server function, with the player who made it, its time, and the data that most functions need.
+/// </summary>
 public sealed class ServerFunctionCall(GameServer server, PlayerRecord player)
 {
     public GameServer Server => server;
@@ -21,7 +23,8 @@ public sealed class ServerFunctionCall(GameServer server, PlayerRecord player)
     public int Week => DayAndWeekCalculator.WeekIndex(Now);
 
     /// <summary>
-    /// The number of the latest entry fee that the player had paid when his game made this call. It shows to which race the call belongs.
+    /// The number of the latest entry fee that the player had paid when
+    /// his game made this call. It shows to which race the call belongs.
     /// </summary>
     public long? Race { get; set; }
 

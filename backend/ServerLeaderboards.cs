@@ -120,7 +120,10 @@ public sealed class ServerLeaderboards(GameServer server)
         return rows;
     }
 
-    /// <summary>The number of players and computer teams on a leaderboard; for the governing body's vote, the number of votes cast.</summary>
+    /// <summary>
+    /// The number of players and computer teams on a leaderboard;
+    /// for the governing body's vote, the number of votes cast.
+    /// </summary>
     private int Count(IDatabaseSession session, string board, int version)
     {
         if (board is not (PlayerStatistics.StrategyBanVotesForOptionA or PlayerStatistics.StrategyBanVotesForOptionB))
@@ -146,7 +149,10 @@ public sealed class ServerLeaderboards(GameServer server)
         return ownEntry.StatValue <= 0 ? count : FindPlace(session, board, version, teams, ownEntry);
     }
 
-    /// <returns>The player's place among his friends, counted from 0; -1 unless he and at least one friend are on the leaderboard.</returns>
+    /// <returns>
+    /// The player's place among his friends, counted from 0; -1
+    /// unless he and at least one friend are on the leaderboard.
+    /// </returns>
     public int FindPlaceAmongFriends(IDatabaseSession session, string board, int version, string player)
     {
         var rows = Friends(session, board, version, player);
@@ -300,7 +306,8 @@ public sealed class ServerLeaderboards(GameServer server)
             var random = new Dice("event", number, i);
             var races = random.NextBetween(3, 12);
             var pointsPerRace = 44 - 34.0 * i / EventComputerTeamCount;
-            // The random number lets each team finish its races at different times, so that the teams' points don't all rise at once.
+            // The random number lets each team finish its races at different
+            // times, so that the teams' points don't all rise at once.
             var finishedRaceCount = Math.Min(races, (int)(races * elapsedShare + random.Next()));
             yield return CreateComputerTeamEntry(EventComputerTeamGroupId, i, (int)(pointsPerRace * finishedRaceCount));
         }
@@ -344,7 +351,10 @@ public sealed class ServerLeaderboards(GameServer server)
 
     private PlayerRecord Other(IDatabaseSession session, string id) => server.FindPlayer(session, id);
 
-    /// <summary>The data that every player may see of another one: the liveries of his cars and the logo, banner and motto of his team.</summary>
+    /// <summary>
+    /// The data that every player may see of another one: the liveries
+    /// of his cars and the logo, banner and motto of his team.
+    /// </summary>
     public Dictionary<string, string> GetTeamAppearance(IDatabaseSession session, string id)
     {
         if (IsComputerTeam(id))

@@ -9,7 +9,9 @@ public sealed class Shop
 {
     private const string DefaultStore = ShopRules.DefaultStoreId, DealsStore = ShopRules.DealsStoreId;
 
-    /// <summary>The slots in which bundles are sold one after the other, and for how many days each bundle is on sale.</summary>
+    /// <summary>
+    /// The slots in which bundles are sold one after the other, and for how many days each bundle is on sale.
+    /// </summary>
     private static readonly (string Slot, GameEnums.StoreSections Section, int Days)[] BundleSlots =
     [
         ("DailyBundle", GameEnums.StoreSections.DailyBundles, 1), ("ConvertBundle", GameEnums.StoreSections.ConvertBundles, 1),
@@ -38,7 +40,8 @@ public sealed class Shop
         new(Json.Options) { DefaultIgnoreCondition = System.Text.Json.Serialization.JsonIgnoreCondition.WhenWritingNull };
 
     /// <summary>
-    /// An item's details as JSON. Amounts that the item doesn't have are left out, because the game would take a 0 for a real amount.
+    /// An item's details as JSON. Amounts that the item doesn't have
+    /// are left out, because the game would take a 0 for a real amount.
     /// </summary>
     private static string SerializeDetails(ShopItem item) => System.Text.Json.JsonSerializer.Serialize(item.Details, JsonOptionsWithoutNulls);
 
@@ -50,7 +53,10 @@ public sealed class Shop
 
     // ---- deals ----
 
-    /// <summary>Today's deals. A deal that was bought keeps its slot until it ends, so that the player can't buy another one there.</summary>
+    /// <summary>
+    /// Today's deals. A deal that was bought keeps its slot until
+    /// it ends, so that the player can't buy another one there.
+    /// </summary>
     public List<StoreDeal> Deals(ServerFunctionCall call)
     {
         var dealEndTimesBySlot = call.Player.Store.DealEndTimes;
@@ -74,7 +80,9 @@ public sealed class Shop
         }
     }
 
-    /// <summary>The daily deal, one of seven. If the player already owns something in it, he is offered the next day's deal.</summary>
+    /// <summary>
+    /// The daily deal, one of seven. If the player already owns something in it, he is offered the next day's deal.
+    /// </summary>
     private string ChooseDailyDeal(ServerFunctionCall call)
     {
         for (var day = call.Day % 7; ; day = (day + 1) % 7)

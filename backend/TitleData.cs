@@ -11,7 +11,9 @@ namespace Backend;
 /// </summary>
 public sealed class TitleData : IBalancingTableReader
 {
-    /// <summary>Keys that are shared by all versions of the game. All other keys end with a version, for example 2024.1.0.</summary>
+    /// <summary>
+    /// Keys that are shared by all versions of the game. All other keys end with a version, for example 2024.1.0.
+    /// </summary>
     private static readonly HashSet<string> KeysWithoutGameVersion =
     [
         "DailyRewardIndex", "FormulaETutorialIndex", "TournamentData", "TournamentStoreData", "GMAVotesList",
@@ -61,7 +63,8 @@ public sealed class TitleData : IBalancingTableReader
             }
             catch (InvalidDataException fileError)
             {
-                // Start the service without the faulty file, so that players don't have to wait until the operator has corrected it.
+                // Start the service without the faulty file, so that players
+                // don't have to wait until the operator has corrected it.
                 options.Log($"{fileError.Message} The file is ignored. Correct it and restart the server.");
             }
         }
@@ -91,7 +94,9 @@ public sealed class TitleData : IBalancingTableReader
         }
     }
 
-    /// <summary>The version's first two numbers followed by 0, for example 2024.1.0, as it is used in requests and in most keys.</summary>
+    /// <summary>
+    /// The version's first two numbers followed by 0, for example 2024.1.0, as it is used in requests and in most keys.
+    /// </summary>
     public static string GetShortVersion(string version) => version.Split('.') is { Length: > 2 } parts
         ? $"{parts[0]}.{parts[1]}.0" : version;
 
@@ -136,7 +141,9 @@ public sealed class TitleData : IBalancingTableReader
     /// </summary>
     public T Read<T>(string name) where T : class => name.Split('/') is ["titledata", var key] ? GetData<T>(key) : Json.ReadFile<T>(Path.Combine(_contentFolder, $"{name}.json"));
 
-    /// <summary>The data under a key of the remote configuration. The key is given without the version at its end.</summary>
+    /// <summary>
+    /// The data under a key of the remote configuration. The key is given without the version at its end.
+    /// </summary>
     public T GetData<T>(string key) => Json.Read<T>(_jsonByKey[key]);
 
     /// <summary>The data of a key that only the operator can publish; null if he hasn't published any.</summary>
@@ -292,7 +299,9 @@ public sealed class TitleData : IBalancingTableReader
 
     private readonly Dictionary<string, List<ConfigListVersion>> _configVersionsByKey = [];
 
-    /// <param name="From">The number of the first season pass, or of the first week, for which this list is used.</param>
+    /// <param name="From">
+    /// The number of the first season pass, or of the first week, for which this list is used.
+    /// </param>
     private sealed record ConfigListVersion(int From, string List);
 
     private string GetConfigForPeriod(string key, int number) =>
@@ -301,8 +310,9 @@ public sealed class TitleData : IBalancingTableReader
     public T[] GetConfigForPeriod<T>(string key, int number) => Json.Read<T[]>(GetConfigForPeriod(key, number));
 
     /// <summary>
-    /// Stores the current lists of season passes and ballots. If a list has changed, the new one is used only from the next season
-    /// pass or week on, because players are already using the current one. Older lists are kept for players with unpaid rewards.
+    /// Stores the current lists of season passes and ballots. If a list has changed, the
+    /// new one is used only from the next season pass or week on, because players are
+    /// already using the current one. Older lists are kept for players with unpaid rewards.
     /// </summary>
     public void StoreConfigHistory(IDatabaseSession session, DateTime now)
     {

@@ -29,8 +29,9 @@ public static class UsageEventCollector
     }
 
     /// <summary>
-    /// Deletes the usage events of an installation in all careers that were played on it, because its player has withdrawn his
-    /// consent. No further proof is needed that the request is his, because only his game knows the installation's secret ID.
+    /// Deletes the usage events of an installation in all careers that were played on
+    /// it, because its player has withdrawn his consent. No further proof is needed that
+    /// the request is his, because only his game knows the installation's secret ID.
     /// </summary>
     public static EmptyReply DeleteEvents(IDatabaseSession session, ForgetEventsRequest request)
     {
@@ -57,8 +58,9 @@ public static class UsageEventCollector
         DayAndWeekCalculator.FromMilliseconds(session.Query("SELECT min(at) FROM events WHERE player = $1 AND source = $2", row => row.GetInt64(0), player, source)[0]);
 
     /// <summary>
-    /// <see cref="MaxTotalCharacters"/> limits the total length of a player's stored events. <see cref="OverheadCharactersPerEvent"/>
-    /// is added to the length of each event's text, because its time and type take space, too.
+    /// <see cref="MaxTotalCharacters"/> limits the total length of a player's
+    /// stored events. <see cref="OverheadCharactersPerEvent"/> is added to the
+    /// length of each event's text, because its time and type take space, too.
     /// </summary>
     private const int MaxTotalCharacters = 10_000_000, OverheadCharactersPerEvent = 100;
 
@@ -100,7 +102,9 @@ public static class UsageEventCollector
 
     private const int MaxLogEntriesPerRequest = 101;
 
-    /// <summary>Stores the game's logs with the usage events. The logs of players who haven't consented are ignored.</summary>
+    /// <summary>
+    /// Stores the game's logs with the usage events. The logs of players who haven't consented are ignored.
+    /// </summary>
     public static void Log(ServerFunctionCall call, string source, List<AnalyticsLog> logs)
     {
         var (session, player) = (call.Session, call.Player.Id);

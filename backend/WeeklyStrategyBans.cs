@@ -16,7 +16,9 @@ public static class WeeklyStrategyBans
     /// <summary>How many strategies all players of the top tier together can ban for a week.</summary>
     public const int MaxStrategiesBannedByPlayers = 8;
 
-    /// <param name="player">The player who asks. The schedule tells his game whether he may still ban a strategy.</param>
+    /// <param name="player">
+    /// The player who asks. The schedule tells his game whether he may still ban a strategy.
+    /// </param>
     public static GMAData GetStrategyBanSchedule(GameServer server, IDatabaseSession session, DateTime now, string player)
     {
         var week = DayAndWeekCalculator.WeekIndex(now);
@@ -90,7 +92,9 @@ public static class WeeklyStrategyBans
         };
     }
 
-    /// <summary>The strategies that players of the top tier have banned for a week. The computer teams' bans aren't included.</summary>
+    /// <summary>
+    /// The strategies that players of the top tier have banned for a week. The computer teams' bans aren't included.
+    /// </summary>
     public static List<GmaBannedT7Strat> GetStrategiesBannedByPlayers(IDatabaseSession session, int week) => session.Query("""
         SELECT made.player, picks.value FROM statistics made JOIN data picks ON picks.player = made.player AND picks.key = 'GMAData'
         WHERE made.name = $1 AND made.version = $2 ORDER BY made.player

@@ -8,7 +8,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     public LoginResponse Player_LoggedIn(SetLanguageRequest request)
     {
         Language_SetPlayerLanguage(request);
-        // The note about a restored career is deleted only now, because the answer to a login can get lost before the game has read it.
+        // The note about a restored career is deleted only now, because
+        // the answer to a login can get lost before the game has read it.
         call.Player.Remove(PlayerRecordRepair.RestoredBackupAgeInHoursKey);
         var dilemma = call.Dilemmas;
         return new()
@@ -37,8 +38,9 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     private const string CardCatalogueVersionKey = "$cardsVersion";
 
     /// <summary>
-    /// Gives the player the cards that he should have but lacks. Also tells the game whether an update has changed any cards.
-    /// If so, the game checks the engines and strategies in the player's cars, and replaces those that the update has locked.
+    /// Gives the player the cards that he should have but lacks. Also tells the game
+    /// whether an update has changed any cards. If so, the game checks the engines and
+    /// strategies in the player's cars, and replaces those that the update has locked.
     /// </summary>
     public ValidateCardsResult Validate_PlayerCards()
     {
@@ -64,7 +66,9 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
 
     private const string LastPlayedGameVersionKey = "$playedVersion";
 
-    /// <summary>Stores which version of the game plays this career. Games call this only if their version may still be used.</summary>
+    /// <summary>
+    /// Stores which version of the game plays this career. Games call this only if their version may still be used.
+    /// </summary>
     public void Version_UpdateUserVersionData(RequestUserVersionDataUpdate request)
     {
         call.Player.Set("UserVersionData", new UserVersionData { userClientVersion = Short(request.userVersionData.userClientVersion, 20) });
@@ -145,7 +149,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     }
 
     /// <summary>
-    /// Deletes other players' reports of the player's old name after he has changed it. They can report the new name, too.
+    /// Deletes other players' reports of the player's old name
+    /// after he has changed it. They can report the new name, too.
     /// </summary>
     private void DeleteReportsAboutName()
     {
@@ -154,7 +159,9 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         call.Player.Tag("SANITISE_NAME", false);
     }
 
-    /// <summary>Charges the player for his new name. The name itself has already been changed. Repeated calls charge nothing.</summary>
+    /// <summary>
+    /// Charges the player for his new name. The name itself has already been changed. Repeated calls charge nothing.
+    /// </summary>
     public PlayerRewardResult Player_CompleteNameChangePurchase()
     {
         var paid = call.Player.Get<NameChangeRecord>(NameChangeRecordKey);
@@ -184,7 +191,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
 
     public void Player_ReportName(RequestReportPlayerName request)
     {
-        // Reports from players in the first series don't count, because somebody could create accounts just to report a name.
+        // Reports from players in the first series don't count, because
+        // somebody could create accounts just to report a name.
         if (call.CareerProgress.Series == 0 || request.ReportedPlayfabID == call.Player.Id) return;
         call.Session.LockPlayerRecord(request.ReportedPlayfabID);
         if (PlayerRecord.Find(call.Session, request.ReportedPlayfabID, call.Now) is not { } other) return;
@@ -201,7 +209,9 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
 
     // ---- privacy ----
 
-    /// <summary>All data that is stored about the player, except his login secrets and the data of his current race.</summary>
+    /// <summary>
+    /// All data that is stored about the player, except his login secrets and the data of his current race.
+    /// </summary>
     public object GDPR_ExportAccount() => new
     {
         profile = GameServer.Profile(call.Player, own: true), balances = call.Player.GetBalances(),
@@ -230,7 +240,9 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     private const string DeletionTimeKey = "$deletion";
     private static readonly TimeSpan DeletionDelay = TimeSpan.FromDays(30);
 
-    /// <summary>Whether the account is due for deletion: the time in which the player could still keep it is over.</summary>
+    /// <summary>
+    /// Whether the account is due for deletion: the time in which the player could still keep it is over.
+    /// </summary>
     public static bool IsDueForDeletion(PlayerRecord player, DateTime now) =>
         player.GetUnixTimeMs(DeletionTimeKey) is > 0 and var dueTime && dueTime <= DayAndWeekCalculator.ToMilliseconds(now);
 

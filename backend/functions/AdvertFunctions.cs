@@ -3,8 +3,8 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// The server functions for sponsor's cards: adverts that players watch for a reward. They are only used if the operator has
-/// published such rewards. The server stores when each card ends, so that nobody gets the reward earlier.
+/// The server functions for sponsor's cards: adverts that players watch for a reward. They are only used if the
+/// operator has published such rewards. The server stores when each card ends, so that nobody gets the reward earlier.
 /// </summary>
 public sealed class AdvertFunctions(ServerFunctionCall call) : IAdvertFunctions
 {
@@ -15,7 +15,9 @@ public sealed class AdvertFunctions(ServerFunctionCall call) : IAdvertFunctions
 
     private RetentionRewardData GetRewardTable() => call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
 
-    /// <summary>The login calendar of the player's series: the free daily rewards, and those for watching an advert.</summary>
+    /// <summary>
+    /// The login calendar of the player's series: the free daily rewards, and those for watching an advert.
+    /// </summary>
     public static List<DailyLoginRewardsData.RewardEntry> Days(ServerFunctionCall call) =>
         call.Server.TitleData.GetData<DailyLoginRewardsData>("DailyLoginRewards").data.GetValueOrDefault($"{call.CareerProgress.Series}") ?? [];
 
@@ -65,7 +67,9 @@ public sealed class AdvertFunctions(ServerFunctionCall call) : IAdvertFunctions
     }
 }
 
-/// <summary>Refuses requests that offer a watched advert instead of tokens, because the game has no adverts for that.</summary>
+/// <summary>
+/// Refuses requests that offer a watched advert instead of tokens, because the game has no adverts for that.
+/// </summary>
 public static class PaymentByAdvertRules
 {
     public static void RefuseAdvertAsPayment(bool isPaidByAdvert)

@@ -37,7 +37,10 @@ public sealed class CarFunctions(ServerFunctionCall call) : ICarFunctions
         return CreatePurchaseReply(livery.ID);
     }
 
-    /// <summary>Sells the player a car. The more points he has scored in races, the lower its price. In the end, it costs nothing.</summary>
+    /// <summary>
+    /// Sells the player a car. The more points he has scored in
+    /// races, the lower its price. In the end, it costs nothing.
+    /// </summary>
     public PurchaseVehicleResult Liveries_PurchaseVehicle(RequestPurchaseVehicle request)
     {
         var vehicle = call.Content.Vehicle(request.vehicleID) ?? throw new RefusedException("There is no such car.");

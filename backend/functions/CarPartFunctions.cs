@@ -30,7 +30,9 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
         return CreateReply();
     }
 
-    /// <summary>Updates the player's parts after a new version of the game has improved them. Their wear stays the same.</summary>
+    /// <summary>
+    /// Updates the player's parts after a new version of the game has improved them. Their wear stays the same.
+    /// </summary>
     public PlayfabPartsResult Parts_MigrateParts()
     {
         var parts = call.Parts;
@@ -48,7 +50,8 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
     public PlayfabPartsResult Parts_BuildPart(RequestBuildPart request)
     {
         var type = Open(request.PartId);
-        // If the department is already building a part, this request was probably sent twice. Then start nothing and charge nothing.
+        // If the department is already building a part, this request was
+        // probably sent twice. Then start nothing and charge nothing.
         if (call.Parts.Building[(int)type] != null) return CreateReply(money: true);
         if (call.Headquarters.Engineer is not { contractRaces: > 0 })
             throw new RefusedException("Nothing can be built without a race engineer.");
@@ -98,7 +101,9 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
         return CreateReply(tokens: paid, materials: true);
     }
 
-    /// <summary>Removes a finished part from its department and returns it. Only the type of the part comes from the request.</summary>
+    /// <summary>
+    /// Removes a finished part from its department and returns it. Only the type of the part comes from the request.
+    /// </summary>
     private Part TakeFinishedPart(Part requestedPart)
     {
         var type = Type((int)requestedPart.PT);

@@ -5,7 +5,9 @@ namespace Backend;
 /// <summary>The server functions for the player's progress through series and championships.</summary>
 public sealed class ChampionshipFunctions(ServerFunctionCall call) : IChampionshipFunctions
 {
-    /// <summary>The reply to all these functions. It contains the car parts, because the game replaces its own with them.</summary>
+    /// <summary>
+    /// The reply to all these functions. It contains the car parts, because the game replaces its own with them.
+    /// </summary>
     private PlayfabPlayerChampionshipResult CreateReply() => new() { Data = call.CareerProgress, CarParts = call.Parts };
 
     public PlayfabPlayerChampionshipResult Championship_JoinInitialSeries()

@@ -2,7 +2,9 @@ using Career;
 
 namespace Backend;
 
-/// <summary>The server functions for the engine that a player in the end game builds himself: a new one for each tournament.</summary>
+/// <summary>
+/// The server functions for the engine that a player in the end game builds himself: a new one for each tournament.
+/// </summary>
 public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICustomBuiltEngineFunctions
 {
     private CustomEngineResponse CreateReply(bool paid = false) => new()
@@ -19,7 +21,10 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
             .ToDictionary(node => node.ID));
     }
 
-    /// <summary>How many minutes an upgrade of this engine takes. The engine may be from an earlier tournament, which had other upgrades.</summary>
+    /// <summary>
+    /// How many minutes an upgrade of this engine takes. The engine
+    /// may be from an earlier tournament, which had other upgrades.
+    /// </summary>
     public static double GetUpgradeMinutes(ServerFunctionCall call, CustomEngineData engine, CustomEngineUpgradeBuilding step)
     {
         var tree = Array.Find(call.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree"), tree => tree.ID == engine.EngineID);
@@ -27,7 +32,10 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
         return Array.Find(call.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses"), node => node.ID == id)?.Time ?? 0;
     }
 
-    /// <summary>The player's engine for the current tournament. Each tournament starts with a new engine that keeps the name and colours.</summary>
+    /// <summary>
+    /// The player's engine for the current tournament. Each tournament
+    /// starts with a new engine that keeps the name and colours.
+    /// </summary>
     public static CustomEngine GetCurrentEngine(ServerFunctionCall call)
     {
         if (!call.Series.EndGame) throw new RefusedException("Only the top series builds engines of its own.");

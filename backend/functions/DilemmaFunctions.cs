@@ -2,7 +2,9 @@ using Career;
 
 namespace Backend;
 
-/// <summary>A player's dilemmas: the number of races until the next one, the open ones, and those that were asked before.</summary>
+/// <summary>
+/// A player's dilemmas: the number of races until the next one, the open ones, and those that were asked before.
+/// </summary>
 public sealed class DilemmaState
 {
     public int Races = DilemmaFunctions.RacesBetweenDilemmas;
@@ -41,7 +43,8 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         var state = call.Dilemmas;
         if (state.Open != null) return state.Open;
         if (!TutorialFunctions.IsInTutorial(call)) throw new RefusedException("There is no question to answer at the moment.");
-        // The player has answered the dilemma before, but closed the game before the tutorial step was stored. He isn't asked again.
+        // The player has answered the dilemma before, but closed the game
+        // before the tutorial step was stored. He isn't asked again.
         if (state.HadFirst) return null;
         state.HadFirst = true;
         return state.Open = CreateDilemmaToRun(call, call.Content.Dilemmas[0]);
@@ -50,7 +53,10 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
     /// <summary>The lowest ID of the dilemmas that are press interviews.</summary>
     private const int LowestInterviewDilemmaId = 1000;
 
-    /// <summary>The press interview about the championship that the player has reached; null if there is none, or if it took place before.</summary>
+    /// <summary>
+    /// The press interview about the championship that the player has
+    /// reached; null if there is none, or if it took place before.
+    /// </summary>
     public static DilemmaToRun? Interview(ServerFunctionCall call)
     {
         var state = call.Dilemmas;

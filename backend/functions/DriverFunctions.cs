@@ -7,7 +7,9 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
 {
     private const int NegotiationCooldownRaceCount = 5;
 
-    /// <summary>The key under which a player's record stores the level that each driver had when he signed his contract.</summary>
+    /// <summary>
+    /// The key under which a player's record stores the level that each driver had when he signed his contract.
+    /// </summary>
     public const string DriverLevelsAtSigningKey = "$signedLevels";
 
     private PlayfabContractResult CreateReply(Owned<DriverCardState> driver, bool? success = null) => new()
@@ -35,7 +37,9 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         return contractLengths[index >= 0 && index < contractLengths.Length ? index : call.Number("DefaultDriverContractLengthIndex")];
     }
 
-    /// <summary>Gives one of the drivers with whom the team was founded his first contract, which costs nothing.</summary>
+    /// <summary>
+    /// Gives one of the drivers with whom the team was founded his first contract, which costs nothing.
+    /// </summary>
     public PlayfabContractResult Driver_InitContract(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
@@ -71,7 +75,9 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
 
     public PlayfabContractResult Driver_OfferContract(RequestOfferDriverContract request) => OfferContract(request, false);
 
-    /// <summary>Offers a driver a contract in the tutorial. The first new driver of a career accepts any offer.</summary>
+    /// <summary>
+    /// Offers a driver a contract in the tutorial. The first new driver of a career accepts any offer.
+    /// </summary>
     public PlayfabContractResult Tutorials_OfferContract(RequestOfferDriverContract request) =>
         OfferContract(request, TutorialFunctions.IsSigningFirstDriver(call));
 
@@ -97,7 +103,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         driver.State.IsHiringPending = accepted && call.CurrentTeam.Drivers.All(entry => entry.ItemId != id);
         if (!accepted && --driver.State.Patience + call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Extra_Patience) <= 0)
         {
-            // The negotiations have failed and are deleted, but the reply still contains how far apart offer and demand were.
+            // The negotiations have failed and are deleted, but the
+            // reply still contains how far apart offer and demand were.
             var dealPoint = driver.State.DealPoint;
             var offer = driver.State.DealOffer;
             OffendDriver(driver);
@@ -120,7 +127,9 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         CareerMaintenance.ReopenDriverNegotiations(call);
     }
 
-    /// <summary>Signs the contract that a driver has accepted. If he already drives the chosen car, his contract is renewed.</summary>
+    /// <summary>
+    /// Signs the contract that a driver has accepted. If he already drives the chosen car, his contract is renewed.
+    /// </summary>
     public PlayfabContractResult Driver_HireDriver(RequestHireDriver request)
     {
         var driver = call.Driver(request.DriverID);
@@ -128,7 +137,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         if (driver.State.DealOffer is not [var rating, var quality, var pay, var staff, var length]
             || (rating < driver.State.DealPoint && !TutorialFunctions.IsSigningFirstDriver(call)))
         {
-            // If the driver already has this contract, the request was sent twice, and the first one has succeeded. So report success again.
+            // If the driver already has this contract, the request was sent
+            // twice, and the first one has succeeded. So report success again.
             if (TeamFunctions.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId)
                 && DriverCareerRules.IsUnderContract(driver.State) && !driver.State.IsHiringPending)
                 return CreateReply(driver);
@@ -233,8 +243,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     }
 
     /// <summary>
-    /// A driver's level-up costs nothing in the tutorial steps just before the one with <see cref="LevelUpTutorialStepId"/>.
-    /// <see cref="FreeLevelUpPeriodInSteps"/> is the number of these steps.
+    /// A driver's level-up costs nothing in the tutorial steps just before the one with
+    /// <see cref="LevelUpTutorialStepId"/>. <see cref="FreeLevelUpPeriodInSteps"/> is the number of these steps.
     /// </summary>
     private const int LevelUpTutorialStepId = 320200485, FreeLevelUpPeriodInSteps = 10;
 

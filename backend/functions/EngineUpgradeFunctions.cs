@@ -133,7 +133,9 @@ public sealed class EngineUpgradeFunctions(ServerFunctionCall call) : IEngineUpg
         return chosenModes;
     }
 
-    /// <summary>Merges a player's copies of an engine into one, with the highest level and all upgrades that any of them had.</summary>
+    /// <summary>
+    /// Merges a player's copies of an engine into one, with the highest level and all upgrades that any of them had.
+    /// </summary>
     public List<ItemInstance> Engines_MergeDuplicates(RemoveDuplicatesRequest request)
     {
         var merged = new List<ItemInstance>();

@@ -49,8 +49,13 @@ public sealed class EngineerHiringFunctions(ServerFunctionCall call) : IEngineer
         };
     }
 
-    /// <param name="name">The name of the applicant whom the player has chosen; another one may be in the slot by now. Null to find any applicant.</param>
-    /// <returns>The applicant in this slot; null if it is empty or holds another applicant than the given one.</returns>
+    /// <param name="name">
+    /// The name of the applicant whom the player has chosen; another
+    /// one may be in the slot by now. Null to find any applicant.
+    /// </param>
+    /// <returns>
+    /// The applicant in this slot; null if it is empty or holds another applicant than the given one.
+    /// </returns>
     private Engineer? FindApplicant(int slot, string? name = null)
     {
         var headquarters = call.Headquarters;

@@ -63,7 +63,10 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
         return open;
     }
 
-    /// <summary>Stores which friend's link brought the player to the game. Only the first friend counts, and only while the team is new.</summary>
+    /// <summary>
+    /// Stores which friend's link brought the player to the game.
+    /// Only the first friend counts, and only while the team is new.
+    /// </summary>
     public void FB_ReferralReward(FacebookReferralRewardRequest request)
     {
         if (call.CareerProgress.Series >= EventSchedule.FirstSeriesWithEvents || call.Player.Has(ReferrerKey) || request.playerID == call.Player.Id

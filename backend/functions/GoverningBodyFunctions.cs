@@ -2,7 +2,9 @@ using Career;
 
 namespace Backend;
 
-/// <summary>The server functions for the governing body: public votes, and the strategies that players of the top tier ban.</summary>
+/// <summary>
+/// The server functions for the governing body: public votes, and the strategies that players of the top tier ban.
+/// </summary>
 public sealed class GoverningBodyFunctions(ServerFunctionCall call) : IGoverningBodyFunctions
 {
     public void GMA_CAST_PUBLIC_VOTE(RequestCastPublicVote request)
@@ -49,7 +51,9 @@ public sealed class GoverningBodyFunctions(ServerFunctionCall call) : IGoverning
         else record.LastObservedT7BanEnd = request.ObservedbanEndTime;
     }
 
-    /// <summary>Does nothing, because the schedule follows the server's clock. Tests that need another week change the clock.</summary>
+    /// <summary>
+    /// Does nothing, because the schedule follows the server's clock. Tests that need another week change the clock.
+    /// </summary>
     public void GMA_TICK()
     {
         if (!call.Server.Development) throw new RefusedException("This only works on a test server.");

@@ -2,7 +2,9 @@ using Career;
 
 namespace Backend;
 
-/// <summary>The server functions for the weekly leagues, in which players are ranked by prize money and the best are promoted.</summary>
+/// <summary>
+/// The server functions for the weekly leagues, in which players are ranked by prize money and the best are promoted.
+/// </summary>
 public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboardFunctions
 {
     private static readonly string[] LeagueBoardNames = ["", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold",
@@ -47,8 +49,9 @@ public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboard
         league.Tier = (LeaderboardTier)Math.Clamp((int)league.Tier
             + prizes.League?.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 },
             (int)LeaderboardTier.Bronze, (int)LeaderboardTier.Platinum);
-        // This prize may have moved the player to another league. If he collects it late, he may already have won prize
-        // money in later weeks, which was counted in his old league. Move that money to the leaderboards of his new league.
+        // This prize may have moved the player to another league. If he collects it
+        // late, he may already have won prize money in later weeks, which was counted
+        // in his old league. Move that money to the leaderboards of his new league.
         foreach (var laterWeek in call.Player.Statistics.GetLeaderboardPeriodsWithScore("PrizeMoney").Where(version => version > week).ToArray())
         {
             call.Player.Statistics.Set(left, 0, laterWeek);

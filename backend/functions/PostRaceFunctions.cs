@@ -13,7 +13,8 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     public void PostRace_LocalSimPlayerResult(RequestPostRaceResults request)
     {
         var ticket = call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey);
-        // Ignore a result that was sent twice: the race has already been counted, or the player has already paid for his next race.
+        // Ignore a result that was sent twice: the race has already been
+        // counted, or the player has already paid for his next race.
         if (ticket.Seed == 0 || RaceEntryFunctions.IsCallFromEarlierRace(call)) return;
         if (ticket.Mode != GameModes.Championship || call.Content.Series(ticket.Series)!.OnlineEnabled)
             throw new RefusedException("The match server decides this race.");
@@ -98,8 +99,8 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     };
 
     /// <summary>
-    /// The state of the player's latest result. If he has already seen it and has entered another race, the state is <c>Waiting</c>:
-    /// the next result will follow, or he will get his entry fee back because the race was cancelled.
+    /// The state of the player's latest result. If he has already seen it and has entered another race, the state is
+    /// <c>Waiting</c>: the next result will follow, or he will get his entry fee back because the race was cancelled.
     /// </summary>
     private static RaceResultState GetResultProcessingState(PlayerRecord player)
     {
@@ -137,9 +138,9 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     }
 
     /// <summary>
-    /// Gives up the player's race. The entry fee isn't refunded. If there was a fee, and the race has lasted long enough, it still
-    /// counts as a race: his drivers' contracts get one race shorter, and so does the time for which offended drivers refuse to
-    /// negotiate.
+    /// Gives up the player's race. The entry fee isn't refunded. If there was a fee, and the
+    /// race has lasted long enough, it still counts as a race: his drivers' contracts get one
+    /// race shorter, and so does the time for which offended drivers refuse to negotiate.
     /// </summary>
     public PostRaceTicksResult PostRace_ForfeitRace() =>
         (RaceEntryFunctions.IsCallFromEarlierRace(call) ? null : ForfeitRace()) ?? RaceResultProcessor.CreateResultForUncountedRace(call);

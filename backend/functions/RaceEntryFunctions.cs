@@ -3,7 +3,9 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>The player's right to drive one race. Its seed keeps the grid the same, however often the game asks for it.</summary>
+/// <summary>
+/// The player's right to drive one race. Its seed keeps the grid the same, however often the game asks for it.
+/// </summary>
 public sealed class RaceEntryTicket
 {
     public int Championship, Series, RaceIndex, Objective, Event, EventNumber;
@@ -15,13 +17,16 @@ public sealed class RaceEntryTicket
     public TeamSerialized? Lent;
 
     /// <summary>
-    /// The IDs of the two drivers with whom the player entered a match, in the order of his cars. They are stored because he may sign
-    /// another driver before the match ends. Null outside matches, if an event lends him a team, and in data from earlier versions.
+    /// The IDs of the two drivers with whom the player entered a match, in the order of his
+    /// cars. They are stored because he may sign another driver before the match ends. Null
+    /// outside matches, if an event lends him a team, and in data from earlier versions.
     /// </summary>
     public string[]? Drivers;
 }
 
-/// <summary>The server functions for entering a race: paying and refunding the entry fee, and getting a ticket for the race.</summary>
+/// <summary>
+/// The server functions for entering a race: paying and refunding the entry fee, and getting a ticket for the race.
+/// </summary>
 public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunctions
 {
     public const string EntryFeeStorageKey = "$fee", RaceTicketStorageKey = "$ticket", EarliestRaceEndStorageKey = "$driven";
@@ -65,8 +70,9 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         switch (mode)
         {
             case GameModes.Championship:
-                // A player who has been promoted into a new series has to join one of its championships before he can race again.
-                // He can't race in his old championship, because his cars are now calculated with the values of the new series.
+                // A player who has been promoted into a new series has to join one of its
+                // championships before he can race again. He can't race in his old championship,
+                // because his cars are now calculated with the values of the new series.
                 if (!call.CareerProgress.HasJoinedSeries || call.Content.Championship(call.CareerProgress.Championship) is not { } championship)
                     throw new RefusedException("Join a championship first.");
                 return new() { MN = EntryFees.Money(championship, call.Player.Money, call.Player.Tokens), PT = championship.RaceEntryFeeTokens };
@@ -97,7 +103,9 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     /// </summary>
     public static bool IsCallFromEarlierRace(ServerFunctionCall call) => call.Race is { } race && FindPaidFee(call.Player)?.Number is { } paid && paid != race;
 
-    /// <summary>Whether the player has paid for a race. Races of friends cost nothing, so their empty fee doesn't count.</summary>
+    /// <summary>
+    /// Whether the player has paid for a race. Races of friends cost nothing, so their empty fee doesn't count.
+    /// </summary>
     public static bool HasPaidFee(ServerFunctionCall call) => call.Player.Has(EntryFeeStorageKey) && call.Player.Get<PaidFee>(EntryFeeStorageKey).Mode != GameModes.PlayWithFriends;
 
     /// <summary>
@@ -135,8 +143,9 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         call.Player.Set(EarliestRaceEndStorageKey, Math.Max(GetEarliestPossibleRaceEnd(call), ticket.Started) + GetMinRaceMilliseconds(call, ticket.Championship));
 
     /// <summary>
-    /// The earliest time at which the player's races can be over, in milliseconds. Returns 0 if the stored time is more than
-    /// two races in the future. The clock must then have been set back, and the player would have to wait for too long.
+    /// The earliest time at which the player's races can be over, in milliseconds.
+    /// Returns 0 if the stored time is more than two races in the future. The clock
+    /// must then have been set back, and the player would have to wait for too long.
     /// </summary>
     private static long GetEarliestPossibleRaceEnd(ServerFunctionCall call) =>
         call.Player.GetUnixTimeMs(EarliestRaceEndStorageKey) is var endTime && endTime <= call.NowMs + 2000L * MinRaceSecondsByLength[^1] ? endTime : 0;

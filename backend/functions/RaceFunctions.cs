@@ -3,7 +3,9 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>The server functions that prepare a race: the teams, their qualifying powers and stats, and the grid.</summary>
+/// <summary>
+/// The server functions that prepare a race: the teams, their qualifying powers and stats, and the grid.
+/// </summary>
 public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
 {
     private const int MaxTeamsPerRace = 10;

@@ -2,7 +2,9 @@ using Career;
 
 namespace Backend;
 
-/// <summary>The server functions for regular rewards: the free reward every half hour, the login calendar, and memberships.</summary>
+/// <summary>
+/// The server functions for regular rewards: the free reward every half hour, the login calendar, and memberships.
+/// </summary>
 public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
 {
     public RetentionFreeClaimResponse Retention_ClaimFreeReward()
@@ -118,14 +120,18 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
     private const string LastVipRewardDayKey = "VIP";
     private const int MaxVipRewardHistoryEntries = 60;
 
-    /// <summary>The player's membership; null if he has none. If he has several, the one that lasts longest counts.</summary>
+    /// <summary>
+    /// The player's membership; null if he has none. If he has several, the one that lasts longest counts.
+    /// </summary>
     public static ItemInstance? FindVipMembership(ServerFunctionCall call) =>
         call.Player.Valid(call.Now).Where(VipMembershipRules.IsMembership).MaxBy(item => VipMembershipRules.End(item.Expiration));
 
     private static VIPData GetVipMembershipType(ServerFunctionCall call, ItemInstance token) =>
         call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values.First(kind => kind.ID == token.ItemId);
 
-    /// <summary>How many times faster the drivers of a player with a membership gain experience; 1 without one.</summary>
+    /// <summary>
+    /// How many times faster the drivers of a player with a membership gain experience; 1 without one.
+    /// </summary>
     public static float GetExperienceFactor(ServerFunctionCall call) => call.Player.Valid(call.Now).Where(VipMembershipRules.IsMembership)
         .Select(token => GetVipMembershipType(call, token)).Where(kind => kind.HasXP).Select(kind => kind.XP).DefaultIfEmpty(1).Max();
 

@@ -2,7 +2,9 @@ using Career;
 
 namespace Backend;
 
-/// <summary>The server functions for the season pass: four weeks with thirty levels, which the player climbs by racing.</summary>
+/// <summary>
+/// The server functions for the season pass: four weeks with thirty levels, which the player climbs by racing.
+/// </summary>
 public sealed class SeasonPassFunctions(ServerFunctionCall call) : ISeasonPassFunctions
 {
     public const string SeasonPassPayoutStorageKey = "$settledPass";
@@ -60,7 +62,9 @@ public sealed class SeasonPassFunctions(ServerFunctionCall call) : ISeasonPassFu
         return seasonPassPayout.Given;
     }
 
-    /// <summary>The rewards that a season pass paid automatically after its end. A news item tells the player about them.</summary>
+    /// <summary>
+    /// The rewards that a season pass paid automatically after its end. A news item tells the player about them.
+    /// </summary>
     public sealed class SeasonPassPayout
     {
         public int Pass, Rewards;

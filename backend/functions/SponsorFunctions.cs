@@ -16,7 +16,9 @@ public sealed class SponsorFunctions(ServerFunctionCall call) : ISponsorFunction
             sponsor.raceComplete = false;
         }
 
-    /// <summary>Two sponsors' offers, between which the player can choose. They stay the same until he signs one.</summary>
+    /// <summary>
+    /// Two sponsors' offers, between which the player can choose. They stay the same until he signs one.
+    /// </summary>
     public SponsorOptionResponse Sponsor_GetOptions()
     {
         if (call.CareerProgress.Series < call.Number("SponsorsUnlockTier")) throw new RefusedException("You haven't unlocked sponsors yet.");

@@ -18,13 +18,15 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
         foreach (var id in request.Drivers.Concat(request.Strategies).Concat(request.Engines))
         {
             if (call.Content.Card(id) is not { } card || !call.Player.HasItem(id)) throw new RefusedException("That card isn't yours.");
-            // Cards that are already assigned may stay, even if they couldn't be chosen now. They are checked again before a race.
+            // Cards that are already assigned may stay, even if they
+            // couldn't be chosen now. They are checked again before a race.
             if (IsCardAssignedToCar(call.CurrentTeam, id)) continue;
             // A new driver gets a car only by signing a contract.
             if (card is DriverBalanceData) throw new RefusedException("This driver has no contract with you.");
             if (!call.CareerProgress.IsItemUnlocked(call.Content, card)) throw new RefusedException("You haven't unlocked this card yet.");
-            // Refuse a banned strategy if the player has already paid for a race. Before that, he may choose it, because
-            // the strategies are checked again when he pays. Races of friends cost nothing and allow all strategies.
+            // Refuse a banned strategy if the player has already paid for a race.
+            // Before that, he may choose it, because the strategies are checked again
+            // when he pays. Races of friends cost nothing and allow all strategies.
             if (card is StrategyBalanceData && RaceEntryFunctions.HasPaidFee(call)
                 && (bannedStrategies ??= WeeklyStrategyBans.GetBannedStrategies(call, call.CareerProgress.Series)).Contains(id))
                 throw new RefusedException("That strategy is banned this week.");

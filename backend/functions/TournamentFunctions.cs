@@ -201,7 +201,9 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
             title.GetData<TournamentStoreEntry[]>("TournamentShortStore")[current.shortStoreID]];
     }
 
-    /// <summary>An item that one of the two tournament shops sells now. Its price comes from the server, never from the request.</summary>
+    /// <summary>
+    /// An item that one of the two tournament shops sells now. Its price comes from the server, never from the request.
+    /// </summary>
     public static TournamentStoreEntryCosts FindOfferInOpenShops(ServerFunctionCall call, Predicate<TournamentStoreEntryCosts> isWanted)
     {
         var offeredIds = GetStockOfOpenShops(call).SelectMany(store => store.cosmeticIDs).ToHashSet();

@@ -19,7 +19,8 @@ public sealed class TutorialFunctions(ServerFunctionCall call) : ITutorialFuncti
         && call.Player.Get<Dictionary<string, int>>(DriverFunctions.DriverLevelsAtSigningKey).Keys.All(ComputerTeams.InitialDriverIDs.Contains);
 
     /// <summary>
-    /// Stores that the player has reached a step of the tutorial, and pays its rewards. Steps that he has already passed are ignored.
+    /// Stores that the player has reached a step of the tutorial, and
+    /// pays its rewards. Steps that he has already passed are ignored.
     /// </summary>
     public TutorialSeenResponse Tutorials_OnTutorialSeen(RequestOnTutorialSeen request)
     {

@@ -3,7 +3,9 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>Events: races that are held only for some days, with their own entry conditions, points and prizes.</summary>
+/// <summary>
+/// Events: races that are held only for some days, with their own entry conditions, points and prizes.
+/// </summary>
 public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEventFunctions
 {
     public const string LeaderboardName = "EventPoints", PlayerEventProgressKey = "EventData";
@@ -45,7 +47,10 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     /// <summary>Which of the event's races is run today; 0 if they don't change every day.</summary>
     public static int GetTodaysRaceIndex(GameServer server) => Running(server)?.raceRotation == EventRaceRotationType.Daily ? GetCurrentEvent(server).raceIndex : 0;
 
-    /// <summary>Whether the player has raced in an event today. A race counts as soon as it is over, even if it hasn't been settled yet.</summary>
+    /// <summary>
+    /// Whether the player has raced in an event today. A race counts
+    /// as soon as it is over, even if it hasn't been settled yet.
+    /// </summary>
     public static bool HasRacedToday(ServerFunctionCall call) => call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey).lastPlayedDay == call.Day
         || (RaceResultProcessor.Waiting(call) is { Event: > 0 } race && (race.Day ?? call.Day) == call.Day);
 
@@ -84,8 +89,9 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     }
 
     /// <summary>
-    /// Prepares the player's team for an event. If the event lends teams, the player gets the one that he chose last, with
-    /// his current engines; if he hasn't chosen any, the call is refused. If it lends none, a team lent earlier is removed.
+    /// Prepares the player's team for an event. If the event lends teams, the player
+    /// gets the one that he chose last, with his current engines; if he hasn't chosen
+    /// any, the call is refused. If it lends none, a team lent earlier is removed.
     /// </summary>
     public static void PrepareTeamForEvent(ServerFunctionCall call, EventChampionshipData eventData)
     {
@@ -97,7 +103,9 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     private static EventSelectTeamData? FindChosenTeam(ServerFunctionCall call, EventChampionshipData eventData) =>
         Array.Find(call.Content.WeeklyEvents.EventsTeamsData, team => eventData.teamIds.Contains(team.teamID) && team.liveryID == call.Player.GetNumber(EventLiveryIdKey));
 
-    /// <summary>Whether the player races with a team that an event lends, instead of his own drivers and their strategies.</summary>
+    /// <summary>
+    /// Whether the player races with a team that an event lends, instead of his own drivers and their strategies.
+    /// </summary>
     public static bool IsRacingWithLentTeam(ServerFunctionCall call, GameModes mode) => mode == GameModes.Event && Running(call.Server)?.hasTeamSelect == true;
 
     /// <returns>The team that an event has lent the player; null if he races with his own.</returns>
@@ -131,7 +139,8 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
         var totalPoints = call.Player.Statistics.Get(LeaderboardName, race.EventNumber);
         var previousPoints = totalPoints - result.EventPts;
         var lastPlayedEvent = call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey);
-        // If the player hasn't collected the prize of his previous event, pay it now, because the record of that event is replaced below.
+        // If the player hasn't collected the prize of his previous event,
+        // pay it now, because the record of that event is replaced below.
         if (lastPlayedEvent.lastPlayedLeaderboardVersion != race.EventNumber) new WeeklyEventFunctions(call).Event_CollectRewards();
         lastPlayedEvent.lastPlayedEventID = championship.id;
         lastPlayedEvent.lastPlayedLeaderboardVersion = race.EventNumber;
@@ -167,7 +176,8 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     }
 
     /// <summary>
-    /// Pays the prize for the player's place on the leaderboard of his last event, once that event is over. Each prize is paid once.
+    /// Pays the prize for the player's place on the leaderboard of his
+    /// last event, once that event is over. Each prize is paid once.
     /// </summary>
     public EventCosmeticRewards Event_CollectRewards()
     {
@@ -177,7 +187,8 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
             || (Running(call.Server) != null && GetCurrentEventOccurrence(call.Server).Number == lastPlayedEvent.lastPlayedLeaderboardVersion)) return prize;
         lastPlayedEvent.collectedLeaderboardVersion = lastPlayedEvent.lastPlayedLeaderboardVersion;
         if (FindChampionship(call.Content, lastPlayedEvent.lastPlayedEventID) is not { rewardStructure: EventRewardStructureType.Leaderboard } championship) return prize;
-        // Check whether this event has already paid its prizes: it may have been replaced by another event, and then have come back.
+        // Check whether this event has already paid its prizes: it may
+        // have been replaced by another event, and then have come back.
         var paid = LeaderboardPrizePayments.GetAlreadyPaidPeriods(call, LeaderboardName, 0);
         if (paid.Contains(lastPlayedEvent.lastPlayedLeaderboardVersion)) return prize;
         paid.Add(lastPlayedEvent.lastPlayedLeaderboardVersion);

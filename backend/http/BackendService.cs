@@ -14,13 +14,17 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>The options of a backend service: its port and host name, its certificate, and the limits for callers.</summary>
+/// <summary>
+/// The options of a backend service: its port and host name, its certificate, and the limits for callers.
+/// </summary>
 public sealed record ServiceOptions
 {
     /// <summary>The port to listen on; 0 for any free port.</summary>
     public int Port { get; init; }
 
-    /// <summary>The host name under which players' games reach the service; null if only this machine may use it.</summary>
+    /// <summary>
+    /// The host name under which players' games reach the service; null if only this machine may use it.
+    /// </summary>
     public string? PublicHostName { get; init; }
 
     /// <summary>The certificate for encrypted connections (HTTPS); null for plain HTTP.</summary>
@@ -33,20 +37,25 @@ public sealed record ServiceOptions
     public int MaxCallsPerSecondPerAddress { get; init; } = 1000;
 
     /// <summary>
-    /// The highest number of calls a second from one player, or from one caller who isn't logged in. Only floods of calls reach it.
+    /// The highest number of calls a second from one player, or from
+    /// one caller who isn't logged in. Only floods of calls reach it.
     /// </summary>
     public int MaxCallsPerSecondPerPlayer { get; init; } = 200;
 
     /// <summary>
-    /// The highest number of open connections from one address. It is high because all players in a school or café share an address.
+    /// The highest number of open connections from one address. It is
+    /// high because all players in a school or café share an address.
     /// </summary>
     public int MaxConnectionsPerAddress { get; init; } = 2000;
 
-    /// <summary>The highest number of new accounts a minute from one address. Players who have an account can still log in.</summary>
+    /// <summary>
+    /// The highest number of new accounts a minute from one address. Players who have an account can still log in.
+    /// </summary>
     public int MaxNewAccountsPerMinute { get; init; } = 60;
 
     /// <summary>
-    /// The highest number of new accounts a day from one address: enough for a whole school, and too few to fill the disk in a month.
+    /// The highest number of new accounts a day from one address: enough
+    /// for a whole school, and too few to fill the disk in a month.
     /// </summary>
     public int MaxNewAccountsPerDay { get; init; } = 1000;
 
@@ -85,8 +94,9 @@ public sealed class BackendService : IDisposable
     private readonly CallQuota _wrongRecoveryKeyCounter = new(TimeSpan.FromMinutes(10), int.MaxValue), _usageEventQuota, _accountExportQuota = new(TimeSpan.FromMinutes(1), 5);
 
     /// <summary>
-    /// The limits for calls that are processed at the same time: for each player, for each address, and in total. Processing more
-    /// at once wouldn't be faster, because a player's calls wait for his record anyway, and all calls share the processor.
+    /// The limits for calls that are processed at the same time: for each player, for
+    /// each address, and in total. Processing more at once wouldn't be faster, because
+    /// a player's calls wait for his record anyway, and all calls share the processor.
     /// </summary>
     private readonly ConcurrencyLimiter _playerConcurrencyLimiter = new(1), _addressConcurrencyLimiter = new(Environment.ProcessorCount),
         _totalConcurrencyLimiter = new(4 * Environment.ProcessorCount);
@@ -235,7 +245,8 @@ public sealed class BackendService : IDisposable
         try
         {
             body = await JsonSerializer.DeserializeAsync(request.Body, type, StrictJsonOptions, cancellationToken) ?? throw new JsonException();
-            // Check the entries of lists, too, because the deserialiser doesn't notice if a required value is missing there.
+            // Check the entries of lists, too, because the deserialiser
+            // doesn't notice if a required value is missing there.
             RequestReader.CheckRequiredValues(body);
         }
         catch (Exception error) when (error is JsonException or RefusedException)
@@ -245,13 +256,15 @@ public sealed class BackendService : IDisposable
 
         if (IsCallOf(nameof(IServerFunctions.GDPR_ExportAccount)))
         {
-            // Limit the number of account exports, because each may take as long as a hundred other calls. Refused games try again.
+            // Limit the number of account exports, because each may take
+            // as long as a hundred other calls. Refused games try again.
             if (_accountExportQuota.IsUsedUp(from)) return CreateRateLimitReply("Too many want that now. Try again in a minute.", type);
             _accountExportQuota.Count(from);
         }
         if (body is EventPackageRequest or EventCounterRequest || IsCallOf(nameof(IServerFunctions.Analytics_Log)))
         {
-            // When games get this error code, they delete the usage events that they wanted to send, instead of trying again.
+            // When games get this error code, they delete the usage
+            // events that they wanted to send, instead of trying again.
             if (_usageEventQuota.IsUsedUp(from)) return CreateRefusal(BackendErrorCode.InvalidRequest, "No more usage events are kept today.", type);
             _usageEventQuota.Count(from, (int)request.ContentLength);
         }

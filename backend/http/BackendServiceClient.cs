@@ -17,7 +17,10 @@ public sealed class BackendServiceClient : IDisposable
     private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(20), AutomatedRunTimeout = TimeSpan.FromMinutes(10);
 
     /// <param name="address">The service's address, as the service prints it at its start.</param>
-    /// <param name="shouldUseLongTimeout">Whether to wait up to ten minutes for a reply instead of 20 seconds. Used for automatic runs that nobody watches.</param>
+    /// <param name="shouldUseLongTimeout">
+    /// Whether to wait up to ten minutes for a reply instead of
+    /// 20 seconds. Used for automatic runs that nobody watches.
+    /// </param>
     /// <exception cref="FormatException">The text isn't a server address.</exception>
     public BackendServiceClient(string address, bool shouldUseLongTimeout = false)
     {

@@ -3,9 +3,14 @@ using Career;
 
 namespace Backend;
 
-/// <summary>A game's connection to a <see cref="BackendService"/>. Replies wait until the game's next frame, which handles them.</summary>
+/// <summary>
+/// A game's connection to a <see cref="BackendService"/>. Replies wait until the game's next frame, which handles them.
+/// </summary>
 /// <param name="address">The service's address, as the service prints it at its start.</param>
-/// <param name="shouldWaitForReplies">Whether the game waits for each reply before it goes on. Used for automatic runs that nobody watches, so that what happens in them doesn't depend on how fast the service replies.</param>
+/// <param name="shouldWaitForReplies">
+/// Whether the game waits for each reply before it goes on. Used for automatic runs that nobody
+/// watches, so that what happens in them doesn't depend on how fast the service replies.
+/// </param>
 public sealed class RemoteBackend(string address, bool shouldWaitForReplies = false) : IGameBackend
 {
     private readonly BackendServiceClient _client = new(address, shouldUseLongTimeout: shouldWaitForReplies);
@@ -15,7 +20,9 @@ public sealed class RemoteBackend(string address, bool shouldWaitForReplies = fa
     private int _pendingCallCount;
     private string? _sessionTicket;
 
-    /// <summary>The login that was sent last. Only its reply opens a session, because an earlier login may be answered after it.</summary>
+    /// <summary>
+    /// The login that was sent last. Only its reply opens a session, because an earlier login may be answered after it.
+    /// </summary>
     private object? _lastLoginRequest;
     private int _endedLoginSessionCount;
 

@@ -19,7 +19,9 @@ public static class ServiceAddress
         return certificate == null ? $"http://{name}:{port}/" : certificate.KeyFingerprint is { } pin ? $"https://{name}:{port}/#{pin}" : $"https://{name}:{port}/";
     }
 
-    /// <summary>The fingerprint of the certificate's key, which stays the same when the certificate is renewed.</summary>
+    /// <summary>
+    /// The fingerprint of the certificate's key, which stays the same when the certificate is renewed.
+    /// </summary>
     public static string GetFingerprint(X509Certificate2 certificate) => Convert.ToHexString(SHA256.HashData(certificate.PublicKey.ExportSubjectPublicKeyInfo()));
 
     /// <exception cref="FormatException">The text isn't a server address.</exception>
@@ -41,7 +43,9 @@ public static class ServiceAddress
         return new UriBuilder(serviceUri) { Path = serviceUri.AbsolutePath + file, Fragment = fingerprint ?? "" }.Uri.AbsoluteUri;
     }
 
-    /// <summary>A client for the service. With a fingerprint in the address, it accepts only the service that has this key.</summary>
+    /// <summary>
+    /// A client for the service. With a fingerprint in the address, it accepts only the service that has this key.
+    /// </summary>
     /// <exception cref="FormatException">The text isn't a server address.</exception>
     public static HttpClient CreateClient(string address)
     {
@@ -51,7 +55,8 @@ public static class ServiceAddress
         handler.ConnectCallback = async (context, cancellationToken) => new Connection(await OpenConnection(context, cancellationToken).ConfigureAwait(false), client);
         if (fingerprint != null)
             handler.SslOptions.RemoteCertificateValidationCallback = (_, presentedCertificate, _, _) => presentedCertificate is X509Certificate2 certificate
-                // Also accept the fingerprint of the whole certificate, because addresses from earlier versions contain that one.
+                // Also accept the fingerprint of the whole certificate,
+                // because addresses from earlier versions contain that one.
                 && (GetFingerprint(certificate) == fingerprint || certificate.GetCertHashString(HashAlgorithmName.SHA256) == fingerprint);
         return client;
     }
@@ -68,8 +73,9 @@ public static class ServiceAddress
     }
 
     /// <summary>
-    /// A connection that is closed when a request times out. It then drops unsent data, because the game sends the request
-    /// again. When the game itself closes, the system still delivers unsent data: it may hold the player's last changes.
+    /// A connection that is closed when a request times out. It then drops unsent
+    /// data, because the game sends the request again. When the game itself closes,
+    /// the system still delivers unsent data: it may hold the player's last changes.
     /// </summary>
     private sealed class Connection(Socket socket, ServiceHttpClient client) : NetworkStream(socket, ownsSocket: true)
     {

@@ -7,9 +7,10 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// The certificate of a service. If its file is renewed while the service runs, new connections use the new certificate.
-/// If players' computers don't trust the certificate, their games recognise the service by the certificate's key instead.
-/// A new certificate with another key is then ignored, because those games would refuse to connect.
+/// The certificate of a service. If its file is renewed while the service runs, new
+/// connections use the new certificate. If players' computers don't trust the certificate,
+/// their games recognise the service by the certificate's key instead. A new certificate
+/// with another key is then ignored, because those games would refuse to connect.
 /// </summary>
 public sealed class ServiceCertificate
 {
@@ -58,10 +59,16 @@ public sealed class ServiceCertificate
         _log($"{_latestCertificateFile} has a different key than the one in the address that players use, so the server keeps the old certificate. "
         + $"To use the new one, delete {_pinnedCertificateFile}, restart the server, and give all players the new address.");
 
-    /// <summary>The fingerprint of the key by which players know the service; null if every machine trusts the certificate anyway.</summary>
+    /// <summary>
+    /// The fingerprint of the key by which players know the service;
+    /// null if every machine trusts the certificate anyway.
+    /// </summary>
     public string? KeyFingerprint { get; }
 
-    /// <summary>When the certificate expires: then nobody can connect until it is renewed. Null if players know the service by its key.</summary>
+    /// <summary>
+    /// When the certificate expires: then nobody can connect until
+    /// it is renewed. Null if players know the service by its key.
+    /// </summary>
     public DateTime? End => KeyFingerprint == null ? CurrentCertificate.TargetCertificate.NotAfter : null;
 
     /// <summary>Why the certificate's file couldn't be read last time; null if it could.</summary>
@@ -138,7 +145,9 @@ public sealed class ServiceCertificate
         }
     }
 
-    /// <summary>Whether this machine trusts the certificate. Players' computers usually trust the same authorities.</summary>
+    /// <summary>
+    /// Whether this machine trusts the certificate. Players' computers usually trust the same authorities.
+    /// </summary>
     private static bool IsTrusted(X509Certificate2 certificate, X509Certificate2Collection otherCertificates, X509VerificationFlags ignoredErrors)
     {
         using var chain = new X509Chain();

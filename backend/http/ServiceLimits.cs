@@ -135,7 +135,9 @@ public static class IPAddressUtility
     }
 }
 
-/// <summary>Limits the open connections from one address, so that nobody takes all of them. Further ones are closed at once.</summary>
+/// <summary>
+/// Limits the open connections from one address, so that nobody takes all of them. Further ones are closed at once.
+/// </summary>
 public sealed class ConnectionLimiter(int max)
 {
     private readonly ConcurrentDictionary<IPAddress, int> _openConnectionCounts = [];

@@ -4,8 +4,9 @@ using Microsoft.Data.Sqlite;
 namespace Backend;
 
 /// <summary>
-/// Keeps three backups next to the career file, each from another day. The newest is at most an hour old. A backup with
-/// unreadable data never replaces a good one. A small career file is also backed up when the storage is opened and closed.
+/// Keeps three backups next to the career file, each from another day. The newest
+/// is at most an hour old. A backup with unreadable data never replaces a good one.
+/// A small career file is also backed up when the storage is opened and closed.
 /// </summary>
 public sealed class CareerBackups : IDisposable
 {
@@ -58,7 +59,8 @@ public sealed class CareerBackups : IDisposable
     public static IEnumerable<string> All(string folder) => Enumerable.Range(0, Count).Select(backupIndex => Path.Combine(folder, Name(backupIndex))).Where(File.Exists);
 
     /// <summary>
-    /// Checks the career file, repairs it if it is damaged, and backs it up. Runs in the background, so that no player has to wait.
+    /// Checks the career file, repairs it if it is damaged, and backs
+    /// it up. Runs in the background, so that no player has to wait.
     /// </summary>
     private void RepairIfNeededAndBackUp(bool isFileDamaged = false)
     {
@@ -94,7 +96,10 @@ public sealed class CareerBackups : IDisposable
     private DateTimeOffset _lastRepairTime;
 
     /// <summary>Repairs the career file in the background. Call when the file turns out to be damaged.</summary>
-    /// <returns>Whether the file is being repaired. False if the last repair was less than an hour ago: then another one wouldn't help.</returns>
+    /// <returns>
+    /// Whether the file is being repaired. False if the last repair
+    /// was less than an hour ago: then another one wouldn't help.
+    /// </returns>
     public bool StartCareerFileRepair()
     {
         lock (_repairLock)
@@ -115,7 +120,10 @@ public sealed class CareerBackups : IDisposable
         if (_newestBackupTime != CurrentDayAndHour) BackUp();
     }
 
-    /// <summary>Backs up the career file. The new backup replaces the newest one if that is from the same day, otherwise the oldest.</summary>
+    /// <summary>
+    /// Backs up the career file. The new backup replaces the newest
+    /// one if that is from the same day, otherwise the oldest.
+    /// </summary>
     private void BackUp()
     {
         lock (_backupLock)
@@ -131,7 +139,8 @@ public sealed class CareerBackups : IDisposable
                     unreadablePlayers.RemoveAll(HasPlayedNewerVersion);
                     if (unreadablePlayers.Count > 0)
                     {
-                        // A new backup is kept only if all its data can be read. So first restore unreadable careers from an older backup.
+                        // A new backup is kept only if all its data can be read. So
+                        // first restore unreadable careers from an older backup.
                         foreach (var player in unreadablePlayers) _storage.Transaction(session => PlayerRecordRepair.Run(_storage, session, player, _log));
                         if (Copy(newBackup)?.TrueForAll(HasPlayedNewerVersion) != true) return;
                     }
@@ -154,7 +163,8 @@ public sealed class CareerBackups : IDisposable
             }
             catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException or StorageException)
             {
-                // The game goes on without this backup: the disk may be full, or a virus scanner may have opened one of the files.
+                // The game goes on without this backup: the disk may be
+                // full, or a virus scanner may have opened one of the files.
                 _log($"The careers couldn't be copied: {error.Message}");
             }
         }
@@ -177,8 +187,9 @@ public sealed class CareerBackups : IDisposable
     }
 
     /// <summary>
-    /// Copies a career file, even while another process uses it. Usage events are left out, because they may be far larger than
-    /// all careers, and because a player who withdraws his consent wants them deleted at once, not when the last backup expires.
+    /// Copies a career file, even while another process uses it. Usage events are left
+    /// out, because they may be far larger than all careers, and because a player who
+    /// withdraws his consent wants them deleted at once, not when the last backup expires.
     /// </summary>
     public static void Copy(string file, string copyPath)
     {

@@ -10,7 +10,9 @@ public sealed class StorageException(string message, int code, Exception? inner 
 }
 
 /// <summary>A problem with the storage that the player must be told about.</summary>
-/// <param name="BackupAgeHours">The age in hours of the backup from which the careers were restored; null if there was none.</param>
+/// <param name="BackupAgeHours">
+/// The age in hours of the backup from which the careers were restored; null if there was none.
+/// </param>
 public sealed record StorageNotice(string Message, string? KeptDamagedFile, int? BackupAgeHours);
 
 /// <summary>The storage of all accounts. The game's rules work the same with each implementation.</summary>
@@ -40,14 +42,17 @@ public interface IStorage : IDisposable
 /// </summary>
 public interface IDatabaseSession
 {
-    /// <summary>Runs a statement that changes data. The storage may delay it until the end of the transaction.</summary>
+    /// <summary>
+    /// Runs a statement that changes data. The storage may delay it until the end of the transaction.
+    /// </summary>
     void Execute(string sql, params ReadOnlySpan<object?> values);
 
     List<T> Query<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values);
 
     /// <summary>
-    /// Prepares a query whose result is needed soon. Call the returned function to get the result. To save a round trip to the
-    /// database, the query may be sent together with a later one, so don't change the rows that it reads until you have the result.
+    /// Prepares a query whose result is needed soon. Call the returned function to get the
+    /// result. To save a round trip to the database, the query may be sent together with a
+    /// later one, so don't change the rows that it reads until you have the result.
     /// </summary>
     Func<List<T>> QueryDeferred<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values);
 

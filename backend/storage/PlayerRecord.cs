@@ -22,7 +22,10 @@ public sealed partial class PlayerRecord
     public DateTime? LastLogin { get; private set; }
     public string Name { get; private set; }
 
-    /// <summary>The name that other players see. If enough of them have reported the player's own name, a neutral one replaces it.</summary>
+    /// <summary>
+    /// The name that other players see. If enough of them have
+    /// reported the player's own name, a neutral one replaces it.
+    /// </summary>
     public string NameForOthers => Tags.Contains("SANITISE_NAME") ? FallbackTeamNameGenerator.GetReplacementName(Id) : Name;
 
     public string AvatarUrl { get; private set; }
@@ -42,7 +45,9 @@ public sealed partial class PlayerRecord
         SelectPlayerSql = $"SELECT created, last_login, name, avatar, email, tags, data_version, {string.Join(", ", CurrencyColumns)} FROM players WHERE id = $1",
         UpdatePlayerSql = $"UPDATE players SET last_login = $2, avatar = $3, email = $4, tags = $5, data_version = $6, {string.Join(", ", CurrencyColumns.Select((column, i) => $"{column} = ${i + 7}"))} WHERE id = $1";
 
-    /// <summary>Adds a column for each currency that is new in this version. Existing players start with a balance of 0.</summary>
+    /// <summary>
+    /// Adds a column for each currency that is new in this version. Existing players start with a balance of 0.
+    /// </summary>
     /// <param name="columnQuery">A query for the names of the columns that exist.</param>
     public static bool AddMissingCurrencyColumns(IDatabaseSession database, string columnQuery)
     {
@@ -94,7 +99,8 @@ public sealed partial class PlayerRecord
     private Dictionary<string, string> Data => _data ??= (_loadKeyValueData ?? PreparePlayerDataQuery(_database, Id))().ToDictionary(row => row.Key, row => row.Value);
 
     /// <summary>
-    /// The first character of the keys of private data. Such data stays on the server, unless the player exports his account.
+    /// The first character of the keys of private data. Such data
+    /// stays on the server, unless the player exports his account.
     /// </summary>
     public const char PrivateDataPrefix = '$';
 

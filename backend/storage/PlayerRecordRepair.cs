@@ -5,7 +5,9 @@ namespace Backend;
 /// <summary>Repairs careers with unreadable data, by restoring them from a backup or starting them over.</summary>
 public static class PlayerRecordRepair
 {
-    /// <summary>The key of a note for the player's next login: how many hours of his career were lost, or −1 if it starts over.</summary>
+    /// <summary>
+    /// The key of a note for the player's next login: how many hours of his career were lost, or −1 if it starts over.
+    /// </summary>
     public const string RestoredBackupAgeInHoursKey = "$restored";
 
     public const int NoBackupFound = -1;

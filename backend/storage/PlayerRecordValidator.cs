@@ -10,10 +10,15 @@ public sealed class UnreadableRecordException(string player, string dataName, Ex
     public string Player => player;
 }
 
-/// <summary>Checks whether a player's stored data can still be read as its type. The database's own check doesn't notice damaged contents.</summary>
+/// <summary>
+/// Checks whether a player's stored data can still be read as its
+/// type. The database's own check doesn't notice damaged contents.
+/// </summary>
 public static class PlayerRecordValidator
 {
-    /// <summary>The type of the data under each key. Data under keys that aren't listed must at least be valid JSON.</summary>
+    /// <summary>
+    /// The type of the data under each key. Data under keys that aren't listed must at least be valid JSON.
+    /// </summary>
     private static readonly Dictionary<string, Type> TypesByKey = new()
     {
         ["ChampionshipData"] = typeof(PlayerChampionshipData), ["ChampionshipRaceData"] = typeof(LastEnteredRace),

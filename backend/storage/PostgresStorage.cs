@@ -5,8 +5,9 @@ using Npgsql;
 namespace Backend;
 
 /// <summary>
-/// A storage that keeps all accounts in a PostgreSQL database, which several processes and machines may share. Transactions
-/// of the same player wait for each other; all others run in parallel. Backups are up to the database's operator.
+/// A storage that keeps all accounts in a PostgreSQL database, which several
+/// processes and machines may share. Transactions of the same player wait for each
+/// other; all others run in parallel. Backups are up to the database's operator.
 /// </summary>
 public sealed class PostgresStorage : IStorage
 {
@@ -170,7 +171,8 @@ public sealed class PostgresStorage : IStorage
     }
 
     /// <summary>
-    /// A transaction's session. To save round trips to the database, changes are collected and sent with the next query or at the end.
+    /// A transaction's session. To save round trips to the database,
+    /// changes are collected and sent with the next query or at the end.
     /// </summary>
     private sealed class Session(NpgsqlConnection connection, TimeProvider? clock) : IDatabaseSession
     {
@@ -237,7 +239,9 @@ public sealed class PostgresStorage : IStorage
             }
         }
 
-        /// <summary>Creates a batch of all changes that haven't been sent yet, and counts how many of them return a result.</summary>
+        /// <summary>
+        /// Creates a batch of all changes that haven't been sent yet, and counts how many of them return a result.
+        /// </summary>
         private NpgsqlBatch CreateBatch(out int expectedResultSetCount)
         {
             var batch = new NpgsqlBatch(connection);
@@ -265,7 +269,8 @@ public sealed class PostgresStorage : IStorage
         {
             if (!_hasBegunTransaction && _pendingChanges.Count == 0) return;
             using var batch = CreateBatch(out _);
-            // If nothing was changed, roll back instead of committing. That unlocks the players, too, but doesn't wait for the database's disk.
+            // If nothing was changed, roll back instead of committing. That
+            // unlocks the players, too, but doesn't wait for the database's disk.
             Add(batch, WriteStatementCount > 0 ? "COMMIT" : "ROLLBACK", []);
             batch.ExecuteNonQuery();
         }

@@ -1,8 +1,8 @@
 namespace Backend;
 
 /// <summary>
-/// Stores a player's progress in a season pass or tournament when another one begins. If that happened only because the clock
-/// was wrong, he gets his progress back as soon as the clock is right again, and no reward is paid twice.
+/// Stores a player's progress in a season pass or tournament when another one begins. If that happened only because
+/// the clock was wrong, he gets his progress back as soon as the clock is right again, and no reward is paid twice.
 /// </summary>
 public static class SeasonPassAndTournamentArchive
 {

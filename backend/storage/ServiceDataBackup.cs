@@ -28,7 +28,8 @@ public static class ServiceDataBackup
             using (var archive = new ZipArchive(new FileStream(newFile, OwnerOnlyFile.OwnerOnlyOptions), ZipArchiveMode.Create))
             {
                 archive.CreateEntryFromFile(copy, CareerPath);
-                // Add only the files with keys and certificates, because the folder may also contain backups, even the one that is being written.
+                // Add only the files with keys and certificates, because the folder
+                // may also contain backups, even the one that is being written.
                 foreach (var key in Directory.GetFiles(profile).Where(file => Path.GetExtension(file) is ".key" or ".logins" or ".pfx" or ".pem"))
                     archive.CreateEntryFromFile(key, Path.GetFileName(key));
             }
@@ -46,7 +47,9 @@ public static class ServiceDataBackup
     }
 
     /// <summary>Restores a service from its backup. Existing careers and keys are kept under other names.</summary>
-    /// <exception cref="StorageException">The service is still running, or the file isn't a backup of a service.</exception>
+    /// <exception cref="StorageException">
+    /// The service is still running, or the file isn't a backup of a service.
+    /// </exception>
     public static void Restore(string profile, string file, DateTime now)
     {
         var careerFolder = Path.Combine(profile, CareerFolder);

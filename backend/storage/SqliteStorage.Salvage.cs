@@ -11,7 +11,8 @@ public sealed partial class SqliteStorage
     private const string ItemColumns = "player, instance, item, class, bought, expires, custom";
 
     /// <summary>
-    /// The tables with a player's records. If a row of an essential table can't be read, the whole career is restored from a backup.
+    /// The tables with a player's records. If a row of an essential
+    /// table can't be read, the whole career is restored from a backup.
     /// </summary>
     private static readonly (string Table, bool IsEssential)[] PlayerTables =
     [
@@ -19,7 +20,9 @@ public sealed partial class SqliteStorage
         ("devices", false), ("sessions", false), ("replies", false), ("pictures", false), ("event_sources", false), ("events", false),
     ];
 
-    /// <summary>Repairs a damaged career file while the storage is in use. Calls of players wait until the repair is finished.</summary>
+    /// <summary>
+    /// Repairs a damaged career file while the storage is in use. Calls of players wait until the repair is finished.
+    /// </summary>
     /// <remarks>If the repair fails, an exception is thrown, and the storage goes on using the damaged file.</remarks>
     internal void RepairNow() => RunBetweenTransactions(() =>
     {
@@ -40,12 +43,13 @@ public sealed partial class SqliteStorage
     });
 
     /// <summary>
-    /// Builds a new career file from the newest backup and from what can be read in the damaged file, and only then replaces the
-    /// damaged one. If the process is killed meanwhile, or the disk is full, the repair can start again from the same files.
+    /// Builds a new career file from the newest backup and from what can be read in the
+    /// damaged file, and only then replaces the damaged one. If the process is killed
+    /// meanwhile, or the disk is full, the repair can start again from the same files.
     /// </summary>
     /// <returns>
-    /// A notice for all players, if all of them are affected. Null if at least one career could be copied from the damaged
-    /// file. In that case, only the players who have lost something are told, at their next login.
+    /// A notice for all players, if all of them are affected. Null if at least one career could be copied from
+    /// the damaged file. In that case, only the players who have lost something are told, at their next login.
     /// </returns>
     private StorageNotice? Repair()
     {
@@ -81,19 +85,23 @@ public sealed partial class SqliteStorage
     private const string RepairedSuffix = ".mended";
 
     /// <summary>
-    /// Gives the repaired career file its final name after the damaged one has been moved away. Also called when the storage is
-    /// opened, to complete a repair that was interrupted because the process was killed or another program had a file open.
+    /// Gives the repaired career file its final name after the damaged one has been
+    /// moved away. Also called when the storage is opened, to complete a repair that was
+    /// interrupted because the process was killed or another program had a file open.
     /// </summary>
     private void FinishRepair()
     {
         if (File.Exists(_careerFile) || !File.Exists(_careerFile + RepairedSuffix)) return;
-        // Moves away the damaged file's write-ahead log, because SQLite would write its contents into the repaired file.
+        // Moves away the damaged file's write-ahead log, because
+        // SQLite would write its contents into the repaired file.
         foreach (var part in Parts[1..])
             if (File.Exists(_careerFile + part)) File.Move(_careerFile + part, $"{_careerFile}.lost{part}", overwrite: true);
         File.Move(_careerFile + RepairedSuffix, _careerFile);
     }
 
-    /// <returns>Whether the new file can be used. If there is no backup, it is empty, and all careers start over.</returns>
+    /// <returns>
+    /// Whether the new file can be used. If there is no backup, it is empty, and all careers start over.
+    /// </returns>
     private bool TryCreateFromBackup(string newFile, string? copy)
     {
         DeleteDatabase(newFile);
@@ -142,7 +150,8 @@ public sealed partial class SqliteStorage
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
-            // Ignore the error: another program has one of the old damaged files open. The next repair will delete that file.
+            // Ignore the error: another program has one of the old
+            // damaged files open. The next repair will delete that file.
         }
     }
 
@@ -177,7 +186,8 @@ public sealed partial class SqliteStorage
         var players = new HashSet<string>();
         // If reading the table stops at a damaged page, also read it from the other end.
         if (!Read("SELECT id FROM players ORDER BY id")) Read("SELECT id FROM players ORDER BY id DESC");
-        // Delete the players who are in the backup but no longer in the damaged file, because they were deleted after the backup was made.
+        // Delete the players who are in the backup but no longer in the
+        // damaged file, because they were deleted after the backup was made.
         else foreach (var deletedPlayer in Query("SELECT id FROM players", row => row.GetString(0)).Where(id => !players.Contains(id))) PlayerRecord.Delete(this, deletedPlayer);
 
         var left = players.ToList();
@@ -232,8 +242,9 @@ public sealed partial class SqliteStorage
                 Execute($"DELETE FROM {table} WHERE player = $1", player);
                 Add(table == "items" ? $"items ({ItemColumns})" : table, rows);
             }
-            // Players log in by their devices. Only keep the copied career if one of its devices could be copied, because
-            // nobody could open it otherwise. If the damaged file has lost them all, the backup usually still has one.
+            // Players log in by their devices. Only keep the copied career if one of
+            // its devices could be copied, because nobody could open it otherwise. If
+            // the damaged file has lost them all, the backup usually still has one.
             if (PlayerRecordRepair.IsFullyReadable(this, player, Version) && Query("SELECT 1 FROM devices WHERE player = $1 LIMIT 1", row => true, player).Count > 0)
             {
                 Execute("RELEASE career");
@@ -242,7 +253,8 @@ public sealed partial class SqliteStorage
         }
         catch (SqliteException error) when (!IsDiskFullError(error))
         {
-            // Ignore the error: the rollback below removes what was copied so far, so the player gets his career from the backup.
+            // Ignore the error: the rollback below removes what was copied
+            // so far, so the player gets his career from the backup.
         }
         Execute("ROLLBACK TO career");
         Execute("RELEASE career");

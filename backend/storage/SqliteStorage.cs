@@ -58,7 +58,9 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
     /// <summary>The version of the game that opens the storage.</summary>
     public string Version { get; }
 
-    /// <exception cref="StorageException">Another window or service is using the folder, or the game can't write to it.</exception>
+    /// <exception cref="StorageException">
+    /// Another window or service is using the folder, or the game can't write to it.
+    /// </exception>
     public SqliteStorage(string folder, TimeProvider clock, Action<string> log, string version = "")
     {
         Folder = folder;
@@ -86,7 +88,9 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         }
     }
 
-    /// <exception cref="StorageException">Another window or service is using the folder, or the game can't write to it.</exception>
+    /// <exception cref="StorageException">
+    /// Another window or service is using the folder, or the game can't write to it.
+    /// </exception>
     public static FileStream TakeLock(string folder)
     {
         try
@@ -136,7 +140,8 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         }
         catch (SqliteException error) when (IsDamageError(error))
         {
-            // If the file is damaged or isn't a database, don't throw, but return false, so that the caller can repair it.
+            // If the file is damaged or isn't a database, don't throw,
+            // but return false, so that the caller can repair it.
         }
         Close();
         return false;
@@ -183,7 +188,8 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
 
     private void UpgradeFromFirstVersion()
     {
-        // Add a key by which names are compared without regard to case. Earlier versions did that only for the letters A to Z.
+        // Add a key by which names are compared without regard to
+        // case. Earlier versions did that only for the letters A to Z.
         Execute("ALTER TABLE players ADD COLUMN name_key TEXT");
         Execute("DROP INDEX IF EXISTS players_by_name");
         var takenNameKeys = new HashSet<string>();
@@ -255,8 +261,9 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
     }
 
     /// <summary>
-    /// Waits until a change is safely on the disk, so that a power failure can't undo it after the caller got his result.
-    /// Flushing to the disk takes longer than the change itself. Transactions that end during a flush share the next one.
+    /// Waits until a change is safely on the disk, so that a power failure can't undo
+    /// it after the caller got his result. Flushing to the disk takes longer than the
+    /// change itself. Transactions that end during a flush share the next one.
     /// </summary>
     private void WaitForDisk(long change)
     {

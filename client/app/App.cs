@@ -225,7 +225,9 @@ public sealed class App : Component
 
     /// <summary>Restarts the game: logs in again and reloads all data.</summary>
     /// <param name="inCheckTimer">Whether to do nothing if the game has only just restarted.</param>
-    /// <param name="inMarkRestartingApp">Whether to leave out what belongs only to a first start, like the legal notice.</param>
+    /// <param name="inMarkRestartingApp">
+    /// Whether to leave out what belongs only to a first start, like the legal notice.
+    /// </param>
     public void RestartGame(bool inCheckTimer, bool inMarkRestartingApp)
     {
         if (inCheckTimer && HasJustRestarted) return;
@@ -248,7 +250,8 @@ public sealed class App : Component
     {
         PlayFabUtils.FlushQueuedRequests(shouldKeepOrder: false);
         PlayFabUtils.ClearQueuedRequests();
-        // Create a new FacebookHelper, because the old one would wait for ever for a picture that was requested before the restart.
+        // Create a new FacebookHelper, because the old one would wait
+        // for ever for a picture that was requested before the restart.
         facebookHelper = new();
         mProcessPlayfabQueue = true;
         // Forget that an error was shown before the restart. While this field is true, the game
@@ -257,7 +260,8 @@ public sealed class App : Component
     }
 
     /// <summary>
-    /// Call once the asset bundles are loaded. Loads the cosmetics for player profiles, and prepares the player's car models.
+    /// Call once the asset bundles are loaded. Loads the cosmetics
+    /// for player profiles, and prepares the player's car models.
     /// </summary>
     public void OnPlayFabSync()
     {
@@ -283,7 +287,8 @@ public sealed class App : Component
 
     private void UnhandledExceptionTrapper(LogLine logLine)
     {
-        // Only the first error is shown. Those after it often follow from it, even from its dialog, and are only logged.
+        // Only the first error is shown. Those after it often follow
+        // from it, even from its dialog, and are only logged.
         if (logLine.Level < LogLevel.Error || mHasShownError) return;
         mHasShownError = true;
         CrashReport.WriteReport(logLine);

@@ -119,7 +119,9 @@ public sealed class BootAppState : AppState
 
     // ---- Login and data ----
 
-    /// <summary>Enters the login step. The player only has to choose how to log in if there is more than one way.</summary>
+    /// <summary>
+    /// Enters the login step. The player only has to choose how to log in if there is more than one way.
+    /// </summary>
     public void GoToPlayFabLoginState() =>
         SetPlayfabState(Preferences.GetInt(SHOW_LOGIN_BUTTONS_KEY, 1) == 1 ? PlayfabState.LoginPlayerChoice : PlayfabState.ConnectToPlayFab);
 
@@ -215,7 +217,8 @@ public sealed class BootAppState : AppState
         Game.instance.inventoryManager.ValidatePlayerCards();
         Game.instance.popupNotificationQueue.LoadSeriesUnlockNotifications();
 
-        // Apply the effects of the last race on drivers and parts only now, because drivers and parts have only just been loaded.
+        // Apply the effects of the last race on drivers and parts only
+        // now, because drivers and parts have only just been loaded.
         if (Game.instance.player.loginData.data is { } login)
         {
             PostRaceRewards.OnLogin(login);

@@ -7,7 +7,9 @@ using Career;
 /// <summary>The command-line options for running the backend as a service.</summary>
 public sealed record DedicatedServerOptions
 {
-    /// <summary>The port of the service. It is the same at every start, so that players don't need a new address.</summary>
+    /// <summary>
+    /// The port of the service. It is the same at every start, so that players don't need a new address.
+    /// </summary>
     public int Port { get; init; } = 7300;
     public string Profile { get; init; } = "";
     public TimeSpan OffsetFromSystemClock { get; init; }
@@ -22,7 +24,10 @@ public sealed record DedicatedServerOptions
     /// </summary>
     public string? CertificateFile { get; init; }
 
-    /// <summary>Connection string of a PostgreSQL database that several services share; null to keep the careers in a file in the profile.</summary>
+    /// <summary>
+    /// Connection string of a PostgreSQL database that several services
+    /// share; null to keep the careers in a file in the profile.
+    /// </summary>
     public string? DatabaseConnection { get; init; }
 
     /// <summary>
@@ -174,7 +179,10 @@ public sealed class DedicatedServer : IDisposable
         return null;
     }
 
-    /// <summary>Serves until the process is asked to stop. Races that are under way are finished first, unless it is asked again.</summary>
+    /// <summary>
+    /// Serves until the process is asked to stop. Races that are
+    /// under way are finished first, unless it is asked again.
+    /// </summary>
     private void ServeUntilStopped(GameServer server, BackendService backendService, MatchServer.MatchServer matchServer, DedicatedServerHealthCheck healthCheck)
     {
         var (callCountAtLastLog, lateFrameCountAtLastLog) = (0L, 0L);
@@ -241,7 +249,9 @@ public sealed class DedicatedServerHealthCheck(string profileFolder, ServiceCert
     private int _lastReportedCertificateDaysLeft = CertificateWarningDays + 1;
     private TimeSpan _clockDifferenceWarningThreshold;
 
-    /// <param name="databaseClockDifference">How far this machine's clock and that of the shared database are apart.</param>
+    /// <param name="databaseClockDifference">
+    /// How far this machine's clock and that of the shared database are apart.
+    /// </param>
     public void Check(Action<string> warn, TimeSpan databaseClockDifference)
     {
         if (databaseClockDifference < TimeSpan.FromMinutes(1)) _clockDifferenceWarningThreshold = default;
@@ -266,7 +276,10 @@ public sealed class DedicatedServerHealthCheck(string profileFolder, ServiceCert
     }
 }
 
-/// <summary>The log for the operator of a service, with the time of each line. An error that is repeated within a minute is only counted.</summary>
+/// <summary>
+/// The log for the operator of a service, with the time of each
+/// line. An error that is repeated within a minute is only counted.
+/// </summary>
 public sealed class DedicatedServerLog(TimeProvider clock)
 {
     private const int MaxReportedErrors = 50;
@@ -276,7 +289,9 @@ public sealed class DedicatedServerLog(TimeProvider clock)
 
     public void Info(string text) => TryWrite(Console.Out, Line(text));
 
-    /// <returns>Whether the text could be written. If not, for example because the disk is full, the service goes on without it.</returns>
+    /// <returns>
+    /// Whether the text could be written. If not, for example because the disk is full, the service goes on without it.
+    /// </returns>
     public static bool TryWrite(TextWriter to, string text)
     {
         try

@@ -1,4 +1,6 @@
-/// <summary>Frees memory when the machine runs short of it, and then loads the liveries of a race's cars again.</summary>
+/// <summary>
+/// Frees memory when the machine runs short of it, and then loads the liveries of a race's cars again.
+/// </summary>
 public sealed class MemoryManager : Component
 {
     public int mWarningHitCount { get; private set; }

@@ -13,7 +13,10 @@ public sealed class FacebookHelper
 
     private sealed class ProfileCache
     {
-        /// <summary>Null if the player has no picture, or if it couldn't be loaded. That is cached, too, so that it isn't requested again and again.</summary>
+        /// <summary>
+        /// Null if the player has no picture, or if it couldn't be loaded.
+        /// That is cached, too, so that it isn't requested again and again.
+        /// </summary>
         public Sprite? sprite;
         public Priority priorityLvl;
     }
@@ -129,18 +132,23 @@ public sealed class FacebookHelper
             return Game.instance.facebookFriendsManager.Friends.Exists(friend => friend.PlayfabID == playfabID) ? Priority.Friend : Priority.Race;
         return pageName is nameof(UIScreenType.LeaderboardScreen) or nameof(UIScreenType.HomeScreen)
             or nameof(UIScreenType.MastersLeaderboardScreen) or nameof(UIScreenType.GMAOverviewScreen)
-            // Cache pictures during a race, because teams change places all the time, and their pictures are needed again.
+            // Cache pictures during a race, because teams change places
+            // all the time, and their pictures are needed again.
             or nameof(UIScreenType.SessionHUD)
             ? Priority.LeaderBoard : Priority.DoNotSave;
     }
 
-    /// <summary>Call when the player is back at the home screen. If there are too many pictures, drops all but those of friends.</summary>
+    /// <summary>
+    /// Call when the player is back at the home screen. If there are too many pictures, drops all but those of friends.
+    /// </summary>
     public void ClearCachedImages()
     {
         if (profilePictures.Count > MaxCachedPictures) Remove(Priority.LeaderBoard);
     }
 
-    /// <summary>Call when the player has left a lobby. Removes the profile pictures of the lobby's players from the cache.</summary>
+    /// <summary>
+    /// Call when the player has left a lobby. Removes the profile pictures of the lobby's players from the cache.
+    /// </summary>
     public void RemoveRaceImages()
     {
         foreach (var (id, picture) in profilePictures)

@@ -1,4 +1,7 @@
-/// <summary>Asks the player for a review, on pages that he reaches after a success. Opens the game's own dialog, not that of a store.</summary>
+/// <summary>
+/// Asks the player for a review, on pages that he reaches after
+/// a success. Opens the game's own dialog, not that of a store.
+/// </summary>
 public sealed class GameReviewPrompt
 {
     private const string ReviewPermissionToken = "question";
@@ -9,7 +12,9 @@ public sealed class GameReviewPrompt
 
     public void ShowReviewDialog(string reviewRequestToken) => UIManager.instance.dialogBoxManager.GetDialog<RateUsDialogBox>()?.Show();
 
-    /// <summary>Prepares to ask the player for a review of the game. Call when a page opens; he is asked when he leaves it.</summary>
+    /// <summary>
+    /// Prepares to ask the player for a review of the game. Call when a page opens; he is asked when he leaves it.
+    /// </summary>
     public IEnumerator<Wait> RequestReview()
     {
         mPlayReviewInfo = null;
@@ -19,7 +24,9 @@ public sealed class GameReviewPrompt
         if (request.IsCompletedSuccessfully) mPlayReviewInfo = request.GetAwaiter().GetResult();
     }
 
-    /// <returns>Whether the player is asked for a review now. If so, the page stays open until he presses its button again.</returns>
+    /// <returns>
+    /// Whether the player is asked for a review now. If so, the page stays open until he presses its button again.
+    /// </returns>
     public bool TryToAskForReview()
     {
         if (!RateUsDialogBox.CanShowRateDialog()) return false;

@@ -50,7 +50,8 @@ public sealed class LoadingAssetsState : AppState
         if (mGameStateToSet is EGameState.MultiplayerResources or EGameState.TutorialLocalSimResourcesState or EGameState.LocalSimResourcesState
             || (mGameStateToSet == EGameState.TutorialStartState && Game.IsActive() && Game.instance.tutorialManager is { sessionTutorialId: 1 }))
             ui.ChangeScreenFull(UIScreenType.SessionLoadingScreen, UIManager.ScreenTransition.FadeFrom, 1, inDeferredCheck: false);
-        // Show the title page even if another page is still fading in. Otherwise, that page would stay open during the restart.
+        // Show the title page even if another page is still fading in.
+        // Otherwise, that page would stay open during the restart.
         else if (inPreviousState != StateType.Boot && !AreMenusReady && ui.GetScreen(UIScreenType.TitleLoadingScreen) is { } title)
             ui.ChangeScreen(UIManager.CreateNavigationData(title), UIManager.ScreenTransition.Wipe, 1, UIManager.NavigationType.Normal);
     }
@@ -111,7 +112,8 @@ public sealed class LoadingAssetsState : AppState
             // An event may have lent the player a team, so load his own again.
             MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
             mWaitForEventTeamReset = true;
-            // If the player's team can't be loaded, restart the game: the login then reports the problem and tries again.
+            // If the player's team can't be loaded, restart the game:
+            // the login then reports the problem and tries again.
             Game.instance.userDataManager.RefreshPlayerDeck(false, OnTeamReset, () => App.instance.RestartGame(false, true));
             TalkingToPlayfabDialogBox.ShowWhile(() => mWaitForEventTeamReset);
         }

@@ -52,7 +52,10 @@ public sealed class RealPreferencesScreenModel : PreferencesScreenModel
     public override void OpenAccountRecovery() => UIManager.instance.dialogBoxManager.GetDialog<RecoverAccountDialogBox>()?.Show();
     public override void SetFacebookPictureShown(bool on) => DisplayFacebookProfilePicture.SetDisplayFacebookProfilePicture(on);
 
-    /// <summary>Makes the player visible or invisible to others. Before he becomes visible, a dialog tells him what they will see.</summary>
+    /// <summary>
+    /// Makes the player visible or invisible to others. Before he
+    /// becomes visible, a dialog tells him what they will see.
+    /// </summary>
     public override void ToggleFacebookLogin()
     {
         if (Game.instance.retentionRewards.facebookRewards.canLink)

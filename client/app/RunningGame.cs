@@ -16,7 +16,9 @@ public sealed record RunOptions
     /// <summary>How far the game's clock runs ahead of the machine's.</summary>
     public TimeSpan OffsetFromSystemClock { get; init; }
 
-    /// <summary>Folder with configuration that is newer than the game: see <see cref="BackendOptions.ConfigOverridesFolder"/>.</summary>
+    /// <summary>
+    /// Folder with configuration that is newer than the game: see <see cref="BackendOptions.ConfigOverridesFolder"/>.
+    /// </summary>
     public string? ConfigOverridesFolder { get; init; }
 
     /// <summary>Address of a backend that several games share; null to use the game's own backend.</summary>
@@ -25,7 +27,9 @@ public sealed record RunOptions
     /// <summary>Connects the game to a service that runs in the same process; null if there is none.</summary>
     public Func<IGameBackend>? CreateBackend { get; init; }
 
-    /// <summary>The profile folder of another game on this machine, if this game uses its backend; otherwise null.</summary>
+    /// <summary>
+    /// The profile folder of another game on this machine, if this game uses its backend; otherwise null.
+    /// </summary>
     public string? FirstInstanceProfileFolder { get; init; }
 
     /// <summary>Whether a new team has already completed the tutorial and the first series.</summary>
@@ -64,7 +68,9 @@ public sealed class RunningGame : IDisposable
     /// </summary>
     private FileStream? _profileLock;
 
-    /// <exception cref="StorageException">The profile is in use or can't be written; the message is for the player.</exception>
+    /// <exception cref="StorageException">
+    /// The profile is in use or can't be written; the message is for the player.
+    /// </exception>
     public RunningGame(RunOptions options)
     {
         _options = options;
@@ -134,10 +140,14 @@ public sealed class RunningGame : IDisposable
         if (_backend is EmbeddedBackend { Server.StorageProblemNotice: { } notice }) UIManager.instance.Run(ShowStorageNotice(() => StorageProblemTexts.GetProblemText(notice)));
     }
 
-    /// <summary>Writes a report after an unhandled exception, and tells the player where it is. Otherwise the window would just disappear.</summary>
+    /// <summary>
+    /// Writes a report after an unhandled exception, and tells the
+    /// player where it is. Otherwise the window would just disappear.
+    /// </summary>
     private static void ReportCrashes(World world, Services services) => AppDomain.CurrentDomain.UnhandledException += (_, error) =>
     {
-        // Set the current world and services, which are stored per thread, because the exception may come from any thread.
+        // Set the current world and services, which are stored per
+        // thread, because the exception may come from any thread.
         World.Current = world;
         Services.Current = services;
         CrashReport.WriteReport(new(LogLevel.Exception, "The game ended.", $"{error.ExceptionObject}"));
@@ -172,7 +182,8 @@ public sealed class RunningGame : IDisposable
 
     /// <summary>Starts a quick race as soon as the home screen is open.</summary>
     /// <param name="shouldSkipPages">
-    /// Whether to skip the pages about the circuit and the tyres. The player's cars then start on the recommended tyres.
+    /// Whether to skip the pages about the circuit and the tyres.
+    /// The player's cars then start on the recommended tyres.
     /// </param>
     public void StartRaceAtOnce(QuickRace race, bool shouldSkipPages = true)
     {

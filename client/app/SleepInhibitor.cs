@@ -2,7 +2,10 @@ using System.Diagnostics;
 using System.Runtime.InteropServices;
 using Tmds.DBus.Protocol;
 
-/// <summary>Keeps the screen from turning off while the game is in front, because players watch a race without touching anything.</summary>
+/// <summary>
+/// Keeps the screen from turning off while the game is in front,
+/// because players watch a race without touching anything.
+/// </summary>
 /// <param name="messageBusAddress">Address of the D-Bus session on Linux; null if there is none.</param>
 public sealed partial class SleepInhibitor(string? messageBusAddress)
 {

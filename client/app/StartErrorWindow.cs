@@ -7,7 +7,8 @@ public static class StorageProblemTexts
     /// <summary>The text for a code of <see cref="BackendErrorCode"/>; null if it has none.</summary>
     public static string? GetProblemText(int code) => code switch
     {
-        // Only say that the service can't save, because players can neither free disk space on a shared service nor restart it.
+        // Only say that the service can't save, because players can
+        // neither free disk space on a shared service nor restart it.
         BackendErrorCode.StorageFull or BackendErrorCode.StorageDamaged when Services.Current.Backend is RemoteBackend => Localisation.Localise(Texts.ServiceCantSave),
         BackendErrorCode.StorageFull => Localisation.Localise(Texts.StorageFull),
         BackendErrorCode.StorageDamaged => Localisation.Localise(Texts.StorageDamaged),

@@ -14,7 +14,9 @@ public sealed class ListRemindersCommand : ICommand
     }
 }
 
-/// <summary>Keeps running after the game has closed, and shows its reminders as notifications when they are due.</summary>
+/// <summary>
+/// Keeps running after the game has closed, and shows its reminders as notifications when they are due.
+/// </summary>
 public sealed class ShowRemindersCommand : ICommand
 {
     public string Help => "";
@@ -23,7 +25,9 @@ public sealed class ShowRemindersCommand : ICommand
         options.Arguments is ["--remind", var list] ? ReminderNotifier.RunAsBackgroundProcess(list, options.OffsetFromSystemClock) : null;
 }
 
-/// <summary>Checks that the introduction for new players continues correctly if the game is killed at any of its steps.</summary>
+/// <summary>
+/// Checks that the introduction for new players continues correctly if the game is killed at any of its steps.
+/// </summary>
 public sealed class TestTutorialCrashRecoveryCommand : ICommand
 {
     public string Help => "./play --survive DIR                plays the introduction and kills the game at each step, to check that it continues";

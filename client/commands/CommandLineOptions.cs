@@ -1,4 +1,6 @@
-/// <summary>The command line, split into options such as <c>--seed 1</c> and the other arguments, which choose the command.</summary>
+/// <summary>
+/// The command line, split into options such as <c>--seed 1</c> and the other arguments, which choose the command.
+/// </summary>
 public sealed class CommandLineOptions
 {
     public const string Help = """
@@ -173,8 +175,8 @@ public sealed class CommandLineOptions
             }
             catch (Exception error) when (error is IOException or UnauthorizedAccessException)
             {
-                // If another program is using the temporary folder, don't delete it here: the system cleans up temporary
-                // folders by itself.
+                // If another program is using the temporary folder, don't delete
+                // it here: the system cleans up temporary folders by itself.
             }
         };
     }

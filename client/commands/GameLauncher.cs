@@ -19,7 +19,9 @@ public static partial class GameLauncher
     public static ProcessStartInfo CreateRestartInfo(params string[] arguments) =>
         new(Environment.ProcessPath!, IsPackaged ? arguments : [typeof(GameLauncher).Assembly.Location, .. arguments]);
 
-    /// <summary>Replaces the commands in a help text by those that work in this copy of the game, and keeps its columns aligned.</summary>
+    /// <summary>
+    /// Replaces the commands in a help text by those that work in this copy of the game, and keeps its columns aligned.
+    /// </summary>
     public static string ReplaceScriptNamesInHelp(string help) =>
         IsPackaged ? Option().Replace(help, $"{PackagedGameCommand}$1").Replace(GameScript, PackagedGameCommand).Replace(ServiceScript, ServiceCommand) : help;
 

@@ -1,4 +1,6 @@
-/// <summary>Presses buttons at random. For each fault that it finds, it saves a script of clicks that reproduces the fault.</summary>
+/// <summary>
+/// Presses buttons at random. For each fault that it finds, it saves a script of clicks that reproduces the fault.
+/// </summary>
 public sealed class PressRandomButtonsCommand : ICommand
 {
     private static readonly Dictionary<string, Func<RandomInputTest>> RandomInputTestFactoriesByArea = new()

@@ -34,7 +34,10 @@ public static class Debug
         Log(exception.StackTrace ?? "");
     }
 
-    /// <summary>Does nothing: a call only documents an assumption. To check a condition, use <see cref="GameUtility.Assert(bool)"/>.</summary>
+    /// <summary>
+    /// Does nothing: a call only documents an assumption. To check
+    /// a condition, use <see cref="GameUtility.Assert(bool)"/>.
+    /// </summary>
     public static void Assert(bool condition) { }
     public static void Assert(bool condition, object? message) { }
     public static void AssertFormat(bool condition, string message, params object?[] values) { }
@@ -60,7 +63,9 @@ public static class Debug
         false;
 #endif
 
-    /// <summary>A line in the 3D world that helps with debugging. Any 3D view can draw it by handling <see cref="LineDrawn"/>.</summary>
+    /// <summary>
+    /// A line in the 3D world that helps with debugging. Any 3D view can draw it by handling <see cref="LineDrawn"/>.
+    /// </summary>
     public readonly record struct Line(Vector3 Start, Vector3 End, SKColor Color, float Duration, bool DepthTest);
 
     public static event Action<Line>? LineDrawn;

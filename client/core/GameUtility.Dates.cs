@@ -63,7 +63,9 @@ public static partial class GameUtility
         return inNumber.ToString(CultureInfo.InvariantCulture);
     }
 
-    /// <summary>An ordinal number such as "3rd". Numbers for which there is no such text are returned as digits.</summary>
+    /// <summary>
+    /// An ordinal number such as "3rd". Numbers for which there is no such text are returned as digits.
+    /// </summary>
     public static string OrdinalString(int inNumber) =>
         inNumber is >= 0 and <= MaxOrdinalWithText
             ? Localisation.Localise(OrdinalLocalisationID(inNumber))
@@ -118,7 +120,8 @@ public static partial class GameUtility
     }
 
     /// <summary>
-    /// Whether the player's language writes this day of the month as an ordinal: 5th March and 5. März, but 5 mars, although 1er mars.
+    /// Whether the player's language writes this day of the month as an
+    /// ordinal: 5th March and 5. März, but 5 mars, although 1er mars.
     /// </summary>
     private static bool IsDayWrittenAsOrdinal(int day) => Localisation.GetCurrentLanguageColumnName() switch
     {

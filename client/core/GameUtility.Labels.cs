@@ -40,7 +40,8 @@ public static partial class GameUtility
     }
 
     /// <summary>
-    /// Shows the text of a key. If the key is unknown, the key itself is shown. If it is null or empty, the label keeps its text.
+    /// Shows the text of a key. If the key is unknown, the key itself
+    /// is shown. If it is null or empty, the label keeps its text.
     /// </summary>
     public static void SetOptionalTextLocalise(Label? field, string? key, object? placeholderSource = null) => Localisation.Localise(key, field, placeholderSource);
 
@@ -52,7 +53,9 @@ public static partial class GameUtility
     public static void SetOptionalTextIntValue(IReadOnlyList<Label?>? fields, long value, NumberMode mode = NumberMode.None) =>
         SetText(fields, (value, mode), static (text, of) => AppendNumber(text, of.value, of.mode));
 
-    /// <param name="icon">The tag of the picture before the number, such as <see cref="UIConstants.STAFF_ICON"/>.</param>
+    /// <param name="icon">
+    /// The tag of the picture before the number, such as <see cref="UIConstants.STAFF_ICON"/>.
+    /// </param>
     public static void SetOptionalTextIntValue(
         Label? field, long value, string icon, NumberMode mode = NumberMode.None, bool addSpace = true) =>
         SetText(field, (value, icon, mode, addSpace), static (text, of) =>

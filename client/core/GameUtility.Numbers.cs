@@ -32,7 +32,8 @@ public static partial class GameUtility
     }
 
     /// <summary>
-    /// Writes two numbers into a template such as "00.000": the first one replaces the first group of zeros, the second one the last.
+    /// Writes two numbers into a template such as "00.000": the first
+    /// one replaces the first group of zeros, the second one the last.
     /// </summary>
     public static void Format(StringBuilder builder, string format, int firstPlaceholderValue, int secondPlaceholderValue, bool isMilliseconds) =>
         Format(builder, format, firstPlaceholderValue, firstPlaceholderValue, secondPlaceholderValue, isMilliseconds);

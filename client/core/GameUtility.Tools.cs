@@ -26,7 +26,9 @@ public static partial class GameUtility
     public static object? ConvertStringToObject(string text, Type type) =>
         TypeDescriptor.GetConverter(type).ConvertFromInvariantString(text);
 
-    /// <summary>Splits a text into parts with about the same number of words. Parts for which no words are left are null.</summary>
+    /// <summary>
+    /// Splits a text into parts with about the same number of words. Parts for which no words are left are null.
+    /// </summary>
     public static string?[] EvenlySplitString(string text, int inDivisions)
     {
         var words = text.Split(' ');

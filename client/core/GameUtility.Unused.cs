@@ -173,7 +173,8 @@ public static partial class GameUtility
         });
 
     /// <summary>
-    /// Writes a reward on one line: its tokens and money, or else its card packs. If the reward is empty, the label stays as it is.
+    /// Writes a reward on one line: its tokens and money, or else its
+    /// card packs. If the reward is empty, the label stays as it is.
     /// </summary>
     /// <param name="money">In thousands.</param>
     public static void SetOptionalTextReward(Label? field, int money, int tokens, string? cardPackGrade = null, int packCount = 0)
@@ -250,7 +251,10 @@ public static partial class GameUtility
         return new(axes == AnchorType.Y ? now.X : x, axes == AnchorType.X ? now.Y : y);
     }
 
-    /// <summary>Scrolls to a target node at once, without springing back. <paramref name="location"/> has an effect only in vertical lists.</summary>
+    /// <summary>
+    /// Scrolls to a target node at once, without springing back.
+    /// <paramref name="location"/> has an effect only in vertical lists.
+    /// </summary>
     public static void SnapScrollRectTo(
         Node target, ScrollView? view, AnchorType axes, AnchorLocation location, Node? viewport = null)
     {
@@ -326,7 +330,9 @@ public static partial class GameUtility
         camera.Viewport = new(from.X, from.Y, size.X, size.Y);
     }
 
-    /// <summary>Finds the nearest 3D object under a touch that can be tapped, by the bounding box of its mesh.</summary>
+    /// <summary>
+    /// Finds the nearest 3D object under a touch that can be tapped, by the bounding box of its mesh.
+    /// </summary>
     public static bool IsClickOnTapDetectObject(Camera camera, Vector2 touch, [NotNullWhen(true)] out Node? hit)
     {
         var (from, direction) = camera.GetScreenRay(touch);
@@ -345,7 +351,9 @@ public static partial class GameUtility
         return hit != null;
     }
 
-    /// <summary>The distance along a ray to a box, in multiples of the direction's length; infinite if the ray misses the box.</summary>
+    /// <summary>
+    /// The distance along a ray to a box, in multiples of the direction's length; infinite if the ray misses the box.
+    /// </summary>
     private static float DistanceToBoundingBox(Vector3 from, Vector3 direction, Vector3 min, Vector3 max)
     {
         var a = (min - from) / direction;
@@ -359,7 +367,9 @@ public static partial class GameUtility
     public static bool IsChildInHierarchy(Node node, Node? child) => IsParentInHierarchy(child, node);
     public static string GetPath(Node node) => node.Path;
 
-    /// <summary>The vector from the middle of the target node to the pivot of the scroll view's content, in canvas units.</summary>
+    /// <summary>
+    /// The vector from the middle of the target node to the pivot of the scroll view's content, in canvas units.
+    /// </summary>
     private static Vector2 GetScrollOffsetToNode(Node target, ScrollView view)
     {
         Span<Vector2> corners = stackalloc Vector2[4];
@@ -473,7 +483,9 @@ public static partial class GameUtility
     public static float MetersPerSecondToKilometersPerHour(float speed) => speed * 3600 / 1000;
     public static double ConvertBytesToMegabytes(long bytes) => bytes / 1024f / 1024f;
 
-    /// <summary>Parses an enum member from its name or number. Anything else gives the member with the value 0.</summary>
+    /// <summary>
+    /// Parses an enum member from its name or number. Anything else gives the member with the value 0.
+    /// </summary>
     public static T GetEnumFromValue<T>(string inValue) where T : struct, Enum
     {
         if (Enum.TryParse<T>(inValue, out var value)) return value;
@@ -545,7 +557,8 @@ public static partial class GameUtility
     }
 
     /// <summary>
-    /// Switches the node of the component at the index on or off, and the nodes of all other components the opposite way.
+    /// Switches the node of the component at the index on or off,
+    /// and the nodes of all other components the opposite way.
     /// </summary>
     public static void SetActive(IReadOnlyList<Component?> components, bool inIsActive, int index)
     {
@@ -631,7 +644,10 @@ public static partial class GameUtility
 
     public static void SetTextColour(Label? field, SKColor colour) => SetImageColour(field, colour);
 
-    /// <summary>Calls an action with a value when the button is clicked. This listener can only be removed together with all others.</summary>
+    /// <summary>
+    /// Calls an action with a value when the button is clicked.
+    /// This listener can only be removed together with all others.
+    /// </summary>
     public static void AddOnClickListener<T>(Button? button, Action<T>? action, T value)
     {
         if (button.IsAlive() && action != null) button.Clicked.Add(() => action(value));

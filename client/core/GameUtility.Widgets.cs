@@ -95,7 +95,9 @@ public static partial class GameUtility
         if (button.IsAlive()) button.Clicked.RemoveTemporaryListeners();
     }
 
-    /// <summary>Removes the listeners that code has added to the controls in a node or below it. Listeners from the layout stay.</summary>
+    /// <summary>
+    /// Removes the listeners that code has added to the controls in a node or below it. Listeners from the layout stay.
+    /// </summary>
     public static void RemoveAllListeners(Node node)
     {
         foreach (var control in node.GetAllBelow<Control>())
@@ -110,7 +112,9 @@ public static partial class GameUtility
         }
     }
 
-    /// <summary>Whether a touch is inside a node's rectangle. The caller passes the buffers, so that no memory is allocated.</summary>
+    /// <summary>
+    /// Whether a touch is inside a node's rectangle. The caller passes the buffers, so that no memory is allocated.
+    /// </summary>
     public static bool IsClickOnTapDetectOverlayObject(Vector2 touch, Node node, ref SKRect rectangle, Vector2[] corners)
     {
         node.Rect.GetCorners(corners);

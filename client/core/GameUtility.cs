@@ -15,7 +15,9 @@ public static partial class GameUtility
         public AssertException(string message, Exception innerException) : base(message, innerException) { }
     }
 
-    /// <summary>A string builder on loan from the pool. Disposing returns it, so declare it with <c>using</c>.</summary>
+    /// <summary>
+    /// A string builder on loan from the pool. Disposing returns it, so declare it with <c>using</c>.
+    /// </summary>
     public sealed class StringBuilderWrapper : IDisposable
     {
         private readonly StringBuilder mStringBuilder;
@@ -77,7 +79,10 @@ public static partial class GameUtility
 
     public static void Assert(bool inExpression) => Assert(inExpression, "Assertion failed");
 
-    /// <summary>Checks a condition. If it is false, the error dialog ends the session, or an exception is thrown in tests that ask for it.</summary>
+    /// <summary>
+    /// Checks a condition. If it is false, the error dialog ends the
+    /// session, or an exception is thrown in tests that ask for it.
+    /// </summary>
     public static void Assert(bool inExpression, string inErrorMessage, object? context = null)
     {
         if (inExpression) return;

@@ -2,7 +2,8 @@ using System.Text;
 using Career;
 
 /// <summary>
-/// Checks whether a name that the player chooses contains offensive words, and masks such words in other players' names.
+/// Checks whether a name that the player chooses contains
+/// offensive words, and masks such words in other players' names.
 /// </summary>
 public static class ProfaneUtility
 {

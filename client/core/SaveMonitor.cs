@@ -18,7 +18,10 @@ public sealed class SaveMonitor : IDisposable
     /// </summary>
     public static bool Enabled { get; set; }
 
-    /// <summary>Whether a value is skipped, because it contains no collections, or belongs to the interface and not to the career.</summary>
+    /// <summary>
+    /// Whether a value is skipped, because it contains no collections,
+    /// or belongs to the interface and not to the career.
+    /// </summary>
     private static bool IsIgnored(object value) => value is string or Delegate or Type or Component or Node || value.GetType() is { IsPrimitive: true } or { IsEnum: true };
 
     private readonly HashSet<object> mIgnoredObjects = new(ReferenceEqualityComparer.Instance);
@@ -45,7 +48,9 @@ public sealed class SaveMonitor : IDisposable
 
     public int Count => mCollectionInfoList.Count;
 
-    /// <summary>Reports collections whose count has changed. It only reads the counts, because it runs on a thread of its own.</summary>
+    /// <summary>
+    /// Reports collections whose count has changed. It only reads the counts, because it runs on a thread of its own.
+    /// </summary>
     public void LogChangesInWatchedCollections()
     {
         foreach (var info in mCollectionInfoList)

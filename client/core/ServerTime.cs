@@ -35,7 +35,10 @@ public static class DateTimeUtility
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
 
-    /// <summary>The time left until a date. <see cref="DateTime.MinValue"/> stands for no date, and gives <see cref="TimeSpan.MinValue"/>.</summary>
+    /// <summary>
+    /// The time left until a date. <see cref="DateTime.MinValue"/>
+    /// stands for no date, and gives <see cref="TimeSpan.MinValue"/>.
+    /// </summary>
     public static TimeSpan GetTimeUntil(DateTime time) => time == DateTime.MinValue ? TimeSpan.MinValue : time - Now;
 
     public static DateTime SafeParse(string text, DateTime defaultTime) => DateTime.TryParse(text, out var time) ? time : defaultTime;

@@ -1,6 +1,7 @@
 /// <summary>
-/// The objects that belong to one run of the game. Static classes such as <c>Localisation</c> and <c>RandomUtility</c> use
-/// those of the current thread, so that tests can run in parallel. Each area adds its own objects in a file of its own.
+/// The objects that belong to one run of the game. Static classes such as
+/// <c>Localisation</c> and <c>RandomUtility</c> use those of the current thread, so
+/// that tests can run in parallel. Each area adds its own objects in a file of its own.
 /// </summary>
 public sealed partial class Services(GameClock? clock = null, int? seed = null)
 {
@@ -39,8 +40,8 @@ public sealed partial class Services(GameClock? clock = null, int? seed = null)
     public Random Random => field ??= new(Seed);
 
     /// <summary>
-    /// The random numbers for the starting field, the weather and chance events in races. Don't use them for
-    /// anything that is drawn: the number of frames depends on the machine, so the same seed would no longer repeat the race.
+    /// The random numbers for the starting field, the weather and chance events in races. Don't use them for anything
+    /// that is drawn: the number of frames depends on the machine, so the same seed would no longer repeat the race.
     /// </summary>
     public Random RaceRandom => field ??= new(~Seed);
 }

@@ -11,7 +11,9 @@ public sealed class GameTimer
 
     public static float maxDeltaTimeRecip => MaxFrameSeconds;
 
-    /// <summary>The length of one simulation step of a race in seconds. The state machine sets it every frame.</summary>
+    /// <summary>
+    /// The length of one simulation step of a race in seconds. The state machine sets it every frame.
+    /// </summary>
     public static float baseSimulationDeltaTime { get => Services.Current.RaceSimulationStepSeconds ?? 1 / 15f; set => Services.Current.RaceSimulationStepSeconds = value; }
 
     public static float deltaTime => Clock.CappedDelta;

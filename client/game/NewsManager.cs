@@ -204,7 +204,9 @@ public static class NewsFormatter
         && int.TryParse(place, out var locationID) && int.TryParse(layout, out var layoutID)
         ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(locationID, layoutID) : null;
 
-    /// <summary>Draws the picture for a news item: a circuit or an icon. Returns null if the name stands for neither.</summary>
+    /// <summary>
+    /// Draws the picture for a news item: a circuit or an icon. Returns null if the name stands for neither.
+    /// </summary>
     public static Sprite? CreateImage(string name)
     {
         if (CircuitDetailsLookup.GetOutline(FindCircuit(name)) is { } outline)

@@ -1,8 +1,9 @@
 using Career;
 
 /// <summary>
-/// Notifications that wait to be shown on the home screen. When nothing else is open there, the most important one is shown, then
-/// the next, until none is left. This class only counts the waiting notifications of each type; other classes know their contents.
+/// Notifications that wait to be shown on the home screen. When nothing else is open
+/// there, the most important one is shown, then the next, until none is left. This class
+/// only counts the waiting notifications of each type; other classes know their contents.
 /// </summary>
 public sealed class PopupNotificationQueue
 {
@@ -16,7 +17,9 @@ public sealed class PopupNotificationQueue
         CustomEngineUpgradeFinished, OpenAppBundle, RankUpBundle, PostRaceBundle, RWFAvailable, DailyLogin, ReferralReward, Count,
     }
 
-    /// <summary>Seconds to wait for a backend reply that may add a notification. After that, the queue is shown without it.</summary>
+    /// <summary>
+    /// Seconds to wait for a backend reply that may add a notification. After that, the queue is shown without it.
+    /// </summary>
     private const double MaxReplyWaitSeconds = 5;
 
     /// <summary>
@@ -40,7 +43,9 @@ public sealed class PopupNotificationQueue
 
     private static UIManager UI => UIManager.instance;
 
-    /// <summary>Identifies the player and his series in the settings, because several teams on this machine share the settings.</summary>
+    /// <summary>
+    /// Identifies the player and his series in the settings, because several teams on this machine share the settings.
+    /// </summary>
     private static string PlayerAndSeriesKey => $"{MultiplayerClient.instance.data.mPlayfabPlayerID}:{Game.instance.player.playerChampionshipData.currentSeriesID}";
 
     // ---- Waiting notifications ----
@@ -97,11 +102,15 @@ public sealed class PopupNotificationQueue
     private static bool CanOpenNotification => IsHomeScreenOpen && UI is { isChangingScreen: false, isScreenFadeActive: false } && !Game.instance.stateManager.isChangingState
         && !UI.dialogBoxManager.IsDialogOpen() && !Game.instance.tutorialManager.IsAnyTutorialShowing;
 
-    /// <summary>Call when the home screen opens. <paramref name="onAllNotificationsShown"/> runs when all notifications have been shown.</summary>
+    /// <summary>
+    /// Call when the home screen opens. <paramref name="onAllNotificationsShown"/>
+    /// runs when all notifications have been shown.
+    /// </summary>
     public void OnHomeScreenOpened(Action onAllNotificationsShown)
     {
         mOnAllNotificationsShown = onAllNotificationsShown;
-        // If the player didn't finish signing a new driver, he is asked again as soon as he has the money and staff for it.
+        // If the player didn't finish signing a new driver, he is
+        // asked again as soon as he has the money and staff for it.
         if (!IsNotificationInQueue(NotificationType.InDriverHireState) && DriverWaitingForCar is { } driver && ReplaceStaffScreen.CanSign(driver))
             AddNotificationToQueue(NotificationType.InDriverHireState);
     }
@@ -141,7 +150,9 @@ public sealed class PopupNotificationQueue
         if (CanQueueNotification(type)) DoNotification(type);
     }
 
-    /// <summary>Call when a race begins. The race closes the open notification, so this adds it to the queue again.</summary>
+    /// <summary>
+    /// Call when a race begins. The race closes the open notification, so this adds it to the queue again.
+    /// </summary>
     public void RequeueShownNotification()
     {
         if (mShownNotificationType is not (NotificationType.Count or NotificationType.RaceRefund) && IsHomeScreenOpen && UI.dialogBoxManager.IsDialogOpen())
@@ -236,8 +247,9 @@ public sealed class PopupNotificationQueue
         var info = Localisation.Localise(Texts.RaceResultsInfo);
         if (UI.currentScreen is not LobbyScreen && PostRaceRewards.GetPostRaceRewards() is { GM: not (int)GameModes.PlayWithFriends })
             Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "", () => Open(UIScreenType.PostRaceRewardsScreen), Texts.SeeResults, info, Texts.RaceResultsTitle));
-        // Show the result in this dialog if the rewards page would be empty: after a race with friends, or if the rewards were already
-        // paid out before the game was started. A player in a room also gets this dialog, because the rewards page leads out of the room.
+        // Show the result in this dialog if the rewards page would be empty: after a race with
+        // friends, or if the rewards were already paid out before the game was started. A player
+        // in a room also gets this dialog, because the rewards page leads out of the room.
         else if ((PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewards.PendingResult?.RewardsResult) is { } result)
             Show<GenericConfirmationDialogBox>(dialog =>
             {

@@ -1,6 +1,7 @@
 /// <summary>
-/// The player's cards and other items. This file checks the cards at every start of the game: it replaces engines and strategies
-/// in the team's cars that an update of the game has locked again, removes duplicate cards, and merges two copies of an engine.
+/// The player's cards and other items. This file checks the cards at every start of the
+/// game: it replaces engines and strategies in the team's cars that an update of the
+/// game has locked again, removes duplicate cards, and merges two copies of an engine.
 /// </summary>
 public sealed partial class InventoryManager
 {

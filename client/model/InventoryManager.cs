@@ -27,7 +27,10 @@ public sealed partial class InventoryManager
 
     private DateTime mLastTraitUpdateTime;
 
-    /// <summary>Updates the drivers' skills about once a minute, because temporary traits run out by themselves. Never during a race.</summary>
+    /// <summary>
+    /// Updates the drivers' skills about once a minute, because
+    /// temporary traits run out by themselves. Never during a race.
+    /// </summary>
     public void Update()
     {
         var previousUpdateTime = mLastTraitUpdateTime;

@@ -102,12 +102,15 @@ public sealed class LiveGameAccessForUI : GameAccessForUI
 
     public override void ReturnToHomeScreen()
     {
-        // If the player is in the menus already, only open the home screen, so that he keeps his place in the queue for a race.
+        // If the player is in the menus already, only open the home
+        // screen, so that he keeps his place in the queue for a race.
         if (State == EGameState.Frontend) UIManager.instance.navigationBars.frontendTopBar.OnHomeButton();
         else MultiplayerManager.GoToFrontend();
     }
 
-    /// <summary>What traits add to a stat of one of the player's cars: the sum, and the list of these traits as text.</summary>
+    /// <summary>
+    /// What traits add to a stat of one of the player's cars: the sum, and the list of these traits as text.
+    /// </summary>
     private static (float, string) SumAndDescribeTraitModifiers(int car, CarStat stat)
     {
         if (Running?.player?.team is not { } team) return (0, "");

@@ -172,7 +172,9 @@ public sealed class StatsTrait : BaseTrait
         floatValue1 = first.bonusType == StatsTraitBonus.BonusType.PitTimeTenths ? first.bonusValue * 0.1f : 0,
     };
 
-    /// <summary>Adds the stats traits among these ids to a list. Race traits are skipped; unknown ids are logged.</summary>
+    /// <summary>
+    /// Adds the stats traits among these ids to a list. Race traits are skipped; unknown ids are logged.
+    /// </summary>
     public static void Collect(IEnumerable<int> ids, List<StatsTrait> collectedTraits)
     {
         var manager = Game.instance.traitManager;

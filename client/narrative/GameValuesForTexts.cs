@@ -28,7 +28,9 @@ public class GameValuesForTexts
     public virtual string TutorialTeamPrincipalName => "Marit Solheim";
     public virtual string TutorialTeamName => "Voltane";
 
-    /// <summary>A random driver of the race. The last one in the standings is never chosen, unless he is the only one.</summary>
+    /// <summary>
+    /// A random driver of the race. The last one in the standings is never chosen, unless he is the only one.
+    /// </summary>
     public IPerson RandomDriver() =>
         Standings[Standings.Count > 1 ? RandomUtility.GetRandom(0, Standings.Count - 1) : 0];
 

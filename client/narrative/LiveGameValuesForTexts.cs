@@ -25,7 +25,9 @@ public sealed class LiveGameValuesForTexts : GameValuesForTexts
     public override ICircuitValuesForTexts? Circuit => ActiveGame?.sessionManager?.mEventDetails?.circuit ?? base.Circuit;
     public override IReadOnlyList<IPerson> Standings => Session is { } session ? [.. session.mStandings.Select(car => car.driver)] : base.Standings;
 
-    /// <summary>In a race, the driver who drives this car now. Otherwise, the driver whose contract is for this car.</summary>
+    /// <summary>
+    /// In a race, the driver who drives this car now. Otherwise, the driver whose contract is for this car.
+    /// </summary>
     public override IPerson? PlayerDriver(int car) => ActiveGame == null ? base.PlayerDriver(car)
         : Session != null ? ActiveGame.vehicleManager.GetPlayerVehicles().ElementAtOrDefault(car)?.driver : ActiveGame.player?.team?.GetCar(car)?.driver;
 

@@ -1,6 +1,8 @@
 using System.Text;
 
-/// <summary>Fills the placeholders of texts, and finds the person or thing whose gender decides the form of a text.</summary>
+/// <summary>
+/// Fills the placeholders of texts, and finds the person or thing whose gender decides the form of a text.
+/// </summary>
 public static class LocalisationUtility
 {
     /// <summary>Writes the text for a placeholder. If that fails, writes nothing and logs a warning.</summary>
@@ -18,7 +20,9 @@ public static class LocalisationUtility
         }
     }
 
-    /// <summary>Finds the person, team, circuit or player whose gender decides the form of a text; null if the path names none.</summary>
+    /// <summary>
+    /// Finds the person, team, circuit or player whose gender decides the form of a text; null if the path names none.
+    /// </summary>
     public static object? GetObject(string path, StringVariableParser values)
     {
         var name = path.Trim('{', '}', ' ').Split(':')[0];

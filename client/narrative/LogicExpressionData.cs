@@ -61,7 +61,9 @@ public sealed class LogicExpressionData
         }
     }
 
-    /// <exception cref="InvalidOperationException">The text couldn't be parsed, or one of its values can't be calculated or compared.</exception>
+    /// <exception cref="InvalidOperationException">
+    /// The text couldn't be parsed, or one of its values can't be calculated or compared.
+    /// </exception>
     public bool EvaluateExpression(StringVariableParser? values = null) =>
         (_condition ?? throw new InvalidOperationException($"No criteria data for logic expression: {originalExpression}"))(values ?? new());
 
@@ -229,7 +231,9 @@ public sealed class LogicExpressionData
         private FormatException CreateSyntaxError(string expectedPart) => new($"Expected {expectedPart} at \"{text[_textIndex..]}\".");
     }
 
-    /// <summary>A quoted word in a condition. It is converted to the type of the value on the other side of the comparison.</summary>
+    /// <summary>
+    /// A quoted word in a condition. It is converted to the type of the value on the other side of the comparison.
+    /// </summary>
     private sealed record QuotedWord(string Text)
     {
         public object? ConvertToTypeOf(object? other) => other switch

@@ -6,7 +6,9 @@ public interface ISessionDriver : IPerson
     string tyreCompoundTextKey { get; }
 }
 
-/// <summary>A person whose year of birth is known, so that posts can mention it. Some fans have it in their user names.</summary>
+/// <summary>
+/// A person whose year of birth is known, so that posts can mention it. Some fans have it in their user names.
+/// </summary>
 public interface IHasBirthYear
 {
     int GetDateOfBirthYear();

@@ -8,7 +8,9 @@ using static CriteriaEnum;
 /// </summary>
 public static class TextPlaceholderResolvers
 {
-    /// <param name="ResultType">The type of the step's result. Only known for steps with which a placeholder can begin.</param>
+    /// <param name="ResultType">
+    /// The type of the step's result. Only known for steps with which a placeholder can begin.
+    /// </param>
     public sealed record KeywordResolver(Type? ResultType, Func<object?, StringBuilder?, StringVariableParser, object?> Resolve);
 
     private static GameValuesForTexts CurrentGameValues => Services.Current.GameValuesForTexts;

@@ -1,7 +1,9 @@
 using Career;
 using Source = Career.SourceEnum.Source;
 
-/// <summary>Shows posts about events in the team. The callback <c>then</c> is called when the player has closed the post.</summary>
+/// <summary>
+/// Shows posts about events in the team. The callback <c>then</c> is called when the player has closed the post.
+/// </summary>
 public static class TweetsAboutPlayerTeam
 {
     public static void ShowTweet(Source source, DriverInventoryItem? driver, Action? then = null, TweetAccesssoryData? extra = null) =>
@@ -19,7 +21,9 @@ public static class TweetsAboutPlayerTeam
         if (App.IsActive()) App.instance.notifications.AskForPermission();
     }
 
-    /// <returns>The kind of post that a driver writes when he gets this trait; <see cref="Source.Count"/> if he writes none.</returns>
+    /// <returns>
+    /// The kind of post that a driver writes when he gets this trait; <see cref="Source.Count"/> if he writes none.
+    /// </returns>
     public static Source GetTweetTopicForTrait(int trait) => TraitManager.GetDesignStringFromTraitID(trait) switch
     {
         "DS19" => Source.TraitHappy,

@@ -35,7 +35,9 @@ public sealed class TweetsDatabase
 
     public int GetNumberOfTweetsForSource(SourceEnum.Source inSource) => tweets[(int)inSource].tweets.Count;
 
-    /// <summary>Chooses a post that the player hasn't read lately and whose condition is met; null if there is none.</summary>
+    /// <summary>
+    /// Chooses a post that the player hasn't read lately and whose condition is met; null if there is none.
+    /// </summary>
     public TweetData? GetTweet(SourceEnum.Source inSource, TweetManager tweet_manager, bool allow_reset = true, StringVariableParser? values = null)
     {
         mTweetCache.Clear();

@@ -18,18 +18,24 @@ public sealed class DeadReckoning
 
     private const float MinSpeedRatioToOtherCars = 0.2f, MaxSpeedRatioToOtherCars = 3, MaxStandstillSpeed = 1;
 
-    /// <summary>How long a car usually stands in its pit box, in seconds of race time, which passes faster than real time.</summary>
+    /// <summary>
+    /// How long a car usually stands in its pit box, in seconds of race time, which passes faster than real time.
+    /// </summary>
     private const float PitStopSeconds = 4;
 
     /// <summary>Seconds that a car needs from a standstill to its usual speed.</summary>
     private const float SecondsToUsualSpeed = 3;
 
-    /// <summary>The acceleration of a car in metres per second squared. The seconds are race time, which passes faster than real time.</summary>
+    /// <summary>
+    /// The acceleration of a car in metres per second squared. The
+    /// seconds are race time, which passes faster than real time.
+    /// </summary>
     private const float Acceleration = 15;
 
     /// <summary>
-    /// <c>SecondsAtLastSpeed</c>: for how many seconds a predicted car keeps its last speed if the usual speed at its
-    /// position isn't known. <c>SecondsToRacingLine</c>: how many seconds a car beside the racing line takes to return to it.
+    /// <c>SecondsAtLastSpeed</c>: for how many seconds a predicted car keeps its last
+    /// speed if the usual speed at its position isn't known. <c>SecondsToRacingLine</c>:
+    /// how many seconds a car beside the racing line takes to return to it.
     /// </summary>
     private const float SecondsAtLastSpeed = 1, SecondsToRacingLine = 0.7f;
 
@@ -46,7 +52,9 @@ public sealed class DeadReckoning
 
     private static TrackSpeedProfile Field => MultiplayerGame.instance.trackSpeedProfile;
 
-    /// <summary>Discards the predicted path, because the update object from which it starts may be reused for another update.</summary>
+    /// <summary>
+    /// Discards the predicted path, because the update object from which it starts may be reused for another update.
+    /// </summary>
     public void DiscardPath() => mPredictedPath = null;
 
     public void MeasurePace(Vehicle car, FrequentNetworkState from, FrequentNetworkState to, float seconds)
@@ -88,7 +96,9 @@ public sealed class DeadReckoning
             : predictedPoint;
     }
 
-    /// <param name="pace">The car's speed at its last update, in metres a second. The prediction starts with this speed.</param>
+    /// <param name="pace">
+    /// The car's speed at its last update, in metres a second. The prediction starts with this speed.
+    /// </param>
     /// <returns>The car's path after the update. It has no end unless the car comes to a stop.</returns>
     public IEnumerable<PredictedPosition> PredictMovement(Vehicle car, FrequentNetworkState last, float pace)
     {
@@ -100,7 +110,8 @@ public sealed class DeadReckoning
         var points = drivingLine.splinePositions;
         var point = drivingLine.FindClosestPointIDToPosition(from,
             path.EstimateGateDistance(path.gates[PathUtility.WrapIndex(last.previousGateID, path.gates.Count)], drivingLine.length));
-        // If the car isn't on the racing line, for example because it drives beside another car, it returns to the line.
+        // If the car isn't on the racing line, for example because
+        // it drives beside another car, it returns to the line.
         var sidewaysOffset = SimVector3.Dot(Flatten(from - points[point].position), points[point].right);
         var forwardOffset = SimVector3.Dot(Flatten(from - points[point].position), points[point].forward);
         var (meanSpeedOfAllCars, speed) = (Field.Mean ?? pace, pace);

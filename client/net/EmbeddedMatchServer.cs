@@ -4,8 +4,9 @@ using Backend;
 using MatchServer;
 
 /// <summary>
-/// The match server inside this game, which starts when a race needs it. Other games on this machine can use it, too.
-/// If the game has a window, the server runs on threads of its own. Otherwise the game runs a step of the server in each frame.
+/// The match server inside this game, which starts when a race needs it. Other games
+/// on this machine can use it, too. If the game has a window, the server runs on
+/// threads of its own. Otherwise the game runs a step of the server in each frame.
 /// </summary>
 public sealed class EmbeddedMatchServer : IDisposable
 {
@@ -36,7 +37,10 @@ public sealed class EmbeddedMatchServer : IDisposable
         run.MatchServerKeyPair = BackgroundWork.Start(() => new ServerKeyPair(null, now), first: true);
     }
 
-    /// <summary>Starts the server, but only if the careers are kept in this game. Other games use the match server of their backend.</summary>
+    /// <summary>
+    /// Starts the server, but only if the careers are kept in this
+    /// game. Other games use the match server of their backend.
+    /// </summary>
     public static void Open()
     {
         var run = Services.Current;
@@ -111,7 +115,10 @@ public sealed partial class Services
     /// </summary>
     public Task<ServerKeyPair>? MatchServerKeyPair { get; set; }
 
-    /// <summary>Whether the game has a window. Without one, for example in tests, the game's time only advances when a frame is run.</summary>
+    /// <summary>
+    /// Whether the game has a window. Without one, for example in
+    /// tests, the game's time only advances when a frame is run.
+    /// </summary>
     public bool HasGameWindow { get; init; }
 
     /// <summary>

@@ -1,9 +1,10 @@
 using System.Numerics;
 
 /// <summary>
-/// Moves a car on screen by the updates from the match server. While updates are late, the car's movement is predicted.
-/// After a wrong prediction, the car continues from its position on screen, and drives faster or slower until the error is
-/// corrected, so that it doesn't jump. If the error is too large, the scene is covered while the car is moved to its right position.
+/// Moves a car on screen by the updates from the match server. While updates are late, the car's
+/// movement is predicted. After a wrong prediction, the car continues from its position on
+/// screen, and drives faster or slower until the error is corrected, so that it doesn't jump. If
+/// the error is too large, the scene is covered while the car is moved to its right position.
 /// </summary>
 public class FrequentStateController : NetworkStateController
 {
@@ -29,9 +30,9 @@ public class FrequentStateController : NetworkStateController
     private const double MaxSecondsTooEarlyOrLate = 3, MaxCarSpeedChangeFraction = 0.25, MaxBriefCarSlowdownFraction = 0.8, CatchUpAcceleration = 0.8;
 
     /// <summary>
-    /// After a wrong prediction, a car can be beside its real path on screen. It then moves back to this path gradually.
-    /// <c>MaxOffsetFromServerPath</c>: the largest distance that is corrected in this way, in metres.
-    /// <c>ReturnToPathSeconds</c>: how long it takes to move back by about two thirds of the distance.
+    /// After a wrong prediction, a car can be beside its real path on screen. It then moves back to this path
+    /// gradually. <c>MaxOffsetFromServerPath</c>: the largest distance that is corrected in this way, in
+    /// metres. <c>ReturnToPathSeconds</c>: how long it takes to move back by about two thirds of the distance.
     /// <c>MaxReturnToPathSpeed</c>: the highest speed at which the car moves back, in metres per second.
     /// </summary>
     private const float MaxOffsetFromServerPath = 15, ReturnToPathSeconds = 0.5f, MaxReturnToPathSpeed = 15;
@@ -65,9 +66,10 @@ public class FrequentStateController : NetworkStateController
     private double mLastDisplayedRaceTime, mNewestUpdateTime;
 
     /// <summary>
-    /// The time of the last update before a gap in the updates, if the car can't drive on smoothly after the gap: nobody
-    /// can tell how it has driven since, or it is too far from its real position on screen. Otherwise null. With the updates
-    /// after the gap, the car would jump. So they are only used when <see cref="ResyncSceneFade"/> has covered the picture.
+    /// The time of the last update before a gap in the updates, if the car can't drive on
+    /// smoothly after the gap: nobody can tell how it has driven since, or it is too far from its
+    /// real position on screen. Otherwise null. With the updates after the gap, the car would
+    /// jump. So they are only used when <see cref="ResyncSceneFade"/> has covered the picture.
     /// </summary>
     private double? mCarPathUnknownSince;
     private bool mAreCarCoordinatesGuessed;
@@ -99,7 +101,8 @@ public class FrequentStateController : NetworkStateController
         // Mark its position as a guess, so that the next update corrects it without a visible jump.
         var secondsSinceUpdate = DisplayedRaceTime - inEntry.serverTime;
         mAreCarCoordinatesGuessed = secondsSinceUpdate > LongUpdateGapSeconds;
-        // If the player joins a running race, keep the scene covered until the next updates show where the cars really are.
+        // If the player joins a running race, keep the scene covered
+        // until the next updates show where the cars really are.
         if (networkStates.Count == 1 && secondsSinceUpdate is >= 0 and <= LongUpdateGapSeconds && Fade.CoverOpacity > 0) Fade.Request(mLastDisplayedRaceTime);
     }
 
@@ -119,7 +122,8 @@ public class FrequentStateController : NetworkStateController
     {
         var currentTime = GetCurrentClientTimeStamp();
         var elapsedSeconds = Math.Clamp(currentTime - mLastDisplayedRaceTime, 0, 1);
-        // Only measure the speed in the first step of a frame, because further steps in the same frame don't move the car.
+        // Only measure the speed in the first step of a frame,
+        // because further steps in the same frame don't move the car.
         if (elapsedSeconds > 0)
         {
             mDrawnCarSpeed = Flatten(inVehicle.position - mShownPosition).magnitude / elapsedSeconds;
@@ -161,9 +165,10 @@ public class FrequentStateController : NetworkStateController
     private double GetSecondsSincePreviousUpdate(int updateIndex) => networkStates[updateIndex].serverTime - networkStates[updateIndex - 1].serverTime;
 
     /// <summary>
-    /// Tries to let the car drive on from its position on screen, so that it doesn't jump. Finds the nearest point on its
-    /// real path, and stores how many metres and seconds the car is away from it, so that this error can be corrected
-    /// gradually. The path leads through the car's first <paramref name="count"/> updates, and is predicted from there.
+    /// Tries to let the car drive on from its position on screen, so that it doesn't jump.
+    /// Finds the nearest point on its real path, and stores how many metres and seconds the
+    /// car is away from it, so that this error can be corrected gradually. The path leads
+    /// through the car's first <paramref name="count"/> updates, and is predicted from there.
     /// </summary>
     /// <returns>False if the error is too large to be corrected gradually.</returns>
     private bool TryRejoinServerPath(Vehicle car, int count)
@@ -260,7 +265,9 @@ public class FrequentStateController : NetworkStateController
     private static float GetSecondsBetweenUpdates(NetworkStateEntry from, NetworkStateEntry to) =>
         Math.Max((float)(to.serverTime - from.serverTime), (float)GameTimer.baseSimulationDeltaTime);
 
-    /// <summary>Finds the point of a path that is closest to a position and a time, and when the car is there.</summary>
+    /// <summary>
+    /// Finds the point of a path that is closest to a position and a time, and when the car is there.
+    /// </summary>
     private static (double Time, SimVector3 Place) FindNearestPoint(List<(double Time, SimVector3 Place)> pathPoints, SimVector3 position, double expectedTime)
     {
         var nearestTime = expectedTime;

@@ -10,7 +10,9 @@ public sealed class MultiplayerManager : Component
 
     public static MultiplayerManager? instance => Services.HasCurrent ? Services.Current.Multiplayer : null;
 
-    /// <summary>Runs early in the frame, so that everything else already finds what has arrived over the network.</summary>
+    /// <summary>
+    /// Runs early in the frame, so that everything else already finds what has arrived over the network.
+    /// </summary>
     public override int FrameCallbackOrder => -30;
     public MultiplayerClient mClient { get; } = new();
     public bool isLocalSimulation => false;
@@ -63,7 +65,9 @@ public sealed class MultiplayerManager : Component
 
 public sealed class MultiplayerClient
 {
-    /// <summary>The client. It also exists in runs without the MultiplayerManager component, such as tests and tools.</summary>
+    /// <summary>
+    /// The client. It also exists in runs without the MultiplayerManager component, such as tests and tools.
+    /// </summary>
     public static MultiplayerClient instance => Services.Current.Multiplayer?.mClient ?? (Services.Current.MultiplayerClientForTestsAndTools ??= new());
     public static MultiplayerClient sInstance => instance;
 
@@ -181,7 +185,10 @@ public sealed class MultiplayerManagers(MultiplayerClient client)
     }
 }
 
-/// <summary>Base class for the stages of a match, each of which repeats its requests to the match server until they are answered.</summary>
+/// <summary>
+/// Base class for the stages of a match, each of which repeats
+/// its requests to the match server until they are answered.
+/// </summary>
 public abstract class MatchServerRequester(MultiplayerClient client)
 {
     private readonly List<MultiplayerMessageLoop> mRepeatedRequests = [];
@@ -209,7 +216,10 @@ public abstract class MatchServerRequester(MultiplayerClient client)
 
     protected void StopMessageLoops() => mRepeatedRequests.ForEach(loop => loop.Stop());
 
-    /// <summary>Logs the player in to the match server again, for example because the server was restarted and has forgotten him.</summary>
+    /// <summary>
+    /// Logs the player in to the match server again, for example
+    /// because the server was restarted and has forgotten him.
+    /// </summary>
     /// <param name="onLoginQueued">Called if the server is full and others log in first.</param>
     protected void LogInAgain(Action onDone, Action? onFailed = null, Action? onLoginQueued = null) =>
         ServerLogin.Login(_ => onDone(), reason =>

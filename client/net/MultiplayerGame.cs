@@ -1,4 +1,6 @@
-/// <summary>Prepares a race on a circuit and starts loading it, whether it runs on a match server or on this machine.</summary>
+/// <summary>
+/// Prepares a race on a circuit and starts loading it, whether it runs on a match server or on this machine.
+/// </summary>
 public sealed class MultiplayerGame
 {
     public static MultiplayerGame instance => MultiplayerClient.instance.game;
@@ -50,8 +52,9 @@ public sealed class MultiplayerGame
         var client = MultiplayerClient.instance;
         // The first updates show the cars on the starting grid, where they stay until the start.
         var time = client.time.sync.raceStart;
-        // If the race has already started, the first updates no longer show the cars on the grid. So use the time at which
-        // these updates arrived. This happens if the player joins a running race, or if he lost his connection on the grid.
+        // If the race has already started, the first updates no longer show the cars
+        // on the grid. So use the time at which these updates arrived. This happens if
+        // the player joins a running race, or if he lost his connection on the grid.
         if (client.time.time >= time)
             time = Math.Min(Game.instance.vehicleManager.vehicles[0].frequentStateController.GetCurrentClientTimeStamp(), client.data.mCarPositionsArrivalTime);
         ProcessNetworkStates(client.data.mFrequentUpdateData, NetworkStateType.FrequentData, time);
@@ -131,7 +134,10 @@ public sealed class MultiplayerGame
         return copy;
     }
 
-    /// <summary>Whether the circuit has the path on which the car is, according to the update. Not every circuit has run-off lanes.</summary>
+    /// <summary>
+    /// Whether the circuit has the path on which the car is,
+    /// according to the update. Not every circuit has run-off lanes.
+    /// </summary>
     private static bool HasValidPathType(NetworkState inState) =>
         inState is not FrequentNetworkState { currentPathType: (int)SimPathController.PathType.CrashLane } || Game.instance.sessionManager.circuit?.HasCrashLanes() == true;
 

@@ -3,9 +3,9 @@ using System.Net;
 using System.Net.Sockets;
 
 /// <summary>
-/// The game's only connection to the match server. A thread receives the packets and queues them, and the game processes
-/// about one per frame. Without a window, for example in tests, there is no such thread: each frame reads the packets
-/// itself, because frames then pass so fast that a thread would deliver packets many frames too late.
+/// The game's only connection to the match server. A thread receives the packets and queues them, and the game
+/// processes about one per frame. Without a window, for example in tests, there is no such thread: each frame reads
+/// the packets itself, because frames then pass so fast that a thread would deliver packets many frames too late.
 /// </summary>
 public sealed class MultiplayerNetwork
 {
@@ -48,7 +48,9 @@ public sealed class MultiplayerNetwork
     }
 
     /// <summary>Sets the server that the game talks to from now on.</summary>
-    /// <param name="inPublicAddress">The address by which other players know the server, if this player reaches it by a different one.</param>
+    /// <param name="inPublicAddress">
+    /// The address by which other players know the server, if this player reaches it by a different one.
+    /// </param>
     public void SetTarget(IPAddress inAddress, IPAddress? inPublicAddress = null)
     {
         mTargetIP = new(inAddress, targetPort);
@@ -148,7 +150,8 @@ public sealed class MultiplayerNetwork
         if (mListenerThread == null && mClient is { } socket) ReceiveAllPackets(socket);
         if (Interlocked.Exchange(ref mRejectionReason, null) is { } fault) PacketValidator.Report(fault);
         if (mMultiplayerClient.data.isSessionValid && mProcessPackets) orders.OnUpdate();
-        // Usually one packet per frame is enough. Process more after a long frame or a pause, because the game would otherwise never catch up.
+        // Usually one packet per frame is enough. Process more after a long
+        // frame or a pause, because the game would otherwise never catch up.
         for (var count = Math.Max(1, (int)(Clock.RealDelta * 30)) + mPacketQueue.Count / 4; count > 0 && mPacketQueue.TryDequeue(out var next); count--)
         {
             statusManager.SecondsPacketWaitedForProcessing = mNow() - next.Arrived;
@@ -165,7 +168,9 @@ public sealed class MultiplayerNetwork
 
     // ---- Sending ----
 
-    /// <returns>False without a server or a login. True only means that the message was sent, not that it arrives.</returns>
+    /// <returns>
+    /// False without a server or a login. True only means that the message was sent, not that it arrives.
+    /// </returns>
     public bool SendMessage(MessageType inType, NetworkPacketMessage? inMessage = null)
     {
         var data = mMultiplayerClient.data;
@@ -205,7 +210,8 @@ public sealed class MultiplayerNetwork
         }
         catch (SocketException error)
         {
-            // Treat an error like a message that got lost on its way: the caller repeats the message, and gives up after a while.
+            // Treat an error like a message that got lost on its way: the
+            // caller repeats the message, and gives up after a while.
             Debug.Log($"Socket Error Code - {error.SocketErrorCode} - {error.Message}");
         }
         return true;

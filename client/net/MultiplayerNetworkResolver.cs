@@ -3,7 +3,9 @@ using System.Net.Sockets;
 using Backend;
 using Career;
 
-/// <summary>Gets the address of the player's match server from the backend, and checks whether the server answers.</summary>
+/// <summary>
+/// Gets the address of the player's match server from the backend, and checks whether the server answers.
+/// </summary>
 public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
 {
     private const int iterationsNumber = 3;
@@ -17,7 +19,9 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
 
     public bool isRunning => mSuccessHandler != null;
 
-    /// <summary>Whether the game has tried to reach a match server, but none has replied since the game was started.</summary>
+    /// <summary>
+    /// Whether the game has tried to reach a match server, but none has replied since the game was started.
+    /// </summary>
     public bool hasNoServerReplied => mHasRequestTimedOut && mLastIPServerUsed == null;
 
     public void Run(Action onSuccess, Action onTimeout)
@@ -59,7 +63,8 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         var backendHost = Services.Current.Backend is RemoteBackend backend && backend.Host != server.ServerDns ? backend.Host : null;
         new Thread(() =>
         {
-            // Also try the address of the backend. Many routers don't let players reach a server in their own home by its public name.
+            // Also try the address of the backend. Many routers don't let
+            // players reach a server in their own home by its public name.
             var addresses = LookUpAddresses(server.ServerDns, server)
                 .Concat(backendHost == null ? [] : LookUpAddresses(backendHost, server).Where(IsLocalNetworkAddress)).Distinct().ToArray();
             lock (this) mServerLookupResult = (run, addresses);
@@ -120,7 +125,8 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
             receivedMessageHandler = (packet, _) =>
             {
                 var address = addresses[(sentCount - 1) % addresses.Length];
-                // If this isn't the server of the last match, the player has to log in, because this server doesn't know him.
+                // If this isn't the server of the last match, the player
+                // has to log in, because this server doesn't know him.
                 if (!address.Equals(mLastIPServerUsed)) client.managers.serverLoginManager.SetPlayerToReauth();
                 mLastIPServerUsed = address;
                 FinishSearch(packet.ReadBody<RSPHealthPacket>().response == 0);

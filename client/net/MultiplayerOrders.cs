@@ -7,7 +7,9 @@ public sealed class MultiplayerOrderEntry(MultiplayerOrder order)
 
     public MultiplayerOrder order { get; } = order;
 
-    /// <summary>When the server's confirmation arrived. In older updates of the race, the order may not have taken effect yet.</summary>
+    /// <summary>
+    /// When the server's confirmation arrived. In older updates of the race, the order may not have taken effect yet.
+    /// </summary>
     public double timeOfConfirmation { get; private set; }
 
     public bool ShouldBeSent() => mLastTimeOrderSent == null || MultiplayerTime.instance.time >= mLastTimeOrderSent + WaitingAckTimer;
@@ -31,7 +33,10 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
         mEntries.Add(new(orderToSend));
     }
 
-    /// <summary>Sends all orders that are due, newest first. An order that is sent replaces older ones of the same kind, which are dropped.</summary>
+    /// <summary>
+    /// Sends all orders that are due, newest first. An order that is
+    /// sent replaces older ones of the same kind, which are dropped.
+    /// </summary>
     public void OnUpdate()
     {
         while (mEntries.FindLast(entry => entry.ShouldBeSent()) is { } dueEntry) SendEntry(dueEntry);
@@ -44,7 +49,10 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
         mEntries.RemoveAll(other => other != inEntry && IsOrderFor(other, inEntry.order.group, inEntry.order.targetVehicleID));
     }
 
-    /// <summary>Removes the confirmed order. Returns false, and does nothing, if it was already confirmed or a newer one has replaced it.</summary>
+    /// <summary>
+    /// Removes the confirmed order. Returns false, and does nothing,
+    /// if it was already confirmed or a newer one has replaced it.
+    /// </summary>
     public bool ProcessAcknowledgement(MSG_ORDER_Acknowledgement inAcknowledgement)
     {
         if (mEntries.Find(entry => entry.order.ID == inAcknowledgement.orderID) is not { } confirmedEntry) return false;

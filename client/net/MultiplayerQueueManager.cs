@@ -81,7 +81,10 @@ public sealed class MultiplayerQueueManager : MatchServerRequester
         }
     }
 
-    /// <summary>The request to join the queue. The server only needs the game mode: the backend knows which race the player has paid for.</summary>
+    /// <summary>
+    /// The request to join the queue. The server only needs the game
+    /// mode: the backend knows which race the player has paid for.
+    /// </summary>
     private ORDQueueJoin GetQueueJoinMessage()
     {
         var mode = Client.data.mGameMode;

@@ -65,12 +65,16 @@ public sealed class MultiplayerRaceManager : MatchServerRequester
     }
 }
 
-/// <summary>Requests the tyre history of all cars after the end of a race, before the pages with the result are shown.</summary>
+/// <summary>
+/// Requests the tyre history of all cars after the end of a race, before the pages with the result are shown.
+/// </summary>
 public sealed class MultiplayerRaceEndManager : MatchServerRequester
 {
     public enum RaceEndState { Idle, Running }
 
-    /// <summary>Seconds to wait for the history of tyres. After that, the player gets to the podium without it.</summary>
+    /// <summary>
+    /// Seconds to wait for the history of tyres. After that, the player gets to the podium without it.
+    /// </summary>
     private const float Timeout = 20;
 
     private readonly MultiplayerMessageLoop mPingLoop, mSyncLapDataLoop;

@@ -32,7 +32,9 @@ public sealed class MultiplayerReconnect
         callback?.Invoke(mReconnectStatus);
     }
 
-    /// <param name="callback">Receives the address of the match's server; null if the player is in no match any more.</param>
+    /// <param name="callback">
+    /// Receives the address of the match's server; null if the player is in no match any more.
+    /// </param>
     public static void FindMatchServer(Action<string?> callback) => PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([playerInRaceFlag]),
         reply => callback(reply.Data.TryGetValue(playerInRaceFlag, out var text) ? Json.Read<PlayerReconnectNormalData>(text).clusterIPAddress : null), _ => { });
 

@@ -62,7 +62,8 @@ public sealed class MultiplayerResourcesManager : MatchServerRequester
                 if (matchData.playerData.Length is 0 or > TeamManager.TEAM_COUNT
                     || matchData.playerData.Any(team => team.playerTeamIndex is < 0 or >= TeamManager.TEAM_COUNT)) return false;
                 Client.time.sync.SetupSyncedTime(matchData);
-                // Set the colours of the players' teams first. SetupTeams then gives the computer teams their own colours.
+                // Set the colours of the players' teams first. SetupTeams
+                // then gives the computer teams their own colours.
                 Game.instance.championship.GivePlayerColourToTeam(Array.FindIndex(matchData.playerData,
                     team => team.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) is >= 0 and var own
                     ? matchData.playerData[own].playerTeamIndex : TeamManager.PLAYER_TEAM_INDEX);

@@ -3,7 +3,8 @@ public enum MPManagerSetupState { Iddle, SetupRace, SetupSend, SetupComplete }
 public enum MPManagerSetupStatus { Iddle, SetupRace, WaitingOthersSetup, SetupComplete, WaitGameModeData, InRace, RaceEnded, NoRaceFound, Setup_Error, Timeout }
 
 /// <summary>
-/// Sends the player's choice of tyres for the start, and then fetches the starting grid and the first updates of the race.
+/// Sends the player's choice of tyres for the start, and then
+/// fetches the starting grid and the first updates of the race.
 /// </summary>
 public sealed class MultiplayerSetupManager : MatchServerRequester
 {
@@ -130,7 +131,8 @@ public sealed class MultiplayerSetupManager : MatchServerRequester
             case MessageType.MATCH_response_ResourceData: Client.time.sync.SetupSyncedTime(inPacket.ReadBody<MSG_Response_ResourceData>()); break;
             case MessageType.MATCH_response_Setup_QualifyingResults:
                 Game.instance.teamManager.SetupQualifyingData(Read<MSG_Response_Setup_QualifyingResults>(inPacket).qualifyingResults);
-                // If the server hasn't confirmed the player's tyres yet, send them before the next request, so that its reply already includes them.
+                // If the server hasn't confirmed the player's tyres yet, send them
+                // before the next request, so that its reply already includes them.
                 if (mSetupLoop.isRunning) OnSendMessageHandler(MessageType.MATCH_command_Setup);
                 Request(PingSetupStage.FrequentData);
                 break;

@@ -1,4 +1,7 @@
-/// <summary>Submits the player's team to the backend before a race, because the race is run with the team that the backend knows.</summary>
+/// <summary>
+/// Submits the player's team to the backend before a race,
+/// because the race is run with the team that the backend knows.
+/// </summary>
 public sealed class MultiplayerSubmission
 {
     public enum State { None, PlayerLiveryQuery, DeckSubmission }

@@ -8,10 +8,11 @@ public sealed class MultiplayerTime
     private const double MaxGradualClockCorrectionSeconds = 0.2, MaxClockCorrectionPerSecond = 0.05;
 
     /// <summary>
-    /// On a bad connection, the race is shown with an additional delay, so that the cars keep moving until the next update
-    /// arrives. It depends on the longest recent gap, which is the time from when an update was sent until the next one
-    /// arrived. The delay is this gap plus <c>DisplayDelayMarginSeconds</c>, minus <c>UsualUpdateGapSeconds</c>. Gaps
-    /// of <c>LostConnectionSeconds</c> or more don't count, because the connection was lost.
+    /// On a bad connection, the race is shown with an additional delay, so that the cars keep
+    /// moving until the next update arrives. It depends on the longest recent gap, which is
+    /// the time from when an update was sent until the next one arrived. The delay is this
+    /// gap plus <c>DisplayDelayMarginSeconds</c>, minus <c>UsualUpdateGapSeconds</c>. Gaps of
+    /// <c>LostConnectionSeconds</c> or more don't count, because the connection was lost.
     /// </summary>
     private const double UsualUpdateGapSeconds = 0.4, DisplayDelayMarginSeconds = 0.15, LostConnectionSeconds = 1;
 
@@ -51,7 +52,9 @@ public sealed class MultiplayerTime
         extraDisplayDelaySeconds += Math.Clamp(Math.Max(0, mLongestUpdateGapSeconds + DisplayDelayMarginSeconds - UsualUpdateGapSeconds) - extraDisplayDelaySeconds, -max, max);
     }
 
-    /// <summary>Advances the clock by the real length of the frame, even if the frame was long because something was loading.</summary>
+    /// <summary>
+    /// Advances the clock by the real length of the frame, even if the frame was long because something was loading.
+    /// </summary>
     public void OnUpdate()
     {
         AdjustRaceDisplayDelay();
@@ -67,9 +70,12 @@ public sealed class MultiplayerTime
         mSecondsBehindServer = 0;
     }
 
-    /// <summary>Sets the clock by the server's time. Small differences are corrected gradually, large ones at once.</summary>
+    /// <summary>
+    /// Sets the clock by the server's time. Small differences are corrected gradually, large ones at once.
+    /// </summary>
     /// <param name="inUncertaintyMS">
-    /// By how many milliseconds the received time may be wrong. Only the part of a difference that exceeds this is corrected.
+    /// By how many milliseconds the received time may be wrong. Only
+    /// the part of a difference that exceeds this is corrected.
     /// </param>
     public void Synchronise(double inServerTimeMS, double inUncertaintyMS = 0)
     {

@@ -1,4 +1,6 @@
-/// <summary>The state of a car, and the time at which the car was in this state, in seconds by the match server's clock.</summary>
+/// <summary>
+/// The state of a car, and the time at which the car was in this state, in seconds by the match server's clock.
+/// </summary>
 /// <param name="isGuess">Whether this state wasn't received, but guessed to fill a gap between two updates.</param>
 public sealed record NetworkStateEntry(double serverTime, NetworkState networkState, bool isGuess = false);
 
@@ -14,7 +16,9 @@ public abstract class NetworkStateController
     /// <summary>The updates of the car, sorted by time.</summary>
     private readonly List<NetworkStateEntry> mNetworkStates = [];
 
-    /// <summary>How many seconds the car on screen is behind the match server's clock if the connection is good.</summary>
+    /// <summary>
+    /// How many seconds the car on screen is behind the match server's clock if the connection is good.
+    /// </summary>
     protected virtual float networkDelay => 0.35f;
 
     public IReadOnlyList<NetworkStateEntry> networkStates => mNetworkStates;
@@ -35,7 +39,8 @@ public abstract class NetworkStateController
             mNetworkStates.RemoveAt(0);
         }
 
-        // Packets can arrive out of order or twice. Drop an update that is too late to be shown, or that would change a predicted path.
+        // Packets can arrive out of order or twice. Drop an update that
+        // is too late to be shown, or that would change a predicted path.
         var place = mNetworkStates.FindIndex(entry => entry.serverTime >= inEntry.serverTime);
         if (place < 0) mNetworkStates.Add(inEntry);
         else if (inEntry.serverTime > playbackTime && inEntry.serverTime < mNetworkStates[place].serverTime
@@ -92,7 +97,9 @@ public abstract class NetworkStateController
         return null;
     }
 
-    /// <summary>Puts a car where a single update says, because there is no earlier update or the race isn't running.</summary>
+    /// <summary>
+    /// Puts a car where a single update says, because there is no earlier update or the race isn't running.
+    /// </summary>
     protected virtual void SetState(Vehicle inVehicle, NetworkStateEntry inEntry) { }
     protected abstract void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float interpolationFactor);
 
@@ -129,8 +136,8 @@ public sealed class RegularStateController : NetworkStateController
         }
         data.fuel.fuelLapCount = SimMathf.Lerp(data.fuel.fuelLapCount, SimMathf.Lerp(from.fuelLapCount, to.fuelLapCount, interpolationFactor), LerpValue);
         data.fuel.fuelLapDelta = SimMathf.Lerp(data.fuel.fuelLapDelta, SimMathf.Lerp(from.fuelLapDelta, to.fuelLapDelta, interpolationFactor), LerpValue);
-        // While updates were missing, the game may have counted a lap too many, so take the lap from the update. Not in the
-        // first quarter of a lap, because there the update may still be from before the car crossed the line.
+        // While updates were missing, the game may have counted a lap too many, so take the lap from the update. Not
+        // in the first quarter of a lap, because there the update may still be from before the car crossed the line.
         if (inVehicle.pathController.GetDistanceAlongTrackPath01() > .25f) data.currentLap = to.currentLap;
     }
 

@@ -1,12 +1,16 @@
 using System.Buffers.Binary;
 using System.Net;
 
-/// <summary>Checks whether data can be a packet of the match server. Each check returns what is wrong, or null.</summary>
+/// <summary>
+/// Checks whether data can be a packet of the match server. Each check returns what is wrong, or null.
+/// </summary>
 public static class PacketValidator
 {
     private const int Header = 4;
 
-    /// <summary>Logs why a packet was rejected. Each reason is logged only once, so that floods of junk can't fill the log.</summary>
+    /// <summary>
+    /// Logs why a packet was rejected. Each reason is logged only once, so that floods of junk can't fill the log.
+    /// </summary>
     public static void Report(string reason) => Engine.Log.InfoOnce($"[Packet Validator] {reason}");
 
     /// <summary>

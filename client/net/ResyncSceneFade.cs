@@ -19,7 +19,9 @@ public sealed class ResyncSceneFade
 
     private static double Now => MultiplayerTime.instance.time;
 
-    /// <summary>Whether all cars have to be moved to their right positions in this step, while the scene is covered.</summary>
+    /// <summary>
+    /// Whether all cars have to be moved to their right positions in this step, while the scene is covered.
+    /// </summary>
     public bool ShouldRepositionCars { get; private set; }
 
     /// <summary>How opaque the cover over the scene is, from 0 to 1.</summary>
@@ -32,14 +34,16 @@ public sealed class ResyncSceneFade
     public void StartWithCoveredScene() => (mTimeWhenSceneIsCovered, mTimeWhenCarsAreMoved, mPreviousServerTime, ShouldRepositionCars) = (Now, Now, double.MaxValue, false);
 
     /// <param name="time">
-    /// The earliest time at which the cars can be moved to their right positions, in seconds by the match server's clock.
+    /// The earliest time at which the cars can be moved to their
+    /// right positions, in seconds by the match server's clock.
     /// </param>
     public void Request(double time)
     {
         var coverOpacity = CoverOpacity;
         var earliestFadeOutEnd = Now + (1 - CoverOpacity) * FadeSeconds;
         mTimeWhenCarsAreMoved = Math.Max(Now > mTimeWhenCarsAreMoved ? earliestFadeOutEnd + SceneCoveredSeconds : mTimeWhenCarsAreMoved, time);
-        // If the scene is already covered, keep it covered. Otherwise cars would be seen in the wrong places for a moment.
+        // If the scene is already covered, keep it covered. Otherwise
+        // cars would be seen in the wrong places for a moment.
         mTimeWhenSceneIsCovered = coverOpacity > 0 ? earliestFadeOutEnd : mTimeWhenCarsAreMoved - SceneCoveredSeconds;
     }
 

@@ -1,6 +1,8 @@
 public enum ServerLoginErrorStatus { InvalidSessionID, InternalServerError, ServiceUnavailable, InvalidServerVerificationCode, TimedOut, LoginInProgress }
 
-/// <summary>Logs the player in to the match server, before any other request and whenever the server asks for it.</summary>
+/// <summary>
+/// Logs the player in to the match server, before any other request and whenever the server asks for it.
+/// </summary>
 public sealed class ServerLoginManager : MatchServerRequester
 {
     private const int maxRetriesReconnecting = 2, maxRetriesLogin = 10;
@@ -161,7 +163,9 @@ public sealed class ServerLoginManager : MatchServerRequester
         End(mServerAuthErrorHandler, status);
     }
 
-    /// <summary>Ends the login before it calls <paramref name="then"/>, because the callback may start the next login.</summary>
+    /// <summary>
+    /// Ends the login before it calls <paramref name="then"/>, because the callback may start the next login.
+    /// </summary>
     private void End<T>(Action<T>? then, T status)
     {
         Stop();

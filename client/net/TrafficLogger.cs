@@ -38,7 +38,9 @@ public sealed class TrafficLogger
         mTotalsByMessageType[(type, state)] = (count + 1, size + bytes.Length);
     }
 
-    /// <summary>Converts a message to JSON for the log. Returns an empty text for the types that aren't listed here.</summary>
+    /// <summary>
+    /// Converts a message to JSON for the log. Returns an empty text for the types that aren't listed here.
+    /// </summary>
     private static string Read(MessageType type, byte[] bytes)
     {
         object? container = type switch

@@ -3,7 +3,10 @@ using Career;
 /// <summary>Calls server functions on the backend, and updates the player's balances from their replies.</summary>
 public static class BackendClient
 {
-    /// <summary>Calls a server function: <c>Send(server => server.Driver_SkipCooldown(new() { DriverID = id }), result => …)</c>.</summary>
+    /// <summary>
+    /// Calls a server function: <c>Send(server =>
+    /// server.Driver_SkipCooldown(new() { DriverID = id }), result => …)</c>.
+    /// </summary>
     /// <param name="onDone">Called with the result if the server granted the request.</param>
     /// <param name="onFailed">
     /// Called if the request was refused or, without <paramref name="onError"/>,
@@ -11,8 +14,9 @@ public static class BackendClient
     /// </param>
     /// <param name="blocksInput">Whether all input is blocked until the reply arrives.</param>
     /// <param name="onError">
-    /// Called instead of <paramref name="onFailed"/> if the request failed with an error, for example because the player's login
-    /// has expired. The player isn't notified then. If there is no reply, the request is usually repeated until one arrives.
+    /// Called instead of <paramref name="onFailed"/> if the request failed with an error,
+    /// for example because the player's login has expired. The player isn't notified
+    /// then. If there is no reply, the request is usually repeated until one arrives.
     /// </param>
     /// <param name="skip_queue">
     /// Whether to send the request at once, despite the limit on requests and without waiting for earlier replies.
@@ -41,7 +45,10 @@ public static class BackendClient
     }
 
     /// <summary>Calls a server function that returns no data.</summary>
-    /// <param name="onReply">Called with the reply, also after a refusal, which <see cref="PlayFabUtils.CheckForError"/> reports to the player.</param>
+    /// <param name="onReply">
+    /// Called with the reply, also after a refusal, which
+    /// <see cref="PlayFabUtils.CheckForError"/> reports to the player.
+    /// </param>
     /// <param name="onError">Called if there is no reply; if null, the player is notified.</param>
     public static void Send(Action<IServerFunctions> function, Action<FunctionReply>? onReply = null, bool blocksInput = false, Action<BackendError>? onError = null,
         PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal) =>

@@ -2,7 +2,8 @@ using Backend;
 using Career;
 
 /// <summary>
-/// Lets other games on this machine use this game's backend, so that they can race each other. Opens together with the match server.
+/// Lets other games on this machine use this game's backend, so that
+/// they can race each other. Opens together with the match server.
 /// </summary>
 public sealed class SharedBackendHost : IDisposable
 {
@@ -28,15 +29,17 @@ public sealed class SharedBackendHost : IDisposable
             }
             catch (Exception error) when (error is IOException or UnauthorizedAccessException or System.Net.Sockets.SocketException)
             {
-                // Another program uses the previous port, or Windows has reserved it, so try any free port. If that also
-                // fails, or if the file with the address can't be written, other games can't join this one.
+                // Another program uses the previous port, or Windows has reserved it, so try any free port. If that
+                // also fails, or if the file with the address can't be written, other games can't join this one.
                 service?.Dispose();
             }
         }
         return null;
     }
 
-    /// <summary>Reads the address of a game's backend from the file that this game writes when it lets other games connect.</summary>
+    /// <summary>
+    /// Reads the address of a game's backend from the file that this game writes when it lets other games connect.
+    /// </summary>
     /// <returns>Null if the file doesn't exist, or doesn't contain an address on this machine.</returns>
     public static string? Read(string file)
     {
@@ -58,7 +61,9 @@ public sealed class SharedBackendHost : IDisposable
     public void Dispose() => _serviceTask.GetAwaiter().GetResult()?.Dispose();
 }
 
-/// <summary>The backend inside another game on this machine. Until that game is open to others, all requests wait.</summary>
+/// <summary>
+/// The backend inside another game on this machine. Until that game is open to others, all requests wait.
+/// </summary>
 /// <param name="profile">The other game's profile folder.</param>
 /// <param name="shouldWaitForReplies">Whether frames wait for replies; see <see cref="RemoteBackend"/>.</param>
 public sealed class BackendInOtherProcess(string profile, bool shouldWaitForReplies) : IGameBackend
@@ -84,7 +89,8 @@ public sealed class BackendInOtherProcess(string profile, bool shouldWaitForRepl
         if (_backend == null) FindOtherGameInstance();
         else if (!shouldWaitForReplies && _backend.IsReachable && Environment.TickCount64 - _lastContactAttemptMilliseconds >= ConnectionCheckIntervalMilliseconds)
         {
-            // Send a request regularly. During a race, no other request would notice that the other game was closed, and the cars would drive on.
+            // Send a request regularly. During a race, no other request would
+            // notice that the other game was closed, and the cars would drive on.
             _lastContactAttemptMilliseconds = Environment.TickCount64;
             _backend.Send(new GetServerTimeRequest(), _ => { }, _ => { });
         }

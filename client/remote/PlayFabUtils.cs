@@ -10,7 +10,10 @@ public static class PlayFabUtils
 {
     public enum Priority { High, Normal, Low }
 
-    /// <summary>A call of a server function. Its ID stays the same when it is sent again, so that the server executes it only once.</summary>
+    /// <summary>
+    /// A call of a server function. Its ID stays the same when it
+    /// is sent again, so that the server executes it only once.
+    /// </summary>
     public sealed record CloudScriptCallRequest(string function, string argument, Action<FunctionReply>? callback, Action<BackendError>? errorCallback)
     {
         public string Id { get; } = Guid.NewGuid().ToString("N");
@@ -18,7 +21,8 @@ public static class PlayFabUtils
     }
 
     /// <summary>
-    /// What <see cref="PlayFabUtils"/> remembers in one run of the game: above all, the requests that wait to be sent or answered.
+    /// What <see cref="PlayFabUtils"/> remembers in one run of the
+    /// game: above all, the requests that wait to be sent or answered.
     /// </summary>
     public sealed class BackendCallTracker
     {
@@ -27,16 +31,20 @@ public static class PlayFabUtils
         public string? mStoredAppVersion, mStoredAppFullVersion;
 
         /// <summary>
-        /// Requests that have to reach the backend in order, because they change the player's data. Each is sent when the
-        /// previous one has been answered: on a bad connection, a later one could otherwise arrive first. Logins wait here
-        /// as well. Otherwise the changes before a login would be made to the career that the login opens.
+        /// Requests that have to reach the backend in order, because they change the player's data. Each is sent when
+        /// the previous one has been answered: on a bad connection, a later one could otherwise arrive first. Logins
+        /// wait here as well. Otherwise the changes before a login would be made to the career that the login opens.
         /// </summary>
         public readonly Queue<(object Request, Action Send)> SequentialRequests = [];
 
-        /// <summary>How many requests from <see cref="SequentialRequests"/> have been sent and not answered yet.</summary>
+        /// <summary>
+        /// How many requests from <see cref="SequentialRequests"/> have been sent and not answered yet.
+        /// </summary>
         public int Underway;
 
-        /// <summary>When <see cref="FlushQueuedRequests"/> was last called, in seconds of <see cref="Clock.RealTime"/>.</summary>
+        /// <summary>
+        /// When <see cref="FlushQueuedRequests"/> was last called, in seconds of <see cref="Clock.RealTime"/>.
+        /// </summary>
         public double LastForcedSendTime;
 
         /// <summary>
@@ -69,7 +77,9 @@ public static class PlayFabUtils
     // ---- Server functions ----
 
     /// <param name="function_parameter">The function's arguments; null for a function without any.</param>
-    /// <param name="skip_queue">Whether to send the request at once, despite the limit on requests and without waiting for earlier replies.</param>
+    /// <param name="skip_queue">
+    /// Whether to send the request at once, despite the limit on requests and without waiting for earlier replies.
+    /// </param>
     public static void ExecuteCloudScript(string function_name, RequestBase? function_parameter, Action<FunctionReply>? callback,
         Action<BackendError>? error_callback = null, Priority priority = Priority.Normal, bool skip_queue = false)
     {
@@ -142,7 +152,8 @@ public static class PlayFabUtils
             Backend.Send(request, reply => HandleReply(() => onReply(reply)), error =>
             {
                 if (!shouldRetry || !BackendErrorCode.IsTransient(error.Code) || !App.IsActive()) HandleReply(() => onError(error));
-                // While the game closes, there is no time to repeat a request, but each one that still waits is sent once.
+                // While the game closes, there is no time to repeat a
+                // request, but each one that still waits is sent once.
                 else if (World.Current.Quitting) HandleReply(static () => { });
                 else if (game == State.Game) App.instance.Run(SendAgain());
             });
@@ -199,7 +210,9 @@ public static class PlayFabUtils
 
     private static bool IsInMenus => Game.IsActive() && Game.instance.stateManager?.IsInState(EGameState.Frontend) == true;
 
-    /// <summary>Sends as many waiting calls as the limit for the last 15 seconds allows. Called in every frame.</summary>
+    /// <summary>
+    /// Sends as many waiting calls as the limit for the last 15 seconds allows. Called in every frame.
+    /// </summary>
     public static void ProcessQueuedCloudScriptRequests()
     {
         var state = State;
@@ -252,7 +265,9 @@ public static class PlayFabUtils
         State.mRequestTimeLogs.Clear();
     }
 
-    /// <summary>Ends the player's session at the backend. Requests that are still waiting for a reply are dropped.</summary>
+    /// <summary>
+    /// Ends the player's session at the backend. Requests that are still waiting for a reply are dropped.
+    /// </summary>
     public static void EndBackendSession()
     {
         ClearQueuedRequests();
@@ -261,7 +276,10 @@ public static class PlayFabUtils
 
     // ---- Results ----
 
-    /// <summary>Reads the function's result; false if there is none. If the function refused or failed, that has been reported by then.</summary>
+    /// <summary>
+    /// Reads the function's result; false if there is none. If the
+    /// function refused or failed, that has been reported by then.
+    /// </summary>
     public static bool TryDeserializeCloudScriptResult<T>(FunctionReply response, [NotNullWhen(true)] out T? outObject)
     {
         outObject = default;
@@ -328,7 +346,10 @@ public static class PlayFabUtils
 
     public static string GetClientFullVersion() => State.mStoredAppFullVersion ??= VersionUtility.GetFullVersion();
 
-    /// <summary>The first two parts of the version and a 0, as in 2024.1.0. Used in requests and in most keys of the configuration.</summary>
+    /// <summary>
+    /// The first two parts of the version and a 0, as in 2024.1.0.
+    /// Used in requests and in most keys of the configuration.
+    /// </summary>
     public static string GetClientVersion() => State.mStoredAppVersion ??=
         GetClientFullVersion().Split('.') is { Length: > 2 } parts ? $"{parts[0]}.{parts[1]}.0" : GetClientFullVersion();
 
@@ -373,7 +394,8 @@ public static class PlayFabUtils
 }
 
 /// <summary>
-/// The key of this machine's account. It has a file of its own, so that lost or damaged settings don't lock the player out of his career.
+/// The key of this machine's account. It has a file of its own, so that
+/// lost or damaged settings don't lock the player out of his career.
 /// </summary>
 internal static class AccountKeyFile
 {

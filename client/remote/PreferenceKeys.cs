@@ -24,8 +24,9 @@ public static class PreferenceKeys
     public const string UnseenSeriesNews = "UntoldSeriesNews";
 
     /// <summary>
-    /// <c>UsageEventsConsent</c>: whether the player allows the game to send usage events (1 yes, 0 no). <c>UsageEventsInstallationId</c>:
-    /// the ID under which they are sent. <c>UsageDataDeletionRequests</c>: earlier IDs whose events the server still has to delete.
+    /// <c>UsageEventsConsent</c>: whether the player allows the game to send usage events (1 yes,
+    /// 0 no). <c>UsageEventsInstallationId</c>: the ID under which they are sent.
+    /// <c>UsageDataDeletionRequests</c>: earlier IDs whose events the server still has to delete.
     /// </summary>
     public const string UsageEventsConsent = "UsageEvents", UsageEventsInstallationId = "UsageSource", UsageDataDeletionRequests = "UsageForget";
 

@@ -43,7 +43,8 @@ public static partial class ServerTime
         PlayFabUtils.SendRequest(new GetServerTimeRequest(), reply =>
         {
             Services.Current.IsServerTimeKnown = true;
-            // The reply may be delayed, for instance if the machine was asleep. Ignore any difference between the clocks that this delay can explain.
+            // The reply may be delayed, for instance if the machine was asleep.
+            // Ignore any difference between the clocks that this delay can explain.
             var min = reply.Time - Now;
             var max = reply.Time - requestTime;
             // Keep the game's clock slightly behind the backend's. If it were ahead, the game would begin

@@ -72,7 +72,9 @@ public sealed partial class UserDataManager : BackendJsonCache
         mIsReady = true;
     }
 
-    /// <exception cref="System.Text.Json.JsonException">The player's data can't be read, and would be lost if the game went on.</exception>
+    /// <exception cref="System.Text.Json.JsonException">
+    /// The player's data can't be read, and would be lost if the game went on.
+    /// </exception>
     public void ParseUserData()
     {
         var game = Game.instance;

@@ -21,7 +21,9 @@ public sealed class UserStatisticsManager
         if (statistics != null) Game.instance.playerRank.ParsePlayerStatistics(statistics);
     }
 
-    /// <summary>Loads the statistics from the backend again, because only the backend counts contracts and parts.</summary>
+    /// <summary>
+    /// Loads the statistics from the backend again, because only the backend counts contracts and parts.
+    /// </summary>
     public void RefreshPlayerStatistics(Action? then = null, Action<BackendError>? onFailed = null) => PlayFabUtils.SendRequest(new GetStatisticsRequest([
         XP, LAST_XP, RANK, SUB_RANK, WINS, PODIUMS, TOTAL_RACES,
         RIVAL_BEATEN, RIVAL_LOST, WEEKLY_RACES, NAME_REPORTS, POINTS, POLE_POSITIONS, MONEY_SPENT, PITSTOPS, PARTS_BUILT, TOTAL_PLACEMENTS,

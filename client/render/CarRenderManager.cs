@@ -67,7 +67,9 @@ public sealed class CarRenderManager
 
     private readonly Dictionary<(string Body, bool First), Task> mMeshTasksByBodyAndUrgency = [];
 
-    /// <summary>Starts to build the meshes of the player's car on other cores, while the game is still loading.</summary>
+    /// <summary>
+    /// Starts to build the meshes of the player's car on other cores, while the game is still loading.
+    /// </summary>
     public void PreparePlayerCarMeshes()
     {
         LoadData();
@@ -186,7 +188,9 @@ public sealed class CarRenderManager
     public VehicleData? GetVehicle(int inID) => vehicleData?.Find(vehicle => vehicle.id == inID);
     public VehicleFilter? GetVehicleFilterByName(string inName) => VehicleCatalogue?.championshipFilters.Find(championshipFilter => championshipFilter.name == inName);
 
-    /// <exception cref="InvalidOperationException">There is no vehicle filter for the championship's type of car.</exception>
+    /// <exception cref="InvalidOperationException">
+    /// There is no vehicle filter for the championship's type of car.
+    /// </exception>
     public int[] GetAvailableVehiclesForChampionship(ChampionshipData inChampionship) => GetVehicleFilterByName(inChampionship.CarType)?.vehiclesIDs
         ?? throw new InvalidOperationException("No vehicle filter available");
 
@@ -210,7 +214,9 @@ public sealed class CarRenderManager
         outOwnedLiveryCount = outOwnedLiveryVariantCount = liveries.Count(livery => InventoryManager.IsLiveryOwned(livery.ID));
     }
 
-    /// <summary>The livery of the team with the longest car, to show all cars at the same scale; null if no team has one.</summary>
+    /// <summary>
+    /// The livery of the team with the longest car, to show all cars at the same scale; null if no team has one.
+    /// </summary>
     public LiveryPropertiesEntry? CalculateBiggestLivery(IEnumerable<Team> inTeams)
     {
         var maxCarLength = 0f;
@@ -242,7 +248,9 @@ public sealed class CarRenderManager
     public static string? SignedSponsorName => Game.IsActive() && Game.instance.userDataManager.sponsorData is { state: SponsorState.InProgress or SponsorState.Complete } signed
         && Game.instance.sponsorManager.GetSponsorByID(signed.sponsorID) is { } objective ? CircuitTexturePainter.Sponsor(objective.logoID) : null;
 
-    /// <summary>Design and colours of a livery. If the livery is unknown, the car is plain grey and a warning is logged once.</summary>
+    /// <summary>
+    /// Design and colours of a livery. If the livery is unknown, the car is plain grey and a warning is logged once.
+    /// </summary>
     /// <param name="inNumber">The number on the car: 1 for a team's first car, 2 for its second one.</param>
     public CarPaint GetPaint(LiveryPropertiesEntry? inLivery, int inNumber = 1, string? inSponsor = null)
     {
@@ -272,11 +280,14 @@ public sealed class CarRenderManager
     public void LoadLiveryTextures(LiveryPropertiesEntry? inLivery)
     {
         if (inLivery == null || liveryDatabase.GetLiveryFileData(inLivery) == null) return;
-        // This small texture only marks the livery as loaded. Cars are painted again at the size in which they are shown.
+        // This small texture only marks the livery as loaded. Cars
+        // are painted again at the size in which they are shown.
         inLivery.Texture ??= GetLiveryTexture(GetPaint(inLivery), GetCarBodyType(inLivery), 128);
     }
 
-    /// <summary>Frees the textures of all liveries except the player's own, the given ones, and the one shown in the studio.</summary>
+    /// <summary>
+    /// Frees the textures of all liveries except the player's own, the given ones, and the one shown in the studio.
+    /// </summary>
     public void CleanupTextureCache(LiveryPropertiesEntry[]? inKeptLiveries)
     {
         var keptTextures = new HashSet<Texture>();

@@ -60,7 +60,9 @@ public sealed class LiveryDatabase
         if (inOtherDatabase != null) liveries.AddRange(inOtherDatabase.liveries);
     }
 
-    /// <exception cref="ArgumentException">Two liveries, or two variations of the same livery, share a name.</exception>
+    /// <exception cref="ArgumentException">
+    /// Two liveries, or two variations of the same livery, share a name.
+    /// </exception>
     public void BuildTables()
     {
         if (mLiveriesByName != null) return;
@@ -85,7 +87,9 @@ public sealed class LiveryDatabase
 
 public sealed record LiveryDatabaseFile(string Name, string AssetBundle);
 
-/// <summary>Extends the cars and liveries of the catalogue with what only the client needs, such as textures and sorted lists.</summary>
+/// <summary>
+/// Extends the cars and liveries of the catalogue with what only the client needs, such as textures and sorted lists.
+/// </summary>
 public static class CarAndLiveryExtensions
 {
     private sealed class LiveryTextures { public Texture? Livery, Mask, WheelTrim; public TeamColor? Colours; }
@@ -118,7 +122,9 @@ public static class CarAndLiveryExtensions
             vehicle.allVehicleLiveries.AddRange(inLiveries.Where(livery => livery.VehicleID == vehicle.id));
         }
 
-        /// <summary>Sorts the car's default livery first, then those that the player owns, then the rest by price.</summary>
+        /// <summary>
+        /// Sorts the car's default livery first, then those that the player owns, then the rest by price.
+        /// </summary>
         public void SortLiveriesByOwnership()
         {
             var list = vehicle.allVehicleLiveries;

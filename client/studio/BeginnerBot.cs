@@ -23,7 +23,9 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
     private string _currentScreenDescription = "";
     private int _frameNumber, _lastProgressFrame;
 
-    /// <returns>On which page the player got stuck, or which text was cut off; null once <paramref name="condition"/> is true.</returns>
+    /// <returns>
+    /// On which page the player got stuck, or which text was cut off; null once <paramref name="condition"/> is true.
+    /// </returns>
     public string? PlayUntil(Func<bool> condition, int maxFrames)
     {
         for (var end = _frameNumber + maxFrames; _frameNumber < end; _frameNumber++)
@@ -46,7 +48,10 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
         return $"still on {_currentScreenDescription}";
     }
 
-    /// <summary>The tutorial lesson or tutorial dialog that is on screen and tells the player what to click; null if there is none.</summary>
+    /// <summary>
+    /// The tutorial lesson or tutorial dialog that is on screen
+    /// and tells the player what to click; null if there is none.
+    /// </summary>
     public static Component? CurrentLesson => Game.IsActive() && Game.instance.tutorialManager is { } tutorial
         ? tutorial.currentTutorial ?? (Component?)tutorial.tutorialHolder?.GetCurrentScreen()?.openQuestion
         : null;
@@ -54,7 +59,9 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
     /// <returns>Whether a lesson covers the page, so that nothing else can be clicked.</returns>
     public bool FollowLesson() => CurrentLesson is { } lesson && (FollowLessonStep(lesson.Node) || lesson.Node.GetAllBelow<Button>(shouldIncludeInactive: false).Any());
 
-    /// <summary>Whether the player has finished the tutorial, and is on the home screen without an open dialog.</summary>
+    /// <summary>
+    /// Whether the player has finished the tutorial, and is on the home screen without an open dialog.
+    /// </summary>
     public static bool IsTutorialOver => UIManager.instance is { currentScreen: HomeScreen } ui && ui.dialogBoxManager?.IsDialogOpen() == false
         && Game.instance.tutorialManager is { isPartsLessonDue: true, tutorialFirstCoreLoop: false, currentTutorial: null };
 

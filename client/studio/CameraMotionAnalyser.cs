@@ -20,7 +20,9 @@ public sealed class CameraMotionAnalyser
     /// <summary>How far the camera has turned within the last second, in degrees.</summary>
     public float TurnDegreesInLastSecond { get; private set; }
 
-    /// <summary>How fast the camera has turned one way and immediately back, in degrees per second; 0 if it hasn't.</summary>
+    /// <summary>
+    /// How fast the camera has turned one way and immediately back, in degrees per second; 0 if it hasn't.
+    /// </summary>
     public float YawJitter { get; private set; }
 
     /// <summary>How far the camera has moved relative to its car since the last frame, in metres.</summary>
@@ -28,10 +30,14 @@ public sealed class CameraMotionAnalyser
     public bool IsCarInView { get; private set; }
     public bool IsCarBehindWall { get; private set; }
 
-    /// <summary>Call when the camera changes to another shot, so that the jump between the two isn't measured.</summary>
+    /// <summary>
+    /// Call when the camera changes to another shot, so that the jump between the two isn't measured.
+    /// </summary>
     public void Reset() => _previousCameraShotKey = null;
 
-    /// <returns>Whether the camera still shows the same shot of a car as in the last frame, so that its movement can be judged.</returns>
+    /// <returns>
+    /// Whether the camera still shows the same shot of a car as in the last frame, so that its movement can be judged.
+    /// </returns>
     public bool Update(float seconds, double time)
     {
         var controller = SessionCameraController.instance;

@@ -25,11 +25,14 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
     /// <summary>How far the car has turned since the last frame, in radians.</summary>
     public float TurnRadiansSinceLastFrame { get; private set; }
 
-    /// <summary>How much faster the car is than in the last frame, in metres per second; negative if it is slower.</summary>
+    /// <summary>
+    /// How much faster the car is than in the last frame, in metres per second; negative if it is slower.
+    /// </summary>
     public float SpeedGainSinceLastFrame { get; private set; }
 
     /// <summary>
-    /// How far the car is from its expected position, in metres, beyond what steering, braking or accelerating could explain.
+    /// How far the car is from its expected position, in metres,
+    /// beyond what steering, braking or accelerating could explain.
     /// </summary>
     public float ImpossibleMovementSinceLastFrame { get; private set; }
 
@@ -39,19 +42,24 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
     /// </summary>
     public float SidewaysJitterMetres { get; private set; }
 
-    /// <summary>How fast the car's nose has turned one way and immediately back, in radians per second; 0 if it hasn't.</summary>
+    /// <summary>
+    /// How fast the car's nose has turned one way and immediately back, in radians per second; 0 if it hasn't.
+    /// </summary>
     public float TurnJitterRadiansPerSecond { get; private set; }
 
     /// <summary>The angle between the car's nose and its direction of travel, in radians.</summary>
     public float SlipAngle => MovementSinceLastFrame == default ? 0 : MathF.Abs(Angle(Heading, MovementSinceLastFrame));
 
-    /// <summary>Call while the car isn't on screen. It can then appear anywhere without this counting as a movement.</summary>
+    /// <summary>
+    /// Call while the car isn't on screen. It can then appear anywhere without this counting as a movement.
+    /// </summary>
     public void Reset() => _frameCount = 0;
 
     /// <returns>Whether the car has been on screen for long enough to judge its movement.</returns>
     public bool Update(TrackGeometry track, float seconds, double time)
     {
-        // Ignores cars that have been knocked out of the race, because they are put into their garage from one frame to the next.
+        // Ignores cars that have been knocked out of the race, because
+        // they are put into their garage from one frame to the next.
         if (!car.IsModelVisible || car.vehicle.pathController.currentPathType == PathController.PathType.GarageExit)
         {
             Reset();
@@ -82,7 +90,9 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
         return ++_frameCount > 3;
     }
 
-    /// <summary>Returns how far a movement goes sideways, compared with the direction of the previous movement.</summary>
+    /// <summary>
+    /// Returns how far a movement goes sideways, compared with the direction of the previous movement.
+    /// </summary>
     private static float GetSidewaysMovement(Vector2 direction, Vector2 last) => (direction.X * last.Y - direction.Y * last.X) / last.Length();
 
     /// <summary>

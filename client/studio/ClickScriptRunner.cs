@@ -7,7 +7,9 @@ using Career;
 /// one of the <see cref="KnownSteps"/>; # starts a comment. If the script is <c>-</c>, a developer types
 /// the steps on the console. Each typed step gets a reply, and a wrong one doesn't end the program.
 /// </summary>
-/// <param name="first">The game in which the script begins. A step of the script can start more games, which join this one.</param>
+/// <param name="first">
+/// The game in which the script begins. A step of the script can start more games, which join this one.
+/// </param>
 /// <param name="window">The window that draws races. Without one, the pictures show only the interface.</param>
 public sealed class ClickScriptRunner(World first, Action<string> open, string outputFolder, GameWindow? window = null, RunningGame? run = null)
 {
@@ -27,7 +29,9 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
     /// <summary>The first game, and the games that have joined it.</summary>
     public GameInstanceGroup Games { get; } = new(first);
 
-    /// <returns>A message for the step that failed; empty if all steps succeeded. The script ends at the first failure.</returns>
+    /// <returns>
+    /// A message for the step that failed; empty if all steps succeeded. The script ends at the first failure.
+    /// </returns>
     public List<string> Play(string script)
     {
         Directory.CreateDirectory(outputFolder);
@@ -91,8 +95,9 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         return Games.In(game, () =>
         {
             var failure = TryStep(command);
-            // If the step closes messages, forget the rewards that the checker still expects to see on a page. The step closes the
-            // messages too quickly for the checker to read them, and it would report that the player was never told of the rewards.
+            // If the step closes messages, forget the rewards that the checker still expects
+            // to see on a page. The step closes the messages too quickly for the checker to
+            // read them, and it would report that the player was never told of the rewards.
             if (command is "alone" or "read" or "home" || command.StartsWith("home or ", StringComparison.Ordinal)) Checker?.MoneyGainsNotShownOnScreen.Clear();
             return failure;
         }) ?? FindBrokenInvariant();
@@ -147,7 +152,9 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
     /// <param name="Pattern">
     /// What to write in the script. Words in capitals stand for values. The last value takes the rest of the line.
     /// </param>
-    /// <param name="Run">Runs the step with the words of the script's line. Returns the reason if the step fails; otherwise null.</param>
+    /// <param name="Run">
+    /// Runs the step with the words of the script's line. Returns the reason if the step fails; otherwise null.
+    /// </param>
     private sealed record KnownStep(string Pattern, string Help, Func<string[], string?> Run)
     {
         public KnownStep(string pattern, string help, Action<string[]> action) : this(pattern, help, typedWords => { action(typedWords); return null; }) { }
@@ -184,7 +191,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             else world.Resize(width, height);
             world.RunFrames(12);
             Checker?.Race.ForgetOpenedDriverPanel();
-            // Waits a moment before it reports a covered control, because a control may be covered briefly after a resize.
+            // Waits a moment before it reports a covered control,
+            // because a control may be covered briefly after a resize.
             return world.RunUntil(() => findButtonCoveredAfterResize?.Invoke() == null, MaxFramesToWaitForControl) ? null : findButtonCoveredAfterResize!();
         }),
         new("away MINUTES", "minimises the game for this long", a => MinimiseFor(TimeSpan.FromMinutes(Number(a[1])))),
@@ -329,7 +337,9 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         return null;
     }
 
-    /// <summary>Moves the clock to just before something ends, so that it ends while the player looks at the page.</summary>
+    /// <summary>
+    /// Moves the clock to just before something ends, so that it ends while the player looks at the page.
+    /// </summary>
     private void MoveClockPastCountdown(string target)
     {
         var clock = Services.Current.Clock;
@@ -351,7 +361,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         };
         var left = endTimes.Select(end => end - clock.UtcNow).Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
         var end = clock.UtcNow + left;
-        // Moves the clock by one week at a time, and lets the game call the backend in between. Otherwise, its login would expire.
+        // Moves the clock by one week at a time, and lets the game call
+        // the backend in between. Otherwise, its login would expire.
         for (var week = TimeSpan.FromDays(7); end - clock.UtcNow > week; world.RunFrames(20 * 30)) clock.ShiftTime(week);
         if (end - clock.UtcNow is var timeLeft && timeLeft > TimeSpan.FromSeconds(4)) clock.ShiftTime(timeLeft - TimeSpan.FromSeconds(4));
         world.RunFrames(8 * 30);
@@ -421,7 +432,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             var name = dialog.GetType().Name;
             var dialogText = GetText(dialog);
             SaveScreenshot(Path.Combine(outputFolder, $"{++_stepNumber:000}-{name}.png"));
-            // Fails if a dialog opens a second time with the same text. Offers may come again, and so may daily presents on another day.
+            // Fails if a dialog opens a second time with the same text. Offers
+            // may come again, and so may daily presents on another day.
             if (name != nameof(OpenAppBundleDialogBox)
                 && !_alreadyReadDialogs.Add((world,
                     $"{name} {(dialog is DailyLoginDialogBox ? DayAndWeekCalculator.DayIndex(Services.Current.Clock.UtcNow) : dialogText)}")))
@@ -445,7 +457,9 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             string.Join(' ', dialog.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Where(label => label.Get<UITextCountdown>() == null).Select(label => label.VisibleText));
     }
 
-    /// <summary>Lets a <see cref="BeginnerBot"/> play, and saves a picture of everything that he sees for the first time.</summary>
+    /// <summary>
+    /// Lets a <see cref="BeginnerBot"/> play, and saves a picture of everything that he sees for the first time.
+    /// </summary>
     private string? Play(Func<bool> isFinished) => RunBeginnerBot(novice => novice.PlayUntil(() => Game.IsActive() && isFinished(), MaxBeginnerBotFrames));
 
     private string? RunBeginnerBot(Func<BeginnerBot, string?> play)
@@ -483,7 +497,9 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         }, 60_000);
     }
 
-    /// <summary>Closes messages until none has appeared for two seconds. Their number differs from day to day.</summary>
+    /// <summary>
+    /// Closes messages until none has appeared for two seconds. Their number differs from day to day.
+    /// </summary>
     internal static bool CloseMessageDialogs(World world)
     {
         var (frame, framesWithoutMessage) = (0, 0);
@@ -512,7 +528,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
 
     internal static void MoveCareerToTier(int tier, Action<ServerFunctionCall>? furtherChange = null) => EditCareerAndRestartGame(account =>
     {
-        // Clears the results, because otherwise a player who moves down would already have completed all classes of the lower tier.
+        // Clears the results, because otherwise a player who moves down
+        // would already have completed all classes of the lower tier.
         account.CareerProgress.Results.Clear();
         account.CareerProgress.ChampionshipPoints.Clear();
         NewAccount.StartInSeries(account, tier - 1);
@@ -540,7 +557,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         game.tutorialManager.sessionTutorialId = race;
         if (race > 0)
         {
-            // Marks the tutorial as unfinished, because the backend refuses these races to a player who has finished it.
+            // Marks the tutorial as unfinished, because the backend
+            // refuses these races to a player who has finished it.
             FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player.Set(TutorialManager.TUTORIALS_FINISHED_FLAG, false));
             game.player.playerChampionshipData.raceIndex = 2 * (race - 1);
             game.tutorialManager.LoadTutorialRace();
@@ -552,7 +570,9 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
     }
 
-    /// <summary>Shows a flag in the race at once. Otherwise, a script would have to wait for one, and most races have none.</summary>
+    /// <summary>
+    /// Shows a flag in the race at once. Otherwise, a script would have to wait for one, and most races have none.
+    /// </summary>
     internal static void ShowFlag(RaceFlag flag)
     {
         var race = Game.instance.localSimManager.localSimulation.raceManager;
@@ -563,7 +583,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
             case RaceFlag.Yellow: safetyCarDirector.SetState(SafetyCarDirector.State.DebrisOnTrack); break;
             case RaceFlag.VirtualSafetyCar: safetyCarDirector.SetState(SafetyCarDirector.State.VirtualSafetyCar_Active); break;
             case RaceFlag.SafetyCar:
-                // Ends any debris phase before the safety car phase begins, because ending it later could also end the safety car phase.
+                // Ends any debris phase before the safety car phase begins,
+                // because ending it later could also end the safety car phase.
                 safetyCarDirector.SetState(SafetyCarDirector.State.InActive);
                 race.sessionManager.SetDesiredFlag(flag);
                 safetyCar.SendOut();
@@ -648,7 +669,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string o
         .Where(label => ScreenContentReader.IsVisible(label.Node) && string.Equals(label.VisibleText, text, StringComparison.Ordinal));
 
     /// <summary>
-    /// Finds the controls that show a text, which is given in quotes. If the text isn't on a control, finds the text itself.
+    /// Finds the controls that show a text, which is given in quotes.
+    /// If the text isn't on a control, finds the text itself.
     /// </summary>
     private static IEnumerable<Node> FindByText(string controlSelector) =>
         controlSelector.StartsWith('"') ? FindLabels(Unquote(controlSelector)).Select(label => label.Node.FindInSelfOrAncestors<Control>()?.Node ?? label.Node) : [];

@@ -1,7 +1,9 @@
 using Backend;
 using Career;
 
-/// <summary>The game's connection to the backend, with faults that can be switched on for tests: lost or slow calls and replies.</summary>
+/// <summary>
+/// The game's connection to the backend, with faults that can be switched on for tests: lost or slow calls and replies.
+/// </summary>
 public sealed class FaultyBackend : IGameBackend
 {
     public enum ConnectionFault
@@ -42,7 +44,9 @@ public sealed class FaultyBackend : IGameBackend
     /// <summary>The match server in this process; null until it is open.</summary>
     public static MatchServer.MessageRouter? MatchServerHub => Services.Current.SharedMatchMessageRouter ?? Services.Current.EmbeddedMatchServer?.MessageRouter;
 
-    /// <param name="seconds">Seconds until a reply arrives or, if calls get lost, until the game gives up waiting for it.</param>
+    /// <param name="seconds">
+    /// Seconds until a reply arrives or, if calls get lost, until the game gives up waiting for it.
+    /// </param>
     public static void Break(ConnectionFault fault = ConnectionFault.Silent, float seconds = 0)
         {
             Current._currentFault = fault;

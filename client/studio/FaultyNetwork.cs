@@ -38,7 +38,8 @@ public sealed class FaultyNetwork : IDisposable
     private bool IsFaultless => LossShare == 0 && DelaySeconds == 0;
 
     /// <summary>
-    /// Whether the connection was bad within the last ten seconds, so that some lost messages may not have been sent again yet.
+    /// Whether the connection was bad within the last ten seconds,
+    /// so that some lost messages may not have been sent again yet.
     /// </summary>
     public bool IsUnstable => _elapsedSeconds - _lastFaultTime < UnstableSecondsAfterFault;
 
@@ -49,12 +50,14 @@ public sealed class FaultyNetwork : IDisposable
     public double DelaySeconds { get; set; } = 0.15;
 
     /// <summary>
-    /// Sends the datagrams to another server address from now on. Call after a restart of the server, which gives it a new address.
+    /// Sends the datagrams to another server address from now on. Call
+    /// after a restart of the server, which gives it a new address.
     /// </summary>
     public void SetServerAddress(IPAddress server) => _serverAddress = new(server, Port);
 
     /// <summary>
-    /// Gives each player a new port, as if his router had been restarted. What the server still sends to the old ports is lost.
+    /// Gives each player a new port, as if his router had been
+    /// restarted. What the server still sends to the old ports is lost.
     /// </summary>
     public void ChangePlayerPorts()
     {

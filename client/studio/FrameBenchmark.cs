@@ -1,7 +1,9 @@
 using System.Diagnostics;
 using BackdropType = FrontendCarDisplay.BackdropType;
 
-/// <summary>Measures frame times on all circuits, on pages with 3D graphics, and while pages open. Prints a line for each.</summary>
+/// <summary>
+/// Measures frame times on all circuits, on pages with 3D graphics, and while pages open. Prints a line for each.
+/// </summary>
 public sealed class FrameBenchmark : IDisposable
 {
     private static readonly UIScreenType[] MeasuredPages =
@@ -103,7 +105,8 @@ public sealed class FrameBenchmark : IDisposable
     }
 
     /// <summary>
-    /// Measures frame times in a race: at the start, over a lap in short pieces, during a pit stop, and with the whole track in view.
+    /// Measures frame times in a race: at the start, over a lap in short
+    /// pieces, during a pit stop, and with the whole track in view.
     /// </summary>
     private bool CheckRaceFrameTimes(QuickRace race)
     {

@@ -15,7 +15,8 @@ public sealed class FrameTimes
     public bool AreFramesFast => At(_frameTimes, .95) < TargetFrameMilliseconds && At(_frameTimes, 1) < MaxFrameMilliseconds;
 
     /// <param name="playerAction">
-    /// An action of the player, such as opening a page, that is measured together with this frame; null if there is none.
+    /// An action of the player, such as opening a page, that is
+    /// measured together with this frame; null if there is none.
     /// </param>
     public void Step(GameWindow window, Action? playerAction = null)
     {

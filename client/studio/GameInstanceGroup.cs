@@ -23,7 +23,9 @@ public sealed class GameInstanceGroup : IDisposable
     private int _activeGameId = 1;
     private bool _shouldStepOnlyActiveGame;
 
-    /// <param name="first">The first game. All others use its backend and match server. It runs on the current thread.</param>
+    /// <param name="first">
+    /// The first game. All others use its backend and match server. It runs on the current thread.
+    /// </param>
     public GameInstanceGroup(World first)
     {
         RunOtherGamesAlongside(first);
@@ -40,7 +42,9 @@ public sealed class GameInstanceGroup : IDisposable
 
     public int Count => _games.Count;
 
-    /// <summary>The connection between all games and the match server. It has no faults until a test script sets some.</summary>
+    /// <summary>
+    /// The connection between all games and the match server. It has no faults until a test script sets some.
+    /// </summary>
     public FaultyNetwork Network
     {
         get
@@ -115,7 +119,9 @@ public sealed class GameInstanceGroup : IDisposable
         if (error != null) ExceptionDispatchInfo.Throw(error);
     }
 
-    /// <summary>Opens the next game, with a new team in the second series, and waits until it shows the home screen.</summary>
+    /// <summary>
+    /// Opens the next game, with a new team in the second series, and waits until it shows the home screen.
+    /// </summary>
     public void StartGameInstance()
     {
         var (options, server, matchServer, now) = In(1, PrepareAdditionalGame);
@@ -207,11 +213,14 @@ public sealed class GameInstanceGroup : IDisposable
 public sealed partial class Services
 {
     /// <summary>
-    /// The backend that stores this game's career, if another game or a test owns it. In a <see cref="GameInstanceGroup"/>, the
-    /// first game's backend stores the careers of all games. Null if this game has its own backend, as the first game does.
+    /// The backend that stores this game's career, if another game or a test owns it. In
+    /// a <see cref="GameInstanceGroup"/>, the first game's backend stores the careers of
+    /// all games. Null if this game has its own backend, as the first game does.
     /// </summary>
     public GameServer? SharedServer { get; set; }
 
-    /// <summary>The match server of the first game in a <see cref="GameInstanceGroup"/>; null in the first game itself.</summary>
+    /// <summary>
+    /// The match server of the first game in a <see cref="GameInstanceGroup"/>; null in the first game itself.
+    /// </summary>
     public MatchServer.MessageRouter? SharedMatchMessageRouter { get; set; }
 }

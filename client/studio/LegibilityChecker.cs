@@ -12,23 +12,29 @@ public sealed class LegibilityChecker
     private const float MinContrast = 3;
 
     /// <summary>
-    /// The brightest and the darkest colour that a 3D scene can have behind texts. <c>RaceBackgroundColourRange</c>: in races, white clouds and the
-    /// night. <c>TeamPageBackgroundColourRange</c>: on pages that show the team's car or factory, a floor in the evening sun and darkness.
+    /// The brightest and the darkest colour that a 3D scene can have behind texts. <c>RaceBackgroundColourRange</c>:
+    /// in races, white clouds and the night. <c>TeamPageBackgroundColourRange</c>: on pages that show the team's car
+    /// or factory, a floor in the evening sun and darkness.
     /// </summary>
     private static readonly SKColor[] RaceBackgroundColourRange = [Theme.FromHex("E4E2DC"), Theme.DarkestNavy],
         TeamPageBackgroundColourRange = [Theme.SkyColours[3], Theme.DarkestNavy];
 
-    /// <summary>Texts that were readable in an earlier run of the game, so that later runs needn't check them again.</summary>
+    /// <summary>
+    /// Texts that were readable in an earlier run of the game, so that later runs needn't check them again.
+    /// </summary>
     [ThreadStatic] private static HashSet<(string Path, SKColor Colour, bool On, DeviceLanguage Language)>? _readableTexts;
 
     private readonly HashSet<(Node, SKColor, bool)> _checkedTexts = [];
     private readonly List<Label> _unreadableLabels = [];
 
-    /// <summary>Checks only those texts on screen that weren't checked before, because drawing them again takes time.</summary>
+    /// <summary>
+    /// Checks only those texts on screen that weren't checked before, because drawing them again takes time.
+    /// </summary>
     /// <returns>An unreadable text with its page and path; null if there is none.</returns>
     public string? FindUnreadableText()
     {
-        // Checks nothing in a small window, because letters are so thin there that none of their pixels has their colour.
+        // Checks nothing in a small window, because letters are so
+        // thin there that none of their pixels has their colour.
         if (World.Current.Height < 720 || World.Current.IsDisplayFrozen || UIManager.instance is not { isScreenFadeActive: false, isChangingScreen: false }) return null;
         var readableTexts = _readableTexts ??= [];
         var front = UIManager.instance.dialogBoxManager?.openDialogs.LastOrDefault()?.Node;
@@ -103,7 +109,8 @@ public sealed class LegibilityChecker
     public static IEnumerable<string> FindCoveredTexts(Node root)
     {
         const int minLetterPixelAlpha = 100, minCoveredPixelCount = 6;
-        // Two equally bright colours, because Skia draws the edges of dark letters differently from those of bright ones.
+        // Two equally bright colours, because Skia draws the edges
+        // of dark letters differently from those of bright ones.
         SKColor red = new(255, 0, 0), green = new(0, 140, 0);
         var labels = root.GetAllBelow<Label>(shouldIncludeInactive: false).Where(ShouldBeReadable).ToList();
         var places = labels.ConvertAll(GetBounds);
@@ -163,11 +170,14 @@ public sealed class LegibilityChecker
     }
 
     /// <summary>
-    /// Whether most of a text is visible. If the edge of a list cuts off a text, perhaps only parts of its letters are left.
+    /// Whether most of a text is visible. If the edge of a list
+    /// cuts off a text, perhaps only parts of its letters are left.
     /// </summary>
     private static bool IsMostlyVisible(Label label) => GetBounds(label).Height * 2 > GetBounds(label.Node).Height;
 
-    /// <returns>The contrast of each text with its background, from 1 to 21; null if something covers the text.</returns>
+    /// <returns>
+    /// The contrast of each text with its background, from 1 to 21; null if something covers the text.
+    /// </returns>
     private static float?[] MeasureContrasts(List<Label> labels)
     {
         if (labels.Count == 0) return [];
@@ -274,7 +284,9 @@ public sealed class LegibilityChecker
         return new((int)corners[1].X, height - (int)corners[1].Y, (int)corners[3].X, height - (int)corners[3].Y);
     }
 
-    /// <param name="labelsToRecolour">The texts to draw in <paramref name="colour"/>; the others keep their own colours.</param>
+    /// <param name="labelsToRecolour">
+    /// The texts to draw in <paramref name="colour"/>; the others keep their own colours.
+    /// </param>
     private static SKBitmap DrawScreenAreas(List<SKRectI> places, List<Label>? labelsToRecolour = null, SKColor colour = default)
     {
         foreach (var label in labelsToRecolour ?? []) label.Color = colour;

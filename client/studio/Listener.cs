@@ -1,5 +1,6 @@
 /// <summary>
-/// Records the game's sound in a WAV file. Also prints what the commentator and the team radio say, with the time in the recording.
+/// Records the game's sound in a WAV file. Also prints what the
+/// commentator and the team radio say, with the time in the recording.
 /// </summary>
 public sealed class Listener : Component
 {

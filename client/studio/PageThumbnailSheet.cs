@@ -37,7 +37,9 @@ public static class PageThumbnailSheet
     public static IEnumerable<string> FindUnreadableTexts(string name) =>
         LegibilityChecker.FindUnreadableTexts(PageRoot).Distinct().Select(text => $"{name}: \"{text}\" is hard to read on its background");
 
-    /// <summary>Returns the faults of the open screen or dialog: fields that were never set, and texts that don't fit.</summary>
+    /// <summary>
+    /// Returns the faults of the open screen or dialog: fields that were never set, and texts that don't fit.
+    /// </summary>
     public static List<string> FindCurrentPageFaults(string name)
     {
         var faults = new List<string>();

@@ -28,7 +28,8 @@ public sealed class RaceBenchmark
                 using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
                 {
                     Console.WriteLine($"{circuit}, {weather}: ms a frame");
-                    // Moves the game's clock by the length of each frame, because frames that aren't drawn pass faster than real time.
+                    // Moves the game's clock by the length of each frame, because
+                    // frames that aren't drawn pass faster than real time.
                     FrameDrivenClock.Start();
                     areAllRacesFast &= new RaceBenchmark(run, window).Race(QuickRace.At(circuit, LapCount, weather));
                 }

@@ -1,4 +1,6 @@
-/// <summary>Measures how much memory the game uses over several races, and whether each race frees what it used.</summary>
+/// <summary>
+/// Measures how much memory the game uses over several races, and whether each race frees what it used.
+/// </summary>
 public static class RaceMemoryBenchmark
 {
     private const int MaxMemoryMegabytes = 700;

@@ -93,7 +93,8 @@ public sealed class RaceMotionChecker
     }
 
     /// <summary>
-    /// Whether the race is running and visible. It isn't while a dialog pauses or covers it, or after the player has left it.
+    /// Whether the race is running and visible. It isn't while a
+    /// dialog pauses or covers it, or after the player has left it.
     /// </summary>
     private static bool IsRaceVisible => App.instance.stateManager.IsCurrentState(AppState.StateType.Playing)
         && Game.instance.stateManager is { isChangingState: false, currentState: IRaceInProgressState or TutorialSessionState }

@@ -2,7 +2,9 @@ using System.Numerics;
 using SkiaSharp;
 using TimeOfDay = VLTShared.LightingConditions.TimeOfDay;
 
-/// <summary>Runs a real race with all labels and buttons hidden, to take pictures of circuits, cars and light.</summary>
+/// <summary>
+/// Runs a real race with all labels and buttons hidden, to take pictures of circuits, cars and light.
+/// </summary>
 public sealed class RacePhotographer : IDisposable
 {
     private readonly DirectoryInfo _profileFolder = Directory.CreateTempSubdirectory("undercut");
@@ -45,7 +47,9 @@ public sealed class RacePhotographer : IDisposable
         for (var i = 0; i < seconds * 30; i++) _run.World.RunFrame();
     }
 
-    /// <summary>Runs the race until a moment such as the start or a pit stop, and moves the camera to the best position for it.</summary>
+    /// <summary>
+    /// Runs the race until a moment such as the start or a pit stop, and moves the camera to the best position for it.
+    /// </summary>
     public void GoToMoment(string raceMomentName)
     {
         if (_freeCamera != null) _freeCamera.Enabled = false;
@@ -87,12 +91,15 @@ public sealed class RacePhotographer : IDisposable
         }
     }
 
-    /// <summary>Puts the camera at the front of a grandstand, so that it looks over the crowd to the starting grid.</summary>
+    /// <summary>
+    /// Puts the camera at the front of a grandstand, so that it looks over the crowd to the starting grid.
+    /// </summary>
     private void MoveCameraToGrandstand()
     {
         var grid = Track.GetPositionAlongLap(-45, 0, 0);
         var grandstandCrowds = Game.instance.sessionManager.circuit!.Node.GetAllBelow<InstancedRenderer>().First(renderer => renderer.Node.Name == "Crowd").Instances;
-        // Chooses a grandstand behind the last cars, because from the others the bridge over the finish line would hide the grid.
+        // Chooses a grandstand behind the last cars, because from the
+        // others the bridge over the finish line would hide the grid.
         var grandstand = grandstandCrowds.MinBy(one => Vector3.Distance(one.Position, Track.GetPositionAlongLap(-95, -Track.Venue.Pits.Sign * 18, 0)));
         var one = grandstand.Transform(new(15, 5.6f, -1.4f));
         var other = grandstand.Transform(new(-15, 5.6f, -1.4f));
@@ -102,7 +109,9 @@ public sealed class RacePhotographer : IDisposable
         _freeCamera!.FocusPoint = null;
     }
 
-    /// <summary>Puts the camera on the inside of the first sharp corner, so that it looks back at the approaching cars.</summary>
+    /// <summary>
+    /// Puts the camera on the inside of the first sharp corner, so that it looks back at the approaching cars.
+    /// </summary>
     private void MoveCameraToCorner()
     {
         var corner = Enumerable.Range(50, Track.Count - 50).FirstOrDefault(i => MathF.Abs(Track.Curvature[i]) > .009f) + 6;

@@ -1,7 +1,9 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>Takes pictures of races and cars without the interface. This needs a display, but a virtual one is enough.</summary>
+/// <summary>
+/// Takes pictures of races and cars without the interface. This needs a display, but a virtual one is enough.
+/// </summary>
 public static class RacePictureSaver
 {
     public const string HelpText = """
@@ -57,7 +59,9 @@ public static class RacePictureSaver
         Cars(window, file);
     }
 
-    /// <param name="options">A moment of the race, a weather, a time of day and a track layout, in any order. Each may be missing.</param>
+    /// <param name="options">
+    /// A moment of the race, a weather, a time of day and a track layout, in any order. Each may be missing.
+    /// </param>
     private static void Race(string circuit, string[] options, string file, int width, int height)
     {
         var raceMomentName = options.FirstOrDefault(option => !Enum.TryParse<QuickRaceWeather>(option, true, out _)
@@ -141,7 +145,9 @@ public static class RacePictureSaver
         StandaloneUserInterface.SaveImage(SKImage.FromBitmap(sheet), file);
     }
 
-    /// <summary>Draws a car in this livery and its shadow as separate pictures, so that the car can be placed on any background.</summary>
+    /// <summary>
+    /// Draws a car in this livery and its shadow as separate pictures, so that the car can be placed on any background.
+    /// </summary>
     private static void Livery(GameWindow window, int id, string file)
     {
         const int width = 1280, height = 640;

@@ -19,7 +19,8 @@ public static class RepeatedGameKillTest
     }
 
     /// <summary>
-    /// Plays the introduction, and kills the game whenever a new page appears. After each kill, starts the game again in a new process.
+    /// Plays the introduction, and kills the game whenever a new page
+    /// appears. After each kill, starts the game again in a new process.
     /// </summary>
     public static int Run(string outputFolder)
     {

@@ -11,7 +11,8 @@ public static class SampleCareer
     private const int Money = 12_480, Tokens = 340;
 
     /// <summary>
-    /// Marks today's news as read and today's present as collected, because their dialogs would otherwise open before every page.
+    /// Marks today's news as read and today's present as collected,
+    /// because their dialogs would otherwise open before every page.
     /// </summary>
     public static void MarkNewsAsRead(ServerFunctionCall call)
     {
@@ -20,7 +21,9 @@ public static class SampleCareer
         (call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").LastDay, call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").Index) = (call.Day, 1);
     }
 
-    /// <summary>Sets up the career in the backend's own data, so that a developer can play on from this point.</summary>
+    /// <summary>
+    /// Sets up the career in the backend's own data, so that a developer can play on from this point.
+    /// </summary>
     public static void SetUpCareer(ServerFunctionCall call)
     {
         MarkNewsAsRead(call);
@@ -46,7 +49,8 @@ public static class SampleCareer
         seasonPassProgress.freeClaims = [.. Enumerable.Range(0, 10).Select(level => new PlayerSeasonPassClaim { level = level })];
         if (SampleHeadquarters.HasWorkingStaff) SampleHeadquarters.SetUpFactory(call);
 
-        // Gives the team good drivers for this series, but not the best one, so that the player can still negotiate with him.
+        // Gives the team good drivers for this series, but not the
+        // best one, so that the player can still negotiate with him.
         var best = player.Items.Where(item => ItemTypeAndRarityCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Driver)
             .OrderByDescending(item => call.Content.Driver(item.ItemId)!.GetOverallStat()).Select(item => item.ItemId).ToList();
         for (var car = 0; car < 2; car++)
@@ -81,7 +85,8 @@ public static class SampleCareer
         SampleShopAndCompetitions.SetUpSampleTournament();
         Game.instance.tutorialManager.OnTooltipSeen(StrategyBanVoteIntroduction.Number);
         Game.instance.tutorialManager.OnTooltipSeen(ProjectsIntroduction.Number);
-        // Starts an event that lends teams to the players, whatever day it is, so that both pages for events have something to show.
+        // Starts an event that lends teams to the players, whatever day
+        // it is, so that both pages for events have something to show.
         Game.instance.eventManager.SetSchedule(new() { state = EventData.State.Running, daysUntilEnd = 4, raceIndex = 2, data = new() { id = 2, enabled = true } });
         if (type == UIScreenType.CarUnlockedScreen) Game.instance.playerRank.DebugVehicleUnlocked();
         if (type == UIScreenType.ContractNegotiationScreen) ContractNegotiationScreen.OpenWithDriver(FindBestDriverToHire());

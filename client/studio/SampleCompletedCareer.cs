@@ -2,7 +2,8 @@ using Backend;
 using Career;
 
 /// <summary>
-/// Takes a career to its very end: everything is unlocked and at its highest level. This shows whether pages still make sense then.
+/// Takes a career to its very end: everything is unlocked and at its
+/// highest level. This shows whether pages still make sense then.
 /// </summary>
 public static class SampleCompletedCareer
 {

@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>Sample data for everything that a screen shows, used for pictures of screens, test scripts and the gallery of components.</summary>
+/// <summary>
+/// Sample data for everything that a screen shows, used for
+/// pictures of screens, test scripts and the gallery of components.
+/// </summary>
 public static class SampleGameData
 {
     public static void Fill()

@@ -1,10 +1,15 @@
 using Backend;
 using Career;
 
-/// <summary>Sample data for a busy factory: staff at work, a building under construction, and a running project.</summary>
+/// <summary>
+/// Sample data for a busy factory: staff at work, a building under construction, and a running project.
+/// </summary>
 public static class SampleHeadquarters
 {
-    /// <summary>Whether staff work in the sample factory. They do in pictures of screens, but test scripts begin with an empty factory.</summary>
+    /// <summary>
+    /// Whether staff work in the sample factory. They do in pictures
+    /// of screens, but test scripts begin with an empty factory.
+    /// </summary>
     [field: ThreadStatic] public static bool HasWorkingStaff { get; set; }
 
     public static void SetUpFactory(ServerFunctionCall call)
@@ -59,7 +64,8 @@ public static class SampleHeadquarters
     }
 
     /// <summary>
-    /// Sets up the sample data that a page needs: a sponsor who is ready to pay, or an engine that the player builds himself.
+    /// Sets up the sample data that a page needs: a sponsor who is
+    /// ready to pay, or an engine that the player builds himself.
     /// </summary>
     public static void Prepare(UIScreenType type)
     {

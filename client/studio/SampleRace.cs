@@ -3,7 +3,9 @@ using Career;
 /// <summary>Fills the race display with a simulated race that runs without the rest of the game.</summary>
 public static class SampleRace
 {
-    /// <param name="weather">An index into <see cref="RaceBalancingValues.WeatherCurveNames"/>; -1 is a dry race.</param>
+    /// <param name="weather">
+    /// An index into <see cref="RaceBalancingValues.WeatherCurveNames"/>; -1 is a dry race.
+    /// </param>
     public static void Show(int weather = -1)
     {
         var race = new HeadlessRace(new RaceDefinition(ECircuit.Tondela) { Laps = 14, WeatherCurve = weather }, new TeamGeneratorOptions(), 5);

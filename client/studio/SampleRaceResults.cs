@@ -7,7 +7,9 @@ public static class SampleRaceResults
     private static readonly Type[] PostRacePages = [Type.RacePodiumScreen, Type.PostRaceRewardsScreen, Type.PostRaceMaterialsScreen, Type.PostRaceSessionScreen];
     private const int MaxFrames = 60_000;
 
-    /// <summary>Suffixes that can be added to a page's name, to show the page after another kind of race or with another result.</summary>
+    /// <summary>
+    /// Suffixes that can be added to a page's name, to show the page after another kind of race or with another result.
+    /// </summary>
     public const string EventPageNameSuffix = ":Event", TournamentPageNameSuffix = ":Tournament", TopSeriesPageNameSuffix = ":TopTier", MidfieldPageNameSuffix = ":Midfield";
 
     public static readonly string[] ResultsPageVariantNames =
@@ -70,7 +72,8 @@ public static class SampleRaceResults
         host.GenerateTyreHistory();
         session.UpdateStandings();
 
-        // Gives the player's cars better places than they reached, so that every line of the pages has something to show.
+        // Gives the player's cars better places than they reached,
+        // so that every line of the pages has something to show.
         SetPlacesOfOwnCars(session, FirstCarPlace, SecondCarPlace);
     }
 

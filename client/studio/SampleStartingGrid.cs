@@ -5,7 +5,10 @@ public static class SampleStartingGrid
 {
     private static readonly Type[] PreRacePages = [Type.SessionLoadingScreen, Type.CircuitOverviewScreen, Type.TyreSelectScreen, Type.QualifyingScreen, Type.GridScreen];
 
-    /// <summary>Sets up a race over twelve laps with ten teams and their qualifying, if the page needs one and there is none yet.</summary>
+    /// <summary>
+    /// Sets up a race over twelve laps with ten teams and their
+    /// qualifying, if the page needs one and there is none yet.
+    /// </summary>
     public static void Prepare(World world, Type page)
     {
         var game = Game.instance;

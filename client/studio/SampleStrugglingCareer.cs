@@ -29,7 +29,9 @@ public static class SampleStrugglingCareer
         int ChooseOne(params int[] amounts) => amounts[random.Next(amounts.Length)];
     }
 
-    /// <summary>Starts the factory's next project with half of its free staff, unless a project is already running.</summary>
+    /// <summary>
+    /// Starts the factory's next project with half of its free staff, unless a project is already running.
+    /// </summary>
     public static HeadquartersData StartNextFactoryProject(ServerFunctionCall call)
     {
         var headquarters = call.Headquarters;

@@ -1,13 +1,19 @@
 using SkiaSharp;
 
-/// <summary>Gives the race display the data of a simulated race, so that tests and developers can use it without running the game.</summary>
-/// <param name="drivers">Returns the driver of the car with this number. If null, the drivers have numbers instead of names.</param>
+/// <summary>
+/// Gives the race display the data of a simulated race, so that
+/// tests and developers can use it without running the game.
+/// </summary>
+/// <param name="drivers">
+/// Returns the driver of the car with this number. If null, the drivers have numbers instead of names.
+/// </param>
 public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First, string Last, PortraitLook Portrait)>? drivers = null) : IReadOnlyRace
 {
     private Car[] _cars => field ??= [.. race.Race.vehicleManager.vehicles.ToArray().Select(car =>
         new Car(this, race, car, drivers?.Invoke(car.id) ?? ("Driver", $"{car.id + 1}", default))
     {
-        // Gives energy modes and attack mode only to each team's second car, so that the display can be seen with and without them.
+        // Gives energy modes and attack mode only to each team's second
+        // car, so that the display can be seen with and without them.
         EnergyModes = car.carID == 0 ? [] : [EnergyMode.Harvest, EnergyMode.Hybrid, EnergyMode.Power],
         IsEquippedWithAttackMode = car.carID == 1,
         Traits = Traits,

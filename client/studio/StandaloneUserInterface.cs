@@ -1,4 +1,6 @@
-/// <summary>Runs the interface without the rest of the game. Every screen and dialog can be opened with sample data.</summary>
+/// <summary>
+/// Runs the interface without the rest of the game. Every screen and dialog can be opened with sample data.
+/// </summary>
 public sealed class StandaloneUserInterface : IDisposable
 {
     public readonly World World;
@@ -32,7 +34,8 @@ public sealed class StandaloneUserInterface : IDisposable
         var kind = name.IndexOf(':') is >= 0 and var colonIndex ? name[colonIndex..] : "";
         if (Enum.TryParse<UIScreenType>(name[..^kind.Length], out var type))
         {
-            // Opens the home screen first, so that the back button has a target, and so that a page that is already open is entered again.
+            // Opens the home screen first, so that the back button has a
+            // target, and so that a page that is already open is entered again.
             var current = UIManager.instance.currentScreen;
             if ((current == null || current.screenType == type) && type != UIScreenType.HomeScreen) Open(nameof(UIScreenType.HomeScreen));
             SampleStartingGrid.Prepare(World, type);
@@ -53,7 +56,9 @@ public sealed class StandaloneUserInterface : IDisposable
         World.RunFrames(40);
     }
 
-    /// <summary>Opens a page that can't be reached in the game, after setting up the results of a race for it.</summary>
+    /// <summary>
+    /// Opens a page that can't be reached in the game, after setting up the results of a race for it.
+    /// </summary>
     private void OpenScreenByClassName(string name)
     {
         Open(nameof(UIScreenType.PostRaceSessionScreen));
@@ -76,7 +81,9 @@ public sealed class StandaloneUserInterface : IDisposable
         _game.Dispose();
     }
 
-    /// <summary>Delivers the backend's replies in each frame, and updates the races that can be entered, as the game does.</summary>
+    /// <summary>
+    /// Delivers the backend's replies in each frame, and updates the races that can be entered, as the game does.
+    /// </summary>
     private sealed class SampleGameUpdater : Component
     {
         private readonly Dictionary<Career.CurrencyType, int> _previousAmounts = [];

@@ -3,7 +3,9 @@ public abstract class Tooltip : UIElement
 {
     public int mID;
 
-    /// <summary>The delay in seconds between the opening of the page and the appearance of the hint. 0 means no delay.</summary>
+    /// <summary>
+    /// The delay in seconds between the opening of the page and the appearance of the hint. 0 means no delay.
+    /// </summary>
     public float showDelay;
     public bool delayUseSimulationTime;
     private float mTimer;

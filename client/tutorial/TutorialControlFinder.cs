@@ -20,7 +20,9 @@ public static class TutorialControlFinder
         if (row.Control.Length > 0 && Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is { } maskTarget && row.Presses) SetButtonToPress(maskTarget);
     }
 
-    /// <summary>Marks what a driver's question in a race is about, and the control that the player should press.</summary>
+    /// <summary>
+    /// Marks what a driver's question in a race is about, and the control that the player should press.
+    /// </summary>
     public static void Mark(TutorialDilemma.SessionDilemma kind, string controlPath, string subject)
     {
         Mark<DilemmaMaskTarget>((int)kind, subject);

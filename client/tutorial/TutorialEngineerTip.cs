@@ -1,4 +1,6 @@
-/// <summary>A tip that is shown once per page, in which the lead engineer explains in two sentences what the page is for.</summary>
+/// <summary>
+/// A tip that is shown once per page, in which the lead engineer explains in two sentences what the page is for.
+/// </summary>
 public sealed class TutorialEngineerTip : Tooltip
 {
     private const float ButtonDisabledSeconds = 1, FadeOutSeconds = 1, Width = 548, Height = 72;

@@ -71,7 +71,10 @@ public sealed partial class TutorialManager
         return true;
     }
 
-    /// <summary>If the tutorial was interrupted at a step on another page, opens that page and returns true. Call on the home page.</summary>
+    /// <summary>
+    /// If the tutorial was interrupted at a step on another page,
+    /// opens that page and returns true. Call on the home page.
+    /// </summary>
     public bool TryResumeTutorial()
     {
         if (!Game.IsActive() || tutorialHolder is not { } tutorialOverlay) return false;
@@ -128,7 +131,9 @@ public sealed partial class TutorialManager
 
     public bool IsFullscreenTooltipOpen() => tutorialHolder?.GetCurrentScreen()?.fullScreenTooltip is { Node.IsSelfActive: true };
 
-    /// <summary>Whether an introduction or the engineer's tip is open. Small hints then wait for the next visit.</summary>
+    /// <summary>
+    /// Whether an introduction or the engineer's tip is open. Small hints then wait for the next visit.
+    /// </summary>
     public bool IsIntroductionOrTipOpen() => IsFullscreenTooltipOpen() || tutorialHolder?.GetCurrentScreen() is { engineerTip.Node.IsSelfActive: true };
 
     public bool CanShowTooltip(int inID) => !SeenTooltipIds.Contains(inID) && !IsAnyTutorialShowing;

@@ -57,7 +57,9 @@ public sealed partial class TutorialManager
     /// <summary>Whether any steps are left.</summary>
     public bool tutorialsActive => mNextTutorial != null;
 
-    /// <summary>Whether the player must still follow the tutorial: from the choice of his first car until free play.</summary>
+    /// <summary>
+    /// Whether the player must still follow the tutorial: from the choice of his first car until free play.
+    /// </summary>
     public bool tutorialFirstCoreLoop => tutorialsActive && sessionTutorialId < SANDBOX_STATE;
 
     /// <summary>Whether the player is in free play while the last steps are still to come.</summary>
@@ -79,7 +81,9 @@ public sealed partial class TutorialManager
     public int nextTutorialId => mNextTutorial ?? 0;
     public int? nextTutorialIdNullable => mNextTutorial;
 
-    /// <summary>The driver and the strategy that the player received in earlier steps. The texts of later steps name them.</summary>
+    /// <summary>
+    /// The driver and the strategy that the player received in earlier steps. The texts of later steps name them.
+    /// </summary>
     public readonly StringVariableParser tutorialTextVariables = new();
 
     /// <summary>The step that is on screen; null if there is none.</summary>
@@ -96,7 +100,9 @@ public sealed partial class TutorialManager
 
     // ---- The list of steps ----
 
-    /// <summary>Call at the end of the game's start-up. Loads the list of steps, and goes on where the player left off.</summary>
+    /// <summary>
+    /// Call at the end of the game's start-up. Loads the list of steps, and goes on where the player left off.
+    /// </summary>
     public void OnPreBoot()
     {
         tutorialHolder?.CacheTutorialScreens();
@@ -136,7 +142,9 @@ public sealed partial class TutorialManager
 
     public void SetNextTutorial(int? inID) => mNextTutorial = inID;
 
-    /// <summary>Marks a step as seen and moves on to the next one, if it is the step that is due. Otherwise does nothing.</summary>
+    /// <summary>
+    /// Marks a step as seen and moves on to the next one, if it is the step that is due. Otherwise does nothing.
+    /// </summary>
     public void SetTutorialSeen(int inID)
     {
         if (mNextTutorial != inID) return;
@@ -156,7 +164,9 @@ public sealed partial class TutorialManager
         else if (!row.isActive) SetTutorialSeen(next);
     }
 
-    /// <summary>Sets <see cref="hasBuiltHQ"/>: the factory has been built if no remaining step is about building it.</summary>
+    /// <summary>
+    /// Sets <see cref="hasBuiltHQ"/>: the factory has been built if no remaining step is about building it.
+    /// </summary>
     public void FindUpcomingStates() => hasBuiltHQ = !Ahead().Any(row =>
         GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Contains(OnCompleteAction.BuildHQ));
 

@@ -10,7 +10,8 @@ public class TutorialMaskTarget : Component
 }
 
 /// <summary>
-/// Marks a control that the player has to press in a step. If the control has no button or toggle, a press only runs the step's actions.
+/// Marks a control that the player has to press in a step. If the control
+/// has no button or toggle, a press only runs the step's actions.
 /// </summary>
 public class TutorialButtonMaskTarget : TutorialMaskTarget
 {
@@ -23,7 +24,9 @@ public class TutorialButtonMaskTarget : TutorialMaskTarget
 
     public void OnTutorialEnabled(bool isEnabled) => (isEnabled ? OnMaskEnabled : OnMaskDisabled)?.Invoke();
 
-    /// <summary>Finds the area in which the control can be touched, if that is larger than the control's picture.</summary>
+    /// <summary>
+    /// Finds the area in which the control can be touched, if that is larger than the control's picture.
+    /// </summary>
     public void GetHitArea()
     {
         if (buttonToPress != null || toggleToPress != null) hitArea = Node.Find("HitArea") ?? hitArea;

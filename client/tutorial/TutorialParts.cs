@@ -97,7 +97,10 @@ public class TutorialSessionButtonBlocker : Component
         if (Game.IsActive()) Manager.OnTutorialStepCompleted -= OnStepCompleted;
     }
 
-    /// <summary>Unlocks the control while a step points at it. Call when a marker is added to a control that may already be locked.</summary>
+    /// <summary>
+    /// Unlocks the control while a step points at it. Call when a
+    /// marker is added to a control that may already be locked.
+    /// </summary>
     public void UnlockWhileHighlighted(TutorialButtonMaskTarget maskTarget)
     {
         maskTarget.OnMaskEnabled += () => SetActive(true);

@@ -83,7 +83,8 @@ public sealed class TutorialScreen : Component
     public void TurnOff()
     {
         if (!Node.IsSelfActive) return;
-        // Close everything else on this page, because it would cover the next step. Completed steps close by themselves.
+        // Close everything else on this page, because it would
+        // cover the next step. Completed steps close by themselves.
         fullScreenTooltip?.SetActive(false);
         engineerTip?.SetActive(false);
         foreach (var step in mTutorialSteps)

@@ -30,7 +30,9 @@ public class TutorialStep : Tutorial
     protected bool mCanMoveToNextShutdownState = true;
     private int currentShutdownStep = -1;
 
-    /// <summary>The answer that the player chose; -1 until he has chosen one. Sent to the backend when the step is completed.</summary>
+    /// <summary>
+    /// The answer that the player chose; -1 until he has chosen one. Sent to the backend when the step is completed.
+    /// </summary>
     public int optionChoiceId { get; set; } = -1;
 
     public TutorialData tutorialData => mTutorialData;
@@ -63,7 +65,8 @@ public class TutorialStep : Tutorial
     public virtual bool ShouldBeSkipped => false;
 
     /// <summary>
-    /// Whether the player has completed the step. Its actions are then running, and the step closes by itself after them.
+    /// Whether the player has completed the step. Its actions are
+    /// then running, and the step closes by itself after them.
     /// </summary>
     public virtual bool IsRunningCompletionActions => false;
 
@@ -197,7 +200,10 @@ public class TutorialStep : Tutorial
         Manager.tutorialHolder?.HideLoadingScreen();
     }
 
-    /// <summary>Waits until the condition holds, then runs the next action, even if the page under the step has been closed meanwhile.</summary>
+    /// <summary>
+    /// Waits until the condition holds, then runs the next action,
+    /// even if the page under the step has been closed meanwhile.
+    /// </summary>
     private void ContinueActionQueueWhen(Func<bool> condition, Action? then = null)
     {
         Game.instance.RunCoroutine(WaitForConditionAndContinue());

@@ -13,10 +13,14 @@ public enum TutorialSkipCondition
     /// <summary>Skips the step if the team has joined a championship other than the tutorial's.</summary>
     Joined,
 
-    /// <summary>Skips the step if the workshop is building a part, or has built one since the team was founded.</summary>
+    /// <summary>
+    /// Skips the step if the workshop is building a part, or has built one since the team was founded.
+    /// </summary>
     PartOrdered,
 
-    /// <summary>Skips the step if a part has been ordered, or if the player is already on the page of a later step.</summary>
+    /// <summary>
+    /// Skips the step if a part has been ordered, or if the player is already on the page of a later step.
+    /// </summary>
     Built,
 
     /// <summary>
@@ -38,7 +42,9 @@ public enum TutorialSkipCondition
     AtHome,
 }
 
-/// <summary>A row of <c>content/tutorial/Steps.json</c>: a step's configuration, and what its panel shows and does.</summary>
+/// <summary>
+/// A row of <c>content/tutorial/Steps.json</c>: a step's configuration, and what its panel shows and does.
+/// </summary>
 public sealed class TutorialStepData : TutorialData
 {
     public string Label = "", Screen = "";
@@ -52,7 +58,10 @@ public sealed class TutorialStepData : TutorialData
     /// <summary>The name of the text on the button, if it isn't "Got it".</summary>
     public string Confirm = "";
 
-    /// <summary>The control that the player has to press, and the one that is only highlighted; see <see cref="TutorialControlFinder"/>.</summary>
+    /// <summary>
+    /// The control that the player has to press, and the one that is
+    /// only highlighted; see <see cref="TutorialControlFinder"/>.
+    /// </summary>
     public string Control = "", Highlight = "";
 
     /// <summary>A second control that the panel shouldn't cover, such as the choice that the button confirms.</summary>
@@ -76,10 +85,14 @@ public sealed class TutorialStepData : TutorialData
     /// </summary>
     public float Height = .72f;
 
-    /// <summary>Whether the step's panel is on the right instead of in the middle. Only used if the step points at no control.</summary>
+    /// <summary>
+    /// Whether the step's panel is on the right instead of in the middle. Only used if the step points at no control.
+    /// </summary>
     public bool Aside;
 
-    /// <summary>How many races the player has to complete before the step is shown; tutorial races don't count.</summary>
+    /// <summary>
+    /// How many races the player has to complete before the step is shown; tutorial races don't count.
+    /// </summary>
     public int AfterRaces;
 
     /// <summary>Whether the step also shows the principal of the rival team.</summary>
@@ -90,7 +103,9 @@ public sealed class TutorialStepData : TutorialData
     public string ChangeTo = "";
     public string[] OptionTexts = [];
 
-    /// <summary>For each answer that the player can choose, the tyres that the tutorial then recommends for the next race.</summary>
+    /// <summary>
+    /// For each answer that the player can choose, the tyres that the tutorial then recommends for the next race.
+    /// </summary>
     public TyreSet.Compound[] OptionTyres = [];
     public int AnimationStage;
     public TutorialManager.TutorialSessionEventTriggered SessionEvent;

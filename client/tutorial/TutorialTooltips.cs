@@ -88,7 +88,8 @@ public sealed class TutorialTooltipScreen : Component
 }
 
 /// <summary>
-/// A hint that explains a control: a small "?" beside it opens the text. Once the player has read the hint, the "?" doesn't come back.
+/// A hint that explains a control: a small "?" beside it opens the
+/// text. Once the player has read the hint, the "?" doesn't come back.
 /// </summary>
 public sealed class TutorialTooltip : Tooltip
 {
@@ -202,7 +203,9 @@ public sealed class TutorialTooltip : Tooltip
         if (mCurrentState == State.Off && mLerp.state == AnimatedFloat.State.Idle) FinallyTurnOff();
     }
 
-    /// <summary>Fades the text and the frame. The "?" button stays visible, because the player also closes the text with it.</summary>
+    /// <summary>
+    /// Fades the text and the frame. The "?" button stays visible, because the player also closes the text with it.
+    /// </summary>
     private void SetPanelAndHighlightOpacity(float value) => tutorial.Rect.Opacity = highlightMask.Node.Rect.Opacity = value;
 
     /// <summary>

@@ -69,6 +69,8 @@ public sealed class UITutorialAnimationStep : TutorialStep
         GameAccessForUI.Current.PlaySound("tutorialClick");
     }
 
-    /// <summary>If the page under the step is closed, the step is shown again when the page opens the next time.</summary>
+    /// <summary>
+    /// If the page under the step is closed, the step is shown again when the page opens the next time.
+    /// </summary>
     protected override void OnDeactivate() => OnHidden();
 }

@@ -1,7 +1,10 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>A step with a panel, in which a person explains what to do and points at a control. Usually, everything else is darkened.</summary>
+/// <summary>
+/// A step with a panel, in which a person explains what to do and
+/// points at a control. Usually, everything else is darkened.
+/// </summary>
 public class UITutorialStep : TutorialStep
 {
     public enum CompletionMethod { UserInput, PartBuildFinished, UserInputOrWait }
@@ -77,7 +80,8 @@ public class UITutorialStep : TutorialStep
     }
 
     /// <summary>
-    /// Returns the key of a text by the name of its constant in <see cref="Texts"/>; empty if there is no such constant.
+    /// Returns the key of a text by the name of its constant in
+    /// <see cref="Texts"/>; empty if there is no such constant.
     /// </summary>
     public static string GetTextKeyByConstantName(string name) => name.Length == 0 ? "" : (string?)typeof(Texts).GetField(name)?.GetRawConstantValue() ?? "";
 
@@ -98,7 +102,8 @@ public class UITutorialStep : TutorialStep
             speakerBackground.CornerRadius = Theme.PanelCornerRadius;
             speakerBackground.SunY = .5f;
 
-            // The speaker's head may stick out above the panel, but his shoulders are cut off at the sides of the picture's background.
+            // The speaker's head may stick out above the panel, but his
+            // shoulders are cut off at the sides of the picture's background.
             panel.Box(frame =>
             {
                 frame.Add(out talmarImage).BottomLeft((PortraitBackgroundWidth - PortraitSize) / 2, 0, PortraitSize, PortraitSize);
@@ -178,7 +183,8 @@ public class UITutorialStep : TutorialStep
         if (!base.CanShow(inID) || Game.instance.playerRank.numTotalRaces - Game.instance.playerRank.numTutorialRacesDriven < mStepConfiguration.AfterRaces) return false;
         if (mStepConfiguration is { Until: TutorialSkipCondition.Built, Screen: nameof(PartDesignSelectionScreen) } && !HasLevelledUpDepartment)
         {
-            // Skips the step if no department has been levelled up, because the player would pay for a part that is no better.
+            // Skips the step if no department has been levelled up,
+            // because the player would pay for a part that is no better.
             Manager.SetTutorialSeen(inID);
             return false;
         }
@@ -323,8 +329,9 @@ public class UITutorialStep : TutorialStep
         var head = PortraitSize - HeightWithoutFooter + 8;    // how far the speaker's head reaches above the panel
         var left = Math.Clamp(bounds.MidX - Width * .62f, PageMargin, canvas.X - Width - PageMargin);
         var panelTop = Math.Clamp(bounds.MidY - height / 2, PageMargin + head, canvas.Y - height - PageMargin);
-        // Place the panel above the control, with a gap for the arrow, if there is enough room. If a second control has to stay
-        // visible, place the panel above both. The gap may then be smaller, because the arrow is drawn in front of the second control.
+        // Place the panel above the control, with a gap for the arrow, if there is enough
+        // room. If a second control has to stay visible, place the panel above both. The gap
+        // may then be smaller, because the arrow is drawn in front of the second control.
         if (free.Top - (free == bounds ? GapToControl : GapToControlWithoutArrow) - height - head > 0)
             PlacePanel(left, Math.Max(head, free.Top - GapToControl - height), bounds.MidX, bounds.Top - GapToControl / 2, 0);
         else if (bounds.Top - GapToControl - height - head > 0) PlacePanel(left, bounds.Top - GapToControl - height, bounds.MidX, bounds.Top - GapToControl / 2, 0);
@@ -374,7 +381,8 @@ public class UITutorialStep : TutorialStep
     }
 
     /// <summary>
-    /// Enables or disables the "Got it" button. It is enabled only after a moment, so that nobody presses it before reading the text.
+    /// Enables or disables the "Got it" button. It is enabled only after
+    /// a moment, so that nobody presses it before reading the text.
     /// </summary>
     public void SetGotitInteractable(bool inInteractable)
     {
@@ -393,7 +401,8 @@ public class UITutorialStep : TutorialStep
     private void UpdateTeamNameValidity()
     {
         if (!mTeamNameInputBox.IsSelfActive || mIsClosing) return;
-        // Keeps the keyboard focus on the name's field when the player presses elsewhere, because there is nothing else to type.
+        // Keeps the keyboard focus on the name's field when the player
+        // presses elsewhere, because there is nothing else to type.
         Input.FocusedControl ??= teamName;
         if (teamName.Text == mCachedTeamName) return;
         mCachedTeamName = teamName.Text;
@@ -469,7 +478,9 @@ public class UITutorialStep : TutorialStep
         }
     }
 
-    /// <summary>Sends the team's name to the backend. If it is taken or refused, the player can type another one.</summary>
+    /// <summary>
+    /// Sends the team's name to the backend. If it is taken or refused, the player can type another one.
+    /// </summary>
     private void SetTeamName()
     {
         Manager.tutorialHolder?.ShowLoadingScreen();
@@ -493,7 +504,8 @@ public class UITutorialStep : TutorialStep
         if (!HasNoPanel) GameAccessForUI.Current.PlaySound("tutorialClick");
         if (mIsLaidOut && mPanel.Active)
         {
-            // The panel now fades out. Hide the rest of this tutorial step at once, because it would block the page until then.
+            // The panel now fades out. Hide the rest of this tutorial
+            // step at once, because it would block the page until then.
             OnHidden();
             foreach (var child in Node.Children) child.SetActive(child == mPanel);
             mAnimator.SetBool(AnimationHashes.RunOutroAnim, true);
@@ -502,7 +514,10 @@ public class UITutorialStep : TutorialStep
         UIManager.instance.currentScreen?.UpdateTutorialLocks();
     }
 
-    /// <summary>Hides the step when the page under it closes. When the page opens again, the step is only shown if it is still due.</summary>
+    /// <summary>
+    /// Hides the step when the page under it closes. When the page
+    /// opens again, the step is only shown if it is still due.
+    /// </summary>
     protected override void OnDeactivate()
     {
         if (!isPaused) OnHidden();

@@ -14,10 +14,15 @@ public abstract class Component
     internal long Id;
     internal Callbacks OverriddenCallbacks;
 
-    /// <summary>The node that the component belongs to. Set before any callback runs; null until the component is added to a node.</summary>
+    /// <summary>
+    /// The node that the component belongs to. Set before any
+    /// callback runs; null until the component is added to a node.
+    /// </summary>
     public Node Node { get; private set; } = null!;
 
-    /// <summary>Whether this component itself is switched on, even if its node isn't. Its routines go on while it is off.</summary>
+    /// <summary>
+    /// Whether this component itself is switched on, even if its node isn't. Its routines go on while it is off.
+    /// </summary>
     public bool Enabled
     {
         get => _isEnabled;
@@ -35,7 +40,9 @@ public abstract class Component
     /// <summary>Whether the component is enabled and its node is active.</summary>
     public bool Running => _isRunning;
 
-    /// <summary>Components with a lower order run earlier in a frame; equal ones run in the order in which they were added.</summary>
+    /// <summary>
+    /// Components with a lower order run earlier in a frame; equal ones run in the order in which they were added.
+    /// </summary>
     public virtual int FrameCallbackOrder => 0;
 
     protected internal virtual void OnCreate() { }
@@ -117,7 +124,9 @@ public abstract class Component
         InvokeCallback(Callbacks.Begin);
     }
 
-    /// <summary>Calls a callback of this component. An exception is logged, so that other components still run.</summary>
+    /// <summary>
+    /// Calls a callback of this component. An exception is logged, so that other components still run.
+    /// </summary>
     internal void InvokeCallback(Callbacks callback)
     {
         if ((OverriddenCallbacks & callback) == 0) return;
@@ -145,7 +154,10 @@ public abstract class Component
 
     private static readonly ConcurrentDictionary<Type, Callbacks> CallbacksByType = new();
 
-    /// <summary>Which callbacks a type overrides. Only those are called, because thousands of labels and images do nothing in a frame.</summary>
+    /// <summary>
+    /// Which callbacks a type overrides. Only those are called,
+    /// because thousands of labels and images do nothing in a frame.
+    /// </summary>
     private static Callbacks FindOverriddenCallbacks(Type type) => CallbacksByType.GetOrAdd(type, static type =>
     {
         Callbacks overriddenCallbacks = 0;

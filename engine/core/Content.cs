@@ -29,12 +29,17 @@ public static class Content
     /// </summary>
     public static void AddSprites(string atlas, Func<string, Sprite?> createSprite) => Loader.SpriteFactories[atlas] = createSprite;
 
-    /// <summary>The function that finds the sprite for a "sprite" tag in a label's text, by the sprite's name.</summary>
+    /// <summary>
+    /// The function that finds the sprite for a "sprite" tag in a label's text, by the sprite's name.
+    /// </summary>
     public static Func<string, Sprite?>? InlineTextSpriteFinder { get => Loader.InlineTextSpriteFinder; set => Loader.InlineTextSpriteFinder = value; }
 
     internal static Sprite GetInlineTextSprite(string name) => Loader.GetInlineTextSprite(name);
 
-    /// <summary>Forgets the loaded files whose names start with this prefix, so that their memory is freed once nothing uses them.</summary>
+    /// <summary>
+    /// Forgets the loaded files whose names start with this prefix,
+    /// so that their memory is freed once nothing uses them.
+    /// </summary>
     public static void Unload(string prefix = "") => Loader.Unload(prefix);
 }
 

@@ -38,8 +38,9 @@ internal sealed class FrameLoop
     }
 
     /// <summary>
-    /// Calls <c>OnLateFrame</c> on components, which are sorted by <see cref="Component.FrameCallbackOrder"/>. All components with the
-    /// same order form a group. The layout is updated before each group, because the previous group may have changed it.
+    /// Calls <c>OnLateFrame</c> on components, which are sorted by
+    /// <see cref="Component.FrameCallbackOrder"/>. All components with the same order form a group.
+    /// The layout is updated before each group, because the previous group may have changed it.
     /// </summary>
     private static void RunLateFrameCallbacks(IReadOnlyList<Component> components, int count)
     {
@@ -50,7 +51,9 @@ internal sealed class FrameLoop
         }
     }
 
-    /// <summary>Runs the first frame of components that have just been activated: after their layout, and before they are drawn.</summary>
+    /// <summary>
+    /// Runs the first frame of components that have just been activated: after their layout, and before they are drawn.
+    /// </summary>
     /// <returns>Whether there were any such components.</returns>
     public bool StartNewComponents()
     {

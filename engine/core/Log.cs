@@ -22,7 +22,9 @@ public static class Log
     public static void Exception(Exception error) =>
         Write(LogLevel.Exception, $"{error.GetType().Name}: {error.Message}", error.ToString());
 
-    /// <summary>Logs a warning unless the same text was logged before. For problems that would be reported in every frame.</summary>
+    /// <summary>
+    /// Logs a warning unless the same text was logged before. For problems that would be reported in every frame.
+    /// </summary>
     public static void WarningOnce(string text) => Once(LogLevel.Warning, text);
 
     public static void InfoOnce(string text) => Once(LogLevel.Info, text);

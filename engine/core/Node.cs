@@ -34,7 +34,10 @@ public sealed class Node
     public IReadOnlyList<Node> Children => _children;
     public IReadOnlyList<Component> Components => _components;
 
-    /// <summary>Whether the node still exists: false as soon as it is destroyed. See also <see cref="NodeExtensions.IsAlive(Node?)"/>.</summary>
+    /// <summary>
+    /// Whether the node still exists: false as soon as it is destroyed.
+    /// See also <see cref="NodeExtensions.IsAlive(Node?)"/>.
+    /// </summary>
     public bool Exists { get; private set; } = true;
 
     /// <summary>Whether the node itself is switched on, even if one above it isn't.</summary>
@@ -75,10 +78,14 @@ public sealed class Node
     internal ClippingArea? ClipArea;
     internal Graphic? FirstGraphic;
 
-    /// <summary>The area that this node and all below it covered when the interface was last drawn, in pixels.</summary>
+    /// <summary>
+    /// The area that this node and all below it covered when the interface was last drawn, in pixels.
+    /// </summary>
     internal SKRect LastDrawnArea;
 
-    /// <summary>Switches the node on or off. The callbacks of its components run inside this call, parents first.</summary>
+    /// <summary>
+    /// Switches the node on or off. The callbacks of its components run inside this call, parents first.
+    /// </summary>
     public void SetActive(bool on)
     {
         if (!Exists || IsSelfActive == on) return;
@@ -107,7 +114,10 @@ public sealed class Node
         for (var i = 0; i < _children.Count && !Active; i++) _children[i].Deactivate();
     }
 
-    /// <summary>Adds a component. If the node is active, the component's <c>OnCreate</c> and <c>OnActivate</c> run inside this call.</summary>
+    /// <summary>
+    /// Adds a component. If the node is active, the component's
+    /// <c>OnCreate</c> and <c>OnActivate</c> run inside this call.
+    /// </summary>
     public T Add<T>() where T : Component, new() => Add(new T());
 
     public T Add<T>(T component) where T : Component
@@ -161,7 +171,9 @@ public sealed class Node
         foreach (var child in _children) child.GetAllBelow(matches, shouldIncludeInactive);
     }
 
-    /// <summary>The first component of a type on this node or below it, including inactive ones; null if there is none.</summary>
+    /// <summary>
+    /// The first component of a type on this node or below it, including inactive ones; null if there is none.
+    /// </summary>
     public T? GetFirstBelow<T>() where T : class
     {
         if (Get<T>() is { } own) return own;
@@ -170,7 +182,9 @@ public sealed class Node
         return null;
     }
 
-    /// <summary>The first node with this name below this one, at any depth, including inactive ones; null if there is none.</summary>
+    /// <summary>
+    /// The first node with this name below this one, at any depth, including inactive ones; null if there is none.
+    /// </summary>
     public Node? Find(string name)
     {
         foreach (var child in _children)
@@ -219,7 +233,10 @@ public sealed class Node
         foreach (var child in _children) child.SetScene(scene);
     }
 
-    /// <summary>Destroys the node. It is switched off and removed from its parent at once; <c>OnRemove</c> runs at the end of the frame.</summary>
+    /// <summary>
+    /// Destroys the node. It is switched off and removed from its
+    /// parent at once; <c>OnRemove</c> runs at the end of the frame.
+    /// </summary>
     public void Destroy()
     {
         if (!Exists) return;

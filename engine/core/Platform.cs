@@ -7,10 +7,14 @@ namespace Engine;
 /// <summary>Functions of the desktop that the game uses, such as opening a web page.</summary>
 public static partial class Platform
 {
-    /// <summary>If set, this function is called with a page's address instead of opening a browser, for example in tests.</summary>
+    /// <summary>
+    /// If set, this function is called with a page's address instead of opening a browser, for example in tests.
+    /// </summary>
     public static Action<string>? WebPageOpener { get; set; }
 
-    /// <summary>Opens a web page in the player's browser. Addresses that don't begin with http or https are refused.</summary>
+    /// <summary>
+    /// Opens a web page in the player's browser. Addresses that don't begin with http or https are refused.
+    /// </summary>
     public static bool OpenWebPage(string address)
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out var pageUri) || pageUri.Scheme is not ("https" or "http"))
@@ -36,8 +40,9 @@ public static partial class Platform
     }
 
     /// <summary>
-    /// Tells the player why no window can be opened, or why it was closed. The text is written to the terminal and shown
-    /// in a message box, because a game that was started by its icon has no terminal. On Linux there is no message box.
+    /// Tells the player why no window can be opened, or why it was closed. The text
+    /// is written to the terminal and shown in a message box, because a game that
+    /// was started by its icon has no terminal. On Linux there is no message box.
     /// </summary>
     public static void ShowError(string text)
     {

@@ -51,7 +51,10 @@ public sealed class SceneLoadUnloadOperation
 /// </summary>
 public static class SceneLoader
 {
-    /// <summary>Registers the function that builds a scene. Nodes that the function creates without a parent become the scene's roots.</summary>
+    /// <summary>
+    /// Registers the function that builds a scene. Nodes that the
+    /// function creates without a parent become the scene's roots.
+    /// </summary>
     public static void Register(string name, Action<Scene> build) => World.Current.Scenes.SceneBuildersByName[name] = build;
 
     public static bool IsRegistered(string name) => World.Current.Scenes.SceneBuildersByName.ContainsKey(name);
@@ -67,7 +70,9 @@ public static class SceneLoader
 
     public static IReadOnlyList<Scene> LoadedScenes => World.Current.Scenes.LoadedScenes;
 
-    /// <summary>The active scene: it determines the light and the sky, and new nodes without a parent are added to it.</summary>
+    /// <summary>
+    /// The active scene: it determines the light and the sky, and new nodes without a parent are added to it.
+    /// </summary>
     public static Scene Active
     {
         get => World.Current.Scenes.Active;
@@ -83,7 +88,9 @@ public static class SceneLoader
         return null;
     }
 
-    /// <summary>The first component of a type in any loaded scene, including inactive ones; null if there is none.</summary>
+    /// <summary>
+    /// The first component of a type in any loaded scene, including inactive ones; null if there is none.
+    /// </summary>
     public static T? First<T>() where T : class
     {
         foreach (var scene in LoadedScenes)
@@ -120,7 +127,9 @@ internal sealed class SceneTable
         return operation;
     }
 
-    /// <summary>Advances the loading of scenes by one step. Called once per frame, so that a loading bar moves.</summary>
+    /// <summary>
+    /// Advances the loading of scenes by one step. Called once per frame, so that a loading bar moves.
+    /// </summary>
     public void Advance()
     {
         if (_waitingOperations.Count == 0) return;

@@ -3,8 +3,8 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// Gives memory that the game has freed back to the operating system. On Linux, the C library would otherwise keep most of
-/// the freed memory outside the .NET heap, where images are stored.
+/// Gives memory that the game has freed back to the operating system. On Linux, the C library
+/// would otherwise keep most of the freed memory outside the .NET heap, where images are stored.
 /// </summary>
 public static class SystemMemory
 {
@@ -20,7 +20,10 @@ public static class SystemMemory
         SetAllocatorOption(MallocTrimThresholdOption, 64 << 20);
     });
 
-    /// <summary>Returns unused memory to the system. This takes some hundredths of a second, so call it when nothing moves on screen.</summary>
+    /// <summary>
+    /// Returns unused memory to the system. This takes some hundredths
+    /// of a second, so call it when nothing moves on screen.
+    /// </summary>
     public static void ReturnUnusedMemory()
     {
         // Collect garbage in the aggressive mode, because the .NET runtime would otherwise keep the freed memory, too.

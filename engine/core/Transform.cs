@@ -2,7 +2,10 @@ using System.Numerics;
 
 namespace Engine;
 
-/// <summary>The position, rotation and scale of a node in 3D space: right is +x, up +y, forward +z (left-handed). Angles are in degrees.</summary>
+/// <summary>
+/// The position, rotation and scale of a node in 3D space: right
+/// is +x, up +y, forward +z (left-handed). Angles are in degrees.
+/// </summary>
 public sealed class Transform
 {
     private readonly Node _node;
@@ -87,7 +90,9 @@ internal static class TransformExtensions
     }
 }
 
-/// <summary>Converts between rotations and angles in degrees, which are applied round z first, then x, then y.</summary>
+/// <summary>
+/// Converts between rotations and angles in degrees, which are applied round z first, then x, then y.
+/// </summary>
 public static class Angles
 {
     private const float ToRadians = MathF.PI / 180;

@@ -25,7 +25,8 @@ public sealed partial class World : IDisposable
 {
     [ThreadStatic] private static World? _current;
 
-    // The world that worker threads inherit from the thread that started them, so that they can log and pass results to the game's thread.
+    // The world that worker threads inherit from the thread that started
+    // them, so that they can log and pass results to the game's thread.
     private static readonly AsyncLocal<World?> WorldForWorkerThreads = new();
 
     internal readonly LogSink Log = new();
@@ -84,13 +85,17 @@ public sealed partial class World : IDisposable
     /// <summary>Raised once when the run is about to end: by the close button, a signal, or the game itself.</summary>
     public event Action? Closing;
 
-    /// <summary>Raised with true when the window was minimised or the machine has slept, and with false when the game goes on.</summary>
+    /// <summary>
+    /// Raised with true when the window was minimised or the machine has slept, and with false when the game goes on.
+    /// </summary>
     public event Action<bool>? Paused;
 
     private bool _isPaused;
     private Node? _inactiveParentForNewNodes;
 
-    /// <summary>An inactive node below which other nodes are built, so that their callbacks don't run before everything is set.</summary>
+    /// <summary>
+    /// An inactive node below which other nodes are built, so that their callbacks don't run before everything is set.
+    /// </summary>
     internal Node InactiveParentForNewNodes =>
         _inactiveParentForNewNodes.IsAlive() ? _inactiveParentForNewNodes : _inactiveParentForNewNodes = Scenes.LoadedScenes[0].Add("Shelf", active: false);
 
@@ -144,7 +149,9 @@ public sealed partial class World : IDisposable
     internal readonly ShaderParameters GlobalShaderParameters = new();
     internal readonly SortedSet<string> GlobalShaderKeywords = new(StringComparer.Ordinal);
 
-    /// <summary>Raises <see cref="Paused"/> when a pause begins or ends. An end without a beginning is ignored.</summary>
+    /// <summary>
+    /// Raises <see cref="Paused"/> when a pause begins or ends. An end without a beginning is ignored.
+    /// </summary>
     public void Pause(bool on)
     {
         if (_isPaused == on) return;
@@ -152,7 +159,10 @@ public sealed partial class World : IDisposable
         Paused?.Invoke(on);
     }
 
-    /// <summary>How long the machine was asleep. Read it when <see cref="Paused"/> is raised with true; at other times it is zero.</summary>
+    /// <summary>
+    /// How long the machine was asleep. Read it when <see cref="Paused"/>
+    /// is raised with true; at other times it is zero.
+    /// </summary>
     public TimeSpan JustEndedComputerSleepDuration { get; private set; }
 
     /// <summary>
@@ -180,8 +190,9 @@ public sealed partial class World : IDisposable
     public Func<float, float>? FrameLengthAdjuster { get; set; }
 
     /// <summary>
-    /// Runs one logic frame, in this order: results of other threads, input, <c>OnFrame</c> of the components, routines,
-    /// animators, <c>OnLateFrame</c> of the components, layout, end of frame, and the first frame of new components.
+    /// Runs one logic frame, in this order: results of other threads, input,
+    /// <c>OnFrame</c> of the components, routines, animators, <c>OnLateFrame</c> of
+    /// the components, layout, end of frame, and the first frame of new components.
     /// </summary>
     public void RunFrame(float seconds = 1 / 30f)
     {
@@ -195,7 +206,8 @@ public sealed partial class World : IDisposable
         Canvases.Layout();
         Loop.EndFrame();
         Input.EndFrame();
-        // Repeat this, because a component may activate others in its first frame. Their first frame also has to run now.
+        // Repeat this, because a component may activate others in
+        // its first frame. Their first frame also has to run now.
         for (var iteration = 0; iteration < 4 && Loop.StartNewComponents(); iteration++) Canvases.Layout();
         Sound.Advance(Math.Min(Clock.RealDelta, 1));
         Preferences.SaveIfDue(Clock.RealTime);
@@ -239,8 +251,9 @@ public sealed partial class World : IDisposable
     private double _displayFreezeStartTime = -MaxSecondsToFreezeDisplay;
 
     /// <summary>
-    /// Whether the window keeps showing its last frame because the new page isn't complete yet, for half a second at most.
-    /// Meanwhile, the 3D scene isn't redrawn either: it would have holes where the panels of the new page will cover it.
+    /// Whether the window keeps showing its last frame because the new page isn't
+    /// complete yet, for half a second at most. Meanwhile, the 3D scene isn't redrawn
+    /// either: it would have holes where the panels of the new page will cover it.
     /// </summary>
     public bool IsDisplayFrozen => SecondsSinceDisplayFroze < MaxSecondsToFreezeDisplay;
 
@@ -248,7 +261,10 @@ public sealed partial class World : IDisposable
     public void FreezeDisplay() => _displayFreezeStartTime = Clock.RealTime;
     public void UnfreezeDisplay() => _displayFreezeStartTime = -MaxSecondsToFreezeDisplay;
 
-    /// <summary>Redraws the parts of the interface that have changed. The canvas must still contain what the last call has drawn.</summary>
+    /// <summary>
+    /// Redraws the parts of the interface that have changed. The
+    /// canvas must still contain what the last call has drawn.
+    /// </summary>
     /// <returns>Whether anything was drawn.</returns>
     internal bool Update(SKCanvas canvas, ChangedAreaFinder changedAreaFinder)
     {

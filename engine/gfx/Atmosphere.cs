@@ -8,7 +8,10 @@ namespace Engine;
 /// </summary>
 public sealed record Atmosphere
 {
-    /// <summary>The compass direction of the sun in degrees, from +z towards +x. <see cref="SunElevationDegrees"/> is its height above the horizon.</summary>
+    /// <summary>
+    /// The compass direction of the sun in degrees, from +z towards +x.
+    /// <see cref="SunElevationDegrees"/> is its height above the horizon.
+    /// </summary>
     public float SunAzimuthDegrees { get; init; }
     public float SunElevationDegrees { get; init; }
     public Vector3 Sun { get; init; }
@@ -74,8 +77,9 @@ public sealed record Atmosphere
         SunAzimuthDegrees = 118, SunElevationDegrees = 50, Sun = new(.40f, .43f, .47f), ZenithColor = new(.27f, .32f, .38f), HorizonColor = new(.50f, .57f, .64f),
         GroundColor = new(.12f, .13f, .13f), HazeColor = new(.40f, .46f, .52f), HazeColorNearSun = new(.46f, .51f, .56f), HazeDensity = .0019f,
         Exposure = .86f, LampBrightness = .7f, SunlitCloudColor = new(.50f, .56f, .63f), ShadedCloudColor = new(.20f, .24f, .30f), CloudCover = 1.12f,
-        // While the weather changes, ShadowStrength goes evenly from 1 in clear weather to -2 in a storm. So it reaches 0 after a
-        // third of the change. From then on, no shadows are drawn, which saves time: faint shadows take as long to draw as dark ones.
+        // While the weather changes, ShadowStrength goes evenly from 1 in clear weather to -2
+        // in a storm. So it reaches 0 after a third of the change. From then on, no shadows
+        // are drawn, which saves time: faint shadows take as long to draw as dark ones.
         RoadWetness = 1, RainStrength = 1, ShadowStrength = -2,
     };
 

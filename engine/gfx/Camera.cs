@@ -29,7 +29,10 @@ public sealed class Camera : Component
     /// <summary>The texture that the camera draws into; null draws to the window.</summary>
     public RenderTexture? Target { get; set; }
 
-    /// <summary>The part of the target that the camera draws into: x, y (from the lower edge), width and height, each from 0 to 1.</summary>
+    /// <summary>
+    /// The part of the target that the camera draws into: x, y
+    /// (from the lower edge), width and height, each from 0 to 1.
+    /// </summary>
     public Vector4 Viewport { get; set; } = new(0, 0, 1, 1);
 
     /// <summary>
@@ -38,7 +41,10 @@ public sealed class Camera : Component
     /// </summary>
     public Vector2 Shift { get; set; }
 
-    /// <summary>The point that the camera looks at or follows. Sun shadows are drawn near it or, if it is null, near the point 20 m in front of the camera.</summary>
+    /// <summary>
+    /// The point that the camera looks at or follows. Sun shadows are drawn
+    /// near it or, if it is null, near the point 20 m in front of the camera.
+    /// </summary>
     public Vector3? FocusPoint { get; set; }
     public bool HasShadows { get; set; } = true;
 
@@ -49,9 +55,9 @@ public sealed class Camera : Component
     public bool IsPreparingShaders { get; set; }
 
     /// <summary>
-    /// The bounding box of an object whose edges should be smooth even at low graphics quality, such as the car in a showroom;
-    /// null for none. The edges are only smoothed if the machine is fast enough. Marks on the floor below the box are then
-    /// drawn before the object, so that they can't cover it.
+    /// The bounding box of an object whose edges should be smooth even at low graphics quality, such as
+    /// the car in a showroom; null for none. The edges are only smoothed if the machine is fast enough.
+    /// Marks on the floor below the box are then drawn before the object, so that they can't cover it.
     /// </summary>
     public (Vector3 Centre, Vector3 Half)? AntialiasedObjectBounds { get; set; }
 
@@ -76,7 +82,9 @@ public sealed class Camera : Component
     protected internal override void OnActivate() => World.Current.ActiveSceneComponents.Cameras.Add(this);
     protected internal override void OnDeactivate() => World.Current.ActiveSceneComponents.Cameras.Remove(this);
 
-    /// <summary>Draws one picture into the target now, even if the camera is disabled. Does nothing without a window.</summary>
+    /// <summary>
+    /// Draws one picture into the target now, even if the camera is disabled. Does nothing without a window.
+    /// </summary>
     public void DrawNow() => World.Current.Renderer?.Draw(World.Current, this);
 
     public float AspectRatio
@@ -148,12 +156,16 @@ public sealed class Camera : Component
     internal Matrix4x4 GetViewProjectionMatrix(bool shouldSmoothMovement) => GetViewMatrix(shouldSmoothMovement) * GetProjectionMatrix();
 
     /// <summary>
-    /// The camera's position and rotation for the picture that is drawn next, smoothed between the last two logic frames.
-    /// Read it for every picture, because each reading also stores the values that the next logic frame needs for smoothing.
+    /// The camera's position and rotation for the picture that is drawn next, smoothed
+    /// between the last two logic frames. Read it for every picture, because each
+    /// reading also stores the values that the next logic frame needs for smoothing.
     /// </summary>
     public (Vector3 Position, Quaternion Rotation) SmoothedPose => GetSmoothedPose(Node.Transform.Position, Node.Transform.Rotation);
 
-    /// <summary>Smooths position and rotation between the last two logic frames, unless the camera has jumped to another position.</summary>
+    /// <summary>
+    /// Smooths position and rotation between the last two logic
+    /// frames, unless the camera has jumped to another position.
+    /// </summary>
     private (Vector3, Quaternion) GetSmoothedPose(Vector3 position, Quaternion rotation)
     {
         var clock = World.Current.Clock;

@@ -3,7 +3,9 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>The few OpenGL calls that raylib doesn't offer. Most belong to version 1.1, which every system's library has.</summary>
+/// <summary>
+/// The few OpenGL calls that raylib doesn't offer. Most belong to version 1.1, which every system's library has.
+/// </summary>
 internal static unsafe class Gl
 {
     private static readonly nint OpenGlLibrary = NativeLibrary.Load(
@@ -53,7 +55,9 @@ internal static unsafe class Gl
 
     private static nint FindFunction(string name) => NativeLibrary.GetExport(OpenGlLibrary, name);
 
-    /// <summary>The address of a newer OpenGL function; 0 if it is missing. Some systems only provide it while a window is open.</summary>
+    /// <summary>
+    /// The address of a newer OpenGL function; 0 if it is missing. Some systems only provide it while a window is open.
+    /// </summary>
     private static nint FindExtensionFunction(string name)
     {
         if (NativeLibrary.TryGetExport(OpenGlLibrary, name, out var functionAddress)) return functionAddress;
@@ -122,7 +126,10 @@ internal static unsafe class Gl
     }
 
     public static void Clear(uint mask) => ClearCall(mask);
-    /// <summary>Sets how colours are blended. Opacity is always added up, so that pictures with a transparent background are correct.</summary>
+    /// <summary>
+    /// Sets how colours are blended. Opacity is always added up,
+    /// so that pictures with a transparent background are correct.
+    /// </summary>
     public static void BlendFunc(uint source, uint target)
     {
         if (BlendFuncSeparateCall != null) BlendFuncSeparateCall(source, target, One, target);

@@ -64,7 +64,9 @@ public sealed class Material(Shader shader) : ShaderParameters
 
     private readonly SortedSet<string> _keywords = new(StringComparer.Ordinal);
 
-    /// <summary>The material's number, used in sorting, so that objects with the same material are drawn one after another.</summary>
+    /// <summary>
+    /// The material's number, used in sorting, so that objects with the same material are drawn one after another.
+    /// </summary>
     internal uint Number { get; } = (uint)Interlocked.Increment(ref _materialCount) & 0xFFFF;
 
     public Material(string shader) : this(Shader.FindByName(shader)) { }
@@ -73,7 +75,10 @@ public sealed class Material(Shader shader) : ShaderParameters
     public string Name { get; set; } = shader.Name;
     public Blending Blending { get; set; }
 
-    /// <summary>Whether transparent objects with this material hide what is behind them. By default they don't. Opaque objects always do.</summary>
+    /// <summary>
+    /// Whether transparent objects with this material hide what is
+    /// behind them. By default they don't. Opaque objects always do.
+    /// </summary>
     public bool? WritesDepth { get; set; }
 
     /// <summary>Whether the back of each triangle is drawn, too.</summary>
@@ -83,12 +88,16 @@ public sealed class Material(Shader shader) : ShaderParameters
     public bool IsDecal { get; set; }
 
     /// <summary>
-    /// The drawing order: materials with lower numbers are drawn first. Use low numbers for objects that cover much of what is behind
-    /// them, and high numbers for the ground, because pixels behind something that is already drawn needn't be computed.
+    /// The drawing order: materials with lower numbers are drawn first. Use low numbers
+    /// for objects that cover much of what is behind them, and high numbers for the
+    /// ground, because pixels behind something that is already drawn needn't be computed.
     /// </summary>
     public int Order { get; set; }
 
-    /// <summary>Whether all objects with this material and the same mesh are drawn in one call. That is faster for many small objects that move.</summary>
+    /// <summary>
+    /// Whether all objects with this material and the same mesh are drawn
+    /// in one call. That is faster for many small objects that move.
+    /// </summary>
     public bool UsesInstancing { get; set; }
 
     internal bool HasHoles => _keywords.Contains("CUTOUT");
@@ -103,7 +112,9 @@ public sealed class Material(Shader shader) : ShaderParameters
 
     private readonly Dictionary<(string, string, bool, bool), ShaderProgram> _programsByKeywords = [];
 
-    /// <summary>Finds the shader program for this material. Each rendering pass adds its own keywords to the material's.</summary>
+    /// <summary>
+    /// Finds the shader program for this material. Each rendering pass adds its own keywords to the material's.
+    /// </summary>
     internal ShaderProgram FindProgram(string renderPassKeywords, bool isInstanced, bool depth)
     {
         var key = (renderPassKeywords, Keywords, isInstanced, depth);

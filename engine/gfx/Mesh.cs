@@ -24,7 +24,10 @@ public struct Vertex
     /// <summary>How much ambient light reaches this point, from 0 (a dark corner) to 1.</summary>
     public float AmbientLightFraction;
 
-    /// <summary>Two values in one: the whole part is the <see cref="SurfaceKind"/>, and the fraction is the gloss, from 0 to 0.99.</summary>
+    /// <summary>
+    /// Two values in one: the whole part is the <see cref="SurfaceKind"/>,
+    /// and the fraction is the gloss, from 0 to 0.99.
+    /// </summary>
     public float PackedSurfaceAndGloss;
 }
 
@@ -66,7 +69,8 @@ public sealed unsafe class Mesh : IDisposable
     {
         get
         {
-            // Copy the mesh to the graphics card again if that was done for another window, because each window needs its own copy.
+            // Copy the mesh to the graphics card again if that was done
+            // for another window, because each window needs its own copy.
             if ((_vertexArrayId == 0 || _owner != World.Current.Renderer) && _vertices.Length > 0) Upload();
             return _vertexArrayId;
         }
@@ -110,7 +114,9 @@ public sealed unsafe class Mesh : IDisposable
 
     private long SizeInBytes => _vertices.Length * (long)sizeof(Vertex) + _indices.Length * (Uses32BitIndices ? 4L : 2);
 
-    /// <summary>Replaces the vertices, for shapes that change while they are shown. The number of vertices must stay the same.</summary>
+    /// <summary>
+    /// Replaces the vertices, for shapes that change while they are shown. The number of vertices must stay the same.
+    /// </summary>
     public void Update(ReadOnlySpan<Vertex> vertices)
     {
         vertices[.._vertices.Length].CopyTo(_vertices);
@@ -124,7 +130,10 @@ public sealed unsafe class Mesh : IDisposable
         Gl.DrawElements(_indices.Length, Uses32BitIndices);
     }
 
-    /// <summary>Draws many copies of the mesh in one call. Shaders read the data of each copy from the vertex attributes 8 to 11.</summary>
+    /// <summary>
+    /// Draws many copies of the mesh in one call. Shaders read
+    /// the data of each copy from the vertex attributes 8 to 11.
+    /// </summary>
     internal void DrawInstanced(uint instanceBuffer, int first, int count)
     {
         if (Uses32BitIndices)
@@ -160,7 +169,9 @@ public struct Instance
 {
     internal Vector4 TransformColumnX, TransformColumnY, TransformColumnZ;
 
-    /// <summary>A colour that is multiplied with the mesh's colour. The meaning of the fourth value depends on the shader.</summary>
+    /// <summary>
+    /// A colour that is multiplied with the mesh's colour. The meaning of the fourth value depends on the shader.
+    /// </summary>
     public Vector4 Tint;
 
     public Instance(in Matrix4x4 place, Vector4? tint = null)
@@ -176,7 +187,8 @@ public struct Instance
         new(Vector4.Dot(TransformColumnX, new(point, 1)), Vector4.Dot(TransformColumnY, new(point, 1)), Vector4.Dot(TransformColumnZ, new(point, 1)));
 
     /// <summary>
-    /// Whether the line between two points passes through the mesh's bounding box. The margin makes the box wider, but not higher.
+    /// Whether the line between two points passes through the mesh's
+    /// bounding box. The margin makes the box wider, but not higher.
     /// </summary>
     internal readonly bool IntersectsLine(Mesh mesh, Vector3 from, Vector3 to, float margin)
     {
@@ -201,7 +213,10 @@ public struct Instance
         return entry <= exit;
     }
 
-    /// <summary>Converts a world position into the mesh's own coordinates. The instance may be rotated, and scaled along its own axes.</summary>
+    /// <summary>
+    /// Converts a world position into the mesh's own coordinates.
+    /// The instance may be rotated, and scaled along its own axes.
+    /// </summary>
     private readonly Vector3 ToLocal(Vector3 point)
     {
         var p = point - Position;
@@ -218,7 +233,10 @@ internal static class GpuColorConverter
 {
     public static uint Pack(SKColor color) => (uint)(color.Red | color.Green << 8 | color.Blue << 16 | color.Alpha << 24);
 
-    /// <summary>Converts a colour into linear light, with which shaders compute. Stored colour values are the square roots of the light.</summary>
+    /// <summary>
+    /// Converts a colour into linear light, with which shaders compute.
+    /// Stored colour values are the square roots of the light.
+    /// </summary>
     public static Vector4 Linear(SKColor color) => new(
         color.Red / 255f * (color.Red / 255f), color.Green / 255f * (color.Green / 255f), color.Blue / 255f * (color.Blue / 255f),
         color.Alpha / 255f);

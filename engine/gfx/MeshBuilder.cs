@@ -45,7 +45,10 @@ public sealed class MeshBuilder
         AddTriangle(a, c, d);
     }
 
-    /// <summary>Adds a flat four-sided face with a texture over all of it: a is its top left corner, the others follow clockwise.</summary>
+    /// <summary>
+    /// Adds a flat four-sided face with a texture over all of it:
+    /// a is its top left corner, the others follow clockwise.
+    /// </summary>
     public void AddFace(Vector3 a, Vector3 b, Vector3 c, Vector3 d) => AddFace(a, b, c, d, default, Vector2.One);
 
     public void AddFace(Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2 from, Vector2 to)
@@ -97,7 +100,9 @@ public sealed class MeshBuilder
             }
     }
 
-    /// <summary>Adds a flat disc on the ground, such as a studio's floor. Its texture coordinates are in metres from the middle.</summary>
+    /// <summary>
+    /// Adds a flat disc on the ground, such as a studio's floor. Its texture coordinates are in metres from the middle.
+    /// </summary>
     public void AddDisc(Vector3 centre, float radius, int sideCount = 48)
     {
         var centreIndex = Point(centre, default, Vector3.UnitY);
@@ -156,8 +161,9 @@ public sealed class MeshBuilder
     }
 
     /// <summary>
-    /// Smooths the shading, so that round shapes look round and edges stay sharp: where faces meet at less than
-    /// <paramref name="maxAngle"/> degrees, their points get the average normal. Points that already have a normal keep it.
+    /// Smooths the shading, so that round shapes look round and edges stay sharp:
+    /// where faces meet at less than <paramref name="maxAngle"/> degrees, their
+    /// points get the average normal. Points that already have a normal keep it.
     /// </summary>
     public void SmoothShading(float maxAngle = 40)
     {
@@ -273,8 +279,12 @@ public sealed class MeshBuilder
         for (var i = 0; i < lightLevels.Length; i++) vertices[i].AmbientLightFraction *= lightLevels[i];
     }
 
-    /// <summary>Splits the mesh into several pieces, so that those outside the camera's view needn't be drawn.</summary>
-    /// <param name="getPieceOfTriangle">Returns the number of the piece to which a triangle belongs, from the triangle's number.</param>
+    /// <summary>
+    /// Splits the mesh into several pieces, so that those outside the camera's view needn't be drawn.
+    /// </summary>
+    /// <param name="getPieceOfTriangle">
+    /// Returns the number of the piece to which a triangle belongs, from the triangle's number.
+    /// </param>
     public IEnumerable<MeshBuilder> Split(Func<int, int> getPieceOfTriangle)
     {
         foreach (var trianglesOfPiece in Enumerable.Range(0, TriangleCount).GroupBy(getPieceOfTriangle))
@@ -328,7 +338,8 @@ internal sealed class TriangleLookupGrid
 
     public bool HitsTriangle(Vector3 from, Vector3 direction, float maxDistance)
     {
-        // Follow the ray in steps of half a cell. This may miss a cell that the ray only touches, which hardly changes the result.
+        // Follow the ray in steps of half a cell. This may miss a cell
+        // that the ray only touches, which hardly changes the result.
         var last = (int.MinValue, 0, 0);
         for (var distance = 0f; distance < maxDistance; distance += _cellSize * 0.5f)
         {

@@ -3,7 +3,9 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>The framebuffer for pictures with smooth edges. It has four samples per pixel, which are averaged at the end.</summary>
+/// <summary>
+/// The framebuffer for pictures with smooth edges. It has four samples per pixel, which are averaged at the end.
+/// </summary>
 internal sealed class MultisampleBuffer : IDisposable
 {
     private uint _framebuffer, _colorBuffer, _depthBuffer;

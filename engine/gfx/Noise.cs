@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <summary>The noise texture that clouds, grass, asphalt and puddles share. Its four channels have noise of different scales.</summary>
+/// <summary>
+/// The noise texture that clouds, grass, asphalt and puddles share. Its four channels have noise of different scales.
+/// </summary>
 internal static class Noise
 {
     public const int TextureSize = 512;

@@ -10,13 +10,15 @@ public static class Quality
     }
 
     /// <summary>
-    /// What is left out of the picture because frames have been slow. 1: reflections. 2: also the finest levels of detail.
-    /// 3: also distant trees and the like. 4: also sun shadows, so that only the soft dark patches under the cars remain.
+    /// What is left out of the picture because frames have been slow. 1: reflections.
+    /// 2: also the finest levels of detail. 3: also distant trees and the like. 4:
+    /// also sun shadows, so that only the soft dark patches under the cars remain.
     /// </summary>
     public static int DetailReductionLevel => World.Current.QualityGovernor.Level;
 
     /// <summary>
-    /// Whether everything is drawn in full size and detail, however slow that is. Set while the game measures how fast it can draw.
+    /// Whether everything is drawn in full size and detail, however
+    /// slow that is. Set while the game measures how fast it can draw.
     /// </summary>
     public static bool IsFullDetailForced
     {
@@ -42,8 +44,9 @@ public static class Quality
         * (IsFullDetailForced ? 1 : hasAntialiasedObject ? World.Current.ResolutionScaler.ResolutionScaleWithAntialiasing : World.Current.ResolutionScaler.Scale);
 
     /// <summary>
-    /// Whether frames are fast enough to smooth the edges of the object in <see cref="Camera.AntialiasedObjectBounds"/>.
-    /// Without a graphics card, smoothing the edges of one car takes a third of the time for the whole picture.
+    /// Whether frames are fast enough to smooth the edges of the object in
+    /// <see cref="Camera.AntialiasedObjectBounds"/>. Without a graphics card,
+    /// smoothing the edges of one car takes a third of the time for the whole picture.
     /// </summary>
     internal static bool HasTimeForSmoothEdges => IsFullDetailForced || World.Current.ResolutionScaler.HasTimeForSmoothEdges;
 
@@ -88,7 +91,8 @@ internal sealed class ResolutionScaler
         _secondsSinceScaleChange += seconds;
         if (_averageFrameSeconds > Math.Max(Slow, displayRefreshInterval * 1.2f) && _secondsSinceScaleChange > 0.2f && _scaleIndex < ResolutionScales.Length - 1)
         {
-            // If the resolution has to be reduced soon after it was raised, wait longer before raising it again, otherwise it would keep changing.
+            // If the resolution has to be reduced soon after it was raised, wait
+            // longer before raising it again, otherwise it would keep changing.
             if (_wasResolutionRaised)
                 _secondsBeforeResolutionRaise = _secondsSinceScaleChange < SecondsBeforeResolutionRaise
                     ? Math.Min(_secondsBeforeResolutionRaise * 2, MaxSecondsBeforeResolutionRaise) : SecondsBeforeResolutionRaise;

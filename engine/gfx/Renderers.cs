@@ -2,7 +2,9 @@ using System.Numerics;
 
 namespace Engine;
 
-/// <summary>One level of detail of an object, used while the object is at least <c>MinSizeInPixels</c> large on screen.</summary>
+/// <summary>
+/// One level of detail of an object, used while the object is at least <c>MinSizeInPixels</c> large on screen.
+/// </summary>
 public readonly record struct MeshDetailLevel(Mesh Mesh, Material Material, float MinSizeInPixels);
 
 /// <summary>Draws a mesh at its node's position.</summary>
@@ -14,7 +16,9 @@ public sealed class MeshRenderer : Component
     public Mesh? Mesh { get; set; }
     public Material? Material { get; set; }
 
-    /// <summary>The levels of detail, from the finest to the coarsest. If they are set, they replace mesh and material.</summary>
+    /// <summary>
+    /// The levels of detail, from the finest to the coarsest. If they are set, they replace mesh and material.
+    /// </summary>
     public MeshDetailLevel[]? DetailLevels { get; set; }
 
     /// <summary>Shader values for this object only, which replace those of its material.</summary>
@@ -28,8 +32,8 @@ public sealed class MeshRenderer : Component
     protected internal override void OnDeactivate() => World.Current.ActiveSceneComponents.MeshRenderers.Remove(this);
 
     /// <summary>
-    /// The mesh's transform for the picture that is drawn next, smoothed between the last two logic frames.
-    /// Read it for every picture, because each reading also stores the transform that the next logic frame needs for smoothing.
+    /// The mesh's transform for the picture that is drawn next, smoothed between the last two logic frames. Read it for
+    /// every picture, because each reading also stores the transform that the next logic frame needs for smoothing.
     /// </summary>
     public Matrix4x4 SmoothedTransform => GetSmoothedTransform(World.Current.Clock);
 
@@ -84,12 +88,17 @@ public sealed class InstancedRenderer : Component
         }
     } = [];
 
-    /// <summary>The levels of detail, from the finest to the coarsest. Objects that are too small even for the last one aren't drawn.</summary>
+    /// <summary>
+    /// The levels of detail, from the finest to the coarsest. Objects
+    /// that are too small even for the last one aren't drawn.
+    /// </summary>
     public MeshDetailLevel[] DetailLevels { get; set; } = [];
     public bool CastsShadows { get; set; }
     public bool IsVisibleInReflections { get; set; }
 
-    /// <summary>Whether an object isn't drawn while it stands between a camera and the car that the camera follows.</summary>
+    /// <summary>
+    /// Whether an object isn't drawn while it stands between a camera and the car that the camera follows.
+    /// </summary>
     public bool IsHiddenWhenBlockingView { get; set; }
 
     /// <summary>
@@ -109,14 +118,20 @@ public struct SoftParticle
     public Vector3 Position;
     public float Size;
 
-    /// <summary>The linear colour (red, green, blue). The fourth value is the opacity or, if the particle glows, its brightness.</summary>
+    /// <summary>
+    /// The linear colour (red, green, blue). The fourth value is the opacity or, if the particle glows, its brightness.
+    /// </summary>
     public Vector4 Color;
 
-    /// <summary>The movement since the last logic frame, used to smooth the motion in the pictures between two frames.</summary>
+    /// <summary>
+    /// The movement since the last logic frame, used to smooth the motion in the pictures between two frames.
+    /// </summary>
     public Vector3 MovementSinceLastFrame;
 }
 
-/// <summary>Draws glows, spray and smoke as soft particles. The particles have to be added again in each frame.</summary>
+/// <summary>
+/// Draws glows, spray and smoke as soft particles. The particles have to be added again in each frame.
+/// </summary>
 public sealed class SoftParticleRenderer : Component
 {
     internal readonly List<SoftParticle> List = [];
@@ -124,10 +139,15 @@ public sealed class SoftParticleRenderer : Component
     internal int InstanceBufferCapacity;
     internal Instance[] Data = [];
 
-    /// <summary>Whether the particles add light to the picture, as glows do. Otherwise they cover what is behind them, like smoke.</summary>
+    /// <summary>
+    /// Whether the particles add light to the picture, as glows
+    /// do. Otherwise they cover what is behind them, like smoke.
+    /// </summary>
     public bool IsGlowing { get; set; }
 
-    /// <summary>Whether the particles lie flat on the ground, like pools of light. Otherwise they face the camera.</summary>
+    /// <summary>
+    /// Whether the particles lie flat on the ground, like pools of light. Otherwise they face the camera.
+    /// </summary>
     public bool IsFlatOnGround { get; set; }
 
     /// <summary>The distance from the camera, in metres, within which the particles fade out.</summary>

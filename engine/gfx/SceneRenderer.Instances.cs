@@ -51,7 +51,9 @@ internal sealed unsafe partial class SceneRenderer
     private readonly uint[] _instanceBufferIds = new uint[3];
     private readonly int[] _instanceBufferCapacities = new int[3];
 
-    /// <summary>The material that all objects without holes get in the shadow pass, where only their shape matters.</summary>
+    /// <summary>
+    /// The material that all objects without holes get in the shadow pass, where only their shape matters.
+    /// </summary>
     private readonly Material _shadowMaterial = new("Depth");
 
     private void AddToBatch(Mesh mesh, Material material, float distance, bool isInShadowMap, bool isAntialiased, in Matrix4x4 place)
@@ -79,7 +81,8 @@ internal sealed unsafe partial class SceneRenderer
             var count = batch.Instances.Count;
             if (count == 0)
             {
-                // Remove batches that weren't drawn this time: otherwise their meshes would stay in memory after the race.
+                // Remove batches that weren't drawn this time: otherwise
+                // their meshes would stay in memory after the race.
                 _instanceBatchesByPass[(int)_passKind].Remove((mesh, material));
                 continue;
             }
@@ -100,7 +103,8 @@ internal sealed unsafe partial class SceneRenderer
     }
 
     /// <summary>
-    /// Whether an object lies within the area of the shadow map. Objects outside it use a cheaper shader, which doesn't read the map.
+    /// Whether an object lies within the area of the shadow map. Objects
+    /// outside it use a cheaper shader, which doesn't read the map.
     /// </summary>
     private bool IsInShadowMap(Vector3 centre, float radius)
     {
@@ -169,7 +173,10 @@ internal sealed unsafe partial class SceneRenderer
         static float GetLengthSquared(float x, float y, float z) => x * x + y * y + z * z;
     }
 
-    /// <summary>Whether an object lies within the camera's <see cref="Camera.AntialiasedObjectBounds"/>, and so gets smooth edges.</summary>
+    /// <summary>
+    /// Whether an object lies within the camera's
+    /// <see cref="Camera.AntialiasedObjectBounds"/>, and so gets smooth edges.
+    /// </summary>
     private bool IsObjectAntialiased(Vector3 centre, float radius)
     {
         if (_passKind != PassKind.Picture || _antialiasedObjectBounds is not { } box) return false;
@@ -177,12 +184,15 @@ internal sealed unsafe partial class SceneRenderer
         return offset.X < box.Half.X && offset.Y < box.Half.Y && offset.Z < box.Half.Z && radius < box.Half.Length();
     }
 
-    /// <summary>Whether an object lies below the camera's <see cref="Camera.AntialiasedObjectBounds"/>, such as the floor, and so can't hide what is in it.</summary>
+    /// <summary>
+    /// Whether an object lies below the camera's <see cref="Camera.AntialiasedObjectBounds"/>,
+    /// such as the floor, and so can't hide what is in it.
+    /// </summary>
     private bool IsBelowAntialiasedObjects(float otherObjectTop) => _antialiasedObjectBounds is { } box && otherObjectTop < box.Centre.Y - box.Half.Y;
 
     /// <summary>
-    /// Enlarges the area with smooth edges until it contains a mesh. The area is computed from the mesh's vertices and not
-    /// from its bounding box, so that it stays small: drawing a pixel there takes four times as long as elsewhere.
+    /// Enlarges the area with smooth edges until it contains a mesh. The area is computed from the mesh's vertices and
+    /// not from its bounding box, so that it stays small: drawing a pixel there takes four times as long as elsewhere.
     /// </summary>
     private void IncludeInAntialiasedArea(Mesh mesh, in Matrix4x4 place)
     {
@@ -191,7 +201,8 @@ internal sealed unsafe partial class SceneRenderer
         {
             var clipPosition = Vector4.Transform(vertex.Position, whole);
 
-            // A point right in front of the camera can't be projected. To be safe, assume that the mesh covers the whole picture.
+            // A point right in front of the camera can't be projected.
+            // To be safe, assume that the mesh covers the whole picture.
             var (low, high) = clipPosition.W < 0.1f ? (-Vector2.One, Vector2.One)
                 : (new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W, new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W);
             _antialiasedAreaMinCorner = Vector2.Min(_antialiasedAreaMinCorner, low);
@@ -200,9 +211,9 @@ internal sealed unsafe partial class SceneRenderer
     }
 
     /// <summary>
-    /// The index of the level of detail for an object that is <paramref name="pixels"/> pixels large on screen, or −1 if it
-    /// is too small to be drawn. Shadows and reflections use coarser levels than the picture. On a slow machine, an object
-    /// has to be twice as large for the same level, except in pictures that show one large object.
+    /// The index of the level of detail for an object that is <paramref name="pixels"/> pixels large on screen, or −1
+    /// if it is too small to be drawn. Shadows and reflections use coarser levels than the picture. On a slow
+    /// machine, an object has to be twice as large for the same level, except in pictures that show one large object.
     /// </summary>
     private int Level(Camera camera, MeshDetailLevel[] levels, float pixels)
     {
@@ -282,7 +293,8 @@ internal sealed unsafe partial class SceneRenderer
     /// <param name="vectorToFocusPoint">The vector from the camera to the object that it follows.</param>
     private bool IsBlockingView(in Instance instance, Mesh mesh, Vector3 vectorToFocusPoint)
     {
-        // Check a whole circle round the point that the camera follows, so that an object in front of only one end of the car is found, too.
+        // Check a whole circle round the point that the camera follows, so
+        // that an object in front of only one end of the car is found, too.
         const float focusRadius = 2.4f;
         var radius = mesh.Radius * instance.Scale;
         var centre = instance.Transform(mesh.Centre) - _eyePosition;
@@ -331,7 +343,9 @@ internal sealed unsafe partial class SceneRenderer
             : 1ul << 63 | order << 40 | (0xFFFFFF - share) << 16 | id;
     }
 
-    /// <param name="areObjectsAntialiased">True draws only the objects with smooth edges, false only the others, and null all.</param>
+    /// <param name="areObjectsAntialiased">
+    /// True draws only the objects with smooth edges, false only the others, and null all.
+    /// </param>
     private void DrawObjects(bool isTransparent, bool? areObjectsAntialiased = null)
     {
         ShaderProgram? current = null;
@@ -345,7 +359,8 @@ internal sealed unsafe partial class SceneRenderer
                 item.Mesh.DrawInstanced(item.InstanceBufferId, item.First, item.Count);
                 continue;
             }
-            // Set the transform only if it differs from the last one: most parts of a circuit have the same, and setting it takes time.
+            // Set the transform only if it differs from the last one: most
+            // parts of a circuit have the same, and setting it takes time.
             if (program.LastTransform != (item.TransformColumnX, item.TransformColumnY, item.TransformColumnZ))
             {
                 program.LastTransform = (item.TransformColumnX, item.TransformColumnY, item.TransformColumnZ);

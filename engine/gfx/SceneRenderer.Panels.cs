@@ -3,7 +3,10 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>This part of the renderer finds the areas of the 3D picture that panels of the interface hide, so that they aren't drawn.</summary>
+/// <summary>
+/// This part of the renderer finds the areas of the 3D picture
+/// that panels of the interface hide, so that they aren't drawn.
+/// </summary>
 internal sealed unsafe partial class SceneRenderer
 {
     private readonly List<SKRectI> _hiddenSceneAreas = [], _visibleSceneAreas = [];
@@ -14,8 +17,8 @@ internal sealed unsafe partial class SceneRenderer
         _visibleSceneAreas.Clear();
         _visibleSceneAreas.Add(new(0, 0, world.Width, world.Height));
 
-        // With tilt-shift, don't leave out the areas behind panels: the blur spreads their colours into the visible picture around
-        // the panels.
+        // With tilt-shift, don't leave out the areas behind panels: the blur
+        // spreads their colours into the visible picture around the panels.
         if (!_cameras.Exists(static camera => camera.Target == null) || _cameras.Exists(static camera => camera.TiltShiftStrength > 0)) return;
         foreach (var opaqueGraphic in world.Canvases.OpaqueGraphics)
         {

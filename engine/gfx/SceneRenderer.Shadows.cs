@@ -6,7 +6,10 @@ namespace Engine;
 /// <summary>This part of the renderer draws the shadow map: the scene as seen from the sun.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
-    /// <summary>How strongly shadows and reflections are drawn: from 1 if the camera is close to its focus, down to 0 if it is far away.</summary>
+    /// <summary>
+    /// How strongly shadows and reflections are drawn: from 1 if the
+    /// camera is close to its focus, down to 0 if it is far away.
+    /// </summary>
     private static float GetShadowStrength(Camera camera)
     {
         const float full = 180, none = 300;

@@ -88,7 +88,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         {
             if (camera.Target is { } target)
             {
-                // Per frame, draw only one texture that is still empty. Otherwise, a page with many of them would freeze when it opens.
+                // Per frame, draw only one texture that is still empty.
+                // Otherwise, a page with many of them would freeze when it opens.
                 if (hasDrawnNewTexture && !target.HasContent && !world.IsFullDetailForced) continue;
                 hasDrawnNewTexture |= !target.HasContent;
                 Draw(world, camera);
@@ -104,9 +105,9 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
                 _cameraLastShownInWindow = null;
             }
 
-            // If frames are slow, and Camera.DrawNow has already drawn a texture for this frame, such as the car on a card, don't draw
-            // the window's 3D picture, too. The window then shows its last picture again. Players notice that less than a frame that
-            // takes 50 % longer.
+            // If frames are slow, and Camera.DrawNow has already drawn a texture for this frame, such
+            // as the car on a card, don't draw the window's 3D picture, too. The window then shows
+            // its last picture again. Players notice that less than a frame that takes 50 % longer.
             if (!hadDrawnToTexture || last != null || camera != _cameraLastShownInWindow || !world.ResolutionScaler.HasNoSpareFrameTime)
             {
                 Render(world, camera, _sceneTexture);
@@ -172,7 +173,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Gl.Disable(Gl.CullFace);
         if (_hiddenSceneAreas.Count > 0)
         {
-            // Fill the area behind panels with an even haze instead of the scene, because panels let only a little of it through.
+            // Fill the area behind panels with an even haze instead of
+            // the scene, because panels let only a little of it through.
             Gl.ClearColor(_colorBehindInterfacePanels.X, _colorBehindInterfacePanels.Y, _colorBehindInterfacePanels.Z, 1);
             Gl.Clear(Gl.ColorBit);
         }
@@ -256,8 +258,9 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     }
 
     /// <summary>
-    /// Draws the object in the camera's <see cref="Camera.AntialiasedObjectBounds"/> with several samples per pixel, but only in the part of the
-    /// picture that it covers. What is behind it isn't drawn again, but copied from the picture, which has one sample per pixel.
+    /// Draws the object in the camera's <see cref="Camera.AntialiasedObjectBounds"/> with
+    /// several samples per pixel, but only in the part of the picture that it covers. What is
+    /// behind it isn't drawn again, but copied from the picture, which has one sample per pixel.
     /// </summary>
     private void DrawAntialiasedObjects(World world, Camera camera, RenderTexture target, uint multisampleFramebuffer, SKRectI cameraArea, SKRectI smoothEdgesArea)
     {
@@ -272,7 +275,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         DrawTransparentObjects(world, camera, areObjectsAntialiased: true);
         _multisampleBuffer.CopyTo(target, smoothEdgesArea);
 
-        // This part of the picture is finished. Set its depth to the nearest value, so that nothing else is drawn over it.
+        // This part of the picture is finished. Set its depth to
+        // the nearest value, so that nothing else is drawn over it.
         Continue(target.Framebuffer, cameraArea, smoothEdgesArea);
         Gl.ClearDepth(0);
         Gl.Clear(Gl.DepthBit);
@@ -399,7 +403,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _noiseTexture.Dispose();
         foreach (var mesh in new[] { _screenMesh, _particleMesh, _rainMesh }) mesh.Dispose();
 
-        // Clear all references to the scene. Some meshes outlive the window and refer to this renderer, which would keep the whole scene in memory.
+        // Clear all references to the scene. Some meshes outlive the window and
+        // refer to this renderer, which would keep the whole scene in memory.
         _cameras.Clear();
         _objectsToDraw.Clear();
         foreach (var batches in _instanceBatchesByPass) batches.Clear();

@@ -57,7 +57,9 @@ public sealed class Shader
         return _programsByKeywords[keywords] = usedKeywords == keywords ? Compile(keywords) : GetProgram(usedKeywords);
     }
 
-    /// <summary>Removes the compiled programs of a closed window. Otherwise they would keep its world in memory.</summary>
+    /// <summary>
+    /// Removes the compiled programs of a closed window. Otherwise they would keep its world in memory.
+    /// </summary>
     internal static void RemovePrograms(ISceneRenderer owner)
     {
         lock (ShadersByName)
@@ -100,12 +102,16 @@ internal sealed unsafe class ShaderProgram(uint id, ISceneRenderer owner)
     public readonly uint Id = id;
     public readonly ISceneRenderer Owner = owner;
 
-    /// <summary>The rendering pass for which this program last received camera and light. They are sent only once per pass.</summary>
+    /// <summary>
+    /// The rendering pass for which this program last received camera and light. They are sent only once per pass.
+    /// </summary>
     public long Pass;
     public Material? LastAppliedMaterial;
     public long LastAppliedMaterialVersion;
 
-    /// <summary>The transform that was last sent to this program. It isn't sent again if the next object has the same one.</summary>
+    /// <summary>
+    /// The transform that was last sent to this program. It isn't sent again if the next object has the same one.
+    /// </summary>
     public (Vector4, Vector4, Vector4) LastTransform;
 
     public int GetUniformLocation(string name)

@@ -12,8 +12,9 @@ internal sealed class SkyTextureCache(Mesh screen) : IDisposable
     private const int TextureSize = 1024, StripsPerSkyMap = 4;
 
     /// <summary>
-    /// Clouds move without being redrawn: the picture of the sky is shifted by <see cref="WindSpeed"/> per second. Once it is
-    /// shifted by <see cref="MaxCloudScrollBeforeRedraw"/>, the clouds no longer match the light, and a new picture is drawn.
+    /// Clouds move without being redrawn: the picture of the sky is shifted by <see cref="WindSpeed"/>
+    /// per second. Once it is shifted by <see cref="MaxCloudScrollBeforeRedraw"/>, the clouds no
+    /// longer match the light, and a new picture is drawn.
     /// </summary>
     private const float WindSpeed = 0.022f, MaxCloudScrollBeforeRedraw = 0.3f;
 
@@ -76,7 +77,9 @@ internal sealed class SkyTextureCache(Mesh screen) : IDisposable
     }
 
     /// <summary>Frees the textures of skies that no camera has shown for a while.</summary>
-    /// <param name="minFramesSinceUse">A texture is freed once all cameras together have drawn this many pictures without it.</param>
+    /// <param name="minFramesSinceUse">
+    /// A texture is freed once all cameras together have drawn this many pictures without it.
+    /// </param>
     public void FreeUnusedMaps(int minFramesSinceUse)
     {
         for (var i = _skyMaps.Count - 1; i >= 0; i--)

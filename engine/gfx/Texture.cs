@@ -44,7 +44,9 @@ public class Texture : Sprite, IDisposable
         return new Texture(pixels) { IsTiled = isTiled };
     }
 
-    /// <summary>Creates a texture from its pixels: four bytes each (red, green, blue, alpha), row by row from the top.</summary>
+    /// <summary>
+    /// Creates a texture from its pixels: four bytes each (red, green, blue, alpha), row by row from the top.
+    /// </summary>
     public static unsafe Texture FromBytes(int width, int height, ReadOnlySpan<byte> rgba, bool isTiled = false)
     {
         var pixels = new SKBitmap(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Unpremul));
@@ -60,7 +62,9 @@ public class Texture : Sprite, IDisposable
     /// <summary>Whether the texture is tiled beyond its edges. Otherwise its edge pixels are repeated.</summary>
     public bool IsTiled { get; init; }
 
-    /// <summary>Whether the texture has mipmaps, smaller copies for distant objects. Without them, distant textures flicker.</summary>
+    /// <summary>
+    /// Whether the texture has mipmaps, smaller copies for distant objects. Without them, distant textures flicker.
+    /// </summary>
     public bool HasMipmaps { get; init; } = true;
 
     /// <summary>The texture's ID on the graphics card; 0 while no window draws 3D scenes.</summary>
@@ -93,7 +97,8 @@ public class Texture : Sprite, IDisposable
             count = count + 1;
             if (w == 1 && h == 1) break;
         }
-        // Allocate the mipmaps outside the .NET heap, which would keep their memory long after they are on the graphics card.
+        // Allocate the mipmaps outside the .NET heap, which would
+        // keep their memory long after they are on the graphics card.
         var data = (byte*)NativeMemory.Alloc((nuint)size);
         for (var y = 0; y < height; y++) new ReadOnlySpan<byte>((byte*)_bitmap.GetPixels() + y * _bitmap.RowBytes, width * 4).CopyTo(new(data + y * width * 4, width * 4));
         var from = 0;
@@ -198,7 +203,9 @@ public sealed class RenderTexture : Texture
 
     internal static RenderTexture CreateDepthMap(int size) => new(size);
 
-    /// <summary>Creates a texture with mipmaps and without a depth buffer, for pictures that shaders read blurred, like the sky.</summary>
+    /// <summary>
+    /// Creates a texture with mipmaps and without a depth buffer, for pictures that shaders read blurred, like the sky.
+    /// </summary>
     internal static RenderTexture CreateWithMipmaps(int width, int height) => new(width, height) { HasMipmaps = true, HasDepth = false };
 
     /// <summary>Whether the texture has a depth buffer, so that objects drawn into it can hide each other.</summary>
@@ -252,7 +259,8 @@ public sealed class RenderTexture : Texture
             Rlgl.EnableFramebuffer(_framebuffer);
             Gl.DisableColorBuffer();
 
-            // Let the graphics card compare depths when a shader reads the shadow map, and blend the results of four pixels.
+            // Let the graphics card compare depths when a shader reads
+            // the shadow map, and blend the results of four pixels.
             Filter(hasMipmaps: false, isTiled: false);
             Gl.BindTexture(GlId);
             Gl.TexParameter(0x884C, 0x884E);
@@ -268,7 +276,8 @@ public sealed class RenderTexture : Texture
             Rlgl.FramebufferAttach(_framebuffer, GlId, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
             if (HasDepth && Gl.IsMultisamplingSupported)
             {
-                // Select this texture's framebuffer again, because attaching the colours has selected the framebuffer of the window.
+                // Select this texture's framebuffer again, because attaching
+                // the colours has selected the framebuffer of the window.
                 Rlgl.EnableFramebuffer(_framebuffer);
                 Gl.AttachNewRenderbuffer(depth: true, samplesPerPixel: 0, PixelWidth, PixelHeight);
             }

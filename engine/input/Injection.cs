@@ -34,7 +34,9 @@ public sealed partial class World
         RunFrame();
     }
 
-    /// <summary>Clicks like a player: moves the pointer, presses and releases it, and runs a frame after each.</summary>
+    /// <summary>
+    /// Clicks like a player: moves the pointer, presses and releases it, and runs a frame after each.
+    /// </summary>
     public void Click(float x, float y)
     {
         MovePointer(x, y);
@@ -74,7 +76,9 @@ public sealed partial class World
         return Canvases.FindTouchedNode(GetMiddle(node)) is { } hit && hit.IsAtOrBelow(node);
     }
 
-    /// <summary>Whether the middle of a node is on screen, and inside the visible part of every scroll view above it.</summary>
+    /// <summary>
+    /// Whether the middle of a node is on screen, and inside the visible part of every scroll view above it.
+    /// </summary>
     public bool IsMiddleVisible(Node node)
     {
         var position = GetMiddle(node);

@@ -28,10 +28,15 @@ public static class Input
     public static bool WasPointerPressed => State.WasPointerPressed;
     public static bool WasPointerReleased => State.WasPointerReleased;
 
-    /// <summary>Whether the current press began on the interface, and not on the 3D scene. Stays set until the pointer is released.</summary>
+    /// <summary>
+    /// Whether the current press began on the interface, and not
+    /// on the 3D scene. Stays set until the pointer is released.
+    /// </summary>
     public static bool IsPressOnInterface => State.IsPressOnInterface;
 
-    /// <summary>How far the pointer has moved since the last frame while held down outside the interface, in pixels.</summary>
+    /// <summary>
+    /// How far the pointer has moved since the last frame while held down outside the interface, in pixels.
+    /// </summary>
     public static Vector2 DragDistance => State.DragDistance;
 
     /// <summary>
@@ -40,14 +45,18 @@ public static class Input
     /// </summary>
     public static float PinchDistance => State.PinchDistance;
 
-    /// <summary>The position of a tap (a short touch or click) outside the interface that ended in this frame; null if there was none.</summary>
+    /// <summary>
+    /// The position of a tap (a short touch or click) outside the
+    /// interface that ended in this frame; null if there was none.
+    /// </summary>
     public static Vector2? TapPosition => State.TapPosition;
 
     /// <summary>Whether the back key was released in this frame and nothing has handled it yet.</summary>
     public static bool Back => State.Back;
 
     /// <summary>
-    /// Marks the back key as handled, so that one press closes only one dialog or screen. Returns whether there was a press to handle.
+    /// Marks the back key as handled, so that one press closes only one
+    /// dialog or screen. Returns whether there was a press to handle.
     /// </summary>
     public static bool ConsumeBackKeyPress()
     {
@@ -64,7 +73,9 @@ public static class Input
     /// <summary>The front-most interface node that catches touches at a screen point; null if there is none.</summary>
     public static Node? FindNodeAt(Vector2 point) => World.Current.Canvases.FindTouchedNode(State.FlipY(point));
 
-    /// <summary>Raised when the player operates a control with the pointer or a key, before the control reacts.</summary>
+    /// <summary>
+    /// Raised when the player operates a control with the pointer or a key, before the control reacts.
+    /// </summary>
     public static event Action<Control>? ControlClicked
     {
         add => State.ControlClicked += value;
@@ -91,9 +102,10 @@ internal sealed class InputState(World world)
     private const float MinDragDistance = 8;
 
     /// <summary>
-    /// If a click brings up a different control at the same position, that control ignores clicks during <see cref="SecondsUntilNewControlClickable"/>,
-    /// because the player hasn't noticed it yet. A frame that takes longer than <see cref="MaxFrameSeconds"/> only counts as that long,
-    /// because the player can't see the new control while the frame is being computed. Both times are in seconds.
+    /// If a click brings up a different control at the same position, that control ignores clicks during
+    /// <see cref="SecondsUntilNewControlClickable"/>, because the player hasn't noticed it yet. A frame
+    /// that takes longer than <see cref="MaxFrameSeconds"/> only counts as that long, because the player
+    /// can't see the new control while the frame is being computed. Both times are in seconds.
     /// </summary>
     private const float SecondsUntilNewControlClickable = .25f, MaxFrameSeconds = .05f;
 
@@ -125,7 +137,9 @@ internal sealed class InputState(World world)
 
     public Vector2 FlipY(Vector2 point) => new(point.X, world.Height - point.Y);
 
-    /// <summary>Queues an input event of the window for the next frame. Its position is in pixels, y down from the upper edge.</summary>
+    /// <summary>
+    /// Queues an input event of the window for the next frame. Its position is in pixels, y down from the upper edge.
+    /// </summary>
     public void Add(Event inputEvent)
     {
         _events.Enqueue(inputEvent);
@@ -161,7 +175,8 @@ internal sealed class InputState(World world)
 
     private void HandleEvent(in Event next)
     {
-        // While the window still shows the previous page, ignore new clicks and keys: they aren't meant for the new page.
+        // While the window still shows the previous page, ignore
+        // new clicks and keys: they aren't meant for the new page.
         if (world.IsDisplayFrozen && next.Kind is not (EventKind.Move or EventKind.Release or EventKind.KeyUp)) return;
         switch (next.Kind)
         {
@@ -197,7 +212,8 @@ internal sealed class InputState(World world)
             SetFocus(null);
         }
         else if (FocusedControl is TextInput or Slider) FocusedControl.Key(key);
-        // Enter and Space only operate the focused control if the player could also click it, because a dialog may now cover it.
+        // Enter and Space only operate the focused control if the player
+        // could also click it, because a dialog may now cover it.
         else if (key is Key.Enter or Key.Space && !isRepeated && FocusedControl is { } control && world.CanClick(control.Node)) control.HandlePlayerPress();
     }
 
@@ -237,7 +253,10 @@ internal sealed class InputState(World world)
         if (_draggedTarget is { Running: true }) _draggedTarget.OnDrag(pointerEvent);
     }
 
-    /// <summary>Whether two points are so close that they count as the same position, because the pointer moves a little during a click.</summary>
+    /// <summary>
+    /// Whether two points are so close that they count as the same
+    /// position, because the pointer moves a little during a click.
+    /// </summary>
     private bool IsSamePosition(Vector2 position, Vector2 point) => Vector2.Distance(position, point) < MinDragDistance * Math.Max(1, world.Height / 720f);
 
     private void Press(Vector2 point)
@@ -327,7 +346,10 @@ internal sealed class InputState(World world)
         (control as TextInput)?.OnFocusChanged(true);
     }
 
-    /// <summary>When the player starts typing, gives the focus to the only text field on screen, so that he needn't click on it first.</summary>
+    /// <summary>
+    /// When the player starts typing, gives the focus to the only
+    /// text field on screen, so that he needn't click on it first.
+    /// </summary>
     private void FocusTextFieldIfOnlyOne()
     {
         if (FocusedControl != null) return;
@@ -340,7 +362,8 @@ internal sealed class InputState(World world)
     }
 
     /// <summary>
-    /// Moves the keyboard focus to the next control that the player can use, and scrolls this control into view. The Tab key does this.
+    /// Moves the keyboard focus to the next control that the player can
+    /// use, and scrolls this control into view. The Tab key does this.
     /// </summary>
     /// <param name="back">Whether to move to the previous control instead, as Shift and Tab do.</param>
     private void FocusNext(bool back)
@@ -360,8 +383,8 @@ internal sealed class InputState(World world)
             .SelectMany(canvas => canvas.Node.GetAllBelow<Control>(shouldIncludeInactive: false)).Where(control => control.AcceptsInput && control is not Scrollbar).ToList();
         var open = controls.Where(control => world.CanClick(control.Node)).ToHashSet();
 
-        // The Tab key also reaches controls that can't be clicked because they are scrolled out of view. But if no control in a list can
-        // be clicked, something else covers the list, such as a dialog, and Tab skips all of it.
+        // The Tab key also reaches controls that can't be clicked because they are scrolled out of view. But if no
+        // control in a list can be clicked, something else covers the list, such as a dialog, and Tab skips all of it.
         var lists = open.Select(FindScrollView).OfType<ScrollView>().ToHashSet();
         controls.RemoveAll(control => !open.Contains(control) && !(FindScrollView(control) is { } list && lists.Contains(list)));
         return controls;

@@ -25,13 +25,17 @@ internal sealed class Mixer
     /// </summary>
     public volatile RunningEngine[] Engines = [];
 
-    /// <summary>Whether the game is closing. All sound then fades out, and <see cref="HasFadedOut"/> is set when that is done.</summary>
+    /// <summary>
+    /// Whether the game is closing. All sound then fades out, and <see cref="HasFadedOut"/> is set when that is done.
+    /// </summary>
     public volatile bool IsEnding;
     public readonly ManualResetEventSlim HasFadedOut = new();
     private float _gameExitFadeVolume = 1;
     public volatile float MusicVolume = 1, Distance;
 
-    /// <summary>A clip that is being played. The game's thread sets the target volume, and the mixer moves towards it smoothly.</summary>
+    /// <summary>
+    /// A clip that is being played. The game's thread sets the target volume, and the mixer moves towards it smoothly.
+    /// </summary>
     public sealed class PlayingSound(SoundClip clip, SoundGroup group, bool loop, bool shouldDuckOthers)
     {
         private float _volume = float.NaN, _fadeOutVolume = 1;
@@ -44,7 +48,9 @@ internal sealed class Mixer
         public readonly bool Loop = loop, ShouldDuckOthers = shouldDuckOthers;
         public volatile float Volume;
 
-        /// <summary>The limit for changes of the volume from one sample to the next. A low limit avoids audible jumps.</summary>
+        /// <summary>
+        /// The limit for changes of the volume from one sample to the next. A low limit avoids audible jumps.
+        /// </summary>
         public volatile float MaxVolumeChangePerSample = 1;
         public volatile bool HasEnded;
         public int Position;
@@ -55,8 +61,8 @@ internal sealed class Mixer
         public void FadeOut(float seconds) => _fadeOutStep = Math.Max(_fadeOutStep, 1 / (seconds * SoundClip.SampleRate));
 
         /// <summary>
-        /// Adds the next samples of this clip to those in <paramref name="bus"/>. If <paramref name="bus"/> has no room for samples,
-        /// as on machines without a sound device, the clip only moves on, so that it still ends in time.
+        /// Adds the next samples of this clip to those in <paramref name="bus"/>. If <paramref name="bus"/> has no room
+        /// for samples, as on machines without a sound device, the clip only moves on, so that it still ends in time.
         /// </summary>
         public unsafe void Mix(Span<float> bus, int frameCount)
         {
@@ -131,7 +137,10 @@ internal sealed class Mixer
         }
     }
 
-    /// <summary>Adds a voice. If the highest number of voices is already playing, it replaces the quietest one that doesn't loop.</summary>
+    /// <summary>
+    /// Adds a voice. If the highest number of voices is already
+    /// playing, it replaces the quietest one that doesn't loop.
+    /// </summary>
     private void AddOrReplaceQuietest(PlayingSound sound)
     {
         var quietestIndex = 0;

@@ -22,7 +22,9 @@ public sealed class RunningEngine(EngineSound sound, int seed)
     /// <summary>The throttle, from 0 (closed) to 1 (full).</summary>
     public volatile float Load;
 
-    /// <summary>Whether the speed limiter is on, as in the pit lane. It cuts the ignition fourteen times a second.</summary>
+    /// <summary>
+    /// Whether the speed limiter is on, as in the pit lane. It cuts the ignition fourteen times a second.
+    /// </summary>
     public volatile bool IsSpeedLimiterOn;
 
     public volatile float Left, Right;
@@ -36,7 +38,8 @@ public sealed class RunningEngine(EngineSound sound, int seed)
         _generatedAudioFrameCount += frameCount;
         _soundGenerator.Load = IsSpeedLimiterOn ? _generatedAudioFrameCount / (SoundClip.SampleRate / 28) % 2 : Load;
         _airAbsorptionFilter.Set(LowPassCutoffFrequency, 0.707f);
-        // Change the volume gradually, because the game sets it only thirty times a second, and such steps would be audible.
+        // Change the volume gradually, because the game sets it only
+        // thirty times a second, and such steps would be audible.
         var share = Math.Min(1, frameCount / (0.03f * SoundClip.SampleRate)) / frameCount;
         float leftVolumeChange = (Left - _leftVolume) * share, rightVolumeChange = (Right - _rightVolume) * share;
         for (var i = 0; i < frameCount; i++)

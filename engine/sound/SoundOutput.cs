@@ -84,7 +84,9 @@ internal sealed unsafe partial class SoundOutput : IDisposable
         closingThread.Join(MaxDeviceCloseTime);
     }
 
-    /// <summary>Suppresses the 35 lines that the Linux sound library writes to the terminal if there is no sound card.</summary>
+    /// <summary>
+    /// Suppresses the 35 lines that the Linux sound library writes to the terminal if there is no sound card.
+    /// </summary>
     private static void SuppressSoundDriverMessages()
     {
         if (!OperatingSystem.IsLinux()) return;

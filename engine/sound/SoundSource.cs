@@ -114,7 +114,10 @@ public static class Sound
 
     public static float MusicVolume { get => Mixer.MusicVolume; set => Mixer.MusicVolume = value; }
 
-    /// <summary>How far away the camera is from the track, from 0 (near) to 1 (far). Background sounds are muffled with distance.</summary>
+    /// <summary>
+    /// How far away the camera is from the track, from 0 (near)
+    /// to 1 (far). Background sounds are muffled with distance.
+    /// </summary>
     public static float Distance { get => Mixer.Distance; set => Mixer.Distance = Math.Clamp(value, 0, 1); }
 
     /// <summary>The car engines that can be heard now. They belong to the background sounds.</summary>
@@ -124,7 +127,9 @@ public static class Sound
     public static void StartRecording() => World.Current.Sound.CapturedOutputSamples = [];
 
     /// <summary>Saves everything recorded since <see cref="StartRecording"/> as a WAV file.</summary>
-    /// <returns>The share of one processor core that mixing took: 1 if it took as long as the recording itself.</returns>
+    /// <returns>
+    /// The share of one processor core that mixing took: 1 if it took as long as the recording itself.
+    /// </returns>
     public static double SaveRecordingAndGetCpuLoad(string path)
     {
         var soundOutput = World.Current.Sound;

@@ -21,7 +21,10 @@ public sealed class Animator : Component
     /// <summary>The state that is played whenever the node is switched on.</summary>
     public string? DefaultState { get; set; }
 
-    /// <summary>Whether the state is kept while the node is switched off. An animation that was still playing then counts as finished.</summary>
+    /// <summary>
+    /// Whether the state is kept while the node is switched off. An
+    /// animation that was still playing then counts as finished.
+    /// </summary>
     public bool ShouldKeepStateWhileOff { get; set; }
 
     /// <summary>The playback speed; 0 pauses the animation.</summary>
@@ -41,7 +44,10 @@ public sealed class Animator : Component
     }
 
     /// <summary>Adds an event that is raised at a certain time of a state, from 0 to 1.</summary>
-    /// <param name="isCalledWhenInterrupted">Whether the event is raised even if the state ends early, because another state is played or the node is switched off.</param>
+    /// <param name="isCalledWhenInterrupted">
+    /// Whether the event is raised even if the state ends early,
+    /// because another state is played or the node is switched off.
+    /// </param>
     public Animator At(string state, float time, Action callback, bool isCalledWhenInterrupted = false)
     {
         _timedEvents.Add(new(state, time, callback, isCalledWhenInterrupted));
@@ -52,7 +58,10 @@ public sealed class Animator : Component
 
     public bool CanTrigger(string name) => HasState(name);
 
-    /// <param name="from">The progress at which to start, from 0 to 1. With 1, the end of the animation is shown at once, and no events are raised.</param>
+    /// <param name="from">
+    /// The progress at which to start, from 0 to 1. With 1, the end
+    /// of the animation is shown at once, and no events are raised.
+    /// </param>
     public void Play(string state, float from = 0)
     {
         InterruptMotion();
@@ -71,7 +80,9 @@ public sealed class Animator : Component
     private Motion? FindMotion(string state) =>
         _motionsByState.TryGetValue(state, out var own) ? own : CommonNodeAnimations.MotionsByStateName.GetValueOrDefault(state);
 
-    /// <summary>Plays the state with this name in the next frame. If several states are triggered, one is played in each frame.</summary>
+    /// <summary>
+    /// Plays the state with this name in the next frame. If several states are triggered, one is played in each frame.
+    /// </summary>
     public void SetTrigger(string name)
     {
         if (!_pendingTriggers.Contains(name)) _pendingTriggers.Add(name);
@@ -182,7 +193,9 @@ public sealed class Animator : Component
         rect.Scale = Vector2.One;
     }
 
-    /// <summary>Shows the animation at a point between the last two logic frames (0 to 1), so that it looks smooth.</summary>
+    /// <summary>
+    /// Shows the animation at a point between the last two logic frames (0 to 1), so that it looks smooth.
+    /// </summary>
     internal void InterpolateBetweenLogicFrames(float blend)
     {
         if (_currentAnimation is not { Seconds: > 0 } || Speed == 0) return;

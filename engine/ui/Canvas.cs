@@ -24,10 +24,15 @@ public sealed class Canvas : Component
         }
     }
 
-    /// <summary>Whether a canvas inside another one has a sorting order of its own. Otherwise it is drawn as a part of the outer one.</summary>
+    /// <summary>
+    /// Whether a canvas inside another one has a sorting order of
+    /// its own. Otherwise it is drawn as a part of the outer one.
+    /// </summary>
     public bool HasOwnSortingOrder { get; set; }
 
-    /// <summary>Screen pixels per canvas unit. Pages are laid out for 1280 by 720 units, which fit into a window of any shape.</summary>
+    /// <summary>
+    /// Screen pixels per canvas unit. Pages are laid out for 1280 by 720 units, which fit into a window of any shape.
+    /// </summary>
     public float Scale => Math.Min(World.Current.Width / 1280f, World.Current.Height / 720f);
 
     /// <summary>The size of the screen in canvas units.</summary>
@@ -68,7 +73,9 @@ public sealed class CanvasGroup : Component
         }
     } = true;
 
-    /// <summary>Whether this node and its descendants catch touches. If not, touches reach what is behind them.</summary>
+    /// <summary>
+    /// Whether this node and its descendants catch touches. If not, touches reach what is behind them.
+    /// </summary>
     public bool CatchesTouches { get; set; } = true;
 
     /// <summary>Whether this group ignores the canvas groups above it.</summary>
@@ -286,7 +293,8 @@ internal sealed class CanvasManager
     {
         var area = new SKRect(0, 0, size.X, size.Y);
 
-        // A graphic may move the canvas and leave it moved, so that the node's children move, too: a pressed button moves down with its label.
+        // A graphic may move the canvas and leave it moved, so that the node's
+        // children move, too: a pressed button moves down with its label.
         if (node.FirstGraphic != null)
         {
             var components = node.ComponentList;

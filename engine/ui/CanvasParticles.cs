@@ -4,9 +4,9 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Shows icons that fly from this node to a target when the player gets a reward. The amount of money on screen only
-/// changes when the first icon arrives. Its arrival is therefore always reported, at the latest when the node is switched
-/// off. After the flight, the node switches itself off.
+/// Shows icons that fly from this node to a target when the player gets a reward. The amount of money
+/// on screen only changes when the first icon arrives. Its arrival is therefore always reported, at
+/// the latest when the node is switched off. After the flight, the node switches itself off.
 /// </summary>
 public sealed class CanvasParticles : Graphic
 {
@@ -34,7 +34,10 @@ public sealed class CanvasParticles : Graphic
     public float Seconds { get; set; } = 0.8f;
     public bool ShouldRaiseArrivalEvent { get; set; } = true;
 
-    /// <summary>Raised when the first flying icon has reached the target. Receives the <see cref="Tag"/> of the component that shows this icon.</summary>
+    /// <summary>
+    /// Raised when the first flying icon has reached the target. Receives
+    /// the <see cref="Tag"/> of the component that shows this icon.
+    /// </summary>
     public static SubscribableEvent<int> FlyingIconArrived => World.Current.Canvases.FlyingIconArrived;
 
     /// <summary>Lets the icons fly. Their number is always <see cref="Count"/>, however large the reward is.</summary>
@@ -74,7 +77,9 @@ public sealed class CanvasParticles : Graphic
         if (ShouldRaiseArrivalEvent) FlyingIconArrived.Raise(Tag);
     }
 
-    /// <summary>How far the icons may fly beyond the node's rectangle, in canvas units: across the whole screen.</summary>
+    /// <summary>
+    /// How far the icons may fly beyond the node's rectangle, in canvas units: across the whole screen.
+    /// </summary>
     protected internal override float DrawMargin => 4000;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)

@@ -4,8 +4,8 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Finds the parts of the interface that have changed since the last drawn frame, so that a ticking clock doesn't redraw
-/// the whole screen. Compares the position and look of each graphic with those in that frame.
+/// Finds the parts of the interface that have changed since the last drawn frame, so that a ticking clock
+/// doesn't redraw the whole screen. Compares the position and look of each graphic with those in that frame.
 /// </summary>
 internal sealed class ChangedAreaFinder
 {
@@ -35,7 +35,9 @@ internal sealed class ChangedAreaFinder
 
     public bool HasDrawnFrame => _changeCountWhenLastDrawn >= 0;
 
-    /// <summary>The parts of the screen that have to be redrawn, in pixels, rounded outwards; empty if nothing has changed.</summary>
+    /// <summary>
+    /// The parts of the screen that have to be redrawn, in pixels, rounded outwards; empty if nothing has changed.
+    /// </summary>
     public List<SKRect> FindChangedAreas(World world)
     {
         _changedAreas.Clear();
@@ -149,7 +151,9 @@ internal sealed class ChangedAreaFinder
     private static SKRect Union(in SKRect a, in SKRect b) => a.Width <= 0 ? b : b.Width <= 0 ? a
         : new(Math.Min(a.Left, b.Left), Math.Min(a.Top, b.Top), Math.Max(a.Right, b.Right), Math.Max(a.Bottom, b.Bottom));
 
-    /// <summary>Adds a part to be redrawn. Parts that overlap or are close together are joined, so that only a few remain.</summary>
+    /// <summary>
+    /// Adds a part to be redrawn. Parts that overlap or are close together are joined, so that only a few remain.
+    /// </summary>
     private void Add(SKRect part)
     {
         part = Intersect(part, _screenArea);

@@ -38,7 +38,9 @@ public sealed class ControlVisualState
         FinishTransitions();
     }
 
-    /// <summary>Marks the control as new, so that states set in this frame are shown at once, without a transition.</summary>
+    /// <summary>
+    /// Marks the control as new, so that states set in this frame are shown at once, without a transition.
+    /// </summary>
     internal void SkipTransitionsThisFrame()
     {
         _transitionlessFrameNumber = Clock.FrameNumber;
@@ -93,7 +95,10 @@ public abstract class Control : PointerTarget
 
     protected Control() => VisualState = new ControlVisualState(this);
 
-    /// <summary>Whether the control itself takes input. A canvas group above it can still block that: see <see cref="AcceptsInput"/>.</summary>
+    /// <summary>
+    /// Whether the control itself takes input. A canvas group above
+    /// it can still block that: see <see cref="AcceptsInput"/>.
+    /// </summary>
     public bool Interactable
     {
         get => _isInteractable;
@@ -106,7 +111,9 @@ public abstract class Control : PointerTarget
         }
     }
 
-    /// <summary>Whether the control reacts to input: it is active, and neither it nor a canvas group above it is disabled.</summary>
+    /// <summary>
+    /// Whether the control reacts to input: it is active, and neither it nor a canvas group above it is disabled.
+    /// </summary>
     public bool AcceptsInput
     {
         get
@@ -159,7 +166,9 @@ public abstract class Control : PointerTarget
     /// <summary>Called when the control is clicked, or when Enter or Space is pressed while it has the focus.</summary>
     protected virtual void OnPress() { }
 
-    /// <summary>Operates the control as if the player had clicked it. Returns false if it doesn't accept input.</summary>
+    /// <summary>
+    /// Operates the control as if the player had clicked it. Returns false if it doesn't accept input.
+    /// </summary>
     public bool Click()
     {
         if (!AcceptsInput) return false;
@@ -180,7 +189,10 @@ public sealed class Button : Control
     protected override void OnPress() => Clicked.Raise();
 }
 
-/// <summary>A switch that is on or off. Setting <see cref="On"/> raises <see cref="Changed"/> if the value changes, also when code sets it.</summary>
+/// <summary>
+/// A switch that is on or off. Setting <see cref="On"/> raises
+/// <see cref="Changed"/> if the value changes, also when code sets it.
+/// </summary>
 public sealed class Toggle : Control
 {
     private bool _isOn;

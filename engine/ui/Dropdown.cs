@@ -12,7 +12,9 @@ public sealed class Dropdown : Control
     /// <summary>The label that shows the chosen text.</summary>
     public Label? Label { get; set { field = value; Show(); } }
 
-    /// <summary>Called for each row of the open list, to set its colours and sizes. Receives the row's button and label.</summary>
+    /// <summary>
+    /// Called for each row of the open list, to set its colours and sizes. Receives the row's button and label.
+    /// </summary>
     public Action<Button, Label>? StyleRow { get; set; }
 
     public float RowHeight { get; set; } = 40;

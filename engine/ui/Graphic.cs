@@ -24,7 +24,9 @@ public class Graphic : Component
     /// <summary>Whether the graphic catches touches. If not, they reach what is behind it.</summary>
     public bool CatchesTouches { get; set; } = true;
 
-    /// <summary>A function that draws the graphic. Receives the canvas and the rectangle, which begins at (0, 0), y down.</summary>
+    /// <summary>
+    /// A function that draws the graphic. Receives the canvas and the rectangle, which begins at (0, 0), y down.
+    /// </summary>
     public Action<SKCanvas, SKRect>? Painter
     {
         get;
@@ -145,7 +147,9 @@ public sealed class ImageSprite(SKImage image) : Sprite
 
 public enum Fill { None, LeftToRight, RightToLeft, BottomToTop, TopToBottom, Clockwise }
 
-/// <summary>Shows a sprite, tinted, in full or in part. Without a sprite, it fills its rectangle with its colour.</summary>
+/// <summary>
+/// Shows a sprite, tinted, in full or in part. Without a sprite, it fills its rectangle with its colour.
+/// </summary>
 public class Image : Graphic, IHasPreferredSize
 {
     private Sprite? _sprite;

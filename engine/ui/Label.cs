@@ -7,8 +7,9 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Shows text in a box. Understands the tags b, color, size, link and sprite, unless <see cref="IsPlainText"/> is set. Text that
-/// is too long is first condensed to 85 % of its width, then cut off with "…". Setting the same text again costs nothing.
+/// Shows text in a box. Understands the tags b, color, size, link and sprite, unless
+/// <see cref="IsPlainText"/> is set. Text that is too long is first condensed to 85
+/// % of its width, then cut off with "…". Setting the same text again costs nothing.
 /// </summary>
 public partial class Label : Graphic, IHasPreferredSize
 {
@@ -62,8 +63,9 @@ public partial class Label : Graphic, IHasPreferredSize
     public bool IsPlainText { get; set => SetAndInvalidateText(ref field, value); }
 
     /// <summary>
-    /// Whether a plain text that is too long is cut off at its end, without shortening any words. Set this for sentences, and for text
-    /// that a player is typing. Other plain texts, such as names, have their first words shortened to initials.
+    /// Whether a plain text that is too long is cut off at its end, without shortening
+    /// any words. Set this for sentences, and for text that a player is typing. Other
+    /// plain texts, such as names, have their first words shortened to initials.
     /// </summary>
     public bool ShouldAvoidAbbreviations { get; set; }
 
@@ -421,7 +423,8 @@ public partial class Label : Graphic, IHasPreferredSize
         }
 
         /// <summary>
-        /// How many characters fit into a line, up to the last space. A word that is wider than a whole line is condensed or split.
+        /// How many characters fit into a line, up to the last space. A
+        /// word that is wider than a whole line is condensed or split.
         /// </summary>
         private static int CountFittingCharacters(ReadOnlySpan<char> text, SKFont font, Kerning kerning, float width, bool isLineStart)
         {
@@ -439,7 +442,9 @@ public partial class Label : Graphic, IHasPreferredSize
             return Math.Clamp(font.BreakText(text, width), 1, text.Length);
         }
 
-        /// <summary>Whether a space stands between a number and its unit, as in "0.2 s", where no line may break.</summary>
+        /// <summary>
+        /// Whether a space stands between a number and its unit, as in "0.2 s", where no line may break.
+        /// </summary>
         private static bool IsBeforeUnit(ReadOnlySpan<char> text, int spaceIndex) => char.IsAsciiDigit(text[spaceIndex - 1])
             && spaceIndex + 1 < text.Length && (char.IsLetter(text[spaceIndex + 1]) || text[spaceIndex + 1] == '%')
             && (spaceIndex + 2 == text.Length || !char.IsLetterOrDigit(text[spaceIndex + 2]));

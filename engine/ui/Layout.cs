@@ -16,7 +16,10 @@ public sealed class LayoutElement : Component
     /// <summary>The width that the node doesn't exceed in a column, even if the column is wider.</summary>
     public float MaxWidth { get => _maxWidth; set => Set(ref _maxWidth, value); }
 
-    /// <summary>The node's share of the space that is left over (or missing) in the group, relative to the shares of the other children.</summary>
+    /// <summary>
+    /// The node's share of the space that is left over (or missing)
+    /// in the group, relative to the shares of the other children.
+    /// </summary>
     public float FlexibleWidth { get => _flexibleWidth; set => Set(ref _flexibleWidth, value); }
     public float FlexibleHeight { get => _flexibleHeight; set => Set(ref _flexibleHeight, value); }
 
@@ -42,7 +45,9 @@ public interface IHasPreferredSize
 
 public enum Align { Start, Centre, End }
 
-/// <summary>Places the children of its node. Inactive children and those that ignore the layout take no space.</summary>
+/// <summary>
+/// Places the children of its node. Inactive children and those that ignore the layout take no space.
+/// </summary>
 public abstract class LayoutGroup : Component
 {
     private Vector2 _lastSize = new(float.NaN);
@@ -139,7 +144,8 @@ public abstract class LayoutGroup : Component
     private protected abstract float MeasureHeight(float width);
     private protected abstract void Arrange(Vector2 size);
 
-    // Uses the size that the node's layout element requests; without one, a size that was set; otherwise the content's size.
+    // Uses the size that the node's layout element requests; without
+    // one, a size that was set; otherwise the content's size.
     internal static float GetWidth(Node node)
     {
         if (node.Element is { Enabled: true } element)

@@ -5,7 +5,9 @@ namespace Engine;
 /// <summary>Builds rows, cards or labels of one kind. Each copy is made by running the same function again.</summary>
 public sealed class ComponentFactory<T>(Func<Node, T> build) where T : Component
 {
-    /// <summary>Creates a copy below a parent with <c>build</c>, which has to add exactly one node and return its component.</summary>
+    /// <summary>
+    /// Creates a copy below a parent with <c>build</c>, which has to add exactly one node and return its component.
+    /// </summary>
     public T Create(Node parent, bool active = true)
     {
         // Build the copy below an inactive node, so that its fields are set before its callbacks run.
@@ -110,7 +112,9 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
     /// </summary>
     public void Update() => Fill(int.MaxValue);
 
-    /// <param name="firstChangedIndex">The index of the first changed item. Existing rows from this index on are filled again.</param>
+    /// <param name="firstChangedIndex">
+    /// The index of the first changed item. Existing rows from this index on are filled again.
+    /// </param>
     private void Fill(int firstChangedIndex)
     {
         var step = RowHeight + Spacing;
@@ -139,7 +143,8 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
             _fillRow(row, _items[i], i);
         }
 
-        // Sort the rows' nodes by their items, because the Tab key follows the order of the nodes, and reused rows may be anywhere.
+        // Sort the rows' nodes by their items, because the Tab key follows
+        // the order of the nodes, and reused rows may be anywhere.
         for (var i = first; i <= last; i++) _rows[i].Node.MoveToFront();
     }
 

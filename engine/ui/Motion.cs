@@ -30,7 +30,9 @@ public sealed class Motion(float seconds, Action<Node, float> applyPose, bool is
         new(frameCount / 30f, (node, t) => applyPose(node, easing(t)));
 }
 
-/// <summary>Animations that all nodes can use. An animator plays them if it has no state of its own with the requested name.</summary>
+/// <summary>
+/// Animations that all nodes can use. An animator plays them if it has no state of its own with the requested name.
+/// </summary>
 public static class CommonNodeAnimations
 {
     public static readonly Motion Hold = new(0, static (_, _) => { });

@@ -2,7 +2,9 @@ using System.Numerics;
 
 namespace Engine;
 
-/// <summary>What the pointer does: its position, movement and wheel. Positions are in screen pixels, y up from the lower edge.</summary>
+/// <summary>
+/// What the pointer does: its position, movement and wheel. Positions are in screen pixels, y up from the lower edge.
+/// </summary>
 public sealed class PointerEvent
 {
     public Vector2 Position { get; internal set; }

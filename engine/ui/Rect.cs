@@ -35,7 +35,10 @@ public sealed class Rect
     /// <summary>The distance from the anchors to the pivot in canvas units, y up.</summary>
     public Vector2 Position { get => _position; set => Set(ref _position, value); }
 
-    /// <summary>How much larger the rectangle is than the area between its anchors. If the anchors are at the same point, this is its size.</summary>
+    /// <summary>
+    /// How much larger the rectangle is than the area between its
+    /// anchors. If the anchors are at the same point, this is its size.
+    /// </summary>
     public Vector2 SizeBeyondAnchors
     {
         get => _sizeBeyondAnchors;
@@ -58,16 +61,22 @@ public sealed class Rect
     /// <summary>The rotation round the pivot, in degrees anticlockwise.</summary>
     public float Rotation { get => _rotation; set => SetAndRedraw(ref _rotation, value); }
 
-    /// <summary>The opacity of this node and all below it, from 0 to 1. It is multiplied by that of their canvas groups.</summary>
+    /// <summary>
+    /// The opacity of this node and all below it, from 0 to 1. It is multiplied by that of their canvas groups.
+    /// </summary>
     public float Opacity { get => _opacity; set => SetAndRedraw(ref _opacity, value); }
 
-    /// <summary>Whether the node's motion is smoothed between logic frames. Meant for nodes that move in every frame.</summary>
+    /// <summary>
+    /// Whether the node's motion is smoothed between logic frames. Meant for nodes that move in every frame.
+    /// </summary>
     public bool IsInterpolatedBetweenFrames { get; set; }
 
     public float Width { get => Size.X; set { HasFixedWidth = true; SetSizeAlongAxis(0, value); } }
     public float Height { get => Size.Y; set { HasFixedHeight = true; SetSizeAlongAxis(1, value); } }
 
-    /// <summary>The current size. Inside a layout group, it is only updated by the next layout (see <see cref="UpdateLayout"/>).</summary>
+    /// <summary>
+    /// The current size. Inside a layout group, it is only updated by the next layout (see <see cref="UpdateLayout"/>).
+    /// </summary>
     public Vector2 Size
     {
         get
@@ -118,7 +127,9 @@ public sealed class Rect
     public Rect PlaceLeftCentre(float x, float width, float height, float y = 0) =>
         SetAnchors(0, 0.5f, 0, 0.5f, 0, 0.5f, x, -y, width, height);
 
-    /// <summary>Places the rectangle along the parent's top edge, as wide as the parent except for the margins.</summary>
+    /// <summary>
+    /// Places the rectangle along the parent's top edge, as wide as the parent except for the margins.
+    /// </summary>
     public Rect PlaceAlongTop(float height, float y = 0, float leftMargin = 0, float rightMargin = 0) =>
         SetAnchors(0, 1, 1, 1, 0.5f, 1, (leftMargin - rightMargin) / 2, -y, -leftMargin - rightMargin, height);
 
@@ -150,7 +161,9 @@ public sealed class Rect
         return this;
     }
 
-    /// <summary>Writes the corners in screen pixels, y up from the lower edge: bottom left, top left, top right, bottom right.</summary>
+    /// <summary>
+    /// Writes the corners in screen pixels, y up from the lower edge: bottom left, top left, top right, bottom right.
+    /// </summary>
     public void GetCorners(Span<Vector2> corners)
     {
         var size = Size;
@@ -198,14 +211,16 @@ public sealed class Rect
     public bool Contains(Vector2 screenPoint) =>
         ToLocal(screenPoint) is var localPoint && localPoint.X >= 0 && localPoint.Y >= 0 && localPoint.X <= Size.X && localPoint.Y <= Size.Y;
 
-    /// <summary>Converts a screen point (in pixels, y up) into this rectangle's units, from its top left corner, y down.</summary>
+    /// <summary>
+    /// Converts a screen point (in pixels, y up) into this rectangle's units, from its top left corner, y down.
+    /// </summary>
     public Vector2 ToLocal(Vector2 screenPoint) =>
         Matrix3x2.Invert(MatrixToScreen, out var inverseMatrix)
             ? Vector2.Transform(new(screenPoint.X, World.Current.Height - screenPoint.Y), inverseMatrix) : new(float.NaN);
 
     /// <summary>
-    /// The area that another rectangle covers, in the units of this rectangle, and measured from the top left corner of this
-    /// rectangle, y down.
+    /// The area that another rectangle covers, in the units of this rectangle,
+    /// and measured from the top left corner of this rectangle, y down.
     /// </summary>
     public SKRect ConvertToLocalArea(Rect other)
     {
@@ -221,10 +236,14 @@ public sealed class Rect
     /// </summary>
     public SKRect AreaInParent => ComputeArea(_node.Parent == null ? default : ParentSize);
 
-    /// <summary>Immediately updates the layout that this rectangle belongs to. Otherwise that happens at the end of the frame.</summary>
+    /// <summary>
+    /// Immediately updates the layout that this rectangle belongs to. Otherwise that happens at the end of the frame.
+    /// </summary>
     public void UpdateLayout() => World.Current.Canvases.LayoutNow(_node);
 
-    /// <summary>The transform from this rectangle's units (from its top left corner, y down) to screen pixels (y down).</summary>
+    /// <summary>
+    /// The transform from this rectangle's units (from its top left corner, y down) to screen pixels (y down).
+    /// </summary>
     internal Matrix3x2 MatrixToScreen
     {
         get
@@ -318,7 +337,9 @@ public sealed class Rect
     private SKPoint _topLeftInCurrentFrame, _topLeftInPreviousFrame;
     private long _lastTopLeftUpdateFrame = -2;
 
-    /// <summary>The position at which to draw the top left corner, smoothed between the last two logic frames.</summary>
+    /// <summary>
+    /// The position at which to draw the top left corner, smoothed between the last two logic frames.
+    /// </summary>
     internal SKPoint GetInterpolatedTopLeft(SKPoint corner, FrameClock clock)
     {
         if (_lastTopLeftUpdateFrame != clock.FrameNumber)

@@ -3,8 +3,9 @@ using System.Numerics;
 namespace Engine;
 
 /// <summary>
-/// Scrolls its <see cref="Content"/> by drag, mouse wheel or code. The content is anchored to the top left corner, and its
-/// <c>Rect.Position</c> is the scroll position. Add a <see cref="ClippingArea"/> to the same node to hide what is outside the view.
+/// Scrolls its <see cref="Content"/> by drag, mouse wheel or code. The content is
+/// anchored to the top left corner, and its <c>Rect.Position</c> is the scroll position.
+/// Add a <see cref="ClippingArea"/> to the same node to hide what is outside the view.
 /// </summary>
 public sealed class ScrollView : PointerTarget
 {
@@ -24,7 +25,9 @@ public sealed class ScrollView : PointerTarget
     /// <summary>Whether the content keeps gliding after a flick.</summary>
     public bool HasInertia { get; set; } = true;
 
-    /// <summary>How many seconds the content takes to spring back after it was dragged beyond its end; 0 stops it at the end.</summary>
+    /// <summary>
+    /// How many seconds the content takes to spring back after it was dragged beyond its end; 0 stops it at the end.
+    /// </summary>
     public float SpringBackSeconds { get; set; } = 0.1f;
 
     public float ScrollDistancePerNotch { get; set; } = 72;
@@ -34,7 +37,10 @@ public sealed class ScrollView : PointerTarget
 
     public bool IsDragging => _isDragging;
 
-    /// <summary>The node that is scrolled, created on first use: as wide as the view in vertical lists, as high in horizontal ones.</summary>
+    /// <summary>
+    /// The node that is scrolled, created on first use: as wide
+    /// as the view in vertical lists, as high in horizontal ones.
+    /// </summary>
     public Node Content
     {
         get
@@ -151,7 +157,9 @@ public sealed class ScrollView : PointerTarget
         return corner;
     }
 
-    /// <summary>Called when the view's size has changed. If a switched-on toggle was in view before, it stays in view.</summary>
+    /// <summary>
+    /// Called when the view's size has changed. If a switched-on toggle was in view before, it stays in view.
+    /// </summary>
     private void OnViewResized()
     {
         var (previousSize, now) = (_viewSize, Node.Rect.Size);
@@ -204,7 +212,9 @@ public sealed class ScrollView : PointerTarget
         else if (previousVelocity.LengthSquared() > _velocity.LengthSquared()) _velocity = previousVelocity;
     }
 
-    /// <summary>Measures the speed of the drag. It is averaged, so that a slow end of the movement doesn't stop a flick.</summary>
+    /// <summary>
+    /// Measures the speed of the drag. It is averaged, so that a slow end of the movement doesn't stop a flick.
+    /// </summary>
     private void MeasureDragSpeed()
     {
         var seconds = Math.Max(Clock.RealDelta, 1e-4f);

@@ -78,7 +78,8 @@ public sealed class Slider : Control
 }
 
 /// <summary>
-/// Shows and sets how far a scroll view is scrolled: 1 is the top of a vertical view, or the right end of a horizontal one.
+/// Shows and sets how far a scroll view is scrolled: 1 is the
+/// top of a vertical view, or the right end of a horizontal one.
 /// </summary>
 public sealed class Scrollbar : Control
 {
@@ -102,7 +103,9 @@ public sealed class Scrollbar : Control
         }
     }
 
-    /// <summary>The length of the handle as a share of the bar, which shows how much of the content is in view.</summary>
+    /// <summary>
+    /// The length of the handle as a share of the bar, which shows how much of the content is in view.
+    /// </summary>
     public float RelativeHandleLength
     {
         get => _relativeHandleLength;

@@ -25,7 +25,8 @@ public sealed class SubscribableEvent
     {
         if (listeners.Count == 0) return;
 
-        // Copy the list first, because a listener may remove itself or others. All listeners that were there at the start are called.
+        // Copy the list first, because a listener may remove itself or
+        // others. All listeners that were there at the start are called.
         var listenersToCall = System.Buffers.ArrayPool<Action>.Shared.Rent(listeners.Count);
         var count = listeners.Count;
         listeners.CopyTo(listenersToCall);

@@ -2,7 +2,9 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>A text field with one line. It shows its text in a label, which it sets to <see cref="Label.IsPlainText"/>.</summary>
+/// <summary>
+/// A text field with one line. It shows its text in a label, which it sets to <see cref="Label.IsPlainText"/>.
+/// </summary>
 public sealed class TextInput : Control
 {
     private string _text = "";
@@ -96,8 +98,9 @@ public sealed class TextInput : Control
     {
         if (_isAllTextSelected) Clear();
         var now = _text;
-        // Pasted text may contain a letter and its accent as two characters. Normalize() combines them into one, because the typeface
-        // only has accented letters. Remove halves of surrogate pairs first, because Normalize() would throw an exception.
+        // Pasted text may contain a letter and its accent as two characters. Normalize()
+        // combines them into one, because the typeface only has accented letters. Remove
+        // halves of surrogate pairs first, because Normalize() would throw an exception.
         foreach (var typedCharacter in string.Concat(text.Where(letter => letter != '\uFFFE' && !char.IsSurrogate(letter))).Normalize())
         {
             if ((MaxLength > 0 && now.Length >= MaxLength) || char.IsControl(typedCharacter) || !Fonts.HasCharacter(typedCharacter)) continue;

@@ -51,7 +51,8 @@ public sealed partial class GameWindow
             var own = Array.Find(Keys, mapping => mapping.Raylib == key).Own;
             if (own == Key.None) continue;
             _world.PressKey(own);
-            // If the key was pressed and released between two frames, release it below, because raylib doesn't report this release.
+            // If the key was pressed and released between two frames,
+            // release it below, because raylib doesn't report this release.
             if (!Raylib.IsKeyDown(key) && !Raylib.IsKeyReleased(key)) _keysToRelease.Add(own);
         }
         foreach (var (key, own) in Keys)

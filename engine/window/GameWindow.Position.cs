@@ -80,7 +80,10 @@ public sealed partial class GameWindow
 
     private (Vector2, int, int)? _fullScreenArea;
 
-    /// <summary>Resizes a full-screen window when its screen has changed its size or was unplugged, because desktops don't do that.</summary>
+    /// <summary>
+    /// Resizes a full-screen window when its screen has changed
+    /// its size or was unplugged, because desktops don't do that.
+    /// </summary>
     private void UpdateFullScreenSize()
     {
         var screen = GetScreenArea(Raylib.GetCurrentMonitor());
@@ -106,7 +109,10 @@ public sealed partial class GameWindow
         else Raylib.ClearWindowState(ConfigFlags.TopmostWindow);
     }
 
-    /// <summary>The window's current position and size, to be saved for <see cref="RestorePlacement"/>; null before the first frame.</summary>
+    /// <summary>
+    /// The window's current position and size, to be saved for
+    /// <see cref="RestorePlacement"/>; null before the first frame.
+    /// </summary>
     public WindowPlacement? Left => _placement;
 
     private void RememberPlacement()

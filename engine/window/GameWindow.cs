@@ -55,13 +55,16 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         foreach (var signal in new[] { PosixSignal.SIGTERM, PosixSignal.SIGINT, PosixSignal.SIGHUP })
             _signalHandlers.Add(PosixSignalRegistration.Create(signal, signalContext =>
             {
-                // Only set a flag, which ends the game in the next frame. Signals arrive on another thread, which must not end it directly.
+                // Only set a flag, which ends the game in the next frame. Signals
+                // arrive on another thread, which must not end it directly.
                 signalContext.Cancel = true;
                 _hasReceivedQuitSignal = true;
             }));
     }
 
-    /// <exception cref="NoDisplayException">No window can be opened, because the display or its driver is missing.</exception>
+    /// <exception cref="NoDisplayException">
+    /// No window can be opened, because the display or its driver is missing.
+    /// </exception>
     public static GameWindow Open(World world, string title, bool hidden = false)
     {
         // Check that raylib, the window library, can be loaded. For Linux, it is only included for x64
@@ -100,8 +103,9 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         if (text.StartsWith("GLFW: Error") || text.Contains("Failed to initialize"))
         {
             if (Raylib.IsWindowReady()) return;
-            // Choose the advice by the error: "Failed to load" means that OpenGL isn't installed, 65542 and 65543 that the driver
-            // doesn't support it or is too old. Any other error means on Linux that there is no display, and elsewhere a bad driver.
+            // Choose the advice by the error: "Failed to load" means that OpenGL isn't
+            // installed, 65542 and 65543 that the driver doesn't support it or is too old. Any
+            // other error means on Linux that there is no display, and elsewhere a bad driver.
             var advice = text.Contains("Failed to load") && OperatingSystem.IsLinux() ? "Install OpenGL, on Debian and Ubuntu with: sudo apt-get install libgl1"
                 : !OperatingSystem.IsLinux() || text.Contains("65542") || text.Contains("65543")
                     ? "Install or update the driver of your graphics card: the game needs OpenGL 3.3." : MissingDisplayAdvice;
@@ -115,7 +119,9 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         if (World.Exists && (level >= (int)TraceLogLevel.Error || text.StartsWith("SHADER"))) Log.Warning(text);
     }
 
-    /// <summary>Resizes the window as if the player had dragged its edge, and waits until the desktop has done so.</summary>
+    /// <summary>
+    /// Resizes the window as if the player had dragged its edge, and waits until the desktop has done so.
+    /// </summary>
     public void Resize(int width, int height)
     {
         var previousSize = (Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
@@ -131,7 +137,9 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     /// </summary>
     public bool HasReceivedQuitSignal => _hasReceivedQuitSignal;
 
-    /// <summary>Runs the game until it quits by itself, the player closes the window, or the system sends a signal to quit.</summary>
+    /// <summary>
+    /// Runs the game until it quits by itself, the player closes the window, or the system sends a signal to quit.
+    /// </summary>
     public void Run()
     {
         while (!_world.Quitting) Step();
@@ -149,14 +157,15 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
 
     /// <summary>Draws one frame, after running a logic frame if one is due.</summary>
     /// <param name="seconds">
-    /// The fixed length of the frame, for scripts of test steps: every call then runs a logic frame. Null to use the real time since the last call.
+    /// The fixed length of the frame, for scripts of test steps: every call
+    /// then runs a logic frame. Null to use the real time since the last call.
     /// </param>
     public void Step(float? seconds = null)
     {
         if (_hasReceivedQuitSignal || Raylib.WindowShouldClose()) _world.Quit();
-        // Read the input before the window's position. Asking for the position already adds new clicks to the list of button
-        // events, but raylib reports the button's new state only in the next frame. If the input was read in between, such a
-        // click would count twice: once from the list, and once from raylib.
+        // Read the input before the window's position. Asking for the position already adds new clicks to the
+        // list of button events, but raylib reports the button's new state only in the next frame. If the
+        // input was read in between, such a click would count twice: once from the list, and once from raylib.
         ReadInput();
         RememberPlacement();
         // Only detect sleep in real time. With frames of a fixed length, much time can pass
@@ -289,7 +298,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         if (_lastFrameTime is { } last && now - last > MinFrameGapToAssumeSleep) _world.ResumeAfterSleep(now - last);
         if (_totalComputerSleepTime is { } previousSleepTime && totalSleepTime - previousSleepTime > MinDetectableComputerSleep)
         {
-            // Some graphics drivers lose the contents of video memory while the machine sleeps, so have everything drawn anew.
+            // Some graphics drivers lose the contents of video memory
+            // while the machine sleeps, so have everything drawn anew.
             _world.SystemSuspendCount++;
             _changedAreaFinder.Reset();
         }

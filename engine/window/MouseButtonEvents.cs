@@ -75,7 +75,9 @@ internal static unsafe partial class MouseButtonEvents
     private const string ObjectiveCLibrary = "/usr/lib/libobjc.A.dylib";
     private static delegate* unmanaged<nint, nint, nint, void> _originalMouseDown, _originalMouseUp;
 
-    /// <summary>Receives the clicks on macOS. All windows of the library use the same view class, so one hook is enough.</summary>
+    /// <summary>
+    /// Receives the clicks on macOS. All windows of the library use the same view class, so one hook is enough.
+    /// </summary>
     private static void HookMacView()
     {
         if (_originalMouseDown != null) return;

@@ -19,7 +19,9 @@ public sealed record MatchServerOptions(IPAddress Address, IMatchServerBackend B
     /// <summary>A key that was made in advance. The server takes it over and disposes of it.</summary>
     public ServerKeyPair? Key { get; init; }
 
-    /// <summary>Whether the server's time only advances in calls of <see cref="MatchServer.Step"/>, which then do all the work.</summary>
+    /// <summary>
+    /// Whether the server's time only advances in calls of <see cref="MatchServer.Step"/>, which then do all the work.
+    /// </summary>
     public bool HasManualClock { get; init; }
 
     /// <summary>How many players can be logged in at once. All further players wait in a queue.</summary>
@@ -96,7 +98,10 @@ public sealed class MatchServer : IDisposable
         thread.Start();
     }
 
-    /// <summary>Advances the server's time and does its work. Only for a server with <see cref="MatchServerOptions.HasManualClock"/>.</summary>
+    /// <summary>
+    /// Advances the server's time and does its work. Only for a
+    /// server with <see cref="MatchServerOptions.HasManualClock"/>.
+    /// </summary>
     public void Step(double seconds)
     {
         _manualClockSeconds += seconds;
@@ -156,7 +161,10 @@ public sealed class MatchServer : IDisposable
         foreach (var work in queue.GetConsumingEnumerable()) work();
     }
 
-    /// <summary>Runs something slow, such as a request to the backend, on a worker thread, then passes the answer on to the hub's thread.</summary>
+    /// <summary>
+    /// Runs something slow, such as a request to the backend, on a
+    /// worker thread, then passes the answer on to the hub's thread.
+    /// </summary>
     /// <param name="then">Receives the result of the work, or the exception if the work has failed.</param>
     internal void RunInBackground<T>(Func<T> work, Action<T?, Exception?> then) => RunInBackground(_workQueue, work, then);
 

@@ -15,7 +15,9 @@ public abstract class BalanceData
     public string ID = "", Img = "";
     public int UnlockSeries;
     public int UnlockClass = (int)ChampionshipData.ChampionshipClass.Count;
-    /// <summary>Whether the card has been withdrawn. It can still be found by its ID, but it is no longer offered.</summary>
+    /// <summary>
+    /// Whether the card has been withdrawn. It can still be found by its ID, but it is no longer offered.
+    /// </summary>
     public bool Removed;
 
     [JsonIgnore] public string Image => Img;

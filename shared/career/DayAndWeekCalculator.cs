@@ -1,6 +1,8 @@
 namespace Career;
 
-/// <summary>Calculates the daily and weekly ticks, at which shops, deals and events change. All times are server time in UTC.</summary>
+/// <summary>
+/// Calculates the daily and weekly ticks, at which shops, deals and events change. All times are server time in UTC.
+/// </summary>
 public static class DayAndWeekCalculator
 {
     public const int DayStartHour = 2;

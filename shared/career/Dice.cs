@@ -27,7 +27,9 @@ public sealed class Dice(ulong seed)
     /// <summary>A random whole number from <paramref name="low"/> to <paramref name="high"/>, both included.</summary>
     public int NextBetween(int low, int high) => low + Next(high - low + 1);
 
-    /// <summary>A random number from -<paramref name="width"/> to +<paramref name="width"/>, evenly distributed.</summary>
+    /// <summary>
+    /// A random number from -<paramref name="width"/> to +<paramref name="width"/>, evenly distributed.
+    /// </summary>
     public double NextDeviation(double width) => (2 * Next() - 1) * width;
 
     public bool Chance(double percent) => Next() * 100 < percent;

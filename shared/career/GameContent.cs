@@ -113,7 +113,9 @@ public sealed class GameContent
     public LiveryPropertiesEntry? Livery(int id) => Vehicles.liveryData.Find(l => l.ID == id);
     public VehicleData? Vehicle(int id) => Vehicles.vehicleData.Find(v => v.id == id);
 
-    /// <summary>The prize for a win in the player's current championship. Rewards that grow with the career are multiples of it.</summary>
+    /// <summary>
+    /// The prize for a win in the player's current championship. Rewards that grow with the career are multiples of it.
+    /// </summary>
     public int GetWinPrize(PlayerChampionshipData progress) =>
         (Championship(progress.Championship) ?? Championship(Series(progress.Series)!.Championships[0])) is { } championship
             ? FindRacePrizeTable(championship.PerRacePaymentID)!.GetPrizeMoney(1) : 100;

@@ -15,7 +15,9 @@ public static class GameEnums
 
     public enum Series { FE = 1 }
 
-    /// <summary>The quality of the car that a driver's contract promises him, compared with the team's other car.</summary>
+    /// <summary>
+    /// The quality of the car that a driver's contract promises him, compared with the team's other car.
+    /// </summary>
     public enum CarQuality { Worst, Equal, Best }
 
     public enum RankGroup { Copper, Bronze, Silver, Gold, Platinum, Master }
@@ -30,7 +32,10 @@ public static class GameEnums
     public enum StorePlatform { Universal, iOS, Android, Count }
 }
 
-/// <summary>The currencies. In messages, the first five are called by their abbreviations in <see cref="Currencies.CurrencyID"/>.</summary>
+/// <summary>
+/// The currencies. In messages, the first five are called by
+/// their abbreviations in <see cref="Currencies.CurrencyID"/>.
+/// </summary>
 public enum CurrencyType
 {
     Money, Tokens, EventCurrency, TournamentTokens, InstantResearchTokens, Count, CardShards, Staff, ResearchPoints,

@@ -1,6 +1,8 @@
 namespace Career;
 
-/// <summary>A player's copy of a catalogue item. Apart from the IDs, the whole state of a card is stored in its custom data.</summary>
+/// <summary>
+/// A player's copy of a catalogue item. Apart from the IDs, the whole state of a card is stored in its custom data.
+/// </summary>
 public class ItemInstance
 {
     public string ItemId = "", ItemInstanceId = "", ItemClass = "";
@@ -14,7 +16,9 @@ public class ItemInstance
 /// </summary>
 public class CosmeticItem { public string ItemID = "", ItemType = ""; public bool IsDuplicate; public string? Currency; }
 
-/// <summary>The rewards that a reply contains. For currencies, it gives the new balance and not the amount added.</summary>
+/// <summary>
+/// The rewards that a reply contains. For currencies, it gives the new balance and not the amount added.
+/// </summary>
 public class PlayerRewardResult
 {
     public List<ItemInstance> Items = [];

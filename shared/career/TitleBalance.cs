@@ -1,6 +1,8 @@
 namespace Career;
 
-/// <summary>The balancing values for driver levels, materials, rule sets and ranks: the asset "TitleBalanceData".</summary>
+/// <summary>
+/// The balancing values for driver levels, materials, rule sets and ranks: the asset "TitleBalanceData".
+/// </summary>
 public class TitleBalanceDataAsset
 {
     public const int MIN_BALANCE_LOOKUP_OVR = 40;

@@ -23,7 +23,9 @@ public class StatsTraitBalanceData
     public int[]? EN;
     /// <summary>Whether the trait only works if both drivers have the same nationality.</summary>
     public bool SN;
-    /// <summary>True for a trait that works only in the better car, false for one that works only in the other; null for both.</summary>
+    /// <summary>
+    /// True for a trait that works only in the better car, false for one that works only in the other; null for both.
+    /// </summary>
     public bool? BC;
     /// <summary>The duration of a temporary trait in minutes; null for permanent traits.</summary>
     public int? DUR;

@@ -1,6 +1,8 @@
 namespace Career;
 
-/// <summary>Decides what a player has unlocked, by his series and the highest class that he has reached in it.</summary>
+/// <summary>
+/// Decides what a player has unlocked, by his series and the highest class that he has reached in it.
+/// </summary>
 public static class Unlocks
 {
     /// <summary>
@@ -14,7 +16,10 @@ public static class Unlocks
         && (card is EngineBalanceData ? card.UnlockSeries <= series
             : IsItemUnlocked(card.UnlockSeries, card.UnlockClass, series, highestClass));
 
-    /// <summary>The highest class that a player has reached. If he hasn't accepted a promotion yet, it is one above his current class.</summary>
+    /// <summary>
+    /// The highest class that a player has reached. If he hasn't
+    /// accepted a promotion yet, it is one above his current class.
+    /// </summary>
     public static int GetReachedChampionshipClass(this PlayerChampionshipData progress, GameContent content)
     {
         var lowestClass = (int)(content.Series(progress.Series)?.LowestClass ?? ChampionshipData.ChampionshipClass.A);
@@ -29,8 +34,8 @@ public static class Unlocks
         IsItemUnlocked(series, requiredChampionshipClass, progress.Series, progress.GetReachedChampionshipClass(content));
 
     /// <summary>
-    /// Whether the player can join this championship. It has to belong to his series and to the highest class that he has reached
-    /// there. Until he is promoted, he can't change to another championship of the same class.
+    /// Whether the player can join this championship. It has to belong to his series and to the highest class that
+    /// he has reached there. Until he is promoted, he can't change to another championship of the same class.
     /// </summary>
     public static bool CanJoin(this PlayerChampionshipData progress, GameContent content, ChampionshipData championship) =>
         content.Series(progress.Series)?.Championships.Contains(championship.ID) == true

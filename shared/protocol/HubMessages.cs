@@ -26,7 +26,9 @@ public class ORDAuthRequest
 
 public class RSPAuthRequestSuccess
 {
-    /// <summary>The server's signature of the player's key. The game checks it, so that no other machine can pose as the server.</summary>
+    /// <summary>
+    /// The server's signature of the player's key. The game checks it, so that no other machine can pose as the server.
+    /// </summary>
     public byte[] verificationCode = [];
     public RSPAuthSuccessStatus response;
     public long playerSessionID = -1;
@@ -35,7 +37,9 @@ public class RSPAuthRequestSuccess
 /// <summary>The answer to a login request while the server is full: the player waits in the login queue.</summary>
 public class RSPAuthRequestQueue
 {
-    /// <summary>The server's signature of the player's key. The game checks it, so that no other machine can pose as the server.</summary>
+    /// <summary>
+    /// The server's signature of the player's key. The game checks it, so that no other machine can pose as the server.
+    /// </summary>
     public byte[] verificationCode = [];
     public int queuePosition;
     public long sessionTicket = -1;

@@ -15,7 +15,9 @@ public enum RSPJoinGroupStatus
     Success, InGroup_InLobby, InGroup_InRace, Failed_GroupNotFound, Failed_PlayfabError, Failed_GroupFull, Failed_GroupInRace, Failed_Banned,
     Failed_ServerInternalError,
 
-    /// <summary>The values from here on are never sent by the server. The game uses them for failures that it notices itself.</summary>
+    /// <summary>
+    /// The values from here on are never sent by the server. The game uses them for failures that it notices itself.
+    /// </summary>
     Failed_Client_InvalidCode, Failed_Client_JoinTimeout, Failed_Client_ResolveTimeout,
 }
 

@@ -11,7 +11,9 @@ public class MSG_Response_ResourceData
 
 public class MSG_PING_Resources
 {
-    /// <summary>How much of the race the player's game has loaded, in per cent: 0 until everything is loaded, then 100.</summary>
+    /// <summary>
+    /// How much of the race the player's game has loaded, in per cent: 0 until everything is loaded, then 100.
+    /// </summary>
     public short completionPercentage;
 }
 
@@ -20,7 +22,9 @@ public enum PingSetupStage { QualifyingResults, FrequentData, RegularData }
 
 public class MSG_PING_Setup { public PingSetupStage stage = PingSetupStage.FrequentData; }
 
-/// <summary>The player's choice of first tyres for his two cars; each is a <see cref="SessionStrategy.TyreOption"/>.</summary>
+/// <summary>
+/// The player's choice of first tyres for his two cars; each is a <see cref="SessionStrategy.TyreOption"/>.
+/// </summary>
 public class MSG_ORDER_Setup { public short car1TyreOption = -1, car2TyreOption = -1; }
 
 public class MSG_ACK_Setup;

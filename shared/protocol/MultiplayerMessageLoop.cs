@@ -7,7 +7,10 @@ public enum MultiplayerLoopMode
     UntilReceived,
 }
 
-/// <summary>The settings of a <see cref="MultiplayerMessageLoop"/>: the message to repeat, which packets answer it, and when to give up.</summary>
+/// <summary>
+/// The settings of a <see cref="MultiplayerMessageLoop"/>: the
+/// message to repeat, which packets answer it, and when to give up.
+/// </summary>
 public sealed class MultiplayerMessageLoopSettings
 {
     public MultiplayerLoopMode mode;

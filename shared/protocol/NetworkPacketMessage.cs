@@ -106,8 +106,8 @@ public class PongMessage : NetworkPacketMessage
 }
 
 /// <summary>
-/// A ping that also carries a request, so that the request needs no packet of its own. <c>messageType</c> is the type of the
-/// request, and <c>message</c> its content.
+/// A ping that also carries a request, so that the request needs no packet of its own.
+/// <c>messageType</c> is the type of the request, and <c>message</c> its content.
 /// </summary>
 public class PingExtendedMessage : NetworkPacketMessage
 {
@@ -117,8 +117,8 @@ public class PingExtendedMessage : NetworkPacketMessage
 }
 
 /// <summary>
-/// The answer to a ping that also carries another message. The game accepts it, but the match server never sends it: the
-/// server answers pings with a <see cref="PongMessage"/>, and sends other messages separately.
+/// The answer to a ping that also carries another message. The game accepts it, but the match server never
+/// sends it: the server answers pings with a <see cref="PongMessage"/>, and sends other messages separately.
 /// </summary>
 public class PongExtendedMessage : NetworkPacketMessage
 {

@@ -1,6 +1,8 @@
 namespace VLTShared;
 
-/// <summary>The state of one car in the updates that players receive. It is packed so small that all cars fit into one packet.</summary>
+/// <summary>
+/// The state of one car in the updates that players receive. It is packed so small that all cars fit into one packet.
+/// </summary>
 public abstract class NetworkState
 {
     public enum NetworkStateType { FrequentData, RegularData, SafetyCarData, LapState }
@@ -10,7 +12,9 @@ public abstract class NetworkState
     public abstract NetworkStateType networkStateType { get; }
     public abstract int GetCarID();
 
-    /// <summary>Whether all values lie within their possible range. The game ignores received states that don't.</summary>
+    /// <summary>
+    /// Whether all values lie within their possible range. The game ignores received states that don't.
+    /// </summary>
     public virtual bool IsValid() => true;
 
     /// <summary>Copies the state of the car from the simulation.</summary>
@@ -51,7 +55,9 @@ public class FrequentNetworkState : CarNetworkState
     [SerializerBitSize(2, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)] public float positionZ;
     [SerializerBitSize(3, BPBitCount.BC511)] public int speed;
 
-    /// <summary>The car's direction as a share of a full turn clockwise, from 0 to 1; 0 points along the z axis.</summary>
+    /// <summary>
+    /// The car's direction as a share of a full turn clockwise, from 0 to 1; 0 points along the z axis.
+    /// </summary>
     [SerializerBitSize(4, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float heading;
     [SerializerBitSize(5, BPBitCount.BC15)] public int currentPathType;
     [SerializerBitSize(6, BPBitCount.BC511)] public int previousGateID;
@@ -131,7 +137,9 @@ public class RegularNetworkState : CarNetworkState
     [SerializerBitSize(7, BPBitCount.BC63)] public int currentLap;
     [SerializerBitSize(8, BPBitCount.BC3)] public int currentSector;
 
-    /// <summary>The lap of the car's last pit stop; 0 before the first one. A stop counts when the car leaves the pit lane.</summary>
+    /// <summary>
+    /// The lap of the car's last pit stop; 0 before the first one. A stop counts when the car leaves the pit lane.
+    /// </summary>
     [SerializerBitSize(9, BPBitCount.BC63)] public int lastPitStopLap;
     [SerializerBitSize(10, BPBitCount.BC511, BPDecimalPlaces.DP3)] public float currentLapTime;
     [SerializerBitSize(11, BPBitCount.BC511, BPDecimalPlaces.DP3)] public float lastLapTime;

@@ -3,18 +3,23 @@ using System.Text.Json.Serialization;
 namespace VLTShared;
 
 /// <summary>
-/// An order that a player gives: for one of his cars, or to leave the race. It is carried out by the match server, or by the
-/// player's own game if the race runs there. Don't change the order of the fields, because it determines the bytes that are sent.
+/// An order that a player gives: for one of his cars, or to leave the race. It is
+/// carried out by the match server, or by the player's own game if the race runs there.
+/// Don't change the order of the fields, because it determines the bytes that are sent.
 /// </summary>
 public abstract class MultiplayerOrder(NetworkPacketMessage.MessageType messageType, MultiplayerOrder.Group group)
 {
-    /// <summary>The groups of orders. If a car gets several orders of the same group, only the newest one counts.</summary>
+    /// <summary>
+    /// The groups of orders. If a car gets several orders of the same group, only the newest one counts.
+    /// </summary>
     public enum Group { Pit, Strategy, ERS, AttackMode, FanBoostMode, QuitGame, Count }
 
     [JsonIgnore] public NetworkPacketMessage.MessageType messageType { get; } = messageType;
     [JsonIgnore] public Group group { get; } = group;
 
-    /// <summary>The order's number. The match server sends it back to report that this order has been carried out.</summary>
+    /// <summary>
+    /// The order's number. The match server sends it back to report that this order has been carried out.
+    /// </summary>
     [JsonIgnore] public short ID { get => Number; set => Number = value; }
 
     /// <summary>The car's number in the race; -1 for an order about no car.</summary>
@@ -97,7 +102,9 @@ public class MSG_ORDER_PitData_Acknowledgement : MSG_ORDER_Acknowledgement
     public short vehicleID = -1;
     public float totalPitTime = -1, tyrePitTime = -1, fuelPitTime = -1, repairTimeImpact = -1;
 
-    /// <summary>The compound of the new tyres: a <see cref="TyreSet.Compound"/>, or <see cref="NoTyreChangeCode"/>.</summary>
+    /// <summary>
+    /// The compound of the new tyres: a <see cref="TyreSet.Compound"/>, or <see cref="NoTyreChangeCode"/>.
+    /// </summary>
     public short tyreCompound;
 
     /// <summary>How full the tank will be after the pit stop, from 0 for empty to 1 for full.</summary>

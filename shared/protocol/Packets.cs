@@ -6,8 +6,9 @@ namespace VLTShared;
 public delegate byte[] EncryptHandler(byte[] bytes);
 
 /// <summary>
-/// A packet: the sender's id, the message type and the message. Packets to the server also contain a number before the type, by which
-/// the server recognises packets that were recorded and sent again. Everything after the sender's id is encrypted as one block.
+/// A packet: the sender's id, the message type and the message. Packets to the server also
+/// contain a number before the type, by which the server recognises packets that were
+/// recorded and sent again. Everything after the sender's id is encrypted as one block.
 /// </summary>
 public sealed class NetworkPacket
 {
@@ -120,7 +121,9 @@ public sealed class NetworkPacket
     }
 }
 
-/// <summary>A packet from a player in the login queue. It starts with his ticket for the queue, because he has no session yet.</summary>
+/// <summary>
+/// A packet from a player in the login queue. It starts with his ticket for the queue, because he has no session yet.
+/// </summary>
 public sealed class SessionPacket(long ticket, NetworkPacketMessage.MessageType type, NetworkPacketMessage message)
 {
     public const long invalidPlayerSessionTicket = -1;

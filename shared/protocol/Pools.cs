@@ -2,7 +2,9 @@ using System.Collections.Concurrent;
 
 namespace VLTShared;
 
-/// <summary>A pool of used objects, because a race needs many of them every second. Any thread may take and return objects.</summary>
+/// <summary>
+/// A pool of used objects, because a race needs many of them every second. Any thread may take and return objects.
+/// </summary>
 public class MessagePool<T> where T : class, new()
 {
     private ConcurrentBag<T> mPool = [];
@@ -41,7 +43,10 @@ public static class NetworkStatePool<T> where T : NetworkState, new()
     }
 }
 
-/// <summary>A pool of update messages that already contain a state object for every car, so that received data can be read into them.</summary>
+/// <summary>
+/// A pool of update messages that already contain a state object
+/// for every car, so that received data can be read into them.
+/// </summary>
 public static class FrequentUpdateMessagePool
 {
     private static readonly MessagePool<MSG_Update_FrequentState> mPool = new();

@@ -33,7 +33,9 @@ public class MSG_Update_RaceHistory
 
 public class VehicleRaceHistory
 {
-    /// <summary>The number of tyre sets that are stored for a car: its first tyres and the first nine changes.</summary>
+    /// <summary>
+    /// The number of tyre sets that are stored for a car: its first tyres and the first nine changes.
+    /// </summary>
     public const int MaxTyreSets = 10;
 
     [SerializerBitSize(0, BPBitCount.BC31)] public short vehicleID;

@@ -27,7 +27,9 @@ public sealed partial class SimContext
         set => _current = value;
     }
 
-    /// <summary>The current thread's context, or null outside races. For code that also runs outside races, such as the log.</summary>
+    /// <summary>
+    /// The current thread's context, or null outside races. For code that also runs outside races, such as the log.
+    /// </summary>
     public static SimContext? CurrentOrNull => _current;
 
     /// <summary>The current race's clock, or the system clock outside races.</summary>
@@ -53,7 +55,9 @@ public sealed partial class SimContext
         public void Dispose() => _current = previous;
     }
 
-    /// <summary>Mixes the bits of a seed, because similar seeds would otherwise start with similar random numbers.</summary>
+    /// <summary>
+    /// Mixes the bits of a seed, because similar seeds would otherwise start with similar random numbers.
+    /// </summary>
     private static ulong MixBits(ulong value)
     {
         value += 0x9E3779B97F4A7C15;

@@ -31,7 +31,8 @@ public class AccountTests
             Assert.Throws<RequestFailedException>(() => career.SendRequest(new LinkProfileRequest(true, bad)));
         Assert.Equal(small, career.SendRequest(new GetPictureRequest(playerId)).Picture);
 
-        // A new career keeps the player's choices about privacy: he still shares his profile with friends, but not his picture.
+        // A new career keeps the player's choices about privacy: he
+        // still shares his profile with friends, but not his picture.
         career.Call(server => server.FB_UpdateDisplayFacebookPic(new() { Display = false }));
         career.Call(server => server.ResetProgress());
         Assert.Equal((true, false), (career.Data<bool>("FriendsLinked"), career.Data<bool>("ShowFacebookPicture")));
@@ -70,8 +71,9 @@ public class AccountTests
     }
 
     /// <summary>
-    /// At every start, the game asks the server whether a car has a strategy card that the player may no longer use. The server
-    /// reports such a card until it has been removed, because the game may be closed before it has removed the card.
+    /// At every start, the game asks the server whether a car has a strategy card
+    /// that the player may no longer use. The server reports such a card until it has
+    /// been removed, because the game may be closed before it has removed the card.
     /// </summary>
     [Fact]
     public void At_every_start_the_server_tells_the_game_if_a_car_uses_a_strategy_that_is_not_unlocked()
@@ -183,7 +185,8 @@ public class AccountTests
         career.RestartServer();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
 
-        // Each further change of the team name costs something, even during the tutorial. It isn't paid here, so it is reverted.
+        // Each further change of the team name costs something, even
+        // during the tutorial. It isn't paid here, so it is reverted.
         career.SendRequest(new UpdateDisplayNameRequest("Day Shift"));
         career.RestartServer();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);

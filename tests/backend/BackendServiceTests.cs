@@ -10,7 +10,9 @@ using ServiceTool;
 
 namespace Tests;
 
-/// <summary>Tests the backend service that many players share: logins, calls, its certificate, floods and crashes.</summary>
+/// <summary>
+/// Tests the backend service that many players share: logins, calls, its certificate, floods and crashes.
+/// </summary>
 public class BackendServiceTests
 {
     [Fact]
@@ -109,7 +111,8 @@ public class BackendServiceTests
         Assert.Equal([second, null], await GetCertificatesByAddress());
         RenewCertificate(otherKey);
         Assert.Equal([second, null], await GetCertificatesByAddress());
-        // If a renewed certificate has a different key, the service warns its operator. It keeps the old certificate, even after a restart.
+        // If a renewed certificate has a different key, the service warns
+        // its operator. It keeps the old certificate, even after a restart.
         Assert.Contains("a different key", log[^1]);
         Assert.Equal(service.Address.Split('#')[1], Open().KeyFingerprint);
 
@@ -170,13 +173,15 @@ public class BackendServiceTests
         var first = (await game.Send(new LoginRequest("first-device"), null)).LoginTicket!;
         var second = (await game.Send(new LoginRequest("second-device"), null)).LoginTicket!;
 
-        // Floods the service with calls from two sources at once: one makes up a new ticket for each call, the other is a player who has logged in.
+        // Floods the service with calls from two sources at once: one makes up
+        // a new ticket for each call, the other is a player who has logged in.
         var floodTasks = Task.WhenAll(FloodUntilRefused(i => $"made-up-{i}"), FloodUntilRefused(_ => first));
         do Assert.NotNull((await game.Send(new GetServerTimeRequest(), second)).Reply);
         while (await Task.WhenAny(floodTasks, Task.Delay(50, TestContext.Current.CancellationToken)) != floodTasks);
         await floodTasks;
 
-        // Floods the service until it refuses a call. That may take several attempts, because a slow machine can't answer so many calls in a second.
+        // Floods the service until it refuses a call. That may take several
+        // attempts, because a slow machine can't answer so many calls in a second.
         async Task FloodUntilRefused(Func<int, string> ticket)
         {
             for (var isRefused = false; !isRefused;)
@@ -210,8 +215,8 @@ public class BackendServiceTests
     }
 
     /// <summary>
-    /// After a call has timed out, the game may have repeated it or gone on without it, so the call mustn't arrive any more.
-    /// But when the game closes, the call must still arrive, because it may hold the player's last changes.
+    /// After a call has timed out, the game may have repeated it or gone on without it, so the call mustn't arrive
+    /// any more. But when the game closes, the call must still arrive, because it may hold the player's last changes.
     /// </summary>
     [Theory]
     [InlineData(false)]
@@ -349,7 +354,8 @@ public class BackendServiceTests
     {
         using var career = new TestCareer();
         career.EditAccount(account => account.Player[CurrencyType.Tokens] = 12 * 10 + 5);
-        // If the tests use a shared database, a second server handles half of the purchases, as if it ran on another machine.
+        // If the tests use a shared database, a second server handles
+        // half of the purchases, as if it ran on another machine.
         using var second = TestCareer.IsOnPostgres ? career.OpenServer() : null;
         string? ticket = null;
         career.Server.HandleRequest(new LoginRequest("test-device"), ref ticket);

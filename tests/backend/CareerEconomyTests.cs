@@ -8,7 +8,9 @@ using GameEnums = Career.GameEnums;
 
 namespace Tests;
 
-/// <summary>Prices and effects are as stated: everything costs what the game says, only once, and does what its text promises.</summary>
+/// <summary>
+/// Prices and effects are as stated: everything costs what the game says, only once, and does what its text promises.
+/// </summary>
 public class CareerEconomyTests
 {
     /// <summary>The number in the text of a project, or of an engineer's speciality, must equal its effect.</summary>
@@ -80,7 +82,8 @@ public class CareerEconomyTests
             void AssertEffect(string text, int bonus, Action activate)
             {
                 foreach (var driverInCar in account.CurrentTeam.Drivers) account.Driver(driverInCar.ItemId).State.TemporaryTraits.Clear();
-                // Some bonuses exist in several versions, such as Sponsor_Income and Sponsor_Income_2. All versions change the same value.
+                // Some bonuses exist in several versions, such as Sponsor_Income
+                // and Sponsor_Income_2. All versions change the same value.
                 var getValue = valueGettersByBonus[$"{(FrontendBonuses.Type)bonus}".TrimEnd([.. "_0123456789"])];
                 var previousValue = getValue();
                 activate();
@@ -410,7 +413,8 @@ public class CareerEconomyTests
                     sponsorFunctions.Sponsor_Collect(new());
                     Assert.Equal((offeredReward.money, offeredReward.tokens), (account.Player.Money - money, account.Player.Tokens - tokens));
                 }
-            // After the last tier of sponsors, the player has to run another race before he can choose a sponsor of the first tier again.
+            // After the last tier of sponsors, the player has to run another
+            // race before he can choose a sponsor of the first tier again.
             Assert.Equal(SponsorState.Locked, account.Sponsor.state);
             Race(account);
             Assert.Equal((SponsorState.Choosing, 0), (account.Sponsor.state, account.Sponsor.tier));

@@ -193,7 +193,9 @@ public class CareerFileTests
         career.Race(1, 2);
     }
 
-    /// <param name="damagingSql">Changes a record so that the game can't read it, although the database file itself is still valid.</param>
+    /// <param name="damagingSql">
+    /// Changes a record so that the game can't read it, although the database file itself is still valid.
+    /// </param>
     [Theory]
     [InlineData("UPDATE data SET value = substr(value, 1, 40) WHERE key = 'Headquarters' AND player = $1")]
     [InlineData("UPDATE data SET value = '{\"Series\":\"x\"}' WHERE key = 'ChampionshipData' AND player = $1")]
@@ -232,7 +234,9 @@ public class CareerFileTests
         career.Log.Clear();
     }
 
-    /// <summary>A clock that only moves when the test sets it. Its timer runs when <see cref="OnTimerElapsed"/> is called.</summary>
+    /// <summary>
+    /// A clock that only moves when the test sets it. Its timer runs when <see cref="OnTimerElapsed"/> is called.
+    /// </summary>
     private sealed class ManualClock : TimeProvider
     {
         public DateTimeOffset Now = TestCareer.Start;
@@ -307,7 +311,8 @@ public class CareerFileTests
         Assert.Equal(2, Directory.GetFiles(profile).Length);
         using (var server = new GameServer(new(Path.Combine(profile, ServiceDataBackup.CareerFolder))))
         {
-            // Restoring a backup ends all sessions, because games that are still open show the careers as they were before.
+            // Restoring a backup ends all sessions, because games that
+            // are still open show the careers as they were before.
             Assert.Equal(BackendErrorCode.NotLoggedIn, server.HandleRequest(new GetInventoryRequest(), ref ticket).Error?.Code);
             Assert.Equal(login.Payload.VirtualCurrency, ((LoginReply)server.HandleRequest(new LoginRequest("test-device"), ref ticket).Reply!).Payload.VirtualCurrency);
         }

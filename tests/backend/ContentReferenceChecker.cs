@@ -113,8 +113,9 @@ public sealed partial class ContentReferenceChecker(string root)
     private const int LastReservedTextKeyNumber = 20_000_000;
 
     /// <summary>
-    /// One line for each text that neither the code nor the content uses. Two groups aren't checked: news and posts, because they are
-    /// chosen by topic, and keys up to <see cref="LastReservedTextKeyNumber"/>, because data that is published later may use them.
+    /// One line for each text that neither the code nor the content uses. Two groups aren't
+    /// checked: news and posts, because they are chosen by topic, and keys up to
+    /// <see cref="LastReservedTextKeyNumber"/>, because data that is published later may use them.
     /// </summary>
     public IEnumerable<string> FindUnusedTexts()
     {
@@ -142,7 +143,10 @@ public sealed partial class ContentReferenceChecker(string root)
     /// <summary>The icon in a sprite's name: "overtake" for "Cards-Trait_overtake".</summary>
     private static string GetIconName(string sprite) => sprite[(sprite.LastIndexOfAny(['-', '_']) + 1)..];
 
-    /// <summary>All rewards that the content may use, as "type+ID". Only cosmetics have an ID; money and materials are just "type+".</summary>
+    /// <summary>
+    /// All rewards that the content may use, as "type+ID". Only
+    /// cosmetics have an ID; money and materials are just "type+".
+    /// </summary>
     private static HashSet<string> GetPossibleRewards(HashSet<string> logos, HashSet<string> mottos, HashSet<string> banners)
     {
         var possibleRewardKeys = Enum.GetValues<GlobalPlayerReward.RewardType>().Select(type => $"{(int)type}+").ToHashSet();
@@ -215,7 +219,8 @@ public sealed partial class ContentReferenceChecker(string root)
         var bytes = File.ReadAllBytes(file);
         var (lineNumber, scannedByteCount) = (1, 0);
         var reader = new Utf8JsonReader(bytes, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
-        // The JSON objects and lists that contain the next value. Count is the number of values already read from a list.
+        // The JSON objects and lists that contain the next value.
+        // Count is the number of values already read from a list.
         var parents = new Stack<(string Name, bool List, int Count)>();
         var propertyName = "";
         while (reader.Read())
@@ -237,7 +242,8 @@ public sealed partial class ContentReferenceChecker(string root)
                     var name = Step();
                     var text = reader.TokenType == JsonTokenType.String ? reader.GetString()! : Encoding.UTF8.GetString(reader.ValueSpan);
                     if (reader.TokenType == JsonTokenType.Null) break;
-                    // Treats the values of a simple list, such as [1, 2], as values of the object that contains the list.
+                    // Treats the values of a simple list, such as [1, 2],
+                    // as values of the object that contains the list.
                     var steps = parents.Reverse().Select(step => step.Name).Skip(1).ToList();
                     if (inList && steps.Count > 0)
                     {

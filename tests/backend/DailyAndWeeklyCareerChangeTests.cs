@@ -39,7 +39,8 @@ public class DailyAndWeeklyCareerChangeTests
         career.Publish(Path.GetDirectoryName(titleDataFolder)!);
         foreach (var day in rewardDays.Concat(rewardDays))
         {
-            // The calendar of sponsors' rewards goes straight to day 5, because the sponsor pays nothing on the other days.
+            // The calendar of sponsors' rewards goes straight to day
+            // 5, because the sponsor pays nothing on the other days.
             var status = career.Call(server => server.DailyLogin_CheckStatus());
             Assert.Equal((day, 5), (status.currentDailyIndex, status.currentAdsDailyIndex));
             Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = day })).claimed);
@@ -116,7 +117,8 @@ public class DailyAndWeeklyCareerChangeTests
     [Fact]
     public void A_players_vote_can_change_which_strategy_is_banned()
     {
-        // Finds a week in which the votes of the computer teams' followers are almost equal, so that one player's vote decides.
+        // Finds a week in which the votes of the computer teams'
+        // followers are almost equal, so that one player's vote decides.
         var week = Enumerable.Range(DayAndWeekCalculator.WeekIndex(TestCareer.Start.UtcDateTime), 50)
             .First(w => WeeklyStrategyBans.GetComputerVotes(w) is var (a, b) && Math.Abs(a - b) < WeeklyStrategyBans.VotesPerPlayer);
         var (votesForA, votesForB) = WeeklyStrategyBans.GetComputerVotes(week);

@@ -53,7 +53,8 @@ public class EventRaceTests
         career.EditAccount(account => Assert.Equal((0, 0), (account.Player.Statistics["WeeklyRaces"], account.Player.Statistics["Races"])));
         Assert.Equal(47, career.SendRequest(new GetLeaderboardAroundPlayerRequest("EventPoints", Version: number)).Leaderboard.Single().StatValue);
 
-        // Six weeks later the same event is held again: the player still has the stars that he won, and the leaderboard is empty.
+        // Six weeks later the same event is held again: the player still
+        // has the stars that he won, and the leaderboard is empty.
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
         Assert.Equal(47, career.Balances["EC"]);
         Assert.Equal(0, career.SendRequest(new GetLeaderboardAroundPlayerRequest("EventPoints")).Leaderboard.Single().StatValue);
@@ -180,7 +181,8 @@ public class EventRaceTests
             Assert.Equal((EventData.State.Running, 0), (GetCurrentEvent(career).state, GetCurrentEvent(career).daysUntilStart));
             if (week == 0) Assert.Contains("team", career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
 
-            // In the next event, the player still has the borrowed team that he chose, even if he has raced with his own team meanwhile.
+            // In the next event, the player still has the borrowed team that
+            // he chose, even if he has raced with his own team meanwhile.
             if (week == 0) career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
             else career.EditAccount(account => WeeklyEventFunctions.PrepareTeamForEvent(account, new()));
             var match = EnterRace(career);
@@ -238,12 +240,14 @@ public class EventRaceTests
         Assert.Null(career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event));
         career.Call(server => server.Championship_RefundRaceFees());
         Assert.Equal(tokens, career.Tokens);
-        // The player still gets the prize for his place in the replaced event, because each event has its own leaderboard.
+        // The player still gets the prize for his place in the
+        // replaced event, because each event has its own leaderboard.
         var best = career.Server.Content.WeeklyEvents.LeaderboardRewards[0].brackets;
         Assert.Equal(LeaderboardPrizeBrackets.GetBracket(best, place.Position, 81)!.tokens, career.Call(server => server.Event_CollectRewards()).Currencies!.PT - tokens);
         Assert.Equal(47, FinishRace(career, EnterRace(career)).TotalPoints);
 
-        // If the operator deletes the file of the new event, the replaced event continues, but doesn't pay its rewards again.
+        // If the operator deletes the file of the new event, the
+        // replaced event continues, but doesn't pay its rewards again.
         File.Delete(file);
         career.RestartServer();
         Assert.Equal(7 * 47, FinishRace(career, EnterRace(career)).TotalPoints);
@@ -321,8 +325,8 @@ public class EventRaceTests
     }
 
     /// <summary>
-    /// An event race can't begin so late that it would end after the event. Otherwise a player could enter in time, wait because
-    /// the match server is full, and win the event after its first prize was already paid.
+    /// An event race can't begin so late that it would end after the event. Otherwise a player could enter in
+    /// time, wait because the match server is full, and win the event after its first prize was already paid.
     /// </summary>
     [Fact]
     public void No_event_race_can_end_after_the_events_prizes_were_paid()

@@ -5,7 +5,9 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>Sends any request in any order, as a changed game could. The server must grant or refuse each one.</summary>
+/// <summary>
+/// Sends any request in any order, as a changed game could. The server must grant or refuse each one.
+/// </summary>
 public class RandomRequestTests
 {
     [Theory]
@@ -37,7 +39,8 @@ public class RandomRequestTests
             BackendError? failure = null;
             career.Backend.Send(new ExecuteFunctionRequest(function.Name, argument), functionReply => reply = functionReply, error => failure = error);
             career.Backend.Update();
-            // Malformed arguments, unknown players and invalid names may cause errors. Any other error is a fault of the server.
+            // Malformed arguments, unknown players and invalid names may
+            // cause errors. Any other error is a fault of the server.
             if (reply?.Error is { Error: not "BadArgument" } || failure is { Code: not (BackendErrorCode.AccountNotFound or BackendErrorCode.InvalidName) })
                 faults.TryAdd(function.Name, $"{function.Name} {argument}\n{failure}{career.Log[^1]}");
             career.Log.Clear();

@@ -97,7 +97,8 @@ public class ShopTests
         Buy(career, "viptoken_silver");
         Buy(career, "viptoken_silver");
         Assert.Equal([14], GetDaysLeft());
-        // When a player with a silver membership buys a gold one, the remaining silver days are converted by price: 14 of them into 11.
+        // When a player with a silver membership buys a gold one, the
+        // remaining silver days are converted by price: 14 of them into 11.
         Buy(career, "viptoken");
         Assert.Equal([41], GetDaysLeft());
         GetRefusalCode(() => Buy(career, "viptoken_silver"));
@@ -147,7 +148,9 @@ public class ShopTests
         string? GetOfferedBundle() => career.Call(server => server.Store_GetDailyDeals()).Find(deal => deal.SlotID == "LiveryBundle")?.ItemID;
     }
 
-    /// <summary>A player who buys money with tokens, and tokens with that money, always ends up with fewer tokens.</summary>
+    /// <summary>
+    /// A player who buys money with tokens, and tokens with that money, always ends up with fewer tokens.
+    /// </summary>
     [Theory, InlineData(0), InlineData(1), InlineData(2), InlineData(3), InlineData(4), InlineData(5), InlineData(6)]
     public void Buying_money_and_tokens_in_turn_never_makes_a_profit(int series)
     {

@@ -37,7 +37,10 @@ public class StorageTests
         }
     }
 
-    /// <summary>When the clock is set back, finish times are moved, too. Otherwise a part that takes seven minutes would take a day.</summary>
+    /// <summary>
+    /// When the clock is set back, finish times are moved, too.
+    /// Otherwise a part that takes seven minutes would take a day.
+    /// </summary>
     [Fact]
     public void Setting_the_clock_back_does_not_prolong_running_work()
     {
@@ -262,7 +265,8 @@ public class StorageTests
         string? otherMachineLoginTicket = null;
         career.Server.HandleRequest(new LoginRequest(device, Run: run), ref otherMachineLoginTicket);
         Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<RequestFailedException>(() => career.Money).Error.Code);
-        // Match servers also reject the ticket of the game that was logged out. Otherwise, it could take over the player's race on the new machine.
+        // Match servers also reject the ticket of the game that was logged out.
+        // Otherwise, it could take over the player's race on the new machine.
         Assert.False(career.Server.IsLoginTicketOfPlayer(career.Login.PlayerId, career.Login.SessionTicket));
     }
 
@@ -272,7 +276,8 @@ public class StorageTests
         using var career = new TestCareer();
         career.Call(server => server.Version_UpdateUserVersionData(new() { userVersionData = new() { userClientVersion = "2024.1.0" } }));
         career.ExecuteSql("""UPDATE data SET value = '"2024.2.0"' WHERE player = $1 AND key = '$playedVersion'""");
-        // A newer version has stored a fraction where this version expects a whole number. This version can't read it, but must keep the record.
+        // A newer version has stored a fraction where this version expects a
+        // whole number. This version can't read it, but must keep the record.
         career.ExecuteSql("""UPDATE data SET value = '{"Later":1,"HQLevel":1.5,' || substr(value, 2) WHERE player = $1 AND key = 'Headquarters'""");
         career.RestartServer();
         Assert.Contains("Later", career.Login.Payload.ReadOnlyData["Headquarters"]);
@@ -312,7 +317,8 @@ public class StorageTests
     public void Replies_stored_for_repeated_calls_take_little_space_and_are_deleted_soon()
     {
         using var career = new TestCareer();
-        // Replies are stored so that a repeated call isn't carried out twice. These calls change nothing, so they can simply run again.
+        // Replies are stored so that a repeated call isn't carried out
+        // twice. These calls change nothing, so they can simply run again.
         for (var i = 0; i < 50; i++) CallWithId(server => server.GDPR_ExportAccount(), $"export{i}");
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM replies"));
 

@@ -4,7 +4,9 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>Requests that only a tampered game would send. The backend refuses them, or they bring no advantage.</summary>
+/// <summary>
+/// Requests that only a tampered game would send. The backend refuses them, or they bring no advantage.
+/// </summary>
 public class TamperedClientTests
 {
     [Fact]
@@ -321,7 +323,9 @@ public class TamperedClientTests
         Assert.Equal(8 + 85, career.Money);
     }
 
-    /// <summary>The tutorial ends with the first championship race, even if the game never reports the last step.</summary>
+    /// <summary>
+    /// The tutorial ends with the first championship race, even if the game never reports the last step.
+    /// </summary>
     [Fact]
     public void The_advantages_of_the_tutorial_end_with_the_first_championship_race()
     {
@@ -467,7 +471,8 @@ public class TamperedClientTests
         career.Clock.ShiftTime(TimeSpan.FromDays(1));
         Assert.True(Collect());
 
-        // A player who reaches the top tier gets a lifetime membership. If he has already collected today's membership reward, he gets no second one.
+        // A player who reaches the top tier gets a lifetime membership. If he has
+        // already collected today's membership reward, he gets no second one.
         career.EditAccount(account => (account.CareerProgress.Series, account.CareerProgress.HasJoinedSeries) = (6, false));
         career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 64 }));
         Assert.False(Collect());

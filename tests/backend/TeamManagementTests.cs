@@ -4,7 +4,9 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>What a player does for his team between races, tested through the server functions that the game calls.</summary>
+/// <summary>
+/// What a player does for his team between races, tested through the server functions that the game calls.
+/// </summary>
 public class TeamManagementTests
 {
     private static RequestDriverContract CreateContractRequest(string driver) => new() { DriverID = driver };
@@ -194,7 +196,8 @@ public class TeamManagementTests
         {
             var previousCondition = Cars().SelectMany(car => car).Sum(part => part.reliability + part.performance);
             career.Race(1, 2);
-            // The damage that the player is shown after the race is exactly what his parts have lost in performance and reliability.
+            // The damage that the player is shown after the race is exactly
+            // what his parts have lost in performance and reliability.
             Assert.Equal(previousCondition, Cars().SelectMany(car => car).Sum(part => part.reliability + part.reliabilityDamage + part.performance + part.performanceDamage));
         }
         foreach (var car in Cars()) Assert.Equal([false, true, true], car.Select(part => (part.reliability, part.performance) == (70, part.maxPerformance)));
@@ -316,7 +319,8 @@ public class TeamManagementTests
         using var career = new TestCareer();
         career.EditAccount(account => NewAccount.StartInSeries(account));
         career.EditAccount(account => account.Player.Earn(CurrencyType.Money, 5000));
-        // The factory has a staff of ten. A project needs eight of them, so only two are left for a part that needs three.
+        // The factory has a staff of ten. A project needs eight of
+        // them, so only two are left for a part that needs three.
         career.Call(server => server.Projects_StartProject(new() { ProjectID = 10 }));
         Assert.Contains("enough free staff", career.CallAndGetRefusal(server => server.Parts_BuildPart(new())));
         Assert.Contains("One project", career.CallAndGetRefusal(server => server.Projects_StartProject(new() { ProjectID = 11 })));

@@ -48,7 +48,8 @@ public sealed class TestCareer : IDisposable
     });
 
     /// <summary>
-    /// The PostgreSQL server of this test run; null if careers are kept in files. <c>./test</c> runs the backend's tests both ways.
+    /// The PostgreSQL server of this test run; null if careers are kept
+    /// in files. <c>./test</c> runs the backend's tests both ways.
     /// </summary>
     public static PrivatePostgres? Postgres => LazyPostgres.Value;
     public static bool IsOnPostgres => Postgres != null;
@@ -112,7 +113,9 @@ public sealed class TestCareer : IDisposable
 
     public TReply SendRequest<TReply>(BackendRequest<TReply> request) where TReply : class => SendRequest(Backend, request);
 
-    /// <summary>Calls a server function, and returns its result. Throws an exception if the call fails or is refused.</summary>
+    /// <summary>
+    /// Calls a server function, and returns its result. Throws an exception if the call fails or is refused.
+    /// </summary>
     public T Call<T>(Func<IServerFunctions, T> function) => Json.Read<T>(CallAndGetResultJson(server => function(server)));
 
     public void Call(Action<IServerFunctions> function) => CallAndGetResultJson(function);

@@ -38,10 +38,12 @@ public class TopSeriesTests
         Assert.Equal((65, career.Server.Content.Championship(64)!.PromotionBonus), RaceAndGetChampionshipAndBonus(590, 1, 2));
         Assert.Equal((64, 0), RaceAndGetChampionshipAndBonus(600, 19, 20));
         Assert.Equal((65, 0), RaceAndGetChampionshipAndBonus(590, 1, 2));
-        // The press interview about the championship is still due at the next start, because nobody has answered it yet.
+        // The press interview about the championship is still due
+        // at the next start, because nobody has answered it yet.
         Assert.Equal(64, career.Data<PlayerChampionshipData>("ChampionshipData").ChampInterview);
 
-        // Returns the championship after the race, and how much money the player has won in addition to the race's prizes.
+        // Returns the championship after the race, and how much
+        // money the player has won in addition to the race's prizes.
         (int, int) RaceAndGetChampionshipAndBonus(int rankPoints, int firstCarPlace, int secondCarPlace)
         {
             career.EditAccount(account => account.Player.Set("RankPoints", rankPoints));

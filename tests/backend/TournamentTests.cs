@@ -78,7 +78,8 @@ public class TournamentTests
         }
         Assert.Equal(5 * 47, GetLeaderboardPoints(career)[career.Login.PlayerId]);
 
-        // Right after the tournament, its last races are still being counted. After that, the prize waits until the player comes back.
+        // Right after the tournament, its last races are still being
+        // counted. After that, the prize waits until the player comes back.
         career.Clock.Hold(TournamentSchedule.Start(tournament + 1).AddMinutes(2));
         Assert.Equal(EndSeasonRewardsStatus.Calculating, Results().RewardsToCollect);
         career.Clock.Hold(TournamentSchedule.GetRaceDayStart(tournament + 2, 1).AddHours(3));

@@ -4,7 +4,10 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>The weekly leaderboards: scores change during the week, the places are final at its end, and the prizes wait to be collected.</summary>
+/// <summary>
+/// The weekly leaderboards: scores change during the week, the
+/// places are final at its end, and the prizes wait to be collected.
+/// </summary>
 public class WeeklyLeaderboardTests
 {
     private static EndSeasonResults Results(TestCareer career) => career.Call(server => server.Season_GetResults(new()));
@@ -32,7 +35,9 @@ public class WeeklyLeaderboardTests
         career.EditAccount(account => Assert.Equal((500, 0), (account.Player.Statistics["PrizeMoneySilver"], account.Player.Statistics["PrizeMoneyBronze"])));
     }
 
-    /// <summary>A team that changes its league moves to another leaderboard; otherwise it stays on the same one.</summary>
+    /// <summary>
+    /// A team that changes its league moves to another leaderboard; otherwise it stays on the same one.
+    /// </summary>
     [Fact]
     public void Prizes_are_paid_once_a_week_whether_or_not_the_team_changes_its_league()
     {
@@ -96,7 +101,8 @@ public class WeeklyLeaderboardTests
         {
             account.Player.Statistics.Set(board, 24000, 2500);
             var place = account.Server.Leaderboards.Position(account.Session, board, 2500, account.Player.Id, out _);
-            // Adds another player with the same score. His ID comes before all others, so he would be ahead if IDs decided.
+            // Adds another player with the same score. His ID comes
+            // before all others, so he would be ahead if IDs decided.
             account.Session.Execute("INSERT INTO statistics VALUES ('0', $1, 2500, 24000)", board);
             Assert.Equal(place, account.Server.Leaderboards.Position(account.Session, board, 2500, account.Player.Id, out _));
             // The leaderboard shows the same place for both players.
@@ -136,7 +142,8 @@ public class WeeklyLeaderboardTests
             tokens[week] = collectedPrizes.CurrenciesDelta!.PT!.Value;
             Assert.Equal(career.Tokens, collectedPrizes.Currencies!.PT);
         }
-        // The winner gets the cosmetics of every bracket, because he is also among the best 20 and the best 50 per cent, for example.
+        // The winner gets the cosmetics of every bracket, because he is
+        // also among the best 20 and the best 50 per cent, for example.
         Assert.Equal(career.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards")["Global"]
             .Sum(share => share.mottos.Count + share.logoBackgrounds.Count), cosmeticCountByWeek[0]);
         Assert.Equal((0, tokens[0] + 5 * cosmeticCountByWeek[0]), (cosmeticCountByWeek[1], tokens[1]));
@@ -205,7 +212,8 @@ public class WeeklyLeaderboardTests
             account.Player.Statistics.Set("Races", 10_001 - 2 * 1400);
             account.Player.Set(MatchBackend.FriendListStorageKey, new List<Friend> { new() { Id = "P0001" }, new() { Id = "P1450" } });
         });
-        // To answer later requests faster, the server reuses what it has counted for earlier ones. The places must still be correct.
+        // To answer later requests faster, the server reuses what it has
+        // counted for earlier ones. The places must still be correct.
         foreach (var (who, place) in new[] { (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451),
             (career.Login.PlayerId, 1400), (ReservedLeaderboardEntryIDs.TotalPlayersEntryID, 1501) })
             Assert.Equal(place, career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", PlayerId: who)).Leaderboard.Single().Position);

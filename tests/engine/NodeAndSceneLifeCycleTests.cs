@@ -223,8 +223,8 @@ public class NodeAndSceneLifeCycleTests : IDisposable
             File.WriteAllText(Path.Combine(folder, "preferences.json"), "{\"Mus");
             using (var next = new World(new() { SaveDataFolder = folder })) Assert.Equal(1, Preferences.GetInt("Music", 7));
 
-            // Makes the game fail to save its preferences: a folder already has the name of the file that the game wants to
-            // write. A full disk has the same effect, or another program that has the file open on Windows.
+            // Makes the game fail to save its preferences: a folder already has the name of the file that the game
+            // wants to write. A full disk has the same effect, or another program that has the file open on Windows.
             using (var next = new World(new() { SaveDataFolder = folder }))
             {
                 var obstacle = Directory.CreateDirectory(Path.Combine(folder, "preferences.json.new"));

@@ -4,7 +4,10 @@ using SkiaSharp;
 
 namespace Tests;
 
-/// <summary>A 3D scene for tests: a bend with cars, trees and a grandstand, which shows light, shadow, haze, sky and a wet road together.</summary>
+/// <summary>
+/// A 3D scene for tests: a bend with cars, trees and a grandstand,
+/// which shows light, shadow, haze, sky and a wet road together.
+/// </summary>
 internal static class RaceTestScene
 {
     private static readonly SKColor[] CarColours =
@@ -286,7 +289,8 @@ internal static class RaceTestScene
 
     private static Mesh Car(int level)
     {
-        // Cross-sections of one half of the car, from nose to tail. Each begins at the sill and ends in the middle of the roof.
+        // Cross-sections of one half of the car, from nose to tail.
+        // Each begins at the sill and ends in the middle of the roof.
         (float Z, Vector2[] Points)[] sections =
         [
             (2.4f, [new(.5f, .2f), new(.55f, .3f), new(.4f, .4f), new(0, .42f)]),

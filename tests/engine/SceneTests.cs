@@ -107,7 +107,8 @@ public class SceneTests
     }
 
     /// <summary>
-    /// With a touchpad or a remote desktop, a button may be pressed and released within one frame. The window must still notice it.
+    /// With a touchpad or a remote desktop, a button may be pressed
+    /// and released within one frame. The window must still notice it.
     /// </summary>
     [Fact]
     public void A_window_misses_no_click_and_no_key_press_however_short()
@@ -154,7 +155,9 @@ public class SceneTests
         Assert.Equal("Ana", field.Text);
     }
 
-    /// <summary>Tested at 60 and at 30 frames per second. At 30, a frame that takes 33 milliseconds isn't late yet.</summary>
+    /// <summary>
+    /// Tested at 60 and at 30 frames per second. At 30, a frame that takes 33 milliseconds isn't late yet.
+    /// </summary>
     [Theory]
     [InlineData(1 / 60f, 0.035f)]
     [InlineData(1 / 30f, 1 / 15f)]

@@ -90,7 +90,9 @@ public class UIControlTests : IDisposable
         Assert.Equal([3, 10], reportedValues);
     }
 
-    /// <summary>Each case names an obstacle between the pointer and a button, and says whether the button still gets the click.</summary>
+    /// <summary>
+    /// Each case names an obstacle between the pointer and a button, and says whether the button still gets the click.
+    /// </summary>
     [Theory]
     [InlineData("nothing", true)]
     [InlineData("panel in front", false)]
@@ -260,7 +262,8 @@ public class UIControlTests : IDisposable
         _world.RunFrame();
         Assert.Equal("BCDEFG", field.Text);
 
-        // Typing replaces the selected text. Ctrl+A is tried with two keys, because French keyboards have A where others have Q.
+        // Typing replaces the selected text. Ctrl+A is tried with two
+        // keys, because French keyboards have A where others have Q.
         foreach (var selectAllKey in new[] { Key.Q, Key.A })
         {
             _world.PressKey(Key.Control);

@@ -38,7 +38,8 @@ public class UILayoutTests : IDisposable
         boxes[2].Rect.PlaceTopLeft(5, 5, 7, 7);
         Assert.Equal("0+400 5+7", GetPositions());
 
-        // If the row is too narrow and has no flexible child, children with a minimum width shrink, but not below that width.
+        // If the row is too narrow and has no flexible child, children
+        // with a minimum width shrink, but not below that width.
         boxes[1].GetOrAdd<LayoutElement>().FlexibleWidth = 0;
         boxes[1].GetOrAdd<LayoutElement>().MinWidth = 20;
         row.Rect.Width = 30;
@@ -252,7 +253,8 @@ public class UILayoutTests : IDisposable
         _world.MovePointer(1100, 690);
         _world.RunFrames(100);
         var picture = _world.Canvases.VisibleChangeCount;
-        // The .NET runtime may allocate some memory while it optimises code, so it is enough if one of five runs allocates none.
+        // The .NET runtime may allocate some memory while it optimises
+        // code, so it is enough if one of five runs allocates none.
         Assert.Contains(0, Enumerable.Range(0, 5).Select(_ => MeasureAllocatedBytes()));
         Assert.Equal(picture, _world.Canvases.VisibleChangeCount);
 

@@ -20,7 +20,9 @@ public sealed class LobbyTests : IDisposable
         public RSPJoinGroupStatus? JoinStatus;
     }
 
-    /// <summary>A backend that can't store race results while <see cref="IsDiskFull"/> is set, as if its disk were full.</summary>
+    /// <summary>
+    /// A backend that can't store race results while <see cref="IsDiskFull"/> is set, as if its disk were full.
+    /// </summary>
     private class FullDiskBackend : DispatchProxy
     {
         public IMatchServerBackend Backend = null!;
@@ -140,7 +142,8 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal(1, QueryBackend(host.Id, account => account.Player.Statistics["Races"]));
         Assert.Equal(guest.Id, Assert.Single(QueryBackend(host.Id, account => new FriendFunctions(account).Friends_GetFriendsData())).PlayfabID);
 
-        // The lobby reserves a slot for a player who hasn't returned from the race yet, so that nobody else can take it.
+        // The lobby reserves a slot for a player who hasn't returned
+        // from the race yet, so that nobody else can take it.
         host.Client.ReturnToRoom();
         RunUntil(() => host.Lobby.state == GroupState.Lobby && host.Lobby.slots[1] is { status: GroupSlotStatus.PlayerReserved, isReady: false });
         guest.Client.ReturnToRoom();
@@ -163,7 +166,8 @@ public sealed class LobbyTests : IDisposable
         Assert.NotEqual(first, host.Client.Match!.matchUuid);
         Assert.False(QueryBackend(host.Id, account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
 
-        // The host's connection is lost during the race. The other player finishes it, and immediately becomes the host.
+        // The host's connection is lost during the race. The other
+        // player finishes it, and immediately becomes the host.
         _friends.Remove(host);
         RunUntil(() => guest.Client.CurrentStage == MatchServerClient.Stage.Home);
         guest.Client.ReturnToRoom();

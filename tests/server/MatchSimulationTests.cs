@@ -102,7 +102,8 @@ public class MatchSimulationTests
         RunFrames(2);
         Assert.True(((RacingVehicle)_simulation.raceManager.vehicleManager.GetVehicle(6)!).strategy.IsGoingToPit());
         Run(() => car.timer.stops == 1);
-        // The order is repeated after the stop, because its confirmation got lost together with the connection. It must not call the car in again.
+        // The order is repeated after the stop, because its confirmation got
+        // lost together with the connection. It must not call the car in again.
         OrderPitStop(2);
         RunFrames(2);
         Assert.Equal((3, false), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
@@ -125,7 +126,9 @@ public class MatchSimulationTests
     /// <summary>
     /// In this race of three laps, the last moment to order a pit stop is near the end of the second lap.
     /// </summary>
-    /// <param name="lapsAfterDeadline">How many laps after that moment the stop is ordered; negative if it is ordered earlier.</param>
+    /// <param name="lapsAfterDeadline">
+    /// How many laps after that moment the stop is ordered; negative if it is ordered earlier.
+    /// </param>
     [Theory]
     [InlineData(-.9f, true)]
     [InlineData(-.05f, true)]

@@ -241,8 +241,9 @@ public sealed class MatchTests : IDisposable
         firstClient.Dispose();
         RunSeconds(16);
 
-        // Deletes the entry that makes the player's game return to his race. The race is still running, so the backend must say so when
-        // the game asks for the result, and when the player wants to pay for another race. It must also restore the entry.
+        // Deletes the entry that makes the player's game return to his race. The race is
+        // still running, so the backend must say so when the game asks for the result, and
+        // when the player wants to pay for another race. It must also restore the entry.
         _backend.RunAs(who.Id, account => account.Player.Remove("PlayerInRace"));
         Assert.True(_backend.RunAs(who.Id, account => new PostRaceFunctions(account).PostRace_GetResultState()).IsInMatch);
         Assert.True(_backend.RunAs(who.Id, account => new RaceEntryFunctions(account).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
@@ -361,7 +362,8 @@ public sealed class MatchTests : IDisposable
         // The match server is killed: it no longer reports to the backend, and another one takes over.
         _clock.ShiftTime(TimeSpan.FromSeconds(20));
         using var other = Start();
-        // The reports may also be missing because the storage failed, so the backend waits a moment for all servers to report again.
+        // The reports may also be missing because the storage failed, so
+        // the backend waits a moment for all servers to report again.
         for (var i = 0; i < 2; i++)
         {
             _clock.ShiftTime(TimeSpan.FromSeconds(8));
@@ -480,7 +482,8 @@ public sealed class MatchTests : IDisposable
         Assert.DoesNotContain(MessageType.HUB_response_RequestAuth, client.ReceivedMessageCounts.Keys);
         RunUntil(() =>
         {
-            // The attackers send so many packets that the player's order may get lost, so it is repeated. The real game does the same.
+            // The attackers send so many packets that the player's order
+            // may get lost, so it is repeated. The real game does the same.
             client.SendMessage(_matchServer.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * client.Team) });
             return client.ReceivedMessageCounts.ContainsKey(MessageType.MATCH_order_Acknowledgement);
         }, 5);

@@ -7,7 +7,9 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 namespace Tests;
 
-/// <summary>The binary format of network messages. It must not change, because games of other versions read the messages, too.</summary>
+/// <summary>
+/// The binary format of network messages. It must not change, because games of other versions read the messages, too.
+/// </summary>
 public class NetworkFormatTests
 {
     public static TheoryData<object, string> SampleMessages => new()
@@ -67,7 +69,8 @@ public class NetworkFormatTests
     }
 
     /// <summary>
-    /// The server accepts each packet only once. Otherwise an attacker who has recorded a player's packets could repeat his orders.
+    /// The server accepts each packet only once. Otherwise an attacker
+    /// who has recorded a player's packets could repeat his orders.
     /// </summary>
     [Theory]
     [InlineData(new[] { 1, 3, 2, 3, 1, 2, 4 }, new[] { 1, 3, 2, 4 })]

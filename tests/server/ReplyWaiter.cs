@@ -3,9 +3,9 @@ using ServiceTool;
 namespace Tests;
 
 /// <summary>
-/// Makes a test pause in each frame while one of its players expects a reply from the server. Such a test moves the clock
-/// itself, so without pauses whole races could pass on a busy machine before a datagram arrives. After some frames
-/// without a reply, it no longer pauses, because the server may have stopped.
+/// Makes a test pause in each frame while one of its players expects a reply from the server. Such a test
+/// moves the clock itself, so without pauses whole races could pass on a busy machine before a datagram
+/// arrives. After some frames without a reply, it no longer pauses, because the server may have stopped.
 /// </summary>
 public sealed class ReplyWaiter
 {

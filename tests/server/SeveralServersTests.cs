@@ -20,11 +20,14 @@ public sealed class SeveralServersTests : IDisposable
     private readonly ReplyWaiter _replyWaiter = new();
     private readonly PrivatePostgres? _postgres = PrivatePostgres.TryStart(Console.WriteLine);
 
-    /// <param name="thirdMachineGameVersion">The version of the third machine's service; null if it is the same as on the other machines.</param>
+    /// <param name="thirdMachineGameVersion">
+    /// The version of the third machine's service; null if it is the same as on the other machines.
+    /// </param>
     private void Start(int capacity = 100, string? thirdMachineGameVersion = null)
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
-        // Sets the clock of the third machine a minute ahead, because the clocks of several machines are never quite the same.
+        // Sets the clock of the third machine a minute ahead, because
+        // the clocks of several machines are never quite the same.
         _clockOneMinuteAhead.Hold(_clock.GetUtcNow().AddMinutes(1));
         for (var number = 1; number <= 3; number++)
         {
@@ -83,7 +86,10 @@ public sealed class SeveralServersTests : IDisposable
                 .Values.First(version => version != null)!;
     }
 
-    /// <summary>Logs in a player at this backend, pays his entry fee, and connects him to the match server that the backend names.</summary>
+    /// <summary>
+    /// Logs in a player at this backend, pays his entry fee, and
+    /// connects him to the match server that the backend names.
+    /// </summary>
     private Person AddPlayer(GameServer backend, string name)
     {
         var person = new Person($"device-{name}");
@@ -126,7 +132,8 @@ public sealed class SeveralServersTests : IDisposable
         var otherPlayers = players.Where(person => person != disconnectedPlayer).ToArray();
         Assert.Equal(2, otherPlayers.Select(person => person.GetMatchServerInfo(_machines[2].Backend).ServerDns).Distinct().Count());
         Assert.All(otherPlayers, person => Assert.Equal("false", person.CallFunction(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund())));
-        // Players in a match can't enter a friends' lobby on another server, because that would take them out of their match.
+        // Players in a match can't enter a friends' lobby on another
+        // server, because that would take them out of their match.
         Assert.All(otherPlayers, person => Assert.Null(_machines[2].Backend.Matches.EnterLobby(person.Id, "room")));
         RunUntil(() => _clients.Count(client => client.CurrentStage == MatchServerClient.Stage.Home) == 3);
         Assert.Empty(_logLines);

@@ -5,7 +5,9 @@ namespace Tests;
 public class CarPerformanceTests
 {
     /// <summary>Estimates a car's lap time in seconds.</summary>
-    /// <param name="timeCost">The time that the car loses in the lap, in seconds. All other time losses are switched off.</param>
+    /// <param name="timeCost">
+    /// The time that the car loses in the lap, in seconds. All other time losses are switched off.
+    /// </param>
     private static double EstimateLapSeconds(RacingVehicle car, float timeCost)
     {
         for (var impact = SessionPerformance.Impacts.DriverForm; impact < SessionPerformance.Impacts.Count; impact++)
@@ -60,7 +62,10 @@ public class CarPerformanceTests
     private static float GetTimeCost(RacingVehicle car, SessionPerformance.Impacts performanceImpact) =>
         car.performance.GetPerformanceImpact(performanceImpact)!.timeCost;
 
-    /// <summary>Improves one statistic of one of the team's two cars, such as its speed, and compares both cars before and after that.</summary>
+    /// <summary>
+    /// Improves one statistic of one of the team's two cars, such
+    /// as its speed, and compares both cars before and after that.
+    /// </summary>
     [Theory]
     [InlineData(0)]
     [InlineData(1)]
@@ -99,7 +104,8 @@ public class CarPerformanceTests
     }
 
     /// <summary>
-    /// The cars range from a beginner's to those of the highest tier, so without the lobby's limit their lap times would differ more.
+    /// The cars range from a beginner's to those of the highest tier,
+    /// so without the lobby's limit their lap times would differ more.
     /// </summary>
     [Theory]
     [InlineData(Circuit.ECircuit.Tondela, 0.1f, 0)]
@@ -109,7 +115,8 @@ public class CarPerformanceTests
     {
         using var race = new TestRace(new(circuit), editTeam: (team, stats) => stats.Car1Stats.PERF = stats.Car2Stats.PERF = 200 + 40 * team,
             lobbyOptions: new() { performanceNormalized = maxSecondsBetweenLapTimes / PWFLobbyOptions.performanceMaxRange });
-        // Compares the cars' best possible lap times. They don't include the time that is lost through tyres, fuel and drivers.
+        // Compares the cars' best possible lap times. They don't include
+        // the time that is lost through tyres, fuel and drivers.
         var laps = Array.ConvertAll(race.Cars.ToArray(), car => car.performance.estimatedBestLapTime);
         Assert.InRange(laps[0] - laps[^1], minSecondsBetweenLapTimes, maxSecondsBetweenLapTimes);
     }

@@ -19,7 +19,8 @@ public class PitStopStrategyTests
         using var race = new TestRace(players: 10);
         foreach (var car in race.Cars)
         {
-            // Sets the tyres a second time, as happens when a player reconnects while the cars are on the grid. They must stay the same.
+            // Sets the tyres a second time, as happens when a player reconnects
+            // while the cars are on the grid. They must stay the same.
             car.strategy.SetPlayerStartingTyres();
             Assert.Same(car.strategy.pitPlan.stints[0].tyre, car.setup.tyreSet);
         }
@@ -300,7 +301,8 @@ public class PitStopStrategyTests
         Assert.Equal(0, CountCarsOnHarderTyres(showerCurveIndex, 1, 3));
         Assert.InRange(CountCarsOnHarderTyres(showerCurveIndex, 4, 9), 3, 15);
 
-        // Counts the cars from place 'first' to place 'last' that don't start on the softest tyres, in five races together.
+        // Counts the cars from place 'first' to place 'last' that
+        // don't start on the softest tyres, in five races together.
         static int CountCarsOnHarderTyres(int weather, int first, int last) => Enumerable.Range(1, 5).Sum(seed =>
         {
             using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 6, WeatherCurve = weather }, seed: seed);
@@ -316,7 +318,8 @@ public class PitStopStrategyTests
         var plans = race.Cars.ToArray().Select(other => string.Join(' ', other.strategy.pitPlan.stints.Select(stint => stint.lapToPitOn)));
         Assert.True(plans.Distinct().Count() >= 3);
 
-        // The first team hasn't expected the shower. The second team has planned a stop on the third lap, but waits until it rains.
+        // The first team hasn't expected the shower. The second team has
+        // planned a stop on the third lap, but waits until it rains.
         foreach (var (car, plannedLap, stops) in new[] { (race.Car(0), AIPitPlan.kLapNeverReached, 7), (race.Car(2), 3, 6) })
         {
             var plan = car.strategy.pitPlan;

@@ -104,7 +104,8 @@ public class RaceTraitTests
     public void The_simulation_judges_the_conditions_of_traits_correctly()
     {
         var lastPitLaps = new int[20];
-        // Each trait condition sets one bit of a bonus value that has no effect in the race, so that the test can read which conditions hold.
+        // Each trait condition sets one bit of a bonus value that has no
+        // effect in the race, so that the test can read which conditions hold.
         (string Name, Func<RacingVehicle, SessionManager, bool> Holds)[] conditions =
         [
             ("FIRST_LAP", (car, _) => car.timer.lap == 0), ("LAST_LAP", (car, race) => car.timer.lap + 1 >= race.lapCount),

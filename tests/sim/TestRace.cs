@@ -3,16 +3,24 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>A simulated race at the moment of its start. Until it is disposed, the current thread belongs to the race's simulation context.</summary>
+/// <summary>
+/// A simulated race at the moment of its start. Until it is disposed,
+/// the current thread belongs to the race's simulation context.
+/// </summary>
 internal sealed class TestRace : IDisposable
 {
     private readonly SimContext.Scope _contextScope;
 
     public HeadlessRace Race { get; }
 
-    /// <param name="players">The number of teams, counted from the first, that are controlled by players and wait for orders. The computer controls the others.</param>
+    /// <param name="players">
+    /// The number of teams, counted from the first, that are controlled
+    /// by players and wait for orders. The computer controls the others.
+    /// </param>
     /// <param name="traits">Race traits as JSON. They replace those of the game's content.</param>
-    /// <param name="editTeam">Called with the number and the race statistics of each team, so that a test can change them.</param>
+    /// <param name="editTeam">
+    /// Called with the number and the race statistics of each team, so that a test can change them.
+    /// </param>
     /// <param name="lobbyOptions">The options of the lobby, if friends race each other.</param>
     public TestRace(
         RaceDefinition? setup = null, int players = 0, int seed = 1, string? traits = null, Action<int, TeamRaceStats>? editTeam = null, PWFLobbyOptions? lobbyOptions = null)

@@ -51,9 +51,10 @@ static int Number(string textToHash) => (int)(BitConverter.ToUInt32(SHA256.HashD
 static IEnumerable<string> FindFiles(string folder, string pattern) =>
     Directory.EnumerateFiles(folder, pattern, SearchOption.AllDirectories).Where(file => !Path.GetFileName(file).StartsWith('.'));
 
-// Returns the text from which the version number is calculated. It contains everything that must be the same in a game and
-// its service: the shared code, and the content files that both read. Comments and white space are left out. The
-// service sends other content to the games. Only the text keys in it are included, because a game can't show texts that it doesn't have.
+// Returns the text from which the version number is calculated. It contains everything that
+// must be the same in a game and its service: the shared code, and the content files that both
+// read. Comments and white space are left out. The service sends other content to the games.
+// Only the text keys in it are included, because a game can't show texts that it doesn't have.
 static string ReadVersionHashInput(string contentFolder)
 {
     var sharedFileContents = FindFiles(Path.Combine(contentFolder, "..", "shared"), "*.cs").Select(file => Regex.Replace(File.ReadAllText(file), @"(?<!\S)//.*", "")).ToList();

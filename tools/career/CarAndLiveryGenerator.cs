@@ -31,7 +31,9 @@ public static class CarAndLiveryGenerator
         new(9, "Merrow 64", "Retro", "retroliverydata", [65, 66, 67, 68, 69]),
     ];
 
-    /// <summary>The designs of ordinary liveries with their names, colours and surfaces. Each car has five of them.</summary>
+    /// <summary>
+    /// The designs of ordinary liveries with their names, colours and surfaces. Each car has five of them.
+    /// </summary>
     private static readonly (string Design, string Name, string Colours, float Smooth, float SecondSmooth, float Metal)[] LiveryDesigns =
     [
         ("Sweep", "First Light", "#138A84 #F2EDE2 #FF7A33", 0.86f, 0.86f, 0), ("Split", "Harbour Mist", "#2F62EA #F4EFE6 #FFD33D", 0.6f, 0.9f, 0),
@@ -76,7 +78,9 @@ public static class CarAndLiveryGenerator
         (188, 0, "Orchard", "Spear", "#4E8F3A #F4F1EA #D9303A"), (192, 5, "Quarry", "Shard", "#8C8F9C #2A2C36 #FF9A3D"),
     ];
 
-    /// <summary>Liveries that can only be won in season passes, three in each, for the car that every player has.</summary>
+    /// <summary>
+    /// Liveries that can only be won in season passes, three in each, for the car that every player has.
+    /// </summary>
     public static readonly SpecialLivery[] SeasonPassLiveries =
     [
         (193, 0, "Quayside", "Tide", "#12324A #3FC1C9 #FFB347"), (194, 0, "Signal Lamp", "Bolt", "#1A1C24 #FF4F5E #FFE08A"), (195, 0, "Night Quay", "Halo", "#1B1F4B #FF7FB0 #58E0D0"),

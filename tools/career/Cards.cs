@@ -127,7 +127,10 @@ public static class Cards
         return cards;
     }
 
-    /// <summary>The price of an engine upgrade in each of the nine materials. The amount is the same for all materials of one rarity.</summary>
+    /// <summary>
+    /// The price of an engine upgrade in each of the nine materials.
+    /// The amount is the same for all materials of one rarity.
+    /// </summary>
     public static int[] GetEngineUpgradeMaterialAmounts(int level, int family)
     {
         var commonMaterialAmount = 4 + 2 * level + 2 * family;
@@ -167,8 +170,9 @@ public static class Cards
                 ID = $"EC{id}", Img = $"Engine_{id}", UnlockSeries = series, UnlockClass = 9, Name = texts.Name(name),
                 Logo = id, Sprite = id, NC = Countries.Number(country),
                 TopSpeedBase = baseTopSpeed, TopSpeedPerLevel = speedPerLevel, MaxTSLevel = 5, TSCost = full,
-                // The trait ES3 is a weak spot that costs an engine 5 points of reliability until the player repairs it.
-                // Such an engine gets 5 extra points here, so that it is more reliable than others after the repair.
+                // The trait ES3 is a weak spot that costs an engine 5 points of
+                // reliability until the player repairs it. Such an engine gets 5 extra
+                // points here, so that it is more reliable than others after the repair.
                 ReliabilityBase = 66 + 2 * series + (isDurable ? 8 : 0) + (traits.Contains("ES3") ? 5 : 0), ReliabilityPerLevel = 3, MaxRelLevel = 5, RelCost = halfCosts,
                 FuelEfficiencyBase = 50 + 3 * series + (isDurable ? 8 : 0), FuelEfficiencyPerLevel = 3, MaxFuelEfficiencyLevel = 5, FECost = halfCosts,
                 Traits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)],

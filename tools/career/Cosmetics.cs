@@ -51,7 +51,10 @@ public static class Cosmetics
 
     public static readonly CosmeticType[] RewardCosmeticTypes = [CosmeticType.logo, CosmeticType.banner, CosmeticType.logobackground, CosmeticType.motto];
 
-    /// <summary>Cosmetics that only computer teams have. Players can't get them, so the game doesn't offer them for a team's look.</summary>
+    /// <summary>
+    /// Cosmetics that only computer teams have. Players can't get
+    /// them, so the game doesn't offer them for a team's look.
+    /// </summary>
     private static readonly Dictionary<CosmeticType, int[]> ComputerTeamCosmetics = new()
     {
         [CosmeticType.logo] = [36], [CosmeticType.logobackground] = [0, 11, 14, 15], [CosmeticType.banner] = [34, 35, 36, 37, 38, 39, 195], [CosmeticType.motto] = [74],
@@ -134,7 +137,10 @@ public static class Cosmetics
         return asset;
     }
 
-    /// <summary>The lists of cosmetics, by asset name. They only contain the pictures' names, because the game draws the pictures.</summary>
+    /// <summary>
+    /// The lists of cosmetics, by asset name. They only contain
+    /// the pictures' names, because the game draws the pictures.
+    /// </summary>
     public static Dictionary<string, object> BuildCatalogues(TranslationSheetBuilder texts, IEnumerable<int> liveries) => new()
     {
         ["PlayerMottos"] = BuildCatalogue(Mottos.Select(m => (m.Id, texts.Add(m.Text))), CosmeticType.motto),

@@ -5,7 +5,9 @@ using Type = Career.FrontendBonuses.Type;
 
 namespace CareerTool;
 
-/// <summary>Generates the tables for parts, materials, ratings, headquarters, engineers, projects and sponsors.</summary>
+/// <summary>
+/// Generates the tables for parts, materials, ratings, headquarters, engineers, projects and sponsors.
+/// </summary>
 public static class Development
 {
     public static PartsBalanceData Parts() => new()
@@ -42,8 +44,8 @@ public static class Development
         };
         if (level > 0)
         {
-            // From level 11 on, the cost rises faster, because teams then have more materials: recycled parts and dilemmas bring
-            // them more than races do.
+            // From level 11 on, the cost rises faster, because teams then have more
+            // materials: recycled parts and dilemmas bring them more than races do.
             row.DevItemCost[material] = RaiseCost(8 + 3 * level + 3 * Math.Max(0, level - 10));
             row.DevItemCost[material + 3] = RaiseCost(2 * Math.Max(0, level - 5) + 3 * Math.Max(0, level - MaxPartLevelBeforeTopTier));
             row.DevItemCost[material + 6] = RaiseCost(Math.Max(0, level - 12));
@@ -260,7 +262,9 @@ public static class Development
         [Type.All_Parts_Durability] = Source.ProjectStartedLegendaryEngineers,
     };
 
-    /// <summary>The social media posts that appear when a second or third project with the same bonus is started.</summary>
+    /// <summary>
+    /// The social media posts that appear when a second or third project with the same bonus is started.
+    /// </summary>
     private static readonly Dictionary<Type, Source[]> TweetsForLaterProjectsWithBonus = new()
     {
         [Type.Driver_XP_Per_Race] = [Source.ProjectStartedDriverBonusScheme, Source.ProjectStartedRegulatedDiets],

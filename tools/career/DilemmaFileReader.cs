@@ -41,7 +41,8 @@ public static class DilemmaFileReader
         ? new() { criteria = valueName, comparison = Array.IndexOf(ComparisonOperators, comparison), iValue = int.Parse(number) } : throw new InvalidDataException(text);
 
     /// <summary>
-    /// The social media post that appears after an answer. Each answer has its own post, but some interviews have one post for all answers.
+    /// The social media post that appears after an answer. Each answer has
+    /// its own post, but some interviews have one post for all answers.
     /// </summary>
     private static SourceEnum.Source GetTweetSourceForAnswer(Dilemma dilemma, int answerIndex) => dilemma.ID < LowestInterviewDilemmaId
         ? Enum.Parse<SourceEnum.Source>($"Dilemmas_{DilemmasWithSocialMediaPostPerAnswer[dilemma.ID - 1]}_{answerIndex + 1}")

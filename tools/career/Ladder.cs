@@ -20,9 +20,9 @@ public static class Ladder
     ];
 
     /// <summary>
-    /// The performance of the computer teams' cars in each championship before the last series: the middle of their range, and half
-    /// of its width. These numbers suit a player who improves his team after every second race. His cars are slightly slower than the
-    /// middle, but his drivers are better, so his better car finishes around place 6.
+    /// The performance of the computer teams' cars in each championship before the last series: the middle of their
+    /// range, and half of its width. These numbers suit a player who improves his team after every second race. His
+    /// cars are slightly slower than the middle, but his drivers are better, so his better car finishes around place 6.
     /// </summary>
     private static readonly (int Middle, int Half)[] OpponentPerformanceRangesByChampionship =
     [
@@ -31,10 +31,10 @@ public static class Ladder
     ];
 
     /// <summary>
-    /// For each series: the performance of its weakest car, the performance of the strongest car that can be built in it,
-    /// and how many seconds the strongest car gains on the weakest in each lap. Performance outside this range has no
-    /// effect. In the last series, parts can be improved without end, so the range is very wide. There, the strongest
-    /// car gains two seconds instead of one, because otherwise each new part would gain too little.
+    /// For each series: the performance of its weakest car, the performance of the strongest car that can be built
+    /// in it, and how many seconds the strongest car gains on the weakest in each lap. Performance outside this
+    /// range has no effect. In the last series, parts can be improved without end, so the range is very wide. There,
+    /// the strongest car gains two seconds instead of one, because otherwise each new part would gain too little.
     /// </summary>
     private static readonly (int Weakest, int Strongest, int Seconds)[] CarPerformanceRangesBySeries =
         [(190, 210, 1), (202, 225, 1), (209, 258, 1), (244, 339, 1), (319, 380, 1), (362, 441, 1), (400, 613, 2)];
@@ -45,9 +45,10 @@ public static class Ladder
     private static readonly double[] ExhibitionPrizeFactorsByPlace = [2.2, 1.5, 1, 0.8, 0.6, 0.5, 0.4, 0.3, 0.2];
 
     /// <summary>
-    /// For each series, how the place that a sponsor expects is calculated. All cars of a race are ranked by qualifying power. The
-    /// number is added to the rank of the player's weaker car: with -5, rank 12 becomes place 7. <c>Reversed</c> is for races in which the
-    /// strongest cars start at the back. With these numbers, simulated players reached the expected place in three of four races.
+    /// For each series, how the place that a sponsor expects is calculated. All cars of a race are
+    /// ranked by qualifying power. The number is added to the rank of the player's weaker car: with -5,
+    /// rank 12 becomes place 7. <c>Reversed</c> is for races in which the strongest cars start at the
+    /// back. With these numbers, simulated players reached the expected place in three of four races.
     /// </summary>
     private static readonly (int Usual, int Reversed)[] SponsorTargetMinusQualifyingPlace = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
 
@@ -170,7 +171,8 @@ public static class Ladder
             data.PromotionBonus = 2 * GetRaceWinPrizeInChampionship(step);
             data.PromotionBonusTokens = 5 + step / 2;
             data.PointsForPromotion = 10 * (int)Math.Round(18.5 * Math.Pow(1.068, step));
-            // The second-lowest class of a series has reversed grids, except in the first series, where players still learn to race.
+            // The second-lowest class of a series has reversed grids, except
+            // in the first series, where players still learn to race.
             var hasReverseGrid = series > 0 && c == ChampionshipClassCountsBySeries[series] - 2;
             data.Ruleset = series < 2
                 ? hasReverseGrid ? EarlyCareerReverseGridRulesetId : EarlyCareerRulesetId

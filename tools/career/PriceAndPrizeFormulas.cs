@@ -19,7 +19,9 @@ public static class PriceAndPrizeFormulas
     /// <summary>The prize for a win at a step of the career ladder. Each championship class is one step.</summary>
     public static int GetRaceWinPrizeInChampionship(int step) => RoundToTwoSignificantDigits(100 * Math.Pow(PrizeGrowthPerChampionship, step));
 
-    /// <summary>The prize for a win in the last series, where teams race in rank groups such as Silver or Gold.</summary>
+    /// <summary>
+    /// The prize for a win in the last series, where teams race in rank groups such as Silver or Gold.
+    /// </summary>
     public static int GetWinPrizeInRankGroup(int group) => RoundToTwoSignificantDigits(GetRaceWinPrizeInChampionship(ChampionshipsBeforeEndGame) * Math.Pow(1.12, group));
 
     /// <summary>The prize for a win in the middle of a series. The series' bonuses are multiples of it.</summary>
@@ -47,7 +49,9 @@ public static class PriceAndPrizeFormulas
 
     public static int GetTypicalDriverRatingInChampionship(int step) => step >= ChampionshipsBeforeEndGame ? 90 : 46 + 2 * step;
 
-    /// <summary>The series and class of a ladder step. Items with these values are unlocked when the step is completed.</summary>
+    /// <summary>
+    /// The series and class of a ladder step. Items with these values are unlocked when the step is completed.
+    /// </summary>
     public static (int Series, int Class) GetSeriesAndClassOfChampionship(int step)
     {
         for (var series = 0; series < ChampionshipClassCountsBySeries.Length; series++)

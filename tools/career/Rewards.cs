@@ -6,7 +6,10 @@ using Circuit = VLTShared.Circuit;
 
 namespace CareerTool;
 
-/// <summary>Rewards that are given regularly: free rewards, daily calendars, leaderboards, season passes, tournaments and memberships.</summary>
+/// <summary>
+/// Rewards that are given regularly: free rewards, daily calendars,
+/// leaderboards, season passes, tournaments and memberships.
+/// </summary>
 public static class Rewards
 {
     public static RetentionRewardData CreateFreeAndReferralRewards()
@@ -101,7 +104,9 @@ public static class Rewards
         ("Clear Ice|Glace claire|Ghiaccio vivo|Klares Eis|Hielo claro|Gelo claro|Чистый лёд", "Steady hands win in winter.|L’hiver sourit aux mains sûres.|D’inverno vincono le mani ferme.|Im Winter siegt die ruhige Hand.|En invierno ganan las manos firmes.|No inverno vencem mãos firmes.|Зимой побеждает твёрдая рука."),
     ];
 
-    /// <summary>Four season passes of 30 levels that take turns, each with its own cosmetics. The server sets their dates.</summary>
+    /// <summary>
+    /// Four season passes of 30 levels that take turns, each with its own cosmetics. The server sets their dates.
+    /// </summary>
     public static SeasonPassDataEntry[] CreateSeasonPasses(TranslationSheetBuilder texts)
     {
         var next = new Dictionary<CosmeticType, int>();
@@ -142,7 +147,8 @@ public static class Rewards
         }
         return seasonPass;
 
-        // A player gets the first reward in the list for which his series is high enough, so the highest series comes first.
+        // A player gets the first reward in the list for which his
+        // series is high enough, so the highest series comes first.
         static SeasonPassReward[] Money(double share) =>
             [.. Enumerable.Range(0, 7).Reverse()
                 .Select(series => RequireSeries(series, Reward(RewardType.Money, RoundToTwoSignificantDigits(share * GetTypicalWinPrize(series)))))];
@@ -217,8 +223,8 @@ public static class Rewards
         [
             // This engine improves evenly in all values.
             CreateTree(0, [3, 2, 5], [4, 4, 4, 4, 4, 4, 4, 4, 4], [Reliability, Fuel, Mode, Trait, Reliability, Fuel, Mode, Trait, Reliability], [1, 9], ["ER25", "ER21"]),
-            // With these upgrades, the player's own engine gains most of its speed on the first days of the week, and most of its
-            // reliability on the last ones.
+            // With these upgrades, the player's own engine gains most of its speed on
+            // the first days of the week, and most of its reliability on the last ones.
             CreateTree(1, [4, 2, 5], [6, 6, 5, 5, 4, 3, 3, 2, 2], [Mode, Trait, Reliability, Mode, Fuel, Trait, Reliability, Fuel, Reliability], [1, 0], ["ER21", "ES21"]),
             // This engine first becomes reliable and economical. It is only fast in the last races of the week.
             CreateTree(2, [9, 2, 5], [2, 2, 3, 3, 4, 5, 5, 6, 6], [Fuel, Reliability, Mode, Reliability, Fuel, Trait, Reliability, Mode, Trait], [6, 12], ["ER22", "ES22"]),
@@ -275,8 +281,9 @@ public static class Rewards
     }
 
     /// <summary>
-    /// The tournament shop: all its offers, and when they are sold. One half of the shop changes every week (<c>Short</c>),
-    /// the other every two weeks (<c>Long</c>). Each half always sells three of the offers and a livery.
+    /// The tournament shop: all its offers, and when they are sold. One half of
+    /// the shop changes every week (<c>Short</c>), the other every two weeks
+    /// (<c>Long</c>). Each half always sells three of the offers and a livery.
     /// </summary>
     public static (TournamentStoreEntryCosts[] Offers, TournamentStoreEntry[] Short, TournamentStoreEntry[] Long) CreateTournamentShop()
     {

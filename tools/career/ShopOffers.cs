@@ -88,7 +88,9 @@ public static class ShopOffers
 
     private const string BlackWingsBundleId = "blackwingsbundle";
 
-    /// <summary>The first series in which memberships are sold. Below it, they would pay out more than they cost.</summary>
+    /// <summary>
+    /// The first series in which memberships are sold. Below it, they would pay out more than they cost.
+    /// </summary>
     private const int LowestSeriesWithMembershipOffers = 2;
 
     private static ShopItem Bundle(TranslationSheetBuilder texts, string id, GameEnums.StoreSections section, int price, StoreBundle bundle, string name,
@@ -101,7 +103,9 @@ public static class ShopOffers
     /// <summary>A bundle of three liveries that are sold nowhere else.</summary>
     private static StoreBundle Set(int first) => new() { Li = [.. CarAndLiveryGenerator.BundleLiveries.Skip(first).Take(3).Select(livery => livery.Id)] };
 
-    /// <summary>Free or cheap offers. The shop only sells a few of them at a time, and replaces them after a day or some days.</summary>
+    /// <summary>
+    /// Free or cheap offers. The shop only sells a few of them at a time, and replaces them after a day or some days.
+    /// </summary>
     public static List<ShopItem> DailyDeals(TranslationSheetBuilder texts)
     {
         var name = texts.Add("Deal of the day|Offre du jour|Offerta del giorno|Angebot des Tages|Oferta del día|Oferta do dia|Предложение дня");

@@ -82,7 +82,8 @@ public static class TitleData
     };
 
     /// <summary>
-    /// The features that a tier unlocks besides cards. Each is given by the name of the constant for its text, such as "Staff".
+    /// The features that a tier unlocks besides cards. Each is given
+    /// by the name of the constant for its text, such as "Staff".
     /// </summary>
     public static IEnumerable<string> GetUnlockedFeatures(int series) =>
         from feature in new[]
@@ -120,7 +121,9 @@ public static class TitleData
         })];
     }
 
-    /// <summary>The data that the backend needs about the tutorial steps: their order, checkpoints and rewards.</summary>
+    /// <summary>
+    /// The data that the backend needs about the tutorial steps: their order, checkpoints and rewards.
+    /// </summary>
     private static VersionedTutorialData Tutorial()
     {
         var jsonOptionsWithEnumNames = new JsonSerializerOptions(Json.Options) { Converters = { new JsonStringEnumConverter() } };

@@ -2,7 +2,10 @@ using Career;
 
 namespace CareerTool;
 
-/// <summary>All traits with their effects and texts. The data for cards, remote configuration and simulation is generated from them.</summary>
+/// <summary>
+/// All traits with their effects and texts. The data for cards,
+/// remote configuration and simulation is generated from them.
+/// </summary>
 public sealed class TraitGenerator
 {
     public readonly List<TraitText> TextsOfStatsTraits = [], TextsOfRaceTraits = [];

@@ -6,8 +6,9 @@ using VLTShared;
 namespace CareerTool;
 
 /// <summary>
-/// Collects the texts of cards and tables in all languages, and gives each a key. A text must always keep its key, because careers
-/// and published content store it. So the keys are taken over from <paramref name="savedCsvText"/>, the sheet as it was last saved.
+/// Collects the texts of cards and tables in all languages, and gives each a key. A text
+/// must always keep its key, because careers and published content store it. So the keys
+/// are taken over from <paramref name="savedCsvText"/>, the sheet as it was last saved.
 /// </summary>
 public sealed partial class TranslationSheetBuilder(string sheetName, string savedCsvText)
 {
@@ -21,8 +22,9 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
     public string Name(string text) => Add(text, text, text, text, text, text, text);
 
     /// <summary>
-    /// Adds a text and returns a temporary key for it. <see cref="ReplaceTemporaryTextKeys"/> later replaces this key with the final one:
-    /// whether a text replaces an earlier one, and so takes over its key, is only known once all texts have been added.
+    /// Adds a text and returns a temporary key for it. <see cref="ReplaceTemporaryTextKeys"/>
+    /// later replaces this key with the final one: whether a text replaces an earlier one,
+    /// and so takes over its key, is only known once all texts have been added.
     /// </summary>
     public string Add(string english, string french, string italian, string german, string spanish, string brasilian, string russian)
     {
@@ -71,9 +73,9 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
     private static partial Regex TemporaryTextKeyPattern();
 
     /// <summary>
-    /// The final key for each temporary one. A text keeps its old key as long as its English text, its name or most of its
-    /// translations are unchanged. A new text gets a random number, not the next free one: that may have belonged to a
-    /// deleted text, or another developer may give it to a different text at the same time.
+    /// The final key for each temporary one. A text keeps its old key as long as its English text, its name or
+    /// most of its translations are unchanged. A new text gets a random number, not the next free one: that may
+    /// have belonged to a deleted text, or another developer may give it to a different text at the same time.
     /// </summary>
     private Dictionary<string, string> MapTemporaryToPermanentKeys()
     {

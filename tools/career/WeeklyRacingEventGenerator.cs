@@ -107,7 +107,8 @@ public static class WeeklyRacingEventGenerator
             "Points from every race add up|Tous les points comptent au classement|Tutti i punti contano in classifica|Alle Rennen zählen zusammen|Los puntos de cada carrera se suman|Todos os pontos contam na tabela|Очки всех гонок складываются",
             DailyCircuitText,
             "Prizes for your final place|Des prix selon votre place finale|Alla fine paga il piazzamento|Am Ende zahlt sich dein Platz aus|Al final se premia tu puesto|Prêmios pela posição final|Призы за итоговое место");
-        // Pays little for single races, because the lent drivers win nearly all of them. The final place on the leaderboard pays more.
+        // Pays little for single races, because the lent drivers win nearly
+        // all of them. The final place on the leaderboard pays more.
         guestSeatsEvent.perRacePayment = "Exhibition0";
         guestSeatsEvent.hasTeamSelect = true;
         guestSeatsEvent.teamIds = [.. SelectableEventTeams.Select(team => team.teamID)];

@@ -18,7 +18,9 @@ public sealed class BackendServiceProcess : IDisposable
     public string Address { get; private set; }
 
     /// <param name="careerFolder">The folder with the career file; empty if careers are kept in a database.</param>
-    /// <param name="isClockAccelerated">Whether the service's clock runs a thousand times as fast, for tests that can't wait for races to end.</param>
+    /// <param name="isClockAccelerated">
+    /// Whether the service's clock runs a thousand times as fast, for tests that can't wait for races to end.
+    /// </param>
     public BackendServiceProcess(string careerFolder, string? database = null, bool isClockAccelerated = false)
     {
         _arguments = ["host", careerFolder, database ?? "", isClockAccelerated ? $"{AcceleratedClockStartTime.Ticks}" : "", "0"];
@@ -53,7 +55,9 @@ public sealed class BackendServiceProcess : IDisposable
         _hasEnded = true;
     }
 
-    /// <summary>Prints only unexpected errors. When the test has killed the database, errors about it are expected.</summary>
+    /// <summary>
+    /// Prints only unexpected errors. When the test has killed the database, errors about it are expected.
+    /// </summary>
     private static void Log(string text)
     {
         if (text.Contains("unexpected error")) Console.Error.WriteLine(text);

@@ -15,8 +15,8 @@ public static class CareerFileCorruptor
     public static void DamageLoginSessionTable(GameServer server, string folder)
     {
         var file = Path.Combine(folder, SqliteStorage.FileName);
-        // The server has to read the damaged page from the file. So this reduces its cache to a single page. For the same
-        // reason, the changes that SQLite still keeps in a separate log are written to the file below.
+        // The server has to read the damaged page from the file. So this reduces its cache to a single page. For
+        // the same reason, the changes that SQLite still keeps in a separate log are written to the file below.
         var rootPageNumber = server.Storage.Transaction(session =>
             session.Query("PRAGMA cache_size = 1; SELECT rootpage FROM sqlite_master WHERE name = 'sessions'", row => row.GetInt64(0)))[0];
         using (var other = new SqliteConnection($"Data Source={file};Pooling=False"))

@@ -68,12 +68,14 @@ public sealed class EnduranceTest : IDisposable
         foreach (var player in _players)
         {
             LogIn(player);
-            // A new day can bring the player some money. So it is no fault if he has more than the evening before, only if he has less.
+            // A new day can bring the player some money. So it is no fault
+            // if he has more than the evening before, only if he has less.
             player.Money = Math.Max(player.Money, _backend.RunAs(player.Id, call => call.Player.Money));
         }
         var isServiceKilledInRace = day % 2 == 1;
         Race();
-        // Interrupts the database after 20 to 95 seconds, a different time each day, so that different parts of the race are tested.
+        // Interrupts the database after 20 to 95 seconds, a different
+        // time each day, so that different parts of the race are tested.
         SimulateSeconds(20 + day % 4 * 25);
         InterruptDatabase();
         if (isServiceKilledInRace)

@@ -6,7 +6,8 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 namespace ServiceTool;
 
 /// <summary>
-/// Attacks a match server: floods it, sends junk logins, repeats its own earlier packets, and sends orders for other players' cars.
+/// Attacks a match server: floods it, sends junk logins, repeats its
+/// own earlier packets, and sends orders for other players' cars.
 /// </summary>
 public sealed class HostileClient : IDisposable
 {
@@ -18,7 +19,9 @@ public sealed class HostileClient : IDisposable
     private readonly List<byte[]> _recordedPackets = [];
     private volatile bool _isAttackOver;
 
-    /// <param name="pay">Pays for the attacker's next race, and returns his player ID and ticket; returns null if he can't race yet.</param>
+    /// <param name="pay">
+    /// Pays for the attacker's next race, and returns his player ID and ticket; returns null if he can't race yet.
+    /// </param>
     public HostileClient(MatchServer.MatchServer server, Func<(string Id, string Ticket)?> pay)
     {
         _server = server;
@@ -70,7 +73,8 @@ public sealed class HostileClient : IDisposable
         if (_recordedPackets.Count > 0 && random.Next(3) == 0) bytes = _recordedPackets[random.Next(_recordedPackets.Count)];
         else
         {
-            // Creates a packet of random bytes. Half of these packets are as long as a login, so that the server tries to decrypt them.
+            // Creates a packet of random bytes. Half of these packets are
+            // as long as a login, so that the server tries to decrypt them.
             random.NextBytes(bytes = new byte[random.Next(2) == 0 ? 258 : random.Next(2, 1400)]);
             (bytes[0], bytes[1]) = ((byte)random.Next(6), 0);
         }

@@ -29,7 +29,9 @@ public sealed class LoadTest : IDisposable
         /// <summary>Whether a <see cref="HostileClient"/> attacks the server during the test.</summary>
         public bool HasAttacker { get; init; }
 
-        /// <summary>Whether the players form groups of three friends. Each group meets in a room of its own and races there.</summary>
+        /// <summary>
+        /// Whether the players form groups of three friends. Each group meets in a room of its own and races there.
+        /// </summary>
         public bool ShouldRaceInFriendsRooms { get; init; }
 
         /// <summary>The number of laps of each race; null for the usual number.</summary>
@@ -46,10 +48,14 @@ public sealed class LoadTest : IDisposable
         public int LongestDatagramLength { get; init; }
         public double ShareOfLateFrames { get; init; }
 
-        /// <summary>The share of the match server's frames that were late while most of the players were logging in.</summary>
+        /// <summary>
+        /// The share of the match server's frames that were late while most of the players were logging in.
+        /// </summary>
         public double ShareOfLateFramesDuringLogins { get; init; }
 
-        /// <summary>The duration of logins in milliseconds: the median, and the value that one login in a hundred exceeds.</summary>
+        /// <summary>
+        /// The duration of logins in milliseconds: the median, and the value that one login in a hundred exceeds.
+        /// </summary>
         public (double Middle, double Slowest) Login { get; init; }
 
         /// <summary>The longest time in seconds between a player's login and his place on the grid.</summary>
@@ -149,7 +155,8 @@ public sealed class LoadTest : IDisposable
         for (var i = 0; i < laterPlayers.Length; i++) laterPlayers[i].NextActionTime = second + (double)i / laterPlayers.Length;
         while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(_players)) neverSetEvent.Wait(100);
         reportProgress?.Invoke($"{_server.MessageRouter.MatchCount} matches after {stopwatch.Elapsed.TotalSeconds:0} s");
-        // Measures the memory before the main measurement begins, because this pauses all threads and makes frames late.
+        // Measures the memory before the main measurement begins,
+        // because this pauses all threads and makes frames late.
         var entered = _server.MessageRouter.Load.TotalLoad;
         var memoryAtStart = MeasureMemory();
         neverSetEvent.Wait(500);
@@ -251,7 +258,8 @@ public sealed class LoadTest : IDisposable
         for (var updateNumber = 0; !_isTestOver; updateNumber++)
         {
             var now = _server.Now;
-            // Updates a player ten times as often while he is logging in. Otherwise, his login would seem to take longer than it does.
+            // Updates a player ten times as often while he is logging in.
+            // Otherwise, his login would seem to take longer than it does.
             foreach (var player in own)
                 if (updateNumber % 10 == 0 || player.MatchClient is { CurrentStage: MatchServerClient.Stage.Connecting or MatchServerClient.Stage.LoggingIn })
                     UpdatePlayer(player, now);
@@ -281,7 +289,9 @@ public sealed class LoadTest : IDisposable
         }
     }
 
-    /// <summary>Opens or joins a friends' room, reports that the player is ready, and starts the race once all members are.</summary>
+    /// <summary>
+    /// Opens or joins a friends' room, reports that the player is ready, and starts the race once all members are.
+    /// </summary>
     private void UpdatePlayerInRoom(Player player, MatchServerClient client, double now)
     {
         player.NextActionTime = now + 1;

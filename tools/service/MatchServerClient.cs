@@ -7,7 +7,9 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 namespace ServiceTool;
 
-/// <summary>A bad connection: the shares of datagrams that get lost or arrive twice, and the delay in seconds.</summary>
+/// <summary>
+/// A bad connection: the shares of datagrams that get lost or arrive twice, and the delay in seconds.
+/// </summary>
 public sealed record NetworkFaults(double LossShare = 0, double DelaySeconds = 0, double DuplicateShare = 0);
 
 /// <summary>
@@ -180,7 +182,9 @@ public sealed class MatchServerClient : IDisposable
         }
     }
 
-    /// <returns>The decrypted message; null if it was encrypted for an earlier connection, which this one has replaced.</returns>
+    /// <returns>
+    /// The decrypted message; null if it was encrypted for an earlier connection, which this one has replaced.
+    /// </returns>
     private byte[]? Decrypt(ServerPacket datagram)
     {
         try

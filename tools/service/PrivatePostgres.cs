@@ -2,7 +2,10 @@ using System.Diagnostics;
 
 namespace ServiceTool;
 
-/// <summary>A separate PostgreSQL server for tests and measurements, in a temporary folder. The machine's own server stays untouched.</summary>
+/// <summary>
+/// A separate PostgreSQL server for tests and measurements, in a
+/// temporary folder. The machine's own server stays untouched.
+/// </summary>
 public sealed class PrivatePostgres : IDisposable
 {
     private const string UserName = "postgres";
@@ -12,7 +15,9 @@ public sealed class PrivatePostgres : IDisposable
 
     private string DataFolder => Path.Combine(_temporaryServerFolder, "data");
 
-    /// <summary>The connection string. It has no password, because only users of this machine can reach the socket.</summary>
+    /// <summary>
+    /// The connection string. It has no password, because only users of this machine can reach the socket.
+    /// </summary>
     public string ConnectionString => $"Host={_temporaryServerFolder};Username={UserName};Database=postgres;Maximum Pool Size=40;Include Error Detail=true";
 
     private PrivatePostgres(string programFolder, bool shouldWaitForDiskWrites)
@@ -26,11 +31,17 @@ public sealed class PrivatePostgres : IDisposable
         Start();
     }
 
-    /// <summary>Starts a server. Returns null if PostgreSQL isn't installed or doesn't start; <paramref name="reportProblem"/> gets the reason.</summary>
-    /// <param name="shouldWaitForDiskWrites">Whether the server waits for the disk at every change, as in real use.</param>
+    /// <summary>
+    /// Starts a server. Returns null if PostgreSQL isn't installed or
+    /// doesn't start; <paramref name="reportProblem"/> gets the reason.
+    /// </summary>
+    /// <param name="shouldWaitForDiskWrites">
+    /// Whether the server waits for the disk at every change, as in real use.
+    /// </param>
     public static PrivatePostgres? TryStart(Action<string> reportProblem, bool shouldWaitForDiskWrites = false)
     {
-        // Looks for the newest version, because Debian installs the programs of each version in a separate folder that isn't on the path.
+        // Looks for the newest version, because Debian installs the programs
+        // of each version in a separate folder that isn't on the path.
         var programFolder = Directory.Exists("/usr/lib/postgresql")
             ? Directory.GetDirectories("/usr/lib/postgresql").Select(folder => Path.Combine(folder, "bin")).Where(folder => File.Exists(Path.Combine(folder, "initdb")))
                 .OrderBy(folder => double.TryParse(Path.GetFileName(Path.GetDirectoryName(folder)), out var version) ? version : 0).LastOrDefault()

@@ -32,7 +32,8 @@ switch (args)
         Console.WriteLine($"{attackReport.AttackCount} attacks. The honest players finished {attackReport.Races} races and had to repeat {attackReport.RefusedCallCount} calls. Response time: median {attackReport.MedianResponseMilliseconds:0.0} ms, 99th percentile {attackReport.Percentile99ResponseMilliseconds:0.0} ms. {attackReport.Faults.Count} faults");
         attackReport.Faults.ForEach(Console.WriteLine);
         return attackReport.Faults.Count == 0 ? 0 : 1;
-    // Refuses misspelt options. Otherwise, a misspelt "--loss" would be ignored, and the test would run with a good connection.
+    // Refuses misspelt options. Otherwise, a misspelt "--loss" would
+    // be ignored, and the test would run with a good connection.
     case ["matches", .. var options] when Array.TrueForAll(options, option => !option.StartsWith("--")
         || option is "--loss" or "--delay" or "--enemy" or "--rooms" or "--laps" or "--hurry"):
         return RunLoadTest(options);

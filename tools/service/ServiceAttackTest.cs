@@ -14,9 +14,15 @@ namespace ServiceTool;
 /// </summary>
 public sealed class ServiceAttackTest : IDisposable
 {
-    /// <param name="RefusedCallCount">How often the service refused a call by an honest player, so that he had to repeat it.</param>
-    /// <param name="MedianResponseMilliseconds">The median response time. Each race counts once, with the average of its calls.</param>
-    /// <param name="Percentile99ResponseMilliseconds">The 99th percentile of the response times, measured in the same way.</param>
+    /// <param name="RefusedCallCount">
+    /// How often the service refused a call by an honest player, so that he had to repeat it.
+    /// </param>
+    /// <param name="MedianResponseMilliseconds">
+    /// The median response time. Each race counts once, with the average of its calls.
+    /// </param>
+    /// <param name="Percentile99ResponseMilliseconds">
+    /// The 99th percentile of the response times, measured in the same way.
+    /// </param>
     public sealed record Report(int AttackCount, int Races, int RefusedCallCount, double MedianResponseMilliseconds, double Percentile99ResponseMilliseconds, List<string> Faults);
 
     private const int HonestPlayerCount = 5;

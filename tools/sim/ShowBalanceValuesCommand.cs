@@ -2,7 +2,9 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Prints the balancing values of a race, such as tyre wear and fuel use, combined from all files that set them.</summary>
+/// <summary>
+/// Prints the balancing values of a race, such as tyre wear and fuel use, combined from all files that set them.
+/// </summary>
 public sealed class ShowBalanceValuesCommand : ISimCommand
 {
     public string Name => "data show";

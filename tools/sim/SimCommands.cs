@@ -86,7 +86,9 @@ public static class SimCommands
     }
 }
 
-/// <summary>The arguments after a command's name: options as "--name value" or "--flag", and all others by their order.</summary>
+/// <summary>
+/// The arguments after a command's name: options as "--name value" or "--flag", and all others by their order.
+/// </summary>
 public sealed class Arguments(string[] args)
 {
     private readonly List<string> _unreadArguments = [.. args];
@@ -138,7 +140,9 @@ public sealed class Arguments(string[] args)
         }
     }
 
-    /// <summary>The next argument that isn't an option; null if there is none. Call after all options have been read.</summary>
+    /// <summary>
+    /// The next argument that isn't an option; null if there is none. Call after all options have been read.
+    /// </summary>
     public string? Next()
     {
         if (_unreadArguments.Count == 0 || _unreadArguments[0].StartsWith("--", StringComparison.Ordinal)) return null;

@@ -3,8 +3,9 @@ using Engine;
 using SkiaSharp;
 
 /// <summary>
-/// Draws the spectrogram of a sound from 40 Hz to 16 kHz, and below it the loudness as a line and the peaks as dots. The time axis
-/// has a short tick every ten seconds and a long one every minute. The horizontal lines mark −10, −20, −30 and −40 LUFS.
+/// Draws the spectrogram of a sound from 40 Hz to 16 kHz, and below it the loudness
+/// as a line and the peaks as dots. The time axis has a short tick every ten seconds
+/// and a long one every minute. The horizontal lines mark −10, −20, −30 and −40 LUFS.
 /// </summary>
 internal static class Spectrogram
 {
@@ -26,7 +27,9 @@ internal static class Spectrogram
         File.WriteAllBytes(picture, data.ToArray());
     }
 
-    /// <summary>Prints the sound's length and loudness, and faults that can be heard: clipping, clicks and silence.</summary>
+    /// <summary>
+    /// Prints the sound's length and loudness, and faults that can be heard: clipping, clicks and silence.
+    /// </summary>
     private static void Report(float[] samples, float from)
     {
         var peak = 0f;

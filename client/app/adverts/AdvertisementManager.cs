@@ -31,7 +31,9 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         mCurrentState = IronSourceWrapper.Instance.initialized ? State.Ready : State.Prepared;
     }
 
-    /// <summary>Sets up the provider as if the player had refused his consent, so that nothing about him is passed on.</summary>
+    /// <summary>
+    /// Sets up the provider as if the player had refused his consent, so that nothing about him is passed on.
+    /// </summary>
     private void Init()
     {
         mCurrentState = State.Initialisation;

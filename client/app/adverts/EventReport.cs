@@ -1,7 +1,8 @@
 namespace Hb.Ads;
 
 /// <summary>
-/// Reports each step of a request for an advert as a usage event, all under one id. Without the player's consent nobody receives them.
+/// Reports each step of a request for an advert as a usage event, all
+/// under one id. Without the player's consent nobody receives them.
 /// </summary>
 public static class EventReport
 {

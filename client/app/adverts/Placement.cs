@@ -52,7 +52,9 @@ public abstract class Placement(string adUnitId, string adServiceName, AdFormat 
         return false;
     }
 
-    /// <summary>Shows the advert as soon as it is loaded, provided that <paramref name="predicate"/> still allows it.</summary>
+    /// <summary>
+    /// Shows the advert as soon as it is loaded, provided that <paramref name="predicate"/> still allows it.
+    /// </summary>
     public bool ShowAsync(Func<bool>? predicate)
     {
         if (IsReady()) return Show();
@@ -102,7 +104,9 @@ public abstract class Placement(string adUnitId, string adServiceName, AdFormat 
     public void OnPlacementImpressionRegistered(string network, ImpressionData data) => PlacementListenerAux.OnPlacementImpressionRegistered(this, network, data);
 }
 
-/// <summary>Passes on the events of an advert to the usage reports and to the listener for this kind of advert.</summary>
+/// <summary>
+/// Passes on the events of an advert to the usage reports and to the listener for this kind of advert.
+/// </summary>
 public static class PlacementListenerAux
 {
     private static IInterstitialsListener Listener(Placement placement) =>

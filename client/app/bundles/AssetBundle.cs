@@ -23,7 +23,8 @@ public sealed class DownloadProgress
 }
 
 /// <summary>
-/// An asset bundle: named pieces of data from one file or folder. They contain no code, and their names are only used to look them up.
+/// An asset bundle: named pieces of data from one file or folder. They
+/// contain no code, and their names are only used to look them up.
 /// </summary>
 public sealed class AssetBundle : IDisposable
 {
@@ -36,7 +37,9 @@ public sealed class AssetBundle : IDisposable
     /// <exception cref="InvalidDataException">The file doesn't have this SHA-256, or isn't a valid bundle.</exception>
     public static AssetBundle FromFile(string file, string? digest) => Read(Path.GetFileName(file), File.ReadAllBytes(file), digest);
 
-    /// <param name="digest">The SHA-256 that the data must have; null for the manifest, which lists those of all other bundles.</param>
+    /// <param name="digest">
+    /// The SHA-256 that the data must have; null for the manifest, which lists those of all other bundles.
+    /// </param>
     /// <exception cref="InvalidDataException">The data doesn't have this SHA-256, or isn't a valid bundle.</exception>
     public static AssetBundle Read(string name, byte[] bytes, string? digest)
     {
@@ -118,14 +121,20 @@ public static class ShippedBundles
     }
 }
 
-/// <summary>Asset bundles that were published after the game. They are downloaded once, and stored next to the player's settings.</summary>
+/// <summary>
+/// Asset bundles that were published after the game. They are
+/// downloaded once, and stored next to the player's settings.
+/// </summary>
 public static class BundleCache
 {
     public static string Folder => Path.Combine(World.Current.Options.SaveDataFolder ?? Path.Combine(Path.GetTempPath(), "undercut"), "bundles");
 
     private static string GetPath(string folder, string name, uint version) => Path.Combine(folder, $"{name}.V{version}");
 
-    /// <summary>Whether a bundle's name is safe to use in a path. Names come from the remote configuration, so only plain ones are allowed.</summary>
+    /// <summary>
+    /// Whether a bundle's name is safe to use in a path. Names come
+    /// from the remote configuration, so only plain ones are allowed.
+    /// </summary>
     private static bool IsSafeName(string name) => name == AssetBundleManager.MANIFEST_BUNDLE_NAME
         || (name.Length > 0 && name.All(c => c is >= 'a' and <= 'z' or >= '0' and <= '9' or '_'));
 
@@ -143,7 +152,8 @@ public static class BundleCache
             }
             catch (Exception error) when (error is IOException or UnauthorizedAccessException)
             {
-                // Keep the file for now, because Windows can't delete it while another program reads it. The next start tries again.
+                // Keep the file for now, because Windows can't delete it
+                // while another program reads it. The next start tries again.
             }
     }
 

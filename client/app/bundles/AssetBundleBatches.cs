@@ -64,7 +64,10 @@ public sealed class LocalAssetBundleLoader
     public string mBundleName = "";
     private AssetBundle? mRequest;
 
-    /// <summary>Reads the bundle at once, because starting a thread would take longer. Only the callback waits for the next frame.</summary>
+    /// <summary>
+    /// Reads the bundle at once, because starting a thread would
+    /// take longer. Only the callback waits for the next frame.
+    /// </summary>
     /// <returns>Whether the bundle exists and is undamaged.</returns>
     public bool TryLoadBundleAsync(string inName, string? digest, Action<LocalAssetBundleLoader, AssetBundle> onLoaded)
     {

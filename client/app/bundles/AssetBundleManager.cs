@@ -15,8 +15,9 @@ public static class AssetBundleNames
 }
 
 /// <summary>
-/// Loads the game's asset bundles. Those that shipped with the game are used as long as the remote configuration names
-/// the same version; newer ones are downloaded once and stored. Each is checked against the manifest before it is opened.
+/// Loads the game's asset bundles. Those that shipped with the game are used as long
+/// as the remote configuration names the same version; newer ones are downloaded
+/// once and stored. Each is checked against the manifest before it is opened.
 /// </summary>
 public sealed class AssetBundleManager : IDisposable
 {
@@ -55,7 +56,9 @@ public sealed class AssetBundleManager : IDisposable
     public string PendingBundleNames => string.Join(", ", mDownloadBatches.Values.SelectMany(batch => batch.mAssetBundlesInBatch)
         .Where(bundle => !bundle.Value).Select(bundle => bundle.Key));
 
-    /// <summary>Opens all bundles directly from the source folder, for tests and tools that run without a login.</summary>
+    /// <summary>
+    /// Opens all bundles directly from the source folder, for tests and tools that run without a login.
+    /// </summary>
     public static AssetBundleManager OpenBundlesFromSourceFolder()
     {
         DestroyInstance();
@@ -82,7 +85,9 @@ public sealed class AssetBundleManager : IDisposable
 
     // ---- Current versions ----
 
-    /// <summary>Begins to update the asset bundles. Call after the login, because their current versions are only known then.</summary>
+    /// <summary>
+    /// Begins to update the asset bundles. Call after the login, because their current versions are only known then.
+    /// </summary>
     public void OnPlayFabConnected()
     {
         TrySetState(State.CheckingVersionData);
@@ -229,7 +234,9 @@ public sealed class AssetBundleManager : IDisposable
         });
     }
 
-    /// <summary>Waits until the game is online again, and then repeats the download. The start of the game waits for it.</summary>
+    /// <summary>
+    /// Waits until the game is online again, and then repeats the download. The start of the game waits for it.
+    /// </summary>
     private IEnumerator<Wait> RetryWhenOnline(string name, uint version, DownloadProgress progress)
     {
         yield return Wait.Seconds(PlayFabUtils.RETRY_WAIT);
@@ -317,7 +324,9 @@ public sealed class AssetBundleManager : IDisposable
         return null;
     }
 
-    /// <summary>Returns an asset by its name: a record, a text, bytes or a picture. Searches all parts of the bundle.</summary>
+    /// <summary>
+    /// Returns an asset by its name: a record, a text, bytes or a picture. Searches all parts of the bundle.
+    /// </summary>
     public T? GetAsset<T>(string inName, string inBundleName) where T : class
     {
         for (var n = 1; n <= GetSegmentCount(inBundleName); n++)
@@ -331,7 +340,9 @@ public sealed class AssetBundleManager : IDisposable
     public T[] GetAllAssets<T>(string inBundleName, int inBundleIdentifier) where T : class =>
         GetAssetBundle(GetSegmentName(inBundleName, inBundleIdentifier)) is { } bundle ? [.. bundle.AssetNames.Select(bundle.FindAsset<T>).OfType<T>()] : [];
 
-    /// <summary>Passes an asset to the callback in a later frame. The callback isn't called if there is no such asset.</summary>
+    /// <summary>
+    /// Passes an asset to the callback in a later frame. The callback isn't called if there is no such asset.
+    /// </summary>
     public IEnumerator<Wait> GetAssetAsync<T>(string inName, string inBundleName, Action<T> callback) where T : class
     {
         for (var n = 1; n <= GetSegmentCount(inBundleName); n++)

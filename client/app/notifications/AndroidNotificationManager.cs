@@ -1,7 +1,10 @@
 using System.Diagnostics;
 using System.Globalization;
 
-/// <summary>Collects the reminders that the desktop is to show later, and hands them to a <see cref="ReminderNotifier"/> when the game closes.</summary>
+/// <summary>
+/// Collects the reminders that the desktop is to show later, and hands
+/// them to a <see cref="ReminderNotifier"/> when the game closes.
+/// </summary>
 /// <param name="reminderFolder">Folder for the lists of reminders; null to show none after the game has closed.</param>
 public sealed class AndroidNotificationManager(string? reminderFolder, DesktopNotifications desktopNotifications)
 {
@@ -42,7 +45,9 @@ public sealed class AndroidNotificationManager(string? reminderFolder, DesktopNo
         }
     }
 
-    /// <summary>Call when the game is paused or closed. Starts a notifier that shows the reminders when they are due.</summary>
+    /// <summary>
+    /// Call when the game is paused or closed. Starts a notifier that shows the reminders when they are due.
+    /// </summary>
     public void HandOverRemindersToNotifier()
     {
         if (reminderFolder == null || desktopNotifications.MessageBusAddress is not { } messageBusAddress || _plannedReminders.Count == 0) return;
@@ -63,7 +68,8 @@ public sealed class AndroidNotificationManager(string? reminderFolder, DesktopNo
     {
         var ahead = CurrentClock.UtcNow - new GameClock().UtcNow;
         var start = GameLauncher.CreateRestartInfo("--remind", list, "--clock", string.Create(CultureInfo.InvariantCulture, $"{ahead.TotalMinutes:0.####}m"));
-        // Redirect the notifier's input and output, because otherwise it would block the console from which the game was started.
+        // Redirect the notifier's input and output, because otherwise
+        // it would block the console from which the game was started.
         start.RedirectStandardInput = start.RedirectStandardOutput = start.RedirectStandardError = true;
         start.Environment["DBUS_SESSION_BUS_ADDRESS"] = messageBusAddress;
         Process.Start(start)?.Dispose();

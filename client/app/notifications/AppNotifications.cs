@@ -177,7 +177,8 @@ public sealed class AppNotifications
     public void ClearAllNotifications() => mNotificationManager.ClearAllNotifications();
 
     /// <summary>
-    /// Call when the game is paused or closed. Plans the reminders, and leaves them to a program that shows them when they are due.
+    /// Call when the game is paused or closed. Plans the reminders,
+    /// and leaves them to a program that shows them when they are due.
     /// </summary>
     public void ScheduleNotifications()
     {
@@ -265,7 +266,10 @@ public sealed class AppNotifications
         return upgrade is { } left ? (left, null) : null;
     }
 
-    /// <summary>Plans a reminder for the next extension or project in the factory to be finished. Returns false if there is none.</summary>
+    /// <summary>
+    /// Plans a reminder for the next extension or project in the
+    /// factory to be finished. Returns false if there is none.
+    /// </summary>
     private bool ScheduleHeadquartersNotifications()
     {
         if (!mHQNotificationsEnabled || GetFactoryBuildTimeLeft() is not var (left, project)) return false;
@@ -334,8 +338,12 @@ public sealed class AppNotifications
         ScheduleNotification(Now + left, Texts.NotifyRaceReminder, DONT_FORGET_RACE);
     }
 
-    /// <param name="totalDays">How many days of a tournament have races. After the last one, the next race is in a new tournament.</param>
-    /// <param name="offsetHours">How many hours after the daily reset to show the reminder, so that it doesn't appear at night.</param>
+    /// <param name="totalDays">
+    /// How many days of a tournament have races. After the last one, the next race is in a new tournament.
+    /// </param>
+    /// <param name="offsetHours">
+    /// How many hours after the daily reset to show the reminder, so that it doesn't appear at night.
+    /// </param>
     /// <param name="allowSameDay">Whether the player can still race today.</param>
     public static TimeSpan GetSpanUntilNextTournamentTime(DateTime now, int dayIndex, int totalDays, int countdownDays, int daysUntilNext, int offsetHours, bool allowSameDay)
     {

@@ -25,8 +25,8 @@ public sealed class AppPushNotifications
     }
 
     /// <summary>
-    /// Forgets open requests and which friends were online. Call when the game has started or restarted, because replies
-    /// to earlier requests won't arrive any more.
+    /// Forgets open requests and which friends were online. Call when the game has
+    /// started or restarted, because replies to earlier requests won't arrive any more.
     /// </summary>
     public void Initialize()
     {

@@ -11,14 +11,18 @@ public sealed class DesktopNotifications(string? address)
     private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(5);
 
     /// <summary>
-    /// Address of the session's message bus, which every Linux desktop puts into this variable; null if there is none. The
-    /// D-Bus library could find it by itself, but would also ask the X server, with another library that may be missing.
+    /// Address of the session's message bus, which every Linux desktop puts into this
+    /// variable; null if there is none. The D-Bus library could find it by itself,
+    /// but would also ask the X server, with another library that may be missing.
     /// </summary>
     public static string? SessionBusAddress => OperatingSystem.IsLinux() ? Environment.GetEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS") : null;
 
     public string? MessageBusAddress => address;
 
-    /// <summary>Whether the desktop's notification service answers. If the desktop starts the service on demand, this call starts it.</summary>
+    /// <summary>
+    /// Whether the desktop's notification service answers. If the
+    /// desktop starts the service on demand, this call starts it.
+    /// </summary>
     public async Task<bool> CheckAvailability() => await RunOnMessageBus(async connection => (await GetCapabilities(connection)).Length >= 0);
 
     /// <returns>The notification, with which it can be closed again; null if it couldn't be shown.</returns>

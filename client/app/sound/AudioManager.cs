@@ -1,4 +1,6 @@
-/// <summary>The game's sounds and music, by name. Both channels, music and effects, follow the player's settings.</summary>
+/// <summary>
+/// The game's sounds and music, by name. Both channels, music and effects, follow the player's settings.
+/// </summary>
 public sealed class AudioManager : Component
 {
     public enum SoundQue

@@ -9,7 +9,9 @@ public static class AudioQue
     public static void Play(AudioManager.SoundQue cue) => Play((int)cue);
 }
 
-/// <summary>Plays a click for every control that the player operates, in addition to the sound of what it does.</summary>
+/// <summary>
+/// Plays a click for every control that the player operates, in addition to the sound of what it does.
+/// </summary>
 public sealed class ButtonClickSound : Component
 {
     protected override void OnCreate() => Input.ControlClicked += OnPointerClick;

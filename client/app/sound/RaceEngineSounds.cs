@@ -21,7 +21,9 @@ public sealed class RaceEngineSounds
     /// </summary>
     private const float AccelerationSoundLagSeconds = 1.5f;
 
-    /// <summary>Seconds that the sound lags behind when the car brakes. Otherwise its pitch would drop by an octave at once.</summary>
+    /// <summary>
+    /// Seconds that the sound lags behind when the car brakes. Otherwise its pitch would drop by an octave at once.
+    /// </summary>
     private const float BrakingSoundLagSeconds = 0.25f;
 
     /// <summary>Seconds that the clutch needs to engage or disengage in first gear.</summary>
@@ -36,7 +38,9 @@ public sealed class RaceEngineSounds
     /// <summary>The speed in metres per second at which the highest gear reaches its maximum revs.</summary>
     public float TopSpeed { get; set; } = 90;
 
-    /// <summary>The volume of all engines, from 0 to 1. It follows the zoom, as the cars' background sound does.</summary>
+    /// <summary>
+    /// The volume of all engines, from 0 to 1. It follows the zoom, as the cars' background sound does.
+    /// </summary>
     public float Volume { get; set; } = 1;
 
     private sealed class CarEngineSound(RunningEngine engine, float speed, int gear)
@@ -52,7 +56,9 @@ public sealed class RaceEngineSounds
         public bool IsAmongNearestCars;
         public float Speed = speed, SecondsSinceShift = 1, ThrottleLiftSecondsLeft, ThrottleBlipSecondsLeft, ClutchSlip;
 
-        /// <summary>Sets the engine's revs and load for a speed in metres per second, and changes gears where needed.</summary>
+        /// <summary>
+        /// Sets the engine's revs and load for a speed in metres per second, and changes gears where needed.
+        /// </summary>
         public void UpdateEngineAndGear(float speed, float topSpeed, int gearCount, bool isPitLimiterOn, float seconds, double now)
         {
             var isStanding = speed < 2;
@@ -80,7 +86,8 @@ public sealed class RaceEngineSounds
             // its power. A car that stands in its pit box idles without the limiter.
             Engine.IsSpeedLimiterOn = isPitLimiterOn && !isStanding;
             Engine.Load = isStanding ? 0 : ThrottleLiftSecondsLeft > 0 ? 0 : ThrottleBlipSecondsLeft > 0 ? 0.8f : acceleration > 1 ? 1 : acceleration < -3 ? 0
-                // In corners, let the sound of the engine's load rise and fall, because drivers don't hold the throttle still.
+                // In corners, let the sound of the engine's load rise and
+                // fall, because drivers don't hold the throttle still.
                 : 0.42f + 0.22f * MathF.Sin((float)(now * 9 % Math.Tau) + Engine.Seed);
             var isClutchSlipping = Gear == 1 && !isStanding && !isPitLimiterOn && acceleration > 1;
             ClutchSlip = Math.Clamp(ClutchSlip + (isClutchSlipping ? seconds : -seconds) / ClutchEngagementSeconds, 0, 1);

@@ -1,9 +1,12 @@
 /// <summary>
-/// The rendered sounds by name. They are created from recipes when the game is first started; until a sound is ready, it is silent.
+/// The rendered sounds by name. They are created from recipes when
+/// the game is first started; until a sound is ready, it is silent.
 /// </summary>
 public sealed class SoundLibrary
 {
-    /// <summary>The pieces of music. The second one is played first when the game starts, the others in random order.</summary>
+    /// <summary>
+    /// The pieces of music. The second one is played first when the game starts, the others in random order.
+    /// </summary>
     public static readonly string[] Music =
         ["sodium-lamps", "last-light", "long-way-round", "sodium-lamps-quiet", "last-light-quiet", "long-way-round-quiet"];
 
@@ -12,11 +15,17 @@ public sealed class SoundLibrary
     private readonly Dictionary<string, SoundClip> _clips = [];
     private IReadOnlyDictionary<string, EngineSound>? _engineSounds;
 
-    /// <summary>The folder of the rendered sounds: in the build's output folder, or the one in the environment variable UNDERCUT_SOUNDS.</summary>
+    /// <summary>
+    /// The folder of the rendered sounds: in the build's output
+    /// folder, or the one in the environment variable UNDERCUT_SOUNDS.
+    /// </summary>
     public string Folder { get; init; } =
         Environment.GetEnvironmentVariable("UNDERCUT_SOUNDS") ?? Path.Combine(ContentFolder.Root, "..", "artifacts", "sounds");
 
-    /// <summary>The class of the race's cars: <c>gp</c>, <c>endurance</c>, <c>electric</c>, <c>gt</c>, <c>concept</c>, <c>stock</c> or <c>retro</c>.</summary>
+    /// <summary>
+    /// The class of the race's cars: <c>gp</c>, <c>endurance</c>,
+    /// <c>electric</c>, <c>gt</c>, <c>concept</c>, <c>stock</c> or <c>retro</c>.
+    /// </summary>
     public string CarClass { get; set; } = "gp";
 
     public EngineSound Engine => (_engineSounds ??= EngineSound.Read(ContentFolder.Path("sounds", "engines.txt"))).GetValueOrDefault(CarClass, _engineSounds["gp"]);

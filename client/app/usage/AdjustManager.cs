@@ -1,8 +1,9 @@
 using Harbrook.TallyhornEvents;
 
 /// <summary>
-/// Reports certain usage events a second time, each with a token by which the game's operator can count them. The tokens
-/// are in <c>resources/Data/Attribution.json</c>. Like all usage events, these are only sent with the player's consent.
+/// Reports certain usage events a second time, each with a token by which the game's
+/// operator can count them. The tokens are in <c>resources/Data/Attribution.json</c>.
+/// Like all usage events, these are only sent with the player's consent.
 /// </summary>
 public static class AdjustManager
 {
@@ -17,7 +18,9 @@ public static class AdjustManager
     public static void Start() => Start(Json.Read<Settings>(Content.LoadResource<string>("Data/Attribution")!));
     public static void Start(Settings settings) => Services.Current.AdjustManagerSettings = settings;
 
-    /// <summary>Reports an event. Does nothing if the event's name is unknown or has no token on this platform.</summary>
+    /// <summary>
+    /// Reports an event. Does nothing if the event's name is unknown or has no token on this platform.
+    /// </summary>
     public static void LogEvent(string name)
     {
         if (Services.Current.AdjustManagerSettings is not { } settings || settings.EventTokens.GetValueOrDefault(name)?.token is not { Length: > 0 } token) return;

@@ -24,7 +24,9 @@ public sealed class AnalyticsManager
     public void OnUpdate() => TrySendLogs(false);
     public void OnExit() => TrySendLogs(true);
 
-    /// <summary>Adds an event to those to be sent. It waits if the state of the feature switch isn't known yet.</summary>
+    /// <summary>
+    /// Adds an event to those to be sent. It waits if the state of the feature switch isn't known yet.
+    /// </summary>
     public void TryAddLog(string category, string json)
     {
         if ((!mHasInitialised || mIsActive) && mPendingLogs.Count <= maxLogs) mPendingLogs.Add(new() { category = category, json = json });

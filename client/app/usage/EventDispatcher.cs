@@ -5,7 +5,9 @@ public sealed class EventDispatcher
 
     public static EventDispatcher GlobalInstance => Services.Current.GlobalEventDispatcher;
 
-    /// <param name="subscriber">The object with which <see cref="RemoveSubscriber"/> removes the callback again.</param>
+    /// <param name="subscriber">
+    /// The object with which <see cref="RemoveSubscriber"/> removes the callback again.
+    /// </param>
     public void AddSubscriber(string key, Action<object?> callback, object subscriber)
     {
         if (!eventsToSubscribers.TryGetValue(key, out var listeners)) eventsToSubscribers[key] = listeners = [];

@@ -2,7 +2,9 @@ using System.Collections;
 using System.Globalization;
 using System.Text;
 
-/// <summary>Writes JSON without spaces and in ASCII, because both sender and receiver compute a checksum of it.</summary>
+/// <summary>
+/// Writes JSON without spaces and in ASCII, because both sender and receiver compute a checksum of it.
+/// </summary>
 public static class EventJson
 {
     public static string WriteObject(IEnumerable<KeyValuePair<string, object>> members) => $"{{{WriteMembers(members)}}}";

@@ -94,14 +94,15 @@ public sealed class Tallyhorn : IDisposable
             Debug.LogWarning($"Usage events of an earlier run can't be read: {error.Message}");
         }
 
-        // Delete the stored events now, so that they aren't sent twice if the game is killed before it stores the remaining ones.
+        // Delete the stored events now, so that they aren't sent twice
+        // if the game is killed before it stores the remaining ones.
         DeleteFile(UsageEventQueuePath);
         Logger.Info($"{_events.Count} events deserialized");
     }
 
     /// <summary>
-    /// Whether a stored event is complete and meant for this collector. Each collector has its own ID for the player, so
-    /// events with another ID are dropped.
+    /// Whether a stored event is complete and meant for this collector. Each collector
+    /// has its own ID for the player, so events with another ID are dropped.
     /// </summary>
     private bool IsValidStoredEvent(Event entry) => entry is { globalParametersJson: ['{', ..], type.Length: > 0, json: ['{', ..] } && entry.globalParametersJson.Contains(_userId);
 

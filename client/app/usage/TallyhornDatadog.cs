@@ -1,7 +1,10 @@
 using System.Globalization;
 using System.Text;
 
-/// <summary>Reports metrics about the event library itself. They go to the same collector as the usage events, and need the same consent.</summary>
+/// <summary>
+/// Reports metrics about the event library itself. They go to the
+/// same collector as the usage events, and need the same consent.
+/// </summary>
 public sealed class TallyhornDatadogReporter(HttpClient http)
 {
     private readonly TallyhornDatadog _datadog = new(http);
@@ -12,7 +15,9 @@ public sealed class TallyhornDatadogReporter(HttpClient http)
 
     public void ReportException(string method, string exception) => SendCounterMetric("exception", 1, (method, exception));
 
-    /// <summary>Reports that this machine has no advertising ID. Usage events contain only a random ID of the installation.</summary>
+    /// <summary>
+    /// Reports that this machine has no advertising ID. Usage events contain only a random ID of the installation.
+    /// </summary>
     public void ReportDeviceId() => SendCounterMetric("deviceid", .25f, ("result", "limited"));
 }
 

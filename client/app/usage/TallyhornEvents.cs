@@ -4,7 +4,9 @@ using System.Runtime.CompilerServices;
 namespace Harbrook.TallyhornEvents;
 
 /// <summary>A usage event with the fields that were set. Empty ones aren't sent.</summary>
-/// <param name="required">Fields that the event should have. If one is missing, the event is sent anyway, and a warning is logged.</param>
+/// <param name="required">
+/// Fields that the event should have. If one is missing, the event is sent anyway, and a warning is logged.
+/// </param>
 public abstract class TallyhornEvent(string type, params string[] required)
 {
     private readonly SortedDictionary<string, object> _fields = new(StringComparer.Ordinal);
@@ -75,7 +77,8 @@ public sealed class Init() : TallyhornEvent("init", nameof(LoginType), nameof(Pl
 }
 
 /// <summary>
-/// The usage event that describes the type of machine. The sender is identified only by a random ID of the installation.
+/// The usage event that describes the type of machine. The
+/// sender is identified only by a random ID of the installation.
 /// </summary>
 public sealed class ClientInit() : TallyhornEvent("client_init", nameof(DeviceId))
 {

@@ -1,7 +1,9 @@
 using Career;
 using Harbrook.TallyhornEvents;
 
-/// <summary>Creates the usage events for what happens in the game. Without the player's consent, none are created.</summary>
+/// <summary>
+/// Creates the usage events for what happens in the game. Without the player's consent, none are created.
+/// </summary>
 public static class TallyhornManager
 {
     public enum VCPurchaseEvent
@@ -23,7 +25,9 @@ public static class TallyhornManager
         public int TutorialStep;
     }
 
-    /// <summary>What the career's own log stores about an advert: where it was shown, and whether it was watched to the end.</summary>
+    /// <summary>
+    /// What the career's own log stores about an advert: where it was shown, and whether it was watched to the end.
+    /// </summary>
     private sealed record AdEventInfo(string placementType, bool success);
 
     private static UsageRecorder? ActiveUsageRecorder => Services.Current.ActiveUsageRecorder;
@@ -66,7 +70,9 @@ public static class TallyhornManager
         if (ActiveUsageRecorder is { } state) state.TutorialStep = 0;
     }
 
-    /// <summary>Stores the step of the tutorial that has begun. The usage event for it is only sent when the step is finished.</summary>
+    /// <summary>
+    /// Stores the step of the tutorial that has begun. The usage event for it is only sent when the step is finished.
+    /// </summary>
     public static void OnTutorialStepStarted(TutorialData step)
     {
         if (ActiveUsageRecorder is { } state) state.TutorialStep = step.stepID;
@@ -104,7 +110,9 @@ public static class TallyhornManager
         if (ActiveUsageRecorder != null) App.instance.analyticsManager.TryAddLog(nameof(AdEventInfo), Json.Write(new AdEventInfo(placement, success)));
     }
 
-    /// <summary>Queues usage events from other libraries, like the one for adverts, which don't know this class.</summary>
+    /// <summary>
+    /// Queues usage events from other libraries, like the one for adverts, which don't know this class.
+    /// </summary>
     private static void OnAnalyticsEvent(object? eventData)
     {
         if (eventData is IReadOnlyDictionary<string, object> { Count: > 0 } eventFields && eventFields.GetValueOrDefault("event_name") is string { Length: > 0 } name

@@ -17,12 +17,17 @@ public static class UsageConsent
     private static string InstallationIdKey => GetPreferenceKeyForBackend(PreferenceKeys.UsageEventsInstallationId);
     private static string DeletionRequestsKey => GetPreferenceKeyForBackend(PreferenceKeys.UsageDataDeletionRequests);
 
-    /// <summary>The random ID under which this installation sends usage events; null without the player's consent.</summary>
+    /// <summary>
+    /// The random ID under which this installation sends usage events; null without the player's consent.
+    /// </summary>
     public static string? Source => IsGiven && Preferences.GetText(InstallationIdKey) is { Length: > 0 } source ? source : null;
 
     public static bool IsGiven => Preferences.GetInt(ConsentKey) == 1;
 
-    /// <summary>Whether to ask for consent now: only once, and after the first race, so that the player knows what he is asked about.</summary>
+    /// <summary>
+    /// Whether to ask for consent now: only once, and after the
+    /// first race, so that the player knows what he is asked about.
+    /// </summary>
     public static bool ShouldAskForConsent => Services.Current.HasGameWindow && !Preferences.Has(ConsentKey) && !Game.instance.tutorialManager.tutorialsActive
         && Game.instance.playerRank.numTotalRaces > 0;
 
@@ -32,7 +37,8 @@ public static class UsageConsent
     public static void SetConsent(bool hasAgreed)
     {
         if (hasAgreed == IsGiven && Preferences.Has(ConsentKey)) return;
-        // Also look for the ID under which earlier versions sent events without asking, so that these events are deleted.
+        // Also look for the ID under which earlier versions sent
+        // events without asking, so that these events are deleted.
         var previousInstallationId = Preferences.GetText(InstallationIdKey, Preferences.GetText(PreferenceKeys.UsageEventsInstallationId));
         Preferences.SetInt(ConsentKey, hasAgreed ? 1 : 0);
         if (hasAgreed) Preferences.SetText(InstallationIdKey, $"{Guid.NewGuid()}");
@@ -62,7 +68,9 @@ public static class UsageConsent
         Preferences.SaveToFileAndBackup();
     }
 
-    /// <summary>Sends the request to delete earlier events. It is repeated at every login until the backend has received it.</summary>
+    /// <summary>
+    /// Sends the request to delete earlier events. It is repeated at every login until the backend has received it.
+    /// </summary>
     public static void SendDeletionRequests()
     {
         foreach (var source in InstallationIdsToForget)

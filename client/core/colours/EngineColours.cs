@@ -1,6 +1,8 @@
 using SkiaSharp;
 
-/// <summary>The colours of an engine and its card: the two colours of the engine itself, and the background of the card.</summary>
+/// <summary>
+/// The colours of an engine and its card: the two colours of the engine itself, and the background of the card.
+/// </summary>
 public sealed record UIEngineColours(SKColor indicatorColour, SKColor trimColour)
 {
     public ColourGradient gradient => new(Theme.Mix(indicatorColour, Theme.FromHex("1A1730"), .88f), Theme.Mix(indicatorColour, Theme.FromHex("2A1F38"), .7f));

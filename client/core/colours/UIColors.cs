@@ -7,7 +7,9 @@ public readonly record struct ColourGradient(SKColor From, SKColor To);
 
 public readonly record struct SeriesColour(SKColor colour, ColourGradient gradient);
 
-/// <summary>The colours that have a meaning in the game: tyres, modes, levels, series. All others come from the theme.</summary>
+/// <summary>
+/// The colours that have a meaning in the game: tyres, modes, levels, series. All others come from the theme.
+/// </summary>
 public sealed class UIColors
 {
     public static readonly UIColors instance = new();
@@ -52,7 +54,9 @@ public sealed class UIColors
     public readonly SKColor relationshipPositiveColor = Theme.Good, relationshipNegativeColor = Theme.Bad;
     public readonly SKColor traitPositiveColor = Theme.Good, traitNegativeColor = Theme.Bad;
 
-    /// <summary>The skin tones of people in portraits: three for each group of head types, see <see cref="GetSkinTones"/>.</summary>
+    /// <summary>
+    /// The skin tones of people in portraits: three for each group of head types, see <see cref="GetSkinTones"/>.
+    /// </summary>
     public readonly SKColor[] characterSkinToneColors = ParseColours("F3CDB2 D49A6E 8E5A3B E8B48F B57A50 65402D F3CDB2 D49A6E 8E5A3B");
     public readonly SKColor[] characterHairColors = ParseColours("1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90");
 
@@ -103,7 +107,9 @@ public sealed class UIColors
 
     public ColourWithText GetPartLevelColour(int level) => partLevelColours[level / 5 % partLevelColours.Length];
 
-    /// <summary>Writes the three skin tones of a head into the list. If the head is unknown, the list stays as it is.</summary>
+    /// <summary>
+    /// Writes the three skin tones of a head into the list. If the head is unknown, the list stays as it is.
+    /// </summary>
     public void GetSkinTones(IList<SKColor> skinTones, byte headId)
     {
         var first = headId switch { >= 1 and <= 3 => 0, >= 4 and <= 6 or >= 47 and <= 49 => 3, >= 7 and <= 9 => 6, _ => -1 };

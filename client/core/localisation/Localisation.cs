@@ -1,7 +1,9 @@
 using System.Globalization;
 using System.Text;
 
-/// <summary>The languages that a device can be set to. Their names are saved in the preferences, so don't rename them.</summary>
+/// <summary>
+/// The languages that a device can be set to. Their names are saved in the preferences, so don't rename them.
+/// </summary>
 public enum DeviceLanguage
 {
     Afrikaans, Arabic, Basque, Belarusian, Bulgarian, Catalan, Chinese, Czech, Danish, Dutch, English, Estonian,
@@ -17,7 +19,9 @@ public sealed class LocalisationIDAttribute(string id) : Attribute
     public readonly string ID = id;
 }
 
-/// <summary>The player's language and its texts, and the labels that have to change when he chooses another language.</summary>
+/// <summary>
+/// The player's language and its texts, and the labels that have to change when he chooses another language.
+/// </summary>
 public sealed class LocalisationState
 {
     public DeviceLanguage Language = DeviceLanguage.English;
@@ -92,7 +96,10 @@ public static class Localisation
         remove => State.OnLanguageChange -= value;
     }
 
-    /// <summary>Chooses the language at the start: the one that the player chose last, otherwise the device's, if the game supports it.</summary>
+    /// <summary>
+    /// Chooses the language at the start: the one that the player
+    /// chose last, otherwise the device's, if the game supports it.
+    /// </summary>
     public static void Start()
     {
         if (IsValidLanguage(DeviceLanguages.Current)) State.Language = DeviceLanguages.Current;
@@ -161,7 +168,9 @@ public static class Localisation
     public static int GetLanguageIndex(DeviceLanguage language) => Info(language).Index;
     public static string GetLanguageLocalisation(DeviceLanguage language) => Info(language).Name;
 
-    /// <summary>The format for lap times and gaps. It is the same in all languages, as on real timing screens.</summary>
+    /// <summary>
+    /// The format for lap times and gaps. It is the same in all languages, as on real timing screens.
+    /// </summary>
     public static string GetLapTimeFormatting(bool isShort) => isShort ? LapTimeFormatEnglishShort : LapTimeFormatEnglishLong;
 
     public static bool HasID(string? key) => key != null && State.TextsByKey is { } entries && entries.ContainsKey(key);
@@ -169,7 +178,9 @@ public static class Localisation
     /// <summary>The text of a key. If there is no such key, returns the key itself.</summary>
     public static string GetTextOrKey(string key, object? placeholderSource = null) => HasID(key) ? Localise(key, placeholderSource) : key;
 
-    /// <summary>Joins a name and its value with a colon, as the player's language writes it: "Level 30: Glasswork".</summary>
+    /// <summary>
+    /// Joins a name and its value with a colon, as the player's language writes it: "Level 30: Glasswork".
+    /// </summary>
     public static string Pair(string name, string value) => Format(Texts.NameAndValue, name, value);
 
     /// <summary>Writes the text of a key. If the key is unknown, the key itself is written.</summary>
@@ -226,11 +237,15 @@ public static class Localisation
         }
     }
 
-    /// <summary>Writes a variant of a text and fills in its placeholders. A placeholder without a value is shown by its name, in teal.</summary>
+    /// <summary>
+    /// Writes a variant of a text and fills in its placeholders. A
+    /// placeholder without a value is shown by its name, in teal.
+    /// </summary>
     public static void GetSpecialStringsData(string key, ParsedLocText variant, StringBuilder builder, StringVariableParser placeholderValues)
     {
         var copiedLength = 0;
-        // Work on a copy of the values: inserting a number changes them, but the caller may use them for another text as well.
+        // Work on a copy of the values: inserting a number changes
+        // them, but the caller may use them for another text as well.
         placeholderValues = placeholderValues with { };
         foreach (var placeholder in variant.spStrings)
         {
@@ -247,7 +262,9 @@ public static class Localisation
         if (builder.Length == 0) builder.AppendFormat(CultureInfo.InvariantCulture, NotTranslatedFormat, key);
     }
 
-    /// <summary>Shortens "de" and "que" before a French name that begins with a vowel: "d’Okembe", "qu’Arrowden".</summary>
+    /// <summary>
+    /// Shortens "de" and "que" before a French name that begins with a vowel: "d’Okembe", "qu’Arrowden".
+    /// </summary>
     private static void ElideFrenchVowel(StringBuilder builder, int nameStartIndex)
     {
         if (nameStartIndex < 3 || !"AEIOUÉÈÊÎ".Contains(char.ToUpperInvariant(builder[nameStartIndex]))
@@ -262,7 +279,9 @@ public static class Localisation
     private static LanguageInfo Info(DeviceLanguage language) =>
         LanguageInfos.GetValueOrDefault(language) ?? LanguageInfos[DeviceLanguage.English];
 
-    /// <summary>Loads the downloaded texts of a language, which replace those that came with the game; null if there are none.</summary>
+    /// <summary>
+    /// Loads the downloaded texts of a language, which replace those that came with the game; null if there are none.
+    /// </summary>
     private static LocalisedLanguageAsset? LoadDownloadedLanguageTexts(string column)
     {
         if (Services.Current.AssetBundles is not { state: AssetBundleManager.State.Finished } bundleManager

@@ -4,7 +4,9 @@ public sealed record LocalisationEntry(string id, string text);
 /// <summary>Reads the texts of one language from a sheet. Invalid rows are reported and skipped.</summary>
 public static class LocalisationReader
 {
-    /// <param name="shouldReadFromBundles">Whether to read the sheet from the bundle "localisation" instead of the installed resources.</param>
+    /// <param name="shouldReadFromBundles">
+    /// Whether to read the sheet from the bundle "localisation" instead of the installed resources.
+    /// </param>
     public static void LoadFromFile(
         string path, Dictionary<string, LocalisationEntry> entries, bool shouldReadFromBundles, string? languageColumn = null)
     {
@@ -25,7 +27,9 @@ public static class LocalisationReader
         }
     }
 
-    /// <summary>Returns the key, the text in this language and the other requested columns of every row that has a key.</summary>
+    /// <summary>
+    /// Returns the key, the text in this language and the other requested columns of every row that has a key.
+    /// </summary>
     private static IEnumerable<string[]> ReadRows(string path, string? text, string? languageColumn, string key, params string[] otherColumns)
     {
         if (text == null) yield break;

@@ -3,7 +3,9 @@ using System.Text;
 /// <summary>A placeholder in a text: the character before which it is inserted, and the name of its value.</summary>
 public sealed record SpecialStringLocation(int index, string spString);
 
-/// <summary>One gender variant of a text, with its placeholders taken out. The code "M" stands for male, any other for female.</summary>
+/// <summary>
+/// One gender variant of a text, with its placeholders taken out. The code "M" stands for male, any other for female.
+/// </summary>
 public sealed record ParsedLocText(string gender, string text, IReadOnlyList<SpecialStringLocation> spStrings);
 
 /// <summary>

@@ -1,4 +1,6 @@
-/// <summary>The grammatical gender of words that texts must agree with, such as circuits, in the current language.</summary>
+/// <summary>
+/// The grammatical gender of words that texts must agree with, such as circuits, in the current language.
+/// </summary>
 public sealed class SpecialStringsGenderTable
 {
     public sealed record Data(string key, string languageGender, string specialString);
@@ -35,7 +37,9 @@ public sealed class SpecialStringsGenderTable
     /// <summary>The gender of a word, such as the name of a circuit; empty for anything else.</summary>
     public string GetWordGender(object? target) => target is IGenderedWord word ? GetGender(word.GenderTableKey) : "";
 
-    /// <summary>The first variant of a text that agrees with the target's gender. If there is none, the text's first variant.</summary>
+    /// <summary>
+    /// The first variant of a text that agrees with the target's gender. If there is none, the text's first variant.
+    /// </summary>
     public static ParsedLocText GetGenderText(ParsedLocalisationEntry entry, object? target)
     {
         if (entry.genderTarget.Length == 0 || (target == null && entry.genderTarget == GrammaticalGenderTag)) return entry.text[0];

@@ -1,4 +1,7 @@
-/// <summary>The values for the placeholders of one text. The caller passes them with the text's key, so that no other text uses them.</summary>
+/// <summary>
+/// The values for the placeholders of one text. The caller passes
+/// them with the text's key, so that no other text uses them.
+/// </summary>
 public sealed record StringVariableParser
 {
     public long longValue;

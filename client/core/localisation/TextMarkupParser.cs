@@ -51,7 +51,10 @@ public static class TextMarkupParser
         return variations;
     }
 
-    /// <summary>Converts a placeholder of the sheets into its name in the game: "#1Place:FirstName" becomes "Number1Place_FirstName".</summary>
+    /// <summary>
+    /// Converts a placeholder of the sheets into its name in the
+    /// game: "#1Place:FirstName" becomes "Number1Place_FirstName".
+    /// </summary>
     public static string CleanupSpecialString(string name)
     {
         name = name.Replace(':', '_').Replace("#", "Number", StringComparison.Ordinal);

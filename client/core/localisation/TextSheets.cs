@@ -9,7 +9,10 @@ public sealed record TextRow(string Location, string Id, string Name, IReadOnlyL
 /// <summary>Reads the text sheets in <c>content/texts</c>, for the build and its checks.</summary>
 public sealed partial class TextSheets
 {
-    /// <summary>The language columns, in their order. "Brasilian" is misspelt, but all files of that language are named like this.</summary>
+    /// <summary>
+    /// The language columns, in their order. "Brasilian" is
+    /// misspelt, but all files of that language are named like this.
+    /// </summary>
     public static readonly string[] Languages = ["English", "French", "Italian", "German", "Spanish", "Brasilian", "Russian"];
 
     /// <summary>The additional columns in the sheet of social media posts.</summary>
@@ -96,8 +99,8 @@ public sealed partial class TextSheets
     }
 
     /// <summary>
-    /// The placeholders of each gender variant. They are sorted so that they can be compared between languages, which use
-    /// them in different orders.
+    /// The placeholders of each gender variant. They are sorted so that they
+    /// can be compared between languages, which use them in different orders.
     /// </summary>
     private static IEnumerable<string> GetPlaceholders(string text) => text
         .Split(TextMarkupParser.GenderEndTag, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)

@@ -41,7 +41,9 @@ public class UILocaliseLabel : Component
     }
 }
 
-/// <summary>Splits one text over several labels: at each "|" in the text, otherwise with about the same number of words in each.</summary>
+/// <summary>
+/// Splits one text over several labels: at each "|" in the text, otherwise with about the same number of words in each.
+/// </summary>
 public class UILocaliseLabelSplitText : Component
 {
     public sealed class SplitTextBox { public IReadOnlyList<Label> textFieldsToPopulate = []; }

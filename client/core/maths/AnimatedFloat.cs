@@ -72,7 +72,8 @@ public class AnimatedFloat
     public void SetAnimationDuration(float duration) => mAnimationDuration = duration;
 
     /// <summary>
-    /// Sets whether the value also moves in real time during a race. Otherwise it moves faster when the race runs faster.
+    /// Sets whether the value also moves in real time during a
+    /// race. Otherwise it moves faster when the race runs faster.
     /// </summary>
     public void SetIgnoreSimulationDeltaTime(bool value) => mIgnoreSimulationDeltaTime = value;
 

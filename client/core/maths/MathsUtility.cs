@@ -119,7 +119,10 @@ public static class StatisticsUtility
     public static float GetSampleFromDistribution(StatisticalDistribution distribution, float mean, float deviation) =>
         distribution == StatisticalDistribution.normal ? GetNormallyDistributedValue(mean, deviation) : 0;
 
-    /// <summary>A random number from a distribution, drawn again until it lies in the range. After the last attempt, it may lie outside.</summary>
+    /// <summary>
+    /// A random number from a distribution, drawn again until it lies
+    /// in the range. After the last attempt, it may lie outside.
+    /// </summary>
     public static float GetClampedSampleFromDistribution(
         StatisticalDistribution distribution, float mean, float deviation, float min, float max, int maximumAttempts)
     {

@@ -1,6 +1,7 @@
 /// <summary>
-/// The client's random numbers. Unless the caller passes a generator, all numbers come from the same one, so two runs of the
-/// game with the same seed get the same numbers. If <c>min</c> is greater than <c>max</c>, <c>GetRandom</c> returns <c>max</c>.
+/// The client's random numbers. Unless the caller passes a generator, all numbers come
+/// from the same one, so two runs of the game with the same seed get the same numbers.
+/// If <c>min</c> is greater than <c>max</c>, <c>GetRandom</c> returns <c>max</c>.
 /// </summary>
 public static class RandomUtility
 {
@@ -22,7 +23,9 @@ public static class RandomUtility
         return low + (max - low) * GetRandom01(random);
     }
 
-    /// <summary>The mean of several random numbers. The more there are, the closer it is to the middle of the range.</summary>
+    /// <summary>
+    /// The mean of several random numbers. The more there are, the closer it is to the middle of the range.
+    /// </summary>
     public static float GetRandomDistribution(float min, float max, int numberOfRolls, Random? random = null)
     {
         var sum = 0f;

@@ -1,8 +1,9 @@
 using Career;
 
 /// <summary>
-/// Names for people from one country. In its file, each line begins with the name of a list. <c>include</c> adds the lists of
-/// other files. <c>femaleSurnameRules</c> lists surname endings that differ for women, such as <c>ov=ova</c>; the first one that fits is used.
+/// Names for people from one country. In its file, each line begins with the name of a list.
+/// <c>include</c> adds the lists of other files. <c>femaleSurnameRules</c> lists surname
+/// endings that differ for women, such as <c>ov=ova</c>; the first one that fits is used.
 /// </summary>
 public sealed class CountryNamesObject
 {

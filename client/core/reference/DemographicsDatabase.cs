@@ -1,6 +1,9 @@
 using static Nationality;
 
-/// <summary>How common each of the twelve types of head is in a country. If a country isn't listed, its continent's values are used.</summary>
+/// <summary>
+/// How common each of the twelve types of head is in a country.
+/// If a country isn't listed, its continent's values are used.
+/// </summary>
 public sealed class DemographicsDatabase
 {
     public const int NumEntries = 55;
@@ -106,7 +109,8 @@ public sealed class DemographicsDatabase
                 sum += headTypeShares[i];
                 if (roll < sum) return PortraitHeadIDs[i];
             }
-            // Use the last type if none was chosen: because of rounding, the twelve weights may add up to slightly less than the total.
+            // Use the last type if none was chosen: because of rounding, the
+            // twelve weights may add up to slightly less than the total.
             return PortraitHeadIDs[^1];
         }
     }

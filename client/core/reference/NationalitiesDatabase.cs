@@ -31,7 +31,9 @@ public sealed class NationalitiesDatabase
         Nationality.Country.Venezuela, Nationality.Country.Poland, Nationality.Country.Malaysia,
     ];
 
-    /// <summary>The continent of each entry as one letter: Africa, aSia, Europe, North america, Oceania, south aMerica.</summary>
+    /// <summary>
+    /// The continent of each entry as one letter: Africa, aSia, Europe, North america, Oceania, south aMerica.
+    /// </summary>
     private const string ContinentCodesOfNationalities =
         "SEAEANMEMOEENSSNEENASMEAMSEAASASANANAAMSMAAANENEEEANNSMANAAEAEOEEMAAEE" +
         "AENNONAAMNNSEESSSSESEANSSSAOSSSESAAAEEEEAASSAEOAANOEESENAAAOSEOONAAOSE" +

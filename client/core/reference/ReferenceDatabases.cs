@@ -1,4 +1,6 @@
-/// <summary>The tables of fixed data, such as countries and portraits. They exist as long as the application runs.</summary>
+/// <summary>
+/// The tables of fixed data, such as countries and portraits. They exist as long as the application runs.
+/// </summary>
 public sealed class ReferenceDatabases
 {
     public readonly NationalitiesDatabase nationalitiesDatabase = new();

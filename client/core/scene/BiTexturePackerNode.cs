@@ -16,7 +16,9 @@ public sealed class PackableRectangle(double width, double height, int index)
     public AtlasRect atlasRect { get; internal set; }
 }
 
-/// <summary>Packs several images into one atlas. Each node is a free area, which is split in two until an image fits exactly.</summary>
+/// <summary>
+/// Packs several images into one atlas. Each node is a free area, which is split in two until an image fits exactly.
+/// </summary>
 public sealed class BiTexturePackerNode(AtlasRect rect)
 {
     public BiTexturePackerNode[] children { get; private set; } = [];

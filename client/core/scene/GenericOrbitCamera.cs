@@ -4,9 +4,9 @@ using System.Numerics;
 public class GenericOrbitCamera : Component
 {
     /// <summary>
-    /// <c>distance</c> is measured from <see cref="focusPoint"/>. <c>defaultPitch</c> and <c>defaultYaw</c> are the angles
-    /// at which the camera starts, in degrees. The camera turns by itself, at <c>autoOrbitSpeed</c>, whenever the player
-    /// turns it more slowly than <c>speedToEnableAutoOrbit</c>. Both speeds are in degrees per second.
+    /// <c>distance</c> is measured from <see cref="focusPoint"/>. <c>defaultPitch</c> and <c>defaultYaw</c> are the
+    /// angles at which the camera starts, in degrees. The camera turns by itself, at <c>autoOrbitSpeed</c>, whenever
+    /// the player turns it more slowly than <c>speedToEnableAutoOrbit</c>. Both speeds are in degrees per second.
     /// </summary>
     public float distance = 1, defaultPitch = 35, defaultYaw, autoOrbitSpeed = 1, speedToEnableAutoOrbit = 0.03f;
     public Vector3 focusPoint;

@@ -1,7 +1,9 @@
 using Career;
 
 /// <summary>One of the career's statistics, its progress to the next level, and what that level unlocks.</summary>
-/// <param name="Level">The level that the player is working on, counted from 1; the last one when all are reached.</param>
+/// <param name="Level">
+/// The level that the player is working on, counted from 1; the last one when all are reached.
+/// </param>
 public sealed record StatRewardData(CareerStat Stat, string Name, string Sign, int Level, int Progress, int Target, string Reward, bool Ready, bool Completed);
 
 /// <summary>The statistics of a career, and the cosmetics that they unlock.</summary>
@@ -66,7 +68,9 @@ public static class CareerStatistics
         return ready;
     }
 
-    /// <summary>What a player has to do to unlock a cosmetic item; empty if the item isn't a reward for career statistics.</summary>
+    /// <summary>
+    /// What a player has to do to unlock a cosmetic item; empty if the item isn't a reward for career statistics.
+    /// </summary>
     public static string GetUnlockCondition(CosmeticType type, string id) =>
         Game.instance.player.careerRewards.GetCosmeticUnlocks(type)?.unlocks.Find(unlock => unlock.cosmeticID.ToString() == id) is { } unlock
             ? $"{Localisation.Localise(Texts.UnlockedBy)}\n{Localisation.Pair(GetStatName(unlock.statType), Amount(unlock.statType, unlock.amount))}" : "";

@@ -10,7 +10,10 @@ public sealed class Player
 
     public string teamName => MultiplayerClient.instance.data.mPlayerName;
     public PlayerChampionship playerChampionshipData => mPlayerChampionship;
-    /// <summary>The catalogues of cosmetics, which <see cref="App"/> has loaded. If there is no App object, they are loaded here.</summary>
+    /// <summary>
+    /// The catalogues of cosmetics, which <see cref="App"/> has
+    /// loaded. If there is no App object, they are loaded here.
+    /// </summary>
     public PlayerProfileManager? profileManager => App.IsActive() ? App.instance.playerProfileManager : mOwnProfileManager ??= PlayerProfileManager.Load();
     private PlayerProfileManager? mOwnProfileManager;
 

@@ -55,7 +55,9 @@ public sealed class PlayerProfileManager
     private readonly List<int> mAvilableFBProfiles = [];
     private int mNumFBPicsAssigned;
 
-    /// <summary>Makes all profile pictures available for computer teams again. Call before the teams of a race are set up.</summary>
+    /// <summary>
+    /// Makes all profile pictures available for computer teams again. Call before the teams of a race are set up.
+    /// </summary>
     public void ReturnAllProfileImages()
     {
         mAvilableFBProfiles.Clear();

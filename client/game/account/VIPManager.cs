@@ -13,8 +13,9 @@ public interface IVipMembership
 }
 
 /// <summary>
-/// The player's VIP membership: its level, when it ends, and whether today's reward can be collected. There is one reward
-/// a day: the next one can be collected when the number of whole days left has changed since the last collection.
+/// The player's VIP membership: its level, when it ends, and whether today's reward
+/// can be collected. There is one reward a day: the next one can be collected when
+/// the number of whole days left has changed since the last collection.
 /// </summary>
 public class VIPManager(IVipMembership account)
 {
@@ -28,7 +29,9 @@ public class VIPManager(IVipMembership account)
     /// <param name="json">The remote configuration "VIP"; null if there is none.</param>
     public void LoadTitleData(string? json) => mVIPData = json == null ? null : JsonHelper.FromJson<Dictionary<string, VIPData>>(json);
 
-    /// <param name="vipDaysLeftAtLastReward">How many whole days were left when the player last collected the reward; null if he never has.</param>
+    /// <param name="vipDaysLeftAtLastReward">
+    /// How many whole days were left when the player last collected the reward; null if he never has.
+    /// </param>
     public void LoadPlayerTitleData(int? vipDaysLeftAtLastReward) => mVIPDayCollected = vipDaysLeftAtLastReward ?? int.MaxValue;
 
     public ItemInstance? GetVIPToken() => account.MembershipItem;
@@ -42,7 +45,9 @@ public class VIPManager(IVipMembership account)
         var other => throw new NotImplementedException($"{other} is no membership."),
     };
 
-    /// <summary>When the membership ends, on the device's clock; <see cref="DateTime.MinValue"/> if there is none.</summary>
+    /// <summary>
+    /// When the membership ends, on the device's clock; <see cref="DateTime.MinValue"/> if there is none.
+    /// </summary>
     public DateTime GetVIPExpirationTime() =>
         account.MembershipItem is { } token ? ServerTime.GetCorrectedLocalTimeOffset(VipMembershipRules.End(token.Expiration)) : DateTime.MinValue;
 

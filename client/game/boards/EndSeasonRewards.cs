@@ -1,13 +1,17 @@
 using Career;
 using Notification = PopupNotificationQueue.NotificationType;
 
-/// <summary>The player's results on last week's leaderboards, and his prizes, which are kept until he collects them.</summary>
+/// <summary>
+/// The player's results on last week's leaderboards, and his prizes, which are kept until he collects them.
+/// </summary>
 public sealed class EndSeasonRewards
 {
     private bool mIsRunning;
     private int? _requestedWeek;
 
-    /// <summary>Whether to request the results again, because a new week has begun or last week's prizes have been calculated.</summary>
+    /// <summary>
+    /// Whether to request the results again, because a new week has begun or last week's prizes have been calculated.
+    /// </summary>
     public bool isOutOfDate => !mIsRunning && _requestedWeek != null && (_requestedWeek != CurrentWeek
         || (results.RewardsToCollect == EndSeasonRewardsStatus.Calculating
             && ServerTime.GetCurrentServerTime() > DayAndWeekCalculator.GetLeaderboardPrizeTime(CurrentWeek - 1).AddSeconds(5)));

@@ -2,7 +2,9 @@ using Career;
 using SkiaSharp;
 using Entry = Career.LeaderboardEntry;
 
-/// <summary>The weekly leaderboards, as last loaded from the backend: league, global, friends and hall of fame.</summary>
+/// <summary>
+/// The weekly leaderboards, as last loaded from the backend: league, global, friends and hall of fame.
+/// </summary>
 public sealed class Leaderboards
 {
     public const int MAX_RESULTS = 50;
@@ -20,7 +22,9 @@ public sealed class Leaderboards
 
     public bool isRunning => mRequests.isRunning;
 
-    /// <summary>Raised when the leaderboards were updated, so that a page can show them even if it didn't request them.</summary>
+    /// <summary>
+    /// Raised when the leaderboards were updated, so that a page can show them even if it didn't request them.
+    /// </summary>
     public event Action? LeaderboardsUpdated;
 
     /// <param name="onDone">Called once, with whether the leaderboards were loaded.</param>
@@ -55,8 +59,9 @@ public sealed class Leaderboards
     }
 
     /// <summary>
-    /// Loads the leaderboards again if they were requested for another league than the player's. This happens when the home
-    /// screen requested them before his league was known, or when he has moved to another league at the start of a week.
+    /// Loads the leaderboards again if they were requested for another league than the
+    /// player's. This happens when the home screen requested them before his league
+    /// was known, or when he has moved to another league at the start of a week.
     /// </summary>
     public void ReloadIfLeagueChanged()
     {
@@ -99,7 +104,9 @@ public sealed class Leaderboards
         return type == LeaderboardType.Friends ? RemovePlaceIfPlayerIsAlone(rows) : rows;
     }
 
-    /// <summary>Removes the player's place from the friends' leaderboard if he has no friends, because he is the only one on it.</summary>
+    /// <summary>
+    /// Removes the player's place from the friends' leaderboard if he has no friends, because he is the only one on it.
+    /// </summary>
     private static IReadOnlyList<LeaderboardTableEntry> RemovePlaceIfPlayerIsAlone(IReadOnlyList<LeaderboardTableEntry> rows) =>
         rows is [{ IsOwnTeam: true } onlyRow] ? [onlyRow with { Position = -1 }] : rows;
 
@@ -132,7 +139,10 @@ public sealed class Leaderboards
         return (row, row.IsOwnTeam ? CarRenderManager.instance.GetLivery(Game.instance.userDataManager.playerLiveryId) : null);
     }
 
-    /// <summary>The player's row on a leaderboard; null if he hasn't scored, or for the friends' leaderboard, if he has no friends.</summary>
+    /// <summary>
+    /// The player's row on a leaderboard; null if he hasn't scored,
+    /// or for the friends' leaderboard, if he has no friends.
+    /// </summary>
     private Entry? GetPlayerEntry(LeaderboardType type) =>
         tables[type] is { PlayerEntry: { StatValue: > 0 } ownEntry } board && (type != LeaderboardType.Friends || board.Rows.Count > 1) ? ownEntry : null;
 

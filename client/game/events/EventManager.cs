@@ -2,8 +2,9 @@ using Career;
 using BoardEntry = Career.LeaderboardEntry;
 
 /// <summary>
-/// Special events: races that are held for only a few days, with rules, circuits and sometimes teams of their own. The schedule
-/// comes with the remote configuration, the rest from an asset bundle. The event's leaderboard is requested at most once a minute.
+/// Special events: races that are held for only a few days, with rules, circuits and
+/// sometimes teams of their own. The schedule comes with the remote configuration, the
+/// rest from an asset bundle. The event's leaderboard is requested at most once a minute.
 /// </summary>
 public sealed class EventManager
 {
@@ -34,7 +35,9 @@ public sealed class EventManager
     /// </summary>
     public int selectedTeamID => FindChosenTeam(GetEventTeams())?.teamID ?? -1;
 
-    /// <summary>Finds the team that the player has chosen. The backend stores the choice as the team's livery.</summary>
+    /// <summary>
+    /// Finds the team that the player has chosen. The backend stores the choice as the team's livery.
+    /// </summary>
     private static EventSelectTeamData? FindChosenTeam(List<EventSelectTeamData> teams) => teams.Find(team => team.liveryID == Game.instance.userDataManager.eventLiveryId);
 
     public IReadOnlyList<BoardEntry> leaderboardEntries => mLeaderboardEntries;
@@ -68,7 +71,9 @@ public sealed class EventManager
         });
     }
 
-    /// <summary>Applies a new event schedule. If it is for another event than before, the old leaderboard is dropped.</summary>
+    /// <summary>
+    /// Applies a new event schedule. If it is for another event than before, the old leaderboard is dropped.
+    /// </summary>
     public void SetSchedule(EventData eventData)
     {
         if (mEventData == null || EventSchedule.GetOccurrenceNumber(eventData) != EventSchedule.GetOccurrenceNumber(mEventData))
@@ -127,7 +132,10 @@ public sealed class EventManager
         onDone(granted);
     }, () => onDone(null), blocksInput: true);
 
-    /// <summary>Call when the player has driven a race. It counts for the event in which it began, even if that has ended meanwhile.</summary>
+    /// <summary>
+    /// Call when the player has driven a race. It counts for the
+    /// event in which it began, even if that has ended meanwhile.
+    /// </summary>
     public void MarkEventAsPlayed(int eventID, int number, int day)
     {
         Game.instance.userDataManager.MarkEventAsPlayed(eventID, number, day);
@@ -159,14 +167,18 @@ public sealed class EventManager
     public EventData? GetEventData() => mEventData;
     public bool IsEventRunning() => mEventData?.state == EventData.State.Running;
 
-    /// <summary>Whether the player can still start in a race today. He can't enter one that starts after the daily reset.</summary>
+    /// <summary>
+    /// Whether the player can still start in a race today. He can't enter one that starts after the daily reset.
+    /// </summary>
     public bool HasRaceLeftToday() => mEventData is { } eventData && GetEventChampionshipData() is { } championship
         && EventSchedule.HasRaceLeft(eventData, championship.waitTime, Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds,
             Game.instance.titleDataManager.balanceDataTable.tournamentCrossoverBeforeTime, ServerTime.GetCurrentServerTime());
 
     public bool IsRunningTomorrow => mEventData is { } eventData && EventSchedule.IsRunningTomorrow(eventData, ServerTime.GetCurrentServerTime());
 
-    /// <summary>The time until the next race that the player can still enter; null if the event ends before that.</summary>
+    /// <summary>
+    /// The time until the next race that the player can still enter; null if the event ends before that.
+    /// </summary>
     public TimeSpan? GetTimeToNextRace()
     {
         if (HasRaceLeftToday()) return Game.instance.raceQueueManager.GetRaceEventCountdownSeconds();
@@ -238,7 +250,9 @@ public sealed class EventManager
     public List<Circuit> GetCircuits() => GetEventChampionshipData() is { raceRotation: EventRaceRotationType.Daily } championship
         ? [.. championship.races.Select(race => Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout)).OfType<Circuit>()] : [];
 
-    /// <exception cref="NotSupportedException">The event changes its circuits in a way that this version does not know.</exception>
+    /// <exception cref="NotSupportedException">
+    /// The event changes its circuits in a way that this version does not know.
+    /// </exception>
     public Circuit? GetCircuit()
     {
         if (GetEventChampionshipData() is not { } championship) return null;
@@ -295,7 +309,10 @@ public sealed class EventManager
         return rows;
     }
 
-    /// <summary>The rewards for places on the event's leaderboard, or for points; empty for an event whose rewards are bought with stars.</summary>
+    /// <summary>
+    /// The rewards for places on the event's leaderboard, or for
+    /// points; empty for an event whose rewards are bought with stars.
+    /// </summary>
     public IReadOnlyList<PlaceRangePrize> GetPrizeBrackets()
     {
         if (mEventData is not { data.id: var id }) return [];

@@ -28,7 +28,9 @@ public sealed class FacebookFriendsManager
     public GlobalPlayerReward? GetReward() => Game.instance.retentionRewards.rewardsData?.facebookRewards
         .Find(entry => entry.type == RetentionRewardType.FacebookFriendReferral)?.rewards.FirstOrDefault();
 
-    /// <summary>Notifies the player if he has earned rewards for inviting other players and hasn't collected them yet.</summary>
+    /// <summary>
+    /// Notifies the player if he has earned rewards for inviting other players and hasn't collected them yet.
+    /// </summary>
     public static void CheckForReferralRewards()
     {
         if (Game.instance.userDataManager.GetDataOrDefault<List<string>>(ReferralRewardsReply.ReferredFriendsKey, []).Count > 0)
@@ -43,6 +45,8 @@ public sealed class FacebookFriendsManager
         dialog.Show(Payout.Apply(pay.Rewards, null), Localisation.Format(Texts.ForBringingFriend, string.Join(", ", pay.Friends)));
     }, blocksInput: true);
 
-    /// <summary>Tells the backend which player invited this one. The backend decides whether this player counts as new.</summary>
+    /// <summary>
+    /// Tells the backend which player invited this one. The backend decides whether this player counts as new.
+    /// </summary>
     public static void ReportReferrer(string id) => BackendClient.Send(server => server.FB_ReferralReward(new() { playerID = id }));
 }

@@ -25,7 +25,8 @@ public sealed partial class GmaManager
     public void FetchData(FetchType type)
     {
         if (mFetching[(int)type]) return;
-        // Hold other notifications back until the bans are loaded, so that a new ban is announced before the daily reward.
+        // Hold other notifications back until the bans are loaded,
+        // so that a new ban is announced before the daily reward.
         if (type != FetchType.VoteCounts) mResumeNotifications ??= Game.instance.popupNotificationQueue?.PauseAndGetResumeAction();
         mFetching[(int)type] = true;
         switch (type)
@@ -69,7 +70,9 @@ public sealed partial class GmaManager
         for (var option = 0; option < 2; option++) FetchVoteCount(option);
     }
 
-    /// <summary>Gets the number of votes for an option: the length of its leaderboard, which lists everybody who voted for it.</summary>
+    /// <summary>
+    /// Gets the number of votes for an option: the length of its leaderboard, which lists everybody who voted for it.
+    /// </summary>
     private void FetchVoteCount(int option)
     {
         mFetchingVoteCounts[option] = true;

@@ -2,8 +2,9 @@ using Career;
 using NotificationType = PopupNotificationQueue.NotificationType;
 
 /// <summary>
-/// The governing body (GMA) bans strategies for a week at a time. A public vote decides on one of them. In the top tier, some
-/// teams may each ban a further strategy. The server decides; this class keeps the dates, the votes and the current bans.
+/// The governing body (GMA) bans strategies for a week at a time. A public vote decides
+/// on one of them. In the top tier, some teams may each ban a further strategy. The
+/// server decides; this class keeps the dates, the votes and the current bans.
 /// </summary>
 public sealed partial class GmaManager
 {
@@ -11,7 +12,9 @@ public sealed partial class GmaManager
     public enum BanType { Public, T7, None }
     public enum FetchType { TitleData, PlayerVote, VoteCounts, T7Profiles, Count }
 
-    /// <summary>The dates and the current stage of a vote on which strategy is banned next. The dates are on the device's clock.</summary>
+    /// <summary>
+    /// The dates and the current stage of a vote on which strategy is banned next. The dates are on the device's clock.
+    /// </summary>
     public sealed class GmaStateData
     {
         public DateTime VoteOpenTime, VoteCloseTime, VoteTickTime;
@@ -73,7 +76,8 @@ public sealed partial class GmaManager
     {
         SetupCurrentPublicBanEvent();
         if (!retrieveVotes) return;
-        // If the schedule has no strategy ban for today, a new week has begun since the login. Load the new week's bans first.
+        // If the schedule has no strategy ban for today, a new week
+        // has begun since the login. Load the new week's bans first.
         if (mCurrentPublicBanEvent == null)
         {
             FetchData(FetchType.TitleData);

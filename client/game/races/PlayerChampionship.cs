@@ -34,7 +34,9 @@ public sealed class PlayerChampionship
     /// <summary>The index of the race that the player has entered; −1 if there is none.</summary>
     public int raceIndex { get; set; } = -1;
 
-    /// <summary>The index of the championship race that the player drove last, even if that was before the game was started.</summary>
+    /// <summary>
+    /// The index of the championship race that the player drove last, even if that was before the game was started.
+    /// </summary>
     public int lastDrivenRaceIndex => mChampionshipData?.RaceIndex ?? 0;
 
     public bool shouldShowSeriesSelect => mChampionshipData is { } progress && (!progress.HasJoinedSeries || progress.Promoted);
@@ -93,7 +95,8 @@ public sealed class PlayerChampionship
             return;
         }
         Game.instance.inventoryManager.AddInventoryItems(result.Items);
-        // Every reply should contain the car's parts. If one doesn't, keep the old parts; otherwise, the player would have none.
+        // Every reply should contain the car's parts. If one doesn't,
+        // keep the old parts; otherwise, the player would have none.
         if (result.CarParts != null) Game.instance.partsManager.SetPartsData(result.CarParts);
 
         var hadJoinedSeries = mChampionshipData?.HasJoinedSeries ?? false;
@@ -225,11 +228,16 @@ public sealed class PlayerChampionship
         return championshipClass != currentSeries?.LowestClass;
     }
 
-    /// <summary>Whether a race can't be entered yet. The races that the player has driven and the next one are open.</summary>
+    /// <summary>
+    /// Whether a race can't be entered yet. The races that the player has driven and the next one are open.
+    /// </summary>
     public bool IsRaceLockedInCurrentChampionship(int index) =>
         mChampionshipData == null || mCurrentChampionship == null || !mChampionshipData.IsOpen(mCurrentChampionship, index);
 
-    /// <summary>The index of the first race that the player hasn't driven yet; null if he has driven all of them, and in the tutorial.</summary>
+    /// <summary>
+    /// The index of the first race that the player hasn't driven
+    /// yet; null if he has driven all of them, and in the tutorial.
+    /// </summary>
     public int? firstUndrivenRaceIndex => mChampionshipData != null && mCurrentChampionship is { } championship && !championship.IsTutorialChampionship()
         && mChampionshipData.GetDrivenRaceCount(championship) is var next && next < championship.Races.Count ? next : null;
 

@@ -48,7 +48,8 @@ public sealed class PlayerRank
 
     public void ParsePlayerStatistics(IEnumerable<Statistic> result)
     {
-        // Start at 0, because the backend doesn't send the number of weekly races until the player has raced in the new week.
+        // Start at 0, because the backend doesn't send the number of
+        // weekly races until the player has raced in the new week.
         numWeeklyRaces = 0;
         foreach (var statistic in result) this[statistic.StatisticName] = statistic.Value;
         mPlayerStatisticsReady = true;
@@ -79,7 +80,9 @@ public sealed class PlayerRank
     public RankData? GetCurrentEndGameRank() => GetEndGameRank(currentEndGameRankIndex);
     public RankData? GetNextEndGameRank() => GetEndGameRank(currentEndGameRankIndex + 1);
 
-    /// <summary>How many points the player needs for the next rank; null below the top tier and at the highest rank.</summary>
+    /// <summary>
+    /// How many points the player needs for the next rank; null below the top tier and at the highest rank.
+    /// </summary>
     public int? PointsToNextRank => IsInEndGame() && GetNextEndGameRank() is { } next ? next.Start() - endGameRankPoints : null;
 
     /// <summary>How far the player has come from his rank to the next one, 0 to 1.</summary>

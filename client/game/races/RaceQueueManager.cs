@@ -30,7 +30,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     public Circuit? GetCircuitOfEnteredRace() => queuedMode is { } mode ? GetNextCircuit(mode) : null;
 
-    /// <summary>The circuit of the next race of this kind; null for an exhibition race, whose circuit is chosen when it begins.</summary>
+    /// <summary>
+    /// The circuit of the next race of this kind; null for an exhibition race, whose circuit is chosen when it begins.
+    /// </summary>
     public Circuit? GetNextCircuit(GameModes mode) => mode switch
     {
         GameModes.Championship => Game.instance.player.playerChampionshipData.GetCurrentRace() ?? GetCircuitOfNextEnterableRace(),
@@ -42,8 +44,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     private int mScheduledRaceIndex;
 
     /// <summary>
-    /// The index of the championship's next race. In an online series, the races start one after the other at fixed times. In any
-    /// other series, the next race is the first that the player hasn't driven yet; after the last race, the first one follows again.
+    /// The index of the championship's next race. In an online series, the races start one
+    /// after the other at fixed times. In any other series, the next race is the first that
+    /// the player hasn't driven yet; after the last race, the first one follows again.
     /// </summary>
     public int nextRaceIndex => isInOfflineSeries && Game.instance.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } progress
         ? progress.firstUndrivenRaceIndex ?? (progress.lastDrivenRaceIndex + 1) % count : mScheduledRaceIndex;
@@ -246,7 +249,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         MultiplayerClient.instance.data.SetGameMode(gameMode);
         Game.instance.player.playerChampionshipData.GoRacing();
         Game.instance.teamManager.ClearTeams();
-        // Remove the notification that an earlier race's fee was refunded. It would take the player out of the race that he enters now.
+        // Remove the notification that an earlier race's fee was refunded.
+        // It would take the player out of the race that he enters now.
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceRefund);
         AddToQueue();
     }
@@ -344,7 +348,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             mOnRaceFeePaidAction = onPaid;
             BackendClient.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }),
                 OnPayForRaceCallback, blocksInput: true, priority: PlayFabUtils.Priority.High);
-            // Load the event schedule again, because another event may have begun meanwhile. The pages then show the new event.
+            // Load the event schedule again, because another event may
+            // have begun meanwhile. The pages then show the new event.
             if (gameMode == GameModes.Event) Game.instance.eventManager.TryUpdateData(true);
             if (gameMode == GameModes.Exhibition) Game.instance.userDataManager.exhibitionData.Index = Game.instance.titleDataManager.GetDailyIndex();
         });
@@ -425,7 +430,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         if (hasFeeToRefund) QueueRefundNotification(reason);
     });
 
-    /// <summary>Tells the player why there is no race, and refunds his fee, as soon as he is on the home screen.</summary>
+    /// <summary>
+    /// Tells the player why there is no race, and refunds his fee, as soon as he is on the home screen.
+    /// </summary>
     public void QueueRefundNotification(string reason)
     {
         refundReason = reason;
@@ -456,7 +463,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         OnMastersTournamentNotifyStateChanged?.Invoke(state);
     }
 
-    /// <summary>Enters the tournament race for which the player has set a reminder, unless he is in a lobby with friends.</summary>
+    /// <summary>
+    /// Enters the tournament race for which the player has set a reminder, unless he is in a lobby with friends.
+    /// </summary>
     public void EnterTournamentRaceIfDue()
     {
         if (notifyState == TournamentNotifyState.Notifying && Game.instance.player.team != null && Team.IsReadyToRace() && !PlayWithFriends.IsPlayerInLobby())

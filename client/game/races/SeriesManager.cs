@@ -69,7 +69,9 @@ public sealed class SeriesManager
     }
 }
 
-/// <summary>Adds what only the client knows to series and championships: pictures, and which cards each class unlocks.</summary>
+/// <summary>
+/// Adds what only the client knows to series and championships: pictures, and which cards each class unlocks.
+/// </summary>
 public static class SeriesAndChampionshipExtensions
 {
     private static SeriesManager Ladder => Game.instance.seriesManager;
@@ -98,9 +100,9 @@ public static class SeriesAndChampionshipExtensions
     }
 
     /// <summary>
-    /// Lists the cards that become available during a series, without those that every player has from the start. Each class
-    /// unlocks its cards when it is completed. Completing the top class also completes the series, so the cards of the
-    /// top class are listed for the next series.
+    /// Lists the cards that become available during a series, without those that every player has
+    /// from the start. Each class unlocks its cards when it is completed. Completing the top class
+    /// also completes the series, so the cards of the top class are listed for the next series.
     /// </summary>
     private static List<T> GetUnlockedDriversOrStrategies<T>(int series, Dictionary<int, Dictionary<ChampionshipClass, List<T>>> cards) =>
     [

@@ -1,4 +1,6 @@
-/// <summary>Contains the ways in which the weather can change during a wet race. One of them is chosen at random.</summary>
+/// <summary>
+/// Contains the ways in which the weather can change during a wet race. One of them is chosen at random.
+/// </summary>
 public sealed class WeatherManager
 {
     private WeatherCurves? mWeatherCurves;

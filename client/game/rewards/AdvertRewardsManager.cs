@@ -2,7 +2,9 @@ using Career;
 
 public enum AdvertRewardState { Unavailable, Ready, Locked, Collected }
 
-/// <summary>The rewards for watching adverts, one after the other. They begin again some time after the first one was collected.</summary>
+/// <summary>
+/// The rewards for watching adverts, one after the other. They begin again some time after the first one was collected.
+/// </summary>
 public sealed class AdvertRewardsManager
 {
     private static string Series => $"{Game.instance.player.playerChampionshipData.currentSeriesID}";
@@ -39,7 +41,9 @@ public sealed class AdvertRewardsManager
     public bool CanWatchAdvert() => IsAnyAdRewardAvailable() && !IsInRaceQueue;
 
     /// <summary>Shows the next advert and collects its reward.</summary>
-    /// <param name="onDone">Gets the reward; null if there is none, for example because the player closed the advert early.</param>
+    /// <param name="onDone">
+    /// Gets the reward; null if there is none, for example because the player closed the advert early.
+    /// </param>
     public void WatchAdvertAndClaimReward(Action<Payout?> onDone) => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, wasWatched =>
     {
         if (wasWatched) ClaimAdvertReward(GetNextAdIndex(), onDone);

@@ -68,7 +68,8 @@ public sealed class DailyLoginManager
             Game.instance.popupNotificationQueue.RemoveNotification(Notification.DailyLogin);
             if (!reply.claimed)
             {
-                // The reward was collected elsewhere, or a new day has begun meanwhile. The reply doesn't say which, so ask for the status again.
+                // The reward was collected elsewhere, or a new day has begun
+                // meanwhile. The reply doesn't say which, so ask for the status again.
                 TryCheckStatus(true, () => onDone(null));
                 return;
             }
@@ -82,7 +83,10 @@ public sealed class DailyLoginManager
         }, () => onDone(null), blocksInput: true);
     }
 
-    /// <summary>The state of a day's second reward, for watching an advert. Only some remote configurations contain such rewards.</summary>
+    /// <summary>
+    /// The state of a day's second reward, for watching an advert.
+    /// Only some remote configurations contain such rewards.
+    /// </summary>
     public DailyLoginAdRewardState GetAdRewardState(int day)
     {
         if (!HasAdRewards || (Game.instance.raceQueueManager.isInQueue && day == (mData?.currentAdsDailyIndex ?? day))) return DailyLoginAdRewardState.Unavailable;
@@ -93,7 +97,9 @@ public sealed class DailyLoginManager
 
     public static bool HasAdRewards => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.AdsDailyLogin);
 
-    /// <param name="onDone">Gets the reward; null if there is none, for example because the player closed the advert early.</param>
+    /// <param name="onDone">
+    /// Gets the reward; null if there is none, for example because the player closed the advert early.
+    /// </param>
     public void WatchAdvertAndClaimReward(Action<Payout?> onDone) => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, wasWatched =>
     {
         if (!wasWatched)

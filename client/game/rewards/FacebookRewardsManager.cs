@@ -23,7 +23,9 @@ public sealed class FacebookRewardsManager
 
     private static PopupNotificationQueue Queue => Game.instance.popupNotificationQueue;
 
-    /// <summary>The reward for letting other players see the player's profile; null if the configuration contains none.</summary>
+    /// <summary>
+    /// The reward for letting other players see the player's profile; null if the configuration contains none.
+    /// </summary>
     public static GlobalPlayerReward? GetReward() => Game.instance.retentionRewards.rewardsData?.facebookRewards
         .Find(entry => entry.type == RetentionRewardType.FacebookAccountLink)?.rewards.FirstOrDefault();
 

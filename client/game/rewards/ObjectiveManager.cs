@@ -30,7 +30,8 @@ public sealed record TrainingData(int id, string description, TrainingDifficulty
 public sealed record TrainingUpgradeCost(TrainingFacilityType facility, int level, int cost);
 
 /// <summary>
-/// Daily objectives, and objectives for training a card. No backend hands these out yet: a career has its sponsors' objectives instead.
+/// Daily objectives, and objectives for training a card. No backend
+/// hands these out yet: a career has its sponsors' objectives instead.
 /// </summary>
 public sealed class ObjectiveManager
 {
@@ -86,7 +87,10 @@ public sealed class ObjectiveManager
 
     // ---- Daily objectives ----
 
-    /// <summary>Stores the daily objectives that the backend has chosen, except those that this version of the game doesn't know.</summary>
+    /// <summary>
+    /// Stores the daily objectives that the backend has chosen,
+    /// except those that this version of the game doesn't know.
+    /// </summary>
     public void OnRollDailyObjectives(List<PlayerObjectiveData> chosenObjectives)
     {
         currentDailyObjectives.Clear();
@@ -152,7 +156,10 @@ public sealed class ObjectiveManager
 
     public TrainingData? GetTrainingObjectiveByID(int id) => mTrainingData.Find(trainingObjective => trainingObjective.id == id);
 
-    /// <summary>Finds a training objective of each difficulty among the first three; null for a difficulty that none of them has.</summary>
+    /// <summary>
+    /// Finds a training objective of each difficulty among the
+    /// first three; null for a difficulty that none of them has.
+    /// </summary>
     public (TrainingData? Light, TrainingData? Standard, TrainingData? Intense) GetTrainingObjectiveDifficulties()
     {
         return (Last(TrainingDifficulty.Light), Last(TrainingDifficulty.Standard), Last(TrainingDifficulty.Intense));

@@ -82,7 +82,9 @@ public sealed class Payout
         return payout;
     }
 
-    /// <summary>Offers a reward to each manager that stores rewards. The first one that accepts its type keeps it.</summary>
+    /// <summary>
+    /// Offers a reward to each manager that stores rewards. The first one that accepts its type keeps it.
+    /// </summary>
     private void Add(GlobalPlayerResult reward, Reason? reason)
     {
         var cosmetic = GetCosmetic(reward);

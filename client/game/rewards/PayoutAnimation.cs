@@ -8,9 +8,12 @@ using Particle = UINavigationParticleEffects.ParticleType;
 public static class PayoutAnimation
 {
     /// <param name="from">The element from which the icons fly: a reward's card, or a row of such cards.</param>
-    /// <param name="then">Called once the balances have been counted up, or immediately if there is nothing to animate.</param>
+    /// <param name="then">
+    /// Called once the balances have been counted up, or immediately if there is nothing to animate.
+    /// </param>
     /// <param name="amountLabels">
-    /// Further labels that count down while the balances count up. The labels in the reward cells below <paramref name="from"/> always do.
+    /// Further labels that count down while the balances count up. The
+    /// labels in the reward cells below <paramref name="from"/> always do.
     /// </param>
     public static void FlyToWallet(this Payout payout, Node from, Action? then = null, params Label[] amountLabels)
     {

@@ -43,7 +43,9 @@ public sealed class SeasonPassManager
 
     public void OnTitleDataLoaded() => playerData ??= new() { seasonPassID = mSeasonPassData?.data.id ?? 0 };
 
-    /// <summary>Requests the current season pass, because the last one may have ended while the game was open.</summary>
+    /// <summary>
+    /// Requests the current season pass, because the last one may have ended while the game was open.
+    /// </summary>
     public void TryUpdateSeasonPassData(bool force, Action? then = null)
     {
         if (!force || updatingSeasonPassData || !Game.IsActive()) return;

@@ -20,7 +20,9 @@ public sealed class StoreDailyDealsManager
         foreach (var deal in mStoreDeals) deal.RefreshTime = tick.AddDays(deal.DaysRemaining - 1);
     }
 
-    /// <param name="onDone">Called after the update, even if it failed and the old offers stay. Not called if an update is already running.</param>
+    /// <param name="onDone">
+    /// Called after the update, even if it failed and the old offers stay. Not called if an update is already running.
+    /// </param>
     public void TryUpdateData(Action? onDone = null)
     {
         if (mUpdating) return;
@@ -47,7 +49,8 @@ public sealed class StoreDailyDealsManager
     public string GetStoreIDFromSlotID(string slot) => mStoreDeals.Find(deal => deal.SlotID == slot)?.StoreID ?? "";
 
     /// <summary>
-    /// Whether an item is part of an offer that hasn't ended. Offers end on time, even while the backend can't be reached for new ones.
+    /// Whether an item is part of an offer that hasn't ended. Offers end
+    /// on time, even while the backend can't be reached for new ones.
     /// </summary>
     public bool IsItemPartOfDealActive(StoreItem? item) => FindDeal(item)?.RefreshTime > Services.Current.Clock.UtcNow;
 

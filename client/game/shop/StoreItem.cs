@@ -23,7 +23,9 @@ public sealed class StoreItem(Career.StoreItem item, string store)
     public int tokensPrice => Price(CurrencyType.Tokens);
     public int eventCurrencyPrice => Price(CurrencyType.EventCurrency);
 
-    /// <summary>How many times the usual amount the item contains, shown as "x3"; 0 if there is nothing to show.</summary>
+    /// <summary>
+    /// How many times the usual amount the item contains, shown as "x3"; 0 if there is nothing to show.
+    /// </summary>
     public int XV => _details.XV;
 
     /// <summary>The discount in per cent; with 100, the item is free.</summary>

@@ -1,7 +1,9 @@
 using Career;
 using Sections = Career.GameEnums.StoreSections;
 
-/// <summary>Which items of the catalogue the player can buy now, depending on his series, what he owns and today's deals.</summary>
+/// <summary>
+/// Which items of the catalogue the player can buy now, depending on his series, what he owns and today's deals.
+/// </summary>
 public static class StoreItemAvailability
 {
     private static StoreManager Store => Game.instance.storeManager;
@@ -33,7 +35,9 @@ public static class StoreItemAvailability
             Game.instance.financeManager.instantResearchTokens, Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens));
     }
 
-    /// <summary>Today's liveries in the shop, those for the player's own cars first, then by currency and price.</summary>
+    /// <summary>
+    /// Today's liveries in the shop, those for the player's own cars first, then by currency and price.
+    /// </summary>
     public static List<LiveryPropertiesEntry> GetTodaysLiveries() =>
     [
         .. (Game.instance.titleDataManager.liveryStore?.GetTodaysStore() ?? [])

@@ -35,7 +35,9 @@ public sealed class StoreManager
     /// <summary>Raised when the items for sale have changed, or one was bought.</summary>
     public event Action? ItemsChanged;
 
-    /// <summary>Whether the shop shows all items, even those that the player owns, so that the whole catalogue can be seen.</summary>
+    /// <summary>
+    /// Whether the shop shows all items, even those that the player owns, so that the whole catalogue can be seen.
+    /// </summary>
     public static bool ShowAllItems() => Game.IsActive() && Game.instance.titleDataManager is var title
         && (title.IsFeatureActive(FeatureToggle.StoreShowAllItems) || title.IsFeatureActive(FeatureToggle.StoreShowAllItemsAndroid));
 
@@ -120,7 +122,8 @@ public sealed class StoreManager
     /// <summary>Loads the event's store, which is only needed once a player opens it.</summary>
     public void LoadEventStore()
     {
-        // Repeat the request until it succeeds, because the event's store, unlike the other stores, isn't loaded again later.
+        // Repeat the request until it succeeds, because the event's
+        // store, unlike the other stores, isn't loaded again later.
         if (!mStoreItems.ContainsKey(Sections.Event)) GetStoreData(ShopRules.EventStoreId, shouldRepeatUntilSuccess: true);
     }
 
@@ -131,7 +134,9 @@ public sealed class StoreManager
     public IEnumerable<StoreItem> GetPacks(Sections section) =>
         GetStoreItems(section).Where(item => item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID));
 
-    /// <summary>Updates the shop's page. Call when something on it was bought or collected without <see cref="PurchaseItem"/>.</summary>
+    /// <summary>
+    /// Updates the shop's page. Call when something on it was bought or collected without <see cref="PurchaseItem"/>.
+    /// </summary>
     public void RefreshStoreScreen() => ItemsChanged?.Invoke();
 
     /// <summary>
@@ -168,7 +173,9 @@ public sealed class StoreManager
         }, blocksInput: true);
     }
 
-    /// <summary>Call when a purchase has failed without being paid. If the item is still for sale, offers it at its new price.</summary>
+    /// <summary>
+    /// Call when a purchase has failed without being paid. If the item is still for sale, offers it at its new price.
+    /// </summary>
     private void OfferNewPrice(StoreItem itemAtOldPrice, Action<Payout>? onBought)
     {
         var dialogManager = UIManager.instance.dialogBoxManager;

@@ -40,7 +40,8 @@ public sealed class UpsellManager
     public void Start()
     {
         mUpsellData = ReadLastShownOffer();
-        // Don't queue a special offer if there is news to show: a player who is shown news isn't shown an offer as well.
+        // Don't queue a special offer if there is news to show: a
+        // player who is shown news isn't shown an offer as well.
         if (CanShowOffer(true) && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Queue(Notification.OpenAppBundle);
     }
 

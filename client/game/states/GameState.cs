@@ -57,7 +57,8 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
     public void StopConnectionCheck()
     {
         mCheckConnection = false;
-        // Hide the notice about the lost connection. Nothing else would hide it once the connection isn't checked any more.
+        // Hide the notice about the lost connection. Nothing else
+        // would hide it once the connection isn't checked any more.
         UI?.dialogBoxManager?.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
     }
 }

@@ -1,6 +1,8 @@
 using System.Diagnostics;
 
-/// <summary>The game's state machine: changes the state together with the screen, and updates the current state.</summary>
+/// <summary>
+/// The game's state machine: changes the state together with the screen, and updates the current state.
+/// </summary>
 public sealed class GameStateManager
 {
     public enum StateChangeType

@@ -13,7 +13,9 @@ public abstract class LocalSimState(EGameState inType, ScreenChange? firstScreen
 
     protected static LocalSimManager LocalSim => Game.instance.localSimManager;
 
-    /// <summary>Enters a state of a race on this machine. In a tutorial race, enters the tutorial's version of that state.</summary>
+    /// <summary>
+    /// Enters a state of a race on this machine. In a tutorial race, enters the tutorial's version of that state.
+    /// </summary>
     protected static void EnterState(EGameState next, GameStateManager.StateChangeType changeType = GameStateManager.StateChangeType.CheckForFadedScreenChange) =>
         Game.instance.stateManager.SetState(LocalSim.isTutorialRace ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, changeType);
 
@@ -34,7 +36,9 @@ public abstract class LocalSimState(EGameState inType, ScreenChange? firstScreen
         return true;
     }
 
-    /// <summary>If the race couldn't be set up, takes the player to the home screen, refunds his fee, and returns true.</summary>
+    /// <summary>
+    /// If the race couldn't be set up, takes the player to the home screen, refunds his fee, and returns true.
+    /// </summary>
     protected static bool CancelIfTeamsFailedToLoad()
     {
         if (LocalSim.preparationFailure is not { } reason) return false;
@@ -98,7 +102,9 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
 {
     private const float mTimeForNextState = 6;
 
-    /// <summary>The minimum duration of this state in seconds. It lasts longer if the teams aren't prepared yet.</summary>
+    /// <summary>
+    /// The minimum duration of this state in seconds. It lasts longer if the teams aren't prepared yet.
+    /// </summary>
     private static float Seconds => mTimeForNextState / WaitingTimeDivisor;
 
     /// <summary>Seconds after which the race is called off if the backend hasn't sent the teams.</summary>
@@ -109,7 +115,8 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
         if (Game.instance.stateManager.previousState == type) return;
         base.OnEnter(fromSave);
         LocalSim.PrepareTeams();
-        // Use the circuit with which the race was set up, because the daily reset may have changed the championship's circuits since.
+        // Use the circuit with which the race was set up, because the
+        // daily reset may have changed the championship's circuits since.
         MultiplayerGame.instance.SetCircuitDetails(new RSPMatchDetails
         {
             name = (short)LocalSim.circuit, layout = (short)LocalSim.layout, raceLength = (short)LocalSim.raceLength,
@@ -129,7 +136,9 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
     }
 }
 
-/// <summary>The phase before a race in which the player sees the circuit, chooses tyres and waits for the end of qualifying.</summary>
+/// <summary>
+/// The phase before a race in which the player sees the circuit, chooses tyres and waits for the end of qualifying.
+/// </summary>
 public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupState) : LocalSimState(inType, new(UIScreenType.CircuitOverviewScreen)), IQualifyingGameState
 {
     private const float MaxSecondsUntilQualifyingResults = 90;
@@ -235,7 +244,9 @@ public interface ITyreChoiceScreen
 /// <summary>The display that shows the start lights.</summary>
 public interface IStartLightsDisplay
 {
-    /// <param name="from">Where to begin the sequence, from 0 at the first light to 1 at the start, for a player who arrives late.</param>
+    /// <param name="from">
+    /// Where to begin the sequence, from 0 at the first light to 1 at the start, for a player who arrives late.
+    /// </param>
     void PlayStartLights(float from = 0);
 }
 
@@ -347,14 +358,19 @@ public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
 
     public static bool IsRaceCoveredByDialog => UI?.currentScreen is SessionHUD { isPaused: true } || !NoInternetConnectionDialogBox.IsOnline;
 
-    /// <summary>Runs a simulation step of the race. It doesn't move the cars, because <see cref="Update"/> does that once a frame.</summary>
+    /// <summary>
+    /// Runs a simulation step of the race. It doesn't move the
+    /// cars, because <see cref="Update"/> does that once a frame.
+    /// </summary>
     public override void SimulationUpdate()
     {
         base.SimulationUpdate();
         if (!IsPaused) Game.instance.sessionManager.SimulationUpdate();
     }
 
-    /// <summary>Whether the player can skip the rest of the race, because only other teams' cars are still on their last lap.</summary>
+    /// <summary>
+    /// Whether the player can skip the rest of the race, because only other teams' cars are still on their last lap.
+    /// </summary>
     public virtual bool CanSkipRemainingRace => Game.instance.sessionManager is { flag: SessionManager.Flag.Chequered, hasSessionEnded: false } session
         && session.view.GetPlayersCars().All(car => car.HasFinished || car.IsOutOfRace);
 

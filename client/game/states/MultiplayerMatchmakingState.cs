@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Takes the player from the menus into an online match, or back into the one from which he was disconnected.</summary>
+/// <summary>
+/// Takes the player from the menus into an online match, or back into the one from which he was disconnected.
+/// </summary>
 public sealed class MultiplayerMatchmakingState() : GameState(EGameState.MultiplayerMatchmaking, EGameStateGroup.Frontend)
 {
     public enum MatchmakingStatus { None, ResolveServer, ServerLogin, Finished_Failed_Frontend, Finished_Success_JoinQueue, Finished_CancelQueue }
@@ -31,7 +33,8 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         if (PlayWithFriends.IsPlayerInLobby()) Managers.queueManager.SetState(MPManagerQueueState.SkipQueue);
         else
         {
-            // An earlier submission may still be running, for a lobby that the player couldn't reach. It would make Run do nothing.
+            // An earlier submission may still be running, for a lobby that
+            // the player couldn't reach. It would make Run do nothing.
             Client.submission.Stop();
             Client.submission.Run(IsReconnecting ? MultiplayerSubmission.State.PlayerLiveryQuery : MultiplayerSubmission.State.DeckSubmission,
                 () => EnterStatus(MatchmakingStatus.ResolveServer));

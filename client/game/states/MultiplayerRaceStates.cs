@@ -41,16 +41,16 @@ public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScre
     private bool HasLeftPhase => IsLeaving || Game.instance.stateManager.currentState != this || !App.instance.stateManager.IsCurrentState(AppState.StateType.Playing);
 
     /// <summary>
-    /// Asks the backend whether the match still exists. If the match was cancelled, the player gets his entry fee back and
-    /// returns to the home screen. If the match has ended without him or has moved to another server, the game restarts,
-    /// and then shows the result or takes him back into the match.
+    /// Asks the backend whether the match still exists. If the match was cancelled, the player gets his
+    /// entry fee back and returns to the home screen. If the match has ended without him or has moved to
+    /// another server, the game restarts, and then shows the result or takes him back into the match.
     /// </summary>
     /// <param name="isMatchUnknownToServer">Whether the match server has said that it doesn't know the match.</param>
     public void LeaveIfMatchIsOver(bool isMatchUnknownToServer)
     {
         if (Clock.RealTime < _nextMatchQueryTime) return;
-        // Send no second request before the backend has answered the first one. The first one is repeated anyway until the
-        // connection is back, and then any further requests would delay those that the player makes.
+        // Send no second request before the backend has answered the first one. The first one is repeated anyway
+        // until the connection is back, and then any further requests would delay those that the player makes.
         _nextMatchQueryTime = double.PositiveInfinity;
         BackendClient.Send(server => server.Championship_HasRaceFeesToRefund(), hasFeeToRefund =>
         {
@@ -91,7 +91,9 @@ public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScre
 /// <summary>The phase in which the circuit and the teams of an online race are loaded.</summary>
 public sealed class MultiplayerResourcesState() : GameState(EGameState.MultiplayerResources, EGameStateGroup.Simulation)
 {
-    /// <summary>Seconds after which the player returns to the home screen if the other teams haven't been loaded.</summary>
+    /// <summary>
+    /// Seconds after which the player returns to the home screen if the other teams haven't been loaded.
+    /// </summary>
     private const float MaxLoadingSeconds = 90;
 
     private float _secondsWaited;
@@ -136,10 +138,16 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
     }
 }
 
-/// <summary>The phase before an online race in which the player sees the circuit, chooses tyres and waits for the end of qualifying.</summary>
+/// <summary>
+/// The phase before an online race in which the player sees the
+/// circuit, chooses tyres and waits for the end of qualifying.
+/// </summary>
 public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSetupState, EGameStateGroup.Simulation), IQualifyingGameState
 {
-    /// <summary>The player can't choose tyres in the last seconds of this phase, because his choice may reach the server too late.</summary>
+    /// <summary>
+    /// The player can't choose tyres in the last seconds of this
+    /// phase, because his choice may reach the server too late.
+    /// </summary>
     private const float MinSecondsLeftToChooseTyres = 1;
 
     private bool mIsReady, mIsTimeUp;
@@ -276,7 +284,9 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
         StartConnectionCheck();
     }
 
-    /// <summary>Plays the sound of the start lights one second late, so that the sound ends when the lights go out.</summary>
+    /// <summary>
+    /// Plays the sound of the start lights one second late, so that the sound ends when the lights go out.
+    /// </summary>
     private static IEnumerator<Wait> PlayStartSound()
     {
         yield return Wait.Seconds(1);
@@ -309,7 +319,9 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
 
 public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.MultiplayerRaceState, new(UIScreenType.SessionHUD)), IRaceInProgressState
 {
-    /// <summary>Seconds after which the player may leave the match even if the match server hasn't confirmed it.</summary>
+    /// <summary>
+    /// Seconds after which the player may leave the match even if the match server hasn't confirmed it.
+    /// </summary>
     private const float LeaveRequestTimeoutSeconds = 15;
 
     private bool _isMatchOver;
@@ -420,7 +432,8 @@ public sealed class MultiplayerRaceEndState() : MatchPhaseState(EGameState.Multi
     {
         base.ProcessMessage(inMessage);
         if (inMessage is not MultiplayerStateMSG_RaceEnd_OnStatusChange { status: RaceEndStatus.InPostRace }) return;
-        // Apply the final places now, because on a slow connection they may have arrived only after the end of the race.
+        // Apply the final places now, because on a slow connection
+        // they may have arrived only after the end of the race.
         Game.instance.sessionManager.ApplyLastReportedPlaces();
         Game.instance.stateManager.SetState(EGameState.MultiplayerPostRaceState);
     }
@@ -444,7 +457,9 @@ public sealed class MultiplayerPostRaceState() : MatchPhaseState(EGameState.Mult
     }
 }
 
-/// <summary>Takes the player to the home screen after he has left an online race and the match server has confirmed it.</summary>
+/// <summary>
+/// Takes the player to the home screen after he has left an online race and the match server has confirmed it.
+/// </summary>
 public sealed class MultiplayerQuitGameState() : GameState(EGameState.MultiplayerQuitGameState, isBackKeyEnabled: true)
 {
     public override void OnEnter(bool fromSave)

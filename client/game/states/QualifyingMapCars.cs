@@ -1,4 +1,6 @@
-/// <summary>A game state that shows qualifying: a disc for each car laps the map of the circuit until the time is up.</summary>
+/// <summary>
+/// A game state that shows qualifying: a disc for each car laps the map of the circuit until the time is up.
+/// </summary>
 public interface IQualifyingGameState
 {
     QualifyingMapCars CarsOnMap { get; }
@@ -7,7 +9,9 @@ public interface IQualifyingGameState
     float GetPercentTime();
 }
 
-/// <summary>The twenty discs that lap the map during qualifying. They move in the same way for all players of a match.</summary>
+/// <summary>
+/// The twenty discs that lap the map during qualifying. They move in the same way for all players of a match.
+/// </summary>
 public sealed class QualifyingMapCars
 {
     public QualifyingVehicleData[] Data { get; private set; } = [];

@@ -1,7 +1,9 @@
 using Career;
 using Notification = PopupNotificationQueue.NotificationType;
 
-/// <summary>The player's result in his last tournament, and its prizes, which are kept until he collects them.</summary>
+/// <summary>
+/// The player's result in his last tournament, and its prizes, which are kept until he collects them.
+/// </summary>
 public sealed class EndTournamentRewards
 {
     /// <summary>Seconds until the results are requested again, while the last races are still being counted.</summary>
@@ -33,7 +35,8 @@ public sealed class EndTournamentRewards
                 OnRewardCheckDone(false);
                 return;
             }
-            // Load the leaderboards first, because the prizes are shown next to the player's row. Notify him even if loading fails.
+            // Load the leaderboards first, because the prizes are shown
+            // next to the player's row. Notify him even if loading fails.
             Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(_ =>
             {
                 var queue = Game.instance.popupNotificationQueue;

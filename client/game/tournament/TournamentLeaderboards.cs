@@ -86,7 +86,10 @@ public sealed class TournamentLeaderboards
             reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
-    /// <summary>Creates a team's row. While a tournament is running, the row also shows how many races the team has driven today.</summary>
+    /// <summary>
+    /// Creates a team's row. While a tournament is running, the
+    /// row also shows how many races the team has driven today.
+    /// </summary>
     private static LeaderboardTableEntry CreateRow(Entry entry)
     {
         var row = Leaderboards.CreateRow(entry);
@@ -97,7 +100,9 @@ public sealed class TournamentLeaderboards
             ? row with { Races = count } : row;
     }
 
-    /// <summary>The rows of a leaderboard: its top, and the player, who may be far below. Equal scores share a place.</summary>
+    /// <summary>
+    /// The rows of a leaderboard: its top, and the player, who may be far below. Equal scores share a place.
+    /// </summary>
     public static IReadOnlyList<LeaderboardTableEntry> GetRows(Board board)
     {
         var rows = board.Rows.ConvertAll(static row => CreateRow(row));

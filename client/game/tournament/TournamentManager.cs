@@ -2,8 +2,9 @@ using Career;
 using Clock = Engine.Clock;
 
 /// <summary>
-/// The current tournament: its day, circuits and shop, and what the player has achieved in it. At the daily reset, the game
-/// moves on to the next day by itself. It then asks the backend repeatedly, until the backend has begun the new day as well.
+/// The current tournament: its day, circuits and shop, and what the player has
+/// achieved in it. At the daily reset, the game moves on to the next day by itself. It
+/// then asks the backend repeatedly, until the backend has begun the new day as well.
 /// </summary>
 public sealed class TournamentManager
 {
@@ -198,7 +199,9 @@ public sealed class TournamentManager
     public bool RaceAvailable => RacesCompletedToday < NUMBER_RACES_PER_DAY;
     public bool HasParticipatedInTournament => HasRacedInTournament(TournamentID);
 
-    /// <summary>Whether the player has raced in the current tournament, or during the countdown, in the one that has just ended.</summary>
+    /// <summary>
+    /// Whether the player has raced in the current tournament, or during the countdown, in the one that has just ended.
+    /// </summary>
     public bool HasParticipatedInLastTournament => HasRacedInTournament(mActive ? TournamentID : TournamentID - 1);
 
     /// <summary>
@@ -231,7 +234,9 @@ public sealed class TournamentManager
 
     private static TournamentLeaderboards LatestLeaderboards => Game.instance.tournamentLeaderboards;
 
-    /// <summary>The player's points. The leaderboard may not include his last race yet, so his results count if they are higher.</summary>
+    /// <summary>
+    /// The player's points. The leaderboard may not include his last race yet, so his results count if they are higher.
+    /// </summary>
     public int PlayerPoints => Math.Max(LatestLeaderboards.NewestLeaderboard.PlayerEntry?.StatValue ?? 0, RacePoints);
 
     public TournamentLeaderboardRewardData[] GetTournamentLeaderboardRewards() => mBalanceData?.LeaderboardRewards ?? [];
@@ -245,7 +250,10 @@ public sealed class TournamentManager
     /// <summary>The player's place in words; "-" if he has none.</summary>
     public string PlayerPlaceText => PlayerPosition is { } place ? Localisation.Localise(GetPlaceRangeName(place.bracket)) : "-";
 
-    /// <summary>The player's place in the current tournament, or during the countdown, in the one that has just ended; null if he has none.</summary>
+    /// <summary>
+    /// The player's place in the current tournament, or during the
+    /// countdown, in the one that has just ended; null if he has none.
+    /// </summary>
     public TournamentLeaderboardRewardData? CurrentOrLastPlayerPosition => HasParticipatedInLastTournament ? GetPlayerRewardTier(LatestLeaderboards.ShownLeaderboard) : null;
 
     private TournamentLeaderboardRewardData? GetPlayerRewardTier(LeaderboardTables.Board board) =>
@@ -279,7 +287,9 @@ public sealed class TournamentManager
     /// <summary>Whether the player can still start in a tournament race today.</summary>
     public bool HasRaceLeftToday => RaceAvailable && Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds() < TimeTillNextTick;
 
-    /// <summary>The text for the countdown to the daily reset: the next day begins, or on the last day, the tournament ends.</summary>
+    /// <summary>
+    /// The text for the countdown to the daily reset: the next day begins, or on the last day, the tournament ends.
+    /// </summary>
     public string DayEndCountdownText => DayIndex + 1 < mTournamentDays ? Texts.NextDayIn : Texts.TournamentEndsIn;
 
     /// <summary>How many tournament races still start before the daily reset.</summary>
@@ -294,8 +304,9 @@ public sealed class TournamentManager
     public IReadOnlyList<TournamentStoreEntryCosts> storeCosts => mStoreCosts;
 
     /// <summary>
-    /// The time on the device's clock at which a tournament shop gets new items. <paramref name="days"/> is the number of daily
-    /// resets until then. After a reset, this number is one too high until the backend has sent the data of the new day.
+    /// The time on the device's clock at which a tournament shop gets new items.
+    /// <paramref name="days"/> is the number of daily resets until then. After a reset,
+    /// this number is one too high until the backend has sent the data of the new day.
     /// </summary>
     private DateTime GetStoreChangeTime(int days) => TitleDataManager.GetDailyResetTime(days).AddDays(mLocalTick ? -1 : 0);
 

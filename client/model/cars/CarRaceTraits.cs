@@ -59,7 +59,9 @@ public sealed class CarRaceTraits : SessionRaceTraitsShared
     public void GetTraitsModifierList(DriverStat stat, List<TraitModifiers> list) => GetNonConditionTraitsForBonus(GetBonusForDriverStat(stat), list);
     public void GetTraitsModifierList(TraitBonus bonus, List<TraitModifiers> list) => GetNonConditionTraitsForBonus(bonus, list);
 
-    /// <summary>Adds the traits that have this bonus and no conditions, so that they are active throughout the race.</summary>
+    /// <summary>
+    /// Adds the traits that have this bonus and no conditions, so that they are active throughout the race.
+    /// </summary>
     public void GetNonConditionTraitsForBonus(TraitBonus bonus, List<TraitModifiers> list)
     {
         if (bonus == TraitBonus.Count) return;

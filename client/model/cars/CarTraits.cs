@@ -1,7 +1,9 @@
 using Career;
 using BonusType = StatsTraitBonus.BonusType;
 
-/// <summary>The traits of a car's three cards (driver, strategy and engine), and their effect on the car and its driver.</summary>
+/// <summary>
+/// The traits of a car's three cards (driver, strategy and engine), and their effect on the car and its driver.
+/// </summary>
 public sealed class CarTraits(Car car)
 {
     public CarStatsTraits carStatsTraits { get; } = new();
@@ -29,7 +31,9 @@ public sealed class CarTraits(Car car)
 
     // ---- The car's traits ----
 
-    /// <summary>Fills the list with the ids of all traits of driver, strategy and engine, whatever their kind.</summary>
+    /// <summary>
+    /// Fills the list with the ids of all traits of driver, strategy and engine, whatever their kind.
+    /// </summary>
     public void CalculateTraitIds(List<int> ids)
     {
         ids.Clear();
@@ -79,7 +83,9 @@ public sealed class CarTraits(Car car)
     public static BonusType GetTraitBonusTypesFromStat(CarStat stat) => StatsTraitBonus.GetBonusTypeForCarStat(stat);
 }
 
-/// <summary>The fixed bonuses for a car and its driver, from its own traits and from those of the team's other car.</summary>
+/// <summary>
+/// The fixed bonuses for a car and its driver, from its own traits and from those of the team's other car.
+/// </summary>
 public sealed class CarStatsTraits
 {
     private Car mCar = null!, mTeammate = null!;
@@ -133,7 +139,9 @@ public sealed class CarStatsTraits
         List(statsTraits, mCar, list, trait => (int)trait.GetBonusValue(StatsTraitBonus.GetBonusTypeForCarStat(stat)));
     }
 
-    /// <param name="inRemoveAllStatImpacts">Whether to leave out traits that raise all skills alike, because the caller shows them only once.</param>
+    /// <param name="inRemoveAllStatImpacts">
+    /// Whether to leave out traits that raise all skills alike, because the caller shows them only once.
+    /// </param>
     public void GetTraitsModifierList(DriverStat stat, List<TraitModifiers> list, bool inRemoveAllStatImpacts = false)
     {
         list.Clear();

@@ -37,7 +37,9 @@ public sealed class RaceTraitSim(RaceTrait traitShownToPlayer, RaceTraitSharedJS
         };
     }
 
-    /// <summary>Whether a condition holds; null for a condition with a threshold, which <see cref="EvaluateCondition"/> checks.</summary>
+    /// <summary>
+    /// Whether a condition holds; null for a condition with a threshold, which <see cref="EvaluateCondition"/> checks.
+    /// </summary>
     private static bool? GetState(RacingVehicle? vehicle, TraitCondition condition)
     {
         var session = Game.instance.sessionManager;

@@ -39,7 +39,9 @@ public sealed class DriverFreeAgentTraits
                 TraitModifiers.Add(modifiers, trait, (int)trait.GetBonusValue(bonus) - (inRemoveAllStatImpacts ? trait.allDriverStatsBonusUI : 0));
     }
 
-    /// <summary>Lists the traits that raise all six skills alike, which are shown once instead of at each skill.</summary>
+    /// <summary>
+    /// Lists the traits that raise all six skills alike, which are shown once instead of at each skill.
+    /// </summary>
     public void GetUIAllStatsModifiers(List<TraitModifiers> modifiers)
     {
         modifiers.Clear();

@@ -58,7 +58,10 @@ public sealed partial class DriverInventoryItem
     /// <summary>Whether to offer an upgrade; false on screens that don't show upgrades.</summary>
     public bool canUpgrade => UIManager.InstanceExists && UIManager.instance.currentScreen?.navBarSettings is { showUpgrade: true } && !isAtMaxLevel;
 
-    /// <summary>Whether the driver's skill points can be redistributed for free, because a new version of the game has changed his skills.</summary>
+    /// <summary>
+    /// Whether the driver's skill points can be redistributed for
+    /// free, because a new version of the game has changed his skills.
+    /// </summary>
     public bool IsFreeRespec() => version < data.Version;
 
     // ---- Contract ----
@@ -89,7 +92,9 @@ public sealed partial class DriverInventoryItem
     /// </summary>
     public Transaction renewalPurchase => new() { title = Texts.RenewContract, money = AffordableRenewalPrice, recalculateTransaction = () => renewalPurchase };
 
-    /// <summary>How many more offers the driver will refuse before he breaks off the talks; 0 while he doesn't want to talk.</summary>
+    /// <summary>
+    /// How many more offers the driver will refuse before he breaks off the talks; 0 while he doesn't want to talk.
+    /// </summary>
     public int patience => Game.instance.userDataManager.IsDriverInCooldown(this, out _)
         ? 0 : mState.Patience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
 
@@ -106,17 +111,21 @@ public sealed partial class DriverInventoryItem
     /// </summary>
     public bool CanBeSafelyRemoved() => dealPoint == 0 && mState.DealOffer.Count == 0;
 
-    /// <summary>The rating that an offer needs so that the driver accepts it; 0 if there are no contract talks.</summary>
+    /// <summary>
+    /// The rating that an offer needs so that the driver accepts it; 0 if there are no contract talks.
+    /// </summary>
     public int dealPoint => mState.DealPoint;
 
     /// <summary>
-    /// The rating that an offer really needs: <see cref="dealPoint"/>, or 0 for the first signing of a career, which always succeeds.
+    /// The rating that an offer really needs: <see cref="dealPoint"/>,
+    /// or 0 for the first signing of a career, which always succeeds.
     /// </summary>
     public int requiredOfferValue => DriverContracts.IsSigningFirstDriver ? 0 : dealPoint;
 
     /// <summary>
-    /// Whether the driver has accepted an offer, and the player still has to choose his car. Also checks the offer, because in
-    /// older careers <see cref="inHiringState"/> can still be set although the driver has refused a later offer.
+    /// Whether the driver has accepted an offer, and the player still has to choose his
+    /// car. Also checks the offer, because in older careers <see cref="inHiringState"/>
+    /// can still be set although the driver has refused a later offer.
     /// </summary>
     public bool isWaitingForCarAssignment => inHiringState && (encodedContractOffer.Count == 0 || dealOfferValue >= requiredOfferValue);
 

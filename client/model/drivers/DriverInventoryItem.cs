@@ -56,7 +56,9 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
 
     // ---- How this copy has developed ----
 
-    /// <summary>Everything that the backend stores with the driver's card, such as his level and his contract.</summary>
+    /// <summary>
+    /// Everything that the backend stores with the driver's card, such as his level and his contract.
+    /// </summary>
     public DriverCardState state => mState;
 
     public int level { get => mState.Level; set => mState.Level = value; }
@@ -89,7 +91,9 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
         if (data.Traits != null) UpdateTemporaryTraits(data.Traits);
     }
 
-    /// <summary>Updates the contract data from the backend's reply. Values that the reply doesn't contain stay as they are.</summary>
+    /// <summary>
+    /// Updates the contract data from the backend's reply. Values that the reply doesn't contain stay as they are.
+    /// </summary>
     public void UpdateContractData(DriverContractResult contract_data)
     {
         mState.Patience = contract_data.Patience ?? mState.Patience;
@@ -132,7 +136,8 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     public int GetUnmodifiedStat(DriverStats stat) => GetBaseStat(stat) + mState.Stats[(int)stat];
 
     /// <summary>
-    /// The driver's skill with all bonuses that he has in his team: from his traits, his team-mate, the strategy and the headquarters.
+    /// The driver's skill with all bonuses that he has in his team: from
+    /// his traits, his team-mate, the strategy and the headquarters.
     /// </summary>
     public int GetStat(DriverStats stat, bool filterOutRaceTraits = false) => team?.GetCarIndex(this) is { } car
         ? team.GetDriverStat(car, stat, filterOutRaceTraits) : GetStatWithoutTeamBonuses(stat);

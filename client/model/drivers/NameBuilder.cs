@@ -20,7 +20,8 @@ public sealed class NameBuilder
     ];
 
     /// <summary>
-    /// Countries whose names come from several files. For each person, one file is drawn for the surname, and one for the first name.
+    /// Countries whose names come from several files. For each person,
+    /// one file is drawn for the surname, and one for the first name.
     /// </summary>
     private static readonly Dictionary<Country, Func<string>> Mixed = new()
     {
@@ -49,8 +50,9 @@ public sealed class NameBuilder
     };
 
     /// <summary>
-    /// The files with people's names that several countries share. Each line begins with the name of a file; the countries
-    /// that use this file follow. Any other country has a file with its own name, unless it is in <see cref="Mixed"/>.
+    /// The files with people's names that several countries share. Each line begins
+    /// with the name of a file; the countries that use this file follow. Any other
+    /// country has a file with its own name, unless it is in <see cref="Mixed"/>.
     /// </summary>
     private const string CountriesSharingPersonNames = """
         Angola CapeVerde EquatorialGuinea GuineaBissau Mozambique Namibia SaoTomeandPrincipe

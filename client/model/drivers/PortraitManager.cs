@@ -180,7 +180,10 @@ public sealed class PortraitManager(ReferenceDatabases databases)
 
     public static bool IsInList(IReadOnlyList<byte> list, byte styleNumber) => list.Contains(styleNumber);
 
-    /// <summary>Lists one entry for each style, or one for each of its colours if <paramref name="shouldIncludeAllColours"/> is set.</summary>
+    /// <summary>
+    /// Lists one entry for each style, or one for each of its
+    /// colours if <paramref name="shouldIncludeAllColours"/> is set.
+    /// </summary>
     public void GetAllPortraitEntriesByFeatureType(FeatureType featureType, Person.Gender gender, List<Entry> list, bool shouldIncludeAllColours) =>
         Fill(list, All(featureType, gender).Where(entry => shouldIncludeAllColours || entry.GetColor() == 1));
 

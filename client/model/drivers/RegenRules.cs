@@ -1,6 +1,8 @@
 using Country = Nationality.Country;
 
-/// <summary>Chooses the countries of newly generated people, mostly countries with a tradition in motor racing.</summary>
+/// <summary>
+/// Chooses the countries of newly generated people, mostly countries with a tradition in motor racing.
+/// </summary>
 public sealed class RegenRules
 {
     public enum RegenType { RacingHeritage, Wildcard, Other, Count }

@@ -50,7 +50,9 @@ public sealed class CustomEngineManager
 
     public void SetCustomEngine(CustomEngine engine) => Game.instance.userDataManager.customEngine = engine;
 
-    /// <summary>Clears the values read from the configuration, so that the new ones are read when they are needed.</summary>
+    /// <summary>
+    /// Clears the values read from the configuration, so that the new ones are read when they are needed.
+    /// </summary>
     public void ProcessTitleData()
     {
         mCustomEngineTechTrees = null;
@@ -157,8 +159,8 @@ public sealed class CustomEngineManager
     }
 
     /// <summary>
-    /// Call when the message about finished research closes. If the player hasn't confirmed the message, for example because
-    /// a race has begun, it is shown again later. The research is only completed when he confirms the message.
+    /// Call when the message about finished research closes. If the player hasn't confirmed the message, for example
+    /// because a race has begun, it is shown again later. The research is only completed when he confirms the message.
     /// </summary>
     public void AllowResearchFinishedMessage() => mUpdateBlocked = false;
 

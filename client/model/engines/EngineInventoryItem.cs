@@ -21,7 +21,9 @@ public sealed class EngineInventoryItem : InventoryItem
         SetupDefaultEngineModes();
     }
 
-    /// <summary>Creates a car's engine from the stored data of a team, with the engine modes that are chosen for this car.</summary>
+    /// <summary>
+    /// Creates a car's engine from the stored data of a team, with the engine modes that are chosen for this car.
+    /// </summary>
     public EngineInventoryItem(EngineSerialized item, int carIndex)
     {
         Set(item.ItemId);
@@ -83,7 +85,10 @@ public sealed class EngineInventoryItem : InventoryItem
             if (index >= 0 && index < data.Traits.Count) mState.UpgradedTraitIndices.Add(index);
     }
 
-    /// <summary>Sets the modes that an opponent has chosen. All modes count as unlocked, because it isn't known which ones he has.</summary>
+    /// <summary>
+    /// Sets the modes that an opponent has chosen. All modes count
+    /// as unlocked, because it isn't known which ones he has.
+    /// </summary>
     public void SetEngineModes(List<int>? chosenModes, int car)
     {
         if (chosenModes == null) return;
@@ -219,7 +224,9 @@ public sealed class EngineInventoryItem : InventoryItem
         for (var slot = 0; slot < inModes.Count; slot++) OnEngineModeSet(slot, inModes[slot], inCarID);
     }
 
-    /// <summary>The id of the mode that a car uses in a slot; the engine's default mode if the stored choice doesn't exist.</summary>
+    /// <summary>
+    /// The id of the mode that a car uses in a slot; the engine's default mode if the stored choice doesn't exist.
+    /// </summary>
     public int GetEngineModeForSlot(int inSlot, int inCarID)
     {
         if (GetEngineModeSelectionArray(inCarID) is not { } selection) return 0;

@@ -19,8 +19,8 @@ public sealed class Headquarters
     private static HeadquartersBalanceData BalanceData => BalancingTables.Headquarters;
 
     /// <summary>
-    /// Sets up the factory from the data that came with the login; without such data, the team has the smallest factory.
-    /// For a new team, also generates its first engineer. The game doesn't open before he is ready.
+    /// Sets up the factory from the data that came with the login; without such data, the team has the smallest
+    /// factory. For a new team, also generates its first engineer. The game doesn't open before he is ready.
     /// </summary>
     public void OnResourcesLoaded()
     {

@@ -94,7 +94,10 @@ public sealed class PartsManager
     /// <summary>Finished parts about which the player hasn't been notified yet.</summary>
     public List<PartType> unannouncedParts { get; } = [];
 
-    /// <summary>Notifies the player once about each finished part, even if it was finished during a race or while the game was closed.</summary>
+    /// <summary>
+    /// Notifies the player once about each finished part, even if
+    /// it was finished during a race or while the game was closed.
+    /// </summary>
     public void Update()
     {
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists) return;
@@ -103,7 +106,8 @@ public sealed class PartsManager
             if (partsData.Building[i] is not { } partInProgress || GetBuildTimeRemaining(partInProgress) > TimeSpan.Zero) continue;
             if (unannouncedParts.Contains((PartType)i) || Preferences.GetText($"{PreferenceKeys.FinishedPartNoticeKeyPrefix}{i}") == $"{partInProgress.EndTime}") continue;
 
-            // Don't notify a player who is looking at a page with his parts, because he sees there that the part is finished.
+            // Don't notify a player who is looking at a page with his
+            // parts, because he sees there that the part is finished.
             if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) MarkFinishedPartAsSeen((PartType)i);
             else
             {

@@ -62,7 +62,9 @@ public sealed class PlayerCareerRewards
     }, () => inAction?.Invoke(false), blocksInput: true);
 }
 
-/// <summary>Cosmetic items that the player has got since the game was started and hasn't tried on yet. Pages mark them as new.</summary>
+/// <summary>
+/// Cosmetic items that the player has got since the game was started and hasn't tried on yet. Pages mark them as new.
+/// </summary>
 public sealed class PlayerCosmetics
 {
     public readonly record struct CosmeticReveal(CosmeticType type, string id);

@@ -55,17 +55,25 @@ public sealed class OpponentTeam : Team
     public override CarParts carParts => mCarParts;
     public override LiveryPropertiesEntry? GetLiveryData() => mLiveryDataTeam;
 
-    /// <summary>The team's name. If players have reported the name, another one is shown, which is always the same for this team.</summary>
+    /// <summary>
+    /// The team's name. If players have reported the name, another
+    /// one is shown, which is always the same for this team.
+    /// </summary>
     public override string teamName => isBot ? mBotName : mSanitizedTeamName.Length > 0 ? mSanitizedTeamName : displayName;
 
-    /// <summary>A stat of one of the team's cars. The performance comes from the backend, because opponents' car parts are secret.</summary>
+    /// <summary>
+    /// A stat of one of the team's cars. The performance comes
+    /// from the backend, because opponents' car parts are secret.
+    /// </summary>
     public override int GetStat(CarStat carStat, int carIndex, bool includeTraits = true, bool includeStrategy = true) =>
         carStat == CarStat.Performance && (carIndex == 0 ? Car1Perf : Car2Perf) is > 0 and var knownPerformance
             ? knownPerformance : base.GetStat(carStat, carIndex, includeTraits, includeStrategy);
 
     // ---- Computer teams ----
 
-    /// <summary>Links the team to its data in the simulation. If it is a computer team, also sets its colours in this data.</summary>
+    /// <summary>
+    /// Links the team to its data in the simulation. If it is a computer team, also sets its colours in this data.
+    /// </summary>
     public override void AddSimulationData(SimulationTeamData? teamSimulationData)
     {
         base.AddSimulationData(teamSimulationData);
@@ -115,7 +123,8 @@ public sealed class OpponentTeam : Team
     public void SetupLiveryFromItemId(int liveryID)
     {
         mLiveryDataTeam = CarRenderManager.instance.GetLivery(liveryID) ?? CarRenderManager.instance.GetFirstLivery();
-        // Start to build the car's 3D model on other threads, so that the first frame of the race doesn't have to wait for it.
+        // Start to build the car's 3D model on other threads, so that
+        // the first frame of the race doesn't have to wait for it.
         CarRenderManager.instance.AreCarMeshesReady(mLiveryDataTeam);
     }
 

@@ -47,7 +47,9 @@ public sealed class PlayerTeam : Team
         RefreshTraits();
     }
 
-    /// <param name="useFirstRaceDrivers">Whether to use the drivers of the very first race, whom the player doesn't own yet.</param>
+    /// <param name="useFirstRaceDrivers">
+    /// Whether to use the drivers of the very first race, whom the player doesn't own yet.
+    /// </param>
     public void SetupTutorialTeam(bool useFirstRaceDrivers)
     {
         var inventory = Game.instance.inventoryManager;
@@ -219,7 +221,9 @@ public static class CurrentEventRules
     /// Returns the livery that a team uses in the event. If the event doesn't allow the team's own
     /// car, the team gets the newest car that is allowed, painted in the colours of its own livery.
     /// </summary>
-    /// <param name="eventLivery">The livery that was last created for the team. It is used again if it still fits.</param>
+    /// <param name="eventLivery">
+    /// The livery that was last created for the team. It is used again if it still fits.
+    /// </param>
     public static LiveryPropertiesEntry? GetOrCreateEventLivery(LiveryPropertiesEntry? own, ref LiveryPropertiesEntry? eventLivery)
     {
         if (own == null || Cars is not { vehiclesIDs: [.., var newestVehicleID] } allowedCars || allowedCars.HasVehicleID(own.VehicleID)) return own;

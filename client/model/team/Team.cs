@@ -9,7 +9,9 @@ public abstract class Team : ITeamValuesForTexts
 {
     public const int CAR_COUNT = 2;
 
-    /// <summary>The IDs of the cards that every player starts with: drivers, strategies and engines of cars 1 and 2.</summary>
+    /// <summary>
+    /// The IDs of the cards that every player starts with: drivers, strategies and engines of cars 1 and 2.
+    /// </summary>
     public static readonly string[] DEFAULT_TEAM = ["DC18", "DC40", "MC20", "MC4", "EC0", "EC0"];
 
     protected RSPPlayerData? mPlayerData;
@@ -114,7 +116,9 @@ public abstract class Team : ITeamValuesForTexts
 
     // ---- Stats ----
 
-    /// <summary>The team's current cars and bonuses, in the form in which the rules shared with the backend expect them.</summary>
+    /// <summary>
+    /// The team's current cars and bonuses, in the form in which the rules shared with the backend expect them.
+    /// </summary>
     public RaceTeam carsAndBonuses => new(Game.instance.titleDataManager.careerBalancingTables,
         mCars[0].ToRaceCar(TyreChangeSeconds), mCars[1].ToRaceCar(TyreChangeSeconds), HeadquartersBonuses);
 
@@ -182,7 +186,9 @@ public abstract class Team : ITeamValuesForTexts
         };
     }
 
-    /// <summary>The strength from which the backend calculates the starting grid, before the effect of tyres and luck.</summary>
+    /// <summary>
+    /// The strength from which the backend calculates the starting grid, before the effect of tyres and luck.
+    /// </summary>
     public int GetQualifyingPower(int carIndex) => carsAndBonuses.GetQualifyingPower(carIndex, Math.Max(0, Game.instance.player.playerChampionshipData.currentSeriesID));
 
     /// <summary>How many laps ahead the weather can be forecast.</summary>

@@ -1,4 +1,7 @@
-/// <summary>Lobbies, also called rooms, in which friends race each other: creating and joining them, their members, and invitations.</summary>
+/// <summary>
+/// Lobbies, also called rooms, in which friends race each other:
+/// creating and joining them, their members, and invitations.
+/// </summary>
 public sealed class PlayWithFriends
 {
     public readonly PlayWithFriends_CodeResolver codeResolver = new();
@@ -39,7 +42,9 @@ public sealed class PlayWithFriends
     }
 
     /// <summary>Call when the player is no longer in a room.</summary>
-    /// <param name="isLeavingKnownToServer">Whether the room's server knows that the player has left. Otherwise it is told when the connection is back.</param>
+    /// <param name="isLeavingKnownToServer">
+    /// Whether the room's server knows that the player has left. Otherwise it is told when the connection is back.
+    /// </param>
     public void Reset(bool isLeavingKnownToServer = true)
     {
         var groupID = dataManager.GetGroupID();
@@ -53,7 +58,8 @@ public sealed class PlayWithFriends
         Services.Current.LobbyHost = ("", 0);
         if (isLeavingKnownToServer) return;
         loginManager.ReportLeaving(groupID);
-        // Delete the mark that the player is in this room. Otherwise the game would try to reconnect to it at the next start.
+        // Delete the mark that the player is in this room. Otherwise
+        // the game would try to reconnect to it at the next start.
         MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(null);
     }
 

@@ -57,8 +57,9 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = commandType, serverMessageTypes = [replyType, MessageType.HUB_response_RequestAuth],
             sendMessageIntervalSeconds = intervalSeconds, timeoutMessageMaxCounter = maxAttempts, timeoutHandler = OnTimeout,
-            // Also limit the total time, because only attempts without a reply count towards the limit on attempts. A server that
-            // was restarted and has lost the room always replies that the player has to log in, so the request would never end.
+            // Also limit the total time, because only attempts without a reply count towards
+            // the limit on attempts. A server that was restarted and has lost the room
+            // always replies that the player has to log in, so the request would never end.
             timeoutMaxTimeSec = maxAttempts > 0 ? (maxAttempts + 1) * intervalSeconds : 0,
             sendMessageHandler = type =>
             {
@@ -69,7 +70,9 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
         });
     }
 
-    /// <summary>Creates the messages to send. Called for each attempt, so that the player's latest choice is sent.</summary>
+    /// <summary>
+    /// Creates the messages to send. Called for each attempt, so that the player's latest choice is sent.
+    /// </summary>
     protected abstract IEnumerable<object> CreateMessages();
 
     /// <returns>Whether the request is finished.</returns>
@@ -85,7 +88,9 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
     /// <summary>Whether the server hasn't answered the request yet.</summary>
     public bool IsAwaitingReply => mLoop.isRunning;
 
-    /// <summary>Whether the request isn't answered yet, or has to wait until the player's team has been submitted.</summary>
+    /// <summary>
+    /// Whether the request isn't answered yet, or has to wait until the player's team has been submitted.
+    /// </summary>
     public bool IsRunning => IsAwaitingReply || Client.submission.isRunning;
     protected void StartSending() => mLoop.Start();
 
@@ -95,7 +100,10 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
         mLoop.Stop();
     }
 
-    /// <summary>Submits the player's team to the backend, and then starts this action. The race uses the team that was submitted last.</summary>
+    /// <summary>
+    /// Submits the player's team to the backend, and then starts
+    /// this action. The race uses the team that was submitted last.
+    /// </summary>
     protected void SubmitTeamAndSendRequest()
     {
         mShouldSendRequest = true;

@@ -1,7 +1,9 @@
 /// <summary>A chat line that the server hasn't confirmed yet.</summary>
 public sealed record PWFChatSendEntry(int chatMessageID, PWFChatEntry data);
 
-/// <summary>The chat of a room's members. It has six lines to choose from, which every game shows in its own language.</summary>
+/// <summary>
+/// The chat of a room's members. It has six lines to choose from, which every game shows in its own language.
+/// </summary>
 public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
 {
     public const float sendChatInterval = 2, lobbyChatDisplayTimeSec = 5;
@@ -70,7 +72,10 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
         }
     }
 
-    /// <summary>Adds new chat lines from the server. The server repeats recent ones in case they were lost, so known ones are left out.</summary>
+    /// <summary>
+    /// Adds new chat lines from the server. The server repeats recent
+    /// ones in case they were lost, so known ones are left out.
+    /// </summary>
     private void SyncChat(RSPChatSyncGroup reply)
     {
         mChat.AddRange(reply.chatUpdates.Where(chatEntry => chatEntry != null && chatEntry.serverTimeMS > lastChatUpdateTimeMS

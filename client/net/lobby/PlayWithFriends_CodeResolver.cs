@@ -1,7 +1,8 @@
 using Career;
 
 /// <summary>
-/// Finds the server of a room. The last letters of the room's code stand for the server, and the backend knows its address.
+/// Finds the server of a room. The last letters of the room's
+/// code stand for the server, and the backend knows its address.
 /// </summary>
 public sealed class PlayWithFriends_CodeResolver
 {
@@ -29,7 +30,9 @@ public sealed class PlayWithFriends_CodeResolver
     /// Finds the server of a room. Asks the backend for the list of servers each time, because the
     /// list can change. If another search is still running, it ends without calling its callback.
     /// </summary>
-    /// <param name="callback">Receives the server, or null if there is none. For an invalid code it is called before this method returns.</param>
+    /// <param name="callback">
+    /// Receives the server, or null if there is none. For an invalid code it is called before this method returns.
+    /// </param>
     /// <returns>False if the code is invalid.</returns>
     public bool GetClusterIPAddressFromUniqueCode(string code, Action<PWFCodeResolverDataEntry?> callback)
     {

@@ -40,7 +40,9 @@ public sealed class PWFGroupSlot(bool inIsHost)
 }
 
 /// <summary>A member's name and cosmetics, as last loaded from the backend.</summary>
-/// <param name="Cosmetics">The cosmetics that the member has chosen for his team; empty until they are loaded, or if he never chose any.</param>
+/// <param name="Cosmetics">
+/// The cosmetics that the member has chosen for his team; empty until they are loaded, or if he never chose any.
+/// </param>
 public sealed record PWFUserDataEntry(UserPlayfabData playerData, VIPStatus vipStatus, Dictionary<string, string> Cosmetics, double lastUpdateTimeSec)
 {
     public const float maxAliveTimeSec = 3600;
@@ -88,7 +90,9 @@ public sealed class PlayWithFriends_GroupManager
         mKickedPlayers.Clear();
     }
 
-    /// <summary>Forgets which names were requested, because a game that has been restarted gets no replies to earlier requests.</summary>
+    /// <summary>
+    /// Forgets which names were requested, because a game that has been restarted gets no replies to earlier requests.
+    /// </summary>
     public void CancelMemberNameRequests() => mDataCache.CancelPendingRequests();
 
     /// <param name="callback">Called once all members' names are known.</param>
@@ -134,7 +138,9 @@ public sealed class PlayWithFriends_GroupManager
     /// <summary>Call when the server has removed a player whom the host sent out.</summary>
     public void OnKickConfirmed(string id) => mKickedPlayers.Remove(id);
 
-    /// <summary>Whether there are enough players for a race. Those who have lost their connection don't count.</summary>
+    /// <summary>
+    /// Whether there are enough players for a race. Those who have lost their connection don't count.
+    /// </summary>
     public bool HasEnoughPlayersToStartRace() => mSlots.Count(slot => slot.status == GroupSlotStatus.Player) >= minPlayersStartRace;
     public bool AreAllPlayersReady() => mSlots.All(slot => slot.status != GroupSlotStatus.Player || slot.isReady);
     public bool AreAnyPlayersReserved() => mSlots.Any(slot => slot.status == GroupSlotStatus.PlayerReserved);
@@ -153,7 +159,9 @@ public sealed class PlayWithFriends_GroupManager
         TryForceSetClientReady();
     }
 
-    /// <summary>Marks all players except the host as not ready, because they have to confirm again for the next race.</summary>
+    /// <summary>
+    /// Marks all players except the host as not ready, because they have to confirm again for the next race.
+    /// </summary>
     public void ResetReadiness()
     {
         foreach (var slot in mSlots) slot.SetReady(slot.isHost);

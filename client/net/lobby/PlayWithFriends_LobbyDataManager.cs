@@ -8,7 +8,9 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     private PWFLobbyOptions mLobbyOptions = new();
     private long mStartRaceTimeMS = None, mCurrentServerTimeMS = None;
 
-    /// <summary>The fraction of a millisecond that was left after the last frame. Without it, the countdown would run slow.</summary>
+    /// <summary>
+    /// The fraction of a millisecond that was left after the last frame. Without it, the countdown would run slow.
+    /// </summary>
     private float mCountdownRoundingErrorMS;
 
     /// <summary>
@@ -84,8 +86,9 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     }
 
     /// <summary>
-    /// Requests the result of a race that may have ended without the player, because his connection was lost or his machine
-    /// was asleep. The room page then shows the result. Without this request, the result of the next race would replace it.
+    /// Requests the result of a race that may have ended without the player, because
+    /// his connection was lost or his machine was asleep. The room page then shows the
+    /// result. Without this request, the result of the next race would replace it.
     /// </summary>
     private static void RequestMissedResult()
     {

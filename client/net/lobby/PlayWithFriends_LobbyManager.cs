@@ -16,7 +16,9 @@ public interface IPWFLobbyManager
     float GetRaceStartTimeRemainingNormalized();
     float GetRaceStartTimeRemainingSec();
 
-    /// <summary>Whether the host can start the race: everybody is ready, and there are enough players or he may race alone.</summary>
+    /// <summary>
+    /// Whether the host can start the race: everybody is ready, and there are enough players or he may race alone.
+    /// </summary>
     bool CanStartRace();
     bool CanTryStartRace();
     void CheckLobbyStatus();
@@ -25,7 +27,9 @@ public interface IPWFLobbyManager
     void Stop();
 }
 
-/// <summary>Implemented by the page of a room, which is notified when players join or leave, chat, or start the race.</summary>
+/// <summary>
+/// Implemented by the page of a room, which is notified when players join or leave, chat, or start the race.
+/// </summary>
 public interface IPWFLobbyEvents
 {
     void OnUIUpdateRequest();
@@ -274,7 +278,8 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
             MatchServerRequester.TellPlayerIfLoggedOut();
             return;
         }
-        // Stop trying to reconnect. Further attempts would count as guessing codes, and the server would refuse the player other rooms, too.
+        // Stop trying to reconnect. Further attempts would count as guessing
+        // codes, and the server would refuse the player other rooms, too.
         ReconnectDialog?.Hide();
         MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(null);
         End(ServerMaintenanceDialogBox.GetReconnectErrorText(error), Texts.JoinFailedTitle);

@@ -30,8 +30,9 @@ public interface IPWFJoinGroupHandler
 public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLoginManagerActions
 {
     /// <summary>
-    /// How many seconds the game keeps telling the server that the player has left the room, if there is no reply. After
-    /// this time, the server has noticed it by itself, or it is too late because the race has begun with his cars.
+    /// How many seconds the game keeps telling the server that the player has left
+    /// the room, if there is no reply. After this time, the server has noticed it
+    /// by itself, or it is too late because the race has begun with his cars.
     /// </summary>
     private const float MaxSecondsToReportLeaving = 60;
 
@@ -77,7 +78,9 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
         });
     }
 
-    /// <summary>The server that holds the room. While this is set, races with friends use this server and no other.</summary>
+    /// <summary>
+    /// The server that holds the room. While this is set, races with friends use this server and no other.
+    /// </summary>
     public PWFCodeResolverDataEntry? TargetServer { get; private set; }
 
     public bool IsCreatingGroup() => mIsRunning && mCreateGroupHandler != null;
@@ -134,7 +137,8 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
     }
 
     /// <summary>
-    /// Tells the server that the player has left the room, until it answers. Otherwise the room would take him along into its race.
+    /// Tells the server that the player has left the room, until it
+    /// answers. Otherwise the room would take him along into its race.
     /// </summary>
     public void ReportLeaving(long roomID)
     {
@@ -144,7 +148,8 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
 
     private void FindServer(Action onTimeout)
     {
-        // The player may be on his way back into the room that he has just left, so stop telling its server that he has left.
+        // The player may be on his way back into the room that he has
+        // just left, so stop telling its server that he has left.
         mLeaveGroupRequestLoop.Stop();
         var run = ++mRoomEntryAttemptID;
         Client.data.SetGameMode(GameModes.PlayWithFriends);
@@ -271,7 +276,10 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
         handler?.OnJoinGroup_Complete(reply);
     }
 
-    /// <summary>Stops creating, joining and leaving rooms. The handlers aren't called, not even for replies that are still on their way.</summary>
+    /// <summary>
+    /// Stops creating, joining and leaving rooms. The handlers aren't
+    /// called, not even for replies that are still on their way.
+    /// </summary>
     public void Stop()
     {
         StopMessageLoops();

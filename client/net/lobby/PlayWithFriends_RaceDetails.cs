@@ -3,7 +3,10 @@ public sealed class PlayWithFriends_RaceDetails
 {
     public enum WeatherSetup { Wet, Dry, Random, Count }
 
-    /// <summary>The lengths that the host can choose from. The server reads their numbers as those of <see cref="RaceSessionLength"/>.</summary>
+    /// <summary>
+    /// The lengths that the host can choose from. The server reads
+    /// their numbers as those of <see cref="RaceSessionLength"/>.
+    /// </summary>
     public enum RaceLength { Short = RaceSessionLength.Short, Medium = RaceSessionLength.Medium, Long = RaceSessionLength.Long, Count }
 
     private bool mMysteryTrack;

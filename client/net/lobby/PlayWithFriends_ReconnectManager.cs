@@ -6,7 +6,9 @@ public interface IPWFReconnectGroupHandler
     void OnClientLobbyReconnectCancelled();
 }
 
-/// <summary>Takes a player who has lost the connection back into his room. Tries until it succeeds or he cancels.</summary>
+/// <summary>
+/// Takes a player who has lost the connection back into his room. Tries until it succeeds or he cancels.
+/// </summary>
 public sealed class PlayWithFriends_ReconnectManager(PlayWithFriends_LobbyManager manager) : IPWFJoinGroupHandler
 {
     public const float reconnectIntervalSec = 5;

@@ -6,7 +6,9 @@ public static class ShareWrapper
     public static string CreateLobbyLink(string linkPrefix, string code, string version, string from = "") =>
         $"{linkPrefix}joinGroup={Uri.EscapeDataString(code)}&gameVersion={Uri.EscapeDataString(version)}{(from.Length > 0 ? $"&from={Uri.EscapeDataString(from)}" : "")}";
 
-    /// <summary>Copies the link to the clipboard and tells the player so, because a desktop has no menu for sharing.</summary>
+    /// <summary>
+    /// Copies the link to the clipboard and tells the player so, because a desktop has no menu for sharing.
+    /// </summary>
     public static void ShareCurrentLobbyCode()
     {
         if (PlayWithFriends.instance.dataManager.GetUniqueCode() is not { Length: > 0 } code) return;

@@ -1,12 +1,17 @@
 using SkiaSharp;
 
-/// <summary>A car's state in the race: laps, tyres, fuel, condition and orders, as displays, commentary and radio read them.</summary>
+/// <summary>
+/// A car's state in the race: laps, tyres, fuel, condition and orders, as displays, commentary and radio read them.
+/// </summary>
 public sealed class MultiplayerVehicleData
 {
     public TyreSet tyreSet = new();
     public float carConditionNormalized;
 
-    /// <summary>The number of completed laps. It decreases only if the game has counted a lap too early because updates were missing.</summary>
+    /// <summary>
+    /// The number of completed laps. It decreases only if the game
+    /// has counted a lap too early because updates were missing.
+    /// </summary>
     public int currentLap;
     public int currentSector, lastPitStopLap, stops;
     public int engineMode = (int)EngineMode.Medium, drivingStyle = (int)DrivingStyle.Neutral;

@@ -130,7 +130,8 @@ public sealed class PathController
             data.OnCrossingStartFinishLine();
             if (mCurrentPathType == PathType.Track && !AudioManager.instance.IsDriveByPlaying()) AudioManager.instance.PlayCarsDriveBy();
         }
-        // Subtract the lap again if the car is back behind the line: its position was estimated too far ahead while no updates came.
+        // Subtract the lap again if the car is back behind the line: its
+        // position was estimated too far ahead while no updates came.
         else if (lapFractionBefore < .25f && lapFractionNow > .75f && mLastKnownLapNumber is { } last) data.currentLap = Math.Min(data.currentLap, last);
         // Remember the lap number while the car is far from the start line. Near the line, the number
         // may already have changed although the car hasn't crossed the line on screen, or the other way
@@ -143,7 +144,8 @@ public sealed class PathController
     public float GetDistanceAlongTrackPath01() => mDistanceOnTrackPath01;
 
     /// <summary>
-    /// How much of its lap the car has driven, from 0 to 1. While the car hasn't reached the start line on screen, this is 0.
+    /// How much of its lap the car has driven, from 0 to 1. While
+    /// the car hasn't reached the start line on screen, this is 0.
     /// </summary>
     public float GetLapProgress01() => mVehicle.vehicleData is var data
         && (data.currentLap > 0 || (data.hasCrossedStartLine && (mLastKnownLapNumber != null || mDistanceOnTrackPath01 < .75f))) ? mDistanceOnTrackPath01 : 0;
@@ -189,7 +191,9 @@ public sealed class PathController
     public bool IsInCorner() => mCurrentPathType == PathType.Track && Game.instance.sessionManager.circuit!.IsCorner(GetPreviousGate()!.id);
     public bool IsOnPitlanePath() => mCurrentPathType is >= PathType.Pitlane and <= PathType.GarageExit;
 
-    /// <summary>Whether the car is at its pit box. A car that queues behind its team-mate isn't at the box yet.</summary>
+    /// <summary>
+    /// Whether the car is at its pit box. A car that queues behind its team-mate isn't at the box yet.
+    /// </summary>
     public bool IsAtPitBox() => mCurrentPathType == PathType.PitboxEntry && GetCurrentPath().previousGateId >= GetCurrentPathData().gates.Count - 2;
 
     public static int ValidateGate(Path inPath, int inGateID) => PathUtility.CalculatePathIndex(inGateID, inPath.data.gates.Count, inPath.data.type);
@@ -201,7 +205,9 @@ public sealed class PathController
         CalculatePreviousAndNextGate(inPath, inPosition, ref inPath.previousGateId, ref inPath.nextGateId, inVehicle);
     }
 
-    /// <param name="inVehicle">If this car is in the pit lane, only the part of the track beside the pits is searched.</param>
+    /// <param name="inVehicle">
+    /// If this car is in the pit lane, only the part of the track beside the pits is searched.
+    /// </param>
     public static void CalculatePreviousAndNextGate(Path inPath, SimVector3 inPosition, ref int previous, ref int next, Vehicle? inVehicle)
     {
         var shouldSearchOnlyBesidePits = inPath.pathType == PathType.Track && inVehicle != null && inVehicle.pathController.IsOnPitlanePath();

@@ -10,7 +10,9 @@ public sealed class RacingVehicle : Vehicle
     /// <summary>The car's index in its team: 0 or 1.</summary>
     public readonly int carID;
 
-    /// <summary>The car in first place, and the cars one place ahead of and behind this one; null if there is no such car.</summary>
+    /// <summary>
+    /// The car in first place, and the cars one place ahead of and behind this one; null if there is no such car.
+    /// </summary>
     public RacingVehicle? leader, ahead, behind;
 
     /// <summary>The traits that affect the car in this race; null for other teams' cars.</summary>

@@ -30,7 +30,9 @@ public abstract class Vehicle
     protected VisualVehicle? mVisualVehicle;
     protected VisualVehicleManager? mVisualVehicleManager;
 
-    /// <summary>The car's last positions and directions, newest first, each with the length of its frame in seconds.</summary>
+    /// <summary>
+    /// The car's last positions and directions, newest first, each with the length of its frame in seconds.
+    /// </summary>
     private readonly (Vector3 Place, Vector3 Ahead, float Seconds)[] mQueuedPositions = new (Vector3, Vector3, float)[PositionSmoothingSampleCount];
     private long mFrameOfLastModelMove = -1, mFrameOfLastModelRotation = -1;
 
@@ -68,7 +70,8 @@ public abstract class Vehicle
     public void SetPosition(SimVector3 inPosition, SimVector3? interpolatedPosition = null)
     {
         position = inPosition;
-        // Move the model only once per frame. In a race on a match server, this method may be called several times per frame.
+        // Move the model only once per frame. In a race on a match
+        // server, this method may be called several times per frame.
         if (mVisualVehicle == null || mFrameOfLastModelMove == Clock.FrameNumber) return;
         mFrameOfLastModelMove = Clock.FrameNumber;
         var drawnPosition = interpolatedPosition ?? inPosition;
@@ -96,7 +99,9 @@ public abstract class Vehicle
         if (MathsUtility.CanBeSafelyNormalized(ahead)) visualTransform.Rotation = Angles.GetLookRotation(ahead);
     }
 
-    /// <summary>Clears the stored positions. Call when the car is moved to another position at once instead of driving there.</summary>
+    /// <summary>
+    /// Clears the stored positions. Call when the car is moved to another position at once instead of driving there.
+    /// </summary>
     public void ResetPositionSmoothing()
     {
         Array.Clear(mQueuedPositions);

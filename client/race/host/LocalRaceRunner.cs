@@ -24,7 +24,8 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IL
         getSimulation().StartRace();
         Session.localRace = this;
         Update(true);
-        // Let the timer for complete updates expire, so that the first frame of the race copies the whole state of the cars.
+        // Let the timer for complete updates expire, so that the
+        // first frame of the race copies the whole state of the cars.
         mRegulateStateTimer = mRegulateStateCooldownTime;
     }
 
@@ -43,7 +44,8 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IL
         if (mRegulateStateTimer < mRegulateStateCooldownTime && !forceRegularUpdate && !hasJustEnded && !hasNewFlag) return;
         mRegulateStateTimer = 0;
         RegularUpdate();
-        // Update the standings at once when the flag changes, because the winner is announced as soon as the chequered flag is out.
+        // Update the standings at once when the flag changes, because
+        // the winner is announced as soon as the chequered flag is out.
         if (hasNewFlag) Session.UpdateStandings();
     }
 

@@ -20,7 +20,10 @@ public sealed partial class LocalSimManager
     /// <summary>Whether the simulation has received the teams, their performance data and the grid.</summary>
     public bool dataReadyForSim { get; private set; }
 
-    /// <summary>The error that keeps the race from starting, after which the game returns to the home screen; null if there is none.</summary>
+    /// <summary>
+    /// The error that keeps the race from starting, after which
+    /// the game returns to the home screen; null if there is none.
+    /// </summary>
     public string? preparationFailure { get; private set; }
 
     private static string PlayerID => MultiplayerClient.instance.data.mPlayfabPlayerID;

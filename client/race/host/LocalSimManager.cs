@@ -31,7 +31,9 @@ public sealed partial class LocalSimManager
 
     public void Start() => Boot();
 
-    /// <summary>Clears what is known about the race that the player has left, so that none of it affects the next one.</summary>
+    /// <summary>
+    /// Clears what is known about the race that the player has left, so that none of it affects the next one.
+    /// </summary>
     public void OnPlayerLeftRace()
     {
         quickRace = null;
@@ -118,7 +120,10 @@ public sealed partial class LocalSimManager
         return GetWeatherCurve(climate, venue.RainChance / 100f, Game.instance.player.playerChampionshipData.currentChampionshipID, venue);
     }
 
-    /// <summary>Decides at random whether it rains, and picks a weather curve; null for a dry race. For some races the curves are fixed.</summary>
+    /// <summary>
+    /// Decides at random whether it rains, and picks a weather curve;
+    /// null for a dry race. For some races the curves are fixed.
+    /// </summary>
     private byte[]? GetWeatherCurve(ClimateEntry climate, float chanceOfRain01, int championshipID, Circuit venue)
     {
         if (!climate.canRain || RandomUtility.GetRandom01(Services.Current.RaceRandom) > chanceOfRain01) return SelectWeatherCurve(-1);
@@ -142,7 +147,9 @@ public sealed partial class LocalSimManager
 
     public static byte[] GetTrackBytes(int inCircuit) => LocalRedisCache.GetCircuit(inCircuit);
 
-    /// <summary>Gets a weather curve by its number. Always succeeds: an unknown number gives the nearest curve.</summary>
+    /// <summary>
+    /// Gets a weather curve by its number. Always succeeds: an unknown number gives the nearest curve.
+    /// </summary>
     public static bool TryGetWeatherCurve(int inCurve, out byte[] outBytes)
     {
         outBytes = LocalRedisCache.GetWeatherCurve(inCurve);
@@ -162,7 +169,9 @@ public sealed partial class LocalSimManager
     /// Finishes a race that the player has left: the computer takes over
     /// his cars. This takes only a moment, because nothing is drawn.
     /// </summary>
-    /// <returns>Whether the race has reached its end. False for quick races and tutorial races, which are simply dropped.</returns>
+    /// <returns>
+    /// Whether the race has reached its end. False for quick races and tutorial races, which are simply dropped.
+    /// </returns>
     public bool TrySimulateRestOfRace()
     {
         // Drop quick races and tutorial races. Quick races count for nothing,

@@ -21,12 +21,16 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int LapCount = 5, Qu
     public int Seed => _seed ??= Services.Current.RaceRandom.Next();
     private int? _seed;
 
-    /// <summary>The number of the weather curve with the wettest track at the start. It is used if the player chooses rain.</summary>
+    /// <summary>
+    /// The number of the weather curve with the wettest track at the start. It is used if the player chooses rain.
+    /// </summary>
     public int WettestWeatherCurveIndex => _wettestWeatherCurveIndex ??= Enumerable.Range(0, RaceBalancingValues.WeatherCurveNames.Count)
         .MaxBy(curve => LocalRedisCache.ReadWeatherCurve(curve).trackWaterCurve.Evaluate(0));
     private int? _wettestWeatherCurveIndex;
 
-    /// <summary>The balancing values for a race with this number of laps: those of the session, and those of the tyres.</summary>
+    /// <summary>
+    /// The balancing values for a race with this number of laps: those of the session, and those of the tyres.
+    /// </summary>
     public (byte[] Session, byte[] Tyres) GetBalanceData()
     {
         var design = RaceBalancingValues.CreateSimulationConfig(new((ECircuit)Circuit, Layout, Length) { Laps = LapCount }).simulationDesignData;
@@ -45,7 +49,10 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int LapCount = 5, Qu
     }
 }
 
-/// <summary>The teams of a quick race: ten generated ones, with the names of the computer teams. The player gets one of average strength.</summary>
+/// <summary>
+/// The teams of a quick race: ten generated ones, with the names
+/// of the computer teams. The player gets one of average strength.
+/// </summary>
 public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
 {
     private const int AverageStrengthTeamIndex = 4;

@@ -19,7 +19,9 @@ public interface IRaceTeamSource
     void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure);
 }
 
-/// <summary>The opponents in races of the career. The backend knows how strong they are, and works out the grid.</summary>
+/// <summary>
+/// The opponents in races of the career. The backend knows how strong they are, and works out the grid.
+/// </summary>
 public sealed class BackendRaceTeamSource : IRaceTeamSource
 {
     public IReadOnlyList<string>? GetOpponentTeamIDs()

@@ -19,7 +19,9 @@ public sealed class Championship
 
     public void Destroy() => ClearTeams();
 
-    /// <summary>Creates the race's ten teams, the player's first. Names and drivers come with the teams' own data.</summary>
+    /// <summary>
+    /// Creates the race's ten teams, the player's first. Names and drivers come with the teams' own data.
+    /// </summary>
     public void PrepareSimTeams()
     {
         ClearTeams();
@@ -27,7 +29,9 @@ public sealed class Championship
         CreateLocalSimTeams();
     }
 
-    /// <summary>Gives the player's colour to the team with this index: in an online match, any of the teams can be his.</summary>
+    /// <summary>
+    /// Gives the player's colour to the team with this index: in an online match, any of the teams can be his.
+    /// </summary>
     public void GivePlayerColourToTeam(int inTeam)
     {
         var colours = TeamColours.instance;

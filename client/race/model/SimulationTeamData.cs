@@ -13,7 +13,9 @@ public sealed class SimulationTeamData
         /// <summary>The name of the team that this team has just overtaken in the team standings.</summary>
         public string rivalTeamName;
 
-        /// <summary>The time, in seconds of <c>Clock.Time</c>, until which the standings show that the team has moved up.</summary>
+        /// <summary>
+        /// The time, in seconds of <c>Clock.Time</c>, until which the standings show that the team has moved up.
+        /// </summary>
         public float displayTimeOut;
     }
 

@@ -6,7 +6,9 @@ public sealed class Fuel
     /// <summary>The fuel that will be left at the end of the race, in laps; negative if it won't last.</summary>
     public float fuelLapDelta;
 
-    /// <summary>Whether the car is locked in its most economical engine mode, because its fuel won't last to the finish.</summary>
+    /// <summary>
+    /// Whether the car is locked in its most economical engine mode, because its fuel won't last to the finish.
+    /// </summary>
     public bool isFuelLocked;
 
     private float mFuelTankLapCountCapacity;
@@ -36,7 +38,9 @@ public sealed class Fuel
 
     public float GetTargetFuelLapDelta() => fuelLapDelta;
 
-    /// <summary>How many laps' worth of fuel one lap burns in the current engine mode. Only for the player's cars.</summary>
+    /// <summary>
+    /// How many laps' worth of fuel one lap burns in the current engine mode. Only for the player's cars.
+    /// </summary>
     public float GetFuelBurnRate() => mVehicle == null ? 0 : GetFuelBurnRate((EngineMode)mVehicle.vehicleData.engineMode);
 
     public float GetFuelBurnRate(EngineMode inMode)

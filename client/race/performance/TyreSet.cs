@@ -124,7 +124,9 @@ public sealed class TyreSet : SimTyreSet
     public float GetMaxDistanceBase() =>
         highPerformanceRange.maxDistance + mediumPerformanceRange.maxDistance + lowPerformanceRange.maxDistance;
 
-    /// <summary>The factor by which the tyres last longer, depending on the driver's smoothness and on traits.</summary>
+    /// <summary>
+    /// The factor by which the tyres last longer, depending on the driver's smoothness and on traits.
+    /// </summary>
     public float GetTyreWearModifier(int inCarIndex)
     {
         var team = Game.instance.player.team;
@@ -137,7 +139,8 @@ public sealed class TyreSet : SimTyreSet
     }
 
     /// <summary>
-    /// How many seconds per lap one of the player's cars loses on these tyres. Some strategy cards reduce the loss on rain tyres.
+    /// How many seconds per lap one of the player's cars loses on
+    /// these tyres. Some strategy cards reduce the loss on rain tyres.
     /// </summary>
     public static float GetTimeCost(int inCarIndex, Compound inCompound, float inCondition) => GetTimeCost(inCompound, inCondition)
         * (GetTread(inCompound) == Tread.Slick ? 1 : Math.Max(0, 1 - Game.instance.player.team.GetCar(inCarIndex).traits.GetTraitBonusForCar(TraitBonus.TREADED_TYRE_PERF) / 100));

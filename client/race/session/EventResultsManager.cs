@@ -43,7 +43,9 @@ public sealed class QualifyingResultsEntry
 /// <summary>A car on the qualifying map.</summary>
 public sealed record QualifyingVehicleData(Team team, int carID, DriverInventoryItem? driver, LiveryPropertiesEntry? liveryData);
 
-/// <summary>The results of the current race: those of qualifying, and after the finish those of the drivers and teams.</summary>
+/// <summary>
+/// The results of the current race: those of qualifying, and after the finish those of the drivers and teams.
+/// </summary>
 public sealed class EventResultsManager
 {
     private const int Cars = 20;
@@ -126,7 +128,9 @@ public sealed class EventResultsManager
 
     // ---- The race ----
 
-    /// <summary>Adds the results of all cars in these standings to the lists. Call <see cref="Reset"/> before a new race.</summary>
+    /// <summary>
+    /// Adds the results of all cars in these standings to the lists. Call <see cref="Reset"/> before a new race.
+    /// </summary>
     public void SetResults(IReadOnlyList<RacingVehicle> inStandings)
     {
         var session = Game.instance.sessionManager;

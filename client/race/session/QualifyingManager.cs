@@ -13,7 +13,9 @@ public sealed class QualifyingManager
 
     public void Start(RaceRules inRaceRules) => mRaceRules = inRaceRules;
 
-    /// <summary>Sets how much qualifying power each tyre compound adds. Tyres that don't suit the expected weather add none.</summary>
+    /// <summary>
+    /// Sets how much qualifying power each tyre compound adds. Tyres that don't suit the expected weather add none.
+    /// </summary>
     public void SetupTyreQualifyingPowersForSession()
     {
         mTyreQualifyingData.Clear();

@@ -29,7 +29,10 @@ public sealed class RaceDirector
 /// <summary>The rules of elimination races, in which the last cars of each lap drop out.</summary>
 public sealed class EliminationModeDirector
 {
-    /// <summary>The last safe place of each lap, or -1 if nobody is eliminated. Worked out on first use, when all cars are known.</summary>
+    /// <summary>
+    /// The last safe place of each lap, or -1 if nobody is
+    /// eliminated. Worked out on first use, when all cars are known.
+    /// </summary>
     private short[]? mEliminationLapThreshold;
     private readonly List<RacingVehicle> mEliminatedVehicles = [];
 

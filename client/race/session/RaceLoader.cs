@@ -27,7 +27,9 @@ public sealed class RaceLoader
     private static bool IsInterfaceIdle => UI is { isLoadingScreens: false, isUnloadingScreens: false }
         && (IsLoadingScreenOpen || UI is { isChangingScreen: false, isScreenFadeActive: false });
 
-    /// <summary>Loads the pages and the circuit of a race if they aren't loaded yet. The work is spread over many frames.</summary>
+    /// <summary>
+    /// Loads the pages and the circuit of a race if they aren't loaded yet. The work is spread over many frames.
+    /// </summary>
     /// <param name="circuit">Null while the match server hasn't chosen the circuit yet. Call again when it has.</param>
     public void LoadRace(Circuit? circuit, UIScreenSet.Type screenSet = UIScreenSet.Type.Simulation)
     {
@@ -60,7 +62,8 @@ public sealed class RaceLoader
     private IEnumerator<Wait> UnloadUIScreens()
     {
         yield return Wait.NextFrame;
-        // Return the memory of the race to the system. This takes a moment, but the player doesn't notice it during the screen change.
+        // Return the memory of the race to the system. This takes a moment,
+        // but the player doesn't notice it during the screen change.
         if (World.Current.HasWindow) SystemMemory.ReturnUnusedMemory();
         yield return Wait.Until(() => IsInterfaceIdle);
         foreach (var set in RaceScreenSets) UI.UnloadScreenSet(set);

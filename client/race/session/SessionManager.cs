@@ -53,7 +53,9 @@ public sealed partial class SessionManager
     public CircuitScene? circuit => mCircuit;
     public Championship championship => mChampionship!;
 
-    /// <summary>The race's circuit, length, weather and rules; null until <see cref="SetChampionship"/> was called.</summary>
+    /// <summary>
+    /// The race's circuit, length, weather and rules; null until <see cref="SetChampionship"/> was called.
+    /// </summary>
     public RaceEventDetails eventDetails => mEventDetails!;
     public Flag flag => mFlag;
     public float time => 0;
@@ -192,7 +194,8 @@ public sealed partial class SessionManager
         if (mCircuit != null)
         {
             mCircuit.SetTrackLayout(mEventDetails!.circuit.Layout, false);
-            // Read the circuit's camera views again. When the circuit was loaded, they may have been read for another layout.
+            // Read the circuit's camera views again. When the circuit
+            // was loaded, they may have been read for another layout.
             if (App.IsActive()) App.instance.sessionCameraManager?.OnCircuitSceneLoaded();
             mCircuit.ClearPitGarageTeamAssignment();
             for (var i = 0; i < mChampionship!.teams.Count; i++) mCircuit.AssignTeamToPitGarage(i, mChampionship.teams[i]);
@@ -276,7 +279,9 @@ public sealed partial class SessionManager
         OnFastestLapChanged?.Invoke();
     }
 
-    /// <summary>Forgets the fastest lap. Call after a gap in the updates, during which a car may have driven a faster one.</summary>
+    /// <summary>
+    /// Forgets the fastest lap. Call after a gap in the updates, during which a car may have driven a faster one.
+    /// </summary>
     public void ClearFastestLap()
     {
         mFastestLapVehicle = null;
@@ -317,7 +322,9 @@ public sealed partial class SessionManager
         mCircuit?.SimulationUpdate();
     }
 
-    /// <summary>Whether all cars have finished. A retired car counts as finished as soon as all cars ahead of it have finished.</summary>
+    /// <summary>
+    /// Whether all cars have finished. A retired car counts as finished as soon as all cars ahead of it have finished.
+    /// </summary>
     private bool HaveAllCarsFinished()
     {
         foreach (var vehicle in mStandings)
@@ -419,7 +426,9 @@ public sealed partial class SessionManager
     public int GetMatchUniqueID() => unchecked((int)Career.Dice.Hash(mMatchUniqueID));
 }
 
-/// <summary>A state of the game in which a race runs. <see cref="OnSessionEnd"/> is called when the last car has finished.</summary>
+/// <summary>
+/// A state of the game in which a race runs. <see cref="OnSessionEnd"/> is called when the last car has finished.
+/// </summary>
 public interface IRaceInProgressState
 {
     void OnSessionEnd();

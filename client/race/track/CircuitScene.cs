@@ -1,4 +1,6 @@
-/// <summary>A circuit in the game's world. Its paths are those of the simulation, so a car has the same position in both.</summary>
+/// <summary>
+/// A circuit in the game's world. Its paths are those of the simulation, so a car has the same position in both.
+/// </summary>
 public sealed partial class CircuitScene : Component
 {
     private readonly Dictionary<SimulationTeamData, TeamPitGarage> mTeamPitGaragesByTeam = [];
@@ -11,7 +13,9 @@ public sealed partial class CircuitScene : Component
     private const float MinCornerAngleDegrees = 7;
     private bool[] mCorners = [];
 
-    /// <summary>The circuit as a member of <see cref="ECircuit"/>. All layouts of a venue have the same number.</summary>
+    /// <summary>
+    /// The circuit as a member of <see cref="ECircuit"/>. All layouts of a venue have the same number.
+    /// </summary>
     public int circuitNumber { get; private set; }
 
     /// <summary>The layout that is raced, with its pit lane and garages.</summary>
@@ -24,7 +28,9 @@ public sealed partial class CircuitScene : Component
 
     /// <summary>The index of the track's gate (point along the lap) at which the pit lane branches off.</summary>
     public int pitlaneEntryTrackPathID => mSimulatedCircuit.pitlaneEntryTrackPathID;
-    /// <summary>The index of the track's gate (point along the lap) at which the pit lane joins the track again.</summary>
+    /// <summary>
+    /// The index of the track's gate (point along the lap) at which the pit lane joins the track again.
+    /// </summary>
     public int pitlaneExitTrackPathID => mSimulatedCircuit.pitlaneExitTrackPathID;
     public int safetyCarEndGateID => mSimulatedCircuit.safetyCarEndGateID;
     public int teamPitGarageCount => mSimulatedCircuit.teamPitGarages.Length;
@@ -47,7 +53,9 @@ public sealed partial class CircuitScene : Component
         return GetTrackPath();
     }
 
-    /// <summary>Switches to a layout of the circuit; to the first one if the circuit doesn't have this layout.</summary>
+    /// <summary>
+    /// Switches to a layout of the circuit; to the first one if the circuit doesn't have this layout.
+    /// </summary>
     public void SetTrackLayout(int inLayout, bool inShouldIgnoreInvalidLayout = false)
     {
         if (inLayout < 0 || inLayout >= CircuitBuilder.GetVenue((ECircuit)circuitNumber).Layouts.Length) inLayout = 0;
@@ -101,7 +109,9 @@ public sealed partial class CircuitScene : Component
     /// </summary>
     public void CalculateGridPositions() => PlaceGridBoxes();
 
-    /// <summary>Prepares the shaders for a change of weather. That takes a moment, so call it while nothing moves on screen.</summary>
+    /// <summary>
+    /// Prepares the shaders for a change of weather. That takes a moment, so call it while nothing moves on screen.
+    /// </summary>
     public void PrepareWeatherShaders() => PrecompileWeatherShaders();
 
     /// <summary>Puts arrows on the road where cars arm their attack mode.</summary>
@@ -117,7 +127,9 @@ public sealed partial class CircuitScene : Component
 /// <summary>Tells the engine how each circuit's scene is built.</summary>
 public static class CircuitSceneRegistration
 {
-    /// <summary>Registers a scene for each circuit in the list of circuits. Call this after the list was loaded.</summary>
+    /// <summary>
+    /// Registers a scene for each circuit in the list of circuits. Call this after the list was loaded.
+    /// </summary>
     public static void Register()
     {
         foreach (var circuit in Game.instance.circuitManager.circuits)

@@ -26,7 +26,10 @@ public interface IReadOnlyRace
     bool IsQualifying => false;
     RaceFlag Flag { get; }
 
-    /// <summary>Whether a safety car, real or virtual, is out. All cars are then equally slow, whatever their tyres and engine modes.</summary>
+    /// <summary>
+    /// Whether a safety car, real or virtual, is out. All cars are
+    /// then equally slow, whatever their tyres and engine modes.
+    /// </summary>
     bool IsUnderSafetyCar => Flag is RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.SafetyCarEnding;
 
     /// <summary>How much of the safety-car phase is over, from 0 to 1.</summary>
@@ -66,10 +69,14 @@ public interface IReadOnlyRace
     /// <summary>The index of the player's rival team; -1 in races without a rival.</summary>
     int RivalTeamIndex { get; }
 
-    /// <summary>The position of the zone where cars arm their attack mode; null if none of the player's cars has it.</summary>
+    /// <summary>
+    /// The position of the zone where cars arm their attack mode; null if none of the player's cars has it.
+    /// </summary>
     System.Numerics.Vector3? AttackZonePosition { get; }
 
-    /// <summary>The last place that is safe from elimination at the end of a lap, counted from 0; null if nobody is eliminated.</summary>
+    /// <summary>
+    /// The last place that is safe from elimination at the end of a lap, counted from 0; null if nobody is eliminated.
+    /// </summary>
     int? GetLastPlaceSafeFromElimination(int lap) => null;
 
     PitLaneTimeLoss PitLane { get; }
@@ -111,7 +118,9 @@ public interface ICarView
     string ThreeLetterName { get; }
     bool IsPlayerCar { get; }
 
-    /// <summary>Whether the car is neither driven nor shown, like those of computer teams when friends race without them.</summary>
+    /// <summary>
+    /// Whether the car is neither driven nor shown, like those of computer teams when friends race without them.
+    /// </summary>
     bool IsHidden => false;
 
     int Position { get; }
@@ -130,7 +139,9 @@ public interface ICarView
     /// <summary>In seconds; null for the leader, and before the car has crossed the start line.</summary>
     float? GapToCarAhead { get; }
 
-    /// <summary>In seconds; null for the last car, and if the car behind is out of the race or hasn't crossed the start line.</summary>
+    /// <summary>
+    /// In seconds; null for the last car, and if the car behind is out of the race or hasn't crossed the start line.
+    /// </summary>
     float? GapToCarBehind { get; }
     int LapsBehindLeader { get; }
 
@@ -200,13 +211,19 @@ public interface IDriverOrderReceiver
     /// <summary>Which engine modes the car has.</summary>
     IReadOnlyList<EngineMode> EngineModes { get; }
 
-    /// <summary>Calls the car to the pits. Without new tyres, repair and fuel it only drives through the pit lane.</summary>
+    /// <summary>
+    /// Calls the car to the pits. Without new tyres, repair and fuel it only drives through the pit lane.
+    /// </summary>
     void Pit(Compound? tyres, bool shouldRepair, float? fuelLaps);
 
-    /// <summary>The point of the lap, from 0 to 1, after which a call to the pits comes too late for this lap.</summary>
+    /// <summary>
+    /// The point of the lap, from 0 to 1, after which a call to the pits comes too late for this lap.
+    /// </summary>
     float MaxLapProgressForPitCall { get; }
 
-    /// <summary>Whether the car has passed the pit entry. If it is called to the pits now, it comes in on the next lap.</summary>
+    /// <summary>
+    /// Whether the car has passed the pit entry. If it is called to the pits now, it comes in on the next lap.
+    /// </summary>
     bool HasPassedPitEntry { get; }
 
     /// <summary>The portrait of the engineer who talks to the driver on the radio.</summary>
@@ -229,7 +246,9 @@ public interface IDriverOrderReceiver
     /// <summary>Seconds that a pit stop for new tyres, a repair or both would take.</summary>
     float EstimatePitTime(bool shouldChangeTyres, bool shouldRepair);
 
-    /// <summary>How many seconds the ordered stop takes for tyres, fuel and repairs, which are done one after the other.</summary>
+    /// <summary>
+    /// How many seconds the ordered stop takes for tyres, fuel and repairs, which are done one after the other.
+    /// </summary>
     (float Tyres, float Fuel, float Repair) PitStepSeconds { get; }
 
     /// <summary>The compounds that the crew can fit, dry ones first.</summary>
@@ -238,7 +257,9 @@ public interface IDriverOrderReceiver
     /// <summary>How many laps a new set of this compound lasts.</summary>
     float GetTyreLifeInLaps(Compound compound);
 
-    /// <summary>Seconds per lap that a car loses on a set of tyres in this condition, which is from 0 (worn out) to 1 (new).</summary>
+    /// <summary>
+    /// Seconds per lap that a car loses on a set of tyres in this condition, which is from 0 (worn out) to 1 (new).
+    /// </summary>
     float GetTyreTimeLossPerLap(Compound compound, float condition);
 
     /// <summary>The condition that the car would have after a repair in the pits.</summary>
@@ -259,7 +280,9 @@ public interface IDriverOrderReceiver
     /// <summary>Whether the car has a fan boost, which can be used once per race.</summary>
     bool IsEquippedWithFanBoost { get; }
 
-    /// <summary>How many gates (points along the lap) come before the end of the next attack-mode zone; null if no zone follows.</summary>
+    /// <summary>
+    /// How many gates (points along the lap) come before the end of the next attack-mode zone; null if no zone follows.
+    /// </summary>
     int? WaypointCountToAttackZoneEnd { get; }
 
     /// <summary>The car condition below which this engine mode wears the car out faster.</summary>

@@ -152,8 +152,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
         public bool IsGoingToPit => Data.IsGoingToPit();
         public bool IsInPitLane => Data.IsInPitlaneArea();
         /// <summary>
-        /// Whether the crew is working on the car. This is judged by the car's speed and position, because a match server
-        /// only reports the end of the work.
+        /// Whether the crew is working on the car. This is judged by the car's speed
+        /// and position, because a match server only reports the end of the work.
         /// </summary>
         public bool IsBeingServiced => car.speed < 1 && car.pathController.IsAtPitBox();
         public bool IsPenalised => Data.currentStrategyStatus == SessionStrategy.Status.PitThruPenalty;
@@ -179,9 +179,10 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
             [.. Enum.GetValues<EngineMode>().Where(mode => mode < EngineMode.Count && car.enabledEngineModes?[(int)mode] == true)];
 
         /// <summary>
-        /// How much of a lap the car will be ahead of its place on screen when an order that is given now reaches it. 0 for a race on
-        /// this machine. An online race is shown a little late, and an order takes a moment to arrive. Without this, the player could
-        /// still press a button although the match server would find his order too late, and nothing would tell him.
+        /// How much of a lap the car will be ahead of its place on screen when an order that is given
+        /// now reaches it. 0 for a race on this machine. An online race is shown a little late, and
+        /// an order takes a moment to arrive. Without this, the player could still press a button
+        /// although the match server would find his order too late, and nothing would tell him.
         /// </summary>
         private float LapShareUntilOrderArrives => Game.instance.sessionManager.localRace != null ? 0
             : car.speed * DesignData.instance.sessionData.timeScale * (float)(FrequentStateController.DisplayDelaySeconds + SecondsUntilOrderArrives) / car.pathController.lapLength;
@@ -208,8 +209,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
         public int MaxFuelLaps => Data.fuel.fuelTankLapCountCapacityInt;
 
         /// <summary>
-        /// Seconds that the ordered pit stop will take. If the player restarted the game while the car was on its way to
-        /// the pits, the game no longer knows what work was ordered, and uses the time of a stop for new tyres.
+        /// Seconds that the ordered pit stop will take. If the player restarted the game while the car was on its way
+        /// to the pits, the game no longer knows what work was ordered, and uses the time of a stop for new tyres.
         /// </summary>
         public float PitTime => Data.totalPitTime > 0 ? Data.totalPitTime : EstimatePitTime(shouldChangeTyres: true, shouldRepair: false);
 
@@ -246,7 +247,9 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
         public float GetFuelPerLap(EngineMode mode) => Data.fuel.GetFuelBurnRate(mode);
 
         public IReadOnlyList<ERSController.Mode> EnergyModes => field ??= FindEnergyModes();
-        /// <summary>Whether the car has the attack mode: all electric cars do, others only with a certain trait.</summary>
+        /// <summary>
+        /// Whether the car has the attack mode: all electric cars do, others only with a certain trait.
+        /// </summary>
         public bool IsEquippedWithAttackMode => IsEquippedWithFanBoost || HasTraitBonus(RaceTraitShared.TraitBonus.ATTACK_MODE);
         public bool IsEquippedWithFanBoost => Game.instance.sessionManager.eventDetails.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE);
 

@@ -1,4 +1,6 @@
-/// <summary>A car's next chance to stop: at the end of this lap or, once it has passed the pit entry, of the next one.</summary>
+/// <summary>
+/// A car's next chance to stop: at the end of this lap or, once it has passed the pit entry, of the next one.
+/// </summary>
 public readonly struct NextPitStop(IReadOnlyRace race, ICarView car)
 {
     private readonly int _extraLapsBeforeStop = car.DriverOrderReceiver?.HasPassedPitEntry == true ? 1 : 0;
@@ -15,7 +17,9 @@ public readonly struct NextPitStop(IReadOnlyRace race, ICarView car)
     /// </summary>
     public int LapsAfterStop => race.Flag == RaceFlag.Chequered ? -1 : race.LapCount - car.LapsBehindLeader - StopLap;
 
-    /// <summary>Whether the car can still stop: it is on the track, and passes the pits once more before its last lap.</summary>
+    /// <summary>
+    /// Whether the car can still stop: it is on the track, and passes the pits once more before its last lap.
+    /// </summary>
     public bool IsOpen => car is { IsOutOfRace: false, HasFinished: false, IsInPitLane: false } && race.Flag != RaceFlag.Chequered
         && SessionStrategy.HasTimeToPit(StopLap, race.LapCount, car.LapsBehindLeader);
 

@@ -1,6 +1,7 @@
 /// <summary>
-/// The team's advice on when its cars should change tyres, for buttons, displays and radio. Most of them ask in every frame, so the
-/// advice is only worked out again when the car has moved on or its situation has changed, and only replaced if it really differs.
+/// The team's advice on when its cars should change tyres, for buttons, displays and
+/// radio. Most of them ask in every frame, so the advice is only worked out again when the
+/// car has moved on or its situation has changed, and only replaced if it really differs.
 /// </summary>
 public sealed class PitAdvisor(IReadOnlyRace race)
 {
@@ -24,11 +25,18 @@ public sealed class PitAdvisor(IReadOnlyRace race)
     }
 }
 
-/// <summary>Advice about the tyres of one of the player's cars: whether and when to change them, and for which ones.</summary>
-/// <param name="GainedSeconds">Seconds gained by stopping at the next chance instead of later or never; negative if the stop can wait.</param>
+/// <summary>
+/// Advice about the tyres of one of the player's cars: whether and when to change them, and for which ones.
+/// </summary>
+/// <param name="GainedSeconds">
+/// Seconds gained by stopping at the next chance instead of later or never; negative if the stop can wait.
+/// </param>
 /// <param name="NextStopLap">The lap at whose end the car can stop next.</param>
 /// <param name="PlanAfterStop">The tyre plan for the time after that stop.</param>
-/// <param name="AlternativeLaterStop">If the car doesn't stop then: the lap at whose end it stops instead, and for which tyres; null if it doesn't stop again.</param>
+/// <param name="AlternativeLaterStop">
+/// If the car doesn't stop then: the lap at whose end it stops
+/// instead, and for which tyres; null if it doesn't stop again.
+/// </param>
 public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan PlanAfterStop, (int Lap, Compound Tyres)? AlternativeLaterStop)
 {
     /// <summary>A driver who would lose more than this many seconds by stopping now is told to wait.</summary>
@@ -56,12 +64,15 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
     public bool NeedsOtherTread(ICarView car) => IsStopDue && TyreSet.GetTread(Tyres) != TyreSet.GetTread(car.Tyres);
 
     /// <summary>
-    /// A driver is only warned that his tyres won't last to the finish if fewer than <see cref="MaxRaceLapsLeftForTyreWarning"/>
-    /// laps are left, and if the tyres fail more than <see cref="MinTyreShortfallLaps"/> laps before the finish.
+    /// A driver is only warned that his tyres won't last to the finish if fewer than
+    /// <see cref="MaxRaceLapsLeftForTyreWarning"/> laps are left, and if the tyres
+    /// fail more than <see cref="MinTyreShortfallLaps"/> laps before the finish.
     /// </summary>
     private const float MaxRaceLapsLeftForTyreWarning = 2, MinTyreShortfallLaps = .05f;
 
-    /// <summary>Whether the car won't stop again, although its tyres don't last to the finish in this driving style.</summary>
+    /// <summary>
+    /// Whether the car won't stop again, although its tyres don't last to the finish in this driving style.
+    /// </summary>
     public bool AreTyresTooWornToFinish(IReadOnlyRace race, ICarView car, DrivingStyle style)
     {
         var raceLapsLeft = race.LapCount - car.LapsBehindLeader - car.CompletedLaps - car.LapProgress;

@@ -17,8 +17,9 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
             GetLapProgressAt(circuit.pitlaneEntryTrackPathID), GetLapProgressAt(circuit.pitlaneExitTrackPathID), usualLossSeconds, 0);
         if (!race.IsUnderSafetyCar || GetMeanCarSpeed(race) is not (> 0 and var carSpeed)) return pitLaneTimeLoss;
 
-        // Calculate with the cars' current speed, because a stop costs less time while all cars are slow. When a
-        // virtual safety car has just come out, the cars are still braking, so use at most the speed limit that it sets.
+        // Calculate with the cars' current speed, because a stop costs less time
+        // while all cars are slow. When a virtual safety car has just come out,
+        // the cars are still braking, so use at most the speed limit that it sets.
         var seconds = float.MaxValue;
         if (race.Flag != RaceFlag.SafetyCar)
         {
@@ -52,11 +53,15 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
     /// </summary>
     public float GetPitLaneLossSeconds(ICarView car) => car.IsInPitLane || GetLapsToPitEntry(car) < SafetyCarLapsLeft ? CurrentLossSeconds : UsualLossSeconds;
 
-    /// <summary>The distance in laps to the next chance for a pit stop; negative for a car that is already in the pit lane.</summary>
+    /// <summary>
+    /// The distance in laps to the next chance for a pit stop; negative for a car that is already in the pit lane.
+    /// </summary>
     public float GetLapsToPitEntry(ICarView car) =>
         LapProgressAtEntry - car.LapProgress + (car.DriverOrderReceiver?.HasPassedPitEntry ?? car.LapProgress > LapProgressAtEntry && !car.IsGoingToPit ? 1 : 0);
 
-    /// <summary>Seconds that the car's crew needs for the ordered work, or for new tyres if nothing is ordered.</summary>
+    /// <summary>
+    /// Seconds that the car's crew needs for the ordered work, or for new tyres if nothing is ordered.
+    /// </summary>
     public static float GetCrewWorkSeconds(ICarView car) => car.DriverOrderReceiver is not { } orders ? OpponentPitStopSeconds
         : car.IsGoingToPit && orders.PitTime > 0 ? orders.PitTime : orders.EstimatePitTime(shouldChangeTyres: true, shouldRepair: false);
 
@@ -72,9 +77,16 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
 }
 
 /// <summary>Forecasts how many seconds a stop would cost now, and in which place the car would come out.</summary>
-/// <param name="CarAhead">The car right behind which this car would leave the pits; null if this car would be in the lead.</param>
-/// <param name="LastPlaceSafeFromElimination">In elimination races, the last safe place on the lap after the stop.</param>
-/// <param name="SecondsWaitingForCrew">Seconds that the car would wait until the crew has finished with its team-mate; included in <see cref="LossSeconds"/>.</param>
+/// <param name="CarAhead">
+/// The car right behind which this car would leave the pits; null if this car would be in the lead.
+/// </param>
+/// <param name="LastPlaceSafeFromElimination">
+/// In elimination races, the last safe place on the lap after the stop.
+/// </param>
+/// <param name="SecondsWaitingForCrew">
+/// Seconds that the car would wait until the crew has finished
+/// with its team-mate; included in <see cref="LossSeconds"/>.
+/// </param>
 public readonly record struct PitForecast(float LossSeconds, int Position, ICarView? CarAhead, int? LastPlaceSafeFromElimination, float SecondsWaitingForCrew)
 {
     /// <summary>How many laps the other teams are assumed to plan ahead.</summary>
@@ -121,7 +133,8 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     /// <summary>Seconds that a car waits for the crew if it comes in right behind its team-mate.</summary>
     public static float GetSecondsWaitingForCrew(IReadOnlyRace race, ICarView car)
     {
-        // If the car comes in only on the next lap, ignore a team-mate who is in the pits now: the crew will have finished with him.
+        // If the car comes in only on the next lap, ignore a team-mate
+        // who is in the pits now: the crew will have finished with him.
         var isStoppingNextLap = car.DriverOrderReceiver?.HasPassedPitEntry == true;
         foreach (var otherCar in race.Cars)
             if (otherCar.Team == car.Team && otherCar != car && otherCar is { IsOutOfRace: false, IsGoingToPit: true }
@@ -150,9 +163,10 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
         pitLaneTimeLoss.GetPitLaneLossSeconds(car) + PitLaneTimeLoss.GetCrewWorkSeconds(car);
 
     /// <summary>
-    /// Whether the car needs new tyres, because its current ones don't last until the end of the next lap. Other rules
-    /// hold for the last three laps. On the third to last lap, the tyres have to last until the finish. On the second to
-    /// last lap, the car only stops if worn-out tyres would cost more time than the stop. On the last lap, it never stops.
+    /// Whether the car needs new tyres, because its current ones don't last until the end of
+    /// the next lap. Other rules hold for the last three laps. On the third to last lap, the
+    /// tyres have to last until the finish. On the second to last lap, the car only stops if
+    /// worn-out tyres would cost more time than the stop. On the last lap, it never stops.
     /// </summary>
     private static bool AreTyresWearingOut(IReadOnlyRace race, PitLaneTimeLoss pitLaneTimeLoss, ICarView car)
     {

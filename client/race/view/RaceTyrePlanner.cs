@@ -20,7 +20,10 @@ public static class RaceTyrePlanner
             pitLaneTimeLoss, crewWorkSeconds, session.GetTyreQualifyingBoost);
     }
 
-    /// <summary>The compound on which the crew starts the car if the player doesn't choose: all-weather tyres in races without pit stops.</summary>
+    /// <summary>
+    /// The compound on which the crew starts the car if the player
+    /// doesn't choose: all-weather tyres in races without pit stops.
+    /// </summary>
     public static Compound RecommendStartCompound(int car) => CreatePlan(car)?.First ?? Compound.AllWeather;
 
     /// <summary>The compound that the player has chosen for the start; null until he has chosen.</summary>

@@ -1,10 +1,13 @@
 /// <summary>
-/// Finds the tyres with which a race, or the rest of it, takes the least time. Considers the place on the grid, wear, water and
-/// stops, but not traffic, fuel and the other cars: those are left to the player. All recommendations in the game come from here.
+/// Finds the tyres with which a race, or the rest of it, takes the least time. Considers
+/// the place on the grid, wear, water and stops, but not traffic, fuel and the other
+/// cars: those are left to the player. All recommendations in the game come from here.
 /// </summary>
 public sealed class TyrePlan
 {
-    /// <summary>At how many points of a lap the time lost to wear and water is calculated, because both change within a lap.</summary>
+    /// <summary>
+    /// At how many points of a lap the time lost to wear and water is calculated, because both change within a lap.
+    /// </summary>
     private const int TimeLossSamplesPerLap = 4;
 
     /// <summary>
@@ -58,7 +61,9 @@ public sealed class TyrePlan
     /// <summary>The best compound to begin each lap on, as an index into the available tyres.</summary>
     private readonly int[] _bestCompoundIndexesByLap;
 
-    /// <param name="availableTyres">The compounds to choose from. If two are equally good, the first of them is chosen.</param>
+    /// <param name="availableTyres">
+    /// The compounds to choose from. If two are equally good, the first of them is chosen.
+    /// </param>
     /// <param name="getTyreLifeInLaps">Returns how many laps a new set of a compound lasts.</param>
     /// <param name="getLapTimeLossAtCondition">
     /// Returns how many seconds per lap a compound loses in a condition from 0 (worn out) to 1 (new).
@@ -131,7 +136,9 @@ public sealed class TyrePlan
     /// finish, by worn tyres, water and later stops, and for how many more laps it should keep its fitted tyres.
     /// </summary>
     /// <param name="tyreLifeInLaps">How many laps the fitted tyres last when they are new.</param>
-    /// <param name="tyreLapsLeft">How many more laps the fitted tyres last, counted from the end of the current lap.</param>
+    /// <param name="tyreLapsLeft">
+    /// How many more laps the fitted tyres last, counted from the end of the current lap.
+    /// </param>
     public (float Seconds, int Laps) ComputeStintWithFittedTyres(Compound fittedCompound, float tyreLifeInLaps, float tyreLapsLeft)
     {
         var stint = FindBestStint(fittedCompound, BuildWearTimeLossTable(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft, 0), 0, 0);
@@ -139,7 +146,9 @@ public sealed class TyrePlan
         return (stint.Seconds + GetWornOutLossSeconds(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft - laps, laps), stint.Laps);
     }
 
-    /// <summary>Finds for how many laps a set should stay on the car, and how many seconds the rest of the race then costs.</summary>
+    /// <summary>
+    /// Finds for how many laps a set should stay on the car, and how many seconds the rest of the race then costs.
+    /// </summary>
     /// <param name="earlyStopCostSeconds">The extra cost of a stop after only one lap.</param>
     private (float Seconds, int Laps) FindBestStint(Compound compound, float[,] wearTimeLossByLapAndPitStops, int first, float earlyStopCostSeconds)
     {
@@ -188,7 +197,10 @@ public sealed class TyrePlan
         return TyreTimeLossCorrectionFactor * sum / TimeLossSamplesPerLap + GetWornOutLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, laps);
     }
 
-    /// <summary>The additional seconds that a car loses on a part of a lap once its tyres are completely worn out; 0 if they last.</summary>
+    /// <summary>
+    /// The additional seconds that a car loses on a part of a lap
+    /// once its tyres are completely worn out; 0 if they last.
+    /// </summary>
     private static float GetWornOutLossSeconds(Compound compound, float tyreLifeInLaps, float tyreAgeInLaps, float laps) =>
         WornTyreTimeLossFactor * Math.Clamp(tyreAgeInLaps + laps - tyreLifeInLaps, 0, laps) * SimDesignDataManager.GetCompoundData(compound).cliffConditionTimeCost;
 

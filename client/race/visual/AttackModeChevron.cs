@@ -27,7 +27,8 @@ public sealed class AttackModeChevron : Component
     }
 
     /// <param name="inTime">
-    /// How far the arrow has slid towards the next arrow's position, from 0 to 1. At 1, it jumps back to where it started.
+    /// How far the arrow has slid towards the next arrow's position,
+    /// from 0 to 1. At 1, it jumps back to where it started.
     /// </param>
     public void OnUpdate(float inTime)
     {

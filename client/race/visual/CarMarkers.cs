@@ -9,7 +9,10 @@ public sealed class CarMarkers : Graphic
 {
     private const float Width = 25, Height = 20, PlayerMarkerScale = 1.4f, MarkerSidewaysStep = 13, MaxMarkerSidewaysSteps = 14, NameGap = 3, Timeout = .7f, FadeSeconds = .2f;
 
-    /// <summary>The size of the panels at the left, top and bottom of the screen during a race, in pixels of a 1280 x 720 window.</summary>
+    /// <summary>
+    /// The size of the panels at the left, top and bottom of the
+    /// screen during a race, in pixels of a 1280 x 720 window.
+    /// </summary>
     private const float LeftPanelWidth = 256, TopPanelHeight = 72, BottomPanelHeight = 136;
 
     private sealed class Marker
@@ -112,7 +115,8 @@ public sealed class CarMarkers : Graphic
                 if (IsOffsetFree(marker, marker.TargetOffsetFromCar = (step + 1) / 2 * MarkerSidewaysStep * (step % 2 == 0 ? -1 : 1))) break;
         }
         marker.OffsetFromCar += (marker.TargetOffsetFromCar - marker.OffsetFromCar) * Math.Min(1, 14 * Clock.CappedDelta);
-        // While the marker moves to the other side of the road, keep it away from the panels at the edges of the screen.
+        // While the marker moves to the other side of the road,
+        // keep it away from the panels at the edges of the screen.
         var low = new Vector2(LeftPanelWidth + Width, TopPanelHeight + Height);
         var high = Node.Rect.Size - new Vector2(Width, BottomPanelHeight + Height);
         marker.Position = Vector2.Clamp(marker.At + marker.RoadsideDirection * marker.OffsetFromCar, low, Vector2.Max(low, high));
@@ -185,7 +189,8 @@ public sealed class CarMarkers : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        // Draw the lines first, so that markers cover them. Draw the player's markers last, so that no other marker covers them.
+        // Draw the lines first, so that markers cover them. Draw the
+        // player's markers last, so that no other marker covers them.
         for (var i = _visibleCars.Count - 1; i >= 0; i--)
         {
             var marker = _markers[_visibleCars[i]];

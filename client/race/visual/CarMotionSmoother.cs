@@ -2,21 +2,25 @@ using System.Numerics;
 using PathType = PathController.PathType;
 
 /// <summary>
-/// Decides where a car is drawn. In the simulation, cars are points that jump back and forth and pass through each other. So only their
-/// position along the road is used. Across the road, the car follows its racing line, or moves beside it to make room for others. It
-/// only moves sideways while it rolls forward, so that no car slides or turns on the spot, however low the frame rate.
+/// Decides where a car is drawn. In the simulation, cars are points that jump back and forth and
+/// pass through each other. So only their position along the road is used. Across the road, the
+/// car follows its racing line, or moves beside it to make room for others. It only moves sideways
+/// while it rolls forward, so that no car slides or turns on the spot, however low the frame rate.
 /// </summary>
 public sealed class CarMotionSmoother
 {
-    /// <summary>Metres from the middle of a car to its rear axle, which trails behind, and the radius of its tightest turn.</summary>
+    /// <summary>
+    /// Metres from the middle of a car to its rear axle, which trails behind, and the radius of its tightest turn.
+    /// </summary>
     private const float centreToRearAxleDistance = 0.7f, minTurnRadius = 4;
 
     /// <summary>Seconds that a car needs to move sideways to another line.</summary>
     private const float laneChangeSeconds = 0.1f;
 
     /// <summary>
-    /// The smallest distances between the middles of two cars, in metres: first side by side, then one behind the other.
-    /// Two cars begin to make room for each other <c>swerveStartDistance</c> metres before they would come too close.
+    /// The smallest distances between the middles of two cars, in metres: first side
+    /// by side, then one behind the other. Two cars begin to make room for each
+    /// other <c>swerveStartDistance</c> metres before they would come too close.
     /// </summary>
     private const float minSidewaysDistance = 4, minFollowingDistance = 5.9f, swerveStartDistance = 30;
 
@@ -100,7 +104,8 @@ public sealed class CarMotionSmoother
             mMetresBehindSimulation = 0;
             last = mOffsetsFromRoadMiddle;
         }
-        // Move the car sideways together with the line that it follows, because this line isn't always parallel to the road.
+        // Move the car sideways together with the line that it follows,
+        // because this line isn't always parallel to the road.
         var sideOffsetChange = SelectSideOffsetForPath(mOffsetsFromRoadMiddle, path) - SelectSideOffsetForPath(last, path);
         if (path != mPath) mSideOffsetChangePerMetre +=
             (SelectSideOffsetForPath(mOffsetsFromRoadMiddle, mPath) - SelectSideOffsetForPath(last, mPath) - sideOffsetChange) / distance;
@@ -156,7 +161,9 @@ public sealed class CarMotionSmoother
         }
     }
 
-    /// <summary>How many metres the other car is ahead along the road, where the cars are drawn; negative if it is behind.</summary>
+    /// <summary>
+    /// How many metres the other car is ahead along the road, where the cars are drawn; negative if it is behind.
+    /// </summary>
     private static float Ahead(CarMotionSmoother one, CarMotionSmoother other, float lap) =>
         MathF.IEEERemainder(other.mDistanceAlongRoad - one.mDistanceAlongRoad, lap) + one.mMetresBehindSimulation - other.mMetresBehindSimulation;
 
@@ -171,14 +178,16 @@ public sealed class CarMotionSmoother
         var side = other.mSideOffset < one.mSideOffset ? -1 : 1;
         var missingSidewaysSpace = neededSidewaysSpace - (other.mTargetSideOffset - one.mTargetSideOffset) * side;
         if (missingSidewaysSpace <= 0) return;
-        // Move the two cars apart by only a part of the missing space. All pairs of cars are handled in turn, many times,
-        // so the rest follows later. In this way, the cars share the road fairly where it is too narrow for all of them.
+        // Move the two cars apart by only a part of the missing space. All pairs of
+        // cars are handled in turn, many times, so the rest follows later. In this
+        // way, the cars share the road fairly where it is too narrow for all of them.
         one.SetTargetSideOffset(one.mTargetSideOffset - side * missingSidewaysSpace * correctionSharePerIteration);
         other.SetTargetSideOffset(other.mTargetSideOffset + side * missingSidewaysSpace * correctionSharePerIteration);
     }
 
     /// <summary>
-    /// Only two cars fit side by side in the pit lane, and four on the track. A car that has no room beside the one ahead falls back behind it.
+    /// Only two cars fit side by side in the pit lane, and four on the track.
+    /// A car that has no room beside the one ahead falls back behind it.
     /// </summary>
     /// <returns>Whether the other car has to fall back further than before this call.</returns>
     private static bool KeepOtherCarBehind(CarMotionSmoother one, CarMotionSmoother other, float lap)

@@ -15,10 +15,14 @@ public sealed partial class CircuitScene
     private int mBuiltLayoutIndex = -1;
     private string mTeamNamesOnGarages = "";
 
-    /// <summary>The shape of the road and the racing line, for cameras and cars. Also exists without a window.</summary>
+    /// <summary>
+    /// The shape of the road and the racing line, for cameras and cars. Also exists without a window.
+    /// </summary>
     public TrackGeometry? road { get; private set; }
 
-    /// <summary>The 3D model of the circuit; null if the game runs without a window, because nothing is drawn then.</summary>
+    /// <summary>
+    /// The 3D model of the circuit; null if the game runs without a window, because nothing is drawn then.
+    /// </summary>
     public CircuitModel? visual { get; private set; }
     public EnvironmentManager? environmentManager { get; private set; }
     public StartLights? startLights { get; private set; }
@@ -29,7 +33,9 @@ public sealed partial class CircuitScene
     public bool attackModeVisible { get; private set; }
 
     /// <summary>Builds the scenery of a layout step by step, over many frames, while it isn't shown yet.</summary>
-    /// <param name="isSingleThreaded">Whether to work on this thread only. Without a window, frames pass too fast to wait for other threads.</param>
+    /// <param name="isSingleThreaded">
+    /// Whether to work on this thread only. Without a window, frames pass too fast to wait for other threads.
+    /// </param>
     internal IEnumerator<Wait> BuildScenery(int layout, bool isSingleThreaded)
     {
         SetTrackLayout(layout, false);
@@ -181,12 +187,14 @@ public sealed partial class CircuitScene
         camera.Node.Transform.LookAt(track.GetPositionAlongLap(-20, 0));
         var canTrackGetWet = !Game.IsActive() || Game.instance.sessionManager.mEventDetails?.weather.HasAnyWater() != false;
         foreach (var (weather, water) in canTrackGetWet ? [(0, 0), (0.4f, 0.4f), (1, 1), (1, 0)] : new[] { (0f, 0f), (1, 0) })
-            // Three views use different shaders: near the camera with shadows, further away without them, and on the map.
+            // Three views use different shaders: near the camera with
+            // shadows, further away without them, and on the map.
             foreach (var (hasShadows, map) in new[] { (true, 0f), (false, 0), (false, 1) })
             {
                 camera.HasShadows = hasShadows;
                 camera.Atmosphere = CircuitModel.GetAtmosphere(venue, weather, water);
-                // Switch the circuit on for this image. While a race loads, the circuit is switched off and wouldn't be drawn.
+                // Switch the circuit on for this image. While a race loads,
+                // the circuit is switched off and wouldn't be drawn.
                 var wasActive = Node.IsSelfActive;
                 Node.SetActive(true);
                 car.Node.SetActive(true);

@@ -1,10 +1,14 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The people at each team's pit box. They wait there for a car that comes in, and work on it during its stop.</summary>
+/// <summary>
+/// The people at each team's pit box. They wait there for a car that comes in, and work on it during its stop.
+/// </summary>
 public sealed class PitCrews : Component
 {
-    /// <summary>Where each crew member works, in metres from the middle of the car: x to its right, z towards its nose.</summary>
+    /// <summary>
+    /// Where each crew member works, in metres from the middle of the car: x to its right, z towards its nose.
+    /// </summary>
     private static readonly (float X, float Z, bool Kneels)[] CrewPositions =
     [
         (-1.6f, 1.75f, true), (1.6f, 1.75f, true), (-1.6f, -1.75f, true), (1.6f, -1.75f, true),

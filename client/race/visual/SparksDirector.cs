@@ -1,5 +1,6 @@
 /// <summary>
-/// Lets sparks fly from under cars: regularly from the car that the camera follows, and now and then from others in view.
+/// Lets sparks fly from under cars: regularly from the car that
+/// the camera follows, and now and then from others in view.
 /// </summary>
 public sealed class SparksDirector
 {

@@ -1,7 +1,9 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The five red lamps on the bridge over the start line. They go on one by one; when all go out, the race starts.</summary>
+/// <summary>
+/// The five red lamps on the bridge over the start line. They go on one by one; when all go out, the race starts.
+/// </summary>
 public sealed class StartLights : Component
 {
     public const int lampCount = 5;
@@ -11,7 +13,9 @@ public sealed class StartLights : Component
     private SoftParticleRenderer mGlow = null!;
     private int mLitLampCount;
 
-    /// <summary>Seconds since the first frame on the grid. Null before that, and again some six seconds after the start.</summary>
+    /// <summary>
+    /// Seconds since the first frame on the grid. Null before that, and again some six seconds after the start.
+    /// </summary>
     public float? secondsSinceSequenceStart { get; private set; }
 
     /// <param name="drivingDirection">The direction in which the cars start.</param>

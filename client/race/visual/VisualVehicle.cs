@@ -9,7 +9,9 @@ public sealed class VisualVehicle : Component
     private const float iconFadeInterval = 0.75f, height = 0.1f;
     private const int liveryTextureSize = 640;
 
-    /// <summary>How far behind the middle of the car sparks begin, in metres, indexed by the vehicle ID of the livery.</summary>
+    /// <summary>
+    /// How far behind the middle of the car sparks begin, in metres, indexed by the vehicle ID of the livery.
+    /// </summary>
     private static readonly float[] sparksLocalPositions = [2.5f, 2.3f, 2.4f, 2.1f, 2.4f, 2.2f, 2.2f, 2.4f, 2.3f, 2.4f, 2.4f, 2.4f];
 
     /// <summary>The safety car has the body of a GT car.</summary>
@@ -78,7 +80,9 @@ public sealed class VisualVehicle : Component
 
     private static Career.LiveryPropertiesEntry? GetLivery(Driver inDriver) => Game.instance.teamManager.GetTeamByID(inDriver.GetSimTeamData()!.teamID)?.GetLiveryData();
 
-    /// <summary>The player's cars look as in his garage, with the same numbers and sponsors. Other cars get higher numbers.</summary>
+    /// <summary>
+    /// The player's cars look as in his garage, with the same numbers and sponsors. Other cars get higher numbers.
+    /// </summary>
     private static CarPaint GetPaint(int inID, Driver inDriver)
     {
         var isPlayersCar = inDriver.IsPlayersDriver();
@@ -87,7 +91,8 @@ public sealed class VisualVehicle : Component
     }
 
     /// <summary>
-    /// Starts to build a car's meshes and livery in parallel on other processor cores, so that the cars are ready sooner.
+    /// Starts to build a car's meshes and livery in parallel on
+    /// other processor cores, so that the cars are ready sooner.
     /// </summary>
     public static void PreloadCarModel(int inID, Driver inDriver, LiveryTextureCache inLiveries)
     {

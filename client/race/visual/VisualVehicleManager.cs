@@ -18,7 +18,9 @@ public sealed class VisualVehicleManager
     public bool isShowingCarMarkers => mCarMarkers.IsShowing;
     public Node GetCarContainer() => mCarContainer;
 
-    /// <summary>Starts to build the models and liveries of all cars in a race. Call this as soon as the race's teams are known.</summary>
+    /// <summary>
+    /// Starts to build the models and liveries of all cars in a race. Call this as soon as the race's teams are known.
+    /// </summary>
     public void Prepare(Championship inChampionship)
     {
         if (!World.Current.HasWindow) return;
@@ -42,7 +44,9 @@ public sealed class VisualVehicleManager
         return car;
     }
 
-    /// <summary>Draws the icons of the rival's cars over all others, and the icons of the player's cars over those of the rival.</summary>
+    /// <summary>
+    /// Draws the icons of the rival's cars over all others, and the icons of the player's cars over those of the rival.
+    /// </summary>
     private void SetPlayerDriversToTopLayer()
     {
         foreach (var car in mVisualVehicles)

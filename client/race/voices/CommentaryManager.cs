@@ -1,6 +1,8 @@
 using PathType = PathController.PathType;
 
-/// <summary>Writes the commentary on the race, one line at a time. In each frame it compares the race with the previous frame.</summary>
+/// <summary>
+/// Writes the commentary on the race, one line at a time. In each frame it compares the race with the previous frame.
+/// </summary>
 public sealed class CommentaryManager
 {
     public enum Source
@@ -53,7 +55,9 @@ public sealed class CommentaryManager
     private readonly int[] mPlayerDriverStandings = new int[playerDriverCount];
     private readonly RacingVehicle?[] mCarsAhead = new RacingVehicle?[playerDriverCount];
 
-    /// <summary>The place of each of the player's cars in the previous frame, and whether its last change of place was a gain.</summary>
+    /// <summary>
+    /// The place of each of the player's cars in the previous frame, and whether its last change of place was a gain.
+    /// </summary>
     private readonly (int Place, bool Gains)[] mPlaceTrends = new (int, bool)[playerDriverCount];
     private readonly TyreSet.Compound[] mCompounds = new TyreSet.Compound[playerDriverCount];
 
@@ -85,7 +89,8 @@ public sealed class CommentaryManager
     {
         mHasExecutedCommentary = false;
         mCommentDisplaySecondsLeft -= Clock.Delta;
-        // Say nothing before the start lights go out, although the flag is already green while the cars are on the grid.
+        // Say nothing before the start lights go out, although the
+        // flag is already green while the cars are on the grid.
         if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not (IRaceInProgressState or TutorialSessionState)) return;
         var session = Game.instance.sessionManager;
         AnnounceStartAndWinner(session);
@@ -95,7 +100,8 @@ public sealed class CommentaryManager
         if (session.lap != mCurrentLap && mCommentDisplaySecondsLeft <= 0)
         {
             mCurrentLap = session.lap;
-            // Announce each new lap until the race is over. Leave out the first lap, because the start has just been announced.
+            // Announce each new lap until the race is over. Leave out
+            // the first lap, because the start has just been announced.
             if (session.lap > 1 && session.flag != SessionManager.Flag.Chequered)
                 ExecuteCommentary(Source.NewLap, new() { intValue1 = session.lap, intValue2 = session.lapCount });
         }
@@ -141,8 +147,9 @@ public sealed class CommentaryManager
         if (mCommentDisplaySecondsLeft > 0 || FindCarInPlace(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
         if (mFirstPlaceDriver != null)
         {
-            // Name the car in second place as well. If it has retired, name the third car instead, because a retired car keeps its
-            // place until it is overtaken. In online races, a place may be empty for a moment: then try again in the next frame.
+            // Name the car in second place as well. If it has retired, name the third car
+            // instead, because a retired car keeps its place until it is overtaken. In online
+            // races, a place may be empty for a moment: then try again in the next frame.
             if (FindCarInPlace(FindCarInPlace(2) is { vehicleData.isRetired: true } ? 3 : 2) is not { } second) return;
             Announce(Source.New1stPlaceDriver, leader, second);
 
@@ -179,8 +186,9 @@ public sealed class CommentaryManager
     }
 
     /// <summary>
-    /// Announces that a driver has gained or lost places since his place was last announced. A place that is gained and lost
-    /// again within seconds isn't mentioned. A loss isn't announced while he is gaining places again, and vice versa.
+    /// Announces that a driver has gained or lost places since his place was last
+    /// announced. A place that is gained and lost again within seconds isn't mentioned.
+    /// A loss isn't announced while he is gaining places again, and vice versa.
     /// </summary>
     private void AnnouncePlaceChangeIfNeeded(RacingVehicle vehicle, int car)
     {
@@ -222,7 +230,9 @@ public sealed class CommentaryManager
         else Announce(Source.OvertakesSeveralCars, vehicle);
     }
 
-    /// <summary>Whether the car has only swapped places with its team-mate. That is announced once, for the team-mate.</summary>
+    /// <summary>
+    /// Whether the car has only swapped places with its team-mate. That is announced once, for the team-mate.
+    /// </summary>
     private bool HasLostPlaceToTeamMate(RacingVehicle vehicle, int car) =>
         vehicle.mStandingsPosition == mPlayerDriverStandings[car] + 1 && FindCarInPlace(vehicle.mStandingsPosition - 1) == Game.instance.vehicleManager.GetTeamMate(vehicle);
 
@@ -232,7 +242,9 @@ public sealed class CommentaryManager
             mCarsAhead[vehicle.carID] = FindCarInPlace(vehicle.mStandingsPosition - 1);
         }
 
-    /// <summary>Finds a car by its own place, because the list of standings is updated later and may still have the old order.</summary>
+    /// <summary>
+    /// Finds a car by its own place, because the list of standings is updated later and may still have the old order.
+    /// </summary>
     private static RacingVehicle? FindCarInPlace(int place)
     {
         foreach (var other in Game.instance.vehicleManager.vehicles)
@@ -262,6 +274,8 @@ public sealed class CommentaryManager
 
 internal static class RandomTextKeyPicker
 {
-    /// <summary>Picks one of the text keys at random. The last key in the list is never picked, unless it is the only one.</summary>
+    /// <summary>
+    /// Picks one of the text keys at random. The last key in the list is never picked, unless it is the only one.
+    /// </summary>
     public static string PickRandomKey(string[] keys) => keys.Length == 1 ? keys[0] : keys[RandomUtility.GetRandom(0, keys.Length - 1)];
 }

@@ -16,8 +16,9 @@ public sealed partial class RadioMessagesManager
     private const float MinLapProgressForPitCall = .3f, MaxLapProgressForPitCall = .8f;
 
     /// <summary>
-    /// If both cars should stop for new tyres, the one with the less worn tyres isn't called to the pits before this point
-    /// of the lap, from 0 to 1. This leaves time to call the other car first, even if it is a little behind on the track.
+    /// If both cars should stop for new tyres, the one with the less worn tyres isn't
+    /// called to the pits before this point of the lap, from 0 to 1. This leaves time
+    /// to call the other car first, even if it is a little behind on the track.
     /// </summary>
     private const float MinLapProgressForLessUrgentPitCall = .45f;
 
@@ -38,7 +39,9 @@ public sealed partial class RadioMessagesManager
         /// </summary>
         public bool IsCalledIn, IsCallReasonGone;
 
-        /// <summary>The laps on which the car was last called in, and on which another tread was last recommended.</summary>
+        /// <summary>
+        /// The laps on which the car was last called in, and on which another tread was last recommended.
+        /// </summary>
         public int LapOfLatestPitCall, LatestWrongTyresMessageLap;
         public double TimeOfLatestPitCall;
     }
@@ -63,7 +66,8 @@ public sealed partial class RadioMessagesManager
             && IsStyleTooHardOnTyres(own.DrivingStyle) && own.DriverOrderReceiver!.DrivingStyles.Any(style => !IsStyleTooHardOnTyres(style)))
             ExecuteMessage(Source.ChooseCalmerStyle, car);
 
-        // Don't call a car that has just passed the pit entry. If it was called shortly before, allow another call on the next lap.
+        // Don't call a car that has just passed the pit entry. If it was
+        // called shortly before, allow another call on the next lap.
         if (own.DriverOrderReceiver?.HasPassedPitEntry != false)
         {
             if (mTime < pitCallHistory.TimeOfLatestPitCall + 2 * PlayerReactionSeconds) pitCallHistory.IsCalledIn = false;
@@ -79,7 +83,8 @@ public sealed partial class RadioMessagesManager
         if (!advice.IsStopDue) return;
         if (mPendingPitStopDecision.Car != car && mTime < mPendingPitStopDecision.Until && FindPlayerCar(session, mPendingPitStopDecision.Car) is { IsGoingToPit: false }) return;
 
-        // First check whether the car has the wrong kind of tyres, because that matters more than wear. Say so only once per lap.
+        // First check whether the car has the wrong kind of tyres,
+        // because that matters more than wear. Say so only once per lap.
         if (pitCallHistory.LatestWrongTyresMessageLap == own.CompletedLaps) return;
         var tyreMessage = FindTyreAdvice(TyreSet.GetTread(own.Tyres), TyreSet.GetTread(advice.Tyres));
         if (tyreMessage is { } newMessage && !mCars[car].Sent[(int)newMessage])
@@ -95,14 +100,19 @@ public sealed partial class RadioMessagesManager
         bool IsStyleTooHardOnTyres(DrivingStyle style) => advice.AreTyresTooWornToFinish(session.view, own, style);
     }
 
-    /// <summary>Holds back calls to the other car until the player has sent this one to the pits, or has had time to decide.</summary>
+    /// <summary>
+    /// Holds back calls to the other car until the player has sent this one to the pits, or has had time to decide.
+    /// </summary>
     private void DelayTeamMatesPitCall(int car) => mPendingPitStopDecision = (car, mTime + PlayerReactionSeconds);
 
     /// <summary>
-    /// Calls a car to the pits, once for each set of tyres and early enough for the player to think. In short races, tyres only
-    /// last two or three laps. A call that waited until they are almost worn out would often come right before the pit entry.
+    /// Calls a car to the pits, once for each set of tyres and early enough for the
+    /// player to think. In short races, tyres only last two or three laps. A call that
+    /// waited until they are almost worn out would often come right before the pit entry.
     /// </summary>
-    /// <param name="wrongTyresMessage">The message that says why the tyres don't suit the track; null if they are only worn.</param>
+    /// <param name="wrongTyresMessage">
+    /// The message that says why the tyres don't suit the track; null if they are only worn.
+    /// </param>
     private void CallToPits(SessionManager session, ICarView own, Source? wrongTyresMessage, Compound neededCompound)
     {
         var car = own.TeamCarIndex;
@@ -177,8 +187,8 @@ public sealed partial class RadioMessagesManager
     };
 
     /// <summary>
-    /// When a safety-car phase begins, tells the player that a pit stop now costs less time. Only one of his cars gets this
-    /// message. If both cars would gain from a stop, it is the one with the more worn tyres.
+    /// When a safety-car phase begins, tells the player that a pit stop now costs less time. Only one of his
+    /// cars gets this message. If both cars would gain from a stop, it is the one with the more worn tyres.
     /// </summary>
     private void PointOutCheapPitStop(SessionManager session)
     {

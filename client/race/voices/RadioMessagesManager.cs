@@ -1,4 +1,6 @@
-/// <summary>The team's radio messages to the player's two cars. Most messages are sent to each car only once per race.</summary>
+/// <summary>
+/// The team's radio messages to the player's two cars. Most messages are sent to each car only once per race.
+/// </summary>
 public sealed partial class RadioMessagesManager
 {
     public enum Category { Tyres, Fuel, Condition, Generic }
@@ -44,7 +46,9 @@ public sealed partial class RadioMessagesManager
         [Source.PitCallRefused] = [Texts.RadioPitCallRefused],
     };
 
-    /// <summary>The messages for electric cars, which have a battery instead of a tank, and no crew to repair them.</summary>
+    /// <summary>
+    /// The messages for electric cars, which have a battery instead of a tank, and no crew to repair them.
+    /// </summary>
     private static readonly Dictionary<Source, string[]> electricCarMessages = new()
     {
         [Source.LowOnFuel] = [Texts.RadioChargeLow], [Source.HighOnFuel] = [Texts.RadioChargeHigh], [Source.FuelLowChangingMode] = [Texts.RadioChargeLocked],
@@ -85,7 +89,10 @@ public sealed partial class RadioMessagesManager
             mPendingPitStopDecision = default;
         }
 
-    /// <summary>Call after a reconnection: drops the messages of the next two seconds, because they are about what the player has missed.</summary>
+    /// <summary>
+    /// Call after a reconnection: drops the messages of the next two
+    /// seconds, because they are about what the player has missed.
+    /// </summary>
     public void OnReconnect()
     {
         mBlockMessages = true;
@@ -169,7 +176,9 @@ public sealed partial class RadioMessagesManager
         }
     }
 
-    /// <summary>Reports that two team-mates have changed places after one of them was told to let the other by.</summary>
+    /// <summary>
+    /// Reports that two team-mates have changed places after one of them was told to let the other by.
+    /// </summary>
     private void ReportTeamMatesSwappingPlaces(RacingVehicle vehicle, ref bool haveTeamMatesSwappedPlaces)
     {
         ref var previousPlace = ref mCars[vehicle.carID].Position;
@@ -230,10 +239,14 @@ public sealed partial class RadioMessagesManager
     /// </summary>
     public void ReportLatePitCall(int inCarID) => ShowMessage(Source.PitCallTooLate, inCarID);
 
-    /// <summary>Reports that a car can't follow a call to the pits, because the call reached the match server too late.</summary>
+    /// <summary>
+    /// Reports that a car can't follow a call to the pits, because the call reached the match server too late.
+    /// </summary>
     public void ReportRefusedPitCall(int inCarID) => ShowMessage(Source.PitCallRefused, inCarID);
 
-    /// <summary>Picks one of a message's texts. Both cars often get the same message at once, so the last text isn't used again.</summary>
+    /// <summary>
+    /// Picks one of a message's texts. Both cars often get the same message at once, so the last text isn't used again.
+    /// </summary>
     private string ChooseText(Source source)
     {
         var textKeys = Game.instance.sessionManager.view.HasElectricCars && electricCarMessages.TryGetValue(source, out var electricCarTextKeys)

@@ -1,4 +1,7 @@
-/// <summary>Signs in with an Apple account. That isn't supported on desktops, so every sign-in ends at once without a credential.</summary>
+/// <summary>
+/// Signs in with an Apple account. That isn't supported on
+/// desktops, so every sign-in ends at once without a credential.
+/// </summary>
 public sealed class AppleSigninManager
 {
     public static bool IsPlatformSupported => false;

@@ -3,7 +3,9 @@ using Career;
 /// <summary>Checks at every start whether this version of the game may still be used.</summary>
 public sealed class ClientVersionManager
 {
-    /// <summary>The address of a page with newer versions; empty if the operator of the service has published none.</summary>
+    /// <summary>
+    /// The address of a page with newer versions; empty if the operator of the service has published none.
+    /// </summary>
     public static string DownloadPageAddress => Game.instance.titleDataManager.GetDataOrDefault("DownloadPage", "");
 
     public VersionData? versionData { get; private set; }

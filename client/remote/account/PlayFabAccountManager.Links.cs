@@ -20,7 +20,9 @@ public class SignInMethod
     /// <summary>Whether the backend has no career for this machine's key.</summary>
     public bool IsDeviceUnknownToBackend { get; set; }
 
-    /// <summary>Whether a token is needed only for the first login. From then on, the machine's own key opens the career.</summary>
+    /// <summary>
+    /// Whether a token is needed only for the first login. From then on, the machine's own key opens the career.
+    /// </summary>
     public virtual bool IsTokenOnlyForFirstLogin => false;
     public virtual string Title => Texts.FriendsAccount;
     public virtual string Name => Texts.WithFriendsAccount;
@@ -40,7 +42,8 @@ public class SignInMethod
 
     /// <summary>Gives the player a key that opens his career on other machines.</summary>
     /// <returns>
-    /// False if this way to sign in has no recovery keys. The career is then linked to an account, which opens it on other machines.
+    /// False if this way to sign in has no recovery keys. The career
+    /// is then linked to an account, which opens it on other machines.
     /// </returns>
     public virtual bool CreateRecoveryKey(Action onDone) => false;
 }
@@ -49,7 +52,9 @@ public sealed partial class PlayFabAccountManager
 {
     private Action? mOnLinkedFailed, mOnLoginCancelled;
 
-    /// <summary>Called when the player has logged in to an external account that opens his career, or has logged out of it.</summary>
+    /// <summary>
+    /// Called when the player has logged in to an external account that opens his career, or has logged out of it.
+    /// </summary>
     public Action? onFacebookConnected, onFacebookDisconnected;
 
     /// <summary>Whether the player can choose between several ways to log in.</summary>
@@ -106,7 +111,8 @@ public sealed partial class PlayFabAccountManager
     }
 
     /// <summary>
-    /// Links this machine's key to the career that was just opened. The key no longer opens the machine's previous career.
+    /// Links this machine's key to the career that was just opened.
+    /// The key no longer opens the machine's previous career.
     /// </summary>
     private static void LinkMachineToCareer(PlayerLoginResponse response, PlayFabLoginHandler handler) =>
         PlayFabUtils.SendRequest(new LinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID(), Moves: true), _ => handler(response), error =>
@@ -134,7 +140,9 @@ public sealed partial class PlayFabAccountManager
     public void LinkAccountWithSignInWithApple(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
         LinkAccountWithFacebook(inOnSuccess, inOnFail, inOnCancel);
 
-    /// <summary>Links the career to an account. If the account already has another career, this machine switches to that one.</summary>
+    /// <summary>
+    /// Links the career to an account. If the account already has another career, this machine switches to that one.
+    /// </summary>
     public void LinkOrRecoverAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
         LinkCareerToSignInMethod(inOnSuccess, inOnFail, inOnCancel, () => RecoverFacebookAccount(_ => inOnSuccess?.Invoke(true), inOnFail, inOnCancel));
 

@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>The player's request to delete his account. The account can't be used until he withdraws the request.</summary>
+/// <summary>
+/// The player's request to delete his account. The account can't be used until he withdraws the request.
+/// </summary>
 public static class DeletionRequest
 {
     private const string Mark = "GDPR_DELETE";
@@ -54,7 +56,10 @@ public sealed partial class PlayFabAccountManager
     public void RequestDeleteAccount(string inEmailAddress, Action? inOnCompleteAction) =>
         SendPrivacyRequest(server => server.GDPR_DeleteAccount(), inEmailAddress, _ => inOnCompleteAction?.Invoke());
 
-    /// <summary>Sends a privacy request. Calls <paramref name="onDone"/> only if it was accepted, because callers then tell the player so.</summary>
+    /// <summary>
+    /// Sends a privacy request. Calls <paramref name="onDone"/> only
+    /// if it was accepted, because callers then tell the player so.
+    /// </summary>
     private static void SendPrivacyRequest(Action<IServerFunctions> function, string email, Action<FunctionReply> onDone) =>
         PlayFabUtils.SendRequest(new UpdateContactEmailRequest(email), _ => BackendClient.Send(function, reply =>
         {

@@ -22,7 +22,9 @@ public sealed partial class PlayFabAccountManager
     private PlayFabLoginHandler? mLoginHandler;
     private LoginReply? mPlayfabLoginData;
 
-    /// <summary>The version of the shop that an A/B test has assigned to this player; empty for the usual one.</summary>
+    /// <summary>
+    /// The version of the shop that an A/B test has assigned to this player; empty for the usual one.
+    /// </summary>
     public string mStoreOverride { get; private set; } = "";
 
     public readonly AppleSigninManager signWithApple = new();
@@ -119,7 +121,8 @@ public sealed partial class PlayFabAccountManager
 
         void ShowLoginError()
         {
-            // Don't show the error if the game was restarted in the meantime, and another login is running or has succeeded.
+            // Don't show the error if the game was restarted in the
+            // meantime, and another login is running or has succeeded.
             if (mLoginHandler == null && mPlayfabLoginData == null)
                 UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()
                     ?.Show(text ?? Localisation.Localise(Texts.LoginFailed), standard: text != null, ReturnToLogin, "");

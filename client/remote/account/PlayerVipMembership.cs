@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Finds the player's VIP membership among his items, and adds the rewards for members to his balances.</summary>
+/// <summary>
+/// Finds the player's VIP membership among his items, and adds the rewards for members to his balances.
+/// </summary>
 public sealed class PlayerVipMembership : IVipMembership
 {
     public ItemInstance? MembershipItem => Game.instance.inventoryManager.GetVIPToken();

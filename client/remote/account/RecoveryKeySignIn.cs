@@ -26,7 +26,9 @@ public sealed class RecoveryKeySignIn : SignInMethod
         dialog.Show(() => onToken(null), Texts.Cancel, () => AskToReplaceCareer(dialog.Key, onToken, onFail), Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
     }
 
-    /// <summary>Tells the player which career the key opens, and lets him confirm before it replaces the one on this machine.</summary>
+    /// <summary>
+    /// Tells the player which career the key opens, and lets him confirm before it replaces the one on this machine.
+    /// </summary>
     private static void AskToReplaceCareer(string key, Action<string?> onToken, Action<string> onFail)
     {
         // While the game starts, don't ask the player whether to replace his career, because none is open yet.
@@ -74,7 +76,8 @@ public sealed class RecoveryKeySignIn : SignInMethod
     {
         PlayFabUtils.SendRequest(new MakeRecoveryKeyRequest(), reply =>
         {
-            // Mark the career as secured at once, because the key is valid whether or not the player has written it down.
+            // Mark the career as secured at once, because the key is
+            // valid whether or not the player has written it down.
             App.instance.playfabAccountManager.TryGetPlayfabLoginData()!.Payload.Profile.Secured = true;
             DialogManager.GetDialog<RecoveryKeyDialogBox>()?.Show(reply.Key, onDone);
             PlayFabUtils.SendRequest(new ConfirmRecoveryKeyRequest(reply.Key), _ => { });

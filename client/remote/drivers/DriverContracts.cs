@@ -6,7 +6,10 @@ using Career;
 /// </summary>
 public static class DriverContracts
 {
-    /// <summary>The terms of the last offer, as indices into the lists of options. They are needed again when the driver is hired.</summary>
+    /// <summary>
+    /// The terms of the last offer, as indices into the lists of
+    /// options. They are needed again when the driver is hired.
+    /// </summary>
     public readonly record struct OfferTerms(int CarQuality, int Cost, int Staff, int Length);
 
     private static BalanceDataTable BalancingValues => Game.instance.titleDataManager.balanceDataTable;
@@ -23,11 +26,15 @@ public static class DriverContracts
 
     // ---- Calls ----
 
-    /// <summary>Gives one of the two drivers with whom the team was founded his first contract, which costs nothing.</summary>
+    /// <summary>
+    /// Gives one of the two drivers with whom the team was founded his first contract, which costs nothing.
+    /// </summary>
     public static void InitDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null) =>
         CallBackend(server => server.Driver_InitContract(new() { DriverID = driver.itemId }), driver, _ => onFinished?.Invoke(), onFailed);
 
-    /// <summary>Begins contract talks with a driver. If they have already begun, he keeps the patience that he has left.</summary>
+    /// <summary>
+    /// Begins contract talks with a driver. If they have already begun, he keeps the patience that he has left.
+    /// </summary>
     public static void ResetDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null, bool blocksInput = false) =>
         CallBackend(server => server.Driver_ResetContract(new() { DriverID = driver.itemId }), driver, _ => onFinished?.Invoke(), onFailed, blocksInput);
 
@@ -42,7 +49,9 @@ public static class DriverContracts
     public static bool IsSigningFirstDriver =>
         Game.instance.tutorialManager.IsInTutorialQueue(DriverSigningTutorialStepID, TutorialStepsWithGuaranteedContract) && !HasSignedDriver;
 
-    /// <summary>Whether at least one of the team's two drivers was signed by the player, and not with the team from the start.</summary>
+    /// <summary>
+    /// Whether at least one of the team's two drivers was signed by the player, and not with the team from the start.
+    /// </summary>
     public static bool HasSignedDriver => new[] { Game.instance.player.team.driver1, Game.instance.player.team.driver2 }
         .Any(driver => driver != null && !ComputerTeams.InitialDriverIDs.Contains(driver.itemId));
 
@@ -62,7 +71,9 @@ public static class DriverContracts
             }, onFailed);
     }
 
-    /// <summary>Puts a driver into a car. If the car already has a driver, he is only replaced after the backend has agreed.</summary>
+    /// <summary>
+    /// Puts a driver into a car. If the car already has a driver, he is only replaced after the backend has agreed.
+    /// </summary>
     public static void HireDriver(DriverInventoryItem driver, int car_index, Action? onFinished, Action? onFailed = null)
     {
         // A driver who already drives for the team stays in his car.
@@ -103,7 +114,9 @@ public static class DriverContracts
             onFinished?.Invoke();
         }, onFailed, blocksInput);
 
-    /// <param name="skip_cost">The price that the player was shown. The backend ignores it, and calculates the price itself.</param>
+    /// <param name="skip_cost">
+    /// The price that the player was shown. The backend ignores it, and calculates the price itself.
+    /// </param>
     public static void SkipCooldownPeriod(DriverInventoryItem driver, Action? onFinished, int skip_cost, Action? onFailed = null) =>
         BackendClient.Send(server => server.Driver_SkipCooldown(new() { DriverID = driver.itemId, SkipCost = skip_cost }), result =>
         {
@@ -141,15 +154,17 @@ public static class DriverXP
         }, blocksInput: true);
 }
 
-/// <summary>Compensates players for drivers who have been removed from the game: a player who had levelled one up gets tokens.</summary>
+/// <summary>
+/// Compensates players for drivers who have been removed from the game: a player who had levelled one up gets tokens.
+/// </summary>
 public static class RemovedDrivers
 {
     public static int CompensationAmount { get => Services.Current.TokensOwedForRemovedDrivers; set => Services.Current.TokensOwedForRemovedDrivers = value; }
 
     /// <summary>
-    /// Calculates how many tokens the player is owed, and queues the dialog in which he collects them. Groups of removed
-    /// drivers up to <c>removedDriversVersion</c> have been settled before. If nothing is owed for the new groups, the
-    /// backend marks them as settled.
+    /// Calculates how many tokens the player is owed, and queues the dialog in which he collects
+    /// them. Groups of removed drivers up to <c>removedDriversVersion</c> have been settled
+    /// before. If nothing is owed for the new groups, the backend marks them as settled.
     /// </summary>
     public static void CheckForRemovedDrivers()
     {

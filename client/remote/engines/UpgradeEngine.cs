@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Upgrades the three stats, the traits and the modes of engines. Each car has its own choice of modes.</summary>
+/// <summary>
+/// Upgrades the three stats, the traits and the modes of engines. Each car has its own choice of modes.
+/// </summary>
 public static class UpgradeEngine
 {
     public enum UpgradeType { Trait, FuelEfficiency, Performance, Reliability, EngineMode, None }
@@ -54,7 +56,8 @@ public static class UpgradeEngine
     }
 
     /// <summary>
-    /// Shows the result of an upgrade. If the player left the engine pages before the reply arrived, he sees the result on the home screen.
+    /// Shows the result of an upgrade. If the player left the engine pages
+    /// before the reply arrived, he sees the result on the home screen.
     /// </summary>
     public static void ShowUpgradeResultUI()
     {

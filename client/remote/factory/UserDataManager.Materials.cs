@@ -20,7 +20,9 @@ public sealed partial class UserDataManager
 
     public void SetDevCurrency(DevelopmentCurency dev_currency) => mDevelopmentCurrency = dev_currency;
 
-    /// <returns>Whether the amounts in a reply differ from the player's current ones, which aren't changed here.</returns>
+    /// <returns>
+    /// Whether the amounts in a reply differ from the player's current ones, which aren't changed here.
+    /// </returns>
     public bool GetDevCurrencyChange(DevelopmentCurency? dev_currency, out int[]? dev_item_deltas)
     {
         dev_item_deltas = dev_currency == null ? null : new int[MaterialTypeCount];

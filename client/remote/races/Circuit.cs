@@ -42,7 +42,9 @@ public class Circuit : CircuitEntry, ICircuitValuesForTexts
     Enum ICircuitValuesForTexts.CircuitEnum => (ECircuit)CircuitEnum;
     string IGenderedWord.GenderTableKey => Name;
 
-    /// <summary>Copies all data from another circuit, except its reference lap time and whether players can choose that circuit.</summary>
+    /// <summary>
+    /// Copies all data from another circuit, except its reference lap time and whether players can choose that circuit.
+    /// </summary>
     public void Copy(Circuit circuit)
     {
         ID = circuit.ID;

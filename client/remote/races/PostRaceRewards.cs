@@ -1,8 +1,9 @@
 using Career;
 
 /// <summary>
-/// Sends the result of a race to the backend, which decides on the rewards. Money, materials and the drivers' experience are
-/// credited as soon as the reply arrives. The rest is kept for the pages after the race, and credited when the player leaves them.
+/// Sends the result of a race to the backend, which decides on the rewards. Money,
+/// materials and the drivers' experience are credited as soon as the reply arrives. The
+/// rest is kept for the pages after the race, and credited when the player leaves them.
 /// </summary>
 public static class PostRaceRewards
 {
@@ -27,7 +28,9 @@ public static class PostRaceRewards
         /// <summary>Whether the game was closed before the backend had the result of its last race.</summary>
         public bool WasGameClosedBeforeResult;
 
-        /// <summary>Whether the player's session has ended. The game then stops asking for the result until the next login.</summary>
+        /// <summary>
+        /// Whether the player's session has ended. The game then stops asking for the result until the next login.
+        /// </summary>
         public bool IsLoggedOut;
 
         /// <summary>The result of a race from an earlier run of the game that the player hasn't seen yet.</summary>
@@ -54,7 +57,9 @@ public static class PostRaceRewards
 
     // ---- Sending the result ----
 
-    /// <summary>Sends the result of a race that ran on this machine. The result is stored until the backend has received it.</summary>
+    /// <summary>
+    /// Sends the result of a race that ran on this machine. The result is stored until the backend has received it.
+    /// </summary>
     public static void SendLocalSimRaceResults()
     {
         Preferences.SetText(PreferenceKeys.UnsentRaceResult, PlayFabUtils.ToJSON(Game.instance.localSimManager.localSimulation.BuildRaceResults()));
@@ -88,7 +93,8 @@ public static class PostRaceRewards
     public static bool WasGameClosedBeforeResult => CurrentRequestState.WasGameClosedBeforeResult;
 
     /// <summary>
-    /// Sends the places of the player's cars in a tutorial race, so that the backend pays a reward for this race as well.
+    /// Sends the places of the player's cars in a tutorial race,
+    /// so that the backend pays a reward for this race as well.
     /// </summary>
     public static void SendTutorialSimRaceResults()
     {
@@ -119,7 +125,10 @@ public static class PostRaceRewards
 
     // ---- Getting the rewards ----
 
-    /// <summary>Asks for the result of the last race, unless a reply is already on its way: the result would otherwise be credited twice.</summary>
+    /// <summary>
+    /// Asks for the result of the last race, unless a reply is already
+    /// on its way: the result would otherwise be credited twice.
+    /// </summary>
     public static void TryAndProcessRaceResults()
     {
         if (CurrentRequestState.mState is State.None or State.Finished) GetPostRaceResultState();
@@ -161,7 +170,9 @@ public static class PostRaceRewards
         }
     }
 
-    /// <summary>Shows the player the result of his last race before he enters the next one, whose result would replace it.</summary>
+    /// <summary>
+    /// Shows the player the result of his last race before he enters the next one, whose result would replace it.
+    /// </summary>
     /// <param name="onNoResult">Called if there is no result to show, and none will follow.</param>
     public static void ShowPendingResult(Action onNoResult)
     {
@@ -225,7 +236,8 @@ public static class PostRaceRewards
         requestState.mPostRaceReward = reward;
         requestState.Game.player.playerChampionshipData.raceIndex = reward.RaceIndex;
         requestState.Game.playerRank.hasFinishedRace = true;
-        // Update the player's statistics at once, because the home screen needs them before he has looked at the result.
+        // Update the player's statistics at once, because the home
+        // screen needs them before he has looked at the result.
         requestState.Game.playerRank.Count(CareerStatisticsCalculator.GetIncreases(reward,
             requestState.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == (int)GameModes.Championship));
         // Credit the money at once, because the player may earn or spend other money before he looks at his result.
@@ -270,7 +282,8 @@ public static class PostRaceRewards
     }
 
     /// <summary>
-    /// Applies the changes after every race, whatever its result: contracts get shorter, parts wear, and drivers' cooldowns run down.
+    /// Applies the changes after every race, whatever its result:
+    /// contracts get shorter, parts wear, and drivers' cooldowns run down.
     /// </summary>
     public static void ApplyContractAndWearUpdates(PostRaceTicksResult changes)
     {
@@ -285,7 +298,9 @@ public static class PostRaceRewards
         Payout.Apply(changes.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
     }
 
-    /// <summary>Asks every second until the result is there. Gives up after 30 tries, or when a reply takes more than a minute.</summary>
+    /// <summary>
+    /// Asks every second until the result is there. Gives up after 30 tries, or when a reply takes more than a minute.
+    /// </summary>
     public static void WaitForRaceResults(Action onRetrieved, Action onFail)
     {
         if (CurrentRequestState.mState == State.Finished) onRetrieved();
@@ -321,7 +336,9 @@ public static class PostRaceRewards
 
     // ---- Crediting the rewards ----
 
-    /// <summary>Call when the player has seen the result of the race: credits all rewards that he hasn't got yet.</summary>
+    /// <summary>
+    /// Call when the player has seen the result of the race: credits all rewards that he hasn't got yet.
+    /// </summary>
     public static void ProcessRewards()
     {
         var game = Game.instance;
@@ -331,7 +348,8 @@ public static class PostRaceRewards
         CurrentRequestState.UnreadResult = null;
         game.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceResults);
         if (reward != null) CreditReward(game, reward);
-        // If the player was called to a tournament race in the meantime, he had to see this result first. Now he enters that race.
+        // If the player was called to a tournament race in the meantime,
+        // he had to see this result first. Now he enters that race.
         game.raceQueueManager.EnterTournamentRaceIfDue();
     }
 

@@ -69,7 +69,8 @@ public sealed class BalanceDataManager
 }
 
 /// <summary>
-/// The texts and icons with which pages show the stats of drivers and cars, and the cards for drivers, strategies and engines.
+/// The texts and icons with which pages show the stats of drivers
+/// and cars, and the cards for drivers, strategies and engines.
 /// </summary>
 public static class DriverAndCarTexts
 {

@@ -62,7 +62,9 @@ public sealed class BalanceDataTable(TitleDataManager title)
     private int[] mOfferChangeUtcHours { get; set; } = [];
     private int[] mStoreSegmentsInDisplayOrder { get; set; } = [];
 
-    /// <exception cref="InvalidDataException">The configuration lacks some of the values; the message lists their names.</exception>
+    /// <exception cref="InvalidDataException">
+    /// The configuration lacks some of the values; the message lists their names.
+    /// </exception>
     public void LoadTitleData()
     {
         var balancingValuesByName = title.GetDataOrDefault<Dictionary<string, int>>(TitleDataManager.BALANCE_DATA_TABLE, []);

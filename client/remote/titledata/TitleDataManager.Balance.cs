@@ -1,6 +1,7 @@
 using Career;
 
-// This file reads balancing values that depend on a driver's overall rating, and the tables for the rules of the career.
+// This file reads balancing values that depend on a driver's
+// overall rating, and the tables for the rules of the career.
 public sealed partial class TitleDataManager
 {
     public const int MIN_BALANCE_LOOKUP_OVR = TitleBalanceDataAsset.MIN_BALANCE_LOOKUP_OVR;
@@ -46,7 +47,8 @@ public sealed partial class TitleDataManager
     private static int At(int[]? values, int index) => values != null && (uint)index < (uint)values.Length ? values[index] : -1;
 
     /// <summary>
-    /// Reads balancing tables from the asset bundles if they ship with the game, and otherwise from the remote configuration.
+    /// Reads balancing tables from the asset bundles if they ship
+    /// with the game, and otherwise from the remote configuration.
     /// </summary>
     private sealed class BalancingTableReader(TitleDataManager title) : IBalancingTableReader
     {

@@ -51,7 +51,9 @@ public sealed partial class TitleDataManager
     private static string GetVersionedKey(string key) => PlayFabUtils.SanitizeTitleDataKey(key);
 }
 
-/// <summary>The feature switches of the remote configuration. Each is off unless the configuration turns it on.</summary>
+/// <summary>
+/// The feature switches of the remote configuration. Each is off unless the configuration turns it on.
+/// </summary>
 public enum FeatureToggle
 {
     AdsDailyLogin, AdsSkipInitBoot, AdSponsor0, AdSponsor1, AdSponsor2, AdRushHQ, AdRushParts, AdRushProjects, AdTargetedIOS,

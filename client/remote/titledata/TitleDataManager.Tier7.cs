@@ -24,7 +24,9 @@ public sealed partial class TitleDataManager
         TryUpdateT7Data(false);
     }
 
-    /// <summary>Fetches the races again when they are due to change. If no date is known, those from the login stay valid.</summary>
+    /// <summary>
+    /// Fetches the races again when they are due to change. If no date is known, those from the login stay valid.
+    /// </summary>
     public void TryUpdateT7Data(bool inForce)
     {
         if (!Game.IsActive() || updatingT7Data) return;

@@ -60,7 +60,9 @@ public sealed partial class TitleDataManager : BackendJsonCache
 
     public void GetTitleData() => PlayFabUtils.SendRequest(new GetTitleDataRequest(keysToFetch), reply => LoadTitleData(reply.Data));
 
-    /// <exception cref="System.Text.Json.JsonException">A value can't be read. Values that were read before it stay in use.</exception>
+    /// <exception cref="System.Text.Json.JsonException">
+    /// A value can't be read. Values that were read before it stay in use.
+    /// </exception>
     public void ParseTitleData()
     {
         balanceDataTable.LoadTitleData();
@@ -80,7 +82,8 @@ public sealed partial class TitleDataManager : BackendJsonCache
         if (HasCachedKey(DAILY_REWARD_INDEX))
         {
             mDailyRewardIndex = Number(DAILY_REWARD_INDEX);
-            // Store the time at which the day with this index began, not the current time, because that day may already be over.
+            // Store the time at which the day with this index began, not
+            // the current time, because that day may already be over.
             mDailyRewardIndexServerTimestamp = CareerCalendar.GetDayStart(mDailyRewardIndex);
         }
         ReadIfCached(FEATURE_TOGGLE, ref mFeatureToggle);
@@ -130,7 +133,9 @@ public sealed partial class TitleDataManager : BackendJsonCache
     /// <summary>The time of a future daily reset, on the device's clock; 1 is the next one.</summary>
     public static DateTime GetDailyResetTime(int days) => GetNextDailyTickTime().AddDays(Math.Max(1, days) - 1);
 
-    /// <summary>The index of the current day. The backend sends it at the start; after that, it is counted here.</summary>
+    /// <summary>
+    /// The index of the current day. The backend sends it at the start; after that, it is counted here.
+    /// </summary>
     public int GetDailyIndex()
     {
         var now = ServerTime.GetCurrentServerTime();

@@ -1,6 +1,8 @@
 using System.Numerics;
 
-/// <summary>Finds the nearest rival of the car that the camera follows, and the direction from which the camera sees both cars.</summary>
+/// <summary>
+/// Finds the nearest rival of the car that the camera follows, and the direction from which the camera sees both cars.
+/// </summary>
 internal sealed class CameraAimer
 {
     // How far ahead or behind another car can be, in metres along the road, to count as a rival.
@@ -27,7 +29,9 @@ internal sealed class CameraAimer
         mSecondsWaitedToTurnCamera = 0;
     }
 
-    /// <summary>Lets the camera look at the followed car alone again. Call this in each frame in which no rival should be shown.</summary>
+    /// <summary>
+    /// Lets the camera look at the followed car alone again. Call this in each frame in which no rival should be shown.
+    /// </summary>
     public void AimAtFollowedCar(float delta)
     {
         Reset();

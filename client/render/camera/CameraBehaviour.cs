@@ -1,6 +1,8 @@
 using System.Numerics;
 
-/// <summary>One way of showing the race, such as from above or behind a car. Decides in each frame where the camera should be.</summary>
+/// <summary>
+/// One way of showing the race, such as from above or behind a car. Decides in each frame where the camera should be.
+/// </summary>
 public abstract class CameraBehaviour : Component
 {
     public const float DefaultFieldOfView = 60;
@@ -84,7 +86,9 @@ public abstract class CameraBehaviour : Component
     protected static float GetOrbitSpeedForPointerDrag(Vector2 drag, float modifier) => drag.X * modifier * 538 * MathF.Tau / (World.Current.Width * 180f) / Clock.Delta;
     protected static float GetPitchSpeedForPointerDrag(Vector2 drag, float modifier) => drag.Y * modifier * -720 / World.Current.Height / Clock.Delta;
 
-    /// <summary>How far the player zooms in this frame, by mouse wheel, two fingers or the page keys. Positive values zoom out.</summary>
+    /// <summary>
+    /// How far the player zooms in this frame, by mouse wheel, two fingers or the page keys. Positive values zoom out.
+    /// </summary>
     protected static float ZoomInput => -Input.PinchDistance * 0.5f + 240 * Clock.CappedDelta * ((Input.IsHeld(Key.PageDown) ? 1 : 0) - (Input.IsHeld(Key.PageUp) ? 1 : 0));
 
     /// <summary>How far the pointer was dragged in this frame. The arrow keys count as a slow drag.</summary>

@@ -31,7 +31,9 @@ public sealed class CameraManager
     public void ClearReferences() => mGameCamera?.ClearReferences();
     public void OnCircuitSceneLoaded() => mGameCamera?.OnCircuitSceneLoaded();
 
-    /// <summary>How much of the rain is visible: all of it on the grid and in the race, none behind other pages.</summary>
+    /// <summary>
+    /// How much of the rain is visible: all of it on the grid and in the race, none behind other pages.
+    /// </summary>
     public float GetRain(float inRainIntensity) => mRainCamera is { Running: true } rain
         ? rain.LerpSettings(UIManager.instance.currentScreen is SessionHUD or GridScreen ? inRainIntensity : 0) : 0;
 

@@ -63,7 +63,8 @@ internal static class GarageShot
         var position = camera.Node.Transform.Position;
         var target = camera.targetPosition;
         if (road.Distance(new(target.X, target.Z), out var nearestTrackPieceIndex) < PitLane.RoadMiddleToPitBoxMetres) return null;
-        // In online races, a car that drops out is moved straight to its garage. If that is far away, the camera jumps there.
+        // In online races, a car that drops out is moved straight to
+        // its garage. If that is far away, the camera jumps there.
         if (Vector3.Distance(position, target) > maxDistance)
         {
             position = road.At(nearestTrackPieceIndex - 2, road.Venue.Pits.Sign * PitLane.RoadMiddleToLaneMetres, 3.5f);

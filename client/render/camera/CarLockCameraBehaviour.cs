@@ -32,7 +32,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// <summary>Whether buildings hide the car, or will hide it soon. Also true while the car is in the pits.</summary>
     private bool mIsViewBlocked;
 
-    /// <summary>Until this time, the view isn't turned away from buildings automatically, because the player has just moved it.</summary>
+    /// <summary>
+    /// Until this time, the view isn't turned away from buildings automatically, because the player has just moved it.
+    /// </summary>
     private double mManualViewEndTime;
 
     /// <summary>
@@ -93,7 +95,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         if (mCurrentLookBias != LookBias.None) return;
         SkipOpeningAndFinishShots();
-        // Zoom faster from further away. Otherwise one turn of the mouse wheel wouldn't be enough to show the whole track.
+        // Zoom faster from further away. Otherwise one turn of the
+        // mouse wheel wouldn't be enough to show the whole track.
         mZoomSpeed += pixelsPinchedThisFrame * mZoomSpeedModifier * mCurrentZoom * 0.0025f;
         if (pixelsPinchedThisFrame > 0 && mCurrentZoom == GetMaxZoom()) App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.Static);
     }
@@ -133,7 +136,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     public override void ClearReferences()
     {
-        // Forget the finish and the followed car. Otherwise the next race would begin with the camera flying away from them.
+        // Forget the finish and the followed car. Otherwise the next
+        // race would begin with the camera flying away from them.
         mFinishShot = new();
         mFollowedCar = null;
         lookAtPoint = null;
@@ -196,8 +200,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mIsViewBlocked = false;
         if (pitch < maxPitch && Game.IsActive() && Game.instance.sessionManager.circuit?.visual is { } circuit)
         {
-            // Raise the camera over garages and walls that would hide the car. Also check those ahead of the car, because it
-            // reaches them within a few frames. In the pits, check only the garages beside the car, and look over the crew's heads.
+            // Raise the camera over garages and walls that would hide the car. Also check
+            // those ahead of the car, because it reaches them within a few frames. In the
+            // pits, check only the garages beside the car, and look over the crew's heads.
             var cameraPitchOverBuildings = 0f;
             var ahead = mCameraController.target?.Transform.Forward ?? default;
             var isInPits = mCameraController.vehicle?.pathController.currentPathType is PathController.PathType.PitlaneEntry or PathController.PathType.Pitlane
@@ -219,7 +224,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mExtraPitchToSeeCar += mExtraPitchChangePerSecond * Clock.CappedDelta;
         var (up, horizontalShare) = MathF.SinCos((pitch + mExtraPitchToSeeCar) * MathF.PI / 180);
         mPosition = (target + new Vector3(x, 0, z) * (mCurrentZoom * horizontalShare)) with { Y = mCurrentZoom * up };
-        // For a camera that looks straight down, "up" is undefined. A small offset along the orbit keeps the image from turning.
+        // For a camera that looks straight down, "up" is undefined. A
+        // small offset along the orbit keeps the image from turning.
         mRotation = Angles.GetLookRotation(target + mCameraAimer.LookAtOffsetFromCar - mPosition - new Vector3(x, 0, z) * 0.01f);
     }
 
@@ -273,8 +279,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     private void ShiftCarOnScreen(LookBias lookBias)
     {
-        // If the car is already shown in this part of the screen, don't start a camera movement. The panel with the start
-        // lights calls this method when it closes, and a movement would let the camera fall behind the starting cars.
+        // If the car is already shown in this part of the screen, don't start a
+        // camera movement. The panel with the start lights calls this method when it
+        // closes, and a movement would let the camera fall behind the starting cars.
         if (lookBias == mCurrentLookBias) return;
         mCurrentLookBias = lookBias;
         lensShift = GetLensShift(lookBias);

@@ -1,6 +1,8 @@
 using System.Numerics;
 
-/// <summary>The views that a circuit offers: the whole track, the diorama, the qualifying view, and a flight round it.</summary>
+/// <summary>
+/// The views that a circuit offers: the whole track, the diorama, the qualifying view, and a flight round it.
+/// </summary>
 public sealed class CircuitCameraSettings : Component
 {
     public Node?[] trackOriginsPerLayout = [];
@@ -14,7 +16,9 @@ public sealed class CircuitCameraSettings : Component
     public bool hasStaticCamera => staticCamerasPerLayout.Length > 0;
     public bool hasDiorammaCamera => dioramaCamera != null;
 
-    /// <summary>Creates the cameras of all views, and places them so that they show the track well, whatever its shape.</summary>
+    /// <summary>
+    /// Creates the cameras of all views, and places them so that they show the track well, whatever its shape.
+    /// </summary>
     public void CreateViews(TrackGeometry track, int layout = 0)
     {
         foreach (var view in Node.Children.ToArray())
@@ -74,11 +78,15 @@ public sealed class CircuitCameraSettings : Component
         return best;
     }
 
-    /// <summary>The middle of the space that the qualifying page leaves free: above its footer, left of the teams.</summary>
+    /// <summary>
+    /// The middle of the space that the qualifying page leaves free: above its footer, left of the teams.
+    /// </summary>
     public static readonly Vector2 TrackCentreInQualifyingView = new(-.19f, .03f);
     private static readonly Vector2 trackSizeInQualifyingView = new(.66f, .6f);
 
-    /// <summary>Finds the view for qualifying: from the side, as near as possible with the whole track in view.</summary>
+    /// <summary>
+    /// Finds the view for qualifying: from the side, as near as possible with the whole track in view.
+    /// </summary>
     private static (Vector3 Aim, Vector3 From) Qualifying(TrackGeometry track, Vector3 centre, float size)
     {
         const float aspectRatio = 16 / 9f;
@@ -119,7 +127,8 @@ public sealed class CircuitCameraSettings : Component
     }
 
     /// <summary>
-    /// Creates a camera that only stores a view. It never draws anything: the race camera moves to its position instead.
+    /// Creates a camera that only stores a view. It never draws
+    /// anything: the race camera moves to its position instead.
     /// </summary>
     private Camera CreateCamera(string name, Vector3 lookAtPoint, Vector3 from)
     {
@@ -165,7 +174,9 @@ public sealed class CircuitCameraSettings : Component
     };
 }
 
-/// <summary>Flies round the track again and again, at varying height. When it is shown again, it continues from where it was.</summary>
+/// <summary>
+/// Flies round the track again and again, at varying height. When it is shown again, it continues from where it was.
+/// </summary>
 public sealed class TrackTour : Component
 {
     /// <summary>How fast the camera flies round the track, in metres per second.</summary>

@@ -1,7 +1,8 @@
 using System.Numerics;
 
 /// <summary>
-/// Moves the race camera. The active <see cref="CameraBehaviour"/> decides where the camera should be; this class moves it there smoothly.
+/// Moves the race camera. The active <see cref="CameraBehaviour"/> decides
+/// where the camera should be; this class moves it there smoothly.
 /// </summary>
 public sealed class SessionCameraController : Component
 {
@@ -18,7 +19,9 @@ public sealed class SessionCameraController : Component
 
     private Behaviour mBehaviour = Behaviour.Count, mPreviousBehaviour = Behaviour.Count;
 
-    /// <summary>How strongly the image is blurred far above and below the car. Only used at the best graphics quality.</summary>
+    /// <summary>
+    /// How strongly the image is blurred far above and below the car. Only used at the best graphics quality.
+    /// </summary>
     private const float tiltShift = 0.006f;
 
     private Node? mTarget, mPreviousTarget;
@@ -305,14 +308,18 @@ public sealed class SessionCameraController : Component
         transform.Position = position;
 
         var distance = Vector3.Distance(position, focusPoint);
-        // If the camera is low over the road, also draw the road right in front of the camera, even if the followed car is far away.
+        // If the camera is low over the road, also draw the road right
+        // in front of the camera, even if the followed car is far away.
         mCamera.NearDistance = Math.Max(0.3f, Math.Min(distance * 0.03f, position.Y * 0.5f));
         mCamera.FocusPoint = focusPoint;
     }
 
     private static float EaseInOut(float t) => t < 0.5f ? 2 * t * t : 1 - 2 * (1 - t) * (1 - t);
 
-    /// <summary>The share of the remaining way that is covered in this frame, so that the whole way takes equally long at any frame rate.</summary>
+    /// <summary>
+    /// The share of the remaining way that is covered in this frame,
+    /// so that the whole way takes equally long at any frame rate.
+    /// </summary>
     private static float GetShareOfRemainingMovement(float previousProgress, float now) => now < 1 ? (now - previousProgress) / (1 - previousProgress) : 1;
 
     /// <summary>
@@ -332,13 +339,15 @@ public sealed class SessionCameraController : Component
     private bool IsFollowingCar => IsLookingAtCar && mBehaviour is (Behaviour.Helicopter or Behaviour.CarLock);
 
     /// <summary>
-    /// How far the followed car has moved since the last frame. The camera moves along by the same distance, and only its position relative
-    /// to the car is smoothed: races run faster than in real life, so a camera that followed slowly would lose its car.
+    /// How far the followed car has moved since the last frame. The camera moves along by
+    /// the same distance, and only its position relative to the car is smoothed: races
+    /// run faster than in real life, so a camera that followed slowly would lose its car.
     /// </summary>
     private Vector3 GetFollowedCarMovement()
     {
         var offset = (IsFollowingCar || (mIsTransitioning && IsLookingAtCar)) && target == mTargetInPreviousFrame ? targetPosition - mTargetPositionInPreviousFrame : default;
-        // Remember the car's position even while the camera looks at something else. Then it can follow the car at once afterwards.
+        // Remember the car's position even while the camera looks at
+        // something else. Then it can follow the car at once afterwards.
         mTargetInPreviousFrame = target;
         mTargetPositionInPreviousFrame = targetPosition;
         return offset;
@@ -352,7 +361,9 @@ public sealed class SessionCameraController : Component
         return Math.Clamp((distance - maxDistanceWithoutClimb) * slope, 0, maxHeight);
     }
 
-    /// <summary>Turns the camera to the car that it flies to, so that the car is in view before the camera has arrived.</summary>
+    /// <summary>
+    /// Turns the camera to the car that it flies to, so that the car is in view before the camera has arrived.
+    /// </summary>
     private Quaternion TurnTowardsTarget(Vector3 position, Vector3 focusPoint, Quaternion finalRotation)
     {
         const float maxNearbyCarDistance = 40;
@@ -366,7 +377,9 @@ public sealed class SessionCameraController : Component
         return Quaternion.Slerp(finalRotation, Angles.GetLookRotation(focusPoint - position), share);
     }
 
-    /// <summary>Lets the camera lag behind the followed car in corners, and slowly catch up with it on the straights.</summary>
+    /// <summary>
+    /// Lets the camera lag behind the followed car in corners, and slowly catch up with it on the straights.
+    /// </summary>
     private void UpdateDampening()
     {
         const float minOrbitRadiansPerSecond = 3e-4f, minDampening = 0.1f;

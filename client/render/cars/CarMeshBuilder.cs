@@ -87,7 +87,9 @@ internal sealed class BodySurface
             tangent.Length() is var length && length > lineToNextPoint.Length() ? tangent * (lineToNextPoint.Length() / length) : tangent;
     }
 
-    /// <summary>Interpolates a value between two rows. The result always lies between the two, so that no bumps appear.</summary>
+    /// <summary>
+    /// Interpolates a value between two rows. The result always lies between the two, so that no bumps appear.
+    /// </summary>
     private float InterpolateCrossSections(int row, float t, Func<int, float> value)
     {
         var (a, b) = (value(row), value(row + 1));
@@ -116,7 +118,8 @@ internal sealed class BodySurface
 }
 
 /// <summary>
-/// Builds the mesh of a car, whose nose points to -z. Parts that the livery paints get positions in the livery's texture.
+/// Builds the mesh of a car, whose nose points to -z. Parts that
+/// the livery paints get positions in the livery's texture.
 /// </summary>
 internal sealed class CarMeshBuilder(int level)
 {
@@ -350,7 +353,9 @@ internal sealed class CarMeshBuilder(int level)
         return this;
     }
 
-    /// <summary>Shows a part of the livery's texture on the back of the car, for example the one with the car's number.</summary>
+    /// <summary>
+    /// Shows a part of the livery's texture on the back of the car, for example the one with the car's number.
+    /// </summary>
     public void AddLettering(SKRect textureArea, float y, float z, float width, float height)
     {
         UseLiveryPaint(0.5f);
@@ -453,7 +458,9 @@ internal sealed class CarMeshBuilder(int level)
         return this;
     }
 
-    /// <summary>Adds a wing across the car. Its front edge is at this position, and its back edge is raised by the angle.</summary>
+    /// <summary>
+    /// Adds a wing across the car. Its front edge is at this position, and its back edge is raised by the angle.
+    /// </summary>
     public CarMeshBuilder AddWing(float halfWidth, float y, float z, float chord, float pitchDegrees, float thickness = 0.02f, float sweepBackPerMetre = 0, float innerX = 0)
     {
         var (sin, cos) = MathF.SinCos(pitchDegrees * MathF.PI / 180);

@@ -212,7 +212,8 @@ public static class CarMeshes
         car.AddBodySurface(new(CarBodyCrossSections.StockCar[0]), [(-1.42f, 0.4f), (1.4f, 0.4f)], isBackOpen: true);
         AddCabin(car, new(CarBodyCrossSections.StockCar[1]), -0.05f, 1.1f, 0.5f, 1.1f);
         car.UseCarbon().AddBox(0, 0.12f, -2.42f, 1.8f, 0.05f, 0.2f);
-        // Add the tail: a heavy bumper, a dark panel with three lamps on each side, and a spoiler on the edge of the boot.
+        // Add the tail: a heavy bumper, a dark panel with three
+        // lamps on each side, and a spoiler on the edge of the boot.
         car.AddTail(new(CarBodyCrossSections.StockCar[0]),
             [(-0.1f, -0.2f), (0, 0.01f), (0.06f, 0.08f), (0.22f, 0.11f), (0.4f, 0.09f), (0.44f, 0.03f), (0.87f, 0.01f), (0.9f, 0.06f), (1.01f, 0.07f), (1, 0)],
             [0, 0.6f, 0.92f, 1], (row, column) =>
@@ -303,7 +304,9 @@ public static class CarMeshes
     private static readonly ConcurrentDictionary<(string, bool, Compound?, int), Lazy<Mesh>> Tyres = [];
     private static readonly ConcurrentDictionary<string, Task> WheelMeshTasks = [];
 
-    /// <summary>Builds the wheels for all compounds on another core, so that no frame has to wait when a car changes its tyres.</summary>
+    /// <summary>
+    /// Builds the wheels for all compounds on another core, so that no frame has to wait when a car changes its tyres.
+    /// </summary>
     public static void PrepareWheels(string body) => WheelMeshTasks.GetOrAdd(body, key => Task.Run(() =>
     {
         foreach (var compound in Enum.GetValues<Compound>())

@@ -1,7 +1,9 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The 3D model of a car: its body, wheels that turn and steer, and a soft dark patch on the ground below it.</summary>
+/// <summary>
+/// The 3D model of a car: its body, wheels that turn and steer, and a soft dark patch on the ground below it.
+/// </summary>
 public sealed class CarModel
 {
     public readonly Node Node;
@@ -114,7 +116,8 @@ public sealed class CarModel
     }
 
     /// <summary>
-    /// Sets how much of the scene's light reaches the car, from 0 to 1. At night, the car is brighter near a floodlight.
+    /// Sets how much of the scene's light reaches the car, from
+    /// 0 to 1. At night, the car is brighter near a floodlight.
     /// </summary>
     public void Light(float share)
     {
@@ -130,7 +133,9 @@ public sealed class CarModel
     /// <summary>The texture of the livery that the car shows now.</summary>
     public Texture? LiveryTexture => _liveryTexture;
 
-    /// <summary>Shows a band of light across the car. From there to the tail, the car still shows the previous livery.</summary>
+    /// <summary>
+    /// Shows a band of light across the car. From there to the tail, the car still shows the previous livery.
+    /// </summary>
     /// <param name="lightOffsetFromCarCentre">Where the band is, in metres ahead of the middle of the car.</param>
     /// <param name="brightness">The brightness of the band; 0 removes it.</param>
     public void ShowLightSweepTransition(Texture? previousLiveryTexture, float lightOffsetFromCarCentre, float brightness)
@@ -163,7 +168,9 @@ public sealed class CarModel
         UpdateWheels();
     }
 
-    /// <summary>Shows blurred spokes at speed, because sharp ones would seem to stand still or to run backwards.</summary>
+    /// <summary>
+    /// Shows blurred spokes at speed, because sharp ones would seem to stand still or to run backwards.
+    /// </summary>
     private void ToggleBlurredWheels(bool areBlurred)
     {
         if (areBlurred == _areWheelsBlurred) return;

@@ -2,8 +2,12 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>How a car is painted: the design and colours of its livery, its number and its sponsors.</summary>
-/// <param name="Design">One of <see cref="LiveryTexturePainter.Designs"/>. With an unknown name, the car has a single colour.</param>
-/// <param name="Sponsor">The name in the largest area on the car. Smaller areas show the <see cref="SecondarySponsor"/>.</param>
+/// <param name="Design">
+/// One of <see cref="LiveryTexturePainter.Designs"/>. With an unknown name, the car has a single colour.
+/// </param>
+/// <param name="Sponsor">
+/// The name in the largest area on the car. Smaller areas show the <see cref="SecondarySponsor"/>.
+/// </param>
 public sealed record CarPaint(string Design, SKColor Primary, SKColor Secondary, SKColor Tertiary, int Number, string Sponsor)
 {
     public PaintFinish SurfaceFinish { get; init; } = PaintFinish.Gloss;
@@ -39,7 +43,8 @@ public static class LiveryTexturePainter
     }
 
     /// <summary>
-    /// The position of a plain colour in the texture: 0 to 2 are the livery's colours, 3 is the helmet, 4 the overalls, 5 the wing ends.
+    /// The position of a plain colour in the texture: 0 to 2 are the
+    /// livery's colours, 3 is the helmet, 4 the overalls, 5 the wing ends.
     /// </summary>
     public static Vector2 GetSolidColourPosition(int index) => new((index + 0.5f) / SolidColourAreaCount, 0.93f);
 
@@ -123,7 +128,9 @@ public static class LiveryTexturePainter
         }
     }
 
-    /// <summary>Draws a small image of the design without decals, to find out which colours are under a decal.</summary>
+    /// <summary>
+    /// Draws a small image of the design without decals, to find out which colours are under a decal.
+    /// </summary>
     private static SKBitmap DrawDesignThumbnail(CarPaint carPaint)
     {
         const int size = 96;
@@ -247,7 +254,9 @@ public static class LiveryTexturePainter
         }
     }
 
-    /// <summary>The texts on a car, and the area of each text in metres, measured along the car and up its side.</summary>
+    /// <summary>
+    /// The texts on a car, and the area of each text in metres, measured along the car and up its side.
+    /// </summary>
     private static (string Text, float From, float To, float Low, float High)[] GetDecals(CarPaint carPaint, string body)
     {
         var number = $"{carPaint.Number}";

@@ -170,7 +170,9 @@ public sealed partial class CircuitModel
 
     private bool HasStreets => _scenery.Kind is Scenery.Setting.City or Scenery.Setting.Harbour;
 
-    /// <summary>The size of a block in metres. The streets between blocks run parallel to the main straight, and across it.</summary>
+    /// <summary>
+    /// The size of a block in metres. The streets between blocks run parallel to the main straight, and across it.
+    /// </summary>
     private static readonly Vector2 CityBlockSize = new(66, 47);
     private const float HalfStreetWidth = 4.5f;
 

@@ -44,7 +44,9 @@ public sealed partial class CircuitModel
     }
 
     /// <param name="GroundTexture">The texture that shows what covers the ground round the track.</param>
-    /// <param name="GroundTextureCornerAndSize">The corner (x, y) and the size (z) of the area that the texture covers, in metres.</param>
+    /// <param name="GroundTextureCornerAndSize">
+    /// The corner (x, y) and the size (z) of the area that the texture covers, in metres.
+    /// </param>
     private readonly record struct LandGeometry(MeshBuilder[] MeshPieces, Texture GroundTexture, Vector3 GroundTextureCornerAndSize);
 
     /// <summary>
@@ -79,7 +81,8 @@ public sealed partial class CircuitModel
                 builder.AddQuad(a, a + cellsFromCentreToEdge * 2 + 1, a + cellsFromCentreToEdge * 2 + 2, a + 1);
             }
         builder.SmoothShading(180);
-        // Split the land into pieces, so that the pieces behind the camera aren't drawn, and distant ones are drawn without shadows.
+        // Split the land into pieces, so that the pieces behind the camera
+        // aren't drawn, and distant ones are drawn without shadows.
         const int squareSize = 12, squaresPerRow = (cellsFromCentreToEdge * 2 + squareSize - 1) / squareSize;
         var meshPieces = builder.Split(triangleIndex =>
             triangleIndex / 2 / (cellsFromCentreToEdge * 2) / squareSize * squaresPerRow + triangleIndex / 2 % (cellsFromCentreToEdge * 2) / squareSize);
@@ -136,12 +139,15 @@ public sealed partial class CircuitModel
     /// <summary>How bright the land is at night where no floodlight reaches it.</summary>
     private const float UnlitBrightness = 0.2f;
 
-    /// <summary>Paints the texture of the ground: gravel, asphalt, lighter and darker grass, and the shade of trees.</summary>
+    /// <summary>
+    /// Paints the texture of the ground: gravel, asphalt, lighter and darker grass, and the shade of trees.
+    /// </summary>
     private Texture PaintGround(Vector2 corner, float area)
     {
         const int size = 2048;
         var pixels = new byte[size * size * 4];
-        // Paint the texture in squares, because it is faster to find the nearby pieces of track once for each square than for each pixel.
+        // Paint the texture in squares, because it is faster to find the
+        // nearby pieces of track once for each square than for each pixel.
         const int squareSizeInPixels = 32;
         var scale = area / size;
         var halfDiagonal = squareSizeInPixels * scale * 0.7072f;
@@ -189,8 +195,12 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>What covers the ground at one position.</summary>
-    /// <param name="MetresInsideGravelEdge">How many metres inside an area of gravel the position is; negative outside.</param>
-    /// <param name="MetresInsideAsphaltEdge">How many metres inside an area of asphalt the position is; negative outside.</param>
+    /// <param name="MetresInsideGravelEdge">
+    /// How many metres inside an area of gravel the position is; negative outside.
+    /// </param>
+    /// <param name="MetresInsideAsphaltEdge">
+    /// How many metres inside an area of asphalt the position is; negative outside.
+    /// </param>
     /// <param name="Light">How light grass is here, from 0 to 1.</param>
     private readonly record struct GroundSample(float MetresInsideGravelEdge, float MetresInsideAsphaltEdge, float Light);
 
@@ -255,7 +265,10 @@ public sealed partial class CircuitModel
 
     private (byte[] Pixels, Vector2 Corner, float Area, int Size) _groundTextureData;
 
-    /// <summary>Paints a tree's shadow into the texture of the ground. Real shadows of so many leaves would take too long to draw.</summary>
+    /// <summary>
+    /// Paints a tree's shadow into the texture of the ground. Real
+    /// shadows of so many leaves would take too long to draw.
+    /// </summary>
     private void PaintTreeShade(Vector2 treePosition, float radius)
     {
         var (pixels, corner, area, size) = _groundTextureData;
@@ -407,7 +420,8 @@ public sealed partial class CircuitModel
                 for (var i = 0; i < (level >= 2 ? 1 : 3); i++)
                 {
                     var (coneBottomY, coneTopY, coneRadius) = level >= 2 ? (1.4f, 11f, 2.6f) : (1.4f + i * 2.6f, 5.8f + i * 2.7f, 2.7f - i * 0.65f);
-                    // Only the most detailed model has an underside, because it can only be seen from right below the tree.
+                    // Only the most detailed model has an underside, because
+                    // it can only be seen from right below the tree.
                     b.AddRoundShape(default, level == 0
                         ? [new(0, coneBottomY + 0.5f), new(coneRadius, coneBottomY), new(0, coneTopY)]
                         : [new(coneRadius, coneBottomY), new(0, coneTopY)], sideCount);
@@ -454,7 +468,8 @@ public sealed partial class CircuitModel
         {
             var vertex = b.Vertices[i];
             var light = kind == Scenery.TreeKind.Palm ? 0.95f : Math.Clamp((vertex.Position.Y - 0.5f) / 7, 0.25f, 1);
-            // Treetops get ragged edges, but trunks and palm leaves don't. On firs, only the lower edges of the cones are ragged.
+            // Treetops get ragged edges, but trunks and palm leaves don't.
+            // On firs, only the lower edges of the cones are ragged.
             var isNearTrunk = new Vector2(vertex.Position.X, vertex.Position.Z).Length() < 0.31f;
             var raggedness = kind == Scenery.TreeKind.Palm || (isNearTrunk && vertex.Position.Y <= 3) ? 0 : kind == Scenery.TreeKind.Fir ? 0.66f : 1;
             var end = kind != Scenery.TreeKind.Fir ? 1 : vertex.Normal.Y < -0.3f ? 0 : isNearTrunk ? 1 : 0.1f;

@@ -34,7 +34,8 @@ public sealed partial class CircuitModel
     {
         if (distanceBeyondTrack > 0)
         {
-            // Put the landmark where cars drive towards it on the main straight. If the sea prevents that, try other directions.
+            // Put the landmark where cars drive towards it on the main
+            // straight. If the sea prevents that, try other directions.
             var ahead = Track.Forward[0];
             for (var attempt = 0; attempt < 12; attempt++)
             {
@@ -54,7 +55,8 @@ public sealed partial class CircuitModel
                 // Also check the estimated distance to the road, because the distance to the walls
                 // can be calculated too large where the road is more than 40 m away.
                 if (clear < 0 || Track.EstimateDistanceToRoad(position) < landmarkRadius + 19 || IsWater(position) != isOnWater || !IsAreaFree(position, landmarkRadius)) continue;
-                // Prefer positions near the road and the middle of the circuit, where the landmark is in view most often.
+                // Prefer positions near the road and the middle of the
+                // circuit, where the landmark is in view most often.
                 var cost = clear + Vector2.Distance(position, Centre) * 0.12f;
                 if (cost < best)
                 {

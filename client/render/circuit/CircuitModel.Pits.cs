@@ -86,7 +86,9 @@ public sealed partial class CircuitModel
             CircuitTexturePainter.PaintSign(name.ToUpperInvariant(), colour, textColour, 1024, 64), 4), isVisibleInReflections: true);
     }
 
-    /// <summary>Paints the marks of a pit box, with a line in the team's colour where the front wheels have to stop.</summary>
+    /// <summary>
+    /// Paints the marks of a pit box, with a line in the team's colour where the front wheels have to stop.
+    /// </summary>
     private static void MarkPitBox(MeshBuilder markingBuilder, Vector3 boxPosition, Vector3 forward, Vector3 awayFromTrack, SKColor colour)
     {
         markingBuilder.Color = White;
@@ -133,7 +135,8 @@ public sealed partial class CircuitModel
     /// <summary>Adds a sign to a wall of a garage, facing the pit lane.</summary>
     internal static void Sign(MeshBuilder builder, float x, float topY, float bottomY, float halfWidth, int pitSide)
     {
-        // Find the ends of the sign, as seen from the pit lane. They depend on the side of the track on which the pits are.
+        // Find the ends of the sign, as seen from the pit lane. They
+        // depend on the side of the track on which the pits are.
         var (left, right) = pitSide > 0 ? (halfWidth, -halfWidth) : (-halfWidth, halfWidth);
         var a = new Vector3(x, topY, left);
         var b = new Vector3(x, topY, right);
@@ -192,7 +195,8 @@ public sealed partial class CircuitModel
         // Make the roof dark except for its edge. Under floodlights, a light roof would be brighter than the road.
         part.Color = new SKColor(70, 77, 96);
         part.AddBox(new(3.4f, 8.6f, 0), new(13, 0.14f, 26));
-        // Add the boom that carries hoses to the pit box. It is so low that it doesn't hide the team's name during a pit stop.
+        // Add the boom that carries hoses to the pit box. It is so
+        // low that it doesn't hide the team's name during a pit stop.
         part.Color = colour;
         part.AddBox(new(-1.4f, 2.9f, 0), new(3, 0.16f, 0.3f));
         part.AddBox(new(-2.8f, 2.9f, 0), new(0.3f, 0.16f, 6.4f));
@@ -220,7 +224,9 @@ public sealed partial class CircuitModel
 
     private static Vector4 GetTint(SKColor colour) => new(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
 
-    /// <summary>Builds the mesh of a person in white overalls. The overalls get the team's colour when the person is drawn.</summary>
+    /// <summary>
+    /// Builds the mesh of a person in white overalls. The overalls get the team's colour when the person is drawn.
+    /// </summary>
     private static Mesh Person(bool isFar)
     {
         var b = new MeshBuilder { Color = SKColors.White, AmbientLightFraction = 0.85f };

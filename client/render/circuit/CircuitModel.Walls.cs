@@ -104,7 +104,9 @@ public sealed partial class CircuitModel
         }
     }
 
-    /// <param name="distanceFromRoadMiddle">The board's distance from the middle of the road in metres; null if it is on the circuit's own wall.</param>
+    /// <param name="distanceFromRoadMiddle">
+    /// The board's distance from the middle of the road in metres; null if it is on the circuit's own wall.
+    /// </param>
     private void AddAdvertisingBoard(MeshBuilder builder, int from, int to, int side, int row, float? distanceFromRoadMiddle = null)
     {
         const float topHeight = 1.02f, bottomHeight = 0.06f;

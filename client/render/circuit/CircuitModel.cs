@@ -57,7 +57,9 @@ public sealed partial class CircuitModel
         if (_lampPositions.Count > 0) AddLampLights();
     }
 
-    /// <summary>Whether it is night. Floodlights then light the road and the stands, while the land and the town are dark.</summary>
+    /// <summary>
+    /// Whether it is night. Floodlights then light the road and the stands, while the land and the town are dark.
+    /// </summary>
     private bool IsFloodlit => Venue.Light.Time == LightingConditions.TimeOfDay.Night;
 
     private void AddLampLights()
@@ -81,7 +83,9 @@ public sealed partial class CircuitModel
         _currentParent = Root;
     }
 
-    /// <summary>The light at a venue. The weather goes from 0 (clear) to 1 (storm), the water on the road from 0 (dry) to 1.</summary>
+    /// <summary>
+    /// The light at a venue. The weather goes from 0 (clear) to 1 (storm), the water on the road from 0 (dry) to 1.
+    /// </summary>
     public static Atmosphere GetAtmosphere(Venue venue, float weather, float water)
     {
         var light = venue.Light;
@@ -159,7 +163,9 @@ public sealed partial class CircuitModel
         return 0;
     }
 
-    /// <summary>The direction from which nothing hides a car in the pit lane: from across the track and slightly behind the car.</summary>
+    /// <summary>
+    /// The direction from which nothing hides a car in the pit lane: from across the track and slightly behind the car.
+    /// </summary>
     public float GetPitCameraBearingRadians(Vector3 position)
     {
         Track.Distance(new(position.X, position.Z), out var nearestTrackPieceIndex);

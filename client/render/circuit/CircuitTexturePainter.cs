@@ -6,7 +6,10 @@ using SkiaSharp;
 /// </summary>
 public static class CircuitTexturePainter
 {
-    /// <summary>The number of advertising boards in the texture that <see cref="PaintAdvertisingBoards"/> paints, one above the other.</summary>
+    /// <summary>
+    /// The number of advertising boards in the texture that
+    /// <see cref="PaintAdvertisingBoards"/> paints, one above the other.
+    /// </summary>
     public const int AdvertisingBoardCount = 16;
 
     private static readonly (string Name, string Ground, string Ink)[] Sponsors =

@@ -218,7 +218,9 @@ public sealed class TrackGeometry
         return new(position.X, height, position.Y);
     }
 
-    /// <summary>The position at a distance along the lap, and some metres to the right of the middle of the road.</summary>
+    /// <summary>
+    /// The position at a distance along the lap, and some metres to the right of the middle of the road.
+    /// </summary>
     public Vector3 GetPositionAlongLap(float distance, float right, float height = 0)
     {
         var position = Shape.At(distance, right);
@@ -314,7 +316,9 @@ public sealed class TrackGeometry
         return (index < 0 ? 1000 : MathF.Sqrt(best), index);
     }
 
-    /// <summary>The approximate distance from a position to the middle of the road in metres, however far away it is.</summary>
+    /// <summary>
+    /// The approximate distance from a position to the middle of the road in metres, however far away it is.
+    /// </summary>
     public float EstimateDistanceToRoad(Vector2 position)
     {
         var best = float.MaxValue;

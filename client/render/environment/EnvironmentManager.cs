@@ -130,7 +130,9 @@ public sealed class EnvironmentManager : Component
             fade.SetValue(fade.value, type == inType ? 1 : 0, AnimatedFloat.Animation.Animate, 0, cloudTransitionTime, EasingUtility.Easing.Linear);
     }
 
-    /// <summary>Applies the light, the clouds and the rain to the active scene, if the circuit is in that scene.</summary>
+    /// <summary>
+    /// Applies the light, the clouds and the rain to the active scene, if the circuit is in that scene.
+    /// </summary>
     public void ApplyParameters()
     {
         if (SceneLoader.Active != Node.Scene) return;

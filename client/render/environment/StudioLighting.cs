@@ -89,7 +89,9 @@ public sealed class CVNLightmanager : Component
         values.Set($"{valueNamePrefix}_LightIntensity", intensityPerLight);
     }
 
-    /// <summary>The position of a lamp, followed by 1. For a directional one, the direction towards it, followed by 0.</summary>
+    /// <summary>
+    /// The position of a lamp, followed by 1. For a directional one, the direction towards it, followed by 0.
+    /// </summary>
     private static Vector4 GetPositionOrDirection(Light light) =>
         light.Kind == LightKind.Directional ? new(-light.Node.Transform.Forward, 0) : new(light.Node.Transform.Position, 1);
 
@@ -209,7 +211,9 @@ public sealed class CVN_Fog : Component
     public float _Density = 0.0004f, _GlobalFogBrightness = 1;
     public Vector4 _SunDir = new(0, -1, 0, 0);
 
-    /// <summary>Rays from the camera to the far corners of its view, one in each row: clockwise from the top left.</summary>
+    /// <summary>
+    /// Rays from the camera to the far corners of its view, one in each row: clockwise from the top left.
+    /// </summary>
     public Matrix4x4 frustrumCorners { get; private set; } = Matrix4x4.Identity;
 
     private Atmosphere? mFogAtmosphere, mOriginalAtmosphere;

@@ -2,7 +2,9 @@ using System.Numerics;
 using Career;
 using SkiaSharp;
 
-/// <summary>Shows a picture of the podium. While this element is on screen, it has a texture of its own for the picture.</summary>
+/// <summary>
+/// Shows a picture of the podium. While this element is on screen, it has a texture of its own for the picture.
+/// </summary>
 public class FrontendCarImage : UIElement
 {
     public enum RenderMode { Player, Rival, Livery, Podium }
@@ -54,7 +56,9 @@ public class FrontendCarImage : UIElement
     }
 }
 
-/// <summary>The player's car during a race, seen from the right, with a node for other widgets at each visible wheel.</summary>
+/// <summary>
+/// The player's car during a race, seen from the right, with a node for other widgets at each visible wheel.
+/// </summary>
 public class PitCarImage : CarViewImage
 {
     /// <summary>Nodes that are placed at the wheels in the picture: first front, then back.</summary>

@@ -201,7 +201,9 @@ public class CarViewImage : UIElement
 
 public sealed partial class Services
 {
-    /// <summary>Textures to draw cars into. Pages share them, because they mostly show the same few cars in the same few sizes.</summary>
+    /// <summary>
+    /// Textures to draw cars into. Pages share them, because they mostly show the same few cars in the same few sizes.
+    /// </summary>
     internal RenderTexturePool CarTexturePool { get; } = new(24);
 }
 

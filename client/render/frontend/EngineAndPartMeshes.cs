@@ -7,7 +7,9 @@ using SkiaSharp;
 /// </summary>
 public static class EngineAndPartMeshes
 {
-    /// <summary>The number of different shapes for each kind of part. The shape of a part changes every five levels.</summary>
+    /// <summary>
+    /// The number of different shapes for each kind of part. The shape of a part changes every five levels.
+    /// </summary>
     public const int ShapesPerCarPartType = 5;
 
     private static readonly System.Collections.Concurrent.ConcurrentDictionary<string, float[]> ShadingByShapeName = new();
@@ -15,7 +17,9 @@ public static class EngineAndPartMeshes
     private static readonly SKColor Steel = new(190, 194, 206, 0), Iron = new(96, 100, 114, 0), Black = new(30, 31, 38, 0),
         Copper = new(206, 140, 92, 0), Gold = new(226, 180, 104, 0);
 
-    /// <summary>A racing V6 with its turbo. The covers and the airbox have the first colour, the small details the second.</summary>
+    /// <summary>
+    /// A racing V6 with its turbo. The covers and the airbox have the first colour, the small details the second.
+    /// </summary>
     public static Mesh Engine(SKColor first, SKColor second, int variant = 0)
     {
         var coverColour = first.WithAlpha(0);
@@ -286,7 +290,8 @@ public static class EngineAndPartMeshes
     {
         b.SmoothShading(32);
 
-        // The shading takes longest to calculate. It doesn't depend on the colours, so it is only calculated once for each shape.
+        // The shading takes longest to calculate. It doesn't depend on
+        // the colours, so it is only calculated once for each shape.
         var shapeName = $"{name} {variant}";
         if (ShadingByShapeName.TryGetValue(shapeName, out var shading)) b.Darken(shading);
         else ShadingByShapeName[shapeName] = b.BakeAmbientOcclusion(.22f, lightBlockedByGround: .3f, rayCount: 20);
@@ -404,7 +409,8 @@ public static class EngineAndPartMeshes
         for (var i = 0; i < path.Length; i++)
         {
             var direction = Vector3.Normalize(path[Math.Min(i + 1, path.Length - 1)] - path[Math.Max(i - 1, 0)]);
-            // Each ring of points starts at the same side as the one before, because otherwise the surface would be twisted.
+            // Each ring of points starts at the same side as the one
+            // before, because otherwise the surface would be twisted.
             side = side == default ? Vector3.Cross(direction, MathF.Abs(direction.Y) < .9f ? Vector3.UnitY : Vector3.UnitX) : side - direction * Vector3.Dot(side, direction);
             side = Vector3.Normalize(side);
             var up = Vector3.Cross(direction, side);

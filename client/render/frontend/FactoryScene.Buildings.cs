@@ -83,7 +83,9 @@ public sealed partial class FactoryScene
         Show(buildingNode, "Badge", board, badgeMaterial, false);
     }
 
-    /// <summary>Builds the first hall, with a saw-tooth roof, and a gate through which one sees the cars being built.</summary>
+    /// <summary>
+    /// Builds the first hall, with a saw-tooth roof, and a gate through which one sees the cars being built.
+    /// </summary>
     private void AddWorkshop(MeshBuilder b, Vector3 size)
     {
         var w = size.X;

@@ -5,7 +5,9 @@ public sealed partial class FactoryScene
 {
     // ---- Sites ----
 
-    /// <summary>Builds the construction site of the next building: a slab, the first floors in scaffolding, and a crane.</summary>
+    /// <summary>
+    /// Builds the construction site of the next building: a slab, the first floors in scaffolding, and a crane.
+    /// </summary>
     private void BuildConstructionSite(Node node, Vector3 size)
     {
         var b = new MeshBuilder();
@@ -110,7 +112,8 @@ public sealed partial class FactoryScene
         for (var z = 0; z <= cellCount; z++)
             for (var x = 0; x <= cellCount; x++)
             {
-                // Put the points of the grass mesh close together near the factory, and further apart towards the hills.
+                // Put the points of the grass mesh close together near
+                // the factory, and further apart towards the hills.
                 var u = x * 2f / cellCount - 1;
                 var v = z * 2f / cellCount - 1;
                 var position = new Vector2(u * (.25f + .75f * u * u), v * (.25f + .75f * v * v)) * 620;

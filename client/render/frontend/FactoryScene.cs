@@ -52,7 +52,9 @@ public sealed partial class FactoryScene : Component
 
     public Camera camera { get; private set; } = null!;
 
-    /// <summary>Whether the meshes of all finished buildings are ready, so that the factory can be shown without a delay.</summary>
+    /// <summary>
+    /// Whether the meshes of all finished buildings are ready, so that the factory can be shown without a delay.
+    /// </summary>
     public bool areBuildingsReady => !Array.Exists(_wallMeshes, static wallMeshTask => wallMeshTask is { IsCompleted: false });
 
     /// <summary>A point above the building that is under construction.</summary>
@@ -165,7 +167,9 @@ public sealed partial class FactoryScene : Component
         b.AddBox(bottomMiddle + new Vector3(0, size.Y / 2, 0), size);
     }
 
-    /// <summary>Adds a flat pane to a wall: lit from behind, or dark glass. The given point is the middle of its lower edge.</summary>
+    /// <summary>
+    /// Adds a flat pane to a wall: lit from behind, or dark glass. The given point is the middle of its lower edge.
+    /// </summary>
     internal static void AddPane(MeshBuilder b, Vector3 bottomMiddle, Vector3 outward, float width, float height, SKColor colour, bool isLit = true)
     {
         var right = Vector3.Cross(outward, Vector3.UnitY) * width / 2;

@@ -1,6 +1,8 @@
 using System.Numerics;
 
-/// <summary>A camera that slowly circles the car in the studio, or the factory. The player can turn and zoom it.</summary>
+/// <summary>
+/// A camera that slowly circles the car in the studio, or the factory. The player can turn and zoom it.
+/// </summary>
 public sealed class FrontendCamera : Component
 {
     public enum State { Active, Inactive }
@@ -8,7 +10,9 @@ public sealed class FrontendCamera : Component
     public float zoom = 6.9f, speed = 10, pitch = 40, startingPitch = 18, startingYaw = 110, minZoom = 5, maxZoom = 7, minPitch = 8, maxPitch = 75;
     public float delayTimeAutoRotationStart;
 
-    /// <summary>How far a turn of the mouse wheel zooms: further for a factory, which is seen from further away than a car.</summary>
+    /// <summary>
+    /// How far a turn of the mouse wheel zooms: further for a factory, which is seen from further away than a car.
+    /// </summary>
     public float zoomSpeedModifier = 10;
     public Vector3 targetOffset, rotateStartPosition;
     public bool playerControlled, playerControlledPitchLock = true, allowDragWhenTouchingUI, swapStartingRotationDirection;
@@ -38,7 +42,9 @@ public sealed class FrontendCamera : Component
     public float yaw => MathF.Abs(mYaw) < 1e-5f ? startingYaw : mYaw;
     public void SetState(State inState) => mState = inState;
 
-    /// <summary>Turns the camera by this angle. The turn starts and ends slowly. It stops if the player drags the view.</summary>
+    /// <summary>
+    /// Turns the camera by this angle. The turn starts and ends slowly. It stops if the player drags the view.
+    /// </summary>
     public void TurnBy(float degrees, float seconds)
     {
         mTurnAngle = degrees;

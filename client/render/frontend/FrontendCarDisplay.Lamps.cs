@@ -1,7 +1,9 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>This part of the studio lights the car: with three lamps above it, and with reflections of large lamps in its paint.</summary>
+/// <summary>
+/// This part of the studio lights the car: with three lamps above it, and with reflections of large lamps in its paint.
+/// </summary>
 public sealed partial class FrontendCarDisplay
 {
     private static readonly (Vector3 At, Vector3 Colour, float Strength)[] StudioLamps =

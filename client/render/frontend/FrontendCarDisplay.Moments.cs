@@ -71,7 +71,10 @@ public sealed partial class FrontendCarDisplay
         sceneCamera.Get<Camera>()!.Enabled = true;
     }
 
-    /// <summary>Reveals the car from the dark: a band of light runs over it, then all lamps come on while it turns towards the camera.</summary>
+    /// <summary>
+    /// Reveals the car from the dark: a band of light runs over it,
+    /// then all lamps come on while it turns towards the camera.
+    /// </summary>
     public void RevealFromDark()
     {
         mSecondsSinceReveal = 0;
@@ -87,8 +90,9 @@ public sealed partial class FrontendCarDisplay
     }
 
     /// <summary>
-    /// Changes the livery that is shown, as soon as it has been painted in the background. If the car body stays the
-    /// same, a band of light runs over the car and reveals the new paint. Otherwise, the new car appears out of the dark.
+    /// Changes the livery that is shown, as soon as it has been painted in the
+    /// background. If the car body stays the same, a band of light runs over the car
+    /// and reveals the new paint. Otherwise, the new car appears out of the dark.
     /// </summary>
     public void ChangeLivery(LiveryPropertiesEntry livery)
     {
@@ -96,7 +100,9 @@ public sealed partial class FrontendCarDisplay
         ChangeLiveryWhenTextureReady();
     }
 
-    /// <summary>Turns the car round once and changes its livery halfway. The turn is fastest then, which hides the change.</summary>
+    /// <summary>
+    /// Turns the car round once and changes its livery halfway. The turn is fastest then, which hides the change.
+    /// </summary>
     public void RotateCarAndChangeLivery(LiveryPropertiesEntry livery, float seconds, Action onLiveryChange)
     {
         mNextLivery = livery;

@@ -9,7 +9,9 @@ public sealed partial class FrontendCarDisplay : Component
     public enum BackgroundType { Hidden, Default, Simple, Tutorial, ConceptCar }
     public enum BackdropType { Unused, HQ, Arena, Forest, Night, Desert, City, Harbour, Count }
 
-    /// <summary>Pages with their own view of the car: its offset from the middle of the window, and the camera's distance.</summary>
+    /// <summary>
+    /// Pages with their own view of the car: its offset from the middle of the window, and the camera's distance.
+    /// </summary>
     private static readonly (string Screen, Vector2 Place, float Zoom)[] CarViewsByScreen =
     [
         ("HomeScreen", new(-.2f, .02f), 11),
@@ -236,14 +238,18 @@ public sealed partial class FrontendCarDisplay : Component
         mGarageScenery.Show(place, team);
     }
 
-    /// <summary>The scenery behind the car. If the page hasn't chosen one, it is the scenery of the team's current series.</summary>
+    /// <summary>
+    /// The scenery behind the car. If the page hasn't chosen one, it is the scenery of the team's current series.
+    /// </summary>
     private BackdropType place => mBackdrop == BackdropType.Unused && Game.IsActiveAndComplete()
         ? GetBackdropOfSeries(Game.instance.player.playerChampionshipData.currentSeriesID)
         : mBackdrop;
 
     public void ToggleAllCameras(bool on) => camera.Node.SetActive(on && mIsSceneShown);
 
-    /// <summary>Lets the floor reflect the car, except at low quality: what is reflected has to be drawn twice.</summary>
+    /// <summary>
+    /// Lets the floor reflect the car, except at low quality: what is reflected has to be drawn twice.
+    /// </summary>
     public void RefreshCameraSettings()
     {
         float? floor = GraphicsQualitySettings.GetCurrentSetting() == QualityLevel.Low ? null : 0;
@@ -295,7 +301,10 @@ public sealed partial class FrontendCarDisplay : Component
     private Sprite? mGarageSignSprite;
     private Texture? mGarageSignTexture;
 
-    /// <summary>Hangs a sprite of the interface on the walls of the player's garage, in the size of the signs; null takes it down.</summary>
+    /// <summary>
+    /// Hangs a sprite of the interface on the walls of the player's
+    /// garage, in the size of the signs; null takes it down.
+    /// </summary>
     public void ApplySignUITextures(Sprite? sprite)
     {
         const int size = 512, edgeWidth = 8;
@@ -393,7 +402,9 @@ public sealed partial class FrontendCarDisplay : Component
 
     private readonly Dictionary<(SideCamera.Angles, int Number), RenderTexture> mPrerenderedCarImages = [];
 
-    /// <summary>The picture of the player's first or second car that is shown during a race; null if none was drawn.</summary>
+    /// <summary>
+    /// The picture of the player's first or second car that is shown during a race; null if none was drawn.
+    /// </summary>
     public RenderTexture? GetPrerenderedCarImage(SideCamera.Angles angle, int number) => mPrerenderedCarImages.GetValueOrDefault((angle, number));
 
     /// <summary>

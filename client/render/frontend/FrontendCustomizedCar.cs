@@ -1,7 +1,9 @@
 using System.Numerics;
 using Career;
 
-/// <summary>A car that can wear any livery. The model of each car body is built when it is first needed, and then kept.</summary>
+/// <summary>
+/// A car that can wear any livery. The model of each car body is built when it is first needed, and then kept.
+/// </summary>
 public sealed class FrontendCustomizedCar : Component
 {
     public const int LargeTextureSize = 2048, PodiumTextureSize = 1024;
@@ -25,7 +27,9 @@ public sealed class FrontendCustomizedCar : Component
     /// <summary>Shows or hides the driver, who only sits in the car in still pictures.</summary>
     public void ToggleDriver(bool on) => mSelected?.ToggleDriver(on);
 
-    /// <summary>Whether the car can show this livery at once. If not, the livery is painted next, before all others.</summary>
+    /// <summary>
+    /// Whether the car can show this livery at once. If not, the livery is painted next, before all others.
+    /// </summary>
     public bool IsReady(LiveryPropertiesEntry inLivery) =>
         CarRenderManager.instance.IsReady(inLivery, LargeTextureSize, inSponsor: CarRenderManager.SignedSponsorName, inIsUrgent: true);
 
@@ -43,7 +47,8 @@ public sealed class FrontendCustomizedCar : Component
         }
         foreach (var other in mModelsByBody.Values) other.Node.SetActive(other == carModel);
         mSelected = carModel;
-        // A car that a page shows live, not in a still picture, is the player's or could become his. So it carries his sponsor.
+        // A car that a page shows live, not in a still picture, is the
+        // player's or could become his. So it carries his sponsor.
         paint = manager.GetPaint(inLivery, number, inForce && !isOnPodium ? CarRenderManager.SignedSponsorName : null);
         if (!World.Current.HasWindow) return;
         carModel.Node.Transform.LocalPosition = isOnPodium ? GetPodiumOffset(carModel) : default;

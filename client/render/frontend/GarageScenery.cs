@@ -8,7 +8,9 @@ using BackdropType = FrontendCarDisplay.BackdropType;
 /// </summary>
 internal sealed class GarageScenery(Node parent)
 {
-    /// <summary>The direction in which the camera looks at first, in degrees. All scenery is built in this direction.</summary>
+    /// <summary>
+    /// The direction in which the camera looks at first, in degrees. All scenery is built in this direction.
+    /// </summary>
     public const float Ahead = 218;
 
     private static readonly SKColor White = new(226, 224, 222), DarkGrey = new(58, 62, 84), Steel = new(150, 156, 172);
@@ -164,7 +166,9 @@ internal sealed class GarageScenery(Node parent)
         Show("LampPosts", b, isVisibleInReflections: false);
     }
 
-    /// <summary>Builds the pit lane: the team's stand on the pit wall, the straight behind it, and a full grandstand.</summary>
+    /// <summary>
+    /// Builds the pit lane: the team's stand on the pit wall, the straight behind it, and a full grandstand.
+    /// </summary>
     private void BuildPitLane()
     {
         var b = new MeshBuilder();
@@ -375,7 +379,9 @@ internal sealed class GarageScenery(Node parent)
     }
 
     /// <param name="firShare">The share of firs, from 0 to 1.</param>
-    /// <param name="brightness">The brightness of the trees: about 1 for almost black ones, 8 for clearly visible ones.</param>
+    /// <param name="brightness">
+    /// The brightness of the trees: about 1 for almost black ones, 8 for clearly visible ones.
+    /// </param>
     private void AddTrees(float from, float to, int count, float firShare, float brightness = 1)
     {
         var random = new Random(5);

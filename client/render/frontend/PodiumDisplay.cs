@@ -2,19 +2,25 @@ using System.Numerics;
 using Career;
 using SkiaSharp;
 
-/// <summary>Three cars on the podium: the winner in the middle and in front, second at the left of the picture.</summary>
+/// <summary>
+/// Three cars on the podium: the winner in the middle and in front, second at the left of the picture.
+/// </summary>
 public sealed class PodiumDisplay : Component
 {
     private static readonly Vector3[] CarPositions = [new(0, 0, 1.2f), new(3.4f, 0, -.4f), new(-3.4f, 0, -.4f)];
 
-    /// <summary>The camera stands <c>Distance</c> metres from the podium, and its picture is <c>Width</c> metres wide there.</summary>
+    /// <summary>
+    /// The camera stands <c>Distance</c> metres from the podium, and its picture is <c>Width</c> metres wide there.
+    /// </summary>
     private const float Width = 10.6f, Distance = 14;
 
     public FrontendCustomizedCar[] podiumCars = [];
     public Camera renderCamera = null!;
     public SKColor backgroundColor = SKColors.Transparent;
 
-    /// <summary>Objects that appear in the picture of the podium, besides the cars. At present, there are none.</summary>
+    /// <summary>
+    /// Objects that appear in the picture of the podium, besides the cars. At present, there are none.
+    /// </summary>
     public Node[] planes = [];
 
     public void Prepare(Camera inCamera)

@@ -58,7 +58,8 @@ internal sealed class TeamGarage
         AddFurniture(b);
         FactoryScene.Show(_roomNode!, "Walls", b, CircuitModel.CreatePlainMaterial(2), false);
 
-        // The floor doesn't mirror the lamps, because its shader draws their reflections itself, softer than a mirror image.
+        // The floor doesn't mirror the lamps, because its shader
+        // draws their reflections itself, softer than a mirror image.
         var lampMesh = new MeshBuilder();
         AddCeiling(lampMesh);
         Glow(lampMesh, new(-HalfWidth, 0, Back), new(-HalfWidth, 0, Gate));
@@ -241,7 +242,9 @@ internal sealed class TeamGarage
         }
     });
 
-    /// <summary>Adds the team's name to the wall opposite the gate. It comes into view when the player turns the car round.</summary>
+    /// <summary>
+    /// Adds the team's name to the wall opposite the gate. It comes into view when the player turns the car round.
+    /// </summary>
     private void Name(string name)
     {
         var board = new MeshBuilder { AmbientLightFraction = 1 };

@@ -20,7 +20,9 @@ public static class TrophyShapes
 
     public static SKColor GetMetalColour(string name) => MetalColours[Index(name)];
 
-    /// <summary>The outline of the cup above its plinth, as points of radius and height, from the bottom to the rim.</summary>
+    /// <summary>
+    /// The outline of the cup above its plinth, as points of radius and height, from the bottom to the rim.
+    /// </summary>
     public static Vector2[] Outline(string name)
     {
         var tier = Index(name);

@@ -9,14 +9,20 @@ public sealed class Waypoint : Component
     public WaypointType destinationType = WaypointType.RandomNoRepeat;
     public DelayType delay;
 
-    /// <summary>The shortest and the longest time in seconds that a vehicle waits before it drives to this point.</summary>
+    /// <summary>
+    /// The shortest and the longest time in seconds that a vehicle waits before it drives to this point.
+    /// </summary>
     public float delayMin, delayMax;
 
-    /// <summary>Whether a vehicle that waits here turns slowly towards its next point; otherwise it turns at once.</summary>
+    /// <summary>
+    /// Whether a vehicle that waits here turns slowly towards its next point; otherwise it turns at once.
+    /// </summary>
     public bool orientate;
     public Waypoint[] connections = [];
 
-    /// <param name="origin">The point that the vehicle came from. Some kinds of waypoints never send it back there.</param>
+    /// <param name="origin">
+    /// The point that the vehicle came from. Some kinds of waypoints never send it back there.
+    /// </param>
     /// <returns>The next point; null if the route ends here.</returns>
     public Waypoint? GetNextPoint(Waypoint? origin) => destinationType switch
     {

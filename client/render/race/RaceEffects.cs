@@ -26,7 +26,9 @@ public sealed class RaceEffects : Component
     /// </summary>
     private Vector3 _carMovementSinceLastFrame;
 
-    /// <summary>Whether cars of this class have headlamps. The others only have a lamp at the back, and race under floodlights.</summary>
+    /// <summary>
+    /// Whether cars of this class have headlamps. The others only have a lamp at the back, and race under floodlights.
+    /// </summary>
     public static bool HasHeadlamps(string body) => body is "Endurance" or "GT" or "Stock";
 
     protected override void OnCreate()

@@ -46,7 +46,8 @@ public static partial class ComponentGallery
     }
 
     /// <summary>
-    /// A button that opens a round menu of modes while it is held down. The text below it names the mode under the pointer.
+    /// A button that opens a round menu of modes while it is held
+    /// down. The text below it names the mode under the pointer.
     /// </summary>
     private static void LayoutDrivingModeMenu<TRollover, TButton, TMode>(UIBuilder ui, float x, params TMode[] modes)
         where TRollover : UIModeRadialMenu<TMode>, new() where TButton : UIModeButton<TMode>, new() where TMode : struct, Enum
@@ -66,7 +67,8 @@ public static partial class ComponentGallery
     }
 
     /// <summary>
-    /// A button that opens a round menu of orders while it is held down. The text next to it names the order under the pointer.
+    /// A button that opens a round menu of orders while it is held
+    /// down. The text next to it names the order under the pointer.
     /// </summary>
     private static void LayoutDriverOrderMenu(UIBuilder row)
     {

@@ -3,7 +3,9 @@ using SkiaSharp;
 
 public static partial class ComponentGallery
 {
-    /// <summary>Shows invented people with their faces, flags and names, to check that the faces differ and the names fit.</summary>
+    /// <summary>
+    /// Shows invented people with their faces, flags and names, to check that the faces differ and the names fit.
+    /// </summary>
     private static void LayoutPersonSamples(UIBuilder ui)
     {
         const int columnCount = 12, rows = 5;

@@ -2,7 +2,9 @@ using SkiaSharp;
 
 public static partial class ComponentGallery
 {
-    /// <summary>Shows the components that build 3D scenes, and the one that packs many pictures into one texture.</summary>
+    /// <summary>
+    /// Shows the components that build 3D scenes, and the one that packs many pictures into one texture.
+    /// </summary>
     private static void LayoutScenerySamples(UIBuilder ui)
     {
         ui.Name("A hundred pictures in one").At(856, 24, 400, 24);

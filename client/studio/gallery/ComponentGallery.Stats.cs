@@ -1,6 +1,8 @@
 public static partial class ComponentGallery
 {
-    /// <summary>Shows the displays for the skills of drivers, engineers and cars, and the one for assigning skill points.</summary>
+    /// <summary>
+    /// Shows the displays for the skills of drivers, engineers and cars, and the one for assigning skill points.
+    /// </summary>
     private static void LayoutStatSamples(UIBuilder ui)
     {
         var driver = Game.instance.player.team.driver1!;

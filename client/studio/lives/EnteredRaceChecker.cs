@@ -14,7 +14,9 @@ public sealed class EnteredRaceChecker
         public GameModes Mode;
         public string Match = "";
 
-        /// <summary>The ID of the tournament of the week in which the race began, whatever kind of race it is.</summary>
+        /// <summary>
+        /// The ID of the tournament of the week in which the race began, whatever kind of race it is.
+        /// </summary>
         public int Tournament;
 
         /// <summary>The places of both cars; empty while the race has no result.</summary>
@@ -24,7 +26,10 @@ public sealed class EnteredRaceChecker
         /// <summary>Whether the player has given up the race, and whether he has seen the home screen since.</summary>
         public bool HasPlayerGivenUp, HasPlayerReturnedHome;
 
-        /// <summary>Whether the game, its login or the server has ended during the race. Data that wasn't stored by then may be lost.</summary>
+        /// <summary>
+        /// Whether the game, its login or the server has ended during
+        /// the race. Data that wasn't stored by then may be lost.
+        /// </summary>
         public bool IsInterrupted;
         public bool IsResultShown;
 
@@ -111,7 +116,8 @@ public sealed class EnteredRaceChecker
         {
             var match = Json.Read<MatchParticipation>(now.MatchJson);
             if (Races.FindLast(race => race.End == End.None && race.Mode == match.Ticket.Mode) is not { } begunRace) Races.Add(begunRace = new() { Mode = match.Ticket.Mode });
-            // A race among friends can begin before the game has received the last result. That result still counts, but the new one replaces it unseen.
+            // A race among friends can begin before the game has received the last
+            // result. That result still counts, but the new one replaces it unseen.
             if (begunRace.Mode == GameModes.PlayWithFriends && now.HasRaceOutcome && Races.FindLast(race => race.End == End.ResultStored) is { } previousRace)
                 previousRace.IsResultShown = true;
             begunRace.Match = match.Id;
@@ -178,7 +184,9 @@ public sealed class EnteredRaceChecker
         _isResultOnScreen = isResultOnScreen;
     }
 
-    /// <summary>Checks that this week's tournament has a result for each race that the player has driven or given up.</summary>
+    /// <summary>
+    /// Checks that this week's tournament has a result for each race that the player has driven or given up.
+    /// </summary>
     private void CheckTournamentResultCount()
     {
         var week = TournamentSchedule.At(_servers.Now.UtcDateTime).ID;

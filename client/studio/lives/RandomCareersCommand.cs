@@ -52,7 +52,9 @@ public sealed class RandomCareersCommand : ICommand
         }
     }
 
-    /// <summary>The text of a fault without numbers and IDs. It is the same if the same fault happens in another run.</summary>
+    /// <summary>
+    /// The text of a fault without numbers and IDs. It is the same if the same fault happens in another run.
+    /// </summary>
     private static string GetFaultKind(string fault) => string.Join(' ', fault.Split(':')[0].Split(' ').Where(word => !word.Any(char.IsAsciiDigit)));
 
     /// <param name="savedSteps">

@@ -48,7 +48,9 @@ public sealed class SimulatedPlayer : IDisposable
 
     private string OtherMachineId => $"another-machine-{_playerNumber}";
 
-    /// <summary>Whether the player gives up a running race to return to the home screen. Otherwise, he waits until it has ended.</summary>
+    /// <summary>
+    /// Whether the player gives up a running race to return to the home screen. Otherwise, he waits until it has ended.
+    /// </summary>
     private bool ShouldGiveUpRaces => (_seed >> _playerNumber) % 2 == 0;
 
     private static World World => World.Current;
@@ -170,7 +172,10 @@ public sealed class SimulatedPlayer : IDisposable
     public string RaceSummary => string.Join(", ", _raceChecker.Races);
     public IReadOnlyList<EnteredRaceChecker.EnteredRace> Races => _raceChecker.Races;
 
-    /// <summary>An error of the game, a race that didn't end properly, or an error in the servers' log; null if nothing is wrong.</summary>
+    /// <summary>
+    /// An error of the game, a race that didn't end properly, or
+    /// an error in the servers' log; null if nothing is wrong.
+    /// </summary>
     public string? Fault => _errors.FirstOrDefault()
         ?? _raceChecker.Fault
         ?? _service.ServerLog.Find(logLine =>
@@ -220,7 +225,9 @@ public sealed class SimulatedPlayer : IDisposable
         return Fault;
     }
 
-    /// <summary>The other simulated player, whose races and rooms this player can join; null while there is only one player.</summary>
+    /// <summary>
+    /// The other simulated player, whose races and rooms this player can join; null while there is only one player.
+    /// </summary>
     public SimulatedPlayer? Friend { get; set; }
 
     /// <summary>The kind of race for which the player waits; null if he waits for none.</summary>
@@ -248,7 +255,9 @@ public sealed class SimulatedPlayer : IDisposable
         };
     }
 
-    /// <summary>Lets time pass for the servers while the game stands still, then sets the game's clock to their time.</summary>
+    /// <summary>
+    /// Lets time pass for the servers while the game stands still, then sets the game's clock to their time.
+    /// </summary>
     private void MoveClock(TimeSpan time)
     {
         if (time > TimeSpan.Zero) _service.Pass(time);
@@ -294,7 +303,8 @@ public sealed class SimulatedPlayer : IDisposable
         World.RunUntil(HasDialogOrEntryButton, 600);
         // Waits half a second, because a press right after the last one would count as a double click.
         World.RunFrames(15);
-        // On the first visit, an explanation covers the page. It has to be closed first, with one press for each of its parts.
+        // On the first visit, an explanation covers the page. It has
+        // to be closed first, with one press for each of its parts.
         for (var pressesLeft = 8; pressesLeft > 0 && entryButton != null && Dialogs.Count == 0 && !World.CanClick(entryButton); pressesLeft--)
         {
             Click(FindMainButton());
@@ -372,7 +382,10 @@ public sealed class SimulatedPlayer : IDisposable
     private static Node? FindMainButton() => ScreenContentReader.GetClickableControls(World).Find(control => control.Node.Get<ButtonGraphic>()?.Kind == ButtonKind.Main
         || (IsReady && UI.currentScreen is LobbyScreen { readyToggle: { On: false } ready } && control == ready))?.Node;
 
-    /// <summary>Presses buttons until the player is on the home screen and nothing more pops up there. Returns what went wrong, or null.</summary>
+    /// <summary>
+    /// Presses buttons until the player is on the home screen and
+    /// nothing more pops up there. Returns what went wrong, or null.
+    /// </summary>
     private string? ReturnToHomeScreen(int maxFrames = MaxFramesToReachHome)
     {
         var framesOnHomeScreen = 0;
@@ -481,7 +494,8 @@ public sealed class SimulatedPlayer : IDisposable
         for (var tryCount = 0; tryCount < 3 && !Game.instance.raceQueueManager.isInQueue; tryCount++)
         {
             EnterRace("exhibition");
-            // Closes an open dialog only if the player hasn't entered the race. Otherwise, the dialog counts down to the start.
+            // Closes an open dialog only if the player hasn't entered
+            // the race. Otherwise, the dialog counts down to the start.
             if (!World.RunUntil(() => Game.instance.raceQueueManager.isInQueue, 90) && Dialogs.Count > 0 && ReturnToHomeScreen() is { } fault) return fault;
         }
         SkipToRaceStart();

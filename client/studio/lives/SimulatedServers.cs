@@ -111,7 +111,9 @@ public sealed class SimulatedServers : IDisposable
         return _playerConnections[player];
     }
 
-    /// <param name="shouldStopCareerServer">Whether to stop the career server, too. Otherwise, only the match server stops.</param>
+    /// <param name="shouldStopCareerServer">
+    /// Whether to stop the career server, too. Otherwise, only the match server stops.
+    /// </param>
     /// <param name="shouldAbortRaces">
     /// Whether running races are aborted without a result. Otherwise, they are simulated to their end first.
     /// </param>
@@ -149,7 +151,8 @@ public sealed class SimulatedServers : IDisposable
     /// <summary>Lets time pass for the service alone: its races go on while the player's machine sleeps.</summary>
     public void Pass(TimeSpan time)
     {
-        // Time passes in small steps while there are races, and for 30 s afterwards, because a match sends its results for a while.
+        // Time passes in small steps while there are races, and for 30
+        // s afterwards, because a match sends its results for a while.
         for (var secondsLeft = 30f; time.TotalSeconds > 1 && (secondsLeft -= FrameSeconds) > 0; time -= TimeSpan.FromSeconds(FrameSeconds))
         {
             if (MatchServerHub?.Matches.Count > 0 || !IsRunning) secondsLeft = 30;
@@ -187,7 +190,9 @@ public sealed class SimulatedServers : IDisposable
 
     private static BackendError ServiceUnavailable => new() { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't answer." };
 
-    /// <summary>A game's connection to the career server. Calls that were sent arrive even if the game has been killed since.</summary>
+    /// <summary>
+    /// A game's connection to the career server. Calls that were sent arrive even if the game has been killed since.
+    /// </summary>
     private sealed class GameConnection(SimulatedServers servers, SimulatedPlayerConnections connections) : IGameBackend
     {
         private readonly Queue<Action> _undeliveredReplies = [];

@@ -13,7 +13,9 @@ public sealed class TwoPlayerTestRun : IDisposable
     private readonly List<SimulatedPlayer> _players = [];
     private SimulatedPlayer _activePlayer;
 
-    /// <param name="careersFolder">The folder that <see cref="Prepare"/> has filled, or a copy of it. The test run changes its files.</param>
+    /// <param name="careersFolder">
+    /// The folder that <see cref="Prepare"/> has filled, or a copy of it. The test run changes its files.
+    /// </param>
     public TwoPlayerTestRun(string careersFolder, int seed, DateTimeOffset now)
     {
         _careersFolder = careersFolder;
@@ -52,9 +54,9 @@ public sealed class TwoPlayerTestRun : IDisposable
     }
 
     /// <summary>
-    /// Called whenever time has passed on the servers: in each frame of the active player's game, and while that game is
-    /// closed or asleep. The frames that the other games run here don't move the servers' time on, so this method doesn't
-    /// call itself.
+    /// Called whenever time has passed on the servers: in each frame of the active
+    /// player's game, and while that game is closed or asleep. The frames that the other
+    /// games run here don't move the servers' time on, so this method doesn't call itself.
     /// </summary>
     private void RunOtherPlayersGames(float seconds)
     {

@@ -10,12 +10,15 @@ using System.Text.RegularExpressions;
 public sealed class FlickerDetector
 {
     /// <summary>
-    /// All in frames. <c>MinStableFrames</c>: a state that lasts for less counts as a flicker. <c>FramesToWatch</c>: how long the screen is
-    /// watched after a press. <c>FramesToWatchOnSelfUpdatingPage</c>: the same on pages that change by themselves, such as a race.
+    /// All in frames. <c>MinStableFrames</c>: a state that lasts for less counts as a flicker.
+    /// <c>FramesToWatch</c>: how long the screen is watched after a press.
+    /// <c>FramesToWatchOnSelfUpdatingPage</c>: the same on pages that change by themselves, such as a race.
     /// </summary>
     private const int MinStableFrames = 6, FramesToWatch = 45, FramesToWatchOnSelfUpdatingPage = 14;
 
-    /// <summary>How far something has to move to count as moved, in the interface's units. Less may come from rounding.</summary>
+    /// <summary>
+    /// How far something has to move to count as moved, in the interface's units. Less may come from rounding.
+    /// </summary>
     private const float Step = 4;
 
     private sealed record Snapshot(string Text, bool IsOpen, Vector2 Position);
@@ -80,7 +83,8 @@ public sealed class FlickerDetector
         if (ShouldIgnoreChanges || _world.IsDisplayFrozen) return;
         var snapshot = TakeSnapshot();
         var gameState = DescribeGameState();
-        // Forgets the earlier frames when the game's state has changed, because everything on screen may then change once.
+        // Forgets the earlier frames when the game's state has
+        // changed, because everything on screen may then change once.
         if (_recordedFrames.Count > 0 && (_previousGameState != gameState || HasTimeTextChangedLength(_recordedFrames[^1], snapshot)))
             _recordedFrames.RemoveRange(0, _recordedFrames.Count - 1);
         _previousGameState = gameState;
@@ -88,8 +92,8 @@ public sealed class FlickerDetector
     }
 
     /// <summary>
-    /// Describes the state of the game on which the whole screen depends. In a race, this is the flag and the order of the
-    /// cars; elsewhere, which races can be entered, and whether an amount of money is still counting up or down.
+    /// Describes the state of the game on which the whole screen depends. In a race, this is the flag and the order of
+    /// the cars; elsewhere, which races can be entered, and whether an amount of money is still counting up or down.
     /// </summary>
     private static string DescribeGameState() => RaceHudUtility.Race is { } race ? $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}"
         : !Game.IsActiveAndComplete() ? ""
@@ -105,7 +109,8 @@ public sealed class FlickerDetector
 
         void Add(Node node, bool isInList)
         {
-            // Skips what can change at any moment: members of a room, chat, commentary, and the names that move with the cars.
+            // Skips what can change at any moment: members of a room,
+            // chat, commentary, and the names that move with the cars.
             if (node.Get<UILobbyMember>() != null || node.Get<PlayerChatEntry>() != null
                 || node.Get<UISessionDriverTargetHUD>() != null || node.Get<UICommentaryFeedWidget>() != null) return;
             if (!node.Active || node.Rect.Opacity == 0 || node.Get<Canvas>() is { Enabled: false } || node.Get<CanvasGroup>() is { Alpha: 0 }) return;
@@ -116,14 +121,17 @@ public sealed class FlickerDetector
             // Measures a text's position at the side to which it is aligned, because its length may change.
             var x = label?.Horizontal switch { Align.Centre => bounds.MidX, Align.End => bounds.Right, _ => bounds.Left };
             var isList = node.Parent?.Get<ScrollView>() != null;
-            // Includes rows of a list that are scrolled out of view. Otherwise, a row would seem to be new when it scrolls into view.
+            // Includes rows of a list that are scrolled out of view.
+            // Otherwise, a row would seem to be new when it scrolls into view.
             if ((text.Length > 0 || control != null || isList) && (isInList || _world.IsMiddleVisible(node)))
                 snapshots[node] = new(text, control is not { AcceptsInput: false }, new(x, bounds.Top));
             foreach (var child in node.Children) Add(child, isInList || isList);
         }
     }
 
-    /// <summary>Whether the text of a time has become shorter, as from "10s" to "9s". Everything beside it then moves.</summary>
+    /// <summary>
+    /// Whether the text of a time has become shorter, as from "10s" to "9s". Everything beside it then moves.
+    /// </summary>
     private static bool HasTimeTextChangedLength(Dictionary<Node, Snapshot> previousFrame, Dictionary<Node, Snapshot> now) =>
         now.Any(nodeSnapshot => previousFrame.GetValueOrDefault(nodeSnapshot.Key) is { } last && last.Text.Length != nodeSnapshot.Value.Text.Length
             && GameInvariants.Time().IsMatch(last.Text) && GameInvariants.Time().IsMatch(nodeSnapshot.Value.Text));
@@ -164,8 +172,9 @@ public sealed class FlickerDetector
     private static bool HasSameContent(Snapshot? one, Snapshot? other) => (one?.Text, one?.IsOpen) == (other?.Text, other?.IsOpen);
 
     /// <summary>
-    /// Whether <paramref name="now"/> is only a step on the way from the previous state to the next one. Its position then
-    /// lies between theirs, and everything else about it is already as in the next state, or still as in the previous one.
+    /// Whether <paramref name="now"/> is only a step on the way from the previous
+    /// state to the next one. Its position then lies between theirs, and everything
+    /// else about it is already as in the next state, or still as in the previous one.
     /// </summary>
     private static bool IsInTransition(Snapshot? previous, Snapshot? now, Snapshot? next) => previous != null && now != null && next != null
         && (now.Text == previous.Text || now.Text == next.Text) && (now.IsOpen == previous.IsOpen || now.IsOpen == next.IsOpen)

@@ -7,8 +7,9 @@ public static partial class GameInvariants
 {
     private static string? FindCareerMismatchWithBackend(InvariantChecker checker)
     {
-        // Skips pages on which the game may differ from the backend for a while. The game adds a race's rewards only when the
-        // player has seen them, and on the pages on which he chooses parts, it sends his choice only when he confirms it.
+        // Skips pages on which the game may differ from the backend for a while. The
+        // game adds a race's rewards only when the player has seen them, and on the
+        // pages on which he chooses parts, it sends his choice only when he confirms it.
         if (!Game.IsActive() || !Game.instance.stateManager.IsInState(EGameState.Frontend)
             || UIManager.instance.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or FitPartsScreen) return null;
         // Skips the comparison while calls are still under way, because game and backend may then differ.
@@ -37,7 +38,8 @@ public static partial class GameInvariants
         for (var type = CurrencyType.Money; type < CurrencyType.Count; type++) yield return ($"{type}", game.financeManager.Get(type), call.Player[type]);
         yield return ("Factory", game.headquarters.data, call.Headquarters);
         yield return ("Parts", game.partsManager.partsData, call.Parts);
-        // Compares only the current sponsor, not the sponsors' offers, because the game loads the offers only when it needs them.
+        // Compares only the current sponsor, not the sponsors' offers,
+        // because the game loads the offers only when it needs them.
         var sponsor = userData.sponsorData;
         var storedSponsor = call.Sponsor;
         yield return ("Sponsor", new { sponsor.sponsorID, sponsor.endTime }, new { storedSponsor.sponsorID, storedSponsor.endTime });

@@ -28,7 +28,9 @@ public static partial class GameInvariants
             ? $"{amount} {icon} on {UIManager.instance.currentScreenName} for {backendCall}" : null;
     }
 
-    /// <summary>Matches an amount that follows its icon or, if the player has won it, a plus. "5" doesn't match a part of "50".</summary>
+    /// <summary>
+    /// Matches an amount that follows its icon or, if the player has won it, a plus. "5" doesn't match a part of "50".
+    /// </summary>
     private static Regex Amount(string icon, int amount, bool isGain = false)
     {
         string[] formattedAmounts = icon == UIConstants.CASH_ICON ? [GameUtility.Money(amount)] : [$"{amount}", $"{amount:N0}", UIPurchaseButton.Short(amount)];
@@ -54,9 +56,11 @@ public static partial class GameInvariants
                 $"{ScreenContentReader.GetPath(node)} belongs to another circuit{RandomInputTestRunner.ExampleSeparator}{misplacedItem} beside {Localisation.Localise(circuits.First().Name)}";
         }
         foreach (var fault in FindWrongItemValuesOnScreen().Concat(FindTogglesWithSameText())) yield return fault;
-        // Doesn't check drivers while the dialog that presents new drivers is open, because it shows their original skills.
+        // Doesn't check drivers while the dialog that presents new
+        // drivers is open, because it shows their original skills.
         if (Open<UnlocksDialogBox>() != null) yield break;
-        // Compares with the drivers of all teams, because a computer team may have its own copy of the player's driver, with other skills.
+        // Compares with the drivers of all teams, because a computer team
+        // may have its own copy of the player's driver, with other skills.
         var cards = Game.instance.teamManager.teams.OfType<Team>().SelectMany(team => new[] { team.driver1, team.driver2 }).OfType<DriverInventoryItem>()
             .Concat(Game.instance.inventoryManager.Drivers).ToLookup(driver => driver.data.LastName);
         foreach (var (place, namesakes) in FindPageAreasNamingItems(Game.instance.titleDataManager.careerBalancingTables.Cards.Drivers, driver => driver.LastName))
@@ -200,7 +204,9 @@ public static partial class GameInvariants
             .FirstOrDefault(countdown => IsRunning(checker, countdown.label)).Says;
     }
 
-    /// <summary>Whether a displayed time is counting down. A time that only says how long some work would take doesn't change.</summary>
+    /// <summary>
+    /// Whether a displayed time is counting down. A time that only says how long some work would take doesn't change.
+    /// </summary>
     private static bool IsRunning(InvariantChecker checker, Label label)
     {
         if (checker.CountdownRunningStates.TryGetValue(label, out var isRunning)) return isRunning;
@@ -216,7 +222,10 @@ public static partial class GameInvariants
         : countdown.Groups["m"].Success ? TimeSpan.FromMinutes(1)
         : TimeSpan.FromHours(1);
 
-    /// <summary>Whether a countdown shows the time that is left. It may be off by two seconds, because it may be about to be updated.</summary>
+    /// <summary>
+    /// Whether a countdown shows the time that is left. It may be
+    /// off by two seconds, because it may be about to be updated.
+    /// </summary>
     private static bool IsCountdownTextCorrect(Match countdown, TimeSpan left)
     {
         var shownTime = new TimeSpan(Number("d"), Number("h"), Number("m"), Number("s"));
@@ -237,7 +246,8 @@ public static partial class GameInvariants
         var server = FaultyBackend.Server;
         var record = ReadBackend(account => string.Join(' ', account.Player.GetPublicData().Values
             .Concat(account.Player.Items.Select(item => item.Expiration is { } end ? $"{DayAndWeekCalculator.ToMilliseconds(end)}" : ""))
-            // Converts the end of a driver's temporary traits, because it is stored in seconds, and all other times in milliseconds.
+            // Converts the end of a driver's temporary traits, because it
+            // is stored in seconds, and all other times in milliseconds.
             .Concat(account.Player.Items.SelectMany(item => account.Player.Driver(item.ItemId)?.State.TemporaryTraits ?? [])
                 .Select(temporaryTrait => $"{temporaryTrait.ET}000")))) ?? "";
         foreach (Match timestamp in TimestampPattern().Matches(record)) yield return DayAndWeekCalculator.FromMilliseconds(long.Parse(timestamp.ValueSpan));

@@ -47,7 +47,10 @@ public static partial class GameInvariants
     }
 
     /// <summary>Refreshes a page, and checks that none of its controls are removed meanwhile.</summary>
-    /// <returns>A control that was gone for a moment, and so has lost the focus or a press that had begun on it; null if there is none.</returns>
+    /// <returns>
+    /// A control that was gone for a moment, and so has lost the
+    /// focus or a press that had begun on it; null if there is none.
+    /// </returns>
     public static Control? FindBlinkingControl(UIScreen page)
     {
         Control[] controls = [.. page.Node.GetAllBelow<Control>(shouldIncludeInactive: false)];
@@ -60,8 +63,8 @@ public static partial class GameInvariants
 
     /// <summary>Call before the window's size changes.</summary>
     /// <returns>
-    /// A function to call after the change. It returns a message about a control that can't be pressed any more, or null.
-    /// Of the rows in a list, it only checks the chosen one, because a smaller window has room for fewer rows.
+    /// A function to call after the change. It returns a message about a control that can't be pressed any more, or
+    /// null. Of the rows in a list, it only checks the chosen one, because a smaller window has room for fewer rows.
     /// </returns>
     public static Func<string?> CreateUnreachableButtonCheck(World world)
     {
@@ -74,7 +77,8 @@ public static partial class GameInvariants
             && clickableControls.Find(control => control.IsAlive() && control is { AcceptsInput: true, Node.Active: true }
                 && ScreenContentReader.IsVisible(control.Node) && !world.CanClick(control.Node)
                 && (control is Toggle { On: true } || control.Node.FindInSelfOrAncestors<ScrollView>() == null)
-                // Doesn't report a control if, in the new window size, another control on the same card covers its middle.
+                // Doesn't report a control if, in the new window size,
+                // another control on the same card covers its middle.
                 && !(world.IsMiddleVisible(control.Node) && control.Node.Parent is { } card && world.CanClick(card))) is { } coveredControl
             ? $"Every button can be pressed in every window size: {ui.currentScreenName} {ScreenContentReader.GetPath(coveredControl.Node)} \"{ScreenContentReader.GetText(coveredControl.Node)}\"" : null;
     }
@@ -86,7 +90,8 @@ public static partial class GameInvariants
         var first = ReadTexts();
         var second = Next();
         var third = Next();
-        // Reports only a text that changes and changes back. Other texts may change because the player types, or a number counts up.
+        // Reports only a text that changes and changes back. Other texts
+        // may change because the player types, or a number counts up.
         if (first.Count != second.Count || first.Count != third.Count) return null;
         for (var i = 0; i < first.Count; i++)
             if (first[i] == third[i] && first[i] != second[i]) return $"{UIManager.instance.currentScreenName} {first[i]} and {second[i]}";
@@ -108,7 +113,10 @@ public static partial class GameInvariants
         checker.TextLegibilityChecker.FindUnreadableText() is var text && UIManager.instance.currentScreen is SessionHUD
             ? checker.ReportLastingFault(nameof(FindUnreadableText), text) : text;
 
-    /// <summary>Matches times such as "4:05" or "3 min". Comparisons of a page leave them out, because they change by themselves.</summary>
+    /// <summary>
+    /// Matches times such as "4:05" or "3 min". Comparisons of a
+    /// page leave them out, because they change by themselves.
+    /// </summary>
     [GeneratedRegex(@"\d+:\d\d|\b\d+ ?(d|h|m|s|min|j|g|T|д|ч|м|с)\b")]
     public static partial Regex Time();
 

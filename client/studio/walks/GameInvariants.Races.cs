@@ -1,6 +1,8 @@
 using SimRace = VLTShared.RaceManager;
 
-/// <summary>This part of the invariants checks that cars follow the player's orders, and that the race display is right.</summary>
+/// <summary>
+/// This part of the invariants checks that cars follow the player's orders, and that the race display is right.
+/// </summary>
 public static partial class GameInvariants
 {
     private delegate string? RaceCheck(SessionHUD hud, IReadOnlyRace race, RaceInputTracker playerOrders);
@@ -27,11 +29,13 @@ public static partial class GameInvariants
         {
             if (playerOrders.DrivingOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var orders) && CarOrders.FromCar(car) is var currentOrders && currentOrders != orders
                 && (!IsShortOfFuel(car) || currentOrders with { Engine = orders.Engine } != orders)) return $"{car.LastName} was told {orders}, and does {currentOrders}";
-            // Doesn't check the orders for pit stops after the winner has finished, because no car drives into the pits any more.
+            // Doesn't check the orders for pit stops after the winner has
+            // finished, because no car drives into the pits any more.
             if (car.IsInPitLane || car.IsPenalised || race.Flag == RaceFlag.Chequered) continue;
             if (!playerOrders.PitStopOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var pitOrder))
             {
-                // Allows a pit stop that the player has cancelled, because on a bad connection his cancellation may arrive too late.
+                // Allows a pit stop that the player has cancelled, because
+                // on a bad connection his cancellation may arrive too late.
                 if (car.IsGoingToPit && !playerOrders.CarsWithCancelledPitStop.Contains(car.TeamCarIndex)) return $"{car.LastName} stops, and nobody has called him in";
             }
             else if (car.PitStopCount == pitOrder.PreviousStopCount
@@ -67,7 +71,10 @@ public static partial class GameInvariants
         static bool HasDifferentText(Button button, string name) => button.Node.Active && button.Label.Text != Localisation.Localise(name);
     }
 
-    /// <summary>The simulation of the current race, on this machine or on the match server in this process; null if there is none.</summary>
+    /// <summary>
+    /// The simulation of the current race, on this machine or on
+    /// the match server in this process; null if there is none.
+    /// </summary>
     private static SimRace? SimulatedRace => Game.instance.sessionManager.localRace != null ? Game.instance.localSimManager.localSimulation.raceManager
         : FaultyBackend.MatchServerHub?.Matches.FirstOrDefault(match => match.Players.Contains(MultiplayerClient.instance.data.mPlayfabPlayerID))?.Race;
 

@@ -23,8 +23,8 @@ public static partial class GameInvariants
         ? FaultyBackend.MatchServerHub?.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID) : null;
 
     /// <summary>
-    /// Turns a check of a friends' room into an invariant that is only checked between races. Also skips the check while
-    /// the player is returning to his room, and until the match server knows that he has left a race.
+    /// Turns a check of a friends' room into an invariant that is only checked between races. Also skips the
+    /// check while the player is returning to his room, and until the match server knows that he has left a race.
     /// </summary>
     private static Func<InvariantChecker, string?> CreateCheckBetweenRaces(FriendsRoomCheck check) => _ =>
         LocationOnMatchServer is { } location && Game.instance.stateManager.IsInState(EGameState.Frontend)

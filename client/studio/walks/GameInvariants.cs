@@ -59,8 +59,9 @@ public static partial class GameInvariants
     private static T? Open<T>() where T : UIDialogBox => Dialogs.OfType<T>().FirstOrDefault();
 
     /// <summary>
-    /// Finds a dialog that should have closed with the previous page. Allows the countdown to a race with friends, because it
-    /// stays open on every page. Checks nothing while a social media post is open, because the player reads the post first.
+    /// Finds a dialog that should have closed with the previous page. Allows the countdown
+    /// to a race with friends, because it stays open on every page. Checks nothing while a
+    /// social media post is open, because the player reads the post first.
     /// </summary>
     private static string? FindLeftOverDialog(InvariantChecker checker) => checker.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null
         || !Game.IsActiveAndComplete() ? null
@@ -147,8 +148,9 @@ public static partial class GameInvariants
         if (value.ValueKind != JsonValueKind.Number || !value.TryGetInt32(out var number)) return null;
         return field.Name switch
         {
-            // If the player chooses only a car, the game adds the livery that this car had last. So returns the livery's
-            // name only if the last page showed names of this car's liveries. Otherwise, returns the car's name.
+            // If the player chooses only a car, the game adds the livery that this
+            // car had last. So returns the livery's name only if the last page showed
+            // names of this car's liveries. Otherwise, returns the car's name.
             "liveryID" or "livID" when carRenderManager.GetLivery(number) is { } livery => Localisation.Localise(
                 carRenderManager.liveryData!.Exists(other => other.VehicleID == livery.VehicleID
                         && checker.WasVisibleBeforeLastPress(Localisation.Localise(other.NameCVNID)))

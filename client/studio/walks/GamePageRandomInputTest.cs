@@ -23,8 +23,9 @@ public sealed class GamePageRandomInputTest : RandomInputTest
     private string? ChooseStep(World world, RandomPresser randomControlChooser)
     {
         var random = randomControlChooser.RandomNumbers;
-        // Repairs a bad connection after some steps. Sometimes minimises the game for ten minutes instead. After such a
-        // long time, the game restarts when the player returns to it, and a restart on a bad connection fails most easily.
+        // Repairs a bad connection after some steps. Sometimes minimises the game for
+        // ten minutes instead. After such a long time, the game restarts when the
+        // player returns to it, and a restart on a bad connection fails most easily.
         if (FaultyBackend.Current.IsFaulty && random.Next(12) is < 4 and var randomNumber) return randomNumber == 0 ? "away 10" : "line good";
         if (!Game.IsActiveAndComplete() || UIManager.instance is not { isReady: true, currentScreen: not null })
         {
@@ -58,7 +59,8 @@ public sealed class GamePageRandomInputTest : RandomInputTest
             < 16 => "over day",
             < 22 => ChooseConnectionFault(random),
             < 36 when hasNoDialog => "anew",
-            // Breaks the connection more often while a dialog is open, because most answers to dialogs call the backend.
+            // Breaks the connection more often while a dialog is
+            // open, because most answers to dialogs call the backend.
             < 46 when !hasNoDialog => ChooseConnectionFault(random),
             < 62 => Back,
             _ => randomControlChooser.ChooseNextPress(world, shouldUseKeyboard: random.Next(5) == 0) ?? Back,

@@ -13,7 +13,9 @@ public sealed class InvariantChecker
     /// </summary>
     private const int FramesToSettle = 90, FramesToSettleInRace = 60, Timeout = 60 * 30;
 
-    /// <summary>In frames: how long an invariant may be broken on a bad connection, until lost messages have been sent again.</summary>
+    /// <summary>
+    /// In frames: how long an invariant may be broken on a bad connection, until lost messages have been sent again.
+    /// </summary>
     private const int FramesToSettleOnBadConnection = 15 * 30;
 
     private const int MaxRememberedPages = 5;
@@ -38,7 +40,8 @@ public sealed class InvariantChecker
         // Checks a call when it is made, because by the time of the reply its IDs may belong to something else.
         FaultyBackend.Current.RequestSent += call =>
         {
-            // Checks a call only when it is first sent. If it gets lost, it is sent again, and the player may then be on another page.
+            // Checks a call only when it is first sent. If it gets lost, it
+            // is sent again, and the player may then be on another page.
             if (_checkedBackendCalls.Add(call)) RequestsForItemsNotOnScreen.AddRange(GameInvariants.FindFaultsInRequest(this, call));
         };
         FaultyBackend.Current.RequestCompleted += OnBackendCallCompleted;
@@ -56,10 +59,15 @@ public sealed class InvariantChecker
     /// </summary>
     public List<string> RequestsForItemsNotOnScreen { get; } = [];
 
-    /// <summary>What the player has paid since the last step: for which call, in which currency or material, and how much.</summary>
+    /// <summary>
+    /// What the player has paid since the last step: for which call, in which currency or material, and how much.
+    /// </summary>
     public List<(object Call, string Sign, int Amount)> Payments { get; } = [];
 
-    /// <summary>What the player has received, but hasn't seen on any page yet: for which call, in which currency or material, and how much.</summary>
+    /// <summary>
+    /// What the player has received, but hasn't seen on any page yet:
+    /// for which call, in which currency or material, and how much.
+    /// </summary>
     public List<(object Call, string Sign, int Amount)> MoneyGainsNotShownOnScreen { get; } = [];
 
     /// <summary>The countdowns that were checked since the last step, and whether each of them is running.</summary>
@@ -74,7 +82,8 @@ public sealed class InvariantChecker
     public string? FirstFlicker => _flickerDetector.FindFirstFlicker();
 
     /// <summary>
-    /// The number of steps since the last full check. There can be several, because full checks wait while the connection is bad.
+    /// The number of steps since the last full check. There can be
+    /// several, because full checks wait while the connection is bad.
     /// </summary>
     public int StepsSinceCheck { get; private set; }
 
@@ -87,7 +96,9 @@ public sealed class InvariantChecker
 
     public LegibilityChecker TextLegibilityChecker { get; } = new();
 
-    /// <summary>The driver or engine whose name was beside the control that the player has just pressed; null if there was none.</summary>
+    /// <summary>
+    /// The driver or engine whose name was beside the control that the player has just pressed; null if there was none.
+    /// </summary>
     public (string Name, int Kind)? ClickedDriverOrEngine { get; private set; }
 
     /// <summary>Call before the player presses a control, or with null before he presses a key.</summary>
@@ -149,7 +160,8 @@ public sealed class InvariantChecker
         StepsSinceCheck++;
         if (FaultyBackend.Current.IsFaulty || _games.IsCutOffFromMatchServer)
         {
-            // Forgets the player's orders while he is cut off from the match server, because the computer then drives his cars.
+            // Forgets the player's orders while he is cut off from the
+            // match server, because the computer then drives his cars.
             if (_games.IsCutOffFromMatchServer) Race.Clear();
             violation = FindFirstViolation(isConnectionBad: true);
             AddCurrentPageToHistory();
@@ -170,7 +182,9 @@ public sealed class InvariantChecker
         return violation;
     }
 
-    /// <summary>Call if the player hasn't caused what has happened since the last step, so that it isn't checked.</summary>
+    /// <summary>
+    /// Call if the player hasn't caused what has happened since the last step, so that it isn't checked.
+    /// </summary>
     public void IgnoreChangesSinceLastStep()
     {
         ResetForNextCheck();
@@ -187,7 +201,8 @@ public sealed class InvariantChecker
         || (UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null, dialogBoxManager: { } dialogManager }
         && (App.instance.stateManager.currentState is PlayingAppState || dialogManager.openDialogs.Count > 0)
         && !dialogManager.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox or NoInternetConnectionDialogBox)
-        // Waits until the dialog in front has a control that works. It has none while money is still being counted, or just before a race.
+        // Waits until the dialog in front has a control that works. It has
+        // none while money is still being counted, or just before a race.
         && (dialogManager.openDialogs.Count == 0 || dialogManager.openDialogs[^1].Node.GetAllBelow<Control>(shouldIncludeInactive: false).Any(control => control.AcceptsInput)));
 
     private string? FindFirstViolation(bool isConnectionBad = false)

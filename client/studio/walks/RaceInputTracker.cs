@@ -10,7 +10,9 @@ public sealed record CarOrders(EngineMode Engine, DrivingStyle Style, EnergyMode
 /// <param name="PreviousStopCount">How many stops the car had made before.</param>
 public sealed record PitStopOrder(Compound Tyres, bool Repair, int PreviousStopCount, float Condition);
 
-/// <summary>Remembers which orders the player has given in a race, and what the screen showed when he last pressed something.</summary>
+/// <summary>
+/// Remembers which orders the player has given in a race, and what the screen showed when he last pressed something.
+/// </summary>
 public sealed class RaceInputTracker
 {
     private int _gameStateHashBeforeInput;
@@ -69,7 +71,8 @@ public sealed class RaceInputTracker
     private void RecordOrders(UISessionDriverWidget driverWidget, Control control, SessionHUDStrategyEntry board)
     {
         if (driverWidget.vehicle is not { } car) return;
-        // Records a cancelled pit stop even while the connection is down, because the server may already know the order for it.
+        // Records a cancelled pit stop even while the connection is
+        // down, because the server may already know the order for it.
         if (control == driverWidget.driverActions.cancelButton && Game.instance.sessionManager.localRace == null) CarsWithCancelledPitStop.Add(car.TeamCarIndex);
         if (!DrivingOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var orders)) return;
         var panel = driverWidget.strategyRollover;
@@ -94,7 +97,8 @@ public sealed class RaceInputTracker
     /// </summary>
     public void Update()
     {
-        // Forgets the chosen tyres if the game has restarted while the player was choosing, because his choice was never sent.
+        // Forgets the chosen tyres if the game has restarted while
+        // the player was choosing, because his choice was never sent.
         if (Game.IsActive() && _game != (_game = Game.instance) && _isChoosingTyres) TyreSelectPage = null;
         _isChoosingTyres = UIManager.instance.currentScreen is TyreSelectScreen;
         if (UIManager.instance.currentScreen is not SessionHUD hud || RaceHudUtility.Race is not { } race)
@@ -117,7 +121,8 @@ public sealed class RaceInputTracker
                         new(car.DriverOrderReceiver!.OrderedTyres ?? car.Tyres, car.DriverOrderReceiver.IsRepairOrdered, car.PitStopCount, car.CarCondition);
             }
             if (car.IsEngineModeLocked) orders = orders with { Engine = currentOrders.Engine };
-            // Accepts a new energy mode that the player hasn't ordered if the battery may be empty, or if the engineer manages the energy.
+            // Accepts a new energy mode that the player hasn't ordered if the
+            // battery may be empty, or if the engineer manages the energy.
             if (currentOrders.Energy is EnergyMode.Harvest or EnergyMode.Off || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) == 1)
                 orders = orders with { Energy = currentOrders.Energy };
             DrivingOrdersByTeamCarIndex[car.TeamCarIndex] = orders;

@@ -28,12 +28,14 @@ public sealed class RaceRandomInputTest : RandomInputTest
         // Waits on a bad connection, because the dialog that covers the race has nothing to press.
         if (FaultyBackend.Current.IsFaulty) return random.Next(3) == 0 ? "outage ends" : $"wait {random.Next(1, 4)}";
         var isOnHomeScreen = UIManager.instance.currentScreen is HomeScreen;
-        // On the home screen, one step closes all messages, and the next one enters a race. Ends the test if the team isn't ready to race.
+        // On the home screen, one step closes all messages, and the next
+        // one enters a race. Ends the test if the team isn't ready to race.
         _hasClosedDialogs = isOnHomeScreen && !_hasClosedDialogs;
         if (isOnHomeScreen) return _hasClosedDialogs ? "alone" : UIHomeScreenRaceButton.IsTeamReady() ? $"race {ChooseRaceMode(random)}" : null;
         // Mostly waits on this page, because its only button goes back.
         if (UIManager.instance.currentScreen is MatchmakingScreen && random.Next(20) > 0) return "wait 5";
-        // Sometimes leaves the result pages early. They have so much to press that the test would otherwise include few races.
+        // Sometimes leaves the result pages early. They have so much
+        // to press that the test would otherwise include few races.
         if (IsAfterRace && random.Next(12) == 0) return "home";
         if (UIManager.instance.currentScreen is not SessionHUD) return random.Next(6) == 0 ? $"wait {random.Next(1, 8)}" : randomControlChooser.ChooseNextPress(world) ?? "wait 1";
         if (IsOnMatchServer && random.Next(_isCutOffFromMatchServer ? 4 : 60) == 0) return Switch();
@@ -79,7 +81,9 @@ public sealed class RaceRandomInputTest : RandomInputTest
         return openModes[random.Next(openModes.Count)];
     }
 
-    /// <summary>Whether there is an event that the player can enter. Some cost stars, which he has to win first.</summary>
+    /// <summary>
+    /// Whether there is an event that the player can enter. Some cost stars, which he has to win first.
+    /// </summary>
     private static bool HasOpenEvent => Game.instance.eventManager is var events && events.IsEventRunning() && events.GetEventChampionshipData() is { } data
         && data.GetEntryFeeInEventCurrency(Game.instance.userDataManager.HasRacedInEventToday()) <= Game.instance.financeManager.Get(CurrencyType.EventCurrency);
 }

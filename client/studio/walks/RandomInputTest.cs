@@ -1,9 +1,14 @@
 using System.Globalization;
 
-/// <summary>A test that presses random controls. Defines where the test begins, and which steps it takes besides pressing controls.</summary>
+/// <summary>
+/// A test that presses random controls. Defines where the test
+/// begins, and which steps it takes besides pressing controls.
+/// </summary>
 public abstract class RandomInputTest
 {
-    /// <summary>The steps that lead to the page where the test begins, as text that a <see cref="ClickScriptRunner"/> can run.</summary>
+    /// <summary>
+    /// The steps that lead to the page where the test begins, as text that a <see cref="ClickScriptRunner"/> can run.
+    /// </summary>
     public abstract IEnumerable<string> GetFirstSteps(Random random);
 
     /// <returns>The next step; null if the test ends here.</returns>
@@ -34,8 +39,9 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
     private static readonly (int Width, int Height)[] WindowSizes = [(800, 450), (1024, 576), (1280, 720), (1366, 768), (1920, 1080), (2340, 1080), (2560, 1080), (960, 1080)];
 
     /// <summary>
-    /// The start of the year in which the tests that press random controls take place. Each test begins at a random minute of
-    /// this year, and the minute decides the language. So together, the tests cover every week's event and every language.
+    /// The start of the year in which the tests that press random controls take place.
+    /// Each test begins at a random minute of this year, and the minute decides the
+    /// language. So together, the tests cover every week's event and every language.
     /// </summary>
     private static readonly DateTime Year = new(2027, 1, 4, 6, 0, 0, DateTimeKind.Utc);
 
@@ -95,7 +101,9 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
         return game == 1 || step == null ? step : $"{game}: {step}";
     }
 
-    /// <summary>Plays a new game that always begins in the same way, so that the same steps have the same result.</summary>
+    /// <summary>
+    /// Plays a new game that always begins in the same way, so that the same steps have the same result.
+    /// </summary>
     private string? Play(DateTime day, Func<ClickScriptRunner, string?> play)
     {
         var profile = Directory.CreateTempSubdirectory("undercut-walk-");
@@ -114,7 +122,9 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
         }
     }
 
-    /// <summary>The text of a fault without its example and without numbers. Faults with the same text count as the same fault.</summary>
+    /// <summary>
+    /// The text of a fault without its example and without numbers. Faults with the same text count as the same fault.
+    /// </summary>
     private static string GetFaultKind(string fault) => RandomPresser.RemoveDigits(fault.Split(ExampleSeparator)[0]);
 
     /// <summary>Leaves out the steps that aren't needed to see a fault, as far as they can be found quickly.</summary>

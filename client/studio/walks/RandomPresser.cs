@@ -12,7 +12,9 @@ public sealed class RandomPresser(Random random)
 
     /// <param name="shouldUseKeyboard">Whether to give the control the keyboard focus instead of clicking it.</param>
     /// <param name="textsOfAllowedControls">If there are any, only controls with these texts are pressed.</param>
-    /// <returns>The next press, as a step of a <see cref="ClickScriptRunner"/>; null if no control can be pressed.</returns>
+    /// <returns>
+    /// The next press, as a step of a <see cref="ClickScriptRunner"/>; null if no control can be pressed.
+    /// </returns>
     public string? ChooseNextPress(World world, bool shouldUseKeyboard = false, params string[] textsOfAllowedControls)
     {
         var clickableControls = ScreenContentReader.GetClickableControls(world);

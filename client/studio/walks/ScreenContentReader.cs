@@ -6,7 +6,9 @@ public static class ScreenContentReader
     public static IEnumerable<Label> VisibleLabels =>
         RootNodes.SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false)).Where(label => label.Text.Length > 0 && IsVisible(label.Node));
 
-    /// <summary>A text on screen that is cut off; null if there is none. Names of people and teams don't count.</summary>
+    /// <summary>
+    /// A text on screen that is cut off; null if there is none. Names of people and teams don't count.
+    /// </summary>
     public static string? CutOffText =>
         VisibleLabels.FirstOrDefault(static label => label is { IsPlainText: false, IsTruncated: true } && World.Current.IsMiddleVisible(label.Node)) is { } text
         ? $"{UIManager.instance.currentScreenName} {GetPath(text.Node)} \"{text.VisibleText}\"" : null;
@@ -29,7 +31,9 @@ public static class ScreenContentReader
     public static string GetText(Node node) =>
         node.GetAllBelow<Label>(shouldIncludeInactive: false).FirstOrDefault(label => label.VisibleText.Trim().Length > 0)?.VisibleText.Trim() ?? "";
 
-    /// <summary>The path to a node, from its outermost parent: <c>/HomeScreen/Events/Button#2</c> is the third one of that name.</summary>
+    /// <summary>
+    /// The path to a node, from its outermost parent: <c>/HomeScreen/Events/Button#2</c> is the third one of that name.
+    /// </summary>
     public static string GetPath(Node node)
     {
         var precedingNamesakeCount = GetSiblings(node).TakeWhile(other => other != node).Count(other => other.Name == node.Name);

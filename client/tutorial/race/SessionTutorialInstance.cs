@@ -28,7 +28,9 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
     public bool GetIsRunning() => mIsRunning || mStageToPrepare != -1 || mPlayQueued;
     public int GetAnimationStepCount() => tutorialSplines.Length == 0 ? 0 : tutorialSplines[0].GetClipCount();
 
-    /// <summary>Ignores all orders of the player except his choice of tyres, because the cars follow a script.</summary>
+    /// <summary>
+    /// Ignores all orders of the player except his choice of tyres, because the cars follow a script.
+    /// </summary>
     public void ReceiveOrder(MultiplayerOrder order)
     {
         if (order is ORDPitVehicle { changeTyre: true } pitStopOrder && mTutorialStateControllers.ElementAtOrDefault(order.targetVehicleID) is { } controller)
@@ -98,7 +100,9 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
         return spline;
     }
 
-    /// <exception cref="InvalidDataException">The number of cars is wrong, or a car doesn't have a path for each stage.</exception>
+    /// <exception cref="InvalidDataException">
+    /// The number of cars is wrong, or a car doesn't have a path for each stage.
+    /// </exception>
     public void ValidateSteps()
     {
         var stages = GetAnimationStepCount();
@@ -133,7 +137,8 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
         {
             var controller = mTutorialStateControllers[i];
             var spline = tutorialSplines[i].animationSplines[stage - 1];
-            // Put the car on this stage's road (the track or the pit lane) first, because its position is measured along that road.
+            // Put the car on this stage's road (the track or the pit lane)
+            // first, because its position is measured along that road.
             if (spline.ControlPoints[0].CarRouteChange is { } routeChange) controller.ApplyRouteChange(routeChange);
             controller.Prepare(spline);
             controller.PlaceCarOnPath(0);
@@ -144,7 +149,9 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
         return true;
     }
 
-    /// <summary>Switches the camera to this car at once, because a camera flight would lead through grandstands and trees.</summary>
+    /// <summary>
+    /// Switches the camera to this car at once, because a camera flight would lead through grandstands and trees.
+    /// </summary>
     private void SwitchCameraTo(int car)
     {
         if (!App.IsActive() || App.instance.sessionCameraManager is not { } cameraManager

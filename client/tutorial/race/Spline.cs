@@ -1,6 +1,8 @@
 using System.Numerics;
 
-/// <summary>A smooth path through points. Distances along the path are the sums of the straight distances between its points.</summary>
+/// <summary>
+/// A smooth path through points. Distances along the path are the sums of the straight distances between its points.
+/// </summary>
 public sealed class Spline
 {
     /// <summary>A point of the path, with what changes for a car that reaches it.</summary>

@@ -9,7 +9,9 @@ public sealed class TutorialLocalSimSetupState() : LocalSimSetupState(EGameState
     protected override int TyreChoiceSeconds => Game.instance.tutorialManager.sessionTutorialId == TutorialManager.RACE_1
         ? Game.instance.titleDataManager.balanceDataTable.tutorialSimQualifyingTimeArdennes : Game.instance.titleDataManager.balanceDataTable.tutorialSimQualifyingTimeTondela;
 
-    /// <summary>The time for choosing tyres doesn't run while the player looks at the circuit or reads a step of the tutorial.</summary>
+    /// <summary>
+    /// The time for choosing tyres doesn't run while the player looks at the circuit or reads a step of the tutorial.
+    /// </summary>
     protected override bool IsTyreChoiceTimeRunning => base.IsTyreChoiceTimeRunning && !Game.instance.tutorialManager.IsAnyTutorialShowing
         && UI is { } ui && (ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen));
 }

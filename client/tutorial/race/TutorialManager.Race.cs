@@ -64,7 +64,9 @@ public sealed partial class TutorialManager
         Game.instance.stateManager.SetState(EGameState.TutorialLocalSimMatchmakingState);
     }
 
-    /// <summary>Call when a tutorial race couldn't take place. Goes back to the step on the home page that starts the race.</summary>
+    /// <summary>
+    /// Call when a tutorial race couldn't take place. Goes back to the step on the home page that starts the race.
+    /// </summary>
     public void OnTutorialRaceCancelled()
     {
         if (!tutorialFirstCoreLoop) return;

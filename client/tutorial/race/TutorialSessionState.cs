@@ -7,7 +7,9 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     public const int sessionTeamCount = 3;
     private const int ShortRaceRulesID = 5, ElectricTeamCount = 11, SecondOpponentLiveryID = 126;
 
-    /// <summary>The drivers of the electric teams. One of these teams, picked at random, is the player's rival.</summary>
+    /// <summary>
+    /// The drivers of the electric teams. One of these teams, picked at random, is the player's rival.
+    /// </summary>
     private static readonly string[] formulaEFirstNames =
     [
         "Oda", "Tibor", "Kaia", "Ruy", "Jonne", "Mila", "Edo", "Sanna", "Paulo", "Ivo", "Noor",

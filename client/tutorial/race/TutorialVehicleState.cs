@@ -60,8 +60,8 @@ public sealed class TutorialStandingsState
 }
 
 /// <summary>
-/// What changes for a scripted car at a point of its path: it enters another part of the circuit, such as the pit lane, or
-/// begins another lap.
+/// What changes for a scripted car at a point of its path: it enters another
+/// part of the circuit, such as the pit lane, or begins another lap.
 /// </summary>
 public sealed class ScriptedCarRouteChange
 {

@@ -30,7 +30,9 @@ public sealed class TutorialVehicleStateController
             mEndPathDistance = distance;
         }
 
-        /// <summary>Makes the value stay the same until the end of the path. Call if no later point of the path changes it.</summary>
+        /// <summary>
+        /// Makes the value stay the same until the end of the path. Call if no later point of the path changes it.
+        /// </summary>
         public void FinishToEnd()
         {
             mStartingValue = mEndValue;
@@ -143,7 +145,9 @@ public sealed class TutorialVehicleStateController
         }
     }
 
-    /// <summary>The tyres that the player has chosen, which are fitted at the stop; null if he hasn't chosen any.</summary>
+    /// <summary>
+    /// The tyres that the player has chosen, which are fitted at the stop; null if he hasn't chosen any.
+    /// </summary>
     public TyreSet.Compound? chosenTyres { get; set; }
 
     private void FitTyres(TyreSet.Compound scriptedTyres)

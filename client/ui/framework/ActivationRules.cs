@@ -91,7 +91,9 @@ public interface IScreenWithTabs
     int TabIndex { get; set; }
 }
 
-/// <summary>Names the race sessions in which an object should be active. Has no effect: the object is the same in all sessions.</summary>
+/// <summary>
+/// Names the race sessions in which an object should be active. Has no effect: the object is the same in all sessions.
+/// </summary>
 public class ActivateForSession : UIWidget
 {
     public enum Type { EnableObject, SetInteractable }

@@ -54,7 +54,10 @@ public class GameAccessForUI
     public virtual void StopSound(string name) { }
     public virtual bool IsPlayingSound(string name) => false;
 
-    /// <summary>Shows the circuit behind the screens. <paramref name="cameraViewName"/> says which camera to use; null hides the circuit.</summary>
+    /// <summary>
+    /// Shows the circuit behind the screens. <paramref name="cameraViewName"/>
+    /// says which camera to use; null hides the circuit.
+    /// </summary>
     public virtual void ShowCircuitBackground(string? cameraViewName) { }
 
     /// <summary>

@@ -16,7 +16,9 @@ public sealed class MoviePlayer : Component
 
     public static bool HasInstance => sInstance != null;
 
-    /// <summary>The player of videos. It is created when it is first needed, and destroyed when its video ends.</summary>
+    /// <summary>
+    /// The player of videos. It is created when it is first needed, and destroyed when its video ends.
+    /// </summary>
     public static MoviePlayer instance
     {
         get
@@ -38,7 +40,9 @@ public sealed class MoviePlayer : Component
         root.SetActive(true);
     }
 
-    /// <param name="inOnVideoFinished">Called once, when the video ends for the first time, even if it is repeated.</param>
+    /// <param name="inOnVideoFinished">
+    /// Called once, when the video ends for the first time, even if it is repeated.
+    /// </param>
     public void Play(string? inMovieName, Action? inOnVideoFinished = null, bool inLoop = false)
     {
         if (string.IsNullOrEmpty(inMovieName)) return;

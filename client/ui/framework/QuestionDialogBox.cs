@@ -5,7 +5,9 @@ public abstract class QuestionDialogBox : UIDialogBox
     public Node cancelButtonObject, continueButtonObject;
     public Action? OnCancel, OnConfirm;
 
-    /// <summary>Called if the dialog closes, or another question replaces this one, before the player has answered.</summary>
+    /// <summary>
+    /// Called if the dialog closes, or another question replaces this one, before the player has answered.
+    /// </summary>
     public Action? OnDismissed;
     private bool mCanCancel;
 

@@ -1,4 +1,7 @@
-/// <summary>Blocks all input while the game waits for something. The caller only opens it: it closes by itself when the wait is over.</summary>
+/// <summary>
+/// Blocks all input while the game waits for something. The caller
+/// only opens it: it closes by itself when the wait is over.
+/// </summary>
 public class TalkingToPlayfabDialogBox : UIDialogBox
 {
     private readonly List<Func<bool>> mStayOpenConditions = [];
@@ -15,10 +18,15 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
     /// </summary>
     public override bool hasSound => false;
 
-    /// <summary>Updates the dialog before the page below it, so that the page can be refreshed as soon as the dialog closes.</summary>
+    /// <summary>
+    /// Updates the dialog before the page below it, so that the page can be refreshed as soon as the dialog closes.
+    /// </summary>
     public override int FrameCallbackOrder => -15;
 
-    /// <summary>Shows this dialog until the wait is over. Does nothing if there is no interface, so it can be called from anywhere.</summary>
+    /// <summary>
+    /// Shows this dialog until the wait is over. Does nothing if
+    /// there is no interface, so it can be called from anywhere.
+    /// </summary>
     /// <param name="isWaiting">Returns whether the game still has to wait. Called in every frame.</param>
     public static void ShowWhile(Func<bool> isWaiting)
     {

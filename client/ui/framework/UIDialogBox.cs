@@ -15,8 +15,8 @@ public abstract class UIDialogBox : UIElement
     public bool hideScreenCanvases = true, disableSessionCamera = true;
 
     /// <summary>
-    /// Whether the dialog switches off the cameras that draw the car and the room behind the page. No dialog does so, because the
-    /// page below it would then have a black background.
+    /// Whether the dialog switches off the cameras that draw the car and the room behind the
+    /// page. No dialog does so, because the page below it would then have a black background.
     /// </summary>
     public bool hideCarRendererCameras;
     public bool showFinanceTopBar, hideTopBarBackground;

@@ -124,7 +124,9 @@ public sealed class UIDialogBoxManager : UIElement
         if (dialog.hasSound && !GameAccessForUI.Current.IsPlayingSound("screenTransition")) GameAccessForUI.Current.PlaySound("screenTransition");
     }
 
-    /// <param name="enableScreenCanvases">Whether to show the page again. False if the caller opens another page at once.</param>
+    /// <param name="enableScreenCanvases">
+    /// Whether to show the page again. False if the caller opens another page at once.
+    /// </param>
     public void HideAll(bool enableScreenCanvases)
     {
         if (!mIsReady) return;
@@ -135,7 +137,9 @@ public sealed class UIDialogBoxManager : UIElement
         topBar.Hide();
     }
 
-    /// <summary>Closes all dialogs. Call before the game goes to another page, because they belong to this one.</summary>
+    /// <summary>
+    /// Closes all dialogs. Call before the game goes to another page, because they belong to this one.
+    /// </summary>
     public void CloseAll()
     {
         foreach (var dialog in mOpenDialogBoxes.ToArray()) dialog.Hide();
@@ -157,7 +161,10 @@ public sealed class UIDialogBoxManager : UIElement
 
     private const float NavigationBarHeight = 64;
 
-    /// <summary>Whether a dialog hides the navigation bars, because it has its own wallet, or is so tall that it would overlap the bars.</summary>
+    /// <summary>
+    /// Whether a dialog hides the navigation bars, because it has
+    /// its own wallet, or is so tall that it would overlap the bars.
+    /// </summary>
     private bool ShouldHideBars(UIDialogBox dialog) =>
         dialog.showFinanceTopBar || (dialog.Node.Find("Dialog") is { } dialogPanel && dialogPanel.Rect.Height > canvas.Size.Y - 2 * NavigationBarHeight);
 

@@ -48,7 +48,9 @@ public sealed partial class UIManager
     // ---- Requesting a change of page ----
 
     /// <param name="inScreenChangingAction">Runs after the old page has closed and before the new one opens.</param>
-    /// <param name="inPreScreenChangeAction">Runs when the new page has been loaded. Callers use it to tell the page what to show.</param>
+    /// <param name="inPreScreenChangeAction">
+    /// Runs when the new page has been loaded. Callers use it to tell the page what to show.
+    /// </param>
     /// <param name="inDeferredCheck">Whether to log a warning if a running fade prevents the change.</param>
     public void ChangeScreenFull(UIScreenType inScreenType, ScreenTransition inTransition = ScreenTransition.None, float inDuration = 0,
         NavigationType inNavigationType = NavigationType.Normal, Action? inScreenChangingAction = null,
@@ -150,7 +152,8 @@ public sealed partial class UIManager
                 break;
 
             case ScreenTransition.FadeFrom:
-                // Doesn't darken the page if the change takes no time, because a single dark frame would look like a flash.
+                // Doesn't darken the page if the change takes no time,
+                // because a single dark frame would look like a flash.
                 if (inDuration > 0) ShowFadeOverlay(1);
                 PerformChangeScreen(inScreenChangingAction);
                 yield return Wait.NextFrame;
@@ -264,8 +267,9 @@ public sealed partial class UIManager
     }
 
     /// <summary>
-    /// Shows the new frame after a page has opened or a dialog has closed. The previous frame stays on screen while the next page
-    /// loads, while the player waits for a reply of the backend, and for up to 0.1 s while any other request is open.
+    /// Shows the new frame after a page has opened or a dialog has closed. The previous
+    /// frame stays on screen while the next page loads, while the player waits for a
+    /// reply of the backend, and for up to 0.1 s while any other request is open.
     /// </summary>
     private void UnfreezeDisplayWhenPageReady()
     {
@@ -281,7 +285,9 @@ public sealed partial class UIManager
         if (mCurrentScreen == page) page.Refresh();
     }
 
-    /// <summary>Shows a page that has no <see cref="UIScreenType"/>. The back button never leads back to such a page.</summary>
+    /// <summary>
+    /// Shows a page that has no <see cref="UIScreenType"/>. The back button never leads back to such a page.
+    /// </summary>
     public void Show(UIScreen page)
     {
         page.OnStart();

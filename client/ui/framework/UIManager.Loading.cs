@@ -95,7 +95,9 @@ public sealed partial class UIManager
     public void UnloadScreenSet(UIScreenSet.Type inScreenSet, Action? inOnComplete = null) =>
         StartScreenUnloading(inOnComplete, UIScreenSet.GetScreens(inScreenSet));
 
-    /// <param name="inForceCheck">Whether to include the screens that are only loaded when they are first opened.</param>
+    /// <param name="inForceCheck">
+    /// Whether to include the screens that are only loaded when they are first opened.
+    /// </param>
     public bool IsScreenSetLoaded(UIScreenSet.Type inScreenSetType, bool inForceCheck)
     {
         foreach (var type in UIScreenSet.GetScreens(inScreenSetType))

@@ -24,7 +24,9 @@ public sealed partial class UIManager : Component
     private UIHQSceneManager? mFrontendHQ;
     private SKColor mFadeColour = Theme.DarkestNavy;
 
-    /// <summary>Updates the pages before the rest of the interface, which can then show their changes in the same frame.</summary>
+    /// <summary>
+    /// Updates the pages before the rest of the interface, which can then show their changes in the same frame.
+    /// </summary>
     public override int FrameCallbackOrder => -10;
 
     public UIBackground UIBackground => background;
@@ -125,7 +127,9 @@ public sealed partial class UIManager : Component
         screenFade.Repaint();
     }
 
-    /// <summary>Does nothing, because canvases always cover the whole screen. Kept for the code that calls it.</summary>
+    /// <summary>
+    /// Does nothing, because canvases always cover the whole screen. Kept for the code that calls it.
+    /// </summary>
     public void SetupCanvasCamera(Canvas inCanvas) { }
 
     public static void RegisterTextHelpInfo(TextHelpInfo inInfo) => instance.textHelpInfos.Add(inInfo);

@@ -1,6 +1,8 @@
 using System.Numerics;
 
-/// <summary>A map that can be dragged, and that moves to a position on request. On long distances, it zooms out on the way.</summary>
+/// <summary>
+/// A map that can be dragged, and that moves to a position on request. On long distances, it zooms out on the way.
+/// </summary>
 public class UIMapController : PointerTarget
 {
     public float lerpToPositionDuration = 1, yOffsetWhenZoomedOut = .05f, yOffset = .05f, yOffsetStartNode = .05f;

@@ -1,6 +1,8 @@
 using System.Reflection;
 
-/// <summary>Builds the scenes of the interface: one for each screen, one for the dialogs, and one for the bars.</summary>
+/// <summary>
+/// Builds the scenes of the interface: one for each screen, one for the dialogs, and one for the bars.
+/// </summary>
 public static class UIScenes
 {
     public const string DialogBoxes = "DialogBoxes", NavigationMenu = "NavigationMenu";
@@ -80,7 +82,10 @@ public static class UIScenes
         return root;
     }
 
-    /// <summary>Finds widget fields that an element's layout has left null, although they have no <see cref="IntentionallyNullAttribute"/>.</summary>
+    /// <summary>
+    /// Finds widget fields that an element's layout has left null,
+    /// although they have no <see cref="IntentionallyNullAttribute"/>.
+    /// </summary>
     public static IEnumerable<string> FindNullWidgetFields(UIElement element)
     {
         for (var type = element.GetType(); type != null && type != typeof(UIElement) && type != typeof(Component); type = type.BaseType)

@@ -6,14 +6,18 @@ public abstract class UIScreen : UIElement
     /// <summary>The title in the top bar. The log uses it as the screen's name, too.</summary>
     public string screenName = "";
 
-    /// <summary>The person whose gender decides the form of <see cref="screenName"/>; null if the page isn't about a person.</summary>
+    /// <summary>
+    /// The person whose gender decides the form of <see cref="screenName"/>; null if the page isn't about a person.
+    /// </summary>
     public virtual IPerson? personInScreenTitle => null;
 
     /// <summary>What the navigation bars show on this page.</summary>
     public NavigationBarSettings navBarSettings = new();
     public UIBackground.Type backgroundType = UIBackground.Type.BackgroundVideo;
 
-    /// <summary>The evening sky behind this page, as seen from one of several viewpoints. Set by the page's layout.</summary>
+    /// <summary>
+    /// The evening sky behind this page, as seen from one of several viewpoints. Set by the page's layout.
+    /// </summary>
     public SkyArt.EveningSky eveningSky = SkyArt.EveningSky.Default;
 
     public bool ipadBackgroundActive = true;
@@ -113,7 +117,9 @@ public abstract class UIScreen : UIElement
     /// <summary>Called before the back button opens this page again.</summary>
     public virtual void MarkEnterFromBackButton() { }
 
-    /// <summary>Remembers what the page shows, so that the back button can restore it. For pages that can show different things.</summary>
+    /// <summary>
+    /// Remembers what the page shows, so that the back button can restore it. For pages that can show different things.
+    /// </summary>
     /// <returns>An action that makes the page show again what it shows now; null if it always shows the same.</returns>
     public virtual Action? CreateRestoreStateAction() => null;
 

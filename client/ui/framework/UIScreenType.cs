@@ -1,7 +1,9 @@
 using System.Reflection;
 using static UIScreenAttribute.LoadType;
 
-/// <summary>Every screen. A value's name is the name of its scene, of the scene's root and of the screen's class.</summary>
+/// <summary>
+/// Every screen. A value's name is the name of its scene, of the scene's root and of the screen's class.
+/// </summary>
 public enum UIScreenType
 {
     None = -1,
@@ -39,8 +41,8 @@ public enum UIScreenType
 }
 
 /// <summary>
-/// Tells when a screen is loaded: a permanent one together with the other screens of its <see cref="UIScreenSet"/>, a temporary
-/// one usually only when it is first opened.
+/// Tells when a screen is loaded: a permanent one together with the other screens of
+/// its <see cref="UIScreenSet"/>, a temporary one usually only when it is first opened.
 /// </summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class UIScreenAttribute(UIScreenAttribute.LoadType type) : Attribute

@@ -60,7 +60,8 @@ public abstract class UIScreenWipeBase : UIElement
 
     protected override void OnDeactivate()
     {
-        // Forget the target page only if it has been opened already. Otherwise, the animator still opens it right after this call.
+        // Forget the target page only if it has been opened already.
+        // Otherwise, the animator still opens it right after this call.
         if (mAnimator.Time >= .5f) Reset();
         mIsActive = false;
     }

@@ -60,7 +60,8 @@ public class CircuitMap : UIElement
     {
         if (_trackPath == null || _trackBounds.IsEmpty) return;
 
-        // Darken the background of the map. Otherwise the track's outline would be hard to see in front of the crowd and the sky.
+        // Darken the background of the map. Otherwise the track's outline
+        // would be hard to see in front of the crowd and the sky.
         canvas.Fill(rect, Theme.DarkerNavy.Alpha(.55f), Theme.PanelCornerRadius);
         var (scale, x, y) = ComputeTrackTransform(rect);
         using var scaledTrack = new SKPath(_trackPath);

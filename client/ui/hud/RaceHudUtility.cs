@@ -11,7 +11,8 @@ public static class RaceHudUtility
     }
 
     /// <summary>
-    /// The race on screen; null if there is none. An online race is already available while its cars are on the grid, before the start.
+    /// The race on screen; null if there is none. An online race is
+    /// already available while its cars are on the grid, before the start.
     /// </summary>
     public static IReadOnlyRace? Race => DisplayedRaceOverride
         ?? (Game.IsActive() && (Game.instance.sessionManager.isSessionActive || Game.instance.stateManager.currentState is MatchPhaseState)
@@ -26,7 +27,8 @@ public static class RaceHudUtility
     public static IEnumerable<ICarView> GetPlayersCars(this IReadOnlyRace race) => race.Cars.Where(car => car.IsPlayerCar).OrderBy(car => car.TeamCarIndex);
 
     /// <summary>
-    /// The winner of the race, whom the camera shows as soon as both of the player's cars have finished; null before that.
+    /// The winner of the race, whom the camera shows as soon as
+    /// both of the player's cars have finished; null before that.
     /// </summary>
     public static ICarView? GetWinnerToShow(this IReadOnlyRace race) => race.Flag == RaceFlag.Chequered && race.GetPlayersCars().All(static car => car.HasFinished)
         && race.Standings is [{ DrawnPosition: not null } winner, ..] ? winner : null;
@@ -41,7 +43,8 @@ public static class RaceHudUtility
     public static GameModes Mode => DisplayedRaceOverride != null ? GameModes.Championship : MultiplayerClient.instance.data.mGameMode;
 
     /// <summary>
-    /// Whether the player is new. For new players, values such as tyre wear are shown as words ("High") instead of numbers.
+    /// Whether the player is new. For new players, values such as
+    /// tyre wear are shown as words ("High") instead of numbers.
     /// </summary>
     public static bool ShowsValuesAsWords => DisplayedRaceOverride == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
 
@@ -52,12 +55,14 @@ public static class RaceHudUtility
     /// <summary>Formats the prize money for a place.</summary>
     public static string Prize(int moneyInThousands) => GameUtility.Cash(moneyInThousands, true);
 
-    /// <summary>Formats the points for a place, always with a sign, because in the top tier a place can cost points.</summary>
+    /// <summary>
+    /// Formats the points for a place, always with a sign, because in the top tier a place can cost points.
+    /// </summary>
     public static string Points(int points) => $"{points:+0;-0;+0}";
 
     /// <summary>
-    /// The factor by which careful driving makes tyres last longer. With it, tyres that last almost three laps are shown as lasting
-    /// three.
+    /// The factor by which careful driving makes tyres last longer. With
+    /// it, tyres that last almost three laps are shown as lasting three.
     /// </summary>
     private const float CarefulDrivingTyreLifeFactor = 1.04f;
 
@@ -80,7 +85,8 @@ public static class RaceHudUtility
     public static float GetTyreLapsLeft(ICarView car) => car.DriverOrderReceiver!.GetTyreLifeInLaps(car.Tyres) * car.TyreCondition;
 
     /// <summary>
-    /// Converts a share to a percentage, rounded down. The small addition makes up for rounding errors; without it, .53 would be 52.
+    /// Converts a share to a percentage, rounded down. The small addition
+    /// makes up for rounding errors; without it, .53 would be 52.
     /// </summary>
     public static int ToWholePercent(float share) => (int)(share * 100 + .001f);
 
@@ -101,8 +107,9 @@ public static class RaceHudUtility
     public static string FormatGap(IReadOnlyRace race, ICarView car) => FormatGap(car.Position, GapToLeader(race, car));
 
     /// <summary>
-    /// The car's gap to the leader in seconds; null if unknown. The gaps of different cars are measured at different moments, so a car
-    /// could seem closer to the leader than the car ahead of it. If so, it gets the gap of the car ahead.
+    /// The car's gap to the leader in seconds; null if unknown. The gaps of different
+    /// cars are measured at different moments, so a car could seem closer to the
+    /// leader than the car ahead of it. If so, it gets the gap of the car ahead.
     /// </summary>
     public static float? GapToLeader(IReadOnlyRace race, ICarView car)
     {
@@ -119,7 +126,10 @@ public static class RaceHudUtility
     /// <summary>Formats the gap to any other car; "-" if it is unknown.</summary>
     public static string FormatGap(float? seconds, bool showsThousandths = false) => seconds is { } gap ? GameUtility.GetGapTimeText(gap, !showsThousandths) : "-";
 
-    /// <summary>Formats a number with two decimals and always with a sign, except for values just below zero, which are shown as 0.00.</summary>
+    /// <summary>
+    /// Formats a number with two decimals and always with a sign,
+    /// except for values just below zero, which are shown as 0.00.
+    /// </summary>
     public static string Signed(float laps) => laps is > -.01f and < 0 ? FormatDecimal(0, "0.00") : FormatDecimal(laps == 0 ? 0 : laps, "+0.00;-0.00;+0.00");
 }
 

@@ -36,13 +36,16 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     public UIDriverPanelManager driverPanelManager;
     public Button ToggleDriverButton, CameraOptionsButton, MenuOptionsButton;
 
-    /// <summary>Goes to the results at once. Shown in races without other players, when the player's cars have finished.</summary>
+    /// <summary>
+    /// Goes to the results at once. Shown in races without other players, when the player's cars have finished.
+    /// </summary>
     public Button continueButton;
     public ChatWidget chat;
 
     /// <summary>
-    /// Positions and sizes in canvas units. <c>ButtonsTop</c> is the top edge of the row of buttons, <c>ButtonsWidthBesideChat</c> the
-    /// width of the buttons to the right of the chat button, and <c>WidgetsBelowMapY</c> the top edge of the first widget below the map.
+    /// Positions and sizes in canvas units. <c>ButtonsTop</c> is the top edge of the row of
+    /// buttons, <c>ButtonsWidthBesideChat</c> the width of the buttons to the right of the chat
+    /// button, and <c>WidgetsBelowMapY</c> the top edge of the first widget below the map.
     /// </summary>
     private const float ButtonsTop = 16, ButtonsWidthBesideChat = 3 * 56, WidgetsBelowMapY = 204;
 
@@ -90,14 +93,15 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
                 sessionDriverWidgets = controlsRow.AddMany<UISessionDriverWidget>(2);
                 foreach (var driverWidget in sessionDriverWidgets) new PlacedElement(driverWidget.Node).Grow();
             });
-            // Draw the row of buttons in front. In narrow windows, the smileys of its chat button open over the lap and the weather,
-            // and would otherwise be hidden behind them.
+            // Draw the row of buttons in front. In narrow windows, the smileys of its chat button
+            // open over the lap and the weather, and would otherwise be hidden behind them.
             mButtons.MoveToFront();
         });
         ui.Box(banner => banner.Text(out fullScreenTitle, "", TextStyles.Banner, alignment: Align.Centre).Fill())
             .Centre(900, 120, 116, -150).GetNode(out lastLapAnimation).Hidden();
         fullScreenTitle.CatchesTouches = false;
-        // Place the button higher than the radio message about the second car's result, so that it doesn't cover the message.
+        // Place the button higher than the radio message about the
+        // second car's result, so that it doesn't cover the message.
         ui.MainButton(out continueButton, Texts.Continue).BottomRight(16, 212, 240, 56).Hidden();
         ui.Box(gridLightsBox => gridLightsBox.Add(out gridLights).Centre(330, 84)).AlongTop(84, 76, 264, 16);
         ui.Add(out optionsMenu).Fill().Hidden();
@@ -151,8 +155,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     public override void OnEnter()
     {
         base.OnEnter();
-        // Don't add the race to the back stack. Otherwise, a player who has left a race with friends could go back from the lobby
-        // to an empty race display.
+        // Don't add the race to the back stack. Otherwise, a player who has left a
+        // race with friends could go back from the lobby to an empty race display.
         dontAddToBackStack = true;
         if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive())
         {
@@ -209,8 +213,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         infoHUD.SetActive(isCameraMoving && !ShowsPlacesAboveCars);
         optionsMenu.OnUpdate();
         driverStandingsWidget.OnUpdate();
-        // Hide the points of the player's team and its rival while the panel for the second car's stop is open, because it would
-        // cover half of them.
+        // Hide the points of the player's team and its rival while the panel for
+        // the second car's stop is open, because it would cover half of them.
         var areRivalStandingsHidden = driverPanelManager.pitSelectionPanel[^1].isOn;
         // Update the points as soon as they appear again, because otherwise they are only updated once a second.
         if (!areRivalStandingsHidden && rivalTeamComparison.Node.Rect.Opacity == 0) rivalTeamComparison.UpdateUI();
@@ -221,8 +225,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         commentaryWidget.OnUpdate();
         foreach (var driverWidget in sessionDriverWidgets) driverWidget.OnUpdate();
         foreach (var widget in eventWidgets) widget.UpdateRaceControlMessage(race);
-        // Show the announcement of the last lap before calling LimitBannerCount, because only two banners fit on the screen beside the
-        // announcement.
+        // Show the announcement of the last lap before calling LimitBannerCount,
+        // because only two banners fit on the screen beside the announcement.
         if (race.LeaderLap != mLap && race.Flag != RaceFlag.None) OnNewLap(race);
         LimitBannerCount();
         SetTargetToWinnerVehicle(race);
@@ -231,8 +235,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     }
 
     /// <summary>
-    /// Shows three banners at most, because a fourth would cover the followed car. Flags come first, then notices that are
-    /// already on screen. New notices wait until there is room. While the start lights are on, no banner is shown.
+    /// Shows three banners at most, because a fourth would cover the followed car. Flags come first, then notices that
+    /// are already on screen. New notices wait until there is room. While the start lights are on, no banner is shown.
     /// </summary>
     private void LimitBannerCount()
     {
@@ -299,7 +303,9 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     internal static CarLockCameraBehaviour? CarLock => Camera is { type: SessionCameraController.Behaviour.CarLock } camera
         ? (CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock) : null;
 
-    /// <summary>Whether only the cars' places are shown above them, and not their names, because the camera is far away.</summary>
+    /// <summary>
+    /// Whether only the cars' places are shown above them, and not their names, because the camera is far away.
+    /// </summary>
     private static bool ShowsPlacesAboveCars => Camera != null && Game.instance.vehicleManager.GetVisualVehicleManager is { isShowingCarMarkers: true };
 
     /// <summary>The zoom of the camera that follows a car: 0 is close to the car, 1 far away.</summary>
@@ -313,13 +319,15 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     }
 
     /// <summary>
-    /// Moves the camera to another car when the followed one has stopped for good, because there is nothing more to see of it.
+    /// Moves the camera to another car when the followed one has
+    /// stopped for good, because there is nothing more to see of it.
     /// </summary>
     private void MoveCameraFromStoppedCar(IReadOnlyRace race)
     {
         const float maxSecondsOnStoppedCar = 2;
         var stoppedCar = race.Cars.FirstOrDefault(car => car is { IsOutOfRace: true, IsFollowedByCamera: true, Speed: < 1 });
-        // Restart the timer if the camera now follows a different stopped car, so that each stopped car is shown for two seconds.
+        // Restart the timer if the camera now follows a different stopped
+        // car, so that each stopped car is shown for two seconds.
         if (stoppedCar != mRetiredCarOnScreen)
         {
             mRetiredCarOnScreen = stoppedCar;

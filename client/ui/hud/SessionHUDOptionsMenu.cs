@@ -179,7 +179,8 @@ public class SessionHUDOptionsMenu : UIElement
     }
 
     /// <summary>
-    /// Leaves the race. Checks first if the player may still leave, because the last lap may have begun while he was being asked.
+    /// Leaves the race. Checks first if the player may still leave,
+    /// because the last lap may have begun while he was being asked.
     /// </summary>
     private void ConfirmForfeitRaceButton()
     {

@@ -1,4 +1,6 @@
-/// <summary>The standings board: a page by driver, one by team, and one with the orders for the player's two cars.</summary>
+/// <summary>
+/// The standings board: a page by driver, one by team, and one with the orders for the player's two cars.
+/// </summary>
 public class SessionHUDStandings : UIElement
 {
     public enum Mode { Normal, FormulaE }
@@ -70,7 +72,10 @@ public class SessionHUDStandings : UIElement
         return rows;
     }
 
-    /// <summary>Shows <paramref name="count"/> rows. If they are few, they keep the given height and leave the rest of the board free.</summary>
+    /// <summary>
+    /// Shows <paramref name="count"/> rows. If they are few, they
+    /// keep the given height and leave the rest of the board free.
+    /// </summary>
     /// <returns>Whether the rows leave part of the board free.</returns>
     private static bool ShowRowsAndCheckFit(UIElement[] rows, int count, float height)
     {
@@ -100,7 +105,8 @@ public class SessionHUDStandings : UIElement
         var hasOnlyDriversPage = RaceHudUtility.IsTutorialRace || (Game.IsActive() && Game.instance.tutorialManager.isInFirstSandboxState);
         toggleContainer.SetActive(!hasOnlyDriversPage);
         driversContainer.Rect.Fill(0, hasOnlyDriversPage ? tabsTop : rowsTop, 0, bottomMargin);
-        // If only the drivers' page can be opened, make the board as short as its rows. Other pages may need the full height.
+        // If only the drivers' page can be opened, make the board as
+        // short as its rows. Other pages may need the full height.
         if (hasOnlyDriversPage && hasFreeSpace) Node.Rect.PlaceAlongTop(tabsTop + carCount * driverRowHeight + bottomMargin);
         else Node.Rect.Fill();
         foreach (var entry in driverEntry) entry.ShowTeamName(hasFreeSpace);
@@ -142,8 +148,8 @@ public class SessionHUDStandings : UIElement
     private readonly int[] mOrder = new int[maxCars];
 
     /// <summary>
-    /// Whether the order of the cars has changed since the last call. Then update the standings at once, because the new places
-    /// are already shown elsewhere on the screen.
+    /// Whether the order of the cars has changed since the last call. Then update the
+    /// standings at once, because the new places are already shown elsewhere on the screen.
     /// </summary>
     private bool HasStandingsOrderChanged()
     {
@@ -176,8 +182,8 @@ public class SessionHUDStandings : UIElement
     private readonly record struct Team(ICarView First, ICarView? Second, int Points);
 
     /// <summary>
-    /// Sorts the teams by the points or prize money that they would get if the race ended now. If two teams are equal, the team
-    /// whose best car has the better place comes first.
+    /// Sorts the teams by the points or prize money that they would get if the race ended
+    /// now. If two teams are equal, the team whose best car has the better place comes first.
     /// </summary>
     private void UpdateTeamPoints(IReadOnlyRace race, IReadOnlyList<ICarView> standings, int lastPlaceWithPoints, bool initial)
     {
@@ -255,7 +261,9 @@ public class SessionHUDTeamEntry : UIElement
     }
 }
 
-/// <summary>The team orders, which say whether one of the player's cars lets the other one pass, and the strategy of each car.</summary>
+/// <summary>
+/// The team orders, which say whether one of the player's cars lets the other one pass, and the strategy of each car.
+/// </summary>
 public class SessionHUDStrategyEntry : UIElement
 {
     public Toggle driver1PriorityButton, driver2PriorityButton, equalPriorityButton;
@@ -297,7 +305,9 @@ public class SessionHUDStrategyEntry : UIElement
         row.Text(out _, "", TextStyles.NameSmall).Fill(40, 0, 8).ShrinkToFit(12);
     }).Height(44).GetLabel(out label);
 
-    /// <summary>Sets up the page for a new race. At the start, neither of the player's cars has to let the other one pass.</summary>
+    /// <summary>
+    /// Sets up the page for a new race. At the start, neither of the player's cars has to let the other one pass.
+    /// </summary>
     public void OnStart(IReadOnlyRace race)
     {
         _cars = [.. race.GetPlayersCars()];

@@ -38,7 +38,8 @@ public sealed class StandingsRowBackground : Graphic
     }
 
     /// <summary>
-    /// Paints the background for the rival, both behind his cars on the board and behind his team in <see cref="UIRivalStandings"/>.
+    /// Paints the background for the rival, both behind his cars on the
+    /// board and behind his team in <see cref="UIRivalStandings"/>.
     /// </summary>
     public static void PaintRivalBackground(SKCanvas canvas, SKRect rect)
     {
@@ -47,7 +48,10 @@ public sealed class StandingsRowBackground : Graphic
     }
 }
 
-/// <summary>The row of one car on the standings board. A press on it makes the camera follow the car. Derived classes show other details.</summary>
+/// <summary>
+/// The row of one car on the standings board. A press on it makes
+/// the camera follow the car. Derived classes show other details.
+/// </summary>
 public class SessionHUDStandingsEntry : UIElement
 {
     public enum HighlightMode { PlayerDrivers, CameraTarget }
@@ -134,7 +138,8 @@ public class SessionHUDStandingsEntry : UIElement
             Sign(row, out eliminationDanger, "warning");
             Sign(row, out chequeredFlag, "chequered");
             row.Tag(out pointsLabel, "", hasSlantedText: true).Height(18).Pad(4, 0, 4, 0).GetNode(out pointsObject).Hidden();
-            // Show prize money without a background, unlike points. It is a long text, and the driver's name needs the room.
+            // Show prize money without a background, unlike points. It
+            // is a long text, and the driver's name needs the room.
             row.Text(out exhibitionLabel, "", TextStyles.SlantedNameSmall).Hidden();
         }, showsBattery ? 4 : 6).Fill(46, 0, mRightColumnsWidth = right + GapLabelWidth).GetNode(out mNames);
         ui.Small(out teamNameLabel, "", TextColour.Soft).AlongBottom(18, 4, 46, mRightColumnsWidth).Hidden();
@@ -154,7 +159,9 @@ public class SessionHUDStandingsEntry : UIElement
         mNames.Rect.Fill(46, isShown ? 3 : 0, mRightColumnsWidth, isShown ? 20 : 0);
     }
 
-    /// <summary>If the text of the gap is short, gives the free room to the driver's name and to the points or prize money.</summary>
+    /// <summary>
+    /// If the text of the gap is short, gives the free room to the driver's name and to the points or prize money.
+    /// </summary>
     protected override void OnLateFrame()
     {
         var width = mPoints.Length > 0 ? Math.Min(GapLabelWidth, MathF.Ceiling(timerLabel.PreferredWidth) + 4) : GapLabelWidth;
@@ -216,8 +223,8 @@ public class SessionHUDStandingsEntry : UIElement
         fanBoost.SetActive(isFanBoostActive && !vehicle.IsPlayerCar);
         eliminationDanger.SetActive(races && vehicle.IsInEliminationDanger);
 
-        // Each row has a stripe in the team's colour before the driver's name, and icons after it. In the rows of the player's cars,
-        // the points take up the room for the icons, so an icon replaces the stripe there.
+        // Each row has a stripe in the team's colour before the driver's name, and icons after it. In the rows
+        // of the player's cars, the points take up the room for the icons, so an icon replaces the stripe there.
         var isFollowed = vehicle.IsFollowedByCamera && highlightMode != HighlightMode.CameraTarget;
         ownCarIcon.Name = vehicle.HasFinished ? "chequered" : isFanBoostActive ? "star" : "camera";
         ownCarIcon.SetActive(highlightedBacking.HasIcon = vehicle.IsPlayerCar && !vehicle.IsOutOfRace && (vehicle.HasFinished || isFanBoostActive || isFollowed));

@@ -1,8 +1,8 @@
 using PanelMode = UISessionDriverStrategyPanel.Mode;
 
 /// <summary>
-/// The controls of one of the player's cars at the bottom of the screen: the state of its tyres, its fuel and the car itself, and
-/// the buttons for its orders. Panels and messages about the car open above them.
+/// The controls of one of the player's cars at the bottom of the screen: the state of its tyres, its fuel
+/// and the car itself, and the buttons for its orders. Panels and messages about the car open above them.
 /// </summary>
 public class UISessionDriverWidget : UIElement
 {
@@ -124,7 +124,8 @@ public class UISessionDriverWidget : UIElement
             row.Order(out engineButton, Texts.Medium, "").With<UIEngineModeIcon>(out engineModeIcon).GetIcon(out engineModeIcon.engineModeIcon);
             row.Order(out styleButton, Texts.StyleNeutral, "").With<UIDrivingStyleIcon>(out drivingStyleIcon).GetIcon(out drivingStyleIcon.drivingStyleIcon);
             row.Add(out driverActions).Size(64, 96);
-            // Cover the pit button while the car is in its garage, because a car in the garage can't be called to the pits.
+            // Cover the pit button while the car is in its garage,
+            // because a car in the garage can't be called to the pits.
             new UIBuilder(driverActions.Node).Add(out inGarageWidget).Fill().Hidden();
         }, 8, Align.End).Right(10, 10, 284, 96).GetNode(out modesContainer);
 
@@ -231,7 +232,9 @@ public class UISessionDriverWidget : UIElement
         OnUpdate();
     }
 
-    /// <summary>Lays out the car's controls. If a car has many buttons, they get narrower, and its lap times may be hidden.</summary>
+    /// <summary>
+    /// Lays out the car's controls. If a car has many buttons, they get narrower, and its lap times may be hidden.
+    /// </summary>
     private void LayoutControls()
     {
         mWidth = Node.Rect.Width;
@@ -304,7 +307,9 @@ public class UISessionDriverWidget : UIElement
 
     private static bool IsElectric => RaceHudUtility.Race is { HasElectricCars: true };
 
-    /// <summary>Whether this is qualifying. The player gives no orders there, because tyres, fuel and car needn't last.</summary>
+    /// <summary>
+    /// Whether this is qualifying. The player gives no orders there, because tyres, fuel and car needn't last.
+    /// </summary>
     private static bool IsQualifying => RaceHudUtility.Race is { IsQualifying: true };
 
     private static bool ShouldShowLapFill(ICarView car) => !car.IsOutOfRace && !car.HasFinished && !car.IsInPitLane;
@@ -367,8 +372,8 @@ public class UISessionDriverWidget : UIElement
     }
 
     /// <summary>
-    /// Shows the car's place, or that it is out of the race. The place is updated even after the finish, because the standings are
-    /// only sorted about once a second, and may be out of date when the car crosses the line.
+    /// Shows the car's place, or that it is out of the race. The place is updated even after the finish, because
+    /// the standings are only sorted about once a second, and may be out of date when the car crosses the line.
     /// </summary>
     private void ShowRaceResult()
     {
@@ -400,8 +405,8 @@ public class UISessionDriverWidget : UIElement
     }
 
     /// <summary>
-    /// Updates the car's controls in the next frame, so that they show a new driving style or engine mode. Despite its name, this
-    /// method disables nothing.
+    /// Updates the car's controls in the next frame, so that they show a new driving
+    /// style or engine mode. Despite its name, this method disables nothing.
     /// </summary>
     public void DisableBothStrategyToggles() => mTimeUntilNextRefresh = 0;
 
@@ -422,7 +427,9 @@ public class UISessionDriverWidget : UIElement
         GameAccessForUI.Current.PlaySound("cameraTransition");
     }
 
-    /// <summary>Asks the player whether to call in a car that has been on worn-out tyres for a while. Asks once for each set.</summary>
+    /// <summary>
+    /// Asks the player whether to call in a car that has been on worn-out tyres for a while. Asks once for each set.
+    /// </summary>
     private void UpdateDilemma(IReadOnlyRace race, ICarView car)
     {
         if (car.IsGoingToPit && !mIsGoingToPit) mDilemmaCooldown = 1;
@@ -455,8 +462,8 @@ public class UISessionDriverWidget : UIElement
         var isAboutPitStop = RadioMessagesManager.IsAboutPitStop(source);
         if (isAboutPitStop && RaceHudUtility.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) != true) return;
 
-        // Show each call to the pits in the slot for messages about tyres. In the slot for general messages, the call would replace
-        // the weather message that comes at the same moment when the rain ends.
+        // Show each call to the pits in the slot for messages about tyres. In the slot for general messages,
+        // the call would replace the weather message that comes at the same moment when the rain ends.
         radioMessages[(int)(isAboutPitStop ? RadioMessagesManager.Category.Tyres : category)]
             .SetupNewMessage(vehicle, text, GetMessageSubject(category, source), isAboutPitStop, isReplyToOrder: IsReplyToPitCall(source));
     }
@@ -470,8 +477,9 @@ public class UISessionDriverWidget : UIElement
         (RadioMessagesManager.Category.Condition, _) or (_, RadioMessagesManager.Source.TeamOrdersTellDriverToRetire) => Texts.Car,
         (_, RadioMessagesManager.Source.WeatherChangeToRainy or RadioMessagesManager.Source.WeatherChangeRainStops) => Texts.Weather,
         _ when IsReplyToPitCall(source) => Texts.Pit,
-        // Use the subject "Team" for the message that a car had to wait for its team-mate in the pits (PostPitStopQueuedCars). It
-        // comes right after the pit stop, so the subject "Pit" would look like another call to the pits.
+        // Use the subject "Team" for the message that a car had to wait for its
+        // team-mate in the pits (PostPitStopQueuedCars). It comes right after the
+        // pit stop, so the subject "Pit" would look like another call to the pits.
         (_, RadioMessagesManager.Source.TeamOrdersLetTeammateThrough or RadioMessagesManager.Source.TeamOrdersTeammateOvertaken
             or RadioMessagesManager.Source.PostPitStopQueuedCars) => Texts.Team,
         (_, RadioMessagesManager.Source.RaceEndP1 or RadioMessagesManager.Source.RaceEndPodium or RadioMessagesManager.Source.RaceEndBeatRival) => Texts.Finish,

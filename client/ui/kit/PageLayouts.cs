@@ -40,7 +40,9 @@ public sealed class StartingGridLayout : Component
 {
     public float MinChildWidth { get; set; } = 246;
 
-    /// <summary>The maximum width of a child. If there are only a few children, they get wider up to this limit.</summary>
+    /// <summary>
+    /// The maximum width of a child. If there are only a few children, they get wider up to this limit.
+    /// </summary>
     public float MaxChildWidth { get; set; } = 380;
     public float Gap { get; set; } = 16;
     public float LowerLaneIndent { get; set; } = 40;
@@ -89,7 +91,9 @@ internal sealed class ResultNumberFontScaler : Component
 /// <summary>Hides the least important part of a panel if the window isn't tall enough for all of it.</summary>
 internal sealed class HeightDependentVisibility : Component
 {
-    /// <summary>The node that is hidden while the window isn't tall enough. It is a child of this component's node.</summary>
+    /// <summary>
+    /// The node that is hidden while the window isn't tall enough. It is a child of this component's node.
+    /// </summary>
     public Node Target { get; set; } = null!;
 
     protected override void OnActivate() => UpdateVisibility();
@@ -129,7 +133,9 @@ public sealed class ResultBackground : CachedGraphic
     }
 }
 
-/// <summary>Pieces of confetti that fall and turn as long as <see cref="ResultBackground.HasConfetti"/> is set.</summary>
+/// <summary>
+/// Pieces of confetti that fall and turn as long as <see cref="ResultBackground.HasConfetti"/> is set.
+/// </summary>
 public sealed class Confetti : Graphic
 {
     private const float FadeDistance = 80;

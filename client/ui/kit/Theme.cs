@@ -80,7 +80,8 @@ public static class Theme
     public static bool IsLight(this SKColor colour) => GetBrightness(colour) > .25f;
 
     /// <summary>
-    /// Returns a background colour on which light text is readable: the same colour, or a darker one if it is too light.
+    /// Returns a background colour on which light text is readable:
+    /// the same colour, or a darker one if it is too light.
     /// </summary>
     public static SKColor DarkenForLightText(this SKColor colour)
     {
@@ -106,5 +107,8 @@ public static class Theme
     private static SKColor[] ParseColours(string colours) => [.. colours.Split(' ').Select(FromHex)];
 }
 
-/// <summary>The colours for one level of quality, such as "legendary": three shades, and a colour for text on a light background.</summary>
+/// <summary>
+/// The colours for one level of quality, such as "legendary":
+/// three shades, and a colour for text on a light background.
+/// </summary>
 public readonly record struct RarityColours(SKColor Light, SKColor Medium, SKColor Dark, SKColor TextOnLight);

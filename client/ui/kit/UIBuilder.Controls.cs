@@ -60,7 +60,9 @@ public sealed partial class UIBuilder
         return element.Size(64, 96);
     }
 
-    /// <summary>A button that buys something, with its text at the left and the price (the node "Price") at the right.</summary>
+    /// <summary>
+    /// A button that buys something, with its text at the left and the price (the node "Price") at the right.
+    /// </summary>
     public PlacedElement Pay(out Button button, string text = "", bool isMain = false)
     {
         var element = Put("Pay", out button);
@@ -79,7 +81,9 @@ public sealed partial class UIBuilder
         return element.Height(isMain ? 56 : 48);
     }
 
-    /// <summary>A whole area that acts as a button; the caller adds its content. Usually leads to another page.</summary>
+    /// <summary>
+    /// A whole area that acts as a button; the caller adds its content. Usually leads to another page.
+    /// </summary>
     public PlacedElement ClickableBox(out Button button, Action<UIBuilder> layoutContent, ButtonKind kind = ButtonKind.Borderless)
     {
         var element = Put("Press", out button);
@@ -99,7 +103,9 @@ public sealed partial class UIBuilder
         return element;
     }
 
-    /// <summary>Puts all toggles below a node into one group, in which only one can be on. If none is on, switches on the first.</summary>
+    /// <summary>
+    /// Puts all toggles below a node into one group, in which only one can be on. If none is on, switches on the first.
+    /// </summary>
     public static void JoinGroup(Node node)
     {
         var group = node.GetOrAdd<ToggleGroup>();
@@ -133,7 +139,10 @@ public sealed partial class UIBuilder
         return element;
     }
 
-    /// <summary>A row, card or picture that can be selected. Its texts and icons turn dark while it is selected, except on a picture.</summary>
+    /// <summary>
+    /// A row, card or picture that can be selected. Its texts and
+    /// icons turn dark while it is selected, except on a picture.
+    /// </summary>
     public PlacedElement SelectableItem(out Toggle toggle, SelectableItemGraphic.ControlKind controlKind, Action<UIBuilder> layoutContent)
     {
         var element = Put("Choice", out toggle);
@@ -176,7 +185,10 @@ public sealed partial class UIBuilder
     /// <summary>Lets the player choose one of a few values, with an arrow at each side.</summary>
     public PlacedElement Stepper(out UIArrowSelection selection) => Add(out selection).Size(240, 48);
 
-    /// <param name="limit">The maximum number of characters, by default enough for an e-mail address. Without a limit, a whole page pasted by mistake would take minutes to measure.</param>
+    /// <param name="limit">
+    /// The maximum number of characters, by default enough for an e-mail address.
+    /// Without a limit, a whole page pasted by mistake would take minutes to measure.
+    /// </param>
     public PlacedElement Input(out TextInput input, string placeholder = "", int limit = 254)
     {
         var element = Put("Input", out input);
@@ -203,7 +215,9 @@ public sealed partial class UIBuilder
         return pips ? element.Size(count * 13, 16) : element.Height(10);
     }
 
-    /// <summary>A short text on a slanted, coloured background, such as a place in the race, a car's number or a discount.</summary>
+    /// <summary>
+    /// A short text on a slanted, coloured background, such as a place in the race, a car's number or a discount.
+    /// </summary>
     public PlacedElement Tag(out Label label, string text = "", SKColor? colour = null, bool hasSlantedText = false)
     {
         var element = Put<SlantedBackground>("Plate", out var tagBackground);

@@ -72,7 +72,8 @@ public sealed class DialogFrame
     }
 
     /// <summary>
-    /// The area of the whole dialog. Use it for elements that aren't part of the column of texts, such as pictures behind them.
+    /// The area of the whole dialog. Use it for elements that aren't
+    /// part of the column of texts, such as pictures behind them.
     /// </summary>
     public UIBuilder Panel { get; }
 
@@ -132,7 +133,9 @@ public sealed class DialogFrame
         return Panel.IconButton(out button, "close", 48, ButtonKind.Borderless).Right(8, 8, 48, 48).IgnoreLayout();
     }
 
-    /// <summary>Adds the buttons, in one row at the bottom. Add the main one last, so that it is at the right.</summary>
+    /// <summary>
+    /// Adds the buttons, in one row at the bottom. Add the main one last, so that it is at the right.
+    /// </summary>
     public void Buttons(Action<DialogButtons> layoutButtons)
     {
         _contentColumn.Space(4);
@@ -143,7 +146,8 @@ public sealed class DialogFrame
     /// <summary>Adds a main button that is as wide as the text of the dialog.</summary>
     public PlacedElement Action(out Button button, string text = "")
     {
-        // Leaves some space between the text and the first button. In a dialog with a fixed height, there is enough space anyway.
+        // Leaves some space between the text and the first button. In
+        // a dialog with a fixed height, there is enough space anyway.
         if (_isFittedToContent && !_hasFullWidthButton) _contentColumn.Space(4);
         _hasFullWidthButton = true;
         MoveButtonsToBottom();
@@ -152,7 +156,10 @@ public sealed class DialogFrame
         return mainButton.GetComponent(out button);
     }
 
-    /// <summary>Moves the buttons to the bottom with an empty space above them, unless another element already takes up that room.</summary>
+    /// <summary>
+    /// Moves the buttons to the bottom with an empty space above
+    /// them, unless another element already takes up that room.
+    /// </summary>
     private void MoveButtonsToBottom()
     {
         if (!_isFittedToContent && !_contentColumn.Node.Children.Any(child => child.Get<LayoutElement>() is { FlexibleHeight: > 0 })) _contentColumn.Space();
@@ -160,8 +167,8 @@ public sealed class DialogFrame
 }
 
 /// <summary>
-/// The buttons at the bottom of a dialog. Each of two buttons takes up half of the row. If the main button needs more room for its
-/// text, the second button gets narrower.
+/// The buttons at the bottom of a dialog. Each of two buttons takes up half of the row.
+/// If the main button needs more room for its text, the second button gets narrower.
 /// </summary>
 public sealed class DialogButtons(UIBuilder row, float defaultButtonWidth)
 {

@@ -1,6 +1,8 @@
 public sealed partial class UIBuilder
 {
-    /// <summary>Creates the node that holds everything on a page, and that glides in when the page is entered.</summary>
+    /// <summary>
+    /// Creates the node that holds everything on a page, and that glides in when the page is entered.
+    /// </summary>
     private UIBuilder CreatePage(SkyArt.EveningSky eveningSky)
     {
         if (Node.Get<UIScreen>() is { } screen) screen.eveningSky = eveningSky;
@@ -39,14 +41,16 @@ public abstract class Page(UIBuilder ui)
     public UIBuilder Ui { get; } = ui;
 
     /// <summary>
-    /// Panels keep this distance from the edges of the page: <c>SpaceForButtons</c> from the bottom edge, where the buttons are, and
-    /// <c>Top</c> from the top edge, where the top bar is.
+    /// Panels keep this distance from the edges of the page: <c>SpaceForButtons</c> from the
+    /// bottom edge, where the buttons are, and <c>Top</c> from the top edge, where the top bar is.
     /// </summary>
     protected const float SpaceForButtons = 96, Top = 88;
 
     private UIBuilder ButtonRow => _buttonRow ??= new(Ui.Row(_ => { }, 24, Align.End, name: "Actions").BottomRight(24, 16, 860, 56).Node);
 
-    /// <summary>The page's main button, in amber. Add the other buttons first, because they are to the left of it.</summary>
+    /// <summary>
+    /// The page's main button, in amber. Add the other buttons first, because they are to the left of it.
+    /// </summary>
     public PlacedElement MainButton(out Button button, string text = "", string trailingIcon = "forward") => ButtonRow.MainButton(out button, text, trailingIcon).MinSize(220);
 
     public PlacedElement Second(out Button button, string text = "", string icon = "") => ButtonRow.Button(out button, text, icon).MinSize(112);
@@ -126,7 +130,9 @@ public sealed class SingleItemPage(UIBuilder ui) : Page(ui)
 /// <summary>A page with the team's two cars side by side, and one row of cards for both.</summary>
 public sealed class TwoCarsPage(UIBuilder ui) : Page(ui)
 {
-    /// <summary>The height that the two cars' panels leave free below them. Make it smaller if the page has no row of cards.</summary>
+    /// <summary>
+    /// The height that the two cars' panels leave free below them. Make it smaller if the page has no row of cards.
+    /// </summary>
     public float FooterHeight { get; set; } = 248;
 
     private readonly Node?[] _carPanels = new Node?[2];
@@ -169,7 +175,9 @@ public sealed class ShopPage(UIBuilder ui) : TabbedPage(ui)
         return panel;
     }
 
-    /// <summary>Cards in two rows, or in one if there are only a few. They fill the page, and scroll sideways if there are more.</summary>
+    /// <summary>
+    /// Cards in two rows, or in one if there are only a few. They fill the page, and scroll sideways if there are more.
+    /// </summary>
     public PlacedElement LayoutCards(out ScrollView view, Action<UIBuilder> cards)
     {
         var area = Ui.ScrollableRow(out view, _ => { }).Fill(552, 140, 0, 24);
@@ -226,7 +234,9 @@ public sealed class TablePage(UIBuilder ui) : TabbedPage(ui)
     public PlacedElement RowList<T>(out T list) where T : Component, new() => Ui.Add(out list).Fill(24, 168, 336, 24);
 }
 
-/// <summary>A page that shows a result step by step: first a huge number in front of the sun, then the rewards.</summary>
+/// <summary>
+/// A page that shows a result step by step: first a huge number in front of the sun, then the rewards.
+/// </summary>
 public sealed class RaceResultPage(UIBuilder ui) : Page(ui)
 {
     /// <summary>The huge number of the result, which gets smaller in low windows.</summary>
@@ -274,7 +284,8 @@ public sealed class FormPage : Page
     private const float BottomMargin = 24, RowMargin = 8, BackgroundCarHeight = 230;
 
     /// <summary>
-    /// Makes the panel only as high as its rows. If this leaves enough room below the panel, a picture of the player's car is shown there.
+    /// Makes the panel only as high as its rows. If this leaves enough
+    /// room below the panel, a picture of the player's car is shown there.
     /// </summary>
     private sealed class PanelHeightFitter : Component
     {
@@ -355,7 +366,9 @@ public sealed class FormRows(UIBuilder column)
         Row(text, row => row.Button(out _, action, kind: kind).Size(200, 44)).GetComponent(out button);
 }
 
-/// <summary>A loading page: the destination at the left, and the current step above a progress bar at the bottom.</summary>
+/// <summary>
+/// A loading page: the destination at the left, and the current step above a progress bar at the bottom.
+/// </summary>
 public sealed class LoadingPage(UIBuilder ui) : Page(ui)
 {
     public PlacedElement ProgressBar(out ValueBar bar)
@@ -375,7 +388,9 @@ public sealed class LoadingPage(UIBuilder ui) : Page(ui)
     public PlacedElement PercentLabel(out Label label) => Ui.Value(out label).BottomRight(24, 96, 120, 23);
 }
 
-/// <summary>The page during a race: the standings at the left, the controls of the player's cars at the bottom, and the track.</summary>
+/// <summary>
+/// The page during a race: the standings at the left, the controls of the player's cars at the bottom, and the track.
+/// </summary>
 public sealed class RaceHudPage(UIBuilder ui) : Page(ui)
 {
     private const float PageMargin = 16;
@@ -400,7 +415,9 @@ public sealed class RaceHudPage(UIBuilder ui) : Page(ui)
         layoutContent(new(area.Column(_ => { }, 6).Anchor(.5f, 0, .5f, 1).Width(448).Node));
     }
 
-    /// <summary>Lays out the controls of the player's cars, which share the width to the right of the standings.</summary>
+    /// <summary>
+    /// Lays out the controls of the player's cars, which share the width to the right of the standings.
+    /// </summary>
     public void LayoutCarControls(Action<UIBuilder> layoutContent) =>
         layoutContent(new(Ui.Row(_ => { }, 8, hasFullHeightChildren: true, name: "Consoles").AlongBottom(116, PageMargin, 264, PageMargin).Node));
 }

@@ -3,8 +3,8 @@ using SkiaSharp;
 public sealed partial class UIBuilder
 {
     /// <summary>
-    /// A dialog in which a person speaks. His head and shoulders are at the left and reach above the low panel, and the text is
-    /// beside them.
+    /// A dialog in which a person speaks. His head and shoulders are at the
+    /// left and reach above the low panel, and the text is beside them.
     /// </summary>
     public void LayoutSpeechDialog(float width, float height, out SpeakerPortrait speaker, Action<DialogFrame> layoutContent)
     {
@@ -21,7 +21,8 @@ public sealed partial class UIBuilder
 }
 
 /// <summary>
-/// The speaker of a dialog: a person in front of the low sun, cut off at the panel's lower edge, or the logo of a newspaper.
+/// The speaker of a dialog: a person in front of the low sun, cut
+/// off at the panel's lower edge, or the logo of a newspaper.
 /// </summary>
 public sealed class SpeakerPortrait : UIElement
 {
@@ -54,7 +55,9 @@ public sealed class SpeakerPortrait : UIElement
         driverPortrait.body.picture.Crop = engineerPortrait.body.picture.Crop = Crop.FullWidthBust;
     }
 
-    /// <summary>Adds a character who looks the same in every career, such as the builder. His portrait is hidden at first.</summary>
+    /// <summary>
+    /// Adds a character who looks the same in every career, such as the builder. His portrait is hidden at first.
+    /// </summary>
     public Node AddCharacterPortrait(PortraitLook look, SKColor clothesColour)
     {
         var person = new UIBuilder(driverPortrait.Node.Parent!);

@@ -1,7 +1,9 @@
 
 public sealed partial class UIBuilder
 {
-    /// <summary>Adds one line in any text style. <paramref name="text"/> is a text key, or a text that is shown as it is.</summary>
+    /// <summary>
+    /// Adds one line in any text style. <paramref name="text"/> is a text key, or a text that is shown as it is.
+    /// </summary>
     public PlacedElement Text(out Label label, string text, TextStyle style, TextColour colour = TextColour.Bone, Align alignment = Align.Start)
     {
         var element = Put("Text", out label);
@@ -53,7 +55,9 @@ public sealed partial class UIBuilder
     /// <summary>A countdown, such as the time until a race.</summary>
     public PlacedElement Countdown(out Label label, string text = "") => Text(out label, text, TextStyles.Clock);
 
-    /// <summary>Removes the fixed height of one line from a text, so that a column makes the text as high as all its lines.</summary>
+    /// <summary>
+    /// Removes the fixed height of one line from a text, so that a column makes the text as high as all its lines.
+    /// </summary>
     private static void Free(PlacedElement element) => element.Node.Rect.Fill();
 
     public PlacedElement Icon(out Icon icon, string name = "", float size = 20, TextColour colour = TextColour.Bone)
@@ -89,13 +93,14 @@ public sealed class FontSizeFitter : Component
     public float MinFontSize { get; set; } = 16;
 
     /// <summary>
-    /// Whether to hide a text that doesn't fit even with the smallest letters, because part of a sentence would say nothing.
+    /// Whether to hide a text that doesn't fit even with the smallest
+    /// letters, because part of a sentence would say nothing.
     /// </summary>
     public bool ShouldHideIfTooLong { get; set; }
 
     /// <summary>
-    /// Whether the label keeps its width when its letters get smaller. Set this for a label that is as wide as its text. Otherwise the
-    /// label would get narrower with its text, and the letters would shrink again and again.
+    /// Whether the label keeps its width when its letters get smaller. Set this for a label that is as wide as its
+    /// text. Otherwise the label would get narrower with its text, and the letters would shrink again and again.
     /// </summary>
     public bool ShouldKeepLabelWidth { get; set; }
 
@@ -112,21 +117,22 @@ public sealed class FontSizeFitter : Component
         if (_fittedText == _label.Text && _fittedWidth == _label.Node.Rect.Width) return;
         _label.Style = _originalStyle;
         if (ShouldKeepLabelWidth) Get<LayoutElement>()!.PreferredWidth = _label.PreferredWidth;
-        // Lay out the label before checking if a new text fits. Otherwise the label would still be as wide as its previous text, and
-        // the new one would seem too long.
+        // Lay out the label before checking if a new text fits. Otherwise the label would
+        // still be as wide as its previous text, and the new one would seem too long.
         if ((ShouldKeepLabelWidth || _fittedText != _label.Text) && _label.IsTruncated) _label.Node.Rect.UpdateLayout();
         _fittedText = _label.Text;
         _fittedWidth = _label.Node.Rect.Width;
         for (var size = _originalStyle.Size; (_label.IsTruncated || _label.HasSplitWord) && size > MinFontSize;)
         {
             size -= size > 20 ? 4 : 2;
-            // Reduces the distance between the lines together with the size of the letters, so that more lines fit into the label.
+            // Reduces the distance between the lines together with the
+            // size of the letters, so that more lines fit into the label.
             _label.Style = _originalStyle with { Size = size,
                 LineHeight = _label.Wrap ? MathF.Ceiling(_originalStyle.LineHeight * size / _originalStyle.Size) : _originalStyle.LineHeight };
         }
         if (!ShouldHideIfTooLong || !_label.IsTruncated) return;
-        // Lay out the label again before checking if the text fits, because in a dialog that has just opened, it has no width
-        // yet.
+        // Lay out the label again before checking if the text fits,
+        // because in a dialog that has just opened, it has no width yet.
         _label.Node.Rect.UpdateLayout();
         _label.SetActive(!_label.IsTruncated);
     }
@@ -140,17 +146,23 @@ public static class LabelExtensions
         public Label Label => control.Node.GetFirstBelow<Label>()!;
     }
 
-    /// <summary>Makes the letters smaller if the text is too long for its label, such as a name or title of any length.</summary>
+    /// <summary>
+    /// Makes the letters smaller if the text is too long for its label, such as a name or title of any length.
+    /// </summary>
     public static PlacedElement ShrinkToFit(this PlacedElement element, float minFontSize) => element.With<FontSizeFitter>(text => text.MinFontSize = minFontSize);
 
-    /// <summary>Shows a difference with its sign, in green if it is a gain and in red if it is a loss; empty if it is 0.</summary>
+    /// <summary>
+    /// Shows a difference with its sign, in green if it is a gain and in red if it is a loss; empty if it is 0.
+    /// </summary>
     public static void ShowGain(this Label label, int gain, string unit = "")
         {
             label.Text = gain == 0 ? "" : $"{gain:+0;-0}{unit}";
             label.Color = gain < 0 ? Theme.Bad : Theme.Good;
         }
 
-    /// <summary>Shows a time difference in seconds with its sign: in red if it is a delay, in green if time was gained.</summary>
+    /// <summary>
+    /// Shows a time difference in seconds with its sign: in red if it is a delay, in green if time was gained.
+    /// </summary>
     public static void ShowTimeDifference(this Label label, float seconds)
     {
         label.Text = $"{seconds:+0.0;-0.0;#}";

@@ -1,6 +1,7 @@
 /// <summary>
-/// Creates and lays out the elements below one node. Each method returns a <see cref="PlacedElement"/>, which says where the element
-/// goes: inside a row or column with <c>Width</c>, <c>Height</c> and <c>Grow</c>, otherwise with <c>At</c> and the like.
+/// Creates and lays out the elements below one node. Each method returns a
+/// <see cref="PlacedElement"/>, which says where the element goes: inside a row or column
+/// with <c>Width</c>, <c>Height</c> and <c>Grow</c>, otherwise with <c>At</c> and the like.
 /// </summary>
 public sealed partial class UIBuilder(Node node)
 {
@@ -26,7 +27,8 @@ public sealed partial class UIBuilder(Node node)
     }
 
     /// <summary>
-    /// Lays out elements side by side. Each keeps its own height and is centred vertically, unless <paramref name="hasFullHeightChildren"/> is set.
+    /// Lays out elements side by side. Each keeps its own height and is centred
+    /// vertically, unless <paramref name="hasFullHeightChildren"/> is set.
     /// </summary>
     public PlacedElement Row(Action<UIBuilder> layoutContent, float gap = Theme.Gap, Align alignment = Align.Start, bool hasFullHeightChildren = false, string name = "Row")
     {
@@ -106,7 +108,9 @@ public sealed partial class UIBuilder(Node node)
         return element;
     }
 
-    /// <summary>An empty space inside a row or column. If the size is 0, it takes up all the room that is left.</summary>
+    /// <summary>
+    /// An empty space inside a row or column. If the size is 0, it takes up all the room that is left.
+    /// </summary>
     public PlacedElement Space(float size = 0)
     {
         var element = new PlacedElement(new Node("Space", Node));
@@ -157,11 +161,15 @@ public sealed partial class UIBuilder(Node node)
         [.. Enum.GetValues<TEnum>().Where(v => Convert.ToInt32(v) >= 0 && v.ToString() is not ("Count" or "NotSet")).Select(create)];
 
     /// <summary>
-    /// Creates a template for the rows or cards of a list. The list uses it to create one row or card for each of its items.
+    /// Creates a template for the rows or cards of a list. The list
+    /// uses it to create one row or card for each of its items.
     /// </summary>
     public ComponentFactory<T> Template<T>() where T : Component, new() => new(Make<T>);
 
-    /// <summary>Creates a component and its layout. The node is inactive meanwhile, so that all fields are set before any callback runs.</summary>
+    /// <summary>
+    /// Creates a component and its layout. The node is inactive
+    /// meanwhile, so that all fields are set before any callback runs.
+    /// </summary>
     public static T Make<T>(Node parent) where T : Component, new()
     {
         var child = new Node(typeof(T).Name, parent, active: false);
@@ -172,7 +180,9 @@ public sealed partial class UIBuilder(Node node)
     }
 }
 
-/// <summary>An element that was just added, with methods that set its position and size, and give access to its parts.</summary>
+/// <summary>
+/// An element that was just added, with methods that set its position and size, and give access to its parts.
+/// </summary>
 public readonly struct PlacedElement(Node node)
 {
     public Node Node { get; } = node;
@@ -184,7 +194,8 @@ public readonly struct PlacedElement(Node node)
     public PlacedElement Size(float width, float height) => Width(width).Height(height);
 
     /// <summary>
-    /// Lets the element take up a share of the room that is left in its row or column. If there is too little room, it shrinks first.
+    /// Lets the element take up a share of the room that is left in its
+    /// row or column. If there is too little room, it shrinks first.
     /// </summary>
     public PlacedElement Grow(float share = 1)
     {
@@ -211,7 +222,9 @@ public readonly struct PlacedElement(Node node)
         return this;
     }
 
-    /// <summary>Gives the element a position of its own although it is in a row or column, which then ignores it.</summary>
+    /// <summary>
+    /// Gives the element a position of its own although it is in a row or column, which then ignores it.
+    /// </summary>
     public PlacedElement IgnoreLayout() { Node.GetOrAdd<LayoutElement>().ShouldIgnoreLayout = true; return this; }
 
     // These methods give the element a position of its own, measured from the edges of its parent.
@@ -228,9 +241,10 @@ public readonly struct PlacedElement(Node node)
     public PlacedElement AlongRight(float width, float right = 0, float top = 0, float bottom = 0) { Node.Rect.PlaceAlongRight(width, right, top, bottom); return this; }
 
     /// <summary>
-    /// Sets the element's edges relative to its parent: 0 is the parent's left or bottom edge, 1 its right or top edge. To give the
-    /// element a fixed <paramref name="height"/>, set <paramref name="normalizedBottom"/> and <paramref name="normalizedTop"/> to the same value, which is
-    /// then the middle of the element. <paramref name="up"/> moves the element up.
+    /// Sets the element's edges relative to its parent: 0 is the parent's left or bottom edge, 1
+    /// its right or top edge. To give the element a fixed <paramref name="height"/>, set
+    /// <paramref name="normalizedBottom"/> and <paramref name="normalizedTop"/> to the same value,
+    /// which is then the middle of the element. <paramref name="up"/> moves the element up.
     /// </summary>
     public PlacedElement Anchor(float normalizedLeft, float normalizedBottom, float normalizedRight, float normalizedTop,
         float height = 0, float up = 0, float paddingLeft = 0, float paddingRight = 0)
@@ -282,7 +296,9 @@ public readonly struct PlacedElement(Node node)
     public PlacedElement GetIcon(out Icon icon) => GetComponent(out icon);
     public Button GetFirstButton() => Node.GetFirstBelow<Button>()!;
 
-    /// <summary>Finds a component on this element or below it, by type and, if there are several, by its node's name.</summary>
+    /// <summary>
+    /// Finds a component on this element or below it, by type and, if there are several, by its node's name.
+    /// </summary>
     public PlacedElement GetComponent<T>([System.Diagnostics.CodeAnalysis.NotNull] out T? part, string? name = null) where T : class
     {
         part = (name == null ? Node : Node.Find(name))?.GetFirstBelow<T>()
@@ -302,8 +318,8 @@ public readonly struct PlacedElement(Node node)
 public static class NodeAlphaExtensions
 {
     /// <summary>
-    /// Makes a locked element and everything on it paler. Each graphic gets the alpha itself, because fading them together as a
-    /// group takes longer to draw.
+    /// Makes a locked element and everything on it paler. Each graphic gets the
+    /// alpha itself, because fading them together as a group takes longer to draw.
     /// </summary>
     public static void SetGraphicsAlpha(this Node node, float alpha)
     {

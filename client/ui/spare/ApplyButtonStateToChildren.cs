@@ -1,6 +1,8 @@
 using SkiaSharp;
 
-/// <summary>Gives everything on a button another colour, or only another opacity, while the button is disabled.</summary>
+/// <summary>
+/// Gives everything on a button another colour, or only another opacity, while the button is disabled.
+/// </summary>
 public class ApplyButtonStateToChildren : Component
 {
     public SKColor enabledColor = SKColors.White, disabledColor = SKColors.White;

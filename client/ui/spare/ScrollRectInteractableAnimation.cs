@@ -1,4 +1,6 @@
-/// <summary>Scrolls a list slowly by itself. Stops when the player touches it, and goes on some seconds after that.</summary>
+/// <summary>
+/// Scrolls a list slowly by itself. Stops when the player touches it, and goes on some seconds after that.
+/// </summary>
 public class ScrollRectInteractableAnimation : Component
 {
     public enum State { StartDelay, Animating, WaitAfterUserInput }

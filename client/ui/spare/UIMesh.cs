@@ -1,6 +1,9 @@
 using SkiaSharp;
 
-/// <summary>Draws coloured triangles, mirrored left to right. Their corners are given as fractions of the rectangle's width and height.</summary>
+/// <summary>
+/// Draws coloured triangles, mirrored left to right. Their corners
+/// are given as fractions of the rectangle's width and height.
+/// </summary>
 public class UIMesh : Graphic
 {
     public sealed record Mesh(SKPoint[] Vertices, SKColor[] Colours, ushort[] Triangles);
@@ -22,8 +25,8 @@ public class UIMesh : Graphic
     }
 
     /// <summary>
-    /// Converts a corner of a triangle to the point where it is drawn. Corners are measured from the middle of the rectangle, as
-    /// shares of its size, with x pointing left and y pointing up.
+    /// Converts a corner of a triangle to the point where it is drawn. Corners are measured from
+    /// the middle of the rectangle, as shares of its size, with x pointing left and y pointing up.
     /// </summary>
     public static SKPoint GetVertexPosition(SKPoint vertex, SKRect rect) => new(rect.MidX - vertex.X * rect.Width, rect.MidY - vertex.Y * rect.Height);
 }

@@ -53,7 +53,9 @@ public class UIRadialButton : UIElement
         mCurrentTargetSelectable = option;
     }
 
-    /// <summary>Called when the button is released. Chooses the highlighted option, even if the ring hasn't opened yet.</summary>
+    /// <summary>
+    /// Called when the button is released. Chooses the highlighted option, even if the ring hasn't opened yet.
+    /// </summary>
     public void OnPointerUp()
     {
         mActive = false;
@@ -198,7 +200,9 @@ public class UISessionHUDButton : UIRadialSubButton
     }
 }
 
-/// <summary>An option that opens and closes the ring-shaped menu of one category of orders, such as engine modes.</summary>
+/// <summary>
+/// An option that opens and closes the ring-shaped menu of one category of orders, such as engine modes.
+/// </summary>
 public class UISessionHUDSecondaryRolloverButton : UIRadialSubButton
 {
     public UISessionHUDOrdersPanel.Mode mode = UISessionHUDOrdersPanel.Mode.DrivingStyle;
@@ -219,7 +223,10 @@ public class UISessionHUDSecondaryRolloverButton : UIRadialSubButton
     }
 }
 
-/// <summary>A ring-shaped menu. Its title names the option under the pointer. If there is none, the title asks the player to choose.</summary>
+/// <summary>
+/// A ring-shaped menu. Its title names the option under the
+/// pointer. If there is none, the title asks the player to choose.
+/// </summary>
 public abstract class UIModeRadialMenu<TMode>(TMode defaultMode, string defaultTitle) : UIRadialPanel where TMode : struct, Enum
 {
     public Label header;

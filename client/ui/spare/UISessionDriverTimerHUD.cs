@@ -55,7 +55,9 @@ public class UISessionDriverTimerHUD : UIElement
     }
 }
 
-/// <summary>A button for online races. Before the start, it opens the qualifying page; during the race, the race display.</summary>
+/// <summary>
+/// A button for online races. Before the start, it opens the qualifying page; during the race, the race display.
+/// </summary>
 public class UIDataCenterButton : UIElement
 {
     public UIScreenType goToScreenQualifying = UIScreenType.QualifyingScreen, goToScreenRace = UIScreenType.SessionHUD;

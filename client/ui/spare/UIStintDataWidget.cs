@@ -16,7 +16,9 @@ public class UIStintDataEntry : UIElement
     }
 }
 
-/// <summary>Lists the stints in which a car has set times. Nothing fills the list, so it always says that there is no time yet.</summary>
+/// <summary>
+/// Lists the stints in which a car has set times. Nothing fills the list, so it always says that there is no time yet.
+/// </summary>
 public class UIStintDataWidget : UIElement
 {
     public UIGridList list;

@@ -1,4 +1,6 @@
-/// <summary>Opens the links in a text. The first leads to the terms of service, the second to the privacy policy.</summary>
+/// <summary>
+/// Opens the links in a text. The first leads to the terms of service, the second to the privacy policy.
+/// </summary>
 public class UITextURLOpener : PointerTarget
 {
     protected override void OnPointerClick(PointerEvent pointer)

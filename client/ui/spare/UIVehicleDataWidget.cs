@@ -2,7 +2,10 @@ public readonly record struct EngineModeToggle(Toggle toggle, EngineMode engineM
 public readonly record struct DrivingStyleToggle(Toggle toggle, DrivingStyle drivingStyle);
 public readonly record struct TeamOrderToggle(Toggle toggle, TeamOrders teamOrder);
 
-/// <summary>A car's orders side by side: engine mode, driving style and team order. A mode that its engine doesn't have is locked.</summary>
+/// <summary>
+/// A car's orders side by side: engine mode, driving style and
+/// team order. A mode that its engine doesn't have is locked.
+/// </summary>
 public class UIVehicleDataWidget : UIElement
 {
     private static readonly EngineMode[] Modes = [EngineMode.Low, EngineMode.Medium, EngineMode.High, EngineMode.Overtake, EngineMode.SuperOvertake];

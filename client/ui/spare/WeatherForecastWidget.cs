@@ -1,6 +1,8 @@
 using SkiaSharp;
 
-/// <summary>The weather of the last laps and the next ones. Below it is the range of water levels for each kind of tyre.</summary>
+/// <summary>
+/// The weather of the last laps and the next ones. Below it is the range of water levels for each kind of tyre.
+/// </summary>
 public class WeatherForecastWidget : UIElement
 {
     private const int PastLapCount = 6, BarCount = 11;

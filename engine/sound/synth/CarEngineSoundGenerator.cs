@@ -31,7 +31,8 @@ public sealed class EngineSound
         Power = CreateWave(firingAngles, firingStrengths, colour, 1.3f);
         ClosedThrottleWave = CreateWave(firingAngles, [.. firingStrengths.Select((strength, i) => i % 2 == 1 ? strength * 0.7f : strength)], colour * 0.45f, 1.7f);
 
-        // Adjust the volume, so that all classes are equally loud at full throttle and 85 % of the highest engine speed.
+        // Adjust the volume, so that all classes are equally loud
+        // at full throttle and 85 % of the highest engine speed.
         var audioToMeasure = new float[SoundClip.SampleRate * 2];
         var soundGenerator = new CarEngineSoundGenerator(this, 1) { EngineSpeedFraction = 0.85f, Load = 1 };
         for (var n = 0; n < audioToMeasure.Length / 2; n++) audioToMeasure[n * 2] = audioToMeasure[n * 2 + 1] = soundGenerator.Next();

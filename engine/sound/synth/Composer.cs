@@ -115,7 +115,8 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
             tracks.Add((notes, options.Number("g", 0) + gainChange, options.Number("pan", 0), options.Has("duck")));
         }
 
-        // Render a few tracks at a time and reuse their buffers, because each track of a long piece needs some 150 megabytes.
+        // Render a few tracks at a time and reuse their buffers,
+        // because each track of a long piece needs some 150 megabytes.
         var mixedBuses = new SoundBuses(frameCount);
         var places = new SoundBuses[MaxMusicTracksRenderedAtOnce];
         foreach (var musicTrackGroup in tracks.Index().Chunk(places.Length))
@@ -143,7 +144,9 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
         }
     }
 
-    /// <summary>Lowers the volume of long notes at each beat of the bass drum and raises it again (side-chain compression).</summary>
+    /// <summary>
+    /// Lowers the volume of long notes at each beat of the bass drum and raises it again (side-chain compression).
+    /// </summary>
     private void DuckAtBassDrum(SoundBuses buses, List<float> bassDrumTimes)
     {
         var level = new float[buses.AudioFrameCount];
@@ -173,7 +176,9 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
         else AddChordPattern(instrument, piece.RhythmsByName[pattern], chords, start, loudnessFactor, notes);
     }
 
-    /// <summary>Adds chords that last for whole bars. A note that was also in the previous chord isn't played again.</summary>
+    /// <summary>
+    /// Adds chords that last for whole bars. A note that was also in the previous chord isn't played again.
+    /// </summary>
     private void Hold(string instrument, Range part, float[][] chords, float start, float loudnessFactor, List<Note> notes)
     {
         for (var bar = 0; bar < chords.Length; bar++)

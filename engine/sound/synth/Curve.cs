@@ -3,9 +3,9 @@ using System.Globalization;
 namespace Engine;
 
 /// <summary>
-/// A value that may change over time. <c>200>800/.5>400/1</c> starts at 200, reaches 800 after half a second, and 400 one second
-/// later. Between positive values it changes exponentially: halfway from 200 to 800, it is 400. Notes such as A4 stand for
-/// their frequency, here 440.
+/// A value that may change over time. <c>200>800/.5>400/1</c> starts at 200, reaches 800 after
+/// half a second, and 400 one second later. Between positive values it changes exponentially:
+/// halfway from 200 to 800, it is 400. Notes such as A4 stand for their frequency, here 440.
 /// </summary>
 internal readonly struct Curve
 {

@@ -36,7 +36,9 @@ internal struct StateVariableFilter
     public float BandPass(float x) => Step(x).Band * _damping;
 }
 
-/// <summary>A sound filter whose frequency doesn't change (second order). The parameters are the factors of its formula.</summary>
+/// <summary>
+/// A sound filter whose frequency doesn't change (second order). The parameters are the factors of its formula.
+/// </summary>
 internal struct BiquadFilter(double b0, double b1, double b2, double a1, double a2)
 {
     private double _previousInput, _secondPreviousInput, _previousOutput, _secondPreviousOutput;

@@ -14,7 +14,10 @@ internal sealed class SoundLayer
 
     public bool Has(string key) => _settings.ContainsKey(key);
 
-    /// <summary>The text of a key. If the recipe gives several texts for it, separated by semicolons, each variant of the sound uses a different one.</summary>
+    /// <summary>
+    /// The text of a key. If the recipe gives several texts for it, separated
+    /// by semicolons, each variant of the sound uses a different one.
+    /// </summary>
     public string Text(string key, string fallback = "")
     {
         if (!_settings.TryGetValue(key, out var text)) return fallback;
@@ -34,7 +37,9 @@ internal sealed class SoundLayer
         return (Curve.Number(parts[0]), Curve.Number(parts[1]));
     }
 
-    /// <summary>Parses a recipe. Its layers are joined by " + "; each has the name of its source, then keys with values.</summary>
+    /// <summary>
+    /// Parses a recipe. Its layers are joined by " + "; each has the name of its source, then keys with values.
+    /// </summary>
     public static SoundLayer[] Parse(string recipe, int variant = 0) => [.. recipe.Split(" + ").Select(text =>
     {
         var words = text.Split(' ', StringSplitOptions.RemoveEmptyEntries);

@@ -132,7 +132,9 @@ public sealed class SoundFileRenderer
         return samples[..(frameCount * 2)];
     }
 
-    /// <summary>Mixes what still sounds after the loop's end into its beginning, where it is heard when the loop repeats.</summary>
+    /// <summary>
+    /// Mixes what still sounds after the loop's end into its beginning, where it is heard when the loop repeats.
+    /// </summary>
     private static float[] AddTailToStart(float[] samples, int frameCount)
     {
         for (var i = frameCount * 2; i < samples.Length; i++) samples[i % (frameCount * 2)] += samples[i];
@@ -159,8 +161,8 @@ public sealed class SoundFileRenderer
             }
         }
 
-        // Mix the end of the loop into its start only after filtering. The filters need a moment to settle at the start of the
-        // samples. In a finished loop, this would be heard as a click each time the loop repeats.
+        // Mix the end of the loop into its start only after filtering. The filters need a moment to settle at the
+        // start of the samples. In a finished loop, this would be heard as a click each time the loop repeats.
         samples = AddTailToStart(samples, (int)(piece.Seconds * SampleRate));
 
         for (var iteration = 0; iteration < 2; iteration++)

@@ -3,11 +3,11 @@ namespace Engine;
 internal sealed partial class Synth
 {
     /// <summary>
-    /// Renders a tone or noise. Keys in the recipe: <c>f</c> pitch, <c>x</c> factor on the pitch, <c>uni</c> number of voices,
-    /// <c>det</c> how far their pitches spread (± cents), <c>w</c> stereo width (0 to 1), <c>vib</c> vibrato (Hz/cents),
-    /// <c>gl</c> time constant of the glide from the previous note (seconds). Only for <c>fm</c>: <c>fr</c> frequency of the
-    /// modulator as a multiple of the pitch, <c>i</c> strength of the modulation, <c>id</c> seconds in which this strength
-    /// falls by 60 dB.
+    /// Renders a tone or noise. Keys in the recipe: <c>f</c> pitch, <c>x</c> factor on the pitch, <c>uni</c>
+    /// number of voices, <c>det</c> how far their pitches spread (± cents), <c>w</c> stereo width (0 to 1),
+    /// <c>vib</c> vibrato (Hz/cents), <c>gl</c> time constant of the glide from the previous note (seconds).
+    /// Only for <c>fm</c>: <c>fr</c> frequency of the modulator as a multiple of the pitch, <c>i</c>
+    /// strength of the modulation, <c>id</c> seconds in which this strength falls by 60 dB.
     /// </summary>
     private void RenderOscillator(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds)
     {
@@ -240,8 +240,9 @@ internal sealed partial class Synth
     }
 
     /// <summary>
-    /// Renders the sound of a car that drives past the listener. First, it renders the engine. Then it delays each moment of that
-    /// sound by its way to the listener. The delay changes with the distance, which makes the pitch fall (Doppler effect).
+    /// Renders the sound of a car that drives past the listener. First, it renders the
+    /// engine. Then it delays each moment of that sound by its way to the listener. The
+    /// delay changes with the distance, which makes the pitch fall (Doppler effect).
     /// </summary>
     private void RenderPassingCar(SoundLayer layer, PlayedNote playedNote, Span<float> sound)
     {

@@ -210,7 +210,9 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
         }
     }
 
-    /// <summary>Applies the layer's filters and distortion. The frequencies of the filters may change over time.</summary>
+    /// <summary>
+    /// Applies the layer's filters and distortion. The frequencies of the filters may change over time.
+    /// </summary>
     private static void ApplyFilters(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds)
     {
         bool hasHighPass = layer.Has("hp"), hasBandPass = layer.Has("bp"), hasLowPass = layer.Has("lp");

@@ -12,7 +12,9 @@ internal sealed class LobbyMember(string player, EnterLobbyReply entryReply, dou
     public string Player => player;
     public EnterLobbyReply EntryReply = entryReply;
 
-    /// <summary>When the player's game last asked for the state of the room, in seconds by the server's clock.</summary>
+    /// <summary>
+    /// When the player's game last asked for the state of the room, in seconds by the server's clock.
+    /// </summary>
     public double LastPingTime = now;
     public bool IsReady;
 
@@ -20,7 +22,10 @@ internal sealed class LobbyMember(string player, EnterLobbyReply entryReply, dou
     public bool IsAwayAtRace;
     public double RaceEnded = double.MinValue;
 
-    /// <summary>The numbers of the player's chat lines that were already passed on. His game repeats each line until it is confirmed.</summary>
+    /// <summary>
+    /// The numbers of the player's chat lines that were already
+    /// passed on. His game repeats each line until it is confirmed.
+    /// </summary>
     public readonly HashSet<int> SentChatMessageIds = [];
     public readonly TokenBucket ChatLimit = new(1, 5);
 
@@ -58,7 +63,9 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
     public LobbyMember[] RaceParticipants = [];
     public Match? Match;
 
-    /// <summary>When a member was last present, by the server's clock. An abandoned room is closed after a while.</summary>
+    /// <summary>
+    /// When a member was last present, by the server's clock. An abandoned room is closed after a while.
+    /// </summary>
     public double LastActivityTime;
 
     /// <summary>Whether changes of the room, and new chat lines, still have to be sent to the members.</summary>
@@ -70,8 +77,9 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
 
     public void AddChatLine(string player, short chatOptionId, long now)
     {
-        // A game only accepts chat lines that are later than the last update that it has received. So each new line gets a later
-        // time than that update and than the line before, even if all this happens in the same millisecond.
+        // A game only accepts chat lines that are later than the last update that
+        // it has received. So each new line gets a later time than that update and
+        // than the line before, even if all this happens in the same millisecond.
         _lastChatLineTime = Math.Max(now, _lastChatLineTime + 1);
         _chatLines.Add(new() { authorPlayfabID = player, chatOption = chatOptionId, serverTimeMS = _lastChatLineTime });
         if (_chatLines.Count > MaxChatLines) _chatLines.RemoveAt(0);

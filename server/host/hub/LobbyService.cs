@@ -33,7 +33,10 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     public (string Code, RSPGroupData Room)? FindRoom(string player) =>
         _lobbiesByPlayer.GetValueOrDefault(player) is { } lobby ? (lobby.Code, CreateGroupData(lobby, player)) : null;
 
-    /// <summary>Does nothing, because a player who loses his connection stays in his room. After a while, he is shown as disconnected.</summary>
+    /// <summary>
+    /// Does nothing, because a player who loses his connection stays
+    /// in his room. After a while, he is shown as disconnected.
+    /// </summary>
     public void OnSessionEnded(PlayerSession session) { }
 
     private static long ToMilliseconds(double time) => (long)(time * 1000);
@@ -48,8 +51,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     public bool TryHandleMessage(PlayerSession session, NetworkPacket packet)
     {
         var type = packet.GetNetworkMessageType();
-        // While the race of the player's room is being set up, ignore his game's pings to the race queue. The queue would reply that
-        // he isn't in it, and his game would stop waiting for the race.
+        // While the race of the player's room is being set up, ignore his game's pings to the race queue.
+        // The queue would reply that he isn't in it, and his game would stop waiting for the race.
         if (type == MessageType.PING_Queue)
             return _lobbiesByPlayer.GetValueOrDefault(session.PlayerId) is { State: GroupState.Queue or GroupState.InQueue } waitingLobby
                 && Array.Exists(waitingLobby.RaceParticipants, member => member.Player == session.PlayerId);
@@ -120,7 +123,9 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
 
     private Lobby? FindOwnLobby(PlayerSession session, long id) => _lobbiesByPlayer.GetValueOrDefault(session.PlayerId) is { } lobby && lobby.Id == id ? lobby : null;
 
-    /// <summary>The player's room if he may change it: he is its host, and no race is about to start. Otherwise null.</summary>
+    /// <summary>
+    /// The player's room if he may change it: he is its host, and no race is about to start. Otherwise null.
+    /// </summary>
     private Lobby? FindHostedLobby(PlayerSession session, long id) =>
         FindOwnLobby(session, id) is { State: GroupState.Lobby or GroupState.Race } lobby && lobby.IsHost(session.PlayerId) ? lobby : null;
 
@@ -237,7 +242,10 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         });
     }
 
-    /// <summary>The room with this code, or null. A player who has guessed too often gets null for a while, even for rooms that exist.</summary>
+    /// <summary>
+    /// The room with this code, or null. A player who has guessed
+    /// too often gets null for a while, even for rooms that exist.
+    /// </summary>
     private Lobby? FindLobby(string player, string code)
     {
         var (count, firstGuessTime) = _wrongCodeCounts.GetValueOrDefault(player);
@@ -330,8 +338,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         var member = lobby.FindMember(session.PlayerId)!;
         if (!member.SentChatMessageIds.Contains(order.chatMessageID))
         {
-            // If the player sends too many chat lines at once, ignores this one and doesn't confirm it. His game repeats a line until it
-            // is confirmed, so the line only arrives a little later.
+            // If the player sends too many chat lines at once, ignores this one and doesn't confirm it.
+            // His game repeats a line until it is confirmed, so the line only arrives a little later.
             if (!member.ChatLimit.TryTakeToken(server.Now)) return;
             member.SentChatMessageIds.Add(order.chatMessageID);
             lobby.AddChatLine(session.PlayerId, order.chatOption, ToMilliseconds(server.Now));
@@ -339,7 +347,9 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         SendReply(session, MessageType.GROUP_response_Chat, new RSPChatGroup { chatMessageID = order.chatMessageID });
     }
 
-    /// <summary>The state of the room for one of its members. Members who aren't in its race are shown no race.</summary>
+    /// <summary>
+    /// The state of the room for one of its members. Members who aren't in its race are shown no race.
+    /// </summary>
     private RSPGroupData CreateGroupData(Lobby lobby, string player) => new()
     {
         slots = [.. Enumerable.Range(0, Lobby.MaxMembers).Select(place => place >= lobby.Members.Count ? new RSPGroupDataSlot() : new()
@@ -382,7 +392,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     }
 
     /// <summary>
-    /// Checks the host's membership with the backend again: if he has bought one since he entered the room, he may also race alone.
+    /// Checks the host's membership with the backend again: if he has
+    /// bought one since he entered the room, he may also race alone.
     /// </summary>
     private void RecheckVipMembership(PlayerSession host, Lobby lobby) => RequestLobbyEntry(host, lobby.Code, (entryReply, _) =>
     {
@@ -409,7 +420,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
             case GroupState.Queue:
                 lobby.RaceParticipants = [.. lobby.RaceParticipants.Where(lobby.Members.Contains)];
                 if (!CanStart(lobby.RaceParticipants) || server.IsClosedToNewRaces) CancelRaceStart(lobby);
-                // Waits until the last race's result has been stored, because a player can only be in one match at a time.
+                // Waits until the last race's result has been stored,
+                // because a player can only be in one match at a time.
                 else if (now >= lobby.Start && !Array.Exists(lobby.RaceParticipants, member => router.FindMatch(member.Player) is { IsOver: false })) Open(lobby);
                 break;
             case GroupState.Race when lobby.Match!.IsRaceFinished:

@@ -63,8 +63,8 @@ internal sealed class LoginHandler(MessageRouter router, MatchServer server, Mat
     }
 
     /// <returns>
-    /// The login request with the server's signature; null if the request can't be read or is incomplete. The signature is null
-    /// if the login must be refused, because the ticket from the backend isn't the player's.
+    /// The login request with the server's signature; null if the request can't be read or is incomplete. The
+    /// signature is null if the login must be refused, because the ticket from the backend isn't the player's.
     /// </returns>
     private DecryptedLoginRequest? Open(byte[] bytes, UInt128 fingerprint)
     {

@@ -70,7 +70,9 @@ public sealed class MessageRouter
     /// <summary>The number of matches that aren't over, updated every few seconds. Any thread may read it.</summary>
     public int MatchCount { get; private set; }
 
-    /// <summary>Whether a race is running, or ended so recently that its players may still ask for the result.</summary>
+    /// <summary>
+    /// Whether a race is running, or ended so recently that its players may still ask for the result.
+    /// </summary>
     public bool HasActiveRaces { get; private set; }
     public string Instance => _instanceId;
 
@@ -178,7 +180,10 @@ public sealed class MessageRouter
         return requestLimit.TryTakeToken(_server.Now);
     }
 
-    /// <summary>Answers a sender who isn't logged in. The number of answers is limited, because the sender's address may be forged.</summary>
+    /// <summary>
+    /// Answers a sender who isn't logged in. The number of answers
+    /// is limited, because the sender's address may be forged.
+    /// </summary>
     internal void ReplyToUnauthenticatedSender(IPEndPoint who, MessageType type, NetworkPacketMessage message)
     {
         if (_replyLimitBeforeLogin.TryTakeToken(_server.Now)) SendUnencrypted(who, type, message);

@@ -20,13 +20,16 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
     private const double MaxWaitAfterFirstJoinSeconds = 20, DisconnectedAfterSeconds = 15;
 
     /// <summary>
-    /// How many seconds to wait for more players after the last one has joined, even if there are already enough for a full
-    /// race. When a tournament opens, players with slow machines join a little later. Without this delay, the others would
-    /// already have left the queue, and the latecomers would race alone.
+    /// How many seconds to wait for more players after the last one has joined, even if there are already
+    /// enough for a full race. When a tournament opens, players with slow machines join a little later.
+    /// Without this delay, the others would already have left the queue, and the latecomers would race alone.
     /// </summary>
     private const double WaitForLatecomersSeconds = 2;
 
-    /// <summary>How many seconds a player in the queue may be silent and still be put into a race. His game sends a ping every second.</summary>
+    /// <summary>
+    /// How many seconds a player in the queue may be silent and
+    /// still be put into a race. His game sends a ping every second.
+    /// </summary>
     private const double MaxPlayerSilenceSeconds = 4;
 
     private sealed class Group
@@ -86,9 +89,9 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
 
     private void Add(PlayerSession session, MatchCriteria criteria)
     {
-        // Whoever waits for another race is no longer in his friends' room, although his game may not have been able to say so. If he stayed
-        // in it, his friends couldn't start their race, because the room would wait for his return. Games that have logged in again also
-        // ask for the room's own race in this way; they stay in the room.
+        // Whoever waits for another race is no longer in his friends' room, although his game may not have been able
+        // to say so. If he stayed in it, his friends couldn't start their race, because the room would wait for his
+        // return. Games that have logged in again also ask for the room's own race in this way; they stay in the room.
         if (criteria.Mode != GameModes.PlayWithFriends) router.RemoveFromRoom(session.PlayerId);
         if (!_groupsByCriteria.TryGetValue(criteria, out var group)) _groupsByCriteria[criteria] = group = new() { First = server.Now };
         group.Players.Add(session);

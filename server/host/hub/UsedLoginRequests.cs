@@ -18,7 +18,8 @@ internal sealed class UsedLoginRequests
     private HashSet<UInt128> _latestFingerprints = [], _previousFingerprints = [];
 
     /// <param name="folder">
-    /// The folder in which to save the used requests. Null if the server makes a new key for each run, because old requests are then useless.
+    /// The folder in which to save the used requests. Null if the server
+    /// makes a new key for each run, because old requests are then useless.
     /// </param>
     public UsedLoginRequests(string? folder, Action<string> log)
     {

@@ -8,10 +8,15 @@ using VLTShared;
 
 namespace SimulationLibrary;
 
-/// <summary>Carries out players' orders, in the same way on a match server and in a race that runs in the player's own game.</summary>
+/// <summary>
+/// Carries out players' orders, in the same way on a match server and in a race that runs in the player's own game.
+/// </summary>
 public static class DriverOrderExecutor
 {
-    /// <returns>The confirmation; null if the sender may not give this order. An order that merely has no effect at the moment is confirmed.</returns>
+    /// <returns>
+    /// The confirmation; null if the sender may not give this order.
+    /// An order that merely has no effect at the moment is confirmed.
+    /// </returns>
     public static MSG_ORDER_Acknowledgement? ExecuteOrder(this MultiplayerOrder order, Player sender)
     {
         if (!TutorialSimulation.IsSessionRunning || RaceManager.instance.vehicleManager.GetVehicle(order.targetVehicleID) is not { } car) return null;

@@ -20,10 +20,14 @@ public sealed record MatchStageDurations
     public double MaxWaitForLastPlayersSeconds { get; init; } = 20;
     public double Setup { get; init; } = 30;
 
-    /// <summary>How long the match waits for tyre choices that were sent at the last moment and are still on their way.</summary>
+    /// <summary>
+    /// How long the match waits for tyre choices that were sent at the last moment and are still on their way.
+    /// </summary>
     public double MaxWaitForLateTyreChoicesSeconds { get; init; } = 2;
 
-    /// <summary>For how many more seconds the cars are shown on their qualifying laps after the last player has chosen tyres.</summary>
+    /// <summary>
+    /// For how many more seconds the cars are shown on their qualifying laps after the last player has chosen tyres.
+    /// </summary>
     public double Qualifying { get; init; } = 6;
     public double Grid { get; init; } = 11;
 
@@ -33,7 +37,9 @@ public sealed record MatchStageDurations
     /// </summary>
     public double GridFadeOutSeconds { get; init; } = 0.7;
 
-    /// <summary>The duration of the start lights in seconds, from the moment when the first one lights up until all go out.</summary>
+    /// <summary>
+    /// The duration of the start lights in seconds, from the moment when the first one lights up until all go out.
+    /// </summary>
     public double Lights { get; init; } = 5.5;
 
     /// <summary>How long the match still answers its players after the race.</summary>
@@ -84,7 +90,10 @@ public sealed class Match
     private volatile Stage _stage;
     private double _raceStartTime, _setupEndTime, _endTime, _framesSincePresenceCheck, _timeWhenHalfOfPlayersHadLoaded = double.NaN;
 
-    /// <summary>The server's time at the start of this frame. The race is simulated up to this time, however long the simulation takes.</summary>
+    /// <summary>
+    /// The server's time at the start of this frame. The race is
+    /// simulated up to this time, however long the simulation takes.
+    /// </summary>
     private double _frameStartTime;
     private MSG_Response_ResourceData? _matchTimetableMessage;
     private RSPPlayerQualifyingData[]? _startingGrid;
@@ -96,7 +105,9 @@ public sealed class Match
 
     private MatchStageDurations StageDurations => _options.StageDurations;
 
-    /// <summary>Opens a match: the backend chooses the race, then its circuit is prepared. This takes a moment.</summary>
+    /// <summary>
+    /// Opens a match: the backend chooses the race, then its circuit is prepared. This takes a moment.
+    /// </summary>
     internal static Match Open(MatchServer server, MessageRouter router, MatchServerOptions options, MatchCriteria criteria, string[] players)
     {
         var matchSetup = new MatchSetup { Id = Guid.NewGuid().ToString("N"), Teams = [.. players.Select(player => new RSPPlayerData { playerPlayfabID = player })] };
@@ -133,8 +144,9 @@ public sealed class Match
         {
             name = (short)matchSetup.Circuit, layout = (short)matchSetup.Layout, weatherCurve = (short)matchSetup.WeatherCurve, raceLength = (short)matchSetup.Length,
             rulesetID = (short)matchSetup.Ruleset, matchUuid = matchSetup.Id,
-            // All players' games use this number as the seed for their clouds, so that they show the same ones. It is a hash of
-            // the race's seed. The seed itself stays secret, because it would reveal on which lap the safety car comes.
+            // All players' games use this number as the seed for their clouds, so that
+            // they show the same ones. It is a hash of the race's seed. The seed itself
+            // stays secret, because it would reveal on which lap the safety car comes.
             matchID = BitConverter.ToInt64(SHA256.HashData(BitConverter.GetBytes(matchSetup.Seed))),
         };
         _simulationContext = new((int)matchSetup.Seed, options.Clock);
@@ -156,13 +168,17 @@ public sealed class Match
     /// <summary>The results of the race; null until it is over.</summary>
     public PlayfabPlayerResults? Results { get; private set; }
 
-    /// <summary>Whether the race is over, so that players no longer return to it. Its result may still have to be stored.</summary>
+    /// <summary>
+    /// Whether the race is over, so that players no longer return to it. Its result may still have to be stored.
+    /// </summary>
     public bool IsRaceFinished => IsOver || Results != null;
 
     /// <summary>Whether the result is stored, or there won't be one. The players may then race elsewhere.</summary>
     public bool IsOver => _stage >= Stage.Over;
 
-    /// <summary>Whether the match has been over for so long that its players have had time to ask for the result.</summary>
+    /// <summary>
+    /// Whether the match has been over for so long that its players have had time to ask for the result.
+    /// </summary>
     public bool IsResultNoLongerNeeded => IsOver && _server.Now - _endTime > StageDurations.MaxPlayerSilenceSeconds;
 
     /// <summary>Whether the match no longer answers its players.</summary>
@@ -188,7 +204,10 @@ public sealed class Match
         if (FindParticipant(session.PlayerId) is { } participant) participant.Session = session;
     }
 
-    /// <summary>Removes a player who gave up the race while he was disconnected from the match server, so that only the backend knew of it.</summary>
+    /// <summary>
+    /// Removes a player who gave up the race while he was disconnected
+    /// from the match server, so that only the backend knew of it.
+    /// </summary>
     internal void Release(string player)
     {
         if (FindParticipant(player) is { } participant) participant.HasLeft = true;
@@ -198,7 +217,9 @@ public sealed class Match
     // ---- Frame by frame ----
 
     /// <summary>Runs one frame. Only one thread may do so at a time.</summary>
-    /// <param name="canCreateCars">Whether the match may set up its cars now. If many did so in one frame, the running races would fall behind.</param>
+    /// <param name="canCreateCars">
+    /// Whether the match may set up its cars now. If many did so in one frame, the running races would fall behind.
+    /// </param>
     /// <returns>Whether the match has set up its cars in this frame.</returns>
     public bool Update(float seconds, bool canCreateCars = true)
     {
@@ -295,7 +316,9 @@ public sealed class Match
 
     private bool HaveAllChosenTyres => Array.TrueForAll(_participants, participant => participant.HasChosenTyres || participant.HasLeft);
 
-    /// <summary>Once everybody has chosen tyres, lets the race start earlier than planned, and tells all players the new times.</summary>
+    /// <summary>
+    /// Once everybody has chosen tyres, lets the race start earlier than planned, and tells all players the new times.
+    /// </summary>
     private void BringMatchTimetableForward(double now)
     {
         if (_stage != Stage.Setup || _setupEndTime - now <= StageDurations.Qualifying || !HaveAllChosenTyres) return;
@@ -334,7 +357,8 @@ public sealed class Match
     }
 
     /// <summary>
-    /// Lets the computer control the cars of a player who has left or been silent for too long, and gives them back when he returns.
+    /// Lets the computer control the cars of a player who has left or
+    /// been silent for too long, and gives them back when he returns.
     /// </summary>
     private void UpdatePresence(Participant participant, double now)
     {
@@ -385,7 +409,8 @@ public sealed class Match
                 else if (ping.messageType == MessageType.PING_Setup) ReplyToSetupPing(participant, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Setup>(ping.message).stage);
                 break;
             case MessageType.MATCH_command_Setup:
-                // The backend is determining the grid, so the choice of tyres can't be taken now. The player's game will send it again.
+                // The backend is determining the grid, so the choice of tyres
+                // can't be taken now. The player's game will send it again.
                 if (_stage == Stage.Grid && _teamsSetupMessage == null) break;
                 var tyreChoice = packet.ReadBody<MSG_ORDER_Setup>();
                 if (_stage <= Stage.Setup || (_stage == Stage.Grid && !participant.HasChosenTyres))
@@ -538,8 +563,12 @@ public sealed class Match
         participant.Session?.Send(MessageType.MATCH_order_Acknowledgement, AddTimestamp(Serializer.Serialize(new MSG_ORDER_Acknowledgement { orderID = order.orderID })));
     }
 
-    /// <summary>Ends the match when the server closes. A running race is simulated to its end as fast as the machine can.</summary>
-    /// <param name="deadlineForStoringResults">The server's time after which the match stops trying to store its result.</param>
+    /// <summary>
+    /// Ends the match when the server closes. A running race is simulated to its end as fast as the machine can.
+    /// </summary>
+    /// <param name="deadlineForStoringResults">
+    /// The server's time after which the match stops trying to store its result.
+    /// </param>
     internal void FinishAndStoreResults(double deadlineForStoringResults)
     {
         if (IsOver) return;

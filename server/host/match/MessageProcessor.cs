@@ -145,7 +145,10 @@ public sealed class MessageProcessor
         }
     }
 
-    /// <summary>Answers questions about the race: about its history once it is over, about its game mode as soon as it has started.</summary>
+    /// <summary>
+    /// Answers questions about the race: about its history once
+    /// it is over, about its game mode as soon as it has started.
+    /// </summary>
     private void SendRaceDataToPlayer(MessageType type, NetworkPacket packet)
     {
         var isAvailable = type == MessageType.MATCH_command_SyncRaceData ? mSimulation.state == SimulationState.EndRace : TutorialSimulation.hasSessionStarted;
@@ -186,7 +189,9 @@ public sealed class MessageProcessor
             : MessageType.MATCH_order_Acknowledgement, NetworkMessage.FromBody(done));
     }
 
-    /// <summary>Call when a team's game loads the race again, because it then numbers its orders from 1 again.</summary>
+    /// <summary>
+    /// Call when a team's game loads the race again, because it then numbers its orders from 1 again.
+    /// </summary>
     internal void ForgetOrders(int team)
     {
         foreach (var kind in mLatestOrders.Keys.Where(kind => kind.Team == team).ToArray()) mLatestOrders.Remove(kind);

@@ -33,11 +33,15 @@ public sealed class PlayerManager
         return player;
     }
 
-    /// <param name="inRequestingPlayer">The player who sent the message. Nothing changes unless the id is his own.</param>
+    /// <param name="inRequestingPlayer">
+    /// The player who sent the message. Nothing changes unless the id is his own.
+    /// </param>
     /// <returns>Whether there is such a player.</returns>
     public bool DisconnectPlayer(string inID, Player inRequestingPlayer) => FindPlayerAndSetConnectionState(inID, inRequestingPlayer, Player.State.Disconnected);
 
-    /// <param name="inRequestingPlayer">The player who sent the message. Nothing changes unless the id is his own.</param>
+    /// <param name="inRequestingPlayer">
+    /// The player who sent the message. Nothing changes unless the id is his own.
+    /// </param>
     /// <returns>Whether there is such a player.</returns>
     public bool ReconnectPlayer(string inID, Player inRequestingPlayer) => FindPlayerAndSetConnectionState(inID, inRequestingPlayer, Player.State.Connected);
 

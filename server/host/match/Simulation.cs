@@ -33,7 +33,9 @@ public sealed partial class Simulation : TutorialSimulation
             type == NetworkState.NetworkStateType.FrequentData ? MessageType.MATCH_update_FrequentUpdate : MessageType.MATCH_update_RegularUpdate, new(bytes)));
     }
 
-    /// <summary>The <see cref="MSG_Update_RaceHistory"/> of the whole race, serialised; empty until the race has ended.</summary>
+    /// <summary>
+    /// The <see cref="MSG_Update_RaceHistory"/> of the whole race, serialised; empty until the race has ended.
+    /// </summary>
     public byte[] tyreHistory { get; private set; } = [];
 
     public void Start(Debug.LogMessageHandler logMessageHandler)
@@ -47,7 +49,9 @@ public sealed partial class Simulation : TutorialSimulation
     protected override GameDatabase CreateGameDatabase() => new MultiplayerGameDatabase(players);
 
     /// <summary>Places all cars on the grid.</summary>
-    /// <returns>A message with the state of the race on the grid. A repeated call moves no car, but returns the message again.</returns>
+    /// <returns>
+    /// A message with the state of the race on the grid. A repeated call moves no car, but returns the message again.
+    /// </returns>
     public NetworkMessage SetupSimulationConfig(MSG_Wrapper_SetupTeamsConfig config)
     {
         SetupSimulationConfig(config, teams => qualifyingManager.GenerateQualifyingResults(teams.qualifyingResults));
@@ -58,7 +62,9 @@ public sealed partial class Simulation : TutorialSimulation
         });
     }
 
-    /// <summary>Changes a team's first tyres while the cars stand on the grid, for a player who was away when tyres were chosen.</summary>
+    /// <summary>
+    /// Changes a team's first tyres while the cars stand on the grid, for a player who was away when tyres were chosen.
+    /// </summary>
     /// <param name="tyres">One for each car.</param>
     public void ChangeStartingTyres(int team, short[] tyres)
     {
@@ -78,7 +84,9 @@ public sealed partial class Simulation : TutorialSimulation
             if (car.player.teamIndex == team) car.strategy.OnPlayerHeard(isAfterSilence);
     }
 
-    /// <summary>Call when a team's game loads the race again, because it then numbers its orders from 1 again.</summary>
+    /// <summary>
+    /// Call when a team's game loads the race again, because it then numbers its orders from 1 again.
+    /// </summary>
     public void ForgetOrders(int team)
     {
         messageProcessor.ForgetOrders(team);
@@ -108,7 +116,9 @@ public sealed partial class Simulation : TutorialSimulation
         messageProcessor.EndSessionMessageRepeater.Start();
     }
 
-    /// <summary>Whether a player may leave the race. Not on the last half lap, because he can then wait for the end.</summary>
+    /// <summary>
+    /// Whether a player may leave the race. Not on the last half lap, because he can then wait for the end.
+    /// </summary>
     public bool CanPlayerQuitGame()
     {
         if (!IsSessionRunning) return false;

@@ -13,7 +13,9 @@ public sealed class SimulationInput
     public void ReceiveMessage(NetworkPacket inPacket) => inputMessages.Enqueue(inPacket);
 }
 
-/// <summary>The messages from the race. The host takes them between two frames; a packet's id says whom it is for.</summary>
+/// <summary>
+/// The messages from the race. The host takes them between two frames; a packet's id says whom it is for.
+/// </summary>
 public sealed class SimulationOutput
 {
     public readonly Queue<NetworkPacket> outputMessages = [];

@@ -25,7 +25,8 @@ public sealed class DatagramSocket : IDisposable
     /// <exception cref="SocketException">The address is taken.</exception>
     public DatagramSocket(IPAddress address, bool hasManualClock = false)
     {
-        // A public server can be reached over IPv4 and IPv6, because some homes have an address of their own only in IPv6.
+        // A public server can be reached over IPv4 and IPv6, because
+        // some homes have an address of their own only in IPv6.
         var isDualStack = address.Equals(IPAddress.Any) && Socket.OSSupportsIPv6;
         _socket = new(isDualStack ? AddressFamily.InterNetworkV6 : address.AddressFamily, SocketType.Dgram, ProtocolType.Udp)
         {
@@ -36,7 +37,8 @@ public sealed class DatagramSocket : IDisposable
             _socket.DualMode = true;
             AvoidTemporaryIPv6SourceAddress();
         }
-        // A public server and one inside a game can share the port on the same machine, because each has its own addresses.
+        // A public server and one inside a game can share the port
+        // on the same machine, because each has its own addresses.
         _socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.ReuseAddress, true);
         try
         {
@@ -108,8 +110,9 @@ public sealed class DatagramSocket : IDisposable
             }
             catch (SocketException)
             {
-                // Ignores the error and waits for the next datagram. Either the received datagram was too long, or the system
-                // reports that an earlier answer couldn't be delivered, because the player's machine no longer listens.
+                // Ignores the error and waits for the next datagram. Either the received
+                // datagram was too long, or the system reports that an earlier answer
+                // couldn't be delivered, because the player's machine no longer listens.
             }
             catch (ObjectDisposedException)
             {
@@ -119,8 +122,9 @@ public sealed class DatagramSocket : IDisposable
     }
 
     /// <summary>
-    /// On a Mac, waits up to 50 ms for a datagram and returns whether there is one. A thread can't wait in the receiving
-    /// call itself there, because closing the socket wouldn't wake it. On other systems it can, so this is always true.
+    /// On a Mac, waits up to 50 ms for a datagram and returns whether there is one.
+    /// A thread can't wait in the receiving call itself there, because closing the
+    /// socket wouldn't wake it. On other systems it can, so this is always true.
     /// </summary>
     public static bool CanReceive(Socket socket) => !OperatingSystem.IsMacOS() || socket.Poll(TimeSpan.FromMilliseconds(50), SelectMode.SelectRead);
 
@@ -141,15 +145,17 @@ public sealed class DatagramSocket : IDisposable
             }
             catch (SocketException)
             {
-                // Goes on with the next datagram. Either this one was too long, or the error is about a datagram that was sent to a player
-                // whose machine no longer listens.
+                // Goes on with the next datagram. Either this one was too long, or the error is
+                // about a datagram that was sent to a player whose machine no longer listens.
             }
         var hasDatagram = _receivedDatagrams.TryDequeue(out var datagram);
         (bytes, from) = datagram;
         return hasDatagram;
     }
 
-    /// <summary>Sends a datagram; any thread may call this. If it can't be sent, it is lost, as datagrams can be anyway.</summary>
+    /// <summary>
+    /// Sends a datagram; any thread may call this. If it can't be sent, it is lost, as datagrams can be anyway.
+    /// </summary>
     public void Send(byte[] bytes, IPEndPoint to)
     {
         try

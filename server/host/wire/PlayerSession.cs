@@ -21,8 +21,8 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     private short _newestPacketNumber;
 
     /// <summary>
-    /// Takes over the list of used packet numbers from the player's earlier session. Otherwise packets that somebody recorded
-    /// then could be sent again now. This is only needed if both sessions have the same key.
+    /// Takes over the list of used packet numbers from the player's earlier session. Otherwise packets that
+    /// somebody recorded then could be sent again now. This is only needed if both sessions have the same key.
     /// </summary>
     public void CopyUsedPacketNumbers(PlayerSession previousSession)
     {
@@ -53,7 +53,9 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
         return cipher;
     }
 
-    /// <returns>The decrypted packet; null if it isn't from the player, is a repeated one, or exceeds his limit.</returns>
+    /// <returns>
+    /// The decrypted packet; null if it isn't from the player, is a repeated one, or exceeds his limit.
+    /// </returns>
     public NetworkPacket? Open(ReadOnlySpan<byte> bytes, double now, out bool isGenuine)
     {
         isGenuine = false;
@@ -125,7 +127,10 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     }
 }
 
-/// <summary>Limits how often something may happen: a certain number of times a second, and more often for a moment after a pause.</summary>
+/// <summary>
+/// Limits how often something may happen: a certain number of
+/// times a second, and more often for a moment after a pause.
+/// </summary>
 public sealed class TokenBucket(double tokensPerSecond, double max)
 {
     private double _usedTokens, _lastUpdateTime = double.NaN;

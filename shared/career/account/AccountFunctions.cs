@@ -38,7 +38,10 @@ public class LoginResponse
     public int Races;
     public bool HasDilemma, HasRaceFees;
 
-    /// <summary>The entry fee for the race that the player was waiting for or driving when the game was closed; null if there was none.</summary>
+    /// <summary>
+    /// The entry fee for the race that the player was waiting for
+    /// or driving when the game was closed; null if there was none.
+    /// </summary>
     public PaidFee? Fee;
 
     /// <summary>Whether the player closed his game during a tournament race, so that he lost the race.</summary>
@@ -46,7 +49,10 @@ public class LoginResponse
     public int State;
     public bool HasImprovedParts;
 
-    /// <summary>The rewards of the last race if the player hasn't seen them yet, otherwise null. They have already been credited to him.</summary>
+    /// <summary>
+    /// The rewards of the last race if the player hasn't seen them
+    /// yet, otherwise null. They have already been credited to him.
+    /// </summary>
     public PostRaceProcessingResult? UnreadResult;
     public List<StoreDeal> StoreDeals = [];
 }

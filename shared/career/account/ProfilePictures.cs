@@ -3,7 +3,9 @@ namespace Career;
 /// <summary>The limits for players' profile pictures.</summary>
 public static class ProfilePictures
 {
-    /// <summary>The start of a profile picture's address if the picture is stored in the backend and not on a website.</summary>
+    /// <summary>
+    /// The start of a profile picture's address if the picture is stored in the backend and not on a website.
+    /// </summary>
     public const string AddressPrefix = "picture:";
 
     /// <summary>The width and height of a picture in pixels.</summary>

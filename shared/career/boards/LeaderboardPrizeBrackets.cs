@@ -1,9 +1,13 @@
 namespace Career;
 
-/// <summary>Finds the prize bracket for a place on a leaderboard. Both the displayed and the paid prizes follow from it.</summary>
+/// <summary>
+/// Finds the prize bracket for a place on a leaderboard. Both the displayed and the paid prizes follow from it.
+/// </summary>
 public static class LeaderboardPrizeBrackets
 {
-    /// <summary>How far down the league's or the global leaderboard a place is, from 1 to 100 per cent. Places count from 0.</summary>
+    /// <summary>
+    /// How far down the league's or the global leaderboard a place is, from 1 to 100 per cent. Places count from 0.
+    /// </summary>
     public static int Percentage(int place, int count) =>
         count < 1 ? 1 : Math.Clamp((int)MathF.Floor((place + (count > 99 ? 1 : 0)) / (float)count * 100), 1, 100);
 
@@ -31,11 +35,14 @@ public static class LeaderboardPrizeBrackets
     };
 
     /// <summary>
-    /// Whether a place belongs to a prize bracket of a tournament, which is either a single place or a percentage of the teams.
-    /// A bracket for the best 10 per cent includes the place that has exactly 10 per cent of the teams ahead of it.
+    /// Whether a place belongs to a prize bracket of a tournament, which is either a
+    /// single place or a percentage of the teams. A bracket for the best 10 per cent
+    /// includes the place that has exactly 10 per cent of the teams ahead of it.
     /// </summary>
     /// <param name="place">The place, counted from 0.</param>
-    /// <param name="onlyPlaceInBracket">The bracket's only place, counted from 0; negative if the bracket is a percentage.</param>
+    /// <param name="onlyPlaceInBracket">
+    /// The bracket's only place, counted from 0; negative if the bracket is a percentage.
+    /// </param>
     public static bool IsInTournamentPrizeBracket(int place, int count, int onlyPlaceInBracket, int maxPercentage) =>
         onlyPlaceInBracket >= 0 ? onlyPlaceInBracket == place : 100.0 * place <= (double)maxPercentage * count;
 }

@@ -1,7 +1,12 @@
 namespace Career;
 
-/// <summary>The prizes for a player's places on the weekly leaderboards. Both the displayed and the paid prizes are calculated here.</summary>
-/// <param name="CosmeticRewardEntries">The brackets of the global leaderboard from which the player gets cosmetics, the rarest first.</param>
+/// <summary>
+/// The prizes for a player's places on the weekly leaderboards.
+/// Both the displayed and the paid prizes are calculated here.
+/// </summary>
+/// <param name="CosmeticRewardEntries">
+/// The brackets of the global leaderboard from which the player gets cosmetics, the rarest first.
+/// </param>
 public sealed record SeasonPrizes(LeaderboardRewardEntry? League, LeaderboardRewardEntry? Global,
     LeaderboardRewardEntry? Friends, List<LeaderboardRewardEntry> CosmeticRewardEntries)
 {

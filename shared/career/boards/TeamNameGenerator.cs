@@ -15,7 +15,9 @@ public static class TeamNameGenerator
 
     private static readonly ConcurrentDictionary<string, int[]> ShuffledNameIndicesByTeamGroup = [];
 
-    /// <summary>The name of a team in a group, such as a leaderboard. The first 200 teams of a group all have different names.</summary>
+    /// <summary>
+    /// The name of a team in a group, such as a leaderboard. The first 200 teams of a group all have different names.
+    /// </summary>
     public static string Name(string group, int number)
     {
         var order = ShuffledNameIndicesByTeamGroup.GetOrAdd(group, static group =>
@@ -38,6 +40,8 @@ public static class TeamNameGenerator
         Enumerable.Range((int)(Dice.Hash(player) % 1000), NameCandidatesPerPlayer)
             .Select(static number => Name("founded", number)).Where(static name => name.Length <= MaxNameLength);
 
-    /// <summary>Whether the team still has one of its generated names. If so, the player can rename it once for free.</summary>
+    /// <summary>
+    /// Whether the team still has one of its generated names. If so, the player can rename it once for free.
+    /// </summary>
     public static bool IsDefaultTeamName(string name, string player) => GetDefaultTeamNames(player).Contains(name);
 }

@@ -44,7 +44,9 @@ public static class DriverCareerRules
     /// <summary>Whether the driver races for the team: his contract has races left.</summary>
     public static bool IsUnderContract(DriverCardState card) => card.ContractRaceCount > 0;
 
-    /// <summary>The contract terms for a driver, by his overall rating. Ratings beyond the table use its nearest row.</summary>
+    /// <summary>
+    /// The contract terms for a driver, by his overall rating. Ratings beyond the table use its nearest row.
+    /// </summary>
     public static ContractBalanceData GetContractTerms(GameContent content, string driver, DriverCardState card)
     {
         var rows = content.BalancingValues.ContractBalanceData;
@@ -103,11 +105,15 @@ public static class DriverCareerRules
     public static int GetHighestLevel(GameContent content, DriverBalanceData driver) => Math.Min(content.BalancingValues.DriverLevelCostAndXP[0].XP.Length,
         driver.Stats.Sum(static stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat) / content.RemoteConfigInts["UpgradePointsPerLevel"]);
 
-    /// <summary>Whether the driver can still use more experience. If not, he already has enough for his last level.</summary>
+    /// <summary>
+    /// Whether the driver can still use more experience. If not, he already has enough for his last level.
+    /// </summary>
     public static bool IsMoreExperienceUseful(GameContent content, string driver, DriverCardState card) =>
         card.Level + GetReachableLevelCount(content, driver, card) < GetHighestLevel(content, content.Driver(driver)!);
 
-    /// <summary>How many more levels the driver could reach with his current experience plus <paramref name="extraExperience"/>.</summary>
+    /// <summary>
+    /// How many more levels the driver could reach with his current experience plus <paramref name="extraExperience"/>.
+    /// </summary>
     public static int GetReachableLevelCount(GameContent content, string driver, DriverCardState card, int extraExperience = 0)
     {
         var overall = GetOverallRating(content, driver, card);

@@ -2,7 +2,10 @@ using System.Text.Json.Serialization;
 
 namespace Career;
 
-/// <summary>A temporary trait and its expiry time, in seconds since 1970. If the expiry time is below 1, the trait never expires.</summary>
+/// <summary>
+/// A temporary trait and its expiry time, in seconds since 1970.
+/// If the expiry time is below 1, the trait never expires.
+/// </summary>
 public class TemporaryTrait
 {
     public int ID;
@@ -12,7 +15,9 @@ public class TemporaryTrait
     public virtual bool IsActive(DateTime utcNow) => ET < 1 || GetTimeLeft(utcNow) >= TimeSpan.Zero;
 }
 
-/// <summary>A temporary trait that starts and ends at fixed times, which are given in milliseconds since 1970.</summary>
+/// <summary>
+/// A temporary trait that starts and ends at fixed times, which are given in milliseconds since 1970.
+/// </summary>
 public class RealWorldTemporaryTrait : TemporaryTrait
 {
     public long ST;
@@ -46,7 +51,10 @@ public sealed class DriverCardState
     public int[] Stats = new int[6];
     public List<TemporaryTrait> TemporaryTraits = [];
     public int TraitLevel, Level, XP, Patience, DealPoint, Version;
-    /// <summary>How many races the driver's contract still lasts; 0 if he has none. If it is null, the game assumes the default length.</summary>
+    /// <summary>
+    /// How many races the driver's contract still lasts; 0 if he has
+    /// none. If it is null, the game assumes the default length.
+    /// </summary>
     public int? ContractRaceCount;
     public List<int> DealOffer = [];
     public DriverContractDetails? Contract;

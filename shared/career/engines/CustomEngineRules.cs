@@ -1,6 +1,8 @@
 namespace Career;
 
-/// <summary>The rules for a team's custom engine: which research steps are open today, and which modes fit into which slot.</summary>
+/// <summary>
+/// The rules for a team's custom engine: which research steps are open today, and which modes fit into which slot.
+/// </summary>
 public static class CustomEngineRules
 {
     /// <summary>
@@ -31,11 +33,15 @@ public static class CustomEngineRules
         return CanResearchColumn(engine, column) ? Project.State.Idle : Project.State.LockedPreqrequisites;
     }
 
-    /// <summary>Whether a research step that begins now is complete before the next tournament's engine replaces this one.</summary>
+    /// <summary>
+    /// Whether a research step that begins now is complete before the next tournament's engine replaces this one.
+    /// </summary>
     public static bool CanFinishBeforeNextTournament(CustomEngineBonus step, DateTime now) =>
         now.AddMinutes(step.Time) < TournamentSchedule.Start(TournamentSchedule.At(now).ID + 1);
 
-    /// <summary>Whether the player can still complete a research step: before the next tournament, or at once with a token.</summary>
+    /// <summary>
+    /// Whether the player can still complete a research step: before the next tournament, or at once with a token.
+    /// </summary>
     public static bool CanCompleteResearchStep(CustomEngineBonus step, DateTime now, int instantResearch) => instantResearch > 0 || CanFinishBeforeNextTournament(step, now);
 
     /// <summary>Whether the engine is new: nothing has been researched yet, and the player hasn't seen it.</summary>

@@ -10,7 +10,9 @@ public sealed class EngineCardState
         REL_LEVEL_KEY = "RelLevel", FE_LEVEL_KEY = "FELevel";
 
     public List<int> UpgradedTraitIndices = [];
-    /// <summary>The unlocked modes of each slot, by their indices. The first mode of a slot is always unlocked and not listed.</summary>
+    /// <summary>
+    /// The unlocked modes of each slot, by their indices. The first mode of a slot is always unlocked and not listed.
+    /// </summary>
     public List<List<int>?> UnlockedModesBySlot = [];
     public List<int> Car1ChosenModes = [], Car2ChosenModes = [];
     public int TopSpeedLevel, ReliabilityLevel, FuelEfficiencyLevel;

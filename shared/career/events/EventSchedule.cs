@@ -2,7 +2,9 @@ using VLTShared;
 
 namespace Career;
 
-/// <summary>Calculates an event's state from the time. An event without a start date keeps the state that it was published with.</summary>
+/// <summary>
+/// Calculates an event's state from the time. An event without a start date keeps the state that it was published with.
+/// </summary>
 public static class EventSchedule
 {
     /// <summary>
@@ -39,7 +41,10 @@ public static class EventSchedule
         return currentEvent;
     }
 
-    /// <summary>The scheduled event of the week. Repeating events take turns, one each week, and each begins on its own day of the week.</summary>
+    /// <summary>
+    /// The scheduled event of the week. Repeating events take turns,
+    /// one each week, and each begins on its own day of the week.
+    /// </summary>
     public static EventData GetEventOfWeek(EventDataEntry[] events, DateTime now)
     {
         EventDataEntry[] repeatingEvents = [.. events.Where(entry => entry is { enabled: true, repeatable: true }).OrderBy(entry => entry.repeatOrder)];
@@ -67,7 +72,9 @@ public static class EventSchedule
     /// Whether a player who enters the event now still gets a race today. Races start at the next time slot.
     /// If that is after the daily tick, the event has already changed to another race or is over.
     /// </summary>
-    /// <param name="entryDeadlineSecondsBeforeRace">How many seconds before the start of a race players can no longer enter it.</param>
+    /// <param name="entryDeadlineSecondsBeforeRace">
+    /// How many seconds before the start of a race players can no longer enter it.
+    /// </param>
     /// <param name="maxRaceSeconds">The longest possible duration of a race. A race has
     /// to end before the daily tick, because prizes are paid after the tick.</param>
     public static bool HasRaceLeft(EventData eventData, int secondsBetweenRaceStarts, int entryDeadlineSecondsBeforeRace, int maxRaceSeconds, DateTime now) =>

@@ -51,7 +51,9 @@ public class EventChampionshipData
     /// </summary>
     public string perRacePayment = "";
 
-    /// <summary>Whether players pay the entry fee in stars instead of tokens. If so, the first race of each day is free.</summary>
+    /// <summary>
+    /// Whether players pay the entry fee in stars instead of tokens. If so, the first race of each day is free.
+    /// </summary>
     public bool isEventCurrencyPayment;
 
     /// <summary>Whether all of the event's races are wet.</summary>
@@ -128,7 +130,9 @@ public class EventLadderRewardData
     public int id;
     public EventLadderLevel[] levels = [];
 
-    /// <returns>The index of the highest level that these points reach; -1 if none. Levels are sorted by their points.</returns>
+    /// <returns>
+    /// The index of the highest level that these points reach; -1 if none. Levels are sorted by their points.
+    /// </returns>
     public int GetCompletedLevelForPoints(int points) => Array.FindLastIndex(levels, level => level.pointsRequired <= points);
 }
 
@@ -147,7 +151,10 @@ public class EventDataAsset
     public EventLocalTeamDataEntry[] EventsLocalTeamData = [];
 }
 
-/// <summary>The last event that the player raced in, and the last one whose prizes he collected. Stored under the key "EventData".</summary>
+/// <summary>
+/// The last event that the player raced in, and the last one
+/// whose prizes he collected. Stored under the key "EventData".
+/// </summary>
 public class LastPlayedEvent
 {
     public int lastPlayedEventID = -1, lastPlayedLeaderboardVersion = -1, collectedLeaderboardVersion = -1, lastPlayedDay = -1;

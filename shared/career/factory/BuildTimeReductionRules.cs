@@ -1,6 +1,8 @@
 namespace Career;
 
-/// <summary>Calculates how much a waiting time can be shortened, and the price. Times are in milliseconds since 1970.</summary>
+/// <summary>
+/// Calculates how much a waiting time can be shortened, and the price. Times are in milliseconds since 1970.
+/// </summary>
 public static class BuildTimeReductionRules
 {
     /// <summary>Halves the remaining time. If no more than 30 seconds are left, the wait ends at once.</summary>

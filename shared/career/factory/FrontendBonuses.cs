@@ -6,7 +6,9 @@ namespace Career;
 /// </summary>
 public class FrontendBonuses
 {
-    /// <summary>The types of bonuses. The numbers are indices into the stored list of values, so they must not change.</summary>
+    /// <summary>
+    /// The types of bonuses. The numbers are indices into the stored list of values, so they must not change.
+    /// </summary>
     public enum Type
     {
         UNDEFINED = -1, Engineer_Hire_Level = 0, Refresh_Engineers = 1, Sponsor_Slot_5 = 2, Sponsor_Slot_6 = 3,
@@ -45,7 +47,8 @@ public class FrontendBonuses
     public bool HasBonus(Type inBonus) => mBonusCache.ContainsKey((int)inBonus);
 
     /// <summary>
-    /// Changes a cost by a percentage: a discount if positive, a surcharge if negative. The result lies between 0 and twice the cost.
+    /// Changes a cost by a percentage: a discount if positive, a surcharge
+    /// if negative. The result lies between 0 and twice the cost.
     /// </summary>
     public static int ModifyCostByPercentage(int cost, int percentage) => percentage == 0
         ? cost

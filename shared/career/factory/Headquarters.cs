@@ -15,7 +15,8 @@ public class HeadquartersData
     public long ApplicantRefreshTime = -1;
     public int[] CompletedProjects = [];
     /// <summary>
-    /// The values of the player's bonuses, indexed by <see cref="Career.FrontendBonuses.Type"/>; null for those that he doesn't have.
+    /// The values of the player's bonuses, indexed by
+    /// <see cref="Career.FrontendBonuses.Type"/>; null for those that he doesn't have.
     /// </summary>
     public List<int?> FrontendBonuses = [];
     public ProjectInProgress? ProjectInProgress;

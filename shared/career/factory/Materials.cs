@@ -1,6 +1,9 @@
 namespace Career;
 
-/// <summary>The player's materials by type, and the day on which each was last bought, as <see cref="DayAndWeekCalculator.DayIndex"/>.</summary>
+/// <summary>
+/// The player's materials by type, and the day on which each was
+/// last bought, as <see cref="DayAndWeekCalculator.DayIndex"/>.
+/// </summary>
 public class DevelopmentCurency { public int[] DevItems = new int[9]; public int[] LastStorePruchase = new int[9]; }
 
 public class RecycledDevItem { public int DevItem, Amount; }

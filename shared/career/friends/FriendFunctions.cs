@@ -19,7 +19,9 @@ public class FacebookReferralRewardRequest : RequestBase { public string playerI
 /// <summary>The friends who have joined through the player's referral, and his reward for them.</summary>
 public class ReferralRewardsReply
 {
-    /// <summary>The key under which the backend stores the names of the friends who have joined, until the player has seen them.</summary>
+    /// <summary>
+    /// The key under which the backend stores the names of the friends who have joined, until the player has seen them.
+    /// </summary>
     public const string ReferredFriendsKey = "FriendsBrought";
 
     public List<string> Friends = [];

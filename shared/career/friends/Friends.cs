@@ -22,7 +22,9 @@ public class PWFInviteData
     public int VIPStatus;
     public Dictionary<string, string> Cosmetics = [];
 
-    /// <summary>When the invitation was sent, in milliseconds since 1970. Distinguishes repeated invitations to the same room.</summary>
+    /// <summary>
+    /// When the invitation was sent, in milliseconds since 1970. Distinguishes repeated invitations to the same room.
+    /// </summary>
     public long Sent;
 }
 

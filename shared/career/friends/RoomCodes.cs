@@ -11,6 +11,8 @@ public static class RoomCodes
 
     public const int RoomLetterCount = 6, ServerLetterCount = 2;
 
-    /// <summary>Whether this has the form of a room code. Only the match server knows whether the room exists.</summary>
+    /// <summary>
+    /// Whether this has the form of a room code. Only the match server knows whether the room exists.
+    /// </summary>
     public static bool IsValid(string? code) => code is { Length: RoomLetterCount + ServerLetterCount };
 }

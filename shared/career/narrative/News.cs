@@ -6,7 +6,8 @@ public sealed class TitleNewsBody
     public const int AllTiers = -1;
 
     /// <summary>
-    /// The values for the placeholders in title and text: keys of texts, names, or references such as "circuit:4:0" or "strategy:MC4".
+    /// The values for the placeholders in title and text: keys of texts,
+    /// names, or references such as "circuit:4:0" or "strategy:MC4".
     /// </summary>
     public string[] Words = [];
     public int Number;
@@ -42,10 +43,14 @@ public sealed class TitleNewsBody
 /// <summary>A button that opens a web page.</summary>
 public sealed class NewsActionOpenURL { public string Button = "", URL = ""; }
 
-/// <summary>A notification that the player gets <c>Mins</c> minutes after he has opened the web page of a news item.</summary>
+/// <summary>
+/// A notification that the player gets <c>Mins</c> minutes after he has opened the web page of a news item.
+/// </summary>
 public sealed class NewsQueueNotification { public string Text = ""; public int Mins; }
 
-/// <summary>The topics of the news that the backend generates. The game has a title and a text for each topic.</summary>
+/// <summary>
+/// The topics of the news that the backend generates. The game has a title and a text for each topic.
+/// </summary>
 public enum NewsTopic
 {
     StrategyBannedByVote = 1, StrategyBanVote, StrategiesBannedByTopTierPlayers, WeeklyPrizeMoneyWinner,

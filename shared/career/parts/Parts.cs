@@ -12,7 +12,9 @@ public class Part
 {
     public const int MAX_RELIABILITY = 100;
 
-    /// <summary>Returns how much the race engineer adds to a part's stat. Null unless a screen is showing that effect.</summary>
+    /// <summary>
+    /// Returns how much the race engineer adds to a part's stat. Null unless a screen is showing that effect.
+    /// </summary>
     [ThreadStatic] public static Func<CarStat, int>? StatBonusFromEngineer;
 
     private int _performance, _reliability;
@@ -68,7 +70,9 @@ public class PartsData
     public List<BuildingPart?> Building = [];
 }
 
-/// <summary>The balancing values of all part types, with one row per department level: the asset "PartsBalanceData".</summary>
+/// <summary>
+/// The balancing values of all part types, with one row per department level: the asset "PartsBalanceData".
+/// </summary>
 public class PartsBalanceData
 {
     public List<PartBalanceData> Brakes = [], Gearbox = [], Suspension = [];

@@ -1,7 +1,8 @@
 namespace Career;
 
 /// <summary>
-/// Calculates what a race adds to the career statistics. The backend adds it to the stored statistics, and the game to its own copy.
+/// Calculates what a race adds to the career statistics. The backend
+/// adds it to the stored statistics, and the game to its own copy.
 /// </summary>
 public static class CareerStatisticsCalculator
 {

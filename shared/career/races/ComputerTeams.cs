@@ -1,8 +1,9 @@
 namespace Career;
 
 /// <summary>
-/// The nine computer teams of a championship. The championship decides how strong they are, and <see cref="BuiltInTeams"/>
-/// gives each its own strengths and weaknesses. In addition, their values change a little at random every week.
+/// The nine computer teams of a championship. The championship decides how strong
+/// they are, and <see cref="BuiltInTeams"/> gives each its own strengths and
+/// weaknesses. In addition, their values change a little at random every week.
 /// </summary>
 public sealed class ComputerTeams(GameContent content)
 {
@@ -31,7 +32,9 @@ public sealed class ComputerTeams(GameContent content)
     public static string CreateTournamentTeamID(int championship, int computerTeamIndex, int tournamentTeamNumber) =>
         $"{Id(championship, computerTeamIndex)}{TournamentTeamNumberPrefix}{tournamentTeamNumber}";
 
-    /// <returns>The team's number on the tournament's leaderboard; -1 if the ID isn't that of a tournament team.</returns>
+    /// <returns>
+    /// The team's number on the tournament's leaderboard; -1 if the ID isn't that of a tournament team.
+    /// </returns>
     public static int GetTournamentTeamNumber(string id) => TryParseTeamID(id, out _, out _) && id.IndexOf(TournamentTeamNumberPrefix) is > 0 and var separatorIndex
         && int.TryParse(id.AsSpan(separatorIndex + 1), out var team) && team >= 0 ? team : -1;
 
@@ -60,7 +63,9 @@ public sealed class ComputerTeams(GameContent content)
 
     /// <param name="performanceReductionFactor">How much weaker the team is than usual.
     /// 1 makes an average team as slow as the weakest one normally is.</param>
-    /// <param name="unavailableDriverIDs">The IDs of the drivers in players' cars, who can't drive for a computer team as well.</param>
+    /// <param name="unavailableDriverIDs">
+    /// The IDs of the drivers in players' cars, who can't drive for a computer team as well.
+    /// </param>
     public RaceTeam Build(ChampionshipData championship, int series, int computerTeamIndex, int week, double performanceReductionFactor = 0, params string[] unavailableDriverIDs)
     {
         var random = new Dice("rival", championship.ID, computerTeamIndex, week);
@@ -102,7 +107,8 @@ public sealed class ComputerTeams(GameContent content)
                 Driver = driver, DriverStatIncreases = deltas, DriverTraitIds = [driver.TraitIds[0]], StrategyCardTraitId = strategy.TraitID,
                 StrategyCardID = strategy.ID,
                 Engine = engine, EngineTraitIds = engineTraits, EngineModes = [.. engine.EngineModes.Select(slot => slot.Ids[0])],
-                // Choose the values of the parts so that engine and parts together have the values that the team should have.
+                // Choose the values of the parts so that engine and parts
+                // together have the values that the team should have.
                 PartsPerformance = (int)Math.Round(performance) - engine.TopSpeedBase,
                 PartsReliability = (int)Math.Round(4 * reliability) - engine.ReliabilityBase,
                 FuelEfficiencyLevel = Math.Clamp((fuelEfficiency - engine.FuelEfficiencyBase) / Math.Max(1,

@@ -2,7 +2,10 @@ using VLTShared;
 
 namespace Career;
 
-/// <summary>Calculates the entry fees for races. A player who can't afford the fee, and has too few tokens to buy money, pays what he has.</summary>
+/// <summary>
+/// Calculates the entry fees for races. A player who can't afford
+/// the fee, and has too few tokens to buy money, pays what he has.
+/// </summary>
 public static class EntryFees
 {
     /// <summary>

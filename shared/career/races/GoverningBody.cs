@@ -21,7 +21,9 @@ public class GmaBannedT7Strat
 {
     public string BannedStratId = "", PlayerId = "";
 
-    /// <summary>The player's profile. The game fills it in, because the backend doesn't send it with this data.</summary>
+    /// <summary>
+    /// The player's profile. The game fills it in, because the backend doesn't send it with this data.
+    /// </summary>
     [System.Text.Json.Serialization.JsonIgnore] public PlayerProfile? PlayerProfile;
 }
 
@@ -39,8 +41,8 @@ public class GMAPlayerData
     public string LastSubmittedT7Strat = "";
 
     /// <summary>
-    /// The end, in milliseconds, of the strategy ban that the player chose before his latest one; 0 if there is none. This
-    /// earlier ban is stored too, because it is still in force when the player chooses the next one.
+    /// The end, in milliseconds, of the strategy ban that the player chose before his latest one; 0 if there is
+    /// none. This earlier ban is stored too, because it is still in force when the player chooses the next one.
     /// </summary>
     public long EarlierT7BanEnd;
     public string EarlierT7Strat = "";

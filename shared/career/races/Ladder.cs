@@ -116,7 +116,9 @@ public class ChampionshipRulesetData
     public string[] specDrivers = [];
     public string designDataXML = "";
 
-    /// <summary>How many of the circuit's three dry compounds can be used. If there are two, they are the first and the third.</summary>
+    /// <summary>
+    /// How many of the circuit's three dry compounds can be used. If there are two, they are the first and the third.
+    /// </summary>
     public int GetDryCompoundCount() => compoundSet == 0 ? 2 : 3;
     public SpecialTypes specialType;
 

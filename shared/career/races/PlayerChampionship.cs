@@ -27,5 +27,7 @@ public class LastEnteredRace
 
 public class ExhbitionData { public int Index = -1, Reward; }
 
-/// <summary>The running match to which the player's game returns when it is restarted: its game mode and its server's address.</summary>
+/// <summary>
+/// The running match to which the player's game returns when it is restarted: its game mode and its server's address.
+/// </summary>
 public class RunningMatchData { public bool raceFlag; public int gameMode; public string clusterIPAddress = ""; }

@@ -6,7 +6,9 @@ public static class PlayerRankRules
     /// <returns>The highest rank whose threshold the points exceed; -1 when they exceed none.</returns>
     public static int FindRankIndex(List<RankData> ranks, int points) => ranks.FindLastIndex(rank => rank.Threshold < points);
 
-    /// <summary>The lowest number of points with which a player has this rank. It is one higher than the rank's threshold.</summary>
+    /// <summary>
+    /// The lowest number of points with which a player has this rank. It is one higher than the rank's threshold.
+    /// </summary>
     public static int Start(this RankData rank) => rank.Threshold + 1;
 
     /// <summary>The bonus for promotion out of a rank; 0 if the player has already left it before.</summary>

@@ -18,8 +18,8 @@ public class RequestPostRaceResults : RequestBase { public string message = ""; 
 public class SinglePlayerResultRequest : RequestBase { public int D1Pos, D2Pos, Q1, Q2, SP, FL, P, Pits; }
 
 /// <summary>
-/// The reply to <see cref="IPostRaceFunctions.PostRace_DoPostRaceTicks"/>: what the race has changed, such as contracts and parts, and
-/// the player's new balances of money (<c>MN</c>) and tokens (<c>PT</c>).
+/// The reply to <see cref="IPostRaceFunctions.PostRace_DoPostRaceTicks"/>: what the race has changed, such
+/// as contracts and parts, and the player's new balances of money (<c>MN</c>) and tokens (<c>PT</c>).
 /// </summary>
 public class PostRaceCareerUpdateReply : PostRaceTicksResult { public int? MN, PT; }
 
@@ -29,7 +29,9 @@ public class PostRaceResultState
     public int State;
     public bool HasImprovedParts;
 
-    /// <summary>Whether the player's last match is still running, so that its result can arrive at any moment.</summary>
+    /// <summary>
+    /// Whether the player's last match is still running, so that its result can arrive at any moment.
+    /// </summary>
     public bool IsInMatch;
 }
 
@@ -97,7 +99,9 @@ public class RewardsDelta
 {
     public int? MN, PT, EC, TT, IR;
 
-    /// <summary>How much of the prize money comes from the sponsor's target, and how much from the drivers' traits.</summary>
+    /// <summary>
+    /// How much of the prize money comes from the sponsor's target, and how much from the drivers' traits.
+    /// </summary>
     public int SponsorMoney, TraitMoney;
 }
 
@@ -112,7 +116,9 @@ public class AwardDevelopmentCurrencyData
     public int[] Delta = new int[9];
     public List<TraitDevItem> TraitDeltas = [];
 
-    /// <summary>The type and the amount of the extra material for a player with a membership. The type is -1 if he gets none.</summary>
+    /// <summary>
+    /// The type and the amount of the extra material for a player with a membership. The type is -1 if he gets none.
+    /// </summary>
     public int DevItem = -1, Amount;
 }
 

@@ -31,7 +31,9 @@ public class PayForRaceResult : PlayerRewardResult
     /// <summary>The fee that was paid. A player who can't afford the whole fee pays what he has.</summary>
     public PaidFee? Fee;
     public bool HadRefund, UsingBannedStrats;
-    /// <summary>Whether nothing was paid because the player's last match is still running, and he can go back to it.</summary>
+    /// <summary>
+    /// Whether nothing was paid because the player's last match is still running, and he can go back to it.
+    /// </summary>
     public bool IsInMatch;
     /// <summary>
     /// How many seconds the player has to wait before he can enter another race, because his last

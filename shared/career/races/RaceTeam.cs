@@ -33,7 +33,9 @@ public sealed class RaceTeam(GameContent content, RaceCar car1, RaceCar car2, Fr
 
     public readonly RaceCar[] Cars = [car1, car2];
 
-    /// <summary>The names of the trait bonuses for each of the six driver stats: for the driver himself, and for his team-mate.</summary>
+    /// <summary>
+    /// The names of the trait bonuses for each of the six driver stats: for the driver himself, and for his team-mate.
+    /// </summary>
     private static readonly (string Own, string TeamMate)[] StatBonusNames =
         [("OV", "TMOV"), ("DF", "TMDF"), ("SM", "TMSM"), ("SP", "TMSP"), ("QLY", "TMQLY"), ("RS", "TMRS")];
 
@@ -77,7 +79,9 @@ public sealed class RaceTeam(GameContent content, RaceCar car1, RaceCar car2, Fr
         return Math.Clamp(engine + TraitBonus(car, "FE") + _headquartersBonuses.GetFuelEfficiencyBonus(), 0, 100);
     }
 
-    /// <summary>The duration of a tyre change in seconds, without race traits, which only work in the race itself.</summary>
+    /// <summary>
+    /// The duration of a tyre change in seconds, without race traits, which only work in the race itself.
+    /// </summary>
     public float GetPitTime(int car)
     {
         var savedTimeShare = Math.Clamp(TraitBonus(car, "PIT_PCT") / 100f, 0, 1);

@@ -21,8 +21,9 @@ public class RetentionFreeClaimResponse
     public List<GlobalPlayerResult> rewards = [];
 
     /// <summary>
-    /// The item IDs of the team's drivers who are willing to renew their contracts; null if no reward was collected. If the player
-    /// can't afford his next race, the backend gives him money together with the reward, and drivers who had refused are willing again.
+    /// The item IDs of the team's drivers who are willing to renew their contracts; null if
+    /// no reward was collected. If the player can't afford his next race, the backend gives
+    /// him money together with the reward, and drivers who had refused are willing again.
     /// </summary>
     public List<string>? WillRenew;
     public List<DriverCooldownData>? DriverCooldown;

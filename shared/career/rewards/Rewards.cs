@@ -1,6 +1,9 @@
 namespace Career;
 
-/// <summary>A reward that the game offers to players: an amount of a currency or a material, or a cosmetic item such as a livery.</summary>
+/// <summary>
+/// A reward that the game offers to players: an amount of a
+/// currency or a material, or a cosmetic item such as a livery.
+/// </summary>
 public class GlobalPlayerReward
 {
     public enum RewardType
@@ -15,7 +18,9 @@ public class GlobalPlayerReward
     public string rewardItemID = "";
 }
 
-/// <summary>A reward that a player has got. The value is the amount added, which the client also adds to its own balance.</summary>
+/// <summary>
+/// A reward that a player has got. The value is the amount added, which the client also adds to its own balance.
+/// </summary>
 public class GlobalPlayerResult
 {
     public GlobalPlayerReward.RewardType rewardType;

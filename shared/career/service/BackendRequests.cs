@@ -10,7 +10,9 @@ public sealed class EmptyReply;
 /// Whether a new career starts in the second series, without the tutorial. Has priority
 /// over <paramref name="Newcomer"/>, but only works if the backend allows it.
 /// </param>
-/// <param name="Newcomer">Whether a new career starts with the tutorial. Otherwise, the tutorial counts as completed.</param>
+/// <param name="Newcomer">
+/// Whether a new career starts with the tutorial. Otherwise, the tutorial counts as completed.
+/// </param>
 /// <param name="Run">
 /// A random ID for each start of the game. It tells apart games that run at the same time with a copied device ID.
 /// </param>
@@ -57,7 +59,9 @@ public sealed class LoginReplyPayload
 /// Links another identity to the player's account, so that he can also log in with that one. Refused if
 /// the identity already opens another account, unless <paramref name="Moves"/> is true.
 /// </summary>
-/// <param name="Moves">Whether the identity opens this account from now on even if it opened another one before.</param>
+/// <param name="Moves">
+/// Whether the identity opens this account from now on even if it opened another one before.
+/// </param>
 public sealed record LinkIdentityRequest(string Identity, bool Moves = false) : BackendRequest<EmptyReply>;
 
 /// <summary>
@@ -66,16 +70,23 @@ public sealed record LinkIdentityRequest(string Identity, bool Moves = false) : 
 /// </summary>
 public sealed record UnlinkIdentityRequest(string Identity) : BackendRequest<EmptyReply>;
 
-/// <summary>Makes a recovery key, which opens the career on any machine. Until it is confirmed, the previous key works as well.</summary>
+/// <summary>
+/// Makes a recovery key, which opens the career on any machine. Until it is confirmed, the previous key works as well.
+/// </summary>
 public sealed record MakeRecoveryKeyRequest : BackendRequest<RecoveryKeyReply>;
 
-/// <summary>Confirms that the player has seen his new recovery key. From then on, the career counts as secured, and the older keys stop working.</summary>
+/// <summary>
+/// Confirms that the player has seen his new recovery key. From then
+/// on, the career counts as secured, and the older keys stop working.
+/// </summary>
 public sealed record ConfirmRecoveryKeyRequest(string Key) : BackendRequest<EmptyReply>;
 
 /// <summary>The new recovery key. It is sent only once, because the backend stores just its hash.</summary>
 public sealed class RecoveryKeyReply { public string Key = ""; }
 
-/// <summary>Finds the career that a recovery key opens, so that the player can check it before it replaces his current one.</summary>
+/// <summary>
+/// Finds the career that a recovery key opens, so that the player can check it before it replaces his current one.
+/// </summary>
 public sealed record FindCareerRequest(string Key) : BackendRequest<FoundCareerReply>;
 public sealed class FoundCareerReply { public string PlayerId = "", Team = ""; public int Series; public DateTime? LastPlayed; }
 
@@ -90,7 +101,9 @@ public sealed class ServerTimeReply { public DateTime Time; }
 
 // ---- server functions ----
 
-/// <param name="CallId">Identifies a call that may be sent again: it runs only once, and the repeat gets the same reply.</param>
+/// <param name="CallId">
+/// Identifies a call that may be sent again: it runs only once, and the repeat gets the same reply.
+/// </param>
 public sealed record ExecuteFunctionRequest(string Function, string ArgumentJson, string? CallId = null)
     : BackendRequest<FunctionReply>;
 
@@ -126,7 +139,10 @@ public sealed class ErrorDetails { public string? errorDetails, stackTrace; }
 /// </summary>
 public sealed record GetTitleDataRequest(IReadOnlyList<string>? Keys = null) : BackendRequest<ConfigOrPlayerDataReply>;
 
-/// <summary>Reads read-only player data by key: the caller's own, or the public keys of the player with <paramref name="PlayerId"/>.</summary>
+/// <summary>
+/// Reads read-only player data by key: the caller's own, or the
+/// public keys of the player with <paramref name="PlayerId"/>.
+/// </summary>
 public sealed record GetReadOnlyDataRequest(IReadOnlyList<string>? Keys = null, string? PlayerId = null)
     : BackendRequest<ConfigOrPlayerDataReply>;
 
@@ -157,7 +173,9 @@ public sealed class PlayerProfile
     public bool Secured;
 }
 
-/// <summary>Asks for the address of an asset bundle: a web address, or that of a local file if the game runs without a server.</summary>
+/// <summary>
+/// Asks for the address of an asset bundle: a web address, or that of a local file if the game runs without a server.
+/// </summary>
 public sealed record GetContentAddressRequest(string Key) : BackendRequest<ContentAddressReply>;
 public sealed class ContentAddressReply { public string Url = ""; }
 
@@ -177,7 +195,9 @@ public sealed class TitleNewsItem
 public sealed record GetLeaderboardRequest(string StatisticName, int StartPosition = 0, int MaxResultsCount = 100,
     int? Version = null, bool FriendsOnly = false) : BackendRequest<LeaderboardReply>;
 
-/// <summary>Reads the part of a leaderboard around a player: the caller if <paramref name="PlayerId"/> is null.</summary>
+/// <summary>
+/// Reads the part of a leaderboard around a player: the caller if <paramref name="PlayerId"/> is null.
+/// </summary>
 public sealed record GetLeaderboardAroundPlayerRequest(string StatisticName, int MaxResultsCount = 1,
     string? PlayerId = null, int? Version = null, bool FriendsOnly = false) : BackendRequest<LeaderboardReply>;
 
@@ -223,7 +243,9 @@ public sealed class StoreItem
     public string CustomData = "";
 }
 
-/// <summary>Buys an item at the price that the player was shown. Refused if the catalogue has another price by now.</summary>
+/// <summary>
+/// Buys an item at the price that the player was shown. Refused if the catalogue has another price by now.
+/// </summary>
 /// <param name="CallId">Identifies a purchase that may be sent again, so that the item is bought only once.</param>
 public sealed record PurchaseItemRequest(string ItemId, string VirtualCurrency, int Price, string? StoreId = null, string? CallId = null)
     : BackendRequest<PurchaseReply>;
@@ -249,6 +271,8 @@ public sealed record UpdateAvatarUrlRequest(string ImageUrl) : BackendRequest<Em
 /// <summary>Special entry IDs, which can be requested from a leaderboard in place of a player's ID.</summary>
 public static class ReservedLeaderboardEntryIDs
 {
-    /// <summary>The ID of an extra last entry on every leaderboard. Its position is the number of players, or of votes.</summary>
+    /// <summary>
+    /// The ID of an extra last entry on every leaderboard. Its position is the number of players, or of votes.
+    /// </summary>
     public const string TotalPlayersEntryID = "C0C0C0C0C0C0C0C0";
 }

@@ -6,11 +6,17 @@ namespace Career;
 /// </summary>
 public interface IGameBackend : IDisposable
 {
-    /// <summary>Sends a request. One of the two callbacks is called once, during a later <see cref="Update"/> and never inside this call.</summary>
+    /// <summary>
+    /// Sends a request. One of the two callbacks is called once,
+    /// during a later <see cref="Update"/> and never inside this call.
+    /// </summary>
     void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError)
         where TReply : class;
 
-    /// <summary>Calls the callbacks of all replies that have arrived. Call once per frame, on the thread that owns the callbacks.</summary>
+    /// <summary>
+    /// Calls the callbacks of all replies that have arrived. Call
+    /// once per frame, on the thread that owns the callbacks.
+    /// </summary>
     void Update();
 
     /// <summary>Ends the session and drops all waiting requests. The next request must be a login.</summary>
@@ -44,7 +50,9 @@ public sealed class BackendError
     public override string ToString() => $"{Code}: {Endpoint} {Message}";
 }
 
-/// <summary>The error codes that callers handle. After a transient error, it is worth sending the same request again.</summary>
+/// <summary>
+/// The error codes that callers handle. After a transient error, it is worth sending the same request again.
+/// </summary>
 public static class BackendErrorCode
 {
     public const int InvalidRequest = 1000, AccountNotFound = 1001, InvalidName = 1002, NameTaken = 1003,

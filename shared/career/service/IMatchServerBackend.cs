@@ -13,7 +13,9 @@ public sealed record MatchCriteria(GameModes Mode, int Series, int Championship,
 public sealed record LobbyRace(PWFRaceDetails Details, PWFLobbyOptions Options);
 
 /// <summary>A player's permissions in a room for races with friends.</summary>
-/// <param name="CanRaceAlone">Whether the player may start a race without any friends, against computer teams only.</param>
+/// <param name="CanRaceAlone">
+/// Whether the player may start a race without any friends, against computer teams only.
+/// </param>
 public sealed record EnterLobbyReply(int Series, bool CanRaceAlone, ulong CircuitChoiceSeed);
 
 /// <summary>
@@ -22,7 +24,10 @@ public sealed record EnterLobbyReply(int Series, bool CanRaceAlone, ulong Circui
 /// </summary>
 public sealed class NoEligiblePlayersException() : InvalidOperationException("Nobody has paid for that race.");
 
-/// <summary>A match's circuit, weather and teams, chosen when the match is opened. Nothing that a player does later changes them.</summary>
+/// <summary>
+/// A match's circuit, weather and teams, chosen when the match
+/// is opened. Nothing that a player does later changes them.
+/// </summary>
 public sealed class MatchSetup
 {
     public string Id = "";
@@ -66,8 +71,13 @@ public sealed class MatchSetup
     }
 }
 
-/// <summary>A match server's report about its address, load and version. The backend uses these reports to choose a server for players.</summary>
-/// <param name="Instance">An ID that is new with every start of the server, so that no player waits for matches from before a restart.</param>
+/// <summary>
+/// A match server's report about its address, load and version.
+/// The backend uses these reports to choose a server for players.
+/// </summary>
+/// <param name="Instance">
+/// An ID that is new with every start of the server, so that no player waits for matches from before a restart.
+/// </param>
 /// <param name="Certificate">The server's certificate in PEM format, without the private key.</param>
 /// <param name="Host">The player in whose game the server runs; null for a dedicated server.</param>
 /// <param name="Version">The game version that the server accepts; the same as the backend's own.</param>
@@ -92,7 +102,9 @@ public interface IMatchServerBackend
     /// Opens a match: chooses circuit, weather and opponents, and copies the players'
     /// teams and entry fees into the match. Players who haven't paid are left out.
     /// </summary>
-    /// <param name="id">The match ID, chosen by the match server so that it can cancel the match even if no answer arrives.</param>
+    /// <param name="id">
+    /// The match ID, chosen by the match server so that it can cancel the match even if no answer arrives.
+    /// </param>
     /// <exception cref="NoEligiblePlayersException">None of the players has paid for this race.</exception>
     /// <exception cref="InvalidOperationException">No match can be opened with these criteria.</exception>
     MatchSetup Open(string server, string id, MatchCriteria criteria, IReadOnlyList<string> players);
@@ -117,7 +129,9 @@ public interface IMatchServerBackend
     /// <summary>Removes a player who gives up the race. He loses his entry fee.</summary>
     void RemovePlayer(MatchSetup match, string player);
 
-    /// <summary>Reports the match server's state. Call every few seconds, otherwise players are sent to other servers.</summary>
+    /// <summary>
+    /// Reports the match server's state. Call every few seconds, otherwise players are sent to other servers.
+    /// </summary>
     /// <returns>The two letters that end the codes of this server's rooms. No other server has the same.</returns>
     string Report(MatchServerReport server);
 

@@ -18,8 +18,9 @@ public class RequestBase
     public string version, currentPlayerId;
 
     /// <summary>
-    /// Identifies the race to which this request belongs, by the number of the entry fee that the player has paid for it; null if
-    /// there is none. If the request arrives late, the backend sees by this number that the player has entered another race since.
+    /// Identifies the race to which this request belongs, by the number of the entry fee
+    /// that the player has paid for it; null if there is none. If the request arrives late,
+    /// the backend sees by this number that the player has entered another race since.
     /// </summary>
     public long? race;
 

@@ -27,7 +27,9 @@ public class ServerRequestBuilder : DispatchProxy
     public string FunctionName { get; private set; } = "";
     public RequestBase Request { get; private set; } = null!;
 
-    /// <param name="call">Calls one server function, as in <c>server => server.Driver_RenewContract(new() { DriverID = id })</c>.</param>
+    /// <param name="call">
+    /// Calls one server function, as in <c>server => server.Driver_RenewContract(new() { DriverID = id })</c>.
+    /// </param>
     public static ServerRequestBuilder FromCall(Action<IServerFunctions> call)
     {
         var recorder = Create<IServerFunctions, ServerRequestBuilder>();

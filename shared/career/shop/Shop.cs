@@ -60,5 +60,7 @@ public class DealEndTime { public string StoreID = "", ItemID = ""; public DateT
 public class LiveryStoreEntry { public int ID; public int[] Liveries = []; }
 public class LiveryStoreSettings { public bool showLockedItems; }
 
-/// <summary>A gift from the developers to all players. Each player gets it once per version, so a new version means a new gift.</summary>
+/// <summary>
+/// A gift from the developers to all players. Each player gets it once per version, so a new version means a new gift.
+/// </summary>
 public static class DeveloperGift { public const string CurrentGiftId = "1.05"; }

@@ -12,7 +12,9 @@ public static class EngineerRules
         _ => GameEnums.Rarity.Common,
     };
 
-    /// <summary>The duration of a tyre change in seconds, by the engineer's pit-stop stat and the headquarters bonuses.</summary>
+    /// <summary>
+    /// The duration of a tyre change in seconds, by the engineer's pit-stop stat and the headquarters bonuses.
+    /// </summary>
     public static float GetPitStopTime(this EngineerBalanceData balance, Engineer? engineer, FrontendBonuses bonuses)
     {
         var skill = Math.Clamp((engineer?.pitstop ?? 0) / Engineer.MAX_STAT, 0, 1);

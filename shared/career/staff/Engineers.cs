@@ -27,7 +27,10 @@ public class EngineerCreationData
     public byte[] PortraitData = [];
     public int Nationality;
 
-    /// <summary>The full name, to identify an applicant. Don't show it on screen, because some people write their family name first.</summary>
+    /// <summary>
+    /// The full name, to identify an applicant. Don't show it on
+    /// screen, because some people write their family name first.
+    /// </summary>
     [JsonIgnore] public string Name => $"{FirstName} {LastName}";
 }
 

@@ -3,8 +3,12 @@ namespace Career;
 /// <summary>Creates the race cars of a player's team from his cards and parts.</summary>
 public static class RaceCarBuilder
 {
-    /// <summary>The IDs of a driver's active traits: the permanent one of his trait level, then the temporary ones.</summary>
-    /// <param name="driverTraitsInAllTeams">Temporary traits that the calendar gives this driver in every player's team.</param>
+    /// <summary>
+    /// The IDs of a driver's active traits: the permanent one of his trait level, then the temporary ones.
+    /// </summary>
+    /// <param name="driverTraitsInAllTeams">
+    /// Temporary traits that the calendar gives this driver in every player's team.
+    /// </param>
     public static int[] GetActiveTraitIds(DriverBalanceData driver, DriverCardState card, DateTime now, IEnumerable<TemporaryTrait>? driverTraitsInAllTeams = null)
     {
         var traits = new List<int>();
@@ -14,7 +18,9 @@ public static class RaceCarBuilder
         return [.. traits];
     }
 
-    /// <summary>The IDs of an engine's active traits. An upgrade switches a good trait on and a bad trait off.</summary>
+    /// <summary>
+    /// The IDs of an engine's active traits. An upgrade switches a good trait on and a bad trait off.
+    /// </summary>
     public static int[] GetActiveTraitIds(GameContent content, EngineBalanceData engine, EngineCardState card) =>
         [.. engine.Traits.Where((trait, index) => card.UpgradedTraitIndices.Contains(index) != content.IsNegativeTrait(trait))];
 

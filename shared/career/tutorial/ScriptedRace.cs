@@ -25,12 +25,16 @@ public sealed class ScriptedRacePhase
     public List<ScriptedCarPath> Cars = [];
 }
 
-/// <summary>A car's recorded path: its points in metres, and the car's speed on screen at each point in metres per second.</summary>
+/// <summary>
+/// A car's recorded path: its points in metres, and the car's speed on screen at each point in metres per second.
+/// </summary>
 public sealed class ScriptedCarPath
 {
     public float[] X = [], Z = [], Speed = [];
 
-    /// <summary>The changes to the car's state along the path, sorted by <see cref="ScriptedCarStateChange.Point"/>.</summary>
+    /// <summary>
+    /// The changes to the car's state along the path, sorted by <see cref="ScriptedCarStateChange.Point"/>.
+    /// </summary>
     public List<ScriptedCarStateChange> Marks = [];
 }
 
@@ -40,9 +44,9 @@ public sealed class ScriptedCarStateChange
     public int Point;
 
     /// <summary>
-    /// <c>Fuel</c> is the fuel in the car, and <c>FuelDelta</c> the fuel that will be left at the end of the race, both in
-    /// laps. <c>Tyres</c> and <c>Condition</c> are the condition of the tyres and of the car, in per cent.
-    /// Between two changes, the values are interpolated.
+    /// <c>Fuel</c> is the fuel in the car, and <c>FuelDelta</c> the fuel that will be left at
+    /// the end of the race, both in laps. <c>Tyres</c> and <c>Condition</c> are the condition of
+    /// the tyres and of the car, in per cent. Between two changes, the values are interpolated.
     /// </summary>
     public float? Fuel, FuelDelta, Tyres, Condition;
     public int? Compound, EngineMode, DrivingStyle;

@@ -2,7 +2,9 @@ using VLTShared;
 
 namespace Career;
 
-/// <summary>One step of the tutorial, from the remote configuration. The steps are played in the order of the list.</summary>
+/// <summary>
+/// One step of the tutorial, from the remote configuration. The steps are played in the order of the list.
+/// </summary>
 public class TutorialData
 {
     public int Id;

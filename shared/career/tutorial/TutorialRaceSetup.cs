@@ -63,7 +63,9 @@ public static class TutorialRaceSetup
         return driver.QL + (int)MathF.Floor(own.PERF01 * 100);
     }
 
-    /// <param name="getTyrePowerByTeamAndCar">Returns the qualifying bonus from a car's tyres, by the team's ID and the car's index, 0 or 1.</param>
+    /// <param name="getTyrePowerByTeamAndCar">
+    /// Returns the qualifying bonus from a car's tyres, by the team's ID and the car's index, 0 or 1.
+    /// </param>
     public static List<PlayfabQualifyingPlayerResult> Qualify(IReadOnlyList<(string Id, TeamRaceStats Stats)> teams, Func<string, int, int> getTyrePowerByTeamAndCar) =>
     [
         .. teams.SelectMany(team => new[] { (team.Id, Car: 0, team.Stats), (team.Id, Car: 1, team.Stats) })

@@ -20,7 +20,9 @@ public abstract class AIBehaviour
     public virtual SpeedManager.Controller[] speedControllers => [];
     public virtual SteeringManager.Behaviour[] steeringBehaviours => [];
 
-    /// <summary>The race car that has this behaviour. Don't use it in behaviours of the safety car, because it is null there.</summary>
+    /// <summary>
+    /// The race car that has this behaviour. Don't use it in behaviours of the safety car, because it is null there.
+    /// </summary>
     protected RacingVehicle car => mRacingVehicle!;
 
     public virtual void Start(Vehicle vehicle)

@@ -62,12 +62,16 @@ public class AIBehaviourStateManager
     public AIBehaviour? currentBehaviour => mCurrentBehaviour;
     public AIBehaviour? previousBehaviour => mPreviousBehaviour;
 
-    /// <summary>The type of the current behaviour; Count if there is none. Cached, because every step reads it.</summary>
+    /// <summary>
+    /// The type of the current behaviour; Count if there is none. Cached, because every step reads it.
+    /// </summary>
     public Behaviour currentBehaviourType { get; private set; } = Behaviour.Count;
 
     public bool isOutOfRace => currentBehaviourType is Behaviour.Retired or Behaviour.Eliminated;
     public bool isEliminated => currentBehaviourType == Behaviour.Eliminated;
-    /// <summary>Whether the car has broken down. Its condition is then 0, because cars retire for no other reason.</summary>
+    /// <summary>
+    /// Whether the car has broken down. Its condition is then 0, because cars retire for no other reason.
+    /// </summary>
     public bool isRetired => currentBehaviourType == Behaviour.Retired
         && mVehicle.mPerformance.carCondition.carConditionNormalized == 0f;
 
@@ -115,7 +119,9 @@ public class AIBehaviourStateManager
         if (mCurrentBehaviour == null || currentBehaviourType != behaviour) ChangeBehaviour(GetBehaviour(behaviour));
     }
 
-    /// <summary>Changes the behaviour immediately. If it changes several times in one step, the last change wins.</summary>
+    /// <summary>
+    /// Changes the behaviour immediately. If it changes several times in one step, the last change wins.
+    /// </summary>
     public void ChangeBehaviour(AIBehaviour? behaviour)
     {
         if (behaviour == mCurrentBehaviour) return;
@@ -161,7 +167,9 @@ public class AIBehaviourStateManager
 
     public void SetCanDefendVehicle(bool value) => mCanDefendVehicle = value;
 
-    /// <summary>Whether the car may attack other cars. In qualifying it always may, so that slow cars don't hold it up.</summary>
+    /// <summary>
+    /// Whether the car may attack other cars. In qualifying it always may, so that slow cars don't hold it up.
+    /// </summary>
     public bool CanAttackVehicle() =>
         mCanAttackVehicle || mVehicle.race.sessionManager.sessionType != SessionDetails.SessionType.Race;
 

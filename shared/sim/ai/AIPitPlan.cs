@@ -3,7 +3,10 @@ using TyreOption = VLTShared.SessionStrategy.TyreOption;
 
 namespace VLTShared;
 
-/// <summary>A computer-driven car's plan of its pit stops: on which tyres it starts, on which laps it stops and which tyres it fits.</summary>
+/// <summary>
+/// A computer-driven car's plan of its pit stops: on which tyres
+/// it starts, on which laps it stops and which tyres it fits.
+/// </summary>
 public class AIPitPlan
 {
     /// <summary>One stint: a set of tyres, and the lap at whose end the car stops.</summary>
@@ -13,7 +16,9 @@ public class AIPitPlan
         public int lapToPitOn;
     }
 
-    /// <summary>The forecast for one lap: the water on the track, the time that each tread loses, and the best tread.</summary>
+    /// <summary>
+    /// The forecast for one lap: the water on the track, the time that each tread loses, and the best tread.
+    /// </summary>
     public struct LapTyreData
     {
         public Tread tread;
@@ -106,12 +111,15 @@ public class AIPitPlan
             return false;
         for (var i = mCurrentStintID; i < mStints.Count; i++) mStints[i].lapToPitOn--;
         mCanReactToSafetyCar = false;
-        // Because of the earlier stop, the next tyres may no longer last to the end. In that case choose other tyres instead of stopping once more.
+        // Because of the earlier stop, the next tyres may no longer last to the
+        // end. In that case choose other tyres instead of stopping once more.
         if (mStints.FindIndex(mCurrentStintID + 1, laterStint => laterStint.lapToPitOn == lapCount - 1) >= 0) BringPitStopForward(stint, mCurrentLap);
         return true;
     }
 
-    /// <summary>Brings the next stop forward to the car's next chance to enter the pits, and plans the later stops anew.</summary>
+    /// <summary>
+    /// Brings the next stop forward to the car's next chance to enter the pits, and plans the later stops anew.
+    /// </summary>
     /// <returns>False if no stop is left, or if it would come too late to save time.</returns>
     public bool TryPlanEarlierPitStop()
     {
@@ -121,7 +129,10 @@ public class AIPitPlan
         return true;
     }
 
-    /// <summary>Moves a stint's pit stop to an earlier lap, and plans the later stints anew because the next tyres have to last longer.</summary>
+    /// <summary>
+    /// Moves a stint's pit stop to an earlier lap, and plans the
+    /// later stints anew because the next tyres have to last longer.
+    /// </summary>
     private void BringPitStopForward(Stint stint, int lap)
     {
         stint.lapToPitOn = lap;
@@ -130,8 +141,9 @@ public class AIPitPlan
     }
 
     /// <summary>
-    /// Corrects a plan that was made with a wrong guess of the weather. After a lap on the wrong tread, the car stops at once if that
-    /// saves time. At a planned stop, it gets the tread that suits the track, or stays out if its current tyres are still the right ones.
+    /// Corrects a plan that was made with a wrong guess of the weather. After a lap on the
+    /// wrong tread, the car stops at once if that saves time. At a planned stop, it gets the
+    /// tread that suits the track, or stays out if its current tyres are still the right ones.
     /// </summary>
     private void CorrectPlanForWeather(Stint stint)
     {
@@ -207,7 +219,10 @@ public class AIPitPlan
         return treadTimeCosts.Best;
     }
 
-    /// <summary>The best tread for the next laps; the tread of the given tyres if changing them would cost more time than it saves.</summary>
+    /// <summary>
+    /// The best tread for the next laps; the tread of the given
+    /// tyres if changing them would cost more time than it saves.
+    /// </summary>
     public Tread GetBestTreadForNowIncludingPitstop(int lap, int laps, TyreSet tyre)
     {
         var tread = tyre.GetTread();
@@ -273,8 +288,9 @@ public class AIPitPlan
     }
 
     /// <summary>
-    /// Whether the car starts on harder tyres, so that it doesn't have to stop before the rain comes. Only cars of
-    /// patient teams that start behind third place do so, and only if the softest tyres would be worn out before the rain.
+    /// Whether the car starts on harder tyres, so that it doesn't have to stop
+    /// before the rain comes. Only cars of patient teams that start behind third
+    /// place do so, and only if the softest tyres would be worn out before the rain.
     /// </summary>
     private bool ShouldWaitForRain()
     {

@@ -83,7 +83,9 @@ public class AICriticalIssueBehaviour : AIRacingBehaviour
     public override bool IsSlowSpeed() => true;
 }
 
-/// <summary>The behaviour of a car that is out of the race: it leaves the racing line and drives back to the garage.</summary>
+/// <summary>
+/// The behaviour of a car that is out of the race: it leaves the racing line and drives back to the garage.
+/// </summary>
 public abstract class AIOutOfRaceBehaviour : AIBehaviour
 {
     public override SpeedManager.Controller[] speedControllers => AIDrivingPresets.racingSpeedControllers;

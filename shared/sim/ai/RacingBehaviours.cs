@@ -2,7 +2,9 @@ using Behaviour = VLTShared.AIBehaviourStateManager.Behaviour;
 
 namespace VLTShared;
 
-/// <summary>The behaviour of a car that races normally: it follows the racing line and looks for a way past the car ahead.</summary>
+/// <summary>
+/// The behaviour of a car that races normally: it follows the racing line and looks for a way past the car ahead.
+/// </summary>
 public class AIRacingBehaviour : AIBehaviour
 {
     internal int mCornerCount;
@@ -80,7 +82,9 @@ public class AIRacingBehaviour : AIBehaviour
     }
 }
 
-/// <summary>The behaviour of a car that tries to overtake another one, until it has passed or the chance is gone.</summary>
+/// <summary>
+/// The behaviour of a car that tries to overtake another one, until it has passed or the chance is gone.
+/// </summary>
 public class AIOvertakingBehaviour : AIRacingBehaviour
 {
     private const float mOvertakeAttemptDuration = 8f;
@@ -127,7 +131,9 @@ public class AIOvertakingBehaviour : AIRacingBehaviour
     public override bool UseAggressiveOvertaking() => true;
 }
 
-/// <summary>The behaviour of a car that defends its place: it covers the attacker's line until the next corner.</summary>
+/// <summary>
+/// The behaviour of a car that defends its place: it covers the attacker's line until the next corner.
+/// </summary>
 public class AIDefendingBehaviour : AIRacingBehaviour
 {
     private static readonly SteeringManager.Behaviour[] kSteeringBehaviours =
@@ -159,7 +165,8 @@ public class AITeamOrderBehaviour : AIBehaviour
 
     public static bool ShouldAllowTeamMateThrough(RacingVehicle car)
     {
-        // Don't slow down for the team-mate while overtaking is forbidden. He couldn't pass, so both cars would only lose time.
+        // Don't slow down for the team-mate while overtaking is
+        // forbidden. He couldn't pass, so both cars would only lose time.
         if (car.mStrategy.teamOrders != SessionStrategy.TeamOrders.AllowTeamMateThrough || car.race.sessionManager.isOvertakingForbidden) return false;
 
         var path = car.mPathController;

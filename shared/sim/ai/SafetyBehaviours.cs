@@ -93,7 +93,10 @@ public class AISafetyFlagBehaviour : AIBehaviour
 
     private bool isLeader => car.race.sessionManager.GetLeader() == car;
 
-    /// <summary>Joins or leaves the queue behind the safety car, and returns the distance to the car ahead, from 0 for close to 1 for far.</summary>
+    /// <summary>
+    /// Joins or leaves the queue behind the safety car, and returns
+    /// the distance to the car ahead, from 0 for close to 1 for far.
+    /// </summary>
     private float FollowQueueAndGetNormalizedGapAhead(SafetyVehicle safetyCar)
     {
         var path = car.mPathController;
@@ -197,7 +200,8 @@ public class AISafetyCarBehaviour : AIBehaviour
 
         if (mState == SafetyCarState.ExitingPitlane) mState = SafetyCarState.OnGoing;
 
-        // Count a lap only if the safety car drives past the halfway point. Otherwise it would return at once if it came out late in a lap.
+        // Count a lap only if the safety car drives past the halfway point.
+        // Otherwise it would return at once if it came out late in a lap.
         if (!mOnActiveLap && mState == SafetyCarState.OnGoing
             && mVehicle.mPathController.GetDistanceAlongPath01(PathType.Track) is > 0.5f and < 0.6f)
         {

@@ -3,7 +3,8 @@ using System.Runtime.InteropServices;
 namespace VLTShared;
 
 /// <summary>
-/// The strategy mistakes of a computer team's car, chosen at random before the start. They are only reported, and don't affect the race.
+/// The strategy mistakes of a computer team's car, chosen at random
+/// before the start. They are only reported, and don't affect the race.
 /// </summary>
 public class StrategyMistakes
 {

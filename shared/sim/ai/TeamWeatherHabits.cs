@@ -4,7 +4,9 @@ namespace VLTShared;
 /// How a computer team reads the weather forecast. A team makes the same errors in every race, so that
 /// players can get to know it. Different teams make different errors, so they also stop at different times.
 /// </summary>
-/// <param name="ForecastTimingErrorLaps">By how many laps the team expects a change of weather too early; negative if too late.</param>
+/// <param name="ForecastTimingErrorLaps">
+/// By how many laps the team expects a change of weather too early; negative if too late.
+/// </param>
 /// <param name="ForecastWaterMultiplier">The amount of water that the team expects, as a share of the forecast.</param>
 public readonly record struct TeamWeatherHabits(float ForecastTimingErrorLaps, float ForecastWaterMultiplier)
 {

@@ -5,7 +5,9 @@ public static class ContentFolder
 {
     private static string? _root;
 
-    /// <exception cref="DirectoryNotFoundException">No content folder was found in the program's folder, the current folder or their parents.</exception>
+    /// <exception cref="DirectoryNotFoundException">
+    /// No content folder was found in the program's folder, the current folder or their parents.
+    /// </exception>
     public static string Root
     {
         get => _root ??= FindRoot();

@@ -157,7 +157,9 @@ public static class GameUtility
             : (newMax - newMin) * (SimMathf.Clamp(v, oldMin, oldMax) - oldMin) / oldRange + newMin;
     }
 
-    /// <summary>The missing coordinate of a point on a line, given the slope m of the line and another point on it.</summary>
+    /// <summary>
+    /// The missing coordinate of a point on a line, given the slope m of the line and another point on it.
+    /// </summary>
     public static float GetY(float x, float pointX, float pointY, float m) => x * m + (pointY - pointX * m);
 
     /// <summary>The x coordinate at y, on the line with slope m through a given point.</summary>

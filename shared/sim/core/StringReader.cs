@@ -3,7 +3,9 @@ using System.Text;
 
 namespace VLTShared;
 
-/// <summary>Reads the values of a string that are separated by colons. At the end, the last value is returned again.</summary>
+/// <summary>
+/// Reads the values of a string that are separated by colons. At the end, the last value is returned again.
+/// </summary>
 public class StringReader
 {
     public int readerPosition;
@@ -30,7 +32,8 @@ public class StringReader
         readerPosition = end + 1;
     }
 
-    // Read numbers in the same format on every machine, whatever its language, because the strings are written by programs.
+    // Read numbers in the same format on every machine, whatever
+    // its language, because the strings are written by programs.
     public int ReadInt() => int.Parse(ReadString(), CultureInfo.InvariantCulture);
 
     public float ReadFloat() => float.Parse(ReadString(), CultureInfo.InvariantCulture);

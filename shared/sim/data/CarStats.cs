@@ -1,6 +1,9 @@
 namespace VLTShared;
 
-/// <summary>A car's stats: speed in metres per second, acceleration and braking in metres per second squared, cornering as factors.</summary>
+/// <summary>
+/// A car's stats: speed in metres per second, acceleration and
+/// braking in metres per second squared, cornering as factors.
+/// </summary>
 public class CarStats
 {
     public enum StatType
@@ -106,7 +109,9 @@ public class CarStats
         return this;
     }
 
-    /// <summary>Multiplies all stats by a factor. The weights decide how strongly the factor affects each stat.</summary>
+    /// <summary>
+    /// Multiplies all stats by a factor. The weights decide how strongly the factor affects each stat.
+    /// </summary>
     public CarStats ScaleSessionPerformance(float inValue, TimeCostStatScaling? inStatWeights)
     {
         const float defaultStatWeighting = 1.1f;

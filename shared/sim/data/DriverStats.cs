@@ -1,6 +1,8 @@
 namespace VLTShared;
 
-/// <summary>A driver's skills. Each is also stored as a share of its range, because every step reads it in that form.</summary>
+/// <summary>
+/// A driver's skills. Each is also stored as a share of its range, because every step reads it in that form.
+/// </summary>
 public class DriverStats
 {
     public enum Type

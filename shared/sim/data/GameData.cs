@@ -123,7 +123,9 @@ public class GameData
     }
 }
 
-/// <summary>The IDs of the teams in one race, in ascending order. Despite its name, the class knows nothing of other races.</summary>
+/// <summary>
+/// The IDs of the teams in one race, in ascending order. Despite its name, the class knows nothing of other races.
+/// </summary>
 public class Championship
 {
     private readonly List<int> mTeamIDs = [];

@@ -1,6 +1,8 @@
 namespace VLTShared;
 
-/// <summary>Creates the circuit and the teams of a race. The match server's subclass also connects each team to its player.</summary>
+/// <summary>
+/// Creates the circuit and the teams of a race. The match server's subclass also connects each team to its player.
+/// </summary>
 public class GameDatabase
 {
     public readonly DriversDatabase driversDatabase = new();

@@ -1,6 +1,8 @@
 namespace VLTShared;
 
-/// <summary>A placeholder for nationalities, which the simulation doesn't need: all drivers have the same one.</summary>
+/// <summary>
+/// A placeholder for nationalities, which the simulation doesn't need: all drivers have the same one.
+/// </summary>
 public class Nationality : IComparable<Nationality>
 {
     public enum Continent

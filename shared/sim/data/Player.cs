@@ -38,7 +38,9 @@ public class Player(int teamIndex)
 
     public Team GetTeam() => RaceManager.instance.gameData.teams[mTeamIndex];
 
-    /// <summary>Whether the computer makes the decisions. It also does so for a player whose connection is lost.</summary>
+    /// <summary>
+    /// Whether the computer makes the decisions. It also does so for a player whose connection is lost.
+    /// </summary>
     public bool LetAIDecisionMaking() => isAIControlled || state != State.Connected;
 
     private void Set(string id, string name, SlotStatus status)

@@ -68,7 +68,9 @@ public class RaceEventDetails
 
     public List<SessionDetails> raceSessions => GetSessions(SessionDetails.SessionType.Race);
 
-    /// <summary>Adds the event's only race. It always takes place today, so the week and the year are ignored.</summary>
+    /// <summary>
+    /// Adds the event's only race. It always takes place today, so the week and the year are ignored.
+    /// </summary>
     public void CalculateEventDate(int inWeekNumber, int inYear)
     {
         var session = new SessionDetails();

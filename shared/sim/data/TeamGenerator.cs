@@ -5,7 +5,9 @@ public sealed record TeamGeneratorOptions(float AverageStrength = 0.6f, float St
 {
     public RaceRules.QualifyingType Qualifying { get; init; } = RaceRules.QualifyingType.Standard;
 
-    /// <summary>How many teams are controlled by players, starting with the first. The computer controls the others.</summary>
+    /// <summary>
+    /// How many teams are controlled by players, starting with the first. The computer controls the others.
+    /// </summary>
     public int PlayerCount { get; init; }
 
     public short GameMode { get; init; } = (short)GameModes.Championship;

@@ -27,7 +27,9 @@ public class ERSDesignData
     [XmlElement("PushToPassModeTimeCostGain")] public float pushToPassModeTimeCostGain;
 }
 
-/// <summary>The balancing values of attack mode, a boost that cars get for driving through a zone off the racing line.</summary>
+/// <summary>
+/// The balancing values of attack mode, a boost that cars get for driving through a zone off the racing line.
+/// </summary>
 [XmlRoot("DesignData")]
 public class AttackModeDesignData
 {
@@ -38,7 +40,9 @@ public class AttackModeDesignData
     [XmlElement("GateOffset")] public int gateOffset;
     [XmlElement("ArmedDuration")] public int armedDuration;
     [XmlElement("ArmingTimeCost")] public float armingTimeCost;
-    /// <summary>How many seconds per lap a car gains (not loses, despite the name) while its attack mode is on.</summary>
+    /// <summary>
+    /// How many seconds per lap a car gains (not loses, despite the name) while its attack mode is on.
+    /// </summary>
     [XmlElement("ArmedTimeCost")] public float armedTimeCost;
     /// <summary>How often each car can use attack mode in a race.</summary>
     [XmlElement("ArmCount")] public int armCount;

@@ -14,7 +14,9 @@ public enum RaceSessionLength
     Tutorial = 3,
 }
 
-/// <summary>The circuit, the weather and the documents with the balancing values of one race, passed in by its host.</summary>
+/// <summary>
+/// The circuit, the weather and the documents with the balancing values of one race, passed in by its host.
+/// </summary>
 public class SimulationDesignData
 {
     public byte[]? trackData;
@@ -25,7 +27,9 @@ public class SimulationDesignData
     public byte[]? trackDesignData;
     public byte[]? trackTyresDesignData;
     public byte[]? raceTraitsDesignData;
-    /// <summary>The document with the rule set's own balancing values, which replace the general ones; null if it has none.</summary>
+    /// <summary>
+    /// The document with the rule set's own balancing values, which replace the general ones; null if it has none.
+    /// </summary>
     public byte[]? eventDesignData;
 }
 

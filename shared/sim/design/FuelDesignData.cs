@@ -65,10 +65,13 @@ public class EngineModeData
     [XmlElement("BurnRate")] public float fuelBurnRate = 0.5f;
     /// <summary>The car condition below which this mode wears the car out faster.</summary>
     [XmlElement("RedZone")] public float redZone = 0.1f;
-    /// <summary>The factor for the battery charge that a car gains at each gate. Gates are points along the track.</summary>
+    /// <summary>
+    /// The factor for the battery charge that a car gains at each gate. Gates are points along the track.
+    /// </summary>
     [XmlElement("HarvestRate")] public float harvestRate = 1;
     /// <summary>
-    /// The mode's fuel use as a word, from 0 for "very low" to 4 for "very high". Only players in the first series see it, during races.
+    /// The mode's fuel use as a word, from 0 for "very low" to 4 for "very
+    /// high". Only players in the first series see it, during races.
     /// </summary>
     [XmlElement("RateLevel")] public int rateLevelEnum;
 }

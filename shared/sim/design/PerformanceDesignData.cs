@@ -2,7 +2,9 @@ using System.Xml.Serialization;
 
 namespace VLTShared;
 
-/// <summary>The balancing values of one influence on the cars' performance, such as fuel. Each influence can be switched off.</summary>
+/// <summary>
+/// The balancing values of one influence on the cars' performance, such as fuel. Each influence can be switched off.
+/// </summary>
 public class PerformanceDesignData
 {
     [XmlAttribute] public bool isActive = true;

@@ -82,7 +82,9 @@ public static partial class RaceBalancingValues
         }
     }
 
-    /// <summary>Calculates how many laps a tyre lasts. No tyre lasts the whole race, so that every player has to plan a stop.</summary>
+    /// <summary>
+    /// Calculates how many laps a tyre lasts. No tyre lasts the whole race, so that every player has to plan a stop.
+    /// </summary>
     private static TyrePerformanceDesignData Tyre(string name, int raceLapCount, float tyreLifeFactor)
     {
         var tyre = Tyres.Value[name];
@@ -101,7 +103,9 @@ public static partial class RaceBalancingValues
     }
 
     /// <param name="Life">How long the tyres last, as a share of the race distance.</param>
-    /// <param name="Phases">How long the first and the second of three phases of wear last, as shares of the tyres' life.</param>
+    /// <param name="Phases">
+    /// How long the first and the second of three phases of wear last, as shares of the tyres' life.
+    /// </param>
     /// <param name="TimeCosts">How many seconds per lap the tyres lose in each of the three phases.</param>
     private sealed record TyreWearProfile(float Life, float[] Phases, float[] TimeCosts);
 }

@@ -28,7 +28,9 @@ public static partial class RaceBalancingValues
 
     private const string RaceTraitsFile = "RaceTraitsRedisData.json";
 
-    /// <summary>The name of the file with the balancing values of each race length, indexed by <see cref="RaceSessionLength"/>.</summary>
+    /// <summary>
+    /// The name of the file with the balancing values of each race length, indexed by <see cref="RaceSessionLength"/>.
+    /// </summary>
     public static readonly IReadOnlyList<string> BalancingFilesByRaceLength =
         ["ShortRaceDesignData.xml", "MediumRaceDesignData.xml", "LongRaceDesignData.xml", "TutorialRaceDesignData.xml"];
 

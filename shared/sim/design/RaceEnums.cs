@@ -1,6 +1,7 @@
 namespace VLTShared;
 
-// The numbers of these enumerations are used in the files of balancing values, in orders and in messages, so they must not change.
+// The numbers of these enumerations are used in the files of balancing
+// values, in orders and in messages, so they must not change.
 
 public enum EngineMode
 {
@@ -34,7 +35,10 @@ public enum DrivingStyle
 
 public partial class TyreSet
 {
-    /// <summary>The tyre compounds. Don't compare their numbers to find the softer one, because they aren't in order of softness.</summary>
+    /// <summary>
+    /// The tyre compounds. Don't compare their numbers to find
+    /// the softer one, because they aren't in order of softness.
+    /// </summary>
     public enum Compound
     {
         UltraSoft = 0,
@@ -56,7 +60,9 @@ public partial class TyreSet
         LightTread = 1,
         HeavyTread = 2,
 
-        /// <summary>The tread of all-weather tyres. Only the display uses this value: in the simulation, these tyres are slicks.</summary>
+        /// <summary>
+        /// The tread of all-weather tyres. Only the display uses this value: in the simulation, these tyres are slicks.
+        /// </summary>
         AllWeather = 3,
     }
 }

@@ -117,7 +117,10 @@ public class RaceRules
 
     public bool IsRuleActive(RuleType inRule) => mIsRuleActive[(int)inRule];
 
-    /// <summary>The size of the fuel tank, as a share of the fuel for the whole race. Always 1 without refuelling, whatever the rules say.</summary>
+    /// <summary>
+    /// The size of the fuel tank, as a share of the fuel for the whole
+    /// race. Always 1 without refuelling, whatever the rules say.
+    /// </summary>
     public float GetFuelTankSize01()
     {
         if (!IsRuleActive(RuleType.Refuelling)) return 1;

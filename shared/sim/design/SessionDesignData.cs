@@ -12,10 +12,14 @@ public class SessionDesignData
     [XmlElement("LapLimit")] public int lapLimit = 25;
     [XmlElement("SessionStartTimeScale")] public float sessionStartTimeScale = 5;
     [XmlElement("SessionEndTimeScale")] public float sessionEndTimeScale = 7;
-    /// <summary>The share of the first lap after which the race changes from the slower initial speed to its normal speed.</summary>
+    /// <summary>
+    /// The share of the first lap after which the race changes from the slower initial speed to its normal speed.
+    /// </summary>
     [XmlElement("SlowUntilPercentageOfFirstLap")] public float slowUntilPercentageOfFirstLap = 0.3f;
     [XmlElement("SafetyCarSlowTimeScale")] public float safetyCarSlowTimeScale = 3.5f;
-    /// <summary>How long the game speed stays fixed after the safety car has slowed it down, in units of 15 frames.</summary>
+    /// <summary>
+    /// How long the game speed stays fixed after the safety car has slowed it down, in units of 15 frames.
+    /// </summary>
     [XmlElement("SafetyCarSlowDownDuration")] public float safetyCarSlowDownDuration = 10;
     [XmlElement("SessionInitialTimeScale")] public float sessionInitialTimeScale = 3;
 }

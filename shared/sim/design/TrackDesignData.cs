@@ -26,7 +26,9 @@ public class TrackData
     [XmlElement("DriverRaceStartStatBonus")] public float driverRaceStartStatBonus;
     /// <summary>Reduces the difference in top speed between the best and the worst car.</summary>
     [XmlElement("EngineTimeCostBonus")] public float engineTimeCostBonus;
-    /// <summary>How much more condition cars lose on this circuit than usual, as a share: 0.1 means 10 per cent more.</summary>
+    /// <summary>
+    /// How much more condition cars lose on this circuit than usual, as a share: 0.1 means 10 per cent more.
+    /// </summary>
     [XmlElement("RealibilityTickRate")] public float realibilityTickRate;
 }
 

@@ -6,7 +6,10 @@ namespace VLTShared;
 [XmlRoot("DesignData")]
 public class TrackLayoutTyresDesignData
 {
-    /// <summary>How long each type of tyre lasts in the current race. The table for the race's length replaces it, if there is one.</summary>
+    /// <summary>
+    /// How long each type of tyre lasts in the current race. The
+    /// table for the race's length replaces it, if there is one.
+    /// </summary>
     [XmlElement("TyreData")] public TrackTyreData trackTyreData = new();
     [XmlElement("ShortRaceTyreData")] public TrackTyreData shortRaceTyreData = new();
     [XmlElement("MediumRaceTyreData")] public TrackTyreData mediumRaceTyreData = new();
@@ -58,7 +61,9 @@ public class TrackTyreData
     [XmlElement("WetTyres")] public TyrePerformanceDesignData wetTyres = new();
     [XmlElement("AllWeatherTyres")] public TyrePerformanceDesignData allWeatherTyres = new();
 
-    /// <summary>Throws if a type of tyre lasts no laps, because pit plans, wear and pace all divide by that number.</summary>
+    /// <summary>
+    /// Throws if a type of tyre lasts no laps, because pit plans, wear and pace all divide by that number.
+    /// </summary>
     internal void ThrowIfTyreLastsNoLaps(RaceSessionLength length)
     {
         ReadOnlySpan<(string Name, TyrePerformanceDesignData Tyre)> tyres =

@@ -43,7 +43,9 @@ public class TyreCompoundDesignData
     [XmlElement("CliffCondition")] public float cliffCondition = 0.1f;
     /// <summary>The additional time cost of worn-out tyres, in seconds a lap.</summary>
     [XmlElement("CliffConditionTimeCost")] public float cliffConditionTimeCost = 30;
-    /// <summary>How many seconds per lap a car loses if its tread is completely wrong for the amount of water on the track.</summary>
+    /// <summary>
+    /// How many seconds per lap a car loses if its tread is completely wrong for the amount of water on the track.
+    /// </summary>
     [XmlElement("WrongTreadForWaterLevelTimeCost")] public float wrongTreadForWaterLevelTimeCost = 30;
     [XmlElement("OptimalTemperature")] public float optimalTemperature = 20;
     [XmlElement("MaxTemperatureChange")] public float maxTemperatureChange = 3;

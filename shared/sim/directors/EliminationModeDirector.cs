@@ -10,7 +10,9 @@ public class EliminationModeDirector
     private SessionManager mSession = null!;
     private EliminationModeRegularData? mEliminatedVehiclesMessage;
 
-    /// <summary>How many cars are left after each lap; -1 for laps without an elimination. Null in other game modes.</summary>
+    /// <summary>
+    /// How many cars are left after each lap; -1 for laps without an elimination. Null in other game modes.
+    /// </summary>
     public IReadOnlyList<short>? eliminationLapThreshold => mEliminationLapThreshold;
 
     public void OnSessionStarting()
@@ -30,9 +32,9 @@ public class EliminationModeDirector
         mEliminationLapThreshold = GetRemainingCarCountsByLap(mSession.standings.Count, mSession.lapCount);
 
     /// <summary>
-    /// Calculates how many cars are left after each lap; -1 for the first and the last lap, on which no car is eliminated.
-    /// Each lap between them eliminates the same small number of cars. The second to last lap
-    /// eliminates more if necessary, so that only a quarter of the cars finish the race.
+    /// Calculates how many cars are left after each lap; -1 for the first and the last lap, on which no
+    /// car is eliminated. Each lap between them eliminates the same small number of cars. The second to
+    /// last lap eliminates more if necessary, so that only a quarter of the cars finish the race.
     /// </summary>
     public static short[] GetRemainingCarCountsByLap(int carCount, int inLaps)
     {
@@ -62,8 +64,9 @@ public class EliminationModeDirector
     }
 
     /// <summary>
-    /// Call when a car has completed a lap. Eliminates the last cars of the race as soon as it is clear who they are. For example, 18 cars
-    /// may stay in the race after this lap: when the 17th car completes it, the next car stays, too, and all cars behind that are out.
+    /// Call when a car has completed a lap. Eliminates the last cars of the race as soon as it
+    /// is clear who they are. For example, 18 cars may stay in the race after this lap: when
+    /// the 17th car completes it, the next car stays, too, and all cars behind that are out.
     /// </summary>
     public void TryEliminateVehicles(int inStandingsPosition, int inLap)
     {
@@ -80,7 +83,8 @@ public class EliminationModeDirector
     {
         if (mRemainingCarCount == 0) return;
 
-        // Update the standings first: they can be a second old, and cars can still overtake each other on the finish line.
+        // Update the standings first: they can be a second old, and
+        // cars can still overtake each other on the finish line.
         StandingsUpdater.UpdateStandings();
         mSession.InformVehiclesOfTheirStandings();
         for (var i = mSession.standings.Count - 1; i >= mRemainingCarCount; i--)
@@ -112,7 +116,9 @@ public class EliminationModeDirector
         ? null
         : new EliminationModeSetupData { eliminationLapThreshold = mEliminationLapThreshold };
 
-    /// <summary>The mode's data for the players' games. Always the same object, because this is called in every step.</summary>
+    /// <summary>
+    /// The mode's data for the players' games. Always the same object, because this is called in every step.
+    /// </summary>
     public GameModeRegularData? TryGetRegularData() => mEliminationLapThreshold == null
         ? null
         : mEliminatedVehiclesMessage ??= new EliminationModeRegularData { vehicleIdsEliminated = mVehiclesEliminated };

@@ -1,6 +1,9 @@
 namespace VLTShared;
 
-/// <summary>Decides whether an attempt to overtake succeeds: compares two random numbers, weighted by the points of attacker and defender.</summary>
+/// <summary>
+/// Decides whether an attempt to overtake succeeds: compares two
+/// random numbers, weighted by the points of attacker and defender.
+/// </summary>
 public static class OvertakeDirector
 {
     public enum VehicleType { Attacker = 0, Defender = 1 }

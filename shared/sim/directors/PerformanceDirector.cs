@@ -102,8 +102,9 @@ public class PerformanceDirector
         var stopwatch = global::System.Diagnostics.Stopwatch.StartNew();
         var circuit = RaceManager.instance.sessionManager.circuit;
 
-        // The first row of the table says that no lost time means a factor of 0. For losses between 0 seconds and the next row, the
-        // factor is interpolated between these two rows. It then becomes so small that the car usually isn't slowed down at all.
+        // The first row of the table says that no lost time means a factor of 0. For losses
+        // between 0 seconds and the next row, the factor is interpolated between these two
+        // rows. It then becomes so small that the car usually isn't slowed down at all.
         mTimeImpactVsCarStatsFactor.Clear();
         mTimeImpactVsCarStatsFactor.Add(new(0, 0));
         var statsBuffer = new CarStats();
@@ -118,7 +119,10 @@ public class PerformanceDirector
             stopwatch.Elapsed.TotalSeconds, mTimeImpactVsCarStatsFactor.Count);
     }
 
-    /// <summary>Finds the factor for a car's stats that makes its lap time longer by <paramref name="inSecondsLostPerLap"/> seconds.</summary>
+    /// <summary>
+    /// Finds the factor for a car's stats that makes its lap time
+    /// longer by <paramref name="inSecondsLostPerLap"/> seconds.
+    /// </summary>
     public static void CalculatePerformancScalarForTimeImpact(CarStats inStats, CircuitScene inCircuit, float inSecondsLostPerLap,
         CarStats outScaledStats, out bool outIsFactorFound, out float outSlowdownFactor)
     {

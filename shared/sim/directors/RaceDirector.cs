@@ -1,6 +1,8 @@
 namespace VLTShared;
 
-/// <summary>Holds the directors, each of which controls one aspect of the whole race, and forwards the session's events to them.</summary>
+/// <summary>
+/// Holds the directors, each of which controls one aspect of the whole race, and forwards the session's events to them.
+/// </summary>
 public class RaceDirector
 {
     public readonly RetirementDirector retirementDirector = new();

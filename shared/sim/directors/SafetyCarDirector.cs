@@ -1,6 +1,8 @@
 namespace VLTShared;
 
-/// <summary>Puts debris on the track on random laps, and starts the virtual safety car for it at most once per race.</summary>
+/// <summary>
+/// Puts debris on the track on random laps, and starts the virtual safety car for it at most once per race.
+/// </summary>
 public class SafetyCarDirector
 {
     public enum State
@@ -30,7 +32,8 @@ public class SafetyCarDirector
         mSession = RaceManager.instance.sessionManager;
         mBalancingValues = DesignData.instance.vscDesignData;
 
-        // In a race with friends, the room's settings decide about the safety car, even in a series whose races have none.
+        // In a race with friends, the room's settings decide about
+        // the safety car, even in a series whose races have none.
         var game = RaceManager.instance.gameData;
         var rules = mSession.raceRules;
         if (game.IsPlayWithFriendsRace() ? game.IsPWFVirtualSafteyCarDisabled() :

@@ -2,7 +2,9 @@ namespace VLTShared;
 
 public enum TeamType { Red = 0, Blue = 1 }
 
-/// <summary>Runs races between two sides: divides the teams into red and blue, and schedules the votes that give a car a boost.</summary>
+/// <summary>
+/// Runs races between two sides: divides the teams into red and blue, and schedules the votes that give a car a boost.
+/// </summary>
 public class TeamModeDirector
 {
     public enum RunMode { Disabled = 0, Teams2 = 1 }
@@ -103,8 +105,9 @@ public class TeamModeTeam
     };
 
     /// <summary>
-    /// Creates the votes of this side. In each vote, one player chooses a car of another team on his side. In return, one
-    /// of his own cars gets a boost. The votes are alternately about the teams' second and first cars. No player votes twice.
+    /// Creates the votes of this side. In each vote, one player chooses a car of
+    /// another team on his side. In return, one of his own cars gets a boost. The votes
+    /// are alternately about the teams' second and first cars. No player votes twice.
     /// </summary>
     public List<DriverVoteEvent> GenerateVotes(int inMaxVotes, bool inShuffle)
     {

@@ -1,6 +1,8 @@
 namespace VLTShared;
 
-/// <summary>A value that can be animated towards a target. The simulation only stores the target and doesn't animate.</summary>
+/// <summary>
+/// A value that can be animated towards a target. The simulation only stores the target and doesn't animate.
+/// </summary>
 public class AnimatedFloat
 {
     public enum State

@@ -1,6 +1,8 @@
 namespace VLTShared;
 
-/// <summary>A 4x4 transformation matrix. Indices give the row first, then the column; the values are stored column by column.</summary>
+/// <summary>
+/// A 4x4 transformation matrix. Indices give the row first, then the column; the values are stored column by column.
+/// </summary>
 public struct Matrix4x4 : IEquatable<Matrix4x4>
 {
     public float m00, m10, m20, m30, m01, m11, m21, m31, m02, m12, m22, m32, m03, m13, m23, m33;

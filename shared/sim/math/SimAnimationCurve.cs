@@ -48,7 +48,9 @@ public struct SimKeyframe
     public int tangentModeInternal { readonly get => m_TangentMode; set => m_TangentMode = value; }
 }
 
-/// <summary>A curve of a value over time. It is smooth between its keys, and constant before the first and after the last.</summary>
+/// <summary>
+/// A curve of a value over time. It is smooth between its keys, and constant before the first and after the last.
+/// </summary>
 public class SimAnimationCurve(params SimKeyframe[] keys)
 {
     /// <summary>The keys, sorted by time.</summary>
@@ -107,7 +109,9 @@ public class SimAnimationCurve(params SimKeyframe[] keys)
     }
 
     /// <summary>Sets a key's slope to that of the lines to its neighbours.</summary>
-    /// <param name="weight">Which neighbour counts more: from -1 for only the previous key to 1 for only the next one.</param>
+    /// <param name="weight">
+    /// Which neighbour counts more: from -1 for only the previous key to 1 for only the next one.
+    /// </param>
     public void SmoothTangents(int index, float weight)
     {
         ref var key = ref mFrames[index];

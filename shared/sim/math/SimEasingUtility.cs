@@ -1,6 +1,9 @@
 namespace VLTShared;
 
-/// <summary>Easing curves for a time from 0 to 1. Only <see cref="EaseByType(Easing, float, float, float)"/> limits the time to that range.</summary>
+/// <summary>
+/// Easing curves for a time from 0 to 1. Only
+/// <see cref="EaseByType(Easing, float, float, float)"/> limits the time to that range.
+/// </summary>
 public static partial class SimEasingUtility
 {
     public enum Easing
@@ -34,7 +37,9 @@ public static partial class SimEasingUtility
     private static SimVector3 Ease(Easing e, SimVector3 start, SimVector3 end, float t) =>
         start + (end - start) * GetProgress(e, t);
 
-    /// <summary>How far an animation has progressed at time t, according to its easing curve: 0 at the start, 1 at the end.</summary>
+    /// <summary>
+    /// How far an animation has progressed at time t, according to its easing curve: 0 at the start, 1 at the end.
+    /// </summary>
     private static float GetProgress(Easing e, float t)
     {
         var u = 2 * t;

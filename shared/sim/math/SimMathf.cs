@@ -95,14 +95,18 @@ public static partial class SimMathf
         return inValue % inStep != 0 ? inStep * CeilToInt((float)inValue / inStep) : inValue + inStep;
     }
 
-    /// <summary>Rounds a value down to a multiple. If the value already is a multiple, returns the one before it.</summary>
+    /// <summary>
+    /// Rounds a value down to a multiple. If the value already is a multiple, returns the one before it.
+    /// </summary>
     public static float PreviousMultipleOf(float inValue, float inStep)
     {
         if (Approximately(inStep, 0)) inStep = 1;
         return inValue % inStep != 0 ? inStep * Floor(inValue / inStep) : inValue - inStep;
     }
 
-    /// <summary>Rounds a value down to a multiple. If the value already is a multiple, returns the one before it.</summary>
+    /// <summary>
+    /// Rounds a value down to a multiple. If the value already is a multiple, returns the one before it.
+    /// </summary>
     public static int PreviousMultipleOf(int inValue, int inStep)
     {
         if (inStep == 0) inStep = 1;
@@ -208,7 +212,9 @@ public static partial class SimMathf
 
     public static float InverseLerp(float a, float b, float value) => a == b ? 0 : Clamp01((value - a) / (b - a));
 
-    /// <summary>The position of a value within a range, from 0 at the minimum to 1 at the maximum. Pass the maximum first.</summary>
+    /// <summary>
+    /// The position of a value within a range, from 0 at the minimum to 1 at the maximum. Pass the maximum first.
+    /// </summary>
     public static float NormaliseValue(float inValue, float inMax, float inMin) =>
         inMax == inMin ? 1 : Clamp01((inValue - inMin) / (inMax - inMin));
 
@@ -261,7 +267,9 @@ public static partial class SimMathf
         float current, float target, ref float currentVelocity, float secondsToTarget, float maxSpeed) =>
         SmoothDamp(current, target, ref currentVelocity, secondsToTarget, maxSpeed, SimTime.deltaTime);
 
-    /// <summary>Moves a value a little closer to the target. It slows down near the target and doesn't overshoot it.</summary>
+    /// <summary>
+    /// Moves a value a little closer to the target. It slows down near the target and doesn't overshoot it.
+    /// </summary>
     public static float SmoothDamp(
         float current, float target, ref float currentVelocity, float secondsToTarget, float maxSpeed, float deltaTime)
     {

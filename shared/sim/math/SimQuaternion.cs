@@ -201,7 +201,10 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
             (x * twiceZ - w * twiceY) * point.x + (y * twiceZ + w * twiceX) * point.y + (1 - (x * twiceX + y * twiceY)) * point.z);
     }
 
-    /// <summary>Whether the quaternions are nearly equal. A quaternion and its negative are different, although they are the same rotation.</summary>
+    /// <summary>
+    /// Whether the quaternions are nearly equal. A quaternion and its
+    /// negative are different, although they are the same rotation.
+    /// </summary>
     public static bool operator ==(SimQuaternion lhs, SimQuaternion rhs) => Dot(lhs, rhs) > 0.999999f;
 
     public static bool operator !=(SimQuaternion lhs, SimQuaternion rhs) => !(lhs == rhs);

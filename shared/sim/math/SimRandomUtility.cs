@@ -1,7 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// The random numbers of a race. Don't change how many numbers an operation draws, because every seed would then lead to another race.
+/// The random numbers of a race. Don't change how many numbers an
+/// operation draws, because every seed would then lead to another race.
 /// </summary>
 public static class SimRandomUtility
 {
@@ -28,10 +29,14 @@ public static class SimRandomUtility
     public static int GetRandom(int inMin, int inMax, Random inRandom) =>
         inRandom.Next(Math.Min(inMin, inMax), inMax);
 
-    /// <summary>A random whole number from <paramref name="inMin"/> to <paramref name="inMax"/>, both included.</summary>
+    /// <summary>
+    /// A random whole number from <paramref name="inMin"/> to <paramref name="inMax"/>, both included.
+    /// </summary>
     public static int GetRandomInc(int inMin, int inMax) => GetRandomInc(inMin, inMax, globalRandomInstance);
 
-    /// <summary>A random whole number from <paramref name="inMin"/> to <paramref name="inMax"/>, both included.</summary>
+    /// <summary>
+    /// A random whole number from <paramref name="inMin"/> to <paramref name="inMax"/>, both included.
+    /// </summary>
     public static int GetRandomInc(int inMin, int inMax, Random inRandom) =>
         (int)inRandom.NextInt64(Math.Min(inMin, inMax), inMax + 1L);
 
@@ -72,7 +77,9 @@ public static class SimRandomUtility
         }
     }
 
-    /// <summary>Picks one of several evenly spaced values. The lowest and the highest are picked half as often as the others.</summary>
+    /// <summary>
+    /// Picks one of several evenly spaced values. The lowest and the highest are picked half as often as the others.
+    /// </summary>
     public static float GetRandomRoundedToStep(float inMin, float inMax, int stepCount)
     {
         var step = SimMathf.Round(GetRandom01() * stepCount);

@@ -101,7 +101,9 @@ public struct SimVector3(float x, float y, float z) : IEquatable<SimVector3>
         SimVector3 current, SimVector3 target, ref SimVector3 currentVelocity, float secondsToTarget, float maxSpeed) =>
         SmoothDamp(current, target, ref currentVelocity, secondsToTarget, maxSpeed, SimTime.deltaTime);
 
-    /// <summary>Moves a position a little closer to the target. It slows down near the target and doesn't overshoot it.</summary>
+    /// <summary>
+    /// Moves a position a little closer to the target. It slows down near the target and doesn't overshoot it.
+    /// </summary>
     public static SimVector3 SmoothDamp(
         SimVector3 current, SimVector3 target, ref SimVector3 currentVelocity, float secondsToTarget, float maxSpeed,
         float deltaTime)

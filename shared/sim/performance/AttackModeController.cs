@@ -126,7 +126,9 @@ public class AttackModeController
         }
     }
 
-    /// <summary>Whether a gate lies in a range. The end gate isn't included, and the range can cross the start line.</summary>
+    /// <summary>
+    /// Whether a gate lies in a range. The end gate isn't included, and the range can cross the start line.
+    /// </summary>
     private static bool IsBetween(int firstGate, int endGate, int inGate) =>
         firstGate <= endGate ? inGate >= firstGate && inGate < endGate : inGate >= firstGate || inGate < endGate;
 
@@ -137,7 +139,9 @@ public class AttackModeController
         if (mTimeRemaining <= 0) SetMode(Mode.Disabled);
     }
 
-    /// <summary>The index of the steering slot in which the attack-mode zone lies. The slots divide the road from left to right.</summary>
+    /// <summary>
+    /// The index of the steering slot in which the attack-mode zone lies. The slots divide the road from left to right.
+    /// </summary>
     public int GetTargetSlot() => mTargetZone is { side: > 0 } ? 0 : SteeringContextMap.slotCount - 1;
 
     public float GetCharge01() => mMode == Mode.Active ? mTimeRemaining / mDesignData.armedDuration : 0;

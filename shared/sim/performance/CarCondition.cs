@@ -63,9 +63,9 @@ public class CarCondition : PerformanceImpact
 
         if (mVehicle.raceTraits.refreshCount != mCachedTraitsVersion) RefreshTraitEffects();
 
-        // Usually does nothing until the car has passed another gate, because its race distance only changes there. But if the car
-        // was due to lose condition while it was in the pits, checks in every step whether it is back on the track, and then
-        // applies the loss.
+        // Usually does nothing until the car has passed another gate, because its race distance
+        // only changes there. But if the car was due to lose condition while it was in the pits,
+        // checks in every step whether it is back on the track, and then applies the loss.
         var place = mTrackPath.nextGateId + (mVehicle.timer.lap << 16);
         if (place == mLastTrackPointId && mPrevVehicleDistance <= mNextConditionUpdateDistance) return;
         mLastTrackPointId = place;
@@ -155,8 +155,9 @@ public class CarCondition : PerformanceImpact
         return mCarConditionNormalized - GetAverageConditionLoss() * remainingConditionDropCount < 0;
     }
 
-    // Despite its name, this doesn't return the average loss of condition. It returns half the difference between the highest and
-    // the lowest possible loss, which is less. Computer-driven teams rely on it, so they expect a car to last longer than it does.
+    // Despite its name, this doesn't return the average loss of condition. It returns half
+    // the difference between the highest and the lowest possible loss, which is less.
+    // Computer-driven teams rely on it, so they expect a car to last longer than it does.
     public float GetAverageConditionLoss()
     {
         var data = mCarConditionDesignData;

@@ -14,7 +14,8 @@ public class DriverPerformance : PerformanceImpact
         var stats = mVehicle.driver.stats;
         mTimeCost = (1 - stats.overall) * data.maxOverallStatTimeCost + (1 - stats.race) * data.maxRaceStatTimeCost;
 
-        // A driver only loses time while he lets his team-mate pass. The order to do so can be active for the whole race.
+        // A driver only loses time while he lets his team-mate pass.
+        // The order to do so can be active for the whole race.
         switch (mVehicle.behaviourManager.currentBehaviourType)
         {
             case AIBehaviourStateManager.Behaviour.Overtaking: mTimeCost -= data.overtakePerformanceTimeCost; break;
@@ -23,7 +24,10 @@ public class DriverPerformance : PerformanceImpact
     }
 }
 
-/// <summary>The driver's form: random good and bad laps. It changes about once a lap, within the driver's range for this session.</summary>
+/// <summary>
+/// The driver's form: random good and bad laps. It changes about
+/// once a lap, within the driver's range for this session.
+/// </summary>
 public class DriverSessionForm : PerformanceImpact
 {
     private float mFormPerformance, mFocusInfluence, mDistance, mNextUpdateDistance, mSegmentDistance;

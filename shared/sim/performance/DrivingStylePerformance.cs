@@ -1,6 +1,8 @@
 namespace VLTShared;
 
-/// <summary>The effect of the driving style: the harder the driver pushes, the faster the car and the higher its tyre wear.</summary>
+/// <summary>
+/// The effect of the driving style: the harder the driver pushes, the faster the car and the higher its tyre wear.
+/// </summary>
 public class DrivingStylePerformance : PerformanceImpact
 {
     private DrivingStyle mMode = DrivingStyle.Neutral;

@@ -49,7 +49,10 @@ public class FanBoostController
         if (mTimer >= mDuration) SetMode(Mode.Used);
     }
 
-    /// <summary>Despite its name, how much of the active boost's time has passed, from 0 to 1. Also 1 while the boost isn't active.</summary>
+    /// <summary>
+    /// Despite its name, how much of the active boost's time has
+    /// passed, from 0 to 1. Also 1 while the boost isn't active.
+    /// </summary>
     public float GetRemainingTime01() => mMode == Mode.Active ? SimMathf.Clamp01(mTimer / mDuration) : 1;
 }
 

@@ -67,7 +67,9 @@ public partial class Fuel
         IncreaseTimeCost((1 - mEnginePerformance) * mFuelDesignData.maxEngineModeTimeCost);
     }
 
-    /// <summary>Locks the car in its most economical engine mode while the fuel wouldn't last to the end even in that mode.</summary>
+    /// <summary>
+    /// Locks the car in its most economical engine mode while the fuel wouldn't last to the end even in that mode.
+    /// </summary>
     private void UpdateEngineModeLock()
     {
         if (mSession.sessionType != SessionDetails.SessionType.Race || mVehicle.timer.lap < 1) return;
@@ -114,7 +116,9 @@ public partial class Fuel
 
     public EngineMode GetMediumMode() => ChooseEngineMode(burnRateFactor => -Math.Abs(burnRateFactor - 1));
 
-    /// <summary>The unlocked engine mode whose burn rate has the highest score; the first one if several have it.</summary>
+    /// <summary>
+    /// The unlocked engine mode whose burn rate has the highest score; the first one if several have it.
+    /// </summary>
     private EngineMode ChooseEngineMode(Func<float, float> getBurnRateScore)
     {
         var (best, bestScore) = (EngineMode.Count, 0f);
@@ -141,8 +145,8 @@ public partial class Fuel
     {
         var remainingRaceShare = SimMathf.Clamp01(1 - mVehicle.pathController.GetRaceDistanceTraveled01());
         var level = GetNormalisedFuelLevel();
-        // How much fuel will be left at the end of the race, in laps; negative if it won't last. In the last fifth of a race
-        // with refuelling, this is a share of the race distance instead, although the limits below are the same.
+        // How much fuel will be left at the end of the race, in laps; negative if it won't last. In the last fifth of a
+        // race with refuelling, this is a share of the race distance instead, although the limits below are the same.
         var fuelMargin = mIsRefuellingAllowed && remainingRaceShare < 0.2f
             ? level * mSession.raceRules.GetFuelTankSize01() - remainingRaceShare
             : GetTargetFuelLapDelta(1);

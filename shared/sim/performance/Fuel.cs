@@ -94,7 +94,9 @@ public partial class Fuel : PerformanceImpact
     /// <summary>Whether the fuel won't last to the end even in the most economical engine mode.</summary>
     public bool IsAtPointOfNoReturn() => GetTargetFuelLapDelta(GetFuelBurnRate(mBestFuelSavingMode)) <= 0;
 
-    /// <summary>How many laps of fuel will be left at the end of the race at this burn rate; negative if the fuel won't last.</summary>
+    /// <summary>
+    /// How many laps of fuel will be left at the end of the race at this burn rate; negative if the fuel won't last.
+    /// </summary>
     public float GetTargetFuelLapDelta(float inFuelBurnRate)
     {
         if (inFuelBurnRate <= 0) return mFuelLapDistance / mCircuitLapDistance;

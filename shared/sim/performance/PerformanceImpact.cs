@@ -1,6 +1,8 @@
 namespace VLTShared;
 
-/// <summary>Something that costs a car time, such as fuel or worn tyres, in seconds per lap. A negative cost is a gain.</summary>
+/// <summary>
+/// Something that costs a car time, such as fuel or worn tyres, in seconds per lap. A negative cost is a gain.
+/// </summary>
 public class PerformanceImpact
 {
     protected RacingVehicle mVehicle = null!;

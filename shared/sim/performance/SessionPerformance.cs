@@ -31,7 +31,9 @@ public class SessionPerformance
     private readonly FanBoostPerformance mFanBoostPerformance = new();
     private readonly TeamModeBoostPerformance mTeamModeBoostPerformance = new();
 
-    /// <summary>Everything that costs the car time, indexed by <see cref="Impacts"/>. All null for the safety car.</summary>
+    /// <summary>
+    /// Everything that costs the car time, indexed by <see cref="Impacts"/>. All null for the safety car.
+    /// </summary>
     private readonly PerformanceImpact?[] mPerformanceImpacts = new PerformanceImpact?[(int)Impacts.Count];
 
     private Vehicle mVehicle = null!;
@@ -68,7 +70,10 @@ public class SessionPerformance
     public CarStats carStats => mCarStats;
     public float estimatedBestLapTime => mEstimatedBestLapTime;
 
-    /// <summary>Returns one of the things that cost the car time, such as fuel or worn tyres. For logs and tests. Null for the safety car.</summary>
+    /// <summary>
+    /// Returns one of the things that cost the car time, such as fuel
+    /// or worn tyres. For logs and tests. Null for the safety car.
+    /// </summary>
     public PerformanceImpact? GetPerformanceImpact(Impacts inImpactType) => mPerformanceImpacts[(int)inImpactType];
 
     public void Start(Vehicle inVehicle)
@@ -165,13 +170,15 @@ public class SessionPerformance
     public void SetRaceStartType(RaceStartType inType, float inStartStatValue01)
     {
         mRaceStartType = inType;
-        // Average, great and poor starts only differ in the driver's reaction time. The acceleration after that doesn't depend on the type of start.
+        // Average, great and poor starts only differ in the driver's reaction
+        // time. The acceleration after that doesn't depend on the type of start.
         var scale = inType is RaceStartType.Average or RaceStartType.Great or RaceStartType.Poor
             ? SimMathf.Clamp01(0.75f + SimMathf.Lerp(0, 0.2f, inStartStatValue01))
             : 0;
         mRaceStartPerformance.Copy(mNeutralPerformance);
         mRaceStartPerformance.Scale(scale);
-        // Updates the time costs now, so that fuel and tyres slow the car on the first lap too. Otherwise it would be the fastest lap.
+        // Updates the time costs now, so that fuel and tyres slow the car
+        // on the first lap too. Otherwise it would be the fastest lap.
         UpdateRacingPerformance();
         mRaceStartPerformance.ScaleSessionPerformance(mCarStatsMultiplier, DesignData.instance.carStatsData.statScalingForTimeCosts);
     }
@@ -280,9 +287,9 @@ public class SessionPerformance
 
         delta.Copy(best);
         delta.Subtract(worstStats);
-        // On some circuits, engineTimeCostBonus reduces the difference in top speed between the best and the worst car. If it is
-        // greater than lapTimeSpreadSeconds, which can happen in races with friends, the difference is 0. Without this limit, it
-        // would be negative, and the best car would have the lowest top speed.
+        // On some circuits, engineTimeCostBonus reduces the difference in top speed between the best and the worst
+        // car. If it is greater than lapTimeSpreadSeconds, which can happen in races with friends, the difference
+        // is 0. Without this limit, it would be negative, and the best car would have the lowest top speed.
         delta.topSpeed *= Math.Max(0, 1 - data.trackLayoutDesignData.TrackData.engineTimeCostBonus / lapTimeSpreadSeconds);
 
         if (data.carStatsData.isActive) SetCarStats(mCarStats, mRacingVehicle);

@@ -1,6 +1,8 @@
 namespace VLTShared;
 
-/// <summary>Calculates the wear of the car's tyres, and the time lost by wear, wrong tread and track temperature.</summary>
+/// <summary>
+/// Calculates the wear of the car's tyres, and the time lost by wear, wrong tread and track temperature.
+/// </summary>
 public class TyrePerformance : PerformanceImpact
 {
     private SessionWeatherDetails mWeatherDetails = null!;

@@ -1,8 +1,9 @@
 namespace VLTShared;
 
 /// <summary>
-/// How many seconds each kind of tread loses because it doesn't suit the amount of water on the track, per lap or in total over
-/// several laps. Computer teams, the radio, the forecast and the choice of tyres all compare treads with these values.
+/// How many seconds each kind of tread loses because it doesn't suit the amount of
+/// water on the track, per lap or in total over several laps. Computer teams, the
+/// radio, the forecast and the choice of tyres all compare treads with these values.
 /// </summary>
 public readonly record struct WrongTreadTimeLosses(float Slick, float Light, float Heavy)
 {
@@ -40,7 +41,9 @@ public readonly record struct WrongTreadTimeLosses(float Slick, float Light, flo
     private float SecondBestTreadTimeLoss => Math.Min(Best == TyreSet.Tread.Slick ? float.MaxValue : Slick,
         Math.Min(Best == TyreSet.Tread.LightTread ? float.MaxValue : Light, Best == TyreSet.Tread.HeavyTread ? float.MaxValue : Heavy)) - this[Best];
 
-    /// <summary>The best tread for the first three laps. Qualifying uses it for all teams, however far their forecast reaches.</summary>
+    /// <summary>
+    /// The best tread for the first three laps. Qualifying uses it for all teams, however far their forecast reaches.
+    /// </summary>
     public static TyreSet.Tread GetBestTreadForStart(int lapCount, Func<float, float> getWaterAtRaceProgress) => GetBestTreadForLaps(3, 0, lapCount, getWaterAtRaceProgress);
 
     /// <summary>

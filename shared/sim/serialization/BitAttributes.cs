@@ -1,6 +1,8 @@
 namespace VLTShared;
 
-/// <summary>The number of bits in which a number is stored. Each member's name contains the largest value that fits.</summary>
+/// <summary>
+/// The number of bits in which a number is stored. Each member's name contains the largest value that fits.
+/// </summary>
 public enum BPBitCount
 {
     BC0 = 0,
@@ -54,7 +56,8 @@ public enum BitSize
 }
 
 /// <summary>
-/// Marks a field of a message that is serialised bit by bit. The index is only a label: fields are written in order of declaration.
+/// Marks a field of a message that is serialised bit by bit. The
+/// index is only a label: fields are written in order of declaration.
 /// </summary>
 [AttributeUsage(AttributeTargets.Field)]
 public class SerializerBitAttribute(int index) : Attribute

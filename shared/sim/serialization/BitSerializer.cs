@@ -16,7 +16,8 @@ public static class BitSerializer
         (_writer ??= new()).Parse(value, SerializerHeaderGenerator.GetHeader(type));
 
     /// <summary>
-    /// Fills the target with a message and returns it. If the whole message is a single value, array or list, a new one is returned.
+    /// Fills the target with a message and returns it. If the whole
+    /// message is a single value, array or list, a new one is returned.
     /// </summary>
     /// <inheritdoc cref="Serializer.Deserialize{T}(T, byte[])"/>
     public static T? Deserialize<T>(T target, byte[]? bytes) => bytes == null
@@ -24,7 +25,8 @@ public static class BitSerializer
         : (T?)(_reader ??= new()).Read(target, bytes, SerializerHeaderGenerator.GetHeader(target));
 
     /// <summary>
-    /// Fills the target with a message of this type and returns it. If the type is a single value, array or list, a new one is returned.
+    /// Fills the target with a message of this type and returns it. If
+    /// the type is a single value, array or list, a new one is returned.
     /// </summary>
     /// <inheritdoc cref="Serializer.Deserialize{T}(T, byte[])"/>
     public static T? Deserialize<T>(T? target, byte[]? bytes, SerializerType type) => bytes == null

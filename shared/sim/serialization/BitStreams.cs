@@ -1,8 +1,9 @@
 namespace VLTShared;
 
 /// <summary>
-/// Packs values into bytes, bit by bit, and fills each byte from its highest bit to its lowest. A whole number is written from
-/// its lowest bit to its highest. Text and lists of bytes are written byte by byte, each from its highest bit to its lowest.
+/// Packs values into bytes, bit by bit, and fills each byte from its highest bit to
+/// its lowest. A whole number is written from its lowest bit to its highest. Text and
+/// lists of bytes are written byte by byte, each from its highest bit to its lowest.
 /// </summary>
 public sealed class BitWriter
 {
@@ -40,20 +41,26 @@ public sealed class BitWriter
     public void WriteInt(int bits, int value, bool signed) => WriteLong(bits, value, signed);
     public void WriteShort(int bits, short value, bool signed) => WriteLong(bits, value, signed);
 
-    /// <summary>Writes a whole number in 17 bits: a sign and 16 bits. Used for counts and for the indices of null values.</summary>
+    /// <summary>
+    /// Writes a whole number in 17 bits: a sign and 16 bits. Used for counts and for the indices of null values.
+    /// </summary>
     public void WriteShort(short value) => WriteLong(16, value, true);
 
     public void WriteInt(int value) => WriteLong(32, value, true);
     public void WriteLong(long value) => WriteLong(64, value, true);
 
-    /// <summary>Writes a number with full precision. The overload with a multiplier only keeps a few decimals.</summary>
+    /// <summary>
+    /// Writes a number with full precision. The overload with a multiplier only keeps a few decimals.
+    /// </summary>
     public void WriteFloat(float value)
     {
         WriteBool(value > 0);
         foreach (var part in BitConverter.GetBytes(MathF.Abs(value))) WriteByte(part);
     }
 
-    /// <summary>Writes a number with full precision. The overload with a multiplier only keeps a few decimals.</summary>
+    /// <summary>
+    /// Writes a number with full precision. The overload with a multiplier only keeps a few decimals.
+    /// </summary>
     public void WriteDouble(double value)
     {
         WriteBool(value > 0);

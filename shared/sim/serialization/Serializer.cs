@@ -17,7 +17,9 @@ public static class Serializer
     public static byte[] Serialize(object value, SerializerType type) =>
         (_writer ??= new()).Parse(value, SerializerHeaderGenerator.GetHeader(type));
 
-    /// <summary>Fills the target and returns it. If the whole message is a single value, array or list, a new one is returned.</summary>
+    /// <summary>
+    /// Fills the target and returns it. If the whole message is a single value, array or list, a new one is returned.
+    /// </summary>
     /// <exception cref="InvalidDataException">The data doesn't contain such an object.</exception>
     /// <exception cref="EndOfStreamException">The data is incomplete.</exception>
     public static T? Deserialize<T>(T target, byte[]? bytes) => bytes == null
@@ -25,7 +27,8 @@ public static class Serializer
         : (T?)(_reader ??= new()).Read(target, bytes, SerializerHeaderGenerator.GetHeader(target));
 
     /// <summary>
-    /// Fills the target with a message of this type and returns it. If the type is a single value, array or list, a new one is returned.
+    /// Fills the target with a message of this type and returns it. If
+    /// the type is a single value, array or list, a new one is returned.
     /// </summary>
     /// <inheritdoc cref="Deserialize{T}(T, byte[])"/>
     public static T? Deserialize<T>(T? target, byte[]? bytes, SerializerType type) => bytes == null
@@ -87,7 +90,9 @@ internal sealed class Deserialization : SerializerReader
     private BinaryReader _reader = null!;
     private int _messageLength;
 
-    /// <summary>The most elements that a list in this message can have: each takes at least one byte, or two if it is null.</summary>
+    /// <summary>
+    /// The most elements that a list in this message can have: each takes at least one byte, or two if it is null.
+    /// </summary>
     protected override int MaxElementCount => _messageLength;
 
     protected override void Start(byte[] bytes)

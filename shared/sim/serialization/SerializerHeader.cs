@@ -40,7 +40,9 @@ public sealed class SerializerInstruction
     /// <summary>Whether this is an array or list of bytes, which is written as one block.</summary>
     public bool isByteBased => subInstruction?.type == SerializerInstructionType.ParseByte;
 
-    /// <summary>The fields of the object's class. Looked up on first use, so that a class can contain objects of its own type.</summary>
+    /// <summary>
+    /// The fields of the object's class. Looked up on first use, so that a class can contain objects of its own type.
+    /// </summary>
     internal SerializerHeader NestedObjectHeader => _nestedObjectHeader ??= SerializerHeaderGenerator.GetHeader(targetClass!);
 
     private SerializerHeader? _nestedObjectHeader;
@@ -54,13 +56,17 @@ public sealed class SerializerHeader
 {
     public SerializerInstruction[] instructions = [];
 
-    /// <summary>Whether this is a class with fields; false for a message that is a single value, array or list.</summary>
+    /// <summary>
+    /// Whether this is a class with fields; false for a message that is a single value, array or list.
+    /// </summary>
     public bool hasFields => instructions.Length > 0 && instructions[0].field != null;
 
     public override string ToString() => string.Join('\n', (object[])instructions);
 }
 
-/// <summary>The type to serialise. For a list type without an element type, <paramref name="elementClass"/> names it.</summary>
+/// <summary>
+/// The type to serialise. For a list type without an element type, <paramref name="elementClass"/> names it.
+/// </summary>
 public sealed record SerializerType(Type? mainClass, Type? elementClass = null);
 
 /// <summary>

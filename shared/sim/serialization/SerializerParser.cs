@@ -77,7 +77,9 @@ internal abstract class SerializerParser
     }
 }
 
-/// <summary>Reads objects written by <see cref="SerializerParser"/>. The data can come from anywhere, so it isn't trusted.</summary>
+/// <summary>
+/// Reads objects written by <see cref="SerializerParser"/>. The data can come from anywhere, so it isn't trusted.
+/// </summary>
 internal abstract class SerializerReader
 {
     protected readonly List<short> NullValueIndices = [];
@@ -107,7 +109,9 @@ internal abstract class SerializerReader
 
     protected virtual string ErrorText => "[SerializerReader] ExecuteFieldInstruction -> Error Details";
 
-    /// <summary>Starts reading a message, and fills <see cref="NullValueIndices"/> with the indices of its null values.</summary>
+    /// <summary>
+    /// Starts reading a message, and fills <see cref="NullValueIndices"/> with the indices of its null values.
+    /// </summary>
     protected abstract void Start(byte[] bytes);
 
     /// <summary>Reads a single value: anything but an object, array or list.</summary>

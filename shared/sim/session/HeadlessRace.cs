@@ -1,9 +1,13 @@
 namespace VLTShared;
 
-/// <summary>A whole race without a window, computed as fast as the machine can. For tests, and for tools that balance the game.</summary>
+/// <summary>
+/// A whole race without a window, computed as fast as the machine can. For tests, and for tools that balance the game.
+/// </summary>
 public sealed class HeadlessRace
 {
-    /// <summary>The time limit per lap, in seconds. It is far above the slowest lap, so a race that exceeds it will never end.</summary>
+    /// <summary>
+    /// The time limit per lap, in seconds. It is far above the slowest lap, so a race that exceeds it will never end.
+    /// </summary>
     private const float kMaxLapSeconds = 600f;
 
     private readonly TutorialSimulation _simulation;
@@ -43,7 +47,9 @@ public sealed class HeadlessRace
     /// <summary>The number of simulation steps since the start.</summary>
     public int StepCount => _simulation.timeStepCount;
 
-    /// <summary>Lets one car drive alone: all others stay on the grid as invisible bots, and no safety car comes out.</summary>
+    /// <summary>
+    /// Lets one car drive alone: all others stay on the grid as invisible bots, and no safety car comes out.
+    /// </summary>
     public void LetOnlyThisCarDrive(RacingVehicle vehicle)
     {
         foreach (var other in Race.vehicleManager.vehicles) other.mIsInvisibleBot = other != vehicle;
@@ -67,7 +73,9 @@ public sealed class HeadlessRace
         }
     }
 
-    /// <exception cref="TimeoutException">The race doesn't end, for example because a car is stuck on the track.</exception>
+    /// <exception cref="TimeoutException">
+    /// The race doesn't end, for example because a car is stuck on the track.
+    /// </exception>
     public void RunToEnd(Action? onFrameEnd = null)
     {
         var limit = kMaxLapSeconds * (Session.lapCount + 1);

@@ -9,13 +9,17 @@ namespace VLTShared;
 /// </summary>
 public static class PitStopTimeCost
 {
-    /// <summary>How many seconds a lap an average car loses to the best possible car, because of fuel, wear and driver skill.</summary>
+    /// <summary>
+    /// How many seconds a lap an average car loses to the best possible car, because of fuel, wear and driver skill.
+    /// </summary>
     private const float TypicalLapTimeGapToBestCar = 21;
 
     /// <summary>The seconds lost by stopping at the pit box, without the time to accelerate again.</summary>
     private const float PitBoxBrakingLossSeconds = 0.9f;
 
-    /// <summary>The number of gates before a corner at which cars have already slowed down to the corner's speed.</summary>
+    /// <summary>
+    /// The number of gates before a corner at which cars have already slowed down to the corner's speed.
+    /// </summary>
     private const int GatesBetweenBrakingAndCorner = 2;
 
     /// <summary>The share of its braking power that a car uses in a corner that it has entered too fast.</summary>
@@ -23,8 +27,12 @@ public static class PitStopTimeCost
 
     private static readonly ConditionalWeakTable<CircuitScene, StrongBox<(float Limit, float Seconds, float Halt)>> PitLaneTimeLossCache = [];
 
-    /// <summary>How many seconds longer the way through the pits takes than staying on the track, without the crew's work.</summary>
-    /// <param name="trackSpeedUnderFlag">The speed of the other cars in metres per second while a flag slows them down; null at race speed.</param>
+    /// <summary>
+    /// How many seconds longer the way through the pits takes than staying on the track, without the crew's work.
+    /// </summary>
+    /// <param name="trackSpeedUnderFlag">
+    /// The speed of the other cars in metres per second while a flag slows them down; null at race speed.
+    /// </param>
     public static float GetSecondsLostInPitLane(CircuitScene circuit, float speedLimit, float? trackSpeedUnderFlag = null)
     {
         var limit = Math.Max(1, speedLimit);
@@ -83,7 +91,9 @@ public static class PitStopTimeCost
         return averageCarStats;
     }
 
-    /// <summary>A stretch of road with its length, its highest speed, and the braking of a car that enters it too fast.</summary>
+    /// <summary>
+    /// A stretch of road with its length, its highest speed, and the braking of a car that enters it too fast.
+    /// </summary>
     private readonly record struct RoadStretch(float Length, float SpeedLimit, float Braking);
 
     private static List<RoadStretch> GetRoadStretches(IReadOnlyList<PathData.Gate> gates, CarStats car)
@@ -118,7 +128,8 @@ public static class PitStopTimeCost
                 GetReachedSpeed(speeds[i], car.acceleration, stretches[i]));
         for (var i = stretches.Count - 1; i >= 0; i--) speeds[i] = Math.Min(speeds[i], GetReachedSpeed(speeds[i + 1], car.braking, stretches[i]));
 
-        // The loop above may have lowered the speed at the start. Restore the real one: a car that arrives too fast needs time to brake.
+        // The loop above may have lowered the speed at the start. Restore
+        // the real one: a car that arrives too fast needs time to brake.
         speeds[0] = speed;
         var seconds = 0f;
         for (var i = 0; i < stretches.Count; i++)

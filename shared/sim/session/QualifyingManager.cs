@@ -1,6 +1,8 @@
 namespace VLTShared;
 
-/// <summary>A function that fills the grid of the <see cref="IQualifyingManager"/> from the teams of the race.</summary>
+/// <summary>
+/// A function that fills the grid of the <see cref="IQualifyingManager"/> from the teams of the race.
+/// </summary>
 public delegate void RunQualifyingFunc(MSG_Wrapper_SetupTeamsConfig teamsConfig);
 
 public interface IQualifyingManager

@@ -1,9 +1,13 @@
 namespace VLTShared;
 
-/// <summary>The root object of a race. It creates the race's components and initialises them in the right order.</summary>
+/// <summary>
+/// The root object of a race. It creates the race's components and initialises them in the right order.
+/// </summary>
 public class RaceManager
 {
-    /// <summary>Whether the data of each lap also includes the car's tyres, fuel and time costs, for balancing races.</summary>
+    /// <summary>
+    /// Whether the data of each lap also includes the car's tyres, fuel and time costs, for balancing races.
+    /// </summary>
     public static bool DESIGN_DEBUG;
 
     public readonly CircuitScene circuitScene = new();

@@ -15,7 +15,9 @@ public class RaceTraitSharedJSON
     public Dictionary<string, float>? ConditionsVals;
 }
 
-/// <summary>A race trait of a driver, engine or strategy card: it gives its bonuses while its conditions are met.</summary>
+/// <summary>
+/// A race trait of a driver, engine or strategy card: it gives its bonuses while its conditions are met.
+/// </summary>
 public class RaceTraitShared
 {
     public enum TraitBonus

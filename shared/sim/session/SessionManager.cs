@@ -339,7 +339,8 @@ public class SessionManager
 
     public float GetRaceDistance() => mRaceDistance;
 
-    // The next two methods return the data of the game mode, such as which cars are eliminated, as it was at the last update.
+    // The next two methods return the data of the game mode, such
+    // as which cars are eliminated, as it was at the last update.
 
     public MSG_Response_GameModeSetupData GetGameModeSetupData(Player? recipient) =>
         mGameModeSetupData == null || mGameModeSetupDataCache == null
@@ -390,7 +391,10 @@ public class SessionManager
         SetCurrentLapFromLeader();
     }
 
-    /// <summary>Logs an error if the lap-time model gives two results for the same car, because the pace of all cars depends on it.</summary>
+    /// <summary>
+    /// Logs an error if the lap-time model gives two results for
+    /// the same car, because the pace of all cars depends on it.
+    /// </summary>
     private void CheckLapTimeEstimateIsDeterministic()
     {
         var stats = new CarStats

@@ -1,6 +1,8 @@
 namespace VLTShared;
 
-/// <summary>The current bonuses of one car's race traits. They are calculated at every refresh and cached until the next one.</summary>
+/// <summary>
+/// The current bonuses of one car's race traits. They are calculated at every refresh and cached until the next one.
+/// </summary>
 public abstract class SessionRaceTraitsShared
 {
     protected readonly bool[] mBonusToggledCache = new bool[(int)RaceTraitShared.TraitBonus.Count];
@@ -88,7 +90,9 @@ public abstract class SessionRaceTraitsShared
     public static bool IsModifierTrait(RaceTraitShared.TraitBonus inBonus) => !IsToggleTrait(inBonus);
 }
 
-/// <summary>The race traits of a simulated car. Their bonuses on driver skills are added to the driver's stats.</summary>
+/// <summary>
+/// The race traits of a simulated car. Their bonuses on driver skills are added to the driver's stats.
+/// </summary>
 public class SessionRaceTraits : SessionRaceTraitsShared
 {
     private const int FirstStrategyTraitID = 300000, LastStrategyTraitID = 399999;
@@ -110,7 +114,10 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     private int mActiveTraitBits = -1;
     private bool mHasNewBonusesFromTeamMate;
 
-    /// <summary>Counts how often the bonuses have been recalculated, so that other code knows when its cached values are out of date.</summary>
+    /// <summary>
+    /// Counts how often the bonuses have been recalculated, so that
+    /// other code knows when its cached values are out of date.
+    /// </summary>
     internal int refreshCount { get; private set; }
 
     private int[] traitIDs

@@ -46,8 +46,8 @@ public class SessionSetup
 
     public void SimulationUpdate()
     {
-        // Worn-out tyres puncture after a minute. Only updates the tyres of cars with a critical issue, because worn-out tyres are
-        // such an issue.
+        // Worn-out tyres puncture after a minute. Only updates the tyres of
+        // cars with a critical issue, because worn-out tyres are such an issue.
         if (mVehicle.mPerformance.IsExperiencingCriticalIssue()) mCurrentSetup.tyreSet.SimulationUpdate();
         if (mState != State.ChangingSetup) return;
 

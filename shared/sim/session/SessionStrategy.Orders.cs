@@ -13,12 +13,14 @@ public readonly record struct PitOrderReply(
 // Carries out players' orders. The caller has to check whether the player owns the car.
 public partial class SessionStrategy
 {
-    /// <summary>How many track gates before the pit-lane entry it becomes too late for a player to cancel a pit stop.</summary>
+    /// <summary>
+    /// How many track gates before the pit-lane entry it becomes too late for a player to cancel a pit stop.
+    /// </summary>
     private const int MinTrackGatesLeftToCancelPit = 15;
 
     /// <summary>
-    /// For how many seconds of the race a player's pit orders are ignored after he has reconnected, if his car made a pit stop while
-    /// he was away. In this time, his game may send the order for that stop again.
+    /// For how many seconds of the race a player's pit orders are ignored after he has reconnected, if his
+    /// car made a pit stop while he was away. In this time, his game may send the order for that stop again.
     /// </summary>
     private const float SecondsToIgnorePitOrders = 12;
 
@@ -51,7 +53,9 @@ public partial class SessionStrategy
     public static bool HasTimeToCancelPit(int gate, int entryGate) => gate < entryGate - MinTrackGatesLeftToCancelPit;
 
     /// <summary>Orders the work for the next stop, and calls the car in unless it is already on its way.</summary>
-    /// <param name="targetFuelLaps">How much fuel to fill up to, in laps. Ignored without <paramref name="shouldRefuel"/>.</param>
+    /// <param name="targetFuelLaps">
+    /// How much fuel to fill up to, in laps. Ignored without <paramref name="shouldRefuel"/>.
+    /// </param>
     public PitOrderReply OrderPitStop(
         bool shouldChangeTyres, TyreOption inTyreOption, bool shouldRepair, bool shouldRefuel, float targetFuelLaps)
     {
@@ -94,7 +98,10 @@ public partial class SessionStrategy
         SetTeamOrders(inTeamOrders);
     }
 
-    /// <summary>Stores the player's orders, so that they can be restored when he returns. Until then, the computer controls his car.</summary>
+    /// <summary>
+    /// Stores the player's orders, so that they can be restored
+    /// when he returns. Until then, the computer controls his car.
+    /// </summary>
     public void OnPlayerDisconnected() =>
         mPlayerOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode, mVehicle.ERSController.mode, mVehicle.timer.stops);
 

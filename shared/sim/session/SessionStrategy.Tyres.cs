@@ -36,7 +36,9 @@ public partial class SessionStrategy
         mSeventhTyreCompound = (TyreSet.Compound)options.seventhTyreOption;
     }
 
-    /// <exception cref="InvalidDataException">The circuit layout offers a tyre compound that does not exist.</exception>
+    /// <exception cref="InvalidDataException">
+    /// The circuit layout offers a tyre compound that does not exist.
+    /// </exception>
     public TyreSet GetNewTyre(TyreOption inOption, Driver? inDriver = null)
     {
         var compound = new OfferedTyreCompounds(mFirstTyreCompound, mSecondTyreCompound, mThirdTyreCompound, mSession.raceRules.tyreCompoundsAvailable)[inOption];
@@ -67,7 +69,9 @@ public partial class SessionStrategy
         FitTyresImmediately(mPitPlan.GetStartingStintTyres());
     }
 
-    /// <summary>Sets the tyres for the start. If the player hasn't chosen any, they are chosen as for computer teams.</summary>
+    /// <summary>
+    /// Sets the tyres for the start. If the player hasn't chosen any, they are chosen as for computer teams.
+    /// </summary>
     public void SetPlayerStartingTyres()
     {
         mPitPlan.Start(mVehicle);
@@ -88,7 +92,9 @@ public partial class SessionStrategy
         fuel.SetFuelLevel(fuel.fuelTankLapCountCapacity + extra, fuel.fuelTankLapCountCapacity);
     }
 
-    /// <summary>Sets how many laps longer or shorter the tyres last because of the car's chassis: up to one lap.</summary>
+    /// <summary>
+    /// Sets how many laps longer or shorter the tyres last because of the car's chassis: up to one lap.
+    /// </summary>
     public void SetChassisTyreImpact()
     {
         var data = DesignData.instance.carChassis;

@@ -59,7 +59,9 @@ public partial class SessionStrategy
     public StrategyMistakes strategyMistakes => mStrategyMistakes;
     public AIPitPlan pitPlan => mPitPlan;
 
-    /// <summary>After how many laps of a practice or qualifying run the car returns to the garage; 0 for no such order.</summary>
+    /// <summary>
+    /// After how many laps of a practice or qualifying run the car returns to the garage; 0 for no such order.
+    /// </summary>
     public int orderedLapCount
     {
         get => mOrderedLapCount;
@@ -155,7 +157,8 @@ public partial class SessionStrategy
 
     public void SendOutOnTrack()
     {
-        // Only a car in the garage has to be sent out. A car in its pit box leaves by itself as soon as the crew has finished.
+        // Only a car in the garage has to be sent out. A car in its
+        // pit box leaves by itself as soon as the crew has finished.
         if (mVehicle.pathState.IsInState(PathStateManager.StateType.Garage))
             mVehicle.pathState.ChangeState(PathStateManager.StateType.GarageExit);
     }
@@ -307,7 +310,9 @@ public partial class SessionStrategy
         mPitPlan.MoveToNextStint();
     }
 
-    /// <summary>Cancels the pit stop. A car with worn-out tyres comes in anyway, unless the race ends with this lap.</summary>
+    /// <summary>
+    /// Cancels the pit stop. A car with worn-out tyres comes in anyway, unless the race ends with this lap.
+    /// </summary>
     public void CancelPit()
     {
         if (SimMathf.ApproximatelyZero(mVehicle.setup.tyreSet.GetCondition()) && mSession.flag != SessionManager.Flag.Chequered) return;

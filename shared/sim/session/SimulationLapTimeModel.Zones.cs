@@ -61,7 +61,9 @@ public static partial class SimulationLapTimeModel
             SetupAccelerationAndBrakingZones(startSpeed, distance, stats);
         }
 
-        /// <summary>Sets up a straight on which the car accelerates until it reaches its top speed or the end of the straight.</summary>
+        /// <summary>
+        /// Sets up a straight on which the car accelerates until it reaches its top speed or the end of the straight.
+        /// </summary>
         public void SetupStraightZoneData(float startSpeed, float distance, CarStats stats)
         {
             mEndSpeed = SimMathf.Min(stats.topSpeed, SimPhysicsUtility.GetCappedSpeedReachedOverDistance(
@@ -71,8 +73,9 @@ public static partial class SimulationLapTimeModel
         }
 
         /// <summary>
-        /// Sets up a straight on which the car accelerates, but not beyond a speed limit. The limit only applies to a car that is slower at
-        /// the start of the straight. A car that is already faster isn't slowed down, and accelerates up to its top speed.
+        /// Sets up a straight on which the car accelerates, but not beyond a speed limit. The
+        /// limit only applies to a car that is slower at the start of the straight. A car
+        /// that is already faster isn't slowed down, and accelerates up to its top speed.
         /// </summary>
         public void SetupStraightZoneData(float startSpeed, float distance, CarStats stats, float limit)
         {

@@ -1,6 +1,9 @@
 namespace VLTShared;
 
-/// <summary>Estimates a car's time between two gates without simulating it. It is good for comparing cars, but real laps take longer.</summary>
+/// <summary>
+/// Estimates a car's time between two gates without simulating
+/// it. It is good for comparing cars, but real laps take longer.
+/// </summary>
 public static partial class SimulationLapTimeModel
 {
     public static readonly float bodgeFactor = 1.1111112f;
@@ -62,7 +65,9 @@ public static partial class SimulationLapTimeModel
             PathUtility.GetDistanceBetweenGates(path, GetGateIDWhereAccelerationStarts(path, cornerBefore), gate.id));
     }
 
-    /// <summary>The time lost by driving through the pit lane without stopping, compared with staying on the track.</summary>
+    /// <summary>
+    /// The time lost by driving through the pit lane without stopping, compared with staying on the track.
+    /// </summary>
     public static TimeSpan EstimateDriveThroughPenaltyTime(
         CircuitScene circuit, float pitlaneSpeed, CarStats statsOnTrack, CarStats? statsInPits = null)
     {
@@ -242,7 +247,10 @@ public static partial class SimulationLapTimeModel
         static string FormatTime(TimeSpan time) => $"{time.Hours}:{time.Minutes}:{time.Seconds}";
     }
 
-    /// <summary>Finds the pit-lane speed limit at which driving through the pit lane costs about <paramref name="secondsLostByDriveThrough"/>.</summary>
+    /// <summary>
+    /// Finds the pit-lane speed limit at which driving through the pit
+    /// lane costs about <paramref name="secondsLostByDriveThrough"/>.
+    /// </summary>
     public static float CalculatePitLaneSpeedLimit(CircuitScene circuit, CarStats averageStats, float secondsLostByDriveThrough)
     {
         const float tolerance = 0.5f;

@@ -45,7 +45,8 @@ public abstract class BaseSpline
         }
 
         /// <summary>
-        /// Measures the length of this segment. Takes the length of the curve before the segment, and returns the length including it.
+        /// Measures the length of this segment. Takes the length of the
+        /// curve before the segment, and returns the length including it.
         /// </summary>
         public float ProcessLength(float currentLength)
         {
@@ -164,7 +165,9 @@ public abstract class BaseSpline
 
     public float LengthToTime(float s) => LengthToTime(s, 32, 1e-5f);
 
-    /// <summary>Converts a distance of s metres to the curve parameter, by Newton's method with bisection as a fallback.</summary>
+    /// <summary>
+    /// Converts a distance of s metres to the curve parameter, by Newton's method with bisection as a fallback.
+    /// </summary>
     public float LengthToTime(float s, int iterations, float tolerance)
     {
         if (!Valid) return 0;

@@ -16,7 +16,9 @@ internal sealed class CarTrackPositions
     /// </summary>
     internal const int SafetyCarSlot = VehicleManager.maxVehicleCount;
 
-    /// <summary>The number of slots: enough for all cars, rounded up to a multiple of 8, because 8 cars are compared at a time.</summary>
+    /// <summary>
+    /// The number of slots: enough for all cars, rounded up to a multiple of 8, because 8 cars are compared at a time.
+    /// </summary>
     internal const int CarSlotCount = 24;
 
     internal readonly Vehicle[] vehicles = new Vehicle[CarSlotCount];
@@ -31,7 +33,9 @@ internal sealed class CarTrackPositions
     /// </summary>
     internal uint ignoredCarsMask { get; private set; }
 
-    /// <summary>The cars on their way into the pits or out of them, which are still in the way of those on the track.</summary>
+    /// <summary>
+    /// The cars on their way into the pits or out of them, which are still in the way of those on the track.
+    /// </summary>
     internal uint carsEnteringOrLeavingPitsMask => mCarsMaskByPath[(int)PathType.PitlaneEntry] | mCarsMaskByPath[(int)PathType.PitlaneExit];
 
     internal static int GetSlot(Vehicle vehicle) => vehicle is RacingVehicle ? vehicle.id : SafetyCarSlot;
@@ -69,8 +73,8 @@ internal sealed class CarTrackPositions
     /// </summary>
     internal uint FindPossibleObstaclesMask(PathType path, int first, int last)
     {
-        // Cars in the pit-lane entry or exit can be in the way of a car on the track. The gates there have numbers of their
-        // own, so for a car on the track, this uses the track gate beside each other car.
+        // Cars in the pit-lane entry or exit can be in the way of a car on the track. The gates there have
+        // numbers of their own, so for a car on the track, this uses the track gate beside each other car.
         var gates = path == PathType.Track ? mTrackGateIds : mGates;
         var isAcrossStartLine = first > last;
         var low = Vector256.Create(isAcrossStartLine ? last + 1 : first);

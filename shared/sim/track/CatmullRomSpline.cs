@@ -1,6 +1,9 @@
 namespace VLTShared;
 
-/// <summary>A Catmull-Rom spline, which passes through all its vertices. At the ends of an open curve, the last vertex is repeated.</summary>
+/// <summary>
+/// A Catmull-Rom spline, which passes through all its vertices.
+/// At the ends of an open curve, the last vertex is repeated.
+/// </summary>
 public class CatmullRomSpline : BaseSpline
 {
     public static CatmullRomSpline Create(IReadOnlyList<SimVector3> points, SplineTypes type)

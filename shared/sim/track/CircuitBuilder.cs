@@ -70,7 +70,9 @@ public static class CircuitBuilder
         return lap;
     }
 
-    /// <summary>Creates the attack-mode zone: eight gates on the outside of a slow corner, between start line and pit entry.</summary>
+    /// <summary>
+    /// Creates the attack-mode zone: eight gates on the outside of a slow corner, between start line and pit entry.
+    /// </summary>
     private static CircuitConverter.SimpleAttackMode CreateAttackZone(VenueTrackLayout layout, TrackShape shape, float pitEntryDistance)
     {
         const float minDistanceFromStartLine = 250, gateSpacing = 15;

@@ -15,7 +15,9 @@ public static class CircuitConverter
         public SimpleGarageData[]? j;
         public SimpleMatrix4x4? m;
 
-        /// <summary>Copies the data into a scene. Throws if data is missing, and the scene is then incomplete.</summary>
+        /// <summary>
+        /// Copies the data into a scene. Throws if data is missing, and the scene is then incomplete.
+        /// </summary>
         public void Parse(CircuitScene scene)
         {
             scene.polePositionLocation = a;

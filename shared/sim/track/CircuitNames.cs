@@ -2,7 +2,9 @@ using System.Globalization;
 
 namespace VLTShared;
 
-/// <summary>Finds a circuit by what a user types: its number, its name in the code, or its name in any of the game's languages.</summary>
+/// <summary>
+/// Finds a circuit by what a user types: its number, its name in the code, or its name in any of the game's languages.
+/// </summary>
 public static class CircuitNames
 {
     private const string Key = "KRD_Circuits_100001";

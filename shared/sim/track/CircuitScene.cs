@@ -1,8 +1,9 @@
 namespace VLTShared;
 
 /// <summary>
-/// The circuit of one race: its paths, grid and garages. The data of the paths and garages doesn't change during a race, so all races
-/// on the same circuit and layout share it. Each race has its own grid, and decides which team gets which garage.
+/// The circuit of one race: its paths, grid and garages. The data of the paths and
+/// garages doesn't change during a race, so all races on the same circuit and layout
+/// share it. Each race has its own grid, and decides which team gets which garage.
 /// </summary>
 public class CircuitScene
 {

@@ -80,9 +80,9 @@ public class GateInfo
     }
 
     /// <summary>
-    /// Returns when the leader of the race passed this gate in a lap. Usually, this is the first car that passed the gate. The car in
-    /// <paramref name="leader"/> comes from the standings, which can be a second old. It only counts if it passed more than a second
-    /// after the first car, because the first car must then have lost the lead.
+    /// Returns when the leader of the race passed this gate in a lap. Usually, this is the first car that passed the
+    /// gate. The car in <paramref name="leader"/> comes from the standings, which can be a second old. It only counts
+    /// if it passed more than a second after the first car, because the first car must then have lost the lead.
     /// </summary>
     private static float GetLeaderTime(in LapData gateCrossingsInLap, RacingVehicle? leader)
     {
@@ -104,7 +104,9 @@ public class GateInfo
         return SimMathf.Abs(otherVehicleGateTime - vehicleGateTime);
     }
 
-    /// <summary>When a car last passed this gate; <see cref="float.MaxValue"/> if it hasn't yet, and for the safety car.</summary>
+    /// <summary>
+    /// When a car last passed this gate; <see cref="float.MaxValue"/> if it hasn't yet, and for the safety car.
+    /// </summary>
     public float GetVehicleSessionTime(Vehicle vehicle) =>
         vehicle is RacingVehicle ? mVehicleSessionTime[vehicle.id] : float.MaxValue;
 }

@@ -7,7 +7,9 @@ namespace VLTShared;
 // Finds the cars near this one: which are ahead, behind, beside it or in its way.
 public partial class PathController
 {
-    /// <summary>How many track gates away another car can be and still count as near. Gates are about 15 m apart.</summary>
+    /// <summary>
+    /// How many track gates away another car can be and still count as near. Gates are about 15 m apart.
+    /// </summary>
     private const int MaxNearbyGates = 10;
 
     /// <summary>The largest gap, in seconds, at which a car may attack the one ahead.</summary>
@@ -22,7 +24,10 @@ public partial class PathController
     private int mSlot;
     private PathType mPathTypeAtLastUpdate;
 
-    /// <summary>The distance along the path to each car, in metres; positive if that car is ahead. Only up to date for cars that are near.</summary>
+    /// <summary>
+    /// The distance along the path to each car, in metres; positive
+    /// if that car is ahead. Only up to date for cars that are near.
+    /// </summary>
     private readonly float[] mDistancesToCars = new float[CarTrackPositions.CarSlotCount];
     private float mNearestObstacleDistance;
 
@@ -85,9 +90,9 @@ public partial class PathController
         for (var remainingCarsMask = mCarTrackPositions.FindPossibleObstaclesMask(mCurrentPathType, min, max); remainingCarsMask != 0; remainingCarsMask &= remainingCarsMask - 1)
             if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(remainingCarsMask)))) mNearbyCarsMask |= remainingCarsMask & 0 - remainingCarsMask;
 
-        // Divides the nearby cars into those beside, ahead and behind. For a car that has only just come near, the distance is
-        // outdated, because it is only updated at the end of this method. Such a car may be in the wrong group until this
-        // car passes its next gate, where the method runs again.
+        // Divides the nearby cars into those beside, ahead and behind. For a car that has only just come
+        // near, the distance is outdated, because it is only updated at the end of this method. Such a
+        // car may be in the wrong group until this car passes its next gate, where the method runs again.
         mNearbyCarsOnTrackMask = mCurrentPathType == PathType.Track
             ? mNearbyCarsMask & mCarTrackPositions.GetCarsOnPathMask(PathType.Track) & ~(1u << CarTrackPositions.SafetyCarSlot)
             : 0;
@@ -105,7 +110,10 @@ public partial class PathController
         UpdateDistancesToObstacles();
     }
 
-    /// <summary>Whether another car counts as an obstacle: the safety car while it leads the field, and race cars until they have finished.</summary>
+    /// <summary>
+    /// Whether another car counts as an obstacle: the safety car while
+    /// it leads the field, and race cars until they have finished.
+    /// </summary>
     private bool ShouldAddObstacle(Vehicle vehicle)
     {
         if (vehicle == mVehicle) return false;
@@ -138,9 +146,10 @@ public partial class PathController
         for (var nonObstacleCarsMask = mNearbyCarsMask & ~possibleObstaclesMask; nonObstacleCarsMask != 0; nonObstacleCarsMask &= nonObstacleCarsMask - 1)
             mDistancesToCars[BitOperations.TrailingZeroCount(nonObstacleCarsMask)] = float.MaxValue;
 
-        // Finds the nearest car ahead and the nearest car behind. Distances to cars behind are negative. If the bits of a distance are read
-        // as an unsigned integer, each negative distance is higher than all positive ones. So the lowest integer belongs to
-        // the nearest car ahead. With all signs reversed, it belongs to the nearest car behind.
+        // Finds the nearest car ahead and the nearest car behind. Distances to cars behind are
+        // negative. If the bits of a distance are read as an unsigned integer, each negative
+        // distance is higher than all positive ones. So the lowest integer belongs to the
+        // nearest car ahead. With all signs reversed, it belongs to the nearest car behind.
         var signBits = Vector256.Create(0x80000000);
         var slots = Vector256.Create(1u, 2, 4, 8, 16, 32, 64, 128);
         var length = Vector256.Create(mCurrentPath.data.length);

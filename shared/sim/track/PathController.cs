@@ -14,7 +14,9 @@ public partial class PathController
         Track, Pitlane, PitlaneEntry, PitlaneExit, PitboxEntry, PitboxExit, GarageEntry, GarageExit, CrashLane, Count,
     }
 
-    /// <summary>One of the paths that a car can take, such as the track or the pit lane, and the car's position on it.</summary>
+    /// <summary>
+    /// One of the paths that a car can take, such as the track or the pit lane, and the car's position on it.
+    /// </summary>
     public sealed class Path
     {
         public PathType pathType;
@@ -52,7 +54,9 @@ public partial class PathController
             internal set => _data = value;
         }
 
-        /// <summary>The car's position on the centre line. Only calculated on demand, because cars steer by the racing line.</summary>
+        /// <summary>
+        /// The car's position on the centre line. Only calculated on demand, because cars steer by the racing line.
+        /// </summary>
         public ref readonly PathSpline.SplinePosition centerLinePosition
         {
             get
@@ -167,7 +171,9 @@ public partial class PathController
         SetCurrentPath(PathType.Track);
     }
 
-    /// <summary>Switches the car to a path of this type and finds its position there. Also works for the current path.</summary>
+    /// <summary>
+    /// Switches the car to a path of this type and finds its position there. Also works for the current path.
+    /// </summary>
     public void SetCurrentPath(PathType type)
     {
         if (mCurrentPathTypeInt == (int)PathType.Track && type != PathType.Track)
@@ -229,7 +235,8 @@ public partial class PathController
             position, gate.racingLineStart, gate.racingLineEnd, ref positionOnRacingLine, positionOnRacingLine.id);
         path.OnMoved();
 
-        // Removes the part of the offset along the racing line, because <c>pathSpace</c> only says how far beside the line the car is.
+        // Removes the part of the offset along the racing line, because
+        // <c>pathSpace</c> only says how far beside the line the car is.
         var offset = position - positionOnRacingLine.position;
         offset -= positionOnRacingLine.forward * SimVector3.Dot(offset, positionOnRacingLine.forward);
         var offsetInWidths = offset.magnitude / data.width;
@@ -243,7 +250,9 @@ public partial class PathController
         path.nextGateId = next;
     }
 
-    /// <param name="vehicle">If this car is in the pit lane, only the track beside the pit lane is searched. Null to search the whole path.</param>
+    /// <param name="vehicle">
+    /// If this car is in the pit lane, only the track beside the pit lane is searched. Null to search the whole path.
+    /// </param>
     public static void CalculatePreviousAndNextGate(
         Path path, SimVector3 position, out int previous, out int next, Vehicle? vehicle)
     {
@@ -332,8 +341,8 @@ public partial class PathController
         SimMathf.Clamp01(GetDistanceAlongPath(type) / mPath[(int)type].data.racingLineSpline.length);
 
     /// <summary>
-    /// How far the car has raced, in metres, counted up to the gate in front of it. So the distance only grows when the car passes a
-    /// gate. It doesn't grow at the last gate of a lap, but at the start line after it.
+    /// How far the car has raced, in metres, counted up to the gate in front of it. So the distance only grows
+    /// when the car passes a gate. It doesn't grow at the last gate of a lap, but at the start line after it.
     /// </summary>
     public float GetRaceDistanceUsingGates()
     {
@@ -394,14 +403,17 @@ public partial class PathController
             path.previousGateId = path.nextGateId;
             path.nextGateId = next;
         }
-        // If the car has just changed from the pit lane to the pit exit, checks the exit's next gate at once, because the car may
-        // already have passed it. After any other change of path, this waits until the next simulation step.
+        // If the car has just changed from the pit lane to the pit exit, checks the
+        // exit's next gate at once, because the car may already have passed it.
+        // After any other change of path, this waits until the next simulation step.
         while (mCurrentPathTypeInt > type);
 
         if (mCar != null && mCurrentPathTypeInt != (int)PathType.Track) UpdateLapProgressInPits(mCar);
     }
 
-    /// <summary>Reports the track gates beside a car in the pits as passed, so that its lap and sector times continue.</summary>
+    /// <summary>
+    /// Reports the track gates beside a car in the pits as passed, so that its lap and sector times continue.
+    /// </summary>
     private void UpdateLapProgressInPits(RacingVehicle car)
     {
         if (mRace.sessionManager.sessionType != SessionDetails.SessionType.Race && !IsPotentialObstacleToMainTrackPath()) return;

@@ -12,7 +12,9 @@ public partial class PathData
         public Type type = Type.MediumSpeed;
         public Direction direction;
 
-        /// <summary>How fast the corner is compared with others of the same type, from 0 for the slowest to 1 for the fastest.</summary>
+        /// <summary>
+        /// How fast the corner is compared with others of the same type, from 0 for the slowest to 1 for the fastest.
+        /// </summary>
         public float speed;
 
         /// <summary>The gates at which cars brake for the corner and accelerate out of it.</summary>
@@ -39,7 +41,8 @@ public partial class PathData
 
     private const int MaxTrackGatesPerCorner = 49, MinCornerCount = 4;
 
-    // A separate random generator, because otherwise the random numbers of a race would depend on whether its circuit had been loaded before.
+    // A separate random generator, because otherwise the random numbers of
+    // a race would depend on whether its circuit had been loaded before.
     private Random? mSparkRandomGenerator;
 
     public float GetGateAngleDegrees(int id)
@@ -98,7 +101,8 @@ public partial class PathData
         for (var i = 0; i < gateCount; i++) angles[i] = GetGateAngleDegrees(i);
 
         var first = Math.Max(Array.FindIndex(angles, angle => angle < minCornerAngle), 0);
-        // On a loop, the search begins outside a corner and covers one whole lap, so that a corner on the start line is found as one.
+        // On a loop, the search begins outside a corner and covers one
+        // whole lap, so that a corner on the start line is found as one.
         var end = mTrackType == Type.Loop ? first + gateCount : gateCount;
         for (var gateIndex = first; gateIndex < end; gateIndex++)
         {
@@ -109,7 +113,8 @@ public partial class PathData
             var cornerGateCount = CountGatesInCorner(angles, gateIndex + 2, minCornerAngle);
             if (cornerGateCount < 4) continue;
 
-            // Cars accelerate from about three quarters of the corner on: at the first gate there that has no other mark.
+            // Cars accelerate from about three quarters of the corner
+            // on: at the first gate there that has no other mark.
             var gatesInQuarterOfCorner = Math.Max(cornerGateCount / 4, 1);
             var last = gateIndex + 3 * gatesInQuarterOfCorner;
             while (last <= gateIndex + 4 * gatesInQuarterOfCorner + 2 && GetGateAt(last).gateType != GateType.Normal) last++;

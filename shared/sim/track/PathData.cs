@@ -23,7 +23,9 @@ public partial class PathData
         public float length;
     }
 
-    /// <summary>The curve between two points, with a table that converts a share of its length to the curve parameter.</summary>
+    /// <summary>
+    /// The curve between two points, with a table that converts a share of its length to the curve parameter.
+    /// </summary>
     public sealed class Segment
     {
         public SimVector3 startPos, startCtrl, endCtrl, endPos;
@@ -46,7 +48,9 @@ public partial class PathData
         /// </summary>
         public SimVector3 normal, tangent, unblendedNormal, unblendedTangent;
 
-        /// <summary>Distances in metres on the racing line: to the next gate, and from the start to this gate and to the next.</summary>
+        /// <summary>
+        /// Distances in metres on the racing line: to the next gate, and from the start to this gate and to the next.
+        /// </summary>
         public float distance, startDistance, endDistance;
         public float distanceToBrakingGate;
         public int racingLineStart, racingLineEnd;
@@ -249,7 +253,9 @@ public partial class PathData
     public float EstimateGateDistance(Gate gate, float splineLength) =>
         mTrackType == Type.Line ? -1 : splineLength / mGates.Count * gate.id;
 
-    /// <summary>Builds the splines, gates and corners from the path's points. The matrix places the path in the world.</summary>
+    /// <summary>
+    /// Builds the splines, gates and corners from the path's points. The matrix places the path in the world.
+    /// </summary>
     public void Prepare(Matrix4x4 matrix, bool shouldCalculateCorners)
     {
         SetSplineMode(SplineMode.Layout);
@@ -355,7 +361,8 @@ public partial class PathData
             cumulativeLengthShares[k] = segment.length;
             previous = position;
         }
-        // Two equal points make a segment of length 0. Skips the division for it, because dividing by 0 gives no valid numbers.
+        // Two equal points make a segment of length 0. Skips the
+        // division for it, because dividing by 0 gives no valid numbers.
         if (segment.length > 0)
             for (var k = 1; k <= mStepCount; k++) cumulativeLengthShares[k] /= segment.length;
         parameters[mStepCount] = cumulativeLengthShares[mStepCount] = 1;
@@ -462,7 +469,9 @@ public class PathDataComponent
     public PathData data => mTrackData;
     public Matrix4x4 matrix { get => mMatrix; set => mMatrix = value; }
 
-    /// <summary>Prepares the path. Corners are only calculated for the lap and for the pit-lane entry and exit.</summary>
+    /// <summary>
+    /// Prepares the path. Corners are only calculated for the lap and for the pit-lane entry and exit.
+    /// </summary>
     public void Prepare(bool isPitlaneEntryOrExit) =>
         mTrackData.Prepare(mMatrix, mTrackData.type == PathData.Type.Loop || isPitlaneEntryOrExit);
 

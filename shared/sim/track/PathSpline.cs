@@ -44,7 +44,10 @@ public class PathSpline
     public float length => mLength;
     public SplinePosition[] splinePositions => mSplinePositions;
 
-    /// <summary>The index of the sample nearest to a position. Searches around an expected distance, or the whole path if that is negative.</summary>
+    /// <summary>
+    /// The index of the sample nearest to a position. Searches around
+    /// an expected distance, or the whole path if that is negative.
+    /// </summary>
     public int FindClosestPointIDToPosition(SimVector3 position, float gateDistance)
     {
         int first = 0, last = mSplinePositions.Length - 1;
@@ -71,7 +74,10 @@ public class PathSpline
         return gateDistance >= 0 ? FindClosestPointIDToPosition(position, -1) : 0;
     }
 
-    /// <summary>Finds the nearest point on the curve, starting at a gate's first sample and moving on while the samples get nearer.</summary>
+    /// <summary>
+    /// Finds the nearest point on the curve, starting at a gate's
+    /// first sample and moving on while the samples get nearer.
+    /// </summary>
     public void FindSplinePositionForPoint(
         SimVector3 point, int startID, int endID, ref SplinePosition result, int previousPointID)
     {
@@ -155,7 +161,9 @@ public class PathSpline
         return index;
     }
 
-    /// <summary>Sets the height of the line's samples between this gate and the next one to that of the road surface.</summary>
+    /// <summary>
+    /// Sets the height of the line's samples between this gate and the next one to that of the road surface.
+    /// </summary>
     public void SetPositionsToGatePlane(PathData.Gate gate)
     {
         for (var (i, steps) = (gate.racingLineStart, 0); i != gate.racingLineEnd && steps < mSplinePositions.Length; i = Next(i), steps++)

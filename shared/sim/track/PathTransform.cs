@@ -50,7 +50,9 @@ public class PathTransformInterpolator
     public SimVector3 position => SimVector3.Lerp(mPrevious.Position, mTarget.Position, mInterpolationShare);
     public SimVector3 forward => SimVector3.Lerp(mPrevious.Forward.normalized, mTarget.Forward.normalized, mInterpolationShare).normalized;
 
-    /// <summary>Shows the car at its current position at once, instead of interpolating from the previous one.</summary>
+    /// <summary>
+    /// Shows the car at its current position at once, instead of interpolating from the previous one.
+    /// </summary>
     public void SetTransform(Vehicle vehicle)
     {
         mPrevious = mTarget = GetPositionAndDirection(vehicle);

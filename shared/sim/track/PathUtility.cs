@@ -28,14 +28,18 @@ public static class PathUtility
     public static int GetClosestTrackGateID(SimVector3 position, PathData trackPath, int offset) =>
         WrapIndex(FindClosestGateIndex(position, trackPath) - offset, trackPath.gateCount);
 
-    /// <summary>Finds the track gate that is nearest to a gate of another path, and returns the ID of the track gate before it.</summary>
+    /// <summary>
+    /// Finds the track gate that is nearest to a gate of another path, and returns the ID of the track gate before it.
+    /// </summary>
     public static int GetClosestTrackGateID(PathData.Gate gate, PathData trackPath) =>
         GetClosestTrackGateID(gate.position, trackPath, 1);
 
     public static int GetClosestTrackGateID(PathData path, PathData trackPath, bool shouldSearchNearPathEnd) =>
         GetClosestTrackGateID(shouldSearchNearPathEnd ? path.GetLastGate() : path.GetFirstGate(), trackPath);
 
-    /// <summary>The ID of the path's first gate that is at least three track widths away from the track; 1 if there is none.</summary>
+    /// <summary>
+    /// The ID of the path's first gate that is at least three track widths away from the track; 1 if there is none.
+    /// </summary>
     public static int GetFirstGateIDFurtherAwayThanWidth(PathData path, PathData trackPath)
     {
         for (var i = 0; i < path.gateCount; i++)

@@ -47,7 +47,8 @@ public static class SimulationLoader
             var scene = new CircuitScene();
             scene.Initialize();
             CircuitConverter.ParseCircuit(config, scene);
-            // If the circuit data couldn't be read, doesn't prepare the scene, because it is incomplete. The error is already in the log.
+            // If the circuit data couldn't be read, doesn't prepare the scene,
+            // because it is incomplete. The error is already in the log.
             if (scene.loadFailure == null) scene.PrepareCircuitData(config.layout);
             return layouts[config.layout] = scene;
         }

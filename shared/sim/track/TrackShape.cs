@@ -54,7 +54,9 @@ public sealed class TrackShape
 
     public float Length { get; }
 
-    /// <summary>The point at a distance from the start line, moved to the right of the centre line; both in metres.</summary>
+    /// <summary>
+    /// The point at a distance from the start line, moved to the right of the centre line; both in metres.
+    /// </summary>
     public Vector2 At(float distance, float right = 0)
     {
         var position = Interpolate(distance);

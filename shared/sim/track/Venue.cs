@@ -52,8 +52,8 @@ public sealed class VenueLocation
 public enum TrackSide { Left, Right }
 
 /// <summary>
-/// The pit lane runs beside the main straight, with a garage for each team and one for the safety car. Its dimensions are
-/// the same at all venues: distances from the centre line of the track, and lengths along it.
+/// The pit lane runs beside the main straight, with a garage for each team and one for the safety car. Its
+/// dimensions are the same at all venues: distances from the centre line of the track, and lengths along it.
 /// </summary>
 [JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
 public sealed class PitLane
@@ -62,8 +62,9 @@ public sealed class PitLane
     public const float GarageSpacing = 26, RoadMiddleToLaneMetres = 14.75f, RoadMiddleToPitBoxMetres = 21.1f, RoadMiddleToGarageDoorMetres = 25.5f;
 
     /// <summary>
-    /// <c>EntryOrExitLength</c> is the length of the road from the track into the pit lane, and of the one back to the track.
-    /// <c>LaneLengthBeyondGarages</c> is the length of the pit lane before the first garage, and after the last one.
+    /// <c>EntryOrExitLength</c> is the length of the road from the track into the
+    /// pit lane, and of the one back to the track. <c>LaneLengthBeyondGarages</c> is
+    /// the length of the pit lane before the first garage, and after the last one.
     /// </summary>
     public const float EntryOrExitLength = 160, LaneLengthBeyondGarages = 50;
 
@@ -78,7 +79,10 @@ public sealed class PitLane
     [JsonIgnore] public float EntryStart => LaneStart - EntryOrExitLength;
     [JsonIgnore] public float ExitEnd => LaneEnd + EntryOrExitLength;
 
-    /// <summary>1 if the pit lane is to the right of the track, -1 if it is to the left. Offsets from the track are positive to the right.</summary>
+    /// <summary>
+    /// 1 if the pit lane is to the right of the track, -1 if it is to
+    /// the left. Offsets from the track are positive to the right.
+    /// </summary>
     [JsonIgnore] public float Sign => Side == TrackSide.Right ? 1 : -1;
 }
 
@@ -94,7 +98,9 @@ public sealed class VenueTrackLayout
     /// <summary>The lap time of an average car in a race, in seconds.</summary>
     public float LapTimeSeconds;
 
-    /// <summary>The number of the corner, from 1, that has the attack-mode zone on its outside; 0 for the tightest corner.</summary>
+    /// <summary>
+    /// The number of the corner, from 1, that has the attack-mode zone on its outside; 0 for the tightest corner.
+    /// </summary>
     public int AttackCorner;
 
     public TrackLayoutBalancingValues? Balance;
@@ -111,7 +117,9 @@ public sealed class TrackLayoutBalancingValues : TrackData
     [JsonConverter(typeof(JsonStringEnumConverter<TyreSet.Compound>))]
     public TyreSet.Compound softestTyre = TyreSet.Compound.Soft;
 
-    /// <summary>Copies the inherited values to a new <see cref="TrackData"/>, without tyre life and softest tyre.</summary>
+    /// <summary>
+    /// Copies the inherited values to a new <see cref="TrackData"/>, without tyre life and softest tyre.
+    /// </summary>
     public TrackData ToTrackData() => Json.Read<TrackData>(Json.Write<TrackData>(this));
 }
 
@@ -144,7 +152,9 @@ public sealed class Scenery
     public LandmarkKind Landmark;
     public GroundKind Ground;
 
-    /// <summary>The kind of run-off area at the corners. With <c>Walls</c>, it is only a strip of asphalt in front of a wall.</summary>
+    /// <summary>
+    /// The kind of run-off area at the corners. With <c>Walls</c>, it is only a strip of asphalt in front of a wall.
+    /// </summary>
     public RunOffKind RunOff;
 
     public string Kerbs = "#c8202e";

@@ -1,6 +1,8 @@
 namespace VLTShared;
 
-/// <summary>Manages a car's path state (grid, track, pit lane, pit box or garage) and the changes between them.</summary>
+/// <summary>
+/// Manages a car's path state (grid, track, pit lane, pit box or garage) and the changes between them.
+/// </summary>
 public class PathStateManager
 {
     public enum StateType { Garage, GarageEntry, GarageExit, Grid, Pitbox, PitboxEntry, PitboxExit, Pitlane, Racing }

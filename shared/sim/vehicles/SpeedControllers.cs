@@ -148,7 +148,9 @@ public sealed class TrackLayoutSpeedController : SpeedController
         return previous.distance - Math.Abs(distanceFromGate) + next.distanceToBrakingGate;
     }
 
-    /// <summary>The speed for the next corner, or for the one that the car is in. It is lower off the racing line.</summary>
+    /// <summary>
+    /// The speed for the next corner, or for the one that the car is in. It is lower off the racing line.
+    /// </summary>
     private float CalculateCorneringSpeed()
     {
         var target = mTargetCorneringSpeed;
@@ -285,7 +287,8 @@ public sealed class PathTypeSpeedController : SpeedController
         var time = distanceLeft / speed;
         if (time >= (speed - limit) / mVehicle.GetBraking()) return topSpeed;
 
-        // Allows at least one step for braking. With almost no time left, the braking would otherwise be infinitely strong.
+        // Allows at least one step for braking. With almost no time
+        // left, the braking would otherwise be infinitely strong.
         mVehicle.SetBraking((speed - limit) / SimMathf.Max(time, GameTimer.baseSimulationDeltaTime));
         return limit;
     }

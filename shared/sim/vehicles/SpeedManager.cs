@@ -2,7 +2,9 @@ using System.Runtime.CompilerServices;
 
 namespace VLTShared;
 
-/// <summary>Calculates a car's desired speed in each step: its top speed, reduced by the active speed controllers.</summary>
+/// <summary>
+/// Calculates a car's desired speed in each step: its top speed, reduced by the active speed controllers.
+/// </summary>
 public class SpeedManager
 {
     public enum Controller
@@ -50,8 +52,9 @@ public class SpeedManager
     [MethodImpl(MethodImplOptions.NoInlining)]
     public void Update()
     {
-        // All controllers run, even if the speed is already low, because they also set this step's braking and speed limits.
-        // The first four, which every car on the road has, are called directly so that the compiler can inline them.
+        // All controllers run, even if the speed is already low, because they also
+        // set this step's braking and speed limits. The first four, which every car
+        // on the road has, are called directly so that the compiler can inline them.
         var lowestDesiredSpeed = mVehicle.GetTopSpeed();
         var active = mActive;
         if ((active & 1) != 0) lowestDesiredSpeed = SimMathf.Min(lowestDesiredSpeed, mTrackLayoutController.CalculateDesiredSpeed());
@@ -75,7 +78,10 @@ public class SpeedManager
         foreach (var controller in mControllers) controller.OnEnterPath();
     }
 
-    /// <summary>Call when the car passes a gate. Only informs the speed controller for corners, because the others don't depend on gates.</summary>
+    /// <summary>
+    /// Call when the car passes a gate. Only informs the speed
+    /// controller for corners, because the others don't depend on gates.
+    /// </summary>
     public void OnEnterGate(int gateID, PathData.GateType gateType) => mTrackLayoutController.OnEnterGate(gateID, gateType);
 
     public void DeactivateAllControllers()
@@ -97,7 +103,9 @@ public class SpeedManager
         _ => null,
     };
 
-    /// <summary>The car's first speed controller of this class; null if there is none, or if the car hasn't started.</summary>
+    /// <summary>
+    /// The car's first speed controller of this class; null if there is none, or if the car hasn't started.
+    /// </summary>
     public T? GetController<T>() where T : SpeedController
     {
         foreach (var controller in mControllers)

@@ -119,8 +119,9 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
             return true;
         if (mVehicle.race.sessionManager.isOvertakingForbidden || !mPathController.IsInOvertakeZoneOf(obstacle)) return false;
 
-        // Steers around a car that doesn't defend its place, such as one with a technical problem. Steers around any
-        // other car only at the start of the race or while overtaking it, because corners are slower off the racing line.
+        // Steers around a car that doesn't defend its place, such as one with a
+        // technical problem. Steers around any other car only at the start of the race
+        // or while overtaking it, because corners are slower off the racing line.
         return !obstacle.mBehaviourManager.CanDefendVehicle() || (mBehaviourManager.CanAttackVehicle()
             && (mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.RaceStart
                 || (mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking
@@ -128,8 +129,8 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
     }
 
     /// <summary>
-    /// Whether this car may stay on the racing line while <paramref name="other"/> is beside it. The car in front has this
-    /// right. A car that is overtaking gets it when it is less than four metres behind.
+    /// Whether this car may stay on the racing line while <paramref name="other"/> is beside it. The car
+    /// in front has this right. A car that is overtaking gets it when it is less than four metres behind.
     /// </summary>
     private bool HasRightOfWayOver(Vehicle other)
     {
@@ -217,9 +218,9 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         mBlendDistance = mDistance - turnInLength;
         mPathSpace = 0f;
 
-        // Once a car has passed this point, it is too late to turn off onto the other path, so the car drives another lap first. For
-        // a computer-driven car, this is the point where the other path begins. For a player's car, it comes
-        // earlier: it is the point where cars begin to turn off.
+        // Once a car has passed this point, it is too late to turn off onto the other path, so the car
+        // drives another lap first. For a computer-driven car, this is the point where the other path
+        // begins. For a player's car, it comes earlier: it is the point where cars begin to turn off.
         var maxDistanceForPathChange = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking() ? mDistance : mBlendDistance;
         mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && vehicleDistanceAlongPath >= maxDistanceForPathChange;
 

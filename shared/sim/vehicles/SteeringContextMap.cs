@@ -1,6 +1,8 @@
 namespace VLTShared;
 
-/// <summary>Five slots across the road, each with a value: how much a car wants to be there, or how dangerous it is.</summary>
+/// <summary>
+/// Five slots across the road, each with a value: how much a car wants to be there, or how dangerous it is.
+/// </summary>
 public class SteeringContextMap
 {
     public const int slotCount = 5;
@@ -74,7 +76,9 @@ public class SteeringContextMap
     public static int GetSlotIDFromPathSpacePosition(float position) =>
         Math.Clamp(SimMathf.RoundToInt((position + 1f) * 0.5f * (slotCount - 1)), 0, slotCount - 1);
 
-    /// <summary>Overwrites all slots with values that are highest at a position and fall off linearly to both sides.</summary>
+    /// <summary>
+    /// Overwrites all slots with values that are highest at a position and fall off linearly to both sides.
+    /// </summary>
     public void WritePathWideSlots(float position, float peak)
     {
         isEmpty = shouldFollowOnlyRacingLine = false;
@@ -143,9 +147,9 @@ public class SteeringContextMap
     }
 
     /// <summary>
-    /// How far beside the racing line a car should drive if it has chosen this slot, in path widths; negative to the left. This
-    /// is the position of the slot, shifted towards the neighbouring slot with the higher value. For the outermost slots, it is
-    /// always -1 or 1.
+    /// How far beside the racing line a car should drive if it has chosen this slot, in path
+    /// widths; negative to the left. This is the position of the slot, shifted towards the
+    /// neighbouring slot with the higher value. For the outermost slots, it is always -1 or 1.
     /// </summary>
     public float GetWeightedAveragePathSpaceForSlot(int slot)
     {

@@ -157,8 +157,9 @@ public class SteeringManager
     }
 
     /// <summary>
-    /// Decides whether a slot, which is a position across the road, is blocked for the car. It is blocked if it is dangerous, or if the
-    /// car could only reach it through a blocked slot. While the car itself is in danger, only dangerous slots are blocked.
+    /// Decides whether a slot, which is a position across the road, is blocked for the
+    /// car. It is blocked if it is dangerous, or if the car could only reach it through a
+    /// blocked slot. While the car itself is in danger, only dangerous slots are blocked.
     /// </summary>
     /// <param name="isWayAcrossRoadBlocked">Whether a slot between the car and this slot is blocked.</param>
     /// <param name="isCarPositionDangerous">Whether the car's own slot is dangerous.</param>
@@ -191,7 +192,10 @@ public class SteeringManager
         return mMaskedDangerSlots[slot - 1] ? place + kExtraRoomBesideCar : place - kExtraRoomBesideCar;
     }
 
-    /// <summary>Marks another car in the two steering maps: its position as dangerous, and the side with more room to pass it as wanted.</summary>
+    /// <summary>
+    /// Marks another car in the two steering maps: its position as
+    /// dangerous, and the side with more room to pass it as wanted.
+    /// </summary>
     public static void WriteContextMapSlots(
         SteeringContextMap interestMap, SteeringContextMap dangerMap, Vehicle vehicle, Vehicle obstacle)
     {
@@ -210,9 +214,9 @@ public class SteeringManager
             if (danger > 1f) danger = 1f - 0.75f * width;
             else if (danger < -1f) danger = 0.75f * width - 1f;
         }
-        // Marks the road as dangerous up to one car's width to the left and right of the obstacle. "width" is measured on a scale
-        // from -1 to 1 across the road. WriteToSlots expects this distance on a scale from 0 to 1, which is half as long, so the
-        // width is halved.
+        // Marks the road as dangerous up to one car's width to the left and right of the obstacle.
+        // "width" is measured on a scale from -1 to 1 across the road. WriteToSlots expects this
+        // distance on a scale from 0 to 1, which is half as long, so the width is halved.
         dangerMap.WriteToSlots(danger, 1f, width * 0.5f, 0.03f);
     }
 

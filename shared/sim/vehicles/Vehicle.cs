@@ -149,7 +149,8 @@ public class Vehicle
 
     public virtual bool HandleMessage(Vehicle sender, AIMessage.Type type, object? data) => true;
 
-    // Limits for one step. The strongest braking and the lowest acceleration and speed win. UpdateSpeed applies and resets them.
+    // Limits for one step. The strongest braking and the lowest
+    // acceleration and speed win. UpdateSpeed applies and resets them.
     public virtual void SetBraking(float value) => mBraking = SimMathf.Max(mBraking, SimMathf.Max(value, 0f));
 
     public virtual void SetAcceleration(float value) => mAcceleration = SimMathf.Min(mAcceleration, SimMathf.Max(value, 0f));
@@ -207,9 +208,9 @@ public class Vehicle
 
         if (desiredSpeed > newSpeed)
         {
-            // The throttle opens from half to full while the car accelerates. mPedalStateTimer is how long it has been accelerating. But
-            // in the first step after braking, the timer still contains the seconds of braking, because it is only reset
-            // below. So after long braking, the throttle is fully open for this one step.
+            // The throttle opens from half to full while the car accelerates. mPedalStateTimer is how long it has been
+            // accelerating. But in the first step after braking, the timer still contains the seconds of braking,
+            // because it is only reset below. So after long braking, the throttle is fully open for this one step.
             var throttleShare = mPedalStateTimer > kSecondsToFullThrottle ? 1f : (mPedalStateTimer / kSecondsToFullThrottle + 1f) * 0.5f;
             newSpeed = SimMathf.Min(newSpeed + step * acceleration * throttleShare, desiredSpeed);
             SetPedalState(PedalState.Accelerating);
@@ -251,7 +252,10 @@ public class Vehicle
         }
     }
 
-    /// <summary>Call after all cars have moved. Puts the car at the height of the road, and passes its new position to the interpolation.</summary>
+    /// <summary>
+    /// Call after all cars have moved. Puts the car at the height of
+    /// the road, and passes its new position to the interpolation.
+    /// </summary>
     public void PostSimulationUpdate()
     {
         var position = mTransform.position;

@@ -165,7 +165,9 @@ public class VehicleManager
 
     public RacingVehicle?[] GetPlayerVehicles() => mPlayerVehicles;
 
-    /// <summary>Updates how many laps each car is behind the leader. Call once per frame, before its simulation steps.</summary>
+    /// <summary>
+    /// Updates how many laps each car is behind the leader. Call once per frame, before its simulation steps.
+    /// </summary>
     public void Update()
     {
         foreach (var vehicle in vehicles)
@@ -173,7 +175,9 @@ public class VehicleManager
         mSafetyVehicle?.Update();
     }
 
-    /// <summary>Runs one simulation step. Cars move one after the other, so each sees the new positions of those before it.</summary>
+    /// <summary>
+    /// Runs one simulation step. Cars move one after the other, so each sees the new positions of those before it.
+    /// </summary>
     public void SimulationUpdate()
     {
         foreach (var vehicle in vehicles)
@@ -186,7 +190,8 @@ public class VehicleManager
     }
 
     /// <summary>
-    /// Calculates where each car is shown in this frame, between its last two positions. Call once per frame, after its simulation steps.
+    /// Calculates where each car is shown in this frame, between its last
+    /// two positions. Call once per frame, after its simulation steps.
     /// </summary>
     public void PostUpdate()
     {

@@ -166,7 +166,9 @@ public class SessionWeatherDetails
         SimulateNextChangeInRain(time);
     }
 
-    /// <summary>Finds out when rain will next start or stop. Does nothing until the time that was found last has passed.</summary>
+    /// <summary>
+    /// Finds out when rain will next start or stop. Does nothing until the time that was found last has passed.
+    /// </summary>
     public void SimulateNextChangeInRain(float normalizedSessionTime)
     {
         if (normalizedSessionTime <= mNextRainChangeTimeNormalized) return;
@@ -241,7 +243,9 @@ public class SessionWeatherDetails
         outRain = GetRainType(sum / 10);
     }
 
-    /// <summary>The average cloud and rain over the race, for news and other texts. Dry periods of a wet race don't count.</summary>
+    /// <summary>
+    /// The average cloud and rain over the race, for news and other texts. Dry periods of a wet race don't count.
+    /// </summary>
     public void GetAverageWeatherFrontEnd(out CloudType outCloud, out RainType outRain)
     {
         if (mWeatherCurve == null)

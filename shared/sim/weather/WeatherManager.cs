@@ -14,8 +14,8 @@ public class WeatherCurves
     public List<WeatherCurve> wetWeather = [];
 
     /// <summary>
-    /// Converts how fast the weather changes to a value from 0 to 1. Steady weather gives <paramref name="steadyWeatherValue"/>,
-    /// improving weather gives less than that, and worsening weather gives more.
+    /// Converts how fast the weather changes to a value from 0 to 1. Steady weather gives
+    /// <paramref name="steadyWeatherValue"/>, improving weather gives less than that, and worsening weather gives more.
     /// </summary>
     public static float GetWeatherValueFromGradient(float weatherGradient, float steadyWeatherValue) => weatherGradient <= 0
         ? SimMathf.Lerp(0, steadyWeatherValue, SimMathf.InverseLerp(-10, 0, weatherGradient))

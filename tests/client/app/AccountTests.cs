@@ -42,7 +42,8 @@ public sealed class AccountTests : IDisposable
         using (var game = StartWithService("second"))
         {
             Assert.NotEqual(player, GameAccessForUI.Current.PlayerId);
-            // If the service's disk is full, the message differs from the one about the player's own disk, because he can't do anything about it.
+            // If the service's disk is full, the message differs from the one
+            // about the player's own disk, because he can't do anything about it.
             Assert.Equal(Localisation.Localise(Texts.ServiceCantSave), StorageProblemTexts.GetProblemText(Career.BackendErrorCode.StorageFull));
             RecoverCareer(game, "00000-00000-00000-00000");
             RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.RecoverNothingFound));
@@ -71,13 +72,15 @@ public sealed class AccountTests : IDisposable
         {
             RunUntil(game, () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen { continuePlayerButton: { Interactable: true, Node.Active: true } });
             var loginScreen = (LoginScreen)UIManager.instance.currentScreen!;
-            // If the game restarts while the player looks for his recovery key, because the machine has slept, he can go on afterwards.
+            // If the game restarts while the player looks for his recovery
+            // key, because the machine has slept, he can go on afterwards.
             PressButton(game, loginScreen.continuePlayerButton);
             var bootState = App.instance.stateManager.GetState<BootAppState>()!;
             var startCount = bootState.StartCount;
             App.instance.RestartGame(false, true);
             RunUntil(game, () => bootState.StartCount > startCount && game.World.CanClick(loginScreen.continuePlayerButton.Node));
-            // If the connection is lost while the service looks up a recovery key, the player can enter the same key again.
+            // If the connection is lost while the service looks up a
+            // recovery key, the player can enter the same key again.
             foreach (var (typedKey, expectedMessage) in new[] { ("00000-00000-00000-00000", Texts.RecoverNothingFound), (key, Texts.LoginFailed), (key, "") })
             {
                 PressButton(game, loginScreen.continuePlayerButton);

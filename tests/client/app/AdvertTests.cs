@@ -2,7 +2,9 @@ using System.Text.Json.Nodes;
 
 namespace Tests;
 
-/// <summary>Sponsors' advertising cards, which the game only shows if the operator has published rewards for them.</summary>
+/// <summary>
+/// Sponsors' advertising cards, which the game only shows if the operator has published rewards for them.
+/// </summary>
 public sealed class AdvertTests : IDisposable
 {
     private readonly string _testFolder = Directory.CreateTempSubdirectory("undercut-adverts-").FullName;

@@ -33,7 +33,8 @@ public sealed class AssetBundleTests : IDisposable
         Play(null, () => Assert.False(ProfaneUtility.IsProfaneName("Zorbel")));
         Assert.Empty(GetDownloadedBundles());
 
-        // The game also starts if it can't store the bundles, because the disk is full or another program uses the files.
+        // The game also starts if it can't store the bundles, because
+        // the disk is full or another program uses the files.
         Directory.Delete(Path.Combine(profile, "bundles"));
         File.WriteAllText(Path.Combine(profile, "bundles"), "");
         bundleFolder = Pack(contentFolder);

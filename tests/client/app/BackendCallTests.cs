@@ -58,7 +58,8 @@ public sealed class BackendCallTests : IDisposable
     {
         for (var i = 1; i <= 9; i++) CallFunction($"{i}");
         CallFunction("low", PlayFabUtils.Priority.Low);
-        // When the game ends, it sends all remaining calls except those of low priority, in the order in which they were made.
+        // When the game ends, it sends all remaining calls except
+        // those of low priority, in the order in which they were made.
         _world.Quit();
         PlayFabUtils.FlushQueuedRequests();
         Assert.Equal(["1"], _backend.ReceivedCalls);
@@ -69,7 +70,10 @@ public sealed class BackendCallTests : IDisposable
         Assert.Equal(Enumerable.Range(1, 9).Select(i => $"{i}"), _backend.ReceivedCalls);
     }
 
-    /// <summary>After a restart the game logs in again. If it also sent the sign-out, the backend could carry it out after the login.</summary>
+    /// <summary>
+    /// After a restart the game logs in again. If it also sent the
+    /// sign-out, the backend could carry it out after the login.
+    /// </summary>
     [Fact]
     public void A_restart_sends_waiting_changes_but_no_waiting_sign_out()
     {

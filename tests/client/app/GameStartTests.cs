@@ -52,7 +52,9 @@ public sealed class StartedGame : IDisposable
         World.RunFrames(40);
     }
 
-    /// <summary>The player's ID, team name, money, drivers and engineer as text, which must be the same after a restart.</summary>
+    /// <summary>
+    /// The player's ID, team name, money, drivers and engineer as text, which must be the same after a restart.
+    /// </summary>
     public static string CareerSummary => string.Join('\n', MultiplayerClient.instance.data.mPlayfabPlayerID, Game.instance.player.teamName,
         GameAccessForUI.Current.GetBalance(Career.CurrencyType.Money), GameAccessForUI.Current.GetBalance(Career.CurrencyType.Tokens),
         string.Join(",", Game.instance.inventoryManager.Drivers.Select(driver => driver.itemInstanceId).Order()),
@@ -293,7 +295,8 @@ public sealed class GameStartTests : IDisposable
             player = GameAccessForUI.Current.PlayerId;
         }
 
-        // Without these files, the game starts as if it were on another machine, because it has lost the key to the player's account.
+        // Without these files, the game starts as if it were on another
+        // machine, because it has lost the key to the player's account.
         File.Delete(Path.Combine(_profileFolder, "account.key"));
         File.Delete(Path.Combine(_profileFolder, "preferences.json"));
         File.Delete(Path.Combine(_profileFolder, "preferences.json.old"));
@@ -402,7 +405,8 @@ public sealed class GameStartTests : IDisposable
         using var back = new Backend.BackendService(server, port);
         Pass(() => hasReply && !connectionDialog.IsActive());
 
-        // Runs frames until the condition holds, for up to a minute. The limit isn't a number of frames, because replies take real time.
+        // Runs frames until the condition holds, for up to a minute. The
+        // limit isn't a number of frames, because replies take real time.
         void Pass(Func<bool> condition)
         {
             var stopwatch = System.Diagnostics.Stopwatch.StartNew();
@@ -469,7 +473,9 @@ public sealed class GameStartTests : IDisposable
         Assert.Equal(tokens - moneyPack!.price.Amount, Game.instance.financeManager.tokens);
     }
 
-    /// <summary>The game was logged out because the player opened his career on another machine while this machine was asleep.</summary>
+    /// <summary>
+    /// The game was logged out because the player opened his career on another machine while this machine was asleep.
+    /// </summary>
     [Fact]
     public void A_logged_out_game_does_not_request_the_server_time_in_every_frame()
     {
@@ -579,7 +585,9 @@ public sealed class GameStartTests : IDisposable
         Assert.True(game.World.Quitting);
     }
 
-    /// <summary>After a long absence of the player, the game restarts. It must then report new errors as it did before.</summary>
+    /// <summary>
+    /// After a long absence of the player, the game restarts. It must then report new errors as it did before.
+    /// </summary>
     [Fact]
     public void A_restarted_game_still_reports_errors()
     {

@@ -6,12 +6,17 @@ using VLTShared;
 
 namespace Tests.Reminders;
 
-/// <summary>The reminders that the desktop shows while the game is closed, on a message bus that belongs to the test.</summary>
+/// <summary>
+/// The reminders that the desktop shows while the game is closed, on a message bus that belongs to the test.
+/// </summary>
 public sealed class ReminderTests : InterfaceTest, IDisposable
 {
     private readonly string _profileFolder = Directory.CreateTempSubdirectory("undercut-reminders").FullName;
 
-    /// <summary>Deletes the profile folder with the list of reminders. Without the list, a notifier process that is still running ends.</summary>
+    /// <summary>
+    /// Deletes the profile folder with the list of reminders. Without
+    /// the list, a notifier process that is still running ends.
+    /// </summary>
     void IDisposable.Dispose()
     {
         Dispose();
@@ -25,7 +30,9 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         parts.Building[(int)part] = new() { EndTime = DateTimeUtility.GetUTCMilliseconds(ServerTime.ConvertLocalTimeToServerTime(Services.Current.Clock.UtcNow + left)) };
     }
 
-    /// <summary>Ends all work in the team's factory, so that the test only gets reminders of work that it starts itself.</summary>
+    /// <summary>
+    /// Ends all work in the team's factory, so that the test only gets reminders of work that it starts itself.
+    /// </summary>
     private static void ClearFactoryWorkInProgress()
     {
         var game = Game.instance;
@@ -127,7 +134,9 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         Assert.False(File.Exists(list));
     }
 
-    /// <summary>The IDs of the planned reminders except the one about the free reward, which is always planned.</summary>
+    /// <summary>
+    /// The IDs of the planned reminders except the one about the free reward, which is always planned.
+    /// </summary>
     private static IEnumerable<int> Ids(AppNotifications notifications) =>
         notifications.PlannedReminders.Select(entry => entry.Id).Where(id => id != AppNotifications.MONEY_TO_COLLET_3_HOURS);
 
@@ -192,7 +201,10 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     }
 }
 
-/// <summary>A private D-Bus that stands for the desktop session. It records notifications, and which programs keep the screen on.</summary>
+/// <summary>
+/// A private D-Bus that stands for the desktop session. It
+/// records notifications, and which programs keep the screen on.
+/// </summary>
 public sealed class PrivateDBus : IPathMethodHandler, IDisposable
 {
     private readonly Process _daemon;

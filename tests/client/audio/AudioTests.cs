@@ -83,7 +83,8 @@ public class AudioTests : GameTestContext
         Assert.Equal([8, 9, 10, 11, 12], Sound.Engines.Select(engine => engine.Seed).Order());
         Assert.Equal(10, Sound.Engines.MaxBy(engine => engine.Left)!.Seed);
 
-        // The camera jumps from car 10 to car 0. The engine sounds near car 10 fade out, while those near car 0 fade in.
+        // The camera jumps from car 10 to car 0. The engine sounds
+        // near car 10 fade out, while those near car 0 fade in.
         UpdateEngines(followedCar: 0, 1);
         Assert.Equal(10, Sound.Engines.Length);
         UpdateEngines(followedCar: 0, 30);

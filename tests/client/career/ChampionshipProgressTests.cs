@@ -33,7 +33,8 @@ public class ChampionshipProgressTests
         Assert.Equal("Tournament", ((SeriesSelectScreen)UI.currentScreen!).series[4].series.otherUnlocksText.Text);
         SeriesItemButton? next = null;
         run.RunUntil(() => (next = UI.currentScreen!.Node.GetAllBelow<SeriesItemButton>(shouldIncludeInactive: false).FirstOrDefault(item => item.joinButton.Node.Active)) != null);
-        // While the player waits for a race of his old championship, he can't join the new one, because he has already paid for that race.
+        // While the player waits for a race of his old championship, he
+        // can't join the new one, because he has already paid for that race.
         var queue = Game.instance.raceQueueManager;
         MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
         queue.AddToQueue();
@@ -75,7 +76,8 @@ public class ChampionshipProgressTests
         // The dialog about the top tier has already been shown, so it doesn't open again on the home screen.
         Assert.False(EndGameDialogBox.ShouldOpenOnHomeScreen);
 
-        // Sets the state after the race that brought the promotion, when the player hasn't joined the new championship yet.
+        // Sets the state after the race that brought the promotion,
+        // when the player hasn't joined the new championship yet.
         static void SetPromotedToTopTier(PlayerChampionshipData progress)
         {
             progress.Series = 6;
@@ -125,7 +127,8 @@ public class ChampionshipProgressTests
         queue.PayForRace(GameModes.Championship, () => queue.EnterRaceQueue(GameModes.Championship));
         run.RunUntil(() => queue.isInQueue);
 
-        // A player who opens the tournament's shop while he is queued for a race is told once why he can't buy anything.
+        // A player who opens the tournament's shop while he is
+        // queued for a race is told once why he can't buy anything.
         UI.ChangeScreen(UIScreenType.MastersStoreScreen);
         var purchasesDisabledDialog = UI.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()!;
         run.RunUntil(purchasesDisabledDialog.IsActive);
@@ -190,7 +193,8 @@ public class ChampionshipProgressTests
     }
 
     /// <summary>
-    /// In careers of earlier versions, all races are unlocked from the start. Each has the result 0 until the player has driven it.
+    /// In careers of earlier versions, all races are unlocked from the
+    /// start. Each has the result 0 until the player has driven it.
     /// </summary>
     [Theory]
     [InlineData(1, 2)]

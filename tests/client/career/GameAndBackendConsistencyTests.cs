@@ -7,7 +7,10 @@ using GameModes = VLTShared.GameModes;
 
 namespace Tests.CareerPages;
 
-/// <summary>The game keeps copies of the backend's data. Whatever the player does, these copies must equal what the next start would load.</summary>
+/// <summary>
+/// The game keeps copies of the backend's data. Whatever the player
+/// does, these copies must equal what the next start would load.
+/// </summary>
 public class GameAndBackendConsistencyTests
 {
     private static Game Game => Game.instance;
@@ -25,7 +28,8 @@ public class GameAndBackendConsistencyTests
             NewAccount.StartInSeries(account, tier - 1);
             (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (90_000, 9_000);
             Array.Fill(account.Materials.DevItems, 900);
-            // The team has completed all tiers of sponsors. After its next race, it can choose a sponsor of the first tier again.
+            // The team has completed all tiers of sponsors. After its
+            // next race, it can choose a sponsor of the first tier again.
             (account.Sponsor.state, account.Sponsor.tier) = (SponsorState.Locked, 1);
         });
         run.AdvanceClock(RaceTestFixture.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
@@ -111,7 +115,8 @@ public class GameAndBackendConsistencyTests
                 ("a vote", () => Game.gmaManager.CastPublicVote(0)),
                 ("a level of the season pass", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => { })),
                 ("a membership", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("viptoken_silver")!)),
-                // Also claims the reward for players with a membership. Otherwise, the season pass would still pay it at its end.
+                // Also claims the reward for players with a membership.
+                // Otherwise, the season pass would still pay it at its end.
                 ("a member's level", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Premium, (_, _) => { })),
                 ("a car", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("classiccar")!)),
                 ("a lent team", () => Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[1], () => { })),
@@ -151,7 +156,8 @@ public class GameAndBackendConsistencyTests
             run.AdvanceClock(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(Services.Current.Clock.UtcNow).ID + 1, 0).AddHours(5) - Services.Current.Clock.UtcNow);
             ReopenHomeScreen();
             CheckDifferencesAfter("the first day of a tournament");
-            // Waits until the match server has reported again that it is running. The backend only uses match servers with a recent report.
+            // Waits until the match server has reported again that it is
+            // running. The backend only uses match servers with a recent report.
             for (var frame = 0; frame < 300; frame++) run.RunFrame();
             run.StartCareerRace(GameModes.Tournament);
             run.RunToPodium();
@@ -192,13 +198,15 @@ public class GameAndBackendConsistencyTests
     /// <summary>Fields that may differ, because they aren't part of the career.</summary>
     private static readonly string[] IgnoredFields =
     [
-        // These fields may differ, because they only describe the open page, and the race that is running or was entered.
+        // These fields may differ, because they only describe the
+        // open page, and the race that is running or was entered.
         "stateManager", "sessionManager", "vehicleManager", "localSimManager", "championship", "weatherManager", "teamManager", "carRaceTraits",
         "mRivalID", "mPlayerData", "mQualifyingData", "mSimulationTeam", "Q1", "Q2", "raceIndex", "paidFee", "isInQueue", "mIsShowingCountdownDialog",
         // These fields may differ, because they hold messages to the player, such as news. The running game
         // has already shown some of them, and the restarted game doesn't show them again.
         "popupNotificationQueue", "newsManager", "tweetManager", "upsellManager", "unannouncedParts", "numSessionRaces", "mPreviousPoints",
-        // These fields may differ, because pages request their data again whenever they open: leaderboards, shop offers and applicants.
+        // These fields may differ, because pages request their data again
+        // whenever they open: leaderboards, shop offers and applicants.
         "leaderboards", "tournamentLeaderboards", "mPlayerLeaderboard", "mLeaderboardPlayerCount", "mLeaderboardEntries", "mReplyCount", "numberOfOnlinePlayers",
         "mPublicVoteCounts", "statistics", "Money Spent", "PartsBuilt", "PrizeMoney", "PrizeMoneyBronze", "HoFPoints", "Masters",
         "GMAOptionA", "Applicants", "ApplicantRefreshTime",
@@ -210,7 +218,9 @@ public class GameAndBackendConsistencyTests
 
     private static object All => new { Game.instance, Livery = CarRenderManager.instance.GetPlayerLiveryData()?.ID, EventLivery = CarRenderManager.instance.GetEventLivery()?.ID };
 
-    /// <summary>Starts a second game from the current career, and lists the fields in which it differs from the running game.</summary>
+    /// <summary>
+    /// Starts a second game from the current career, and lists the fields in which it differs from the running game.
+    /// </summary>
     private static List<string> FindDifferencesAfterRestart()
     {
         var running = All;

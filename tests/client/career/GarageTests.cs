@@ -201,7 +201,8 @@ public class GarageTests : InterfaceTest
         Press(page.allEngines.engineEntries.First(entry => entry.Owned is { } other && other != slowestEngine).toggle);
         Assert.Equal(1, slowestEngine.GetEngineModeSelectionArray(1)![0]);
 
-        // On a car's page, a button opens the modes of the car's engine. From there, the player can go on to choose another engine for the same car.
+        // On a car's page, a button opens the modes of the car's engine. From
+        // there, the player can go on to choose another engine for the same car.
         CarDetailsScreen.OpenWithCarIndex(1);
         Assert.True(RunUntil(() => Manager.currentScreen is CarDetailsScreen && !Manager.isChangingScreen));
         var setup = ((CarDetailsScreen)Manager.currentScreen!).editCarSetup;
@@ -344,7 +345,9 @@ public class GarageTests : InterfaceTest
         Assert.InRange(PartsManager.GetBuildTimeRemaining(partBeingBuilt).TotalMinutes, 0, fullBuildMinutes * .51);
     }
 
-    /// <summary>Parts can be built even if no car needs them, because the player can recycle them for materials.</summary>
+    /// <summary>
+    /// Parts can be built even if no car needs them, because the player can recycle them for materials.
+    /// </summary>
     [Fact]
     public void The_player_is_told_if_a_new_part_would_improve_no_car_but_can_still_build_it()
     {
@@ -478,8 +481,8 @@ public class GarageTests : InterfaceTest
         Assert.True(RunUntil(() => name.invalidNameReason.Text.Length > 0));
         name.Hide();
 
-        // The first upgrade is finished while the player is on another page, so a dialog announces it when he comes back.
-        // He speeds up the second upgrade with the rush button.
+        // The first upgrade is finished while the player is on another page, so a dialog
+        // announces it when he comes back. He speeds up the second upgrade with the rush button.
         for (var column = 0; column < 2; column++)
         {
             page.tree.SelectStep(column * 10);
@@ -510,7 +513,8 @@ public class GarageTests : InterfaceTest
         }
         clock.ShiftTime(TournamentSchedule.Start(CustomEngineManager.CurrentOrNextTournament.ID).AddHours(6) - clock.UtcNow);
 
-        // Each day unlocks another column of upgrades, even if the page is already open. The next week brings a new engine.
+        // Each day unlocks another column of upgrades, even if the
+        // page is already open. The next week brings a new engine.
         Assert.Equal(Project.State.Locked, engines.GetUpgradeState(3, 0));
         clock.ShiftTime(TimeSpan.FromDays(1));
         RunSeconds(1);

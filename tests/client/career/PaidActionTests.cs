@@ -253,7 +253,8 @@ public class PaidActionTests : InterfaceTest
         Assert.Equal(80, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
         Assert.Equal(80, AfterRaceTests.Amount(financeDialog.transactionEntry.money));
 
-        // If the player can't afford the new terms that a driver wants, he can renew the present contract instead, for all the money he has left.
+        // If the player can't afford the new terms that a driver wants, he can
+        // renew the present contract instead, for all the money he has left.
         driver.state.IsWillingToRenewContract = false;
         Game.instance.financeManager.SetTokens(0, false);
         Assert.False(dialog.drivers[0].renewButton!.Node.Active);

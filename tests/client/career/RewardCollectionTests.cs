@@ -3,7 +3,9 @@ using Career;
 
 namespace Tests;
 
-/// <summary>Rewards are paid exactly once, even if the game is killed just after the player has pressed Collect.</summary>
+/// <summary>
+/// Rewards are paid exactly once, even if the game is killed just after the player has pressed Collect.
+/// </summary>
 public class RewardCollectionTests
 {
     private static global::Game Game => RaceTestFixture.Game;

@@ -128,7 +128,8 @@ public class ShopPageTests : InterfaceTest
         Assert.True(page.applyObject.Active);
         Assert.False(page.purchaseObject.Active);
 
-        // The player wins another livery while this page is open. If he presses "Use" in the dialog that announces the livery, the page selects it.
+        // The player wins another livery while this page is open. If he presses
+        // "Use" in the dialog that announces the livery, the page selects it.
         var other = page.variantEntries.Find(widget => widget.Node.Active && !InventoryManager.IsLiveryOwned(widget.GetLivery()!.ID))!.GetLivery()!;
         Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = other.ID }));
         RunSeconds(1);

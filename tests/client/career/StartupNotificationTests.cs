@@ -4,7 +4,9 @@ using Notification = PopupNotificationQueue.NotificationType;
 
 namespace Tests.CareerPages;
 
-/// <summary>Messages at the start about what has happened while the game was closed, and the immediate effects of a promotion.</summary>
+/// <summary>
+/// Messages at the start about what has happened while the game was closed, and the immediate effects of a promotion.
+/// </summary>
 public class StartupNotificationTests : InterfaceTest
 {
     private static PopupNotificationQueue Queue => Game.instance.popupNotificationQueue;
@@ -16,7 +18,8 @@ public class StartupNotificationTests : InterfaceTest
         factory.Setup(new() { ProjectInProgress = new() { ProjectID = 1 } });
         Queue.RemoveNotification(Notification.ProjectFinished);
 
-        // Each call of IsAnnounced stands for a start of the game. The announcement is repeated until the player has read it.
+        // Each call of IsAnnounced stands for a start of the game.
+        // The announcement is repeated until the player has read it.
         Assert.True(IsAnnounced());
         Assert.True(IsAnnounced());
         factory.Setup(new() { CompletedProjects = [1] });
@@ -110,7 +113,8 @@ public class StartupNotificationTests : InterfaceTest
         driver.UpdateTemporaryTraits([]);
         var skillTotalWithoutTrait = GetTotalSkills();
         var clock = Services.Current.Clock;
-        // The machine's clock was changed before the game asked the service for the time, so the game's time differs from the machine's.
+        // The machine's clock was changed before the game asked the service
+        // for the time, so the game's time differs from the machine's.
         Game.instance.inventoryManager.Update();
         Services.Current.ServerTimeOffset = TimeSpan.FromHours(-3);
         driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"),

@@ -51,7 +51,8 @@ public sealed class TutorialTests : IDisposable
         foreach (var (step, nextStep) in TutorialSteps.Zip(TutorialSteps.Skip(1)))
             if (step.isCheckpoint && nextStep.Screen is not ("HomeScreen" or "CircuitOverviewScreen"))
                 faults.Add($"{nextStep.Id} {nextStep.Label}: no start leads to {nextStep.Screen}");
-        // The step in which the player chooses his car mustn't complete by itself, because the game would then choose for him.
+        // The step in which the player chooses his car mustn't complete
+        // by itself, because the game would then choose for him.
         if (TutorialSteps.FindLast(step => step.Screen == nameof(TutorialChooseCarScreen))
             is not { Completion: UITutorialStep.CompletionMethod.PartBuildFinished, isCheckpoint: true })
             faults.Add("the car is not chosen by the player");
@@ -82,13 +83,16 @@ public sealed class TutorialTests : IDisposable
         }
         Assert.Empty(faults);
 
-        // Whether the player can go on: a tutorial text or a question is on screen, or he can use the whole home screen.
+        // Whether the player can go on: a tutorial text or a question
+        // is on screen, or he can use the whole home screen.
         static bool CanContinue() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui
             && (Game.instance.tutorialManager.currentTutorial is { isOn: true } || ui.dialogBoxManager?.GetDialog<DilemmaDialogBox>()?.IsActive() == true
                 || (ui.currentScreen is HomeScreen && !Game.instance.tutorialManager.isRingFenceMode));
     }
 
-    /// <summary>The game was closed after the player had answered the tutorial's question, but before his progress was stored.</summary>
+    /// <summary>
+    /// The game was closed after the player had answered the tutorial's question, but before his progress was stored.
+    /// </summary>
     [Fact]
     public void A_tutorial_question_that_was_already_answered_does_not_block_the_next_start()
     {
@@ -109,7 +113,9 @@ public sealed class TutorialTests : IDisposable
             && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: secondRaceStartStepId }, 900), StartedGame.ScreenName);
     }
 
-    /// <summary>The game was closed after the player had levelled up the department. He still has to build the part.</summary>
+    /// <summary>
+    /// The game was closed after the player had levelled up the department. He still has to build the part.
+    /// </summary>
     [Fact]
     public void A_player_who_closes_the_game_before_building_his_first_part_is_asked_again_to_build_it()
     {

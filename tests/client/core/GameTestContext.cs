@@ -3,7 +3,9 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>A separate run of the game for each test: world, clock, random numbers and English texts, without a window.</summary>
+/// <summary>
+/// A separate run of the game for each test: world, clock, random numbers and English texts, without a window.
+/// </summary>
 public class GameTestContext : IDisposable
 {
     protected readonly World World = new(new() { ContentFolder = ContentFolder.Root });

@@ -82,7 +82,8 @@ public class LocalisationTests : GameTestContext
         var part = new StringVariableParser { partType = (int)PartType.Brakes, intValue1 = 5 };
         Assert.Equal("Brakes to level 5", Localisation.Localise(Texts.PartToLevel, part));
 
-        // When the language changes, each label translates its text again. It still shows its own values, not those of another label.
+        // When the language changes, each label translates its text again.
+        // It still shows its own values, not those of another label.
         var (label, place) = (CreateLabel(), CreateLabel());
         label.SetLocalisedText(Texts.PartToLevel, part);
         place.SetLocalisedText(Texts.PositionOrAbove, new StringVariableParser { ordinalNumberString = "3." });

@@ -70,7 +70,10 @@ public partial class TextSheetTests : GameTestContext
         Assert.Contains(expectedFault, Assert.Single(damagedSheets.Faults));
     }
 
-    /// <summary>A translation may be up to 1.6 times as wide as the English text, plus 56 pixels. The layouts leave room for that.</summary>
+    /// <summary>
+    /// A translation may be up to 1.6 times as wide as the English
+    /// text, plus 56 pixels. The layouts leave room for that.
+    /// </summary>
     [Fact]
     public void Translations_are_not_much_wider_than_the_English_texts()
     {

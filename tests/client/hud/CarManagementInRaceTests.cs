@@ -2,13 +2,16 @@ using Engine;
 
 namespace Tests.Hud;
 
-/// <summary>Races in the whole game, in which the test manages the cars only with the controls on the race page.</summary>
+/// <summary>
+/// Races in the whole game, in which the test manages the cars only with the controls on the race page.
+/// </summary>
 public sealed class CarManagementInRaceTests
 {
     private static SessionHUD Display => (SessionHUD)UIManager.instance.currentScreen!;
 
     /// <summary>
-    /// Calls a car to the pits when its tyres are worn. This takes three clicks: open the pit panel, choose the fastest tyres, and confirm.
+    /// Calls a car to the pits when its tyres are worn. This takes three
+    /// clicks: open the pit panel, choose the fastest tyres, and confirm.
     /// </summary>
     private static void CallInCarWithWornTyres(UISessionDriverWidget driverWidget)
     {
@@ -218,8 +221,9 @@ public sealed class CarManagementInRaceTests
         Assert.False(car.DriverOrderReceiver.HasPassedPitEntry, "There is time left to call him in.");
         Assert.True(car.TyreCondition > .1f);
 
-        // The car must lose about as much time through the pit stop as the game has forecast. The time is measured against the
-        // fastest car that made no pit stop. Measured against a slower car, the loss would seem smaller than it was.
+        // The car must lose about as much time through the pit stop as the game has
+        // forecast. The time is measured against the fastest car that made no pit stop.
+        // Measured against a slower car, the loss would seem smaller than it was.
         car.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
         var previousGaps = RaceTestFixture.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
         run.RunUntil(() => car is { PitStopCount: > 0, IsInPitLane: false });
@@ -242,7 +246,8 @@ public sealed class CarManagementInRaceTests
         Assert.Contains(messages, message => message.Source == RadioMessagesManager.Source.TyreWearProblemsLow);
         Assert.Distinct(messages.Select(message => message.Car));
 
-        // The game doesn't advise another pit stop right after the last one, even if the new tyres won't last until the end.
+        // The game doesn't advise another pit stop right after the
+        // last one, even if the new tyres won't last until the end.
         var cars = RaceTestFixture.View.GetPlayersCars().ToArray();
         foreach (var car in cars) car.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
         run.RunUntil(() => cars.All(car => car is { PitStopCount: 1, IsInPitLane: false }) && RaceTestFixture.View.Flag == VLTShared.SessionManager.Flag.Green);
@@ -488,7 +493,8 @@ public sealed class CarManagementInRaceTests
         run.Race(new QuickRace(7, LapCount: 9, Weather: QuickRaceWeather.Dry));
         var carsQueuedInPits = RecordCarsReceivingRadioMessage(RadioMessagesManager.Source.PostPitStopQueuedCars);
         var cars = RaceTestFixture.View.GetPlayersCars().ToArray();
-        // The pit crew is so slow that it is still busy when the second car arrives, however large the gap between the two cars is.
+        // The pit crew is so slow that it is still busy when the second
+        // car arrives, however large the gap between the two cars is.
         foreach (var car in cars)
         {
             var team = RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.driver.GetTeam();

@@ -209,7 +209,8 @@ public sealed class HudPartTests : InterfaceTest
         message.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
         Run.World.RunFrames(9 * 30);
         Assert.True(message.Node.IsSelfActive);
-        // A second radio message replaces the text of the first one. Even so, the panel closes when the first message's time is over.
+        // A second radio message replaces the text of the first one. Even
+        // so, the panel closes when the first message's time is over.
         message.SetupNewMessage(driverWidget.vehicle!, "The tyres are gone.", Texts.Tyres, isCallToPits: true);
         Assert.Equal("The tyres are gone.", message.messageText.Text);
         Run.World.RunFrames(2 * 30);

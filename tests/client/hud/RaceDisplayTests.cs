@@ -15,7 +15,8 @@ public sealed class RaceDisplayTests : InterfaceTest
         for (var checkIndex = 0; checkIndex < 10; checkIndex++)
         {
             Run.World.RunFrames(36);
-            // Stores the standings before the next frame runs. That frame first shows these standings, and only then changes them.
+            // Stores the standings before the next frame runs. That frame
+            // first shows these standings, and only then changes them.
             var standings = RaceHudUtility.Race!.Standings.Select(car => (car.LastName, IsPlayers: car.IsPlayerCar, car.Position)).ToArray();
             Run.World.RunFrames(1);
             Assert.Equal(standings.Select(car => car.LastName), board.driverEntry.Select(row => row.driverNameLabel.Text));

@@ -3,7 +3,9 @@ using DriverStats = Career.DriverBalanceData.DriverStats;
 
 namespace Tests;
 
-/// <summary>Checks how the game reads the player's career data. The data comes from an account that the backend has created.</summary>
+/// <summary>
+/// Checks how the game reads the player's career data. The data comes from an account that the backend has created.
+/// </summary>
 public class CareerDataTests : GameTestContext
 {
     private readonly SampleGame _sampleGame;

@@ -2,7 +2,9 @@ using Engine;
 
 namespace Tests;
 
-/// <summary>Measures the first lap of a race in the same way as <c>./play --bench-motion</c>, which measures whole races.</summary>
+/// <summary>
+/// Measures the first lap of a race in the same way as <c>./play --bench-motion</c>, which measures whole races.
+/// </summary>
 public class CarAndCameraMotionTests
 {
     [Fact]

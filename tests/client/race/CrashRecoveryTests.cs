@@ -4,7 +4,9 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>Kills the game or the match server before or during a race. The player must be able to go on afterwards.</summary>
+/// <summary>
+/// Kills the game or the match server before or during a race. The player must be able to go on afterwards.
+/// </summary>
 public sealed class CrashRecoveryTests : IDisposable
 {
     private const float FrameSeconds = 1 / 30f;

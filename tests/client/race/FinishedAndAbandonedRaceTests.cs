@@ -25,7 +25,8 @@ public class FinishedAndAbandonedRaceTests
         run.CurrentScreen<HomeScreen>();
         races = Contract();
 
-        // The player closes the game during the third race. The game simulates the rest of the race without him, and the result counts.
+        // The player closes the game during the third race. The game
+        // simulates the rest of the race without him, and the result counts.
         run.AdvanceClock();
         run.StartCareerRace();
         run.RunUntil(() => RaceTestFixture.View.LeaderLap == 1);

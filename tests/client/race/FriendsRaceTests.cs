@@ -9,7 +9,10 @@ public class FriendsRaceTests
     private static PlayWithFriends_LobbyManager Lobby => PlayWithFriends.instance.lobbyManager;
     private static bool IsInState(EGameState state) => global::Game.IsActive() && global::Game.instance.stateManager.IsInState(state);
 
-    /// <summary>Clicks a control. First closes dialogs that cover it, such as the daily reward, or the message that a friend has joined.</summary>
+    /// <summary>
+    /// Clicks a control. First closes dialogs that cover it, such as
+    /// the daily reward, or the message that a friend has joined.
+    /// </summary>
     private static void Press(TwoGameInstances.Player game, Engine.Component control) => game.RunUntil(() =>
     {
         if (game.World.Click(control)) return true;
@@ -27,7 +30,8 @@ public class FriendsRaceTests
             while (Volatile.Read(ref code).Length == 0) game.RunFrame();
             lobbyScreen.lobbyCodeInput.Text = code;
         }
-        // Frames pass fast, but the network needs real time. So the game may give up before the server replies, and the button is pressed again.
+        // Frames pass fast, but the network needs real time. So the game may
+        // give up before the server replies, and the button is pressed again.
         while (UIManager.instance is { isChangingScreen: false, currentScreen: CreateLobbyScreen })
         {
             Press(game, isHost ? lobbyScreen.createLobbyButton : lobbyScreen.joinLobbyButton);
@@ -109,7 +113,8 @@ public class FriendsRaceTests
                 else Press(game, Page<LobbyScreen>().readyToggle);
                 if (race == 1)
                 {
-                    // Both players leave the race without telling the match server. Even so, they can enter another race at once.
+                    // Both players leave the race without telling the match
+                    // server. Even so, they can enter another race at once.
                     game.RunUntil(() => IsInState(EGameState.MultiplayerRaceState) && RaceTestFixture.Session.CanPlayerForfeitRace());
                     if (isHost)
                     {
@@ -172,7 +177,8 @@ public class FriendsRaceTests
         run.CurrentScreen<HomeScreen>();
         if (isDisconnected)
         {
-            // The backend no longer has a lobby for the player, so the next start of his game wouldn't lead him back there.
+            // The backend no longer has a lobby for the player, so the
+            // next start of his game wouldn't lead him back there.
             run.RunUntil(() => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
                 account => Backend.MatchBackend.GetRoomCode(account.Player)) == "", 60);
             network.ForceStopClient(false);
@@ -181,7 +187,10 @@ public class FriendsRaceTests
         run.RunUntil(() => server.MessageRouter.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room == null, 20 * 30);
     }
 
-    /// <summary>The computer drives on for a player who has lost his connection. He is back in the lobby before he knows the result.</summary>
+    /// <summary>
+    /// The computer drives on for a player who has lost his
+    /// connection. He is back in the lobby before he knows the result.
+    /// </summary>
     [Theory]
     [InlineData(VLTShared.GameModes.PlayWithFriends)]
     [InlineData(VLTShared.GameModes.Exhibition)]
@@ -326,7 +335,9 @@ public class FriendsRaceTests
         game.RunUntil(() => awaitedTexts.Except(Page<LobbyScreen>().Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Select(label => label.VisibleText)).Count() == 0);
     }
 
-    /// <summary>Checks that colours and names tell the two teams apart, because both are new and have the same drivers and cars.</summary>
+    /// <summary>
+    /// Checks that colours and names tell the two teams apart, because both are new and have the same drivers and cars.
+    /// </summary>
     private static void AssertTeamsLookDifferent()
     {
         var teams = global::Game.instance.teamManager;

@@ -57,7 +57,8 @@ public class LeavingAndEnteringRacesTests
         using (var run = new RunningGame(new() { Profile = profile.FullName, RandomSeed = 5 }))
         {
             run.StartRaceAtOnce(new(4, LapCount: 5));
-            // Runs only ten frames per second, as on a slow machine. The previous page is then still closing when the race begins.
+            // Runs only ten frames per second, as on a slow machine. The
+            // previous page is then still closing when the race begins.
             for (var i = 0; i < 2000 && UIManager.instance.currentScreenName != nameof(SessionHUD); i++) run.World.RunFrame(.1f);
             Assert.Equal(nameof(SessionHUD), UIManager.instance.currentScreenName);
         }
@@ -189,7 +190,8 @@ public class LeavingAndEnteringRacesTests
         Services.Current.EmbeddedMatchServer = null;
         var delayingBackend = new DelayingBackend(Services.Current.Backend!);
         Services.Current.Backend = delayingBackend;
-        // While the backend is slow, the game asks it only once for the player's match. It sends no other request before the reply.
+        // While the backend is slow, the game asks it only once for the
+        // player's match. It sends no other request before the reply.
         for (var frame = 0; frame < 900; frame++) run.RunFrame();
         Assert.Equal((1, 0), (delayingBackend.Waiting, Services.Current.BackendCallTracker.SequentialRequests.Count));
         Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(20));
@@ -371,7 +373,8 @@ public class LeavingAndEnteringRacesTests
         run.AdvanceClock(startTime.AddHours(-1) - clock.UtcNow);
         run.RestartGame();
         var events = Game.eventManager;
-        // Makes the game believe that the backend's clock is a second ahead, as if the two clocks had drifted apart since the start.
+        // Makes the game believe that the backend's clock is a second
+        // ahead, as if the two clocks had drifted apart since the start.
         Services.Current.ServerTimeOffset = TimeSpan.FromSeconds(1);
         events.TryUpdateData(true);
         run.RunUntil(() => !events.IsUpdating);
@@ -412,7 +415,9 @@ public class LeavingAndEnteringRacesTests
         Assert.Equal(RaceTestFixture.Session.GetPointsForPosition(1, GameModes.Exhibition, null), pointsForWin);
     }
 
-    /// <summary>Presses Continue as early as possible, and records every page between the chequered flag and the home screen.</summary>
+    /// <summary>
+    /// Presses Continue as early as possible, and records every page between the chequered flag and the home screen.
+    /// </summary>
     [Fact]
     public void Between_the_chequered_flag_and_the_home_screen_each_page_appears_only_once()
     {

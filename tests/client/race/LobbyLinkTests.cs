@@ -152,8 +152,8 @@ public class LobbyLinkTests
         Open("ABCDEFGH", own);
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs);
-        // While the game is still looking for the lobby of the link, the server reports that the player was removed from a
-        // lobby, but not from which one. Even so, the game must take him back to his own lobby.
+        // While the game is still looking for the lobby of the link, the server reports that the player was
+        // removed from a lobby, but not from which one. Even so, the game must take him back to his own lobby.
         PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
         run.CurrentScreen<LobbyScreen>();
         run.RunUntil(() => run.CurrentScreen<LobbyScreen>().lobbyCode.Text == ownLobbyCode, 60);
@@ -175,7 +175,8 @@ public class LobbyLinkTests
         statusDialog.Show(new(false), FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby);
         Assert.Equal(Localisation.Localise(Texts.LobbyJoined), statusDialog.title.Text);
 
-        // When the player leaves a lobby, requests that haven't been sent yet are dropped. Otherwise the next lobby would get them.
+        // When the player leaves a lobby, requests that haven't been
+        // sent yet are dropped. Otherwise the next lobby would get them.
         var lobbyManager = PlayWithFriends.instance.lobbyManager;
         lobbyManager.actionManager.readyAction.Start(true);
         lobbyManager.StopAll();
@@ -183,7 +184,8 @@ public class LobbyLinkTests
         Assert.False(lobbyManager.actionManager.readyAction.IsRunning);
         lobbyManager.Start();
 
-        // If a race never begins, the player returns to the lobby, and his game handles the match server's messages again.
+        // If a race never begins, the player returns to the lobby,
+        // and his game handles the match server's messages again.
         run.CurrentScreen<LobbyScreen>().RaceStarted();
         run.RunUntil(() => RaceTestFixture.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
         run.RunUntil(() => RaceTestFixture.Game.stateManager.IsInState(EGameState.Frontend), 3000);

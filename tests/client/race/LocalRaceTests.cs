@@ -22,7 +22,8 @@ public class LocalRaceTests
                 var shownCar = RaceTestFixture.View.Cars[car.id];
                 Assert.Equal((car.timer.lap, car.transform.position, car.speed), (shownCar.CompletedLaps, shownCar.WorldPosition, shownCar.Speed));
             }
-            // The labels over the cars show the same places as the standings, even in the frame in which a place changes.
+            // The labels over the cars show the same places as the
+            // standings, even in the frame in which a place changes.
             if (UIManager.instance.currentScreen is SessionHUD hud)
                 foreach (var name in hud.Node.GetAllBelow<UISessionDriverTargetInfo>())
                     if (name.vehicle is { } labelledCar) Assert.Equal($"{labelledCar.Position}", name.positionLabel.Text);
@@ -242,7 +243,8 @@ public class LocalRaceTests
     }
 
     /// <summary>
-    /// If a second career is opened on the same machine, the game must not delete the first career's unsent race result.
+    /// If a second career is opened on the same machine, the game
+    /// must not delete the first career's unsent race result.
     /// </summary>
     [Fact]
     public void An_unsent_race_result_is_kept_while_another_career_is_open_on_the_machine()

@@ -48,8 +48,8 @@ public class MatchRaceTests
     }
 
     /// <summary>
-    /// If the player chooses no tyres in time, his cars must qualify with the power that the tyre page showed. His strategy
-    /// card lets him see the weather further ahead than usual, which mustn't make a difference.
+    /// If the player chooses no tyres in time, his cars must qualify with the power that the tyre page showed.
+    /// His strategy card lets him see the weather further ahead than usual, which mustn't make a difference.
     /// </summary>
     [Fact]
     public void If_the_countdown_runs_out_the_player_qualifies_on_the_tyres_that_are_shown()
@@ -156,7 +156,8 @@ public class MatchRaceTests
         });
         // A car that catches up with its real position drives at most a quarter faster than the fastest car.
         Assert.InRange(longestJump, 1, 5);
-        // If a car's predicted position is beyond its pit box, the car rolls back into the box, at most at 15 metres per second.
+        // If a car's predicted position is beyond its pit box, the car
+        // rolls back into the box, at most at 15 metres per second.
         Assert.InRange(back, 0, 0.5f);
         // No car faces the wrong way after its position was corrected.
         Assert.InRange(minHeadingAccuracy, 0, 1);
@@ -229,7 +230,8 @@ public class MatchRaceTests
         var previousPosition = car.position;
         for (; frame < 300; frame++)
         {
-            // The safety car drives at 60 metres per second. From the third second on, no updates come for four seconds.
+            // The safety car drives at 60 metres per second. From
+            // the third second on, no updates come for four seconds.
             if (frame % 4 == 0 && frame is < 90 or > 210)
             {
                 var distance = (float)(MultiplayerTime.instance.time - start) * 60 + 200;
@@ -247,7 +249,8 @@ public class MatchRaceTests
                 max = Math.Max(max, step);
             }
         }
-        // The safety car moves two metres per frame, or slightly more or less while the game corrects a wrongly predicted position.
+        // The safety car moves two metres per frame, or slightly more
+        // or less while the game corrects a wrongly predicted position.
         Assert.InRange(min, 0.5, 2.2);
         Assert.InRange(max, 1.8, 5);
         Assert.Equal(PathController.PathType.Track, car.pathController.currentPathType);
@@ -317,7 +320,9 @@ public class MatchRaceTests
         Assert.Equal((true, false), (connectionDialog.connectionSlowNotice.Active, connectionDialog.connectionLostNotice.Active));
     }
 
-    /// <summary>When a router reconnects, it may lose the connection again a moment later, while the game logs in.</summary>
+    /// <summary>
+    /// When a router reconnects, it may lose the connection again a moment later, while the game logs in.
+    /// </summary>
     [Fact]
     public void A_player_who_loses_his_connection_during_a_new_login_returns_to_his_race()
     {
@@ -375,7 +380,8 @@ public class MatchRaceTests
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
         var server = Services.Current.EmbeddedMatchServer!;
-        // Simulates a match server that was killed: it sends nothing more, and after a while another one starts at its address.
+        // Simulates a match server that was killed: it sends nothing
+        // more, and after a while another one starts at its address.
         Services.Current.EmbeddedMatchServer = null;
         run.RunUntil(() => MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected);
         Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(20));

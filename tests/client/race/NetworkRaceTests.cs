@@ -15,7 +15,9 @@ public class NetworkRaceTests
     private static global::RacingVehicle GetClientCarById(int car) => RaceTestFixture.Game.vehicleManager.GetVehicle(car)!;
 
     /// <summary>Runs the simulated race, and lets the game show it from the updates that arrive.</summary>
-    /// <param name="areUpdatesDelayed">Whether updates sent during an interruption arrive all at once after it; otherwise they are lost.</param>
+    /// <param name="areUpdatesDelayed">
+    /// Whether updates sent during an interruption arrive all at once after it; otherwise they are lost.
+    /// </param>
     private static void RunRace(Func<int, bool> isReceivingInFrame, Func<int, bool> shouldContinue, bool areUpdatesDelayed = false)
     {
         RaceTestFixture.Session.localRace = null;
@@ -61,7 +63,8 @@ public class NetworkRaceTests
         var framesAfterEnd = 0;
         RunRace(_ => true, frame =>
         {
-            // In such a short race nobody is lapped, so no car may be shown as lapped, not even at the line or in the pits.
+            // In such a short race nobody is lapped, so no car may be
+            // shown as lapped, not even at the line or in the pits.
             Assert.DoesNotContain(Enumerable.Range(0, 20), car => GetClientCarById(car).GetLapsBehindLeader() > 0);
 
             // One car is sent to the pits on the last lap. The race ends while it is there, so the stop doesn't count.
@@ -265,7 +268,9 @@ public class NetworkRaceTests
         Assert.InRange(positionErrors.Average(), 0, 200);
     }
 
-    /// <summary>The distance in metres from a position to the middle of the path on which the game shows this car.</summary>
+    /// <summary>
+    /// The distance in metres from a position to the middle of the path on which the game shows this car.
+    /// </summary>
     private static float GetDistanceFromRoad(SimVector3 position, int car) =>
         GetClientCarById(car).pathController.GetCurrentPathData().centerLineSpline.splinePositions.Min(point => Distance(point.position, position));
 
@@ -289,14 +294,17 @@ public class NetworkRaceTests
         {
             var bytes = new byte[random.Next(400)];
             random.NextBytes(bytes);
-            // In every second message, the first four bytes say that no field is null, so that the game reads more of the random data.
+            // In every second message, the first four bytes say that no
+            // field is null, so that the game reads more of the random data.
             if (frame % 2 == 0) bytes.AsSpan(0, Math.Min(4, bytes.Length)).Clear();
             MultiplayerGame.ProcessNetworkStates(bytes, frame % 3 == 0 ? NetworkState.NetworkStateType.RegularData : NetworkState.NetworkStateType.FrequentData, Client.time.time);
             return frame < 600;
         });
     }
 
-    /// <param name="firstFrameWithoutUpdates">The frame from which updates get lost. The player joins the race in frame 900.</param>
+    /// <param name="firstFrameWithoutUpdates">
+    /// The frame from which updates get lost. The player joins the race in frame 900.
+    /// </param>
     [Theory]
     [InlineData(600, 5)]
     [InlineData(896, 5)]
@@ -387,8 +395,9 @@ public class NetworkRaceTests
             }
             if (frame == confirmationFrame) Client.network.orders.ProcessAcknowledgement(new() { orderID = 1 });
 
-            // The test confirms the order without giving it to the simulation, so all updates still contain the old driving style.
-            // The game must ignore them until shortly after the confirmation. Only then may it show the old style again.
+            // The test confirms the order without giving it to the simulation, so all
+            // updates still contain the old driving style. The game must ignore them until
+            // shortly after the confirmation. Only then may it show the old style again.
             if (frame is > orderFrame and < updateFrame) Assert.Equal((int)DrivingStyle.Conserve, car.vehicleData.drivingStyle);
             return frame < endFrame;
         });

@@ -4,7 +4,9 @@ namespace Tests;
 
 public class RaceDataFromSimulationTests
 {
-    /// <summary>The simulation passes these enum values to the game as numbers, so both must number them alike.</summary>
+    /// <summary>
+    /// The simulation passes these enum values to the game as numbers, so both must number them alike.
+    /// </summary>
     [Theory]
     [InlineData(typeof(global::SessionManager.Flag), typeof(VLTShared.SessionManager.Flag))]
     [InlineData(typeof(global::PathController.PathType), typeof(VLTShared.PathController.PathType))]

@@ -25,8 +25,12 @@ public sealed class RaceTestFixture : IDisposable
     private FaultyNetwork? _network;
     private Action? _onFrame;
 
-    /// <param name="hasTutorial">Whether to begin with the tutorial, where a new player chooses his car, or on the home screen.</param>
-    /// <param name="hasExperiencedTeam">Whether the team begins in the second tier, where not only the championship's races are open.</param>
+    /// <param name="hasTutorial">
+    /// Whether to begin with the tutorial, where a new player chooses his car, or on the home screen.
+    /// </param>
+    /// <param name="hasExperiencedTeam">
+    /// Whether the team begins in the second tier, where not only the championship's races are open.
+    /// </param>
     public RaceTestFixture(int seed = 5, bool hasTutorial = false, bool hasExperiencedTeam = false)
     {
         _seed = seed;
@@ -107,7 +111,8 @@ public sealed class RaceTestFixture : IDisposable
     }
 
     /// <summary>
-    /// Switches the safety car off. Otherwise a test couldn't predict how much time a pit stop costs, or where a car will be.
+    /// Switches the safety car off. Otherwise a test couldn't predict
+    /// how much time a pit stop costs, or where a car will be.
     /// </summary>
     public void DisableSafetyCar() => SimulatedRace.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.InActive);
 
@@ -125,7 +130,10 @@ public sealed class RaceTestFixture : IDisposable
     };
 
     /// <summary>Pays the entry fee for the career's next race in this game mode, and goes on to the race.</summary>
-    /// <param name="shouldChooseTyres">Whether to choose tyres and go on into the race; otherwise the method returns on the page where tyres are chosen.</param>
+    /// <param name="shouldChooseTyres">
+    /// Whether to choose tyres and go on into the race; otherwise
+    /// the method returns on the page where tyres are chosen.
+    /// </param>
     public void StartCareerRace(VLTShared.GameModes mode = VLTShared.GameModes.Championship, EGameState? targetState = null, bool shouldChooseTyres = true)
     {
         // All races except the championship's run on the game's own match server.
@@ -148,7 +156,8 @@ public sealed class RaceTestFixture : IDisposable
     }
 
     /// <summary>
-    /// Leaves the match like a player who has lost the connection and doesn't want to wait. The match goes on to its end without him.
+    /// Leaves the match like a player who has lost the connection and
+    /// doesn't want to wait. The match goes on to its end without him.
     /// </summary>
     public void LeaveMatch()
     {
@@ -172,7 +181,10 @@ public sealed class RaceTestFixture : IDisposable
         Assert.Empty(_errors);
     }
 
-    /// <summary>After a race, the game may ask which worn part the engineer should repair. Chooses the first one, so that the game goes on.</summary>
+    /// <summary>
+    /// After a race, the game may ask which worn part the engineer
+    /// should repair. Chooses the first one, so that the game goes on.
+    /// </summary>
     private void Repair()
     {
         if (!UIManager.InstanceExists || UIManager.instance is not { isChangingScreen: false, currentScreen: PartsDecayScreen wornPartsScreen }) return;
@@ -219,7 +231,9 @@ public sealed class RaceTestFixture : IDisposable
 
     private readonly Dictionary<string, int> _framesSinceValueWasCorrect = [];
 
-    /// <summary>Fails if a value on screen differs from the race for too many frames in a row. Call once per frame.</summary>
+    /// <summary>
+    /// Fails if a value on screen differs from the race for too many frames in a row. Call once per frame.
+    /// </summary>
     /// <param name="maxFramesWithWrongValue">For how many frames in a row each value may be wrong.</param>
     public void AssertNoLastingDisplayFaults(IEnumerable<(string What, string? Wrong)> shownValues, int maxFramesWithWrongValue = 60)
     {
@@ -243,7 +257,8 @@ public sealed class RaceTestFixture : IDisposable
     public T Continue<T>() where T : UIScreen
     {
         RunUntil(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen.hasFocus: true }, 600);
-        // The first press skips the page's counting animation, and the second one leaves the page. A driver's post about a new skill may open first.
+        // The first press skips the page's counting animation, and the second
+        // one leaves the page. A driver's post about a new skill may open first.
         var (page, frame) = (UIManager.instance.currentScreen, 0);
         RunUntil(() =>
         {

@@ -94,7 +94,8 @@ public class TournamentRaceTests
         // shop, even from the calendar page. The Back button leads home from there.
         UIManager.instance.ChangeScreen(UIScreenType.MastersCalendarScreen);
         var calendarScreen = run.CurrentScreen<MastersCalendarScreen>();
-        // Automatic entry can't be switched off in the last seconds before a race starts, so the clock first moves past the next start.
+        // Automatic entry can't be switched off in the last seconds before
+        // a race starts, so the clock first moves past the next start.
         Services.Current.Clock.ShiftTime(Game.raceQueueManager.GetTimeToNextStart(GameModes.Tournament));
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(10));
         var automaticEntryToggle = calendarScreen.dayEntries[1].automaticEntryToggle;
@@ -126,7 +127,9 @@ public class TournamentRaceTests
         run.RunUntil(() => Game.raceQueueManager.queuedMode == GameModes.Tournament);
     }
 
-    /// <summary>The time for automatic entry into a tournament race comes while the notice about the last race is on screen.</summary>
+    /// <summary>
+    /// The time for automatic entry into a tournament race comes while the notice about the last race is on screen.
+    /// </summary>
     [Fact]
     public void Automatic_tournament_entry_waits_until_the_player_has_closed_the_message_about_his_last_race()
     {

@@ -36,7 +36,8 @@ public class TutorialRaceTests
                     Assert.True((cars[i].WorldPosition - last[i]).magnitude < 24,
                         $"Car {i} jumps {(cars[i].WorldPosition - last[i]).magnitude:0} m in stage {stage}.");
                 last[i] = cars[i].WorldPosition;
-                // The recorded race is played faster than it was driven, but the speed that is shown for a car is the original one.
+                // The recorded race is played faster than it was driven, but
+                // the speed that is shown for a car is the original one.
                 Assert.InRange(cars[i].Speed, 0, 110);
                 var shownCar = RaceTestFixture.Game.vehicleManager.GetVehicle(i)!.visualVehicle!;
                 if (shownCar.distanceAlongTrack != null)
@@ -48,9 +49,9 @@ public class TutorialRaceTests
 
         Assert.Equal(stages, places.Count);
         places.Add((RaceTestFixture.View.Cars[0].Position, RaceTestFixture.View.Cars[1].Position));
-        // The player's first car must gain places in the stages about the standings, the driving style and the pit stop.
-        // His second car must gain one in the stage after the pit stop. The stage about the engine mode
-        // isn't checked, because other cars overtake the first car at its end.
+        // The player's first car must gain places in the stages about the standings, the driving style
+        // and the pit stop. His second car must gain one in the stage after the pit stop. The stage
+        // about the engine mode isn't checked, because other cars overtake the first car at its end.
         Assert.All([1, 2, 4], stageIndex => Assert.True(places[stageIndex + 1].First < places[stageIndex].First, string.Join(", ", places)));
         Assert.True(places[6].Second < places[5].Second, string.Join(", ", places));
         Assert.Equal((3, 14), (places[^1].First, RaceTestFixture.View.LeaderLap));

@@ -17,7 +17,9 @@ public sealed class TwoGameInstances(TimeSpan startDelay = default) : IDisposabl
     private int _readyGameCount;
     private readonly DateTimeOffset _startTime = RaceTestFixture.StartTime + startDelay;
 
-    /// <summary>One of the two games, as the test's script sees it. The script runs twice at the same time, once for each game.</summary>
+    /// <summary>
+    /// One of the two games, as the test's script sees it. The script runs twice at the same time, once for each game.
+    /// </summary>
     public sealed class Player(TwoGameInstances games, RunningGame run)
     {
         public List<string> LoggedWarnings { get; } = [];
@@ -46,7 +48,9 @@ public sealed class TwoGameInstances(TimeSpan startDelay = default) : IDisposabl
         public void WaitForScreen(string name) => RunUntil(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui && ui.currentScreenName == name);
     }
 
-    /// <summary>Runs the script in both games. The first game has the backend and the match server; the second connects to it.</summary>
+    /// <summary>
+    /// Runs the script in both games. The first game has the backend and the match server; the second connects to it.
+    /// </summary>
     /// <param name="prepareFirstGame">Runs in the first game, before the script begins.</param>
     public void Play(Action prepareFirstGame, Action<Player> script)
     {
@@ -66,8 +70,9 @@ public sealed class TwoGameInstances(TimeSpan startDelay = default) : IDisposabl
                         Profile = Path.Combine(_profilesFolder, name), RandomSeed = 5, Language = "English", ShouldNewTeamSkipFirstSeries = true,
                         FirstInstanceProfileFolder = hostProfileFolder, OffsetFromSystemClock = _startTime - new VLTShared.GameClock().GetUtcNow()
                     });
-                    // The clock advances with the frames. If it ran by itself, a slow machine would run too few frames per second.
-                    // The match server would then report to the backend too rarely, and the backend would treat it as failed.
+                    // The clock advances with the frames. If it ran by itself, a slow machine
+                    // would run too few frames per second. The match server would then report
+                    // to the backend too rarely, and the backend would treat it as failed.
                     Services.Current.Clock.Hold(_startTime);
                     var player = new Player(this, run);
                     Log.Received += line =>

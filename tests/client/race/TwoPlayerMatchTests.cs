@@ -38,7 +38,8 @@ public class TwoPlayerMatchTests
                 var ready = mode != GameModes.Event && messageRouter == null;
                 if (mode == GameModes.Event)
                     Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[messageRouter != null ? 1 : 2], () => ready = true);
-                // The player hires a driver of a computer team. In the other player's game, too, that team must race without him.
+                // The player hires a driver of a computer team. In the other
+                // player's game, too, that team must race without him.
                 else if (messageRouter != null) HireDriverOfComputerTeam(() => ready = true);
                 player.RunUntil(() => ready);
                 MultiplayerClient.instance.data.SetGameMode(mode);

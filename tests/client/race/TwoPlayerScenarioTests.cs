@@ -3,7 +3,10 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>Two players, each with a game of his own, carry out fixed lists of steps. <c>./play --lives</c> chooses the steps at random.</summary>
+/// <summary>
+/// Two players, each with a game of his own, carry out fixed lists
+/// of steps. <c>./play --lives</c> chooses the steps at random.
+/// </summary>
 public sealed class TwoPlayerScenarioTests : IDisposable
 {
     private readonly string _testFolder = Directory.CreateTempSubdirectory("undercut-lives-").FullName;

@@ -159,7 +159,9 @@ public class DialogTests : InterfaceTest
         Assert.False(wasPageVisible);
     }
 
-    /// <summary>An offer may end while the machine sleeps. Its dialog then closes in the very long frame after that.</summary>
+    /// <summary>
+    /// An offer may end while the machine sleeps. Its dialog then closes in the very long frame after that.
+    /// </summary>
     [Fact]
     public void The_page_behind_a_closed_dialog_appears_in_the_next_frame_even_if_the_last_frame_was_very_long()
     {

@@ -48,7 +48,9 @@ public class PageTests : InterfaceTest
         Assert.True(RunUntil(() => !Run.World.IsDisplayFrozen));
     }
 
-    /// <summary>A page may be refreshed at any time, even at the moment when everything that it shows has expired.</summary>
+    /// <summary>
+    /// A page may be refreshed at any time, even at the moment when everything that it shows has expired.
+    /// </summary>
     [Fact]
     public void Refreshing_a_page_sends_no_requests_opens_no_dialogs_and_changes_to_no_other_page()
     {
@@ -91,7 +93,8 @@ public class PageTests : InterfaceTest
         List<(string Path, string Text, Vector2 At)> GetLabelPositions()
         {
             RunSeconds(2);
-            // A countdown's changing digits move the labels beside it, so labels are only compared if the texts beside them are the same.
+            // A countdown's changing digits move the labels beside it, so
+            // labels are only compared if the texts beside them are the same.
             return [.. Manager.currentScreen!.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Where(label => Run.World.IsMiddleVisible(label.Node))
                 .Select(label => (ScreenContentReader.GetPath(label.Node),
                     string.Join(' ', label.Node.Parent!.GetAllBelow<Label>(shouldIncludeInactive: false).Select(neighbour => neighbour.Text)),
@@ -135,7 +138,9 @@ public class PageTests : InterfaceTest
         }
     }
 
-    /// <summary>A refreshed page must show the same texts as one that was just opened, even if everything on it has expired.</summary>
+    /// <summary>
+    /// A refreshed page must show the same texts as one that was just opened, even if everything on it has expired.
+    /// </summary>
     [Fact]
     public void A_refreshed_page_shows_the_same_texts_as_a_page_that_was_just_opened()
     {

@@ -12,7 +12,10 @@ public class WidgetTests : InterfaceTest
 
     private static int ReadAmount(UINavBarFinanceWidget widget) => int.Parse(widget.amount.VisibleText, System.Globalization.NumberStyles.AllowThousands);
 
-    /// <summary>Adds tokens to the player's balance. The top bar counts them up at once, without waiting for the first flying icon.</summary>
+    /// <summary>
+    /// Adds tokens to the player's balance. The top bar counts
+    /// them up at once, without waiting for the first flying icon.
+    /// </summary>
     private static void WinTokens(int tokens)
     {
         GameAccessForUI.Current.BalancesByCurrency[CurrencyType.Tokens] += tokens;
@@ -157,7 +160,9 @@ public class WidgetTests : InterfaceTest
         Assert.Equal(("104", 1f), (skill.statValue.VisibleText, skill.slider.Value));
     }
 
-    /// <summary>The label's text has a placeholder. Its value must still be known when the label becomes visible.</summary>
+    /// <summary>
+    /// The label's text has a placeholder. Its value must still be known when the label becomes visible.
+    /// </summary>
     [Fact]
     public void A_value_inserted_into_a_hidden_labels_text_is_still_there_when_the_label_appears()
     {
@@ -405,8 +410,9 @@ public class WidgetTests : InterfaceTest
     }
 
     /// <summary>
-    /// After each change of quality, the benchmark waits two seconds before it measures the frame rate. It mustn't count the frames in
-    /// this time. Otherwise it would divide too many frames by too little time, and a slow machine would seem fast.
+    /// After each change of quality, the benchmark waits two seconds before it measures
+    /// the frame rate. It mustn't count the frames in this time. Otherwise it would
+    /// divide too many frames by too little time, and a slow machine would seem fast.
     /// </summary>
     [Theory]
     [InlineData(30, VLTShared.GameEnums.Level.High)]

@@ -3,7 +3,9 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Runs a race of a career in the real simulation, without a window. The computer decides for all teams.</summary>
+/// <summary>
+/// Runs a race of a career in the real simulation, without a window. The computer decides for all teams.
+/// </summary>
 public static class CareerRaceSimulator
 {
     /// <param name="teams">The IDs and statistics of all teams.</param>

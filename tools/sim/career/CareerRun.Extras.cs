@@ -63,7 +63,9 @@ public sealed partial class CareerRun
         _clock.ShiftTime(TimeSpan.FromMinutes(5));
     }
 
-    /// <summary>Buys the most expensive items that the player can afford with the stars that he has won in events.</summary>
+    /// <summary>
+    /// Buys the most expensive items that the player can afford with the stars that he has won in events.
+    /// </summary>
     private void SpendEventStars()
     {
         foreach (var item in SendRequest(new GetStoreItemsRequest(ShopRules.EventStoreId)).Store.OrderByDescending(item => item.VirtualCurrencyPrices["EC"]))

@@ -30,7 +30,9 @@ public sealed partial class CareerRun
         }
     }
 
-    /// <summary>Buys tokens with spare money. The player later uses tokens in place of materials that he lacks to improve parts.</summary>
+    /// <summary>
+    /// Buys tokens with spare money. The player later uses tokens in place of materials that he lacks to improve parts.
+    /// </summary>
     private void BuyTokensWithSpareMoney(int series)
     {
         var tokenPack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))

@@ -20,7 +20,8 @@ public sealed partial class CareerRun
         RenewContracts();
         if (progress.Series >= 1) Headquarters();
         if (progress.Series >= 2) ChooseSponsorOrCollectPayment();
-        // The team's own engine comes first, because it gains more from the same materials than the last levels of the parts do.
+        // The team's own engine comes first, because it gains more from
+        // the same materials than the last levels of the parts do.
         if (_content.Series(progress.Series)!.EndGame) UpgradeCustomEngine();
         if (ShouldDecideWisely) Parts(progress);
         if (ShouldDecideWisely) LevelUpDrivers();
@@ -40,7 +41,8 @@ public sealed partial class CareerRun
         var parts = Read<PartsData>("Parts").CarParts;
         if (!parts.Car1.Concat(parts.Car2).Any(part => part.performanceDamage != 0 || part.reliabilityDamage != 0)) return;
 
-        // A point of performance counts for more than a point of reliability, which only prevents one retirement in a hundred races.
+        // A point of performance counts for more than a point of reliability,
+        // which only prevents one retirement in a hundred races.
         var possibleRepairs = parts.Car1.Select(part => (Part: part, Car: 0)).Concat(parts.Car2.Select(part => (Part: part, Car: 1)))
             .SelectMany(partAndCar => new[]
             {
@@ -125,7 +127,9 @@ public sealed partial class CareerRun
         CallOrThrow(server => server.Team_SubmitTeam(new() { Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = deck.engineIdCache }));
     }
 
-    /// <summary>Replaces strategies that are banned at the moment, because a car with a banned strategy can't enter a race.</summary>
+    /// <summary>
+    /// Replaces strategies that are banned at the moment, because a car with a banned strategy can't enter a race.
+    /// </summary>
     private void ReplaceBannedStrategies()
     {
         var bannedStrategies = _backend.Server.RunAs(_playerId, static call => WeeklyStrategyBans.GetBannedStrategies(call, call.CareerProgress.Series));
@@ -266,8 +270,8 @@ public sealed partial class CareerRun
             || TryUpgrade(server => server.Engines_UpgradeEngineFuelEfficiency(new() { CardID = best.ItemInstanceId }), state.FuelEfficiencyLevel, data.FECost, 4)) Count("engine");
         else UpgradeTraitsAndModes(best, data, state, materials);
 
-        // An upgrade that doesn't make the car faster is only bought if the player has several times its price in materials,
-        // so that enough materials are left for parts. minMaterialsToPriceRatio says how many times.
+        // An upgrade that doesn't make the car faster is only bought if the player has several times its price in
+        // materials, so that enough materials are left for parts. minMaterialsToPriceRatio says how many times.
         bool TryUpgrade(Action<IServerFunctions> function, int level, List<EngineBalanceData.DevItemCost> costs, int minMaterialsToPriceRatio) => level < costs.Count
             && CanBuyMissingMaterials([.. costs[level].DI.Select(amount => minMaterialsToPriceRatio * amount)], materials)
             && TryCall(function);
@@ -315,7 +319,10 @@ public sealed partial class CareerRun
 
     private int GetCustomEnginePerformance() => _data.ContainsKey("CustomEngine") ? Read<CustomEngine>("CustomEngine").Data.Perf : 0;
 
-    /// <summary>Researches the next upgrade of the team's own engine: those for speed first, then any other that the player can afford.</summary>
+    /// <summary>
+    /// Researches the next upgrade of the team's own engine: those
+    /// for speed first, then any other that the player can afford.
+    /// </summary>
     private void UpgradeCustomEngine()
     {
         var engine = CallOrThrow(server => server.CustomEngine_TryFinishBuild()).Engine!.Data;

@@ -2,14 +2,16 @@ using Career;
 
 namespace SimTool;
 
-// These methods check whether the simulated player has too much money, and whether there is always something to save up for.
+// These methods check whether the simulated player has too much
+// money, and whether there is always something to save up for.
 public sealed partial class CareerRun
 {
     /// <summary>
-    /// Limits for the player's money. They apply from <c>FirstSeriesWithMoneyChecks</c> on, which players see as tier 4. The two
-    /// amounts are multiples of the prize for a win. The player should never have more than <c>MaxUnspentWinPrizes</c>.
-    /// With more than <c>UnspentWinPrizesBeforeShopping</c>, he looks for something to buy after every race. He should always
-    /// be able to afford a useful purchase within <c>MaxRacesToNextPurchase</c> races.
+    /// Limits for the player's money. They apply from <c>FirstSeriesWithMoneyChecks</c> on, which
+    /// players see as tier 4. The two amounts are multiples of the prize for a win. The player
+    /// should never have more than <c>MaxUnspentWinPrizes</c>. With more than
+    /// <c>UnspentWinPrizesBeforeShopping</c>, he looks for something to buy after every race. He
+    /// should always be able to afford a useful purchase within <c>MaxRacesToNextPurchase</c> races.
     /// </summary>
     private const int FirstSeriesWithMoneyChecks = 3, MaxUnspentWinPrizes = 15, UnspentWinPrizesBeforeShopping = 10, MaxRacesToNextPurchase = 10;
 
@@ -32,7 +34,9 @@ public sealed partial class CareerRun
         Statistics.LongestRaceStreakWithoutAffordablePurchase = Math.Max(Statistics.LongestRaceStreakWithoutAffordablePurchase, _racesSinceAffordablePurchase);
     }
 
-    /// <summary>The cheapest purchase that improves the team permanently. Things that wear out or expire don't count.</summary>
+    /// <summary>
+    /// The cheapest purchase that improves the team permanently. Things that wear out or expire don't count.
+    /// </summary>
     private (string What, int Price)? FindNextPurchase(PlayerChampionshipData progress)
     {
         var headquarters = CurrentHeadquarters;

@@ -40,7 +40,9 @@ public sealed partial class CareerRun : IDisposable
 
     public SimulatedCareerStatistics Statistics { get; } = new();
 
-    /// <param name="profile">The game folder in which the career is stored, so that it can be played on; null to delete it at the end.</param>
+    /// <param name="profile">
+    /// The game folder in which the career is stored, so that it can be played on; null to delete it at the end.
+    /// </param>
     public CareerRun(ulong seed, PlayerHabits player, TextWriter output, int racesPerDay = UsualRacesPerDay, string? profile = null)
     {
         _racesPerDay = racesPerDay;
@@ -152,7 +154,8 @@ public sealed partial class CareerRun : IDisposable
         if (_currencyBalances["MN"] < _content.Championship(progress.Championship)!.RaceEntryFee) BuyMoneyForEntryFee(progress.Series);
         ReplaceBannedStrategies();
         CallOrThrow(server => server.Championship_PayForRace(new() { GameMode = 1 }));
-        // Chooses the championship's races in order. Once the player has driven all of them, chooses any race at random.
+        // Chooses the championship's races in order. Once the player
+        // has driven all of them, chooses any race at random.
         var championship = _content.Championship(progress.Championship)!;
         var count = _content.Championship(progress.Championship)!.Races.Count;
         var race = progress.GetDrivenRaceCount(championship) is var next && next < count ? next : _random.Next(count);
@@ -172,7 +175,9 @@ public sealed partial class CareerRun : IDisposable
         return rewards;
     }
 
-    /// <summary>Buys money for the entry fee with tokens. A player without enough tokens races with the money that he has left.</summary>
+    /// <summary>
+    /// Buys money for the entry fee with tokens. A player without enough tokens races with the money that he has left.
+    /// </summary>
     private void BuyMoneyForEntryFee(int series)
     {
         var moneyPack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))

@@ -4,8 +4,8 @@ using VLTShared;
 namespace SimTool;
 
 /// <summary>
-/// Lets a team of exactly the expected strength race in every championship. Its cars should finish around places 7 and 14.
-/// If they don't, the computer teams are too strong, too weak or too different from each other.
+/// Lets a team of exactly the expected strength race in every championship. Its cars should finish around places
+/// 7 and 14. If they don't, the computer teams are too strong, too weak or too different from each other.
 /// </summary>
 public static class OpponentStrengthTest
 {

@@ -63,10 +63,11 @@ public sealed class SkillEffectsCommand : ISimCommand
         // Measures the effect of skills only after every fourth race, because this takes two more races.
         if (seed / entries.Length % 4 != 0) return;
 
-        // Measures the effect of skills by running the race twice more. For the first run, each skill of each driver is raised or
-        // lowered at random. For the second run, it is changed the other way. All other differences between the cars are the same in
-        // both runs, so the difference between the results comes from the skills. The qualifying skill only changes in one team,
-        // because its effect can't be seen if other teams qualify better or worse, too.
+        // Measures the effect of skills by running the race twice more. For the first run, each
+        // skill of each driver is raised or lowered at random. For the second run, it is changed the
+        // other way. All other differences between the cars are the same in both runs, so the
+        // difference between the results comes from the skills. The qualifying skill only changes in
+        // one team, because its effect can't be seen if other teams qualify better or worse, too.
         var random = new Dice("skills", seed);
         var skillChanges = new int[2 * (ComputerTeams.Count + 1), SkillNames.Length];
         var indexOfTeamWithChangedQualifyingSkill = random.Next(ComputerTeams.Count + 1);

@@ -38,7 +38,9 @@ public sealed partial class CircuitDrawing
         data.SaveTo(stream);
     }
 
-    /// <summary>Draws the circuit on a whole page, with everything that matters in a race, such as the pit lane and the grid.</summary>
+    /// <summary>
+    /// Draws the circuit on a whole page, with everything that matters in a race, such as the pit lane and the grid.
+    /// </summary>
     public void DrawFullPage(SKCanvas canvas, int width, int height)
     {
         var map = new MapProjection(Line(_track.centerLineSpline), SKRect.Create(80, 175, width - 160, height - 290));

@@ -33,7 +33,9 @@ public sealed partial class LapTimesCommand : ISimCommand
         return 0;
     }
 
-    /// <summary>The median time of the laps without pit stops and safety cars, in seconds; 0 if no lap was finished.</summary>
+    /// <summary>
+    /// The median time of the laps without pit stops and safety cars, in seconds; 0 if no lap was finished.
+    /// </summary>
     private static float MeasureMedianLapTime(Circuit.ECircuit circuit, int layout)
     {
         var race = new HeadlessRace(new RaceDefinition(circuit, layout) { Laps = 5 }, new(), seed: 1);

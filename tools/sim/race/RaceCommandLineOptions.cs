@@ -2,7 +2,9 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Reads the command-line options that describe a race. All commands that run races have the same ones.</summary>
+/// <summary>
+/// Reads the command-line options that describe a race. All commands that run races have the same ones.
+/// </summary>
 public static class RaceCommandLineOptions
 {
     public const string Usage = """

@@ -5,7 +5,9 @@ namespace SimTool;
 /// <summary>Measures how exciting a finished race was: how close the cars were, and what pit stops decided.</summary>
 public sealed class RaceExcitement
 {
-    /// <summary>The largest gap in seconds between two cars at which their pit stops can still decide which of them is ahead.</summary>
+    /// <summary>
+    /// The largest gap in seconds between two cars at which their pit stops can still decide which of them is ahead.
+    /// </summary>
     private const float MaxSecondsBetweenRivals = 2.5f;
 
     public RaceExcitement(HeadlessRace race)

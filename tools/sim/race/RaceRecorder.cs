@@ -52,7 +52,10 @@ public sealed class RaceRecorder
     /// <summary>The smallest distance between the centres of two cars, in metres.</summary>
     public float SmallestDistanceBetweenCars { get; private set; } = float.MaxValue;
 
-    /// <summary>Passes under a yellow flag, which forbids them. Passing a car with a serious problem is allowed and doesn't count.</summary>
+    /// <summary>
+    /// Passes under a yellow flag, which forbids them. Passing a
+    /// car with a serious problem is allowed and doesn't count.
+    /// </summary>
     public int OvertakeCountUnderYellowFlag { get; private set; }
 
     public int OvertakeCountUnderSafetyCar { get; private set; }
@@ -176,9 +179,9 @@ public sealed class RaceRecorder
     }
 
     /// <summary>
-    /// Returns the flag that was shown when a car was passed. Returns the green flag if passing was allowed in any case, because
-    /// the passed car has a serious problem. Also returns the green flag if the flag has changed within the last two seconds:
-    /// the cars' places are updated late, so the pass probably happened before the change.
+    /// Returns the flag that was shown when a car was passed. Returns the green flag if passing was allowed in any
+    /// case, because the passed car has a serious problem. Also returns the green flag if the flag has changed within
+    /// the last two seconds: the cars' places are updated late, so the pass probably happened before the change.
     /// </summary>
     private SessionManager.Flag GetFlagDuringOvertake(RacingVehicle overtakenCar) =>
         _race.Seconds - _lastFlagChangeTime < MaxStandingsLagSeconds || overtakenCar.performance.IsExperiencingCriticalIssue()

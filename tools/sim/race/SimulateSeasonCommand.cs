@@ -130,7 +130,9 @@ public sealed class SimulateSeasonCommand : ISimCommand
         Console.WriteLine($"Without overtakes {FormatShare(finishedRaces, result => result.OvertakeCount == 0)}, without retirements {FormatShare(finishedRaces, result => result.Retirements == 0)}");
     }
 
-    /// <summary>Prints how exciting the races are. The targets are explained in <c>content/simulation/README.md</c>.</summary>
+    /// <summary>
+    /// Prints how exciting the races are. The targets are explained in <c>content/simulation/README.md</c>.
+    /// </summary>
     private static void PrintExcitement(Result[] finishedRaces, int seed)
     {
         if (finishedRaces.Length == 0) return;

@@ -4,8 +4,8 @@ using TyreOption = VLTShared.SessionStrategy.TyreOption;
 namespace SimTool;
 
 /// <summary>
-/// Simulates and records the first race of the tutorial, in which six cars have to follow a planned story. Tyres and orders
-/// are chosen to fit the story, but most races still go differently, so thousands of them are tried.
+/// Simulates and records the first race of the tutorial, in which six cars have to follow a planned story. Tyres
+/// and orders are chosen to fit the story, but most races still go differently, so thousands of them are tried.
 /// </summary>
 public sealed class FirstRaceRecorder
 {
@@ -60,7 +60,9 @@ public sealed class FirstRaceRecorder
             || (recordedStage.PlannedStage.Name is "Second car" or "Flag" && carStates[PlayerCarId].Position != 3)))
         * Step / RaceSecondsPerPlaybackSecond;
 
-    /// <summary>The stage of the planned story in which the race went differently; null if the race followed the whole story.</summary>
+    /// <summary>
+    /// The stage of the planned story in which the race went differently; null if the race followed the whole story.
+    /// </summary>
     public string? FailedStageName { get; private set; }
 
     public FirstRaceRecorder(int seed)
@@ -150,7 +152,8 @@ public sealed class FirstRaceRecorder
         }),
         new("Stop", PlayerCarId, 12, 45, recording =>
         {
-            // The two leaders and the player's first car pit in this lap, and the leaders stay ahead. The other cars have to pit a lap later.
+            // The two leaders and the player's first car pit in this lap, and
+            // the leaders stay ahead. The other cars have to pit a lap later.
             for (var id = 0; id < Cars; id++)
                 if (recording.GetPlace(id) <= 2 || id == PlayerCarId) recording.Pit(id, TyreOption.First);
         }, recording =>
@@ -190,7 +193,9 @@ public sealed class FirstRaceRecorder
     /// Wears down the tyres of the player's first car. They wear much faster than
     /// usual, because a whole stint has to fit into one minute.
     /// </summary>
-    /// <param name="wearPerPlaybackSecond">How much the tyre condition, from 0 to 1, falls in each second on screen.</param>
+    /// <param name="wearPerPlaybackSecond">
+    /// How much the tyre condition, from 0 to 1, falls in each second on screen.
+    /// </param>
     private void UpdateTyreCondition(float wearPerPlaybackSecond) => Tyres(PlayerCarId, _playerTyreCondition -= wearPerPlaybackSecond * Step / RaceSecondsPerPlaybackSecond);
     private float _playerTyreCondition;
 

@@ -9,9 +9,10 @@ namespace SimTool;
 public static class FirstRaceScriptWriter
 {
     /// <summary>
-    /// How often the values of a car are stored, in steps of the simulation: its position every <c>SimulationStepsPerPathPoint</c> steps,
-    /// its fuel and tyres at least every <c>MaxSimulationStepsBetweenTelemetry</c> steps, and the standings at most every
-    /// <c>MinSimulationStepsBetweenStandings</c> steps.
+    /// How often the values of a car are stored, in steps of the simulation: its
+    /// position every <c>SimulationStepsPerPathPoint</c> steps, its fuel and tyres
+    /// at least every <c>MaxSimulationStepsBetweenTelemetry</c> steps, and the
+    /// standings at most every <c>MinSimulationStepsBetweenStandings</c> steps.
     /// </summary>
     private const int SimulationStepsPerPathPoint = 6, MaxSimulationStepsBetweenTelemetry = 150, MinSimulationStepsBetweenStandings = 24;
 

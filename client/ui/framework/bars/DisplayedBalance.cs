@@ -21,7 +21,8 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     private static bool IsAnyAmountAnimating => Array.Exists(Services.Current.DisplayedBalances, static animatedBalance => animatedBalance.IsAnimating);
 
     /// <summary>
-    /// Counts down the displayed balance by a price. The real balance only changes when the backend has charged the price.
+    /// Counts down the displayed balance by a price. The real
+    /// balance only changes when the backend has charged the price.
     /// </summary>
     public WalletAmountAnimation Pay(int price)
     {
@@ -29,7 +30,9 @@ public sealed class DisplayedBalance(Func<int> getBalance)
         return StartCounting(-price, Particle.Count);
     }
 
-    /// <summary>Counts up a gain. The balance already includes it, so the wallet first goes back to the amount before the gain.</summary>
+    /// <summary>
+    /// Counts up a gain. The balance already includes it, so the wallet first goes back to the amount before the gain.
+    /// </summary>
     /// <param name="to">The node to which the icons fly; null for their currency's box in the wallet.</param>
     public WalletAmountAnimation AnimateGain(int amount, Particle icon, Node from, Node? to = null)
     {
@@ -55,7 +58,8 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     }
 
     /// <param name="shouldSyncWithPlayerBalances">
-    /// Whether no request to the backend is open, and no reward waits to be collected. The wallet then shows the real balances.
+    /// Whether no request to the backend is open, and no reward waits
+    /// to be collected. The wallet then shows the real balances.
     /// </param>
     public static void UpdateAll(bool shouldSyncWithPlayerBalances)
     {
@@ -77,7 +81,8 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     }
 
     /// <param name="canIncreaseAmount">
-    /// Whether to show a balance that has risen. If false, only a lower balance is shown, because gains are counted up later.
+    /// Whether to show a balance that has risen. If false, only a
+    /// lower balance is shown, because gains are counted up later.
     /// </param>
     public void UpdateToBalance(bool canIncreaseAmount = true) => mFinalAmount = canIncreaseAmount ? getBalance() : Math.Min(mFinalAmount, getBalance());
 
@@ -101,7 +106,9 @@ public sealed class WalletAmountAnimation
     private readonly AnimatedFloat mAmountLeftToCount = new();
     private readonly Particle mFlyingIconType;
 
-    /// <param name="flyingIconType">The icon that has to arrive before the counting starts; <c>StartCounting</c> for none.</param>
+    /// <param name="flyingIconType">
+    /// The icon that has to arrive before the counting starts; <c>StartCounting</c> for none.
+    /// </param>
     public WalletAmountAnimation(int amount, Particle flyingIconType)
     {
         mFlyingIconType = flyingIconType;
@@ -109,7 +116,9 @@ public sealed class WalletAmountAnimation
         mAmountLeftToCount.SetValue(amount, 0, AnimatedFloat.Animation.Animate, SecondsBeforeCounting, CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
     }
 
-    /// <summary>Whether the amount on screen doesn't change yet, because the first icon is still flying to the wallet.</summary>
+    /// <summary>
+    /// Whether the amount on screen doesn't change yet, because the first icon is still flying to the wallet.
+    /// </summary>
     public bool IsWaitingForFlyingIcon { get; private set; }
     public bool IsFinished => mAmountLeftToCount.state == AnimatedFloat.State.Idle;
     public int AmountLeftToCount => (int)MathF.Round(mAmountLeftToCount.value);
@@ -130,7 +139,9 @@ public sealed class WalletAmountAnimation
 
 public sealed partial class Services
 {
-    /// <summary>The amounts in the wallet, indexed by currency. The last entry is the number of staff at work.</summary>
+    /// <summary>
+    /// The amounts in the wallet, indexed by currency. The last entry is the number of staff at work.
+    /// </summary>
     internal readonly DisplayedBalance[] DisplayedBalances =
     [
         .. Enum.GetValues<CurrencyType>().Select(static currency => new DisplayedBalance(

@@ -1,4 +1,6 @@
-/// <summary>What the navigation bars show on a screen. Each screen has its own settings, which begin with the defaults below.</summary>
+/// <summary>
+/// What the navigation bars show on a screen. Each screen has its own settings, which begin with the defaults below.
+/// </summary>
 public sealed class NavigationBarSettings
 {
     public bool showMenu, showTopBar = true;

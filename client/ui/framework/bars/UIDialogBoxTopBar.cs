@@ -3,7 +3,10 @@ using Career;
 /// <summary>The bar above the dialogs, which shows the wallet.</summary>
 public sealed class UIDialogBoxTopBar : UIElement
 {
-    /// <summary>The boxes of the wallet: <c>widgets</c> has one for each currency, by its number, and <c>staffWidget</c> shows the staff.</summary>
+    /// <summary>
+    /// The boxes of the wallet: <c>widgets</c> has one for each
+    /// currency, by its number, and <c>staffWidget</c> shows the staff.
+    /// </summary>
     [IntentionallyNull("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] widgets;
     public UINavBarStaffWidget staffWidget;
     public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, background, raceCountdownObject;

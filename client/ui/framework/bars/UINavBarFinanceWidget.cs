@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>A box in the wallet with one or more amounts. It grows for a moment when an amount begins to count up or down.</summary>
+/// <summary>
+/// A box in the wallet with one or more amounts. It grows for a moment when an amount begins to count up or down.
+/// </summary>
 public abstract class UIWalletBox : UIElement
 {
     public Animator animator;

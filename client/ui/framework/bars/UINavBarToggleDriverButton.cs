@@ -1,4 +1,6 @@
-/// <summary>The button that makes the camera follow the player's other car. Shows which one is being followed.</summary>
+/// <summary>
+/// The button that makes the camera follow the player's other car. Shows which one is being followed.
+/// </summary>
 public sealed class UINavBarToggleDriverButton : UIElement
 {
     public Button button;
@@ -14,7 +16,9 @@ public sealed class UINavBarToggleDriverButton : UIElement
 
     protected override void OnCreate() => button.Clicked.AddPermanent(OnButton);
 
-    /// <summary>Shows the number of the followed car, or no number while the camera follows another team's car.</summary>
+    /// <summary>
+    /// Shows the number of the followed car, or no number while the camera follows another team's car.
+    /// </summary>
     protected override void OnFrame()
     {
         var followedCarIndex = RaceHudUtility.Race == null ? 0 : Array.FindIndex(OwnCars, car => car.IsFollowedByCamera);

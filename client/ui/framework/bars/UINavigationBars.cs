@@ -186,7 +186,9 @@ public sealed class UINavigationParticleEffects : UIElement
             if (data.particleType == type) EmitIcons(data, start, target ?? FindParticleTarget(type));
     }
 
-    /// <summary>The box in the wallet to which an icon flies. While a dialog shows a wallet of its own, the box there is used.</summary>
+    /// <summary>
+    /// The box in the wallet to which an icon flies. While a dialog shows a wallet of its own, the box there is used.
+    /// </summary>
     private static Node FindParticleTarget(ParticleType type)
     {
         var bars = UIManager.instance.navigationBars;
@@ -202,7 +204,9 @@ public sealed class UINavigationParticleEffects : UIElement
     /// <summary>Despite its name, this method lets icons fly, like <see cref="EmitParticles"/>.</summary>
     public void SetParticleEmitterPos(ParticleType type, Node start, Node target) => EmitParticles(type, start, target);
 
-    /// <summary>Redirects icons that are already flying to another node. Despite its name, it lets no new icons fly.</summary>
+    /// <summary>
+    /// Redirects icons that are already flying to another node. Despite its name, it lets no new icons fly.
+    /// </summary>
     public void EmitParticlesAfterSettingEmitterPos(ParticleType type, Node target)
     {
         foreach (var data in particleSystems)
@@ -216,7 +220,8 @@ public sealed class UINavigationParticleEffects : UIElement
 
     private void EmitIcons(TypedParticleSystem data, Node start, Node? target)
     {
-        // Removes icons that are still flying, which then count as arrived. Otherwise the wallet would wait for them for ever.
+        // Removes icons that are still flying, which then count as
+        // arrived. Otherwise the wallet would wait for them for ever.
         data.particleSystem.Node.SetActive(false);
         var scale = Node.FindInSelfOrAncestors<Canvas>()?.Scale ?? 1;
         mOffset = (start.Rect.Middle - data.particleSystem.Node.Rect.ScreenPosition) / scale;

@@ -17,7 +17,9 @@ public class UITopBar : UIBarBase
     public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject,
         materialsObject, buildPointsObject, tournamentStandingsButton, menuButton;
 
-    /// <summary>The boxes with the player's balances, indexed by <see cref="CurrencyType"/>; null for event currency.</summary>
+    /// <summary>
+    /// The boxes with the player's balances, indexed by <see cref="CurrencyType"/>; null for event currency.
+    /// </summary>
     [IntentionallyNull("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] financeWidgets;
     public UINavBarStaffWidget staffWidget;
     public UINavBarResearchPointsWidget researchPointsWiget;

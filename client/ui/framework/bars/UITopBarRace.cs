@@ -90,7 +90,8 @@ public sealed class UITopBarPreRace : UITopBar
     }
 
     /// <summary>
-    /// Shows the seconds that are left until the race starts. While the cars drive to the grid, a text is shown instead.
+    /// Shows the seconds that are left until the race starts.
+    /// While the cars drive to the grid, a text is shown instead.
     /// </summary>
     private void ShowTimer()
     {

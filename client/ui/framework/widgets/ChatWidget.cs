@@ -91,7 +91,8 @@ public class ChatWidget : UIElement
         chatSelectionWidget.SetActive(isSelectionOpen);
         playerChatEntryOptionsRoot.GetOrAdd<CanvasGroup>().Alpha = isSelectionOpen && ReceivedSmileysOffset == null ? 0 : 1;
         if (isSelectionOpen) return;
-        // The received smileys are visible again now. Hide those that have almost faded away, because they would only flash up.
+        // The received smileys are visible again now. Hide those that
+        // have almost faded away, because they would only flash up.
         foreach (var chatEntry in mPlayerChatEntries)
             if (chatEntry.animator.Time > .7f) chatEntry.SetActive(false);
     }

@@ -38,7 +38,8 @@ public sealed class ShaderOverlay : Graphic
                 break;
             case "UI/Pulse": Pulse(canvas, rect, values); break;
             case "UI/Holographic":
-                // The position of the shine depends on the card's position on the screen, so the shine moves with the card.
+                // The position of the shine depends on the card's position
+                // on the screen, so the shine moves with the card.
                 var cardArea = values.GetVector("_CardScaleOffset");
                 var shineOffset = (cardArea.X + cardArea.Y) / 600 % 1 * rect.Width;
                 using (var paint = new SKPaint { BlendMode = SKBlendMode.Screen })

@@ -26,7 +26,8 @@ public sealed class SlidingRows : Component
             rect.Shift = default;
             return;
         }
-        // All positions are those of the row's upper left corner, because the size of the row may change. Here, y points down.
+        // All positions are those of the row's upper left corner,
+        // because the size of the row may change. Here, y points down.
         var left = new Vector2(rect.Shift.X, -rect.Shift.Y);
         var position = Node.Rect.ToLocal(rect.ScreenPosition) - left - new Vector2(rect.Pivot.X, 1 - rect.Pivot.Y) * rect.Size;
         left += _positionsByRow.GetValueOrDefault(row, position) - position;

@@ -1,4 +1,6 @@
-/// <summary>Buttons for developers' commands, in groups with a title. The game has no such commands, so the console is empty.</summary>
+/// <summary>
+/// Buttons for developers' commands, in groups with a title. The game has no such commands, so the console is empty.
+/// </summary>
 public class UIButtonConsole : UIElement
 {
     public enum BottomBarMode { Output, Playfab, Network, Weather, Build, Latency }

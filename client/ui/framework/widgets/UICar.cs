@@ -57,7 +57,10 @@ public class CarRenderWidget : UIElement
     /// </summary>
     private System.Numerics.Vector4? CarViewport => Node.Active ? CarRectangle : null;
 
-    /// <summary>The rectangle in which the car is drawn, measured from the lower left corner of the window, as the camera needs it.</summary>
+    /// <summary>
+    /// The rectangle in which the car is drawn, measured from the
+    /// lower left corner of the window, as the camera needs it.
+    /// </summary>
     private System.Numerics.Vector4 CarRectangle => new(mCarRenderCorners.Left, mCarRenderCorners.Top, mCarRenderCorners.Width, mCarRenderCorners.Height);
 
     private SKRect MeasureCarBounds()

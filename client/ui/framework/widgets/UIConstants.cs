@@ -13,11 +13,14 @@ public static class UIConstants
     public const string EVENT_CURRENCY_ICON = "<sprite name=\"EventIcon01\">", RESEARCH_POINTS_ICON = "<sprite name=\"ResearchIcon\">";
     public const string TOURNAMENT_TOKEN_ICON = "<sprite name=\"EventCurrency\">", INSTANT_RESEARCH_TOKEN_ICON = "<sprite name=\"InstantIcon\">";
 
-    /// <summary>Multiply an amount of money by this before showing it, because amounts are stored in thousands.</summary>
+    /// <summary>
+    /// Multiply an amount of money by this before showing it, because amounts are stored in thousands.
+    /// </summary>
     public const int MONEY_MULTIPLIER = 1000;
 
     /// <summary>
-    /// The icon tags of the currencies, indexed by <see cref="Career.CurrencyType"/>. Empty for <c>Count</c>, which isn't a currency.
+    /// The icon tags of the currencies, indexed by <see cref="Career.CurrencyType"/>.
+    /// Empty for <c>Count</c>, which isn't a currency.
     /// </summary>
     public static readonly string[] CURRENCY_ICON_ARRAY =
         [CASH_ICON, TOKEN_ICON, EVENT_CURRENCY_ICON, TOURNAMENT_TOKEN_ICON, INSTANT_RESEARCH_TOKEN_ICON, "", BLUEPRINT_ICON, STAFF_ICON];
@@ -111,8 +114,8 @@ public static class InlineIcons
     };
 
     /// <summary>
-    /// Finds an icon for use inside a text; null if there is none with this name. The icon has its own colour, unless the
-    /// text around it sets another one.
+    /// Finds an icon for use inside a text; null if there is none with this name.
+    /// The icon has its own colour, unless the text around it sets another one.
     /// </summary>
     public static Sprite? Get(string name)
     {

@@ -66,7 +66,9 @@ public sealed class UICurrencyPopWidget : UIElement
         else if (mCount != null) SetCurrencyText(mCount.AmountLeftToCount);
     }
 
-    /// <summary>Notifies the caller that the payout has ended, even if this element is hidden before the animation is over.</summary>
+    /// <summary>
+    /// Notifies the caller that the payout has ended, even if this element is hidden before the animation is over.
+    /// </summary>
     protected override void OnDeactivate()
     {
         if (mCount != null) EndPayoutAnimation();
@@ -82,7 +84,9 @@ public sealed class UICurrencyPopWidget : UIElement
     }
 }
 
-/// <summary>Animates an amount of money on screen: it counts up or down to its new value, with the sound of a gain or a loss.</summary>
+/// <summary>
+/// Animates an amount of money on screen: it counts up or down to its new value, with the sound of a gain or a loss.
+/// </summary>
 public sealed class UIAnimatedCurrencyHelper(UIAnimatedCurrencyHelper.Currency type, UIAnimatedCurrencyHelper.Usage usage)
 {
     public enum Currency { TotalMoney, CostPerRace, Influence }

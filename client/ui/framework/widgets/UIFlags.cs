@@ -8,7 +8,9 @@ public class Flag : UIElement
     /// <summary>Shows the flag of a country by its number, as stored with cards and circuits.</summary>
     public void SetNationality(int country) => SetNationality(CountryList.GetName(country));
 
-    /// <summary>Shows the flag of a country by its enum value. <c>Count</c>, which means no country, changes nothing.</summary>
+    /// <summary>
+    /// Shows the flag of a country by its enum value. <c>Count</c>, which means no country, changes nothing.
+    /// </summary>
     public void SetNationality(Enum country) => SetNationality(country.ToString());
 
     public void SetNationality(string country)

@@ -1,4 +1,6 @@
-/// <summary>A pool of nodes made from one template. Nodes that aren't needed any more are returned to it and used again.</summary>
+/// <summary>
+/// A pool of nodes made from one template. Nodes that aren't needed any more are returned to it and used again.
+/// </summary>
 public sealed class InstancePool
 {
     private readonly ComponentFactory<UIElement> mTemplate;
@@ -102,7 +104,9 @@ public class UIGridList : UIWidget
 
     protected override void Layout(UIBuilder ui) => grid = ui.Node;
 
-    /// <summary>Creates the pool of rows. Called before the <c>OnStart</c> of other widgets, so that they can fill the list.</summary>
+    /// <summary>
+    /// Creates the pool of rows. Called before the <c>OnStart</c> of other widgets, so that they can fill the list.
+    /// </summary>
     public new virtual void OnStart()
     {
         scrollbar ??= Node.GetFirstBelow<Scrollbar>();
@@ -137,7 +141,9 @@ public class UIGridList : UIWidget
     public Node? GetItem(int index) => mItemList[index];
     public T? GetItem<T>(int index) where T : class => mItemList[index] is { Exists: true } item ? item.Get<T>() : null;
 
-    /// <summary>Shows the row with this index, and returns its component. If there are fewer rows, adds one at the end.</summary>
+    /// <summary>
+    /// Shows the row with this index, and returns its component. If there are fewer rows, adds one at the end.
+    /// </summary>
     public T? GetOrCreateItem<T>(int index) where T : class
     {
         if (index >= mItemList.Count) return CreateListItem<T>();

@@ -1,6 +1,6 @@
 /// <summary>
-/// Shows by how much a value changes, such as "+5" for the performance of a new part. If the value doesn't change, shows
-/// nothing, unless <see cref="setZeroToDash"/> is set.
+/// Shows by how much a value changes, such as "+5" for the performance of a new part. If
+/// the value doesn't change, shows nothing, unless <see cref="setZeroToDash"/> is set.
 /// </summary>
 public class UILeadership : UIElement
 {

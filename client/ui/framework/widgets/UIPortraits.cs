@@ -35,7 +35,9 @@ public class UICharacterPortrait : UIElement
 
     public void SetPortrait(DriverInventoryItem? driver) => SetPortrait(driver?.data);
 
-    /// <summary>Shows a driver's portrait. If there is a photograph of him, it is used instead of the drawn face.</summary>
+    /// <summary>
+    /// Shows a driver's portrait. If there is a photograph of him, it is used instead of the drawn face.
+    /// </summary>
     public void SetPortrait(DriverBalanceData? driver)
     {
         if (driver == null) return;
@@ -74,7 +76,9 @@ public class UICharacterPortraitBody : UIElement
     private StaffColours mClothesColours = new(SKColors.White, SKColors.White, SKColors.White);
     private PortraitData mHelperPortraitData = new();
 
-    /// <summary>Returns the colours of the player's team. If it returns null, portraits keep their previous colours.</summary>
+    /// <summary>
+    /// Returns the colours of the player's team. If it returns null, portraits keep their previous colours.
+    /// </summary>
     public static Func<StaffColours?> GetPlayersStaffColours { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } =
         () => GetStaffColours(global::TeamColours.instance.yourTeam);
     public static Func<int, StaffColours?> TeamColours { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = team =>
@@ -204,7 +208,9 @@ public sealed class UICharacterPortraitDriverBody
     }
 }
 
-/// <summary>The body of a person who isn't a driver: a shirt and, for people who speak to the cars, a headset.</summary>
+/// <summary>
+/// The body of a person who isn't a driver: a shirt and, for people who speak to the cars, a headset.
+/// </summary>
 public sealed class UICharacterPortraitStaffBody
 {
     public readonly PortraitPart bodyTop = new(), bodyDetail1 = new(), bodyDetail2 = new(), bodyOverlay = new(), headSet = new(), sponsorSprite = new();

@@ -44,7 +44,9 @@ public class UIStagedScroll : Component
         scrollRect.StopMovement();
     }
 
-    /// <summary>Returns the scroll offset at which the target is at the start of the view, limited by the end of the content.</summary>
+    /// <summary>
+    /// Returns the scroll offset at which the target is at the start of the view, limited by the end of the content.
+    /// </summary>
     private Vector2 ComputeTargetOffset(Node target)
     {
         scrollRect.Node.Rect.UpdateLayout();
@@ -79,7 +81,9 @@ public class UIStagedScrollHorizontal : UIStagedScroll
     public float GetTargetXPosition(Node target) => GetTargetPosition(target);
 }
 
-/// <summary>Snaps to the element that the player has dragged into view, and reports the index of that element.</summary>
+/// <summary>
+/// Snaps to the element that the player has dragged into view, and reports the index of that element.
+/// </summary>
 public class UISnappingStagedScroll : UIStagedScroll
 {
     public delegate void OnSetTargetEvent(int index);
@@ -143,15 +147,17 @@ public class UISnappingStagedScroll : UIStagedScroll
     }
 }
 
-/// <summary>A scroll view with section tabs. Tabs that scroll out of the view are shown in a bar above or below it.</summary>
+/// <summary>
+/// A scroll view with section tabs. Tabs that scroll out of the view are shown in a bar above or below it.
+/// </summary>
 public class UIStagedScrollCascading : UIStagedScroll
 {
     public Node topBarTabsParent = null!, bottomBarTabsParent = null!;
     private CanvasGroup[] mShuntedTabs = [], mTopTabs = [], mBottomTabs = [];
 
     /// <summary>
-    /// Sets the section tabs. Also creates copies of them in the bars above and below the view. A copy is shown while its tab is
-    /// scrolled out of the view.
+    /// Sets the section tabs. Also creates copies of them in the bars above and
+    /// below the view. A copy is shown while its tab is scrolled out of the view.
     /// </summary>
     /// <param name="copy">Creates a copy of the tab with the given index, as a child of the given bar.</param>
     public void ShuntData(CanvasGroup[] tabs, Func<int, Node, CanvasGroup> copy)

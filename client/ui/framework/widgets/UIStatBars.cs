@@ -316,7 +316,9 @@ public sealed class UIEngineerStatBar : UICarStatBar
 
     private static int GetValue(Career.Engineer engineer, int skill) => skill switch { 0 => engineer.performance, 1 => engineer.reliability, _ => engineer.pitstop };
 
-    /// <summary>Shows how long a tyre change takes with the lead engineer, including the effects of the car's traits.</summary>
+    /// <summary>
+    /// Shows how long a tyre change takes with the lead engineer, including the effects of the car's traits.
+    /// </summary>
     public void ShowPitStopTime(int car)
     {
         bool isImproved = false, isWorsened = false;

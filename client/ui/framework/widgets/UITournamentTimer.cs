@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>The countdown to the next race of a tournament. After that, a button that opens the tournament's page.</summary>
+/// <summary>
+/// The countdown to the next race of a tournament. After that, a button that opens the tournament's page.
+/// </summary>
 public class UITournamentTimer : UIElement
 {
     public enum ReminderState { NotSet, Set, Notifying }
@@ -11,7 +13,9 @@ public class UITournamentTimer : UIElement
     public Label tournamentNotifyText;
     private ReminderState mShownReminderState = (ReminderState)(-1);
 
-    /// <summary>Whether the player has set a reminder for the tournament's next race, and the time until that race.</summary>
+    /// <summary>
+    /// Whether the player has set a reminder for the tournament's next race, and the time until that race.
+    /// </summary>
     private static (ReminderState State, TimeSpan Left) Queue => !Game.IsActive() || Game.instance.raceQueueManager is not { } queue ? default
         : ((ReminderState)queue.notifyState, queue.GetMastersTournamentCountdownSeconds());
 

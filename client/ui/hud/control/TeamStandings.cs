@@ -1,4 +1,6 @@
-/// <summary>A short notice that a team has moved up in the team standings: to which place, and past which other team.</summary>
+/// <summary>
+/// A short notice that a team has moved up in the team standings: to which place, and past which other team.
+/// </summary>
 public class TeamStandingsCommentaryWidget : UIElement
 {
     private const float SecondsOnScreen = 3;
@@ -36,8 +38,8 @@ public class TeamStandingsCommentaryWidget : UIElement
         if (Clock.Time < mNextUpdateTick || RaceHudUtility.Race is not { } race || AreNoticesPaused(race)) return;
         mNextUpdateTick = Clock.Time + 1;
 
-        // Always show when the player's team moves up or a team takes the lead. Show other teams only now and then, because
-        // otherwise there would be too many notices.
+        // Always show when the player's team moves up or a team takes the lead. Show other
+        // teams only now and then, because otherwise there would be too many notices.
         var now = Clock.Time;
         var isLimitedToImportantChanges = now < mNextNonCriticalUpdate;
         foreach (var team in Game.instance.teamManager.teams)
@@ -72,7 +74,9 @@ public class TeamStandingsCommentaryWidget : UIElement
     }
 }
 
-/// <summary>The rival standings: which of the two teams, the player's or its rival, would score more points, and by how much.</summary>
+/// <summary>
+/// The rival standings: which of the two teams, the player's or its rival, would score more points, and by how much.
+/// </summary>
 public class UIRivalStandings : UIElement
 {
     private const int SmileyButtonCount = 4;
@@ -217,7 +221,9 @@ public class UIRivalStandings : UIElement
         swapAnimator.Play(ahead ? "ToAhead" : "ToBehind");
     }
 
-    /// <summary>Decides at random if a rival that is played by the computer sends smileys now and then, or never.</summary>
+    /// <summary>
+    /// Decides at random if a rival that is played by the computer sends smileys now and then, or never.
+    /// </summary>
     private void EnableBotSmileysAtRandom()
     {
         mFakeEmoji = RaceHudUtility.DisplayedRaceOverride == null && Game.instance.teamManager.GetRivalTeam() is OpponentTeam { isBot: true } && RandomUtility.GetRandom01() < .5f;

@@ -5,12 +5,14 @@ public class UICommentaryFeedWidget : UIElement
 
     private const float displayDuration = 3, FadeSeconds = .3f;
 
-    /// <summary>How many seconds a comment stays on screen at least before another one replaces it, so that it can be read.</summary>
+    /// <summary>
+    /// How many seconds a comment stays on screen at least before another one replaces it, so that it can be read.
+    /// </summary>
     private const float MinShownSeconds = .7f;
 
     /// <summary>
-    /// The lines for important comments, one for each kind, such as retirements. Their icons have a coloured background. All other
-    /// comments are shown in <see cref="genericContainer"/>.
+    /// The lines for important comments, one for each kind, such as retirements. Their icons have
+    /// a coloured background. All other comments are shown in <see cref="genericContainer"/>.
     /// </summary>
     public DataContainer[] dataContainer = [];
     public Label genericTextLabel;
@@ -74,7 +76,10 @@ public class UICommentaryFeedWidget : UIElement
         if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
     }
 
-    /// <summary>Shows a comment. If the previous one has only just appeared, the new one waits, so that the player can read both.</summary>
+    /// <summary>
+    /// Shows a comment. If the previous one has only just appeared,
+    /// the new one waits, so that the player can read both.
+    /// </summary>
     public void OnNewCommentaryEntry(string text, CommentaryManager.Source source)
     {
         if (Node.IsSelfActive && mDisplayTimer > displayDuration - MinShownSeconds)
@@ -101,7 +106,8 @@ public class UICommentaryFeedWidget : UIElement
     }
 
     /// <summary>
-    /// Shows a comment. Wraps a long one, because otherwise its end would be hidden behind the messages from race control.
+    /// Shows a comment. Wraps a long one, because otherwise its
+    /// end would be hidden behind the messages from race control.
     /// </summary>
     private void ShowComment(Node container, Label label, string text)
     {
@@ -131,8 +137,8 @@ public class UICommentaryFeedWidget : UIElement
     };
 
     /// <summary>
-    /// Fades the comment out when its time is over. If it disappeared at once, the widget would flicker whenever the next comment
-    /// comes one frame later, which is common for comments about the same car.
+    /// Fades the comment out when its time is over. If it disappeared at once, the widget would flicker
+    /// whenever the next comment comes one frame later, which is common for comments about the same car.
     /// </summary>
     public void OnUpdate()
     {

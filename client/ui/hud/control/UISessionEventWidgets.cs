@@ -1,5 +1,6 @@
 /// <summary>
-/// A banner that shows an event of the race for a while. The widget itself is never removed during the race, only hidden.
+/// A banner that shows an event of the race for a while. The
+/// widget itself is never removed during the race, only hidden.
 /// </summary>
 public abstract class UISessionEventWidget : UIElement
 {
@@ -10,12 +11,14 @@ public abstract class UISessionEventWidget : UIElement
     public virtual void UpdateRaceControlMessage(IReadOnlyRace race) { }
 }
 
-/// <summary>A one-line notice below the flags that stays for some seconds. If there is no room for it yet, it waits.</summary>
+/// <summary>
+/// A one-line notice below the flags that stays for some seconds. If there is no room for it yet, it waits.
+/// </summary>
 public abstract class UISessionNoticeWidget : UISessionEventWidget
 {
     /// <summary>
-    /// After this many seconds on screen, the player has probably read a notice. If a more important one then takes its place, it
-    /// isn't shown again.
+    /// After this many seconds on screen, the player has probably read a notice.
+    /// If a more important one then takes its place, it isn't shown again.
     /// </summary>
     private const float MinSecondsToRead = 2;
 
@@ -47,7 +50,9 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
         SetActive(false);
     }
 
-    /// <summary>Shows the notice if there is room for it on the screen; otherwise hides it. Call this method in each frame.</summary>
+    /// <summary>
+    /// Shows the notice if there is room for it on the screen; otherwise hides it. Call this method in each frame.
+    /// </summary>
     /// <returns>Whether the notice is on the screen now, so that there is less room for others.</returns>
     public bool ShowNoticeIfItFits(bool hasRoom)
     {
@@ -131,7 +136,9 @@ public class UISessionFastestLapWidget : UISessionNoticeWidget
         _fastestLapSeconds = RaceHudUtility.Race?.FastestLapTime ?? 0;
     }
 
-    /// <summary>Shows a new fastest lap, but not in the first laps, in which nearly every car is the fastest for a moment.</summary>
+    /// <summary>
+    /// Shows a new fastest lap, but not in the first laps, in which nearly every car is the fastest for a moment.
+    /// </summary>
     public override void UpdateRaceControlMessage(IReadOnlyRace race)
     {
         if (race.FastestLapTime == _fastestLapSeconds) return;
@@ -152,8 +159,8 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     public enum TargetState { None, OnTarget, OffTarget }
 
     /// <summary>
-    /// How many seconds the player's cars have to hold or miss the sponsor's target before a notice says so. Otherwise two cars that
-    /// keep overtaking each other would cause a new notice every few corners.
+    /// How many seconds the player's cars have to hold or miss the sponsor's target before a notice says
+    /// so. Otherwise two cars that keep overtaking each other would cause a new notice every few corners.
     /// </summary>
     private const float TargetNoticeDelaySeconds = 6;
 
@@ -185,7 +192,8 @@ public class UISessionTargetWidget : UISessionNoticeWidget
             mSecondsSinceStateChange = 0;
         }
         mSecondsSinceStateChange += RaceHudUtility.UnpausedDeltaTime;
-        // Show nothing if the player already knows whether his cars are on target, or if that has changed only a moment ago.
+        // Show nothing if the player already knows whether his cars
+        // are on target, or if that has changed only a moment ago.
         if (state == mLastShownTargetState || mSecondsSinceStateChange < TargetNoticeDelaySeconds) RemoveNotice();
         else if (state != mTargetState || !isWaitingForScreenSpace) SetIsOnTarget(on);
     }
@@ -199,12 +207,14 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     }
 }
 
-/// <summary>Announces the team that scores the most points in the race, as soon as no other team can catch up.</summary>
+/// <summary>
+/// Announces the team that scores the most points in the race, as soon as no other team can catch up.
+/// </summary>
 public class UISessionWinnerWidget : UISessionEventWidget
 {
     /// <summary>
-    /// How many seconds a team has to remain the certain winner before it is shown. The first result after the chequered flag can be
-    /// wrong, because the places are updated a moment later.
+    /// How many seconds a team has to remain the certain winner before it is shown. The first
+    /// result after the chequered flag can be wrong, because the places are updated a moment later.
     /// </summary>
     private const float SecondsBeforeWinnerNotice = 1.5f;
 
@@ -249,7 +259,9 @@ public class UISessionWinnerWidget : UISessionEventWidget
 
     private static bool IsRunning(ICarView car) => !car.HasFinished && !car.IsOutOfRace;
 
-    /// <summary>The most points that a team can still get, if its cars that are still racing finish ahead of all others.</summary>
+    /// <summary>
+    /// The most points that a team can still get, if its cars that are still racing finish ahead of all others.
+    /// </summary>
     private static int GetMaxReachablePoints(IReadOnlyRace race, int team)
     {
         var points = 0;

@@ -75,7 +75,8 @@ public class UISessionFlagsControlWidget : UISessionEventWidget
 }
 
 /// <summary>
-/// The banner while the safety car is out. It has no bar for the time left, because nobody knows how long this phase takes.
+/// The banner while the safety car is out. It has no bar for the
+/// time left, because nobody knows how long this phase takes.
 /// </summary>
 public class UISessionSafetyCarWidget : UISessionFlagWidget
 {
@@ -89,8 +90,8 @@ public class UISessionSafetyCarWidget : UISessionFlagWidget
 }
 
 /// <summary>
-/// The banner for yellow flags, the virtual safety car, and the end of a safety-car phase. After a yellow flag, it also says that
-/// the track is clear.
+/// The banner for yellow flags, the virtual safety car, and the end of a
+/// safety-car phase. After a yellow flag, it also says that the track is clear.
 /// </summary>
 public class UISessionVSCWidget : UISessionFlagWidget
 {
@@ -109,8 +110,8 @@ public class UISessionVSCWidget : UISessionFlagWidget
     }
 
     /// <summary>
-    /// Hides the banner and forgets the last flag. Otherwise, the green flag at the start of the next race could be taken for the
-    /// end of a yellow flag.
+    /// Hides the banner and forgets the last flag. Otherwise, the green flag at
+    /// the start of the next race could be taken for the end of a yellow flag.
     /// </summary>
     public override void Hide()
     {

@@ -1,4 +1,6 @@
-/// <summary>Shows the lap (or the time, if the session ends by time), how much of the session is over, and the weather.</summary>
+/// <summary>
+/// Shows the lap (or the time, if the session ends by time), how much of the session is over, and the weather.
+/// </summary>
 public class UISessionHeaderWidget : UIElement
 {
     public Label lapLabel;
@@ -23,8 +25,8 @@ public class UISessionHeaderWidget : UIElement
         mLapNumber = mTime = -1;
         mLapCaption.SetActive(RaceHudUtility.Race?.Time == null);
 
-        // Hide the forecast for electric cars, because they have only one kind of tyres. The weather graph still appears when the
-        // track gets wet.
+        // Hide the forecast for electric cars, because they have only one kind
+        // of tyres. The weather graph still appears when the track gets wet.
         weather.SetActive(RaceHudUtility.Race is not { HasElectricCars: true });
     }
 
@@ -47,8 +49,8 @@ public class UISessionHeaderWidget : UIElement
 }
 
 /// <summary>
-/// The start lights: five lamps go on, then all go out. A player who joins late sees them at the same moment as all other
-/// players.
+/// The start lights: five lamps go on, then all go out. A player who
+/// joins late sees them at the same moment as all other players.
 /// </summary>
 public class UISessionGridLights : UIElement
 {

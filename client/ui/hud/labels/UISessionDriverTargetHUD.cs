@@ -7,7 +7,9 @@ using SkiaSharp;
 /// </summary>
 public class UISessionDriverTargetHUD : UIElement
 {
-    /// <summary>How many seconds the car nearest to the followed one keeps its label, even if another one comes nearer.</summary>
+    /// <summary>
+    /// How many seconds the car nearest to the followed one keeps its label, even if another one comes nearer.
+    /// </summary>
     private const float SecondsToKeepNearestCarLabel = 10;
 
     public UISessionDriverTargetInfo[] playerDriversInfo = [], otherAvoiders = [];
@@ -27,7 +29,9 @@ public class UISessionDriverTargetHUD : UIElement
 
     public IReadOnlyList<UISessionInfoAvoidance> sessionInfoAvoidances => mSessionInfoAvoidances;
 
-    /// <summary>The widgets that can cover the cars. While one of them is visible, the name labels behind it are hidden.</summary>
+    /// <summary>
+    /// The widgets that can cover the cars. While one of them is visible, the name labels behind it are hidden.
+    /// </summary>
     public Node[] NodesInFrontOfLabels { get; set; } = [];
 
     protected override void Layout(UIBuilder ui)
@@ -57,8 +61,8 @@ public class UISessionDriverTargetHUD : UIElement
         {
             playerDriversInfo[i].Show(car);
 
-            // Update the icon even if the car has no name label: a car that is out of the race still has an icon that shows what
-            // has happened.
+            // Update the icon even if the car has no name label: a car that is
+            // out of the race still has an icon that shows what has happened.
             vehicleEventsList[i++].ShouldEnableForVehicle(car);
         }
     }
@@ -101,8 +105,8 @@ public class UISessionDriverTargetHUD : UIElement
     }
 
     /// <summary>
-    /// Shows name labels for these cars, and hides those of all others. A car that already has a label keeps it: if its name moved to
-    /// another label, it would look like the name of another car.
+    /// Shows name labels for these cars, and hides those of all others. A car that already has a label
+    /// keeps it: if its name moved to another label, it would look like the name of another car.
     /// </summary>
     private void ShowNameLabels(params ReadOnlySpan<ICarView?> cars)
     {
@@ -116,8 +120,8 @@ public class UISessionDriverTargetHUD : UIElement
     protected override void OnLateFrame()
     {
         if (RaceHudUtility.Race is not { } race || RaceHudUtility.DisplayedRaceOverride != null || !App.IsActive() || App.instance.sessionCameraManager?.target == null) return;
-        // Update the labels twice a second. But if a car gains or loses a place, show the new place at once, as everywhere else
-        // on the screen.
+        // Update the labels twice a second. But if a car gains or loses a
+        // place, show the new place at once, as everywhere else on the screen.
         if ((mVehicleEventTimer -= Clock.CappedDelta) <= 0 || Array.Exists(mNames, static name => name.HasNewPlace))
         {
             mVehicleEventTimer = .5f;
@@ -125,8 +129,8 @@ public class UISessionDriverTargetHUD : UIElement
             ShowPlayerTargetDriversInfo(race);
             UpdateLeader(race);
             UpdateOnlineDriverHighlight(race);
-            // If a car gets another label, because it now leads or is the nearest, show its name at once instead of fading it in
-            // again.
+            // If a car gets another label, because it now leads or is the
+            // nearest, show its name at once instead of fading it in again.
             for (var i = 0; i < mNames.Length; i++)
                 if (mNames[i].vehicle is { } car && car != namedCars[i] && namedCars.Contains(car)) mNames[i].ShowAtOnce();
             for (var i = playerDriversInfo.Length; i < mNames.Length; i++) vehicleEventsList[i].ShouldEnableForVehicle(mNames[i].vehicle);
@@ -154,7 +158,10 @@ public class UISessionDriverTargetHUD : UIElement
     }
 }
 
-/// <summary>A label that moves down towards its car, in steps of a fifth of its height, until it covers none of the labels before it.</summary>
+/// <summary>
+/// A label that moves down towards its car, in steps of a fifth
+/// of its height, until it covers none of the labels before it.
+/// </summary>
 public abstract class UISessionInfoAvoidance : UIElement
 {
     protected const float Height = 22;
@@ -164,7 +171,10 @@ public abstract class UISessionInfoAvoidance : UIElement
     public UISessionDriverTargetHUD widget = null!;
     protected Vector2 CarPositionOnCanvas;
 
-    /// <summary>The usual height of the label above its car, in canvas units. If other labels are in the way, the label is lower.</summary>
+    /// <summary>
+    /// The usual height of the label above its car, in canvas
+    /// units. If other labels are in the way, the label is lower.
+    /// </summary>
     protected float mDefaultAnchorPosition = 46;
     protected float Width = 100, Alpha = 1;
     private float mTargetAnchorPosition, mOffset, mVisibility, mSecondsUntilLabelReturns;
@@ -186,8 +196,9 @@ public abstract class UISessionInfoAvoidance : UIElement
     private SKRect At(float offset) => ShapeUtility.At(CarPositionOnCanvas.X - Width / 2, CarPositionOnCanvas.Y - mDefaultAnchorPosition + offset, Width, Height);
 
     /// <summary>
-    /// Moves the label to a free position, or fades it out if there is none, because names on top of each other can't be
-    /// read. It only comes back when there has been a free position for a moment: otherwise names would flicker in a crowd.
+    /// Moves the label to a free position, or fades it out if there is none, because
+    /// names on top of each other can't be read. It only comes back when there has
+    /// been a free position for a moment: otherwise names would flicker in a crowd.
     /// </summary>
     public void AvoidAnyOverlapping()
     {
@@ -201,7 +212,9 @@ public abstract class UISessionInfoAvoidance : UIElement
         LayoutLabel(bounds, CarPositionOnCanvas.Y);
     }
 
-    /// <summary>Finds the highest position in which the label covers no other one. Returns false if there is none.</summary>
+    /// <summary>
+    /// Finds the highest position in which the label covers no other one. Returns false if there is none.
+    /// </summary>
     public bool AvoidOverlapping()
     {
         for (var step = 0; step < LabelPositionsToTry; step++)
@@ -232,8 +245,8 @@ public abstract class UISessionInfoAvoidance : UIElement
     public abstract void UpdatePosition(Engine.Camera camera, Vector2 canvas);
 
     /// <summary>
-    /// Puts the label over its car. At the edge of the screen, the label disappears only after the car. Otherwise the label of a
-    /// car that drives along the edge would flicker.
+    /// Puts the label over its car. At the edge of the screen, the label disappears only
+    /// after the car. Otherwise the label of a car that drives along the edge would flicker.
     /// </summary>
     protected void FollowCar(Vector3? car, Engine.Camera camera, Vector2 canvas)
     {
@@ -378,7 +391,9 @@ public class UISessionVehicleEventInfo : UISessionInfoAvoidance
 {
     public enum VehicleEventsEnum { None, PitlaneDriveTrough, ERSInHybridMode, ERSInPowerMode }
 
-    /// <param name="behaviour">If <paramref name="vehicleEvent"/> is <c>None</c>: what the car must be doing for the icon to appear.</param>
+    /// <param name="behaviour">
+    /// If <paramref name="vehicleEvent"/> is <c>None</c>: what the car must be doing for the icon to appear.
+    /// </param>
     public sealed record VehicleEvents(VehicleEventsEnum vehicleEvent, Behaviour behaviour, SKColor backingColor, string icon)
     {
         public bool AppliesTo(ICarView car) => vehicleEvent switch
@@ -390,7 +405,9 @@ public class UISessionVehicleEventInfo : UISessionInfoAvoidance
         };
     }
 
-    /// <summary>All events that have an icon, the most important first. The first one that applies to the car is shown.</summary>
+    /// <summary>
+    /// All events that have an icon, the most important first. The first one that applies to the car is shown.
+    /// </summary>
     public static readonly VehicleEvents[] vehicleEvents =
     [
         new(VehicleEventsEnum.None, Behaviour.Retired, Theme.Bad, "close"),

@@ -44,7 +44,9 @@ public class UIDriverInfoWidgetTab : UIElement
         setCheckCloseInFrame = true;
     }
 
-    /// <summary>Closes the pop-up on a tap, but not in the frame in which it was opened, because that tap has opened it.</summary>
+    /// <summary>
+    /// Closes the pop-up on a tap, but not in the frame in which it was opened, because that tap has opened it.
+    /// </summary>
     protected override void OnLateFrame()
     {
         if (mIsWaitingForTap && Input.TapPosition is { } position) checkClose(position.X, position.Y);

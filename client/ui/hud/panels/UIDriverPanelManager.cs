@@ -29,8 +29,8 @@ public class UIDriverPanelManager : Component
     public bool isAnyClosablePanelOpen => mAutoHidePanels.Exists(panel => panel.isOn);
 
     /// <summary>
-    /// Whether a panel is open in which the player decides something. Radio messages don't count, because other panels may
-    /// replace them.
+    /// Whether a panel is open in which the player decides something.
+    /// Radio messages don't count, because other panels may replace them.
     /// </summary>
     public bool isPlayerDeciding => mAutoHidePanels.Exists(panel => panel.isOn && !radioMessagePanel.Contains(panel));
 
@@ -82,7 +82,9 @@ public class UIDriverPanelManager : Component
     }
 }
 
-/// <summary>A component of each panel above a car's controls. Shows and hides the panel, and makes the camera follow the car.</summary>
+/// <summary>
+/// A component of each panel above a car's controls. Shows and hides the panel, and makes the camera follow the car.
+/// </summary>
 public class UIDriverPanel : Component
 {
     public bool focusCamera = true;

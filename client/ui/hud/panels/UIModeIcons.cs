@@ -41,14 +41,19 @@ public class UIEngineModeIcon : UIElement
 
     public void SetupIconSmallFrontEnd(EngineMode mode) => SetupIconSmallFrontEnd(engineModeIcon, mode);
 
-    /// <summary>Shows the large icon of an engine mode. Modes that charge the battery share an icon, and differ only in colour.</summary>
+    /// <summary>
+    /// Shows the large icon of an engine mode. Modes that charge the battery share an icon, and differ only in colour.
+    /// </summary>
     public static void SetupIconLarge(Icon engineModeIcon, EngineMode mode)
     {
         engineModeIcon.Name = GetIconName(mode is EngineMode.SuperCharge or EngineMode.Overcharge ? EngineMode.Charge : mode);
         engineModeIcon.Color = UIColors.instance.GetEngineModeColor(mode);
     }
 
-    /// <summary>Shows the small icon of an engine mode for the menus. <c>Count</c> shows the icon for an engine without any mode.</summary>
+    /// <summary>
+    /// Shows the small icon of an engine mode for the menus.
+    /// <c>Count</c> shows the icon for an engine without any mode.
+    /// </summary>
     public static void SetupIconSmallFrontEnd(Icon engineModeIcon, EngineMode mode)
     {
         if (mode is >= 0 and <= EngineMode.Count) engineModeIcon.Name = GetIconName(mode);

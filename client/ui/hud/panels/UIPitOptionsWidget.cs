@@ -5,12 +5,14 @@ public abstract class UIPitOption : UIElement
     public Action OnChanged { get; set; } = () => { };
 }
 
-/// <summary>The panel for planning a pit stop: tyres, fuel and repair, and how many laps the car can drive after it.</summary>
+/// <summary>
+/// The panel for planning a pit stop: tyres, fuel and repair, and how many laps the car can drive after it.
+/// </summary>
 public class UIPitOptionsWidget : UIElement
 {
     /// <summary>
-    /// How far before the last point for a pit call the panel begins to say that the car can stop now or only a lap later.
-    /// As a share of a lap.
+    /// How far before the last point for a pit call the panel begins to say
+    /// that the car can stop now or only a lap later. As a share of a lap.
     /// </summary>
     private const float PitWarningDistanceInLaps = .04f;
 
@@ -99,7 +101,10 @@ public class UIPitOptionsWidget : UIElement
         UpdateLapsRemainingLabel();
     }
 
-    /// <summary>Shows after how many laps the next stop is due, if tyres are changed; otherwise how many laps the car still has to race.</summary>
+    /// <summary>
+    /// Shows after how many laps the next stop is due, if tyres are
+    /// changed; otherwise how many laps the car still has to race.
+    /// </summary>
     public void UpdateLapsRemainingLabel()
     {
         if (mVehicle is not { } car || RaceHudUtility.Race is not { } race) return;
@@ -140,8 +145,8 @@ public class UIPitOptionsWidget : UIElement
     }
 
     /// <summary>
-    /// Shows how much time the chosen work costs and where the car would rejoin. Updated only twice a second, so that the numbers
-    /// can be read.
+    /// Shows how much time the chosen work costs and where the car would
+    /// rejoin. Updated only twice a second, so that the numbers can be read.
     /// </summary>
     private void UpdatePitStopForecast()
     {
@@ -156,15 +161,15 @@ public class UIPitOptionsWidget : UIElement
         var isAnyWorkChosen = confirmPitButton.Interactable;
         if (!isAnyWorkChosen && advice.ShouldPostponeStop) return advice.GetPostponeStopText();
         var pitForecast = PitForecast.Create(race, car, isAnyWorkChosen ? orders.EstimatePitTime(tyreWidget.chosenCompound != null, carCondition.repairToggle.On) : null);
-        // Shortly before the pit entry, tell the player that the car can stop now, or only a lap later. Near the end of the race, don't
-        // say so, because the car couldn't stop a lap later any more.
+        // Shortly before the pit entry, tell the player that the car can stop now, or only a lap later.
+        // Near the end of the race, don't say so, because the car couldn't stop a lap later any more.
         var isLastChanceToDecide = new NextPitStop(race, car).LapsAfterStop > 1 && car.LapProgress > orders.MaxLapProgressForPitCall - PitWarningDistanceInLaps;
         var text = orders.HasPassedPitEntry ? Localisation.Localise(Texts.RadioNextLap)
             : isLastChanceToDecide ? Localisation.Localise(Texts.RadioNowOrNextLap)
             : pitForecast.ToRadioText();
 
-        // If the recommended tyres don't suit the track yet, add from which lap on they will. Otherwise the player would take them
-        // for a mistake.
+        // If the recommended tyres don't suit the track yet, add from which lap
+        // on they will. Otherwise the player would take them for a mistake.
         return !advice.ShouldPostponeStop && pitForecast.SecondsWaitingForCrew < 1 && PitAdvice.DescribeWhenTyresSuitTrack(race, advice.Tyres) is { } change
             ? $"{text} {change}" : text;
     }
@@ -178,7 +183,8 @@ public class UIPitOptionsWidget : UIElement
 
     private void OnConfirmPitButton()
     {
-        // Hide the panel before giving the order, because the radio message that answers the order is shown in its place.
+        // Hide the panel before giving the order, because the radio
+        // message that answers the order is shown in its place.
         Hide();
         SetPit();
     }

@@ -1,4 +1,6 @@
-/// <summary>The progress of a pit stop: tyres, fuel and repair, one after the other, and the time that the stop takes.</summary>
+/// <summary>
+/// The progress of a pit stop: tyres, fuel and repair, one after the other, and the time that the stop takes.
+/// </summary>
 public class UIPitPanelInfoWidget : UIElement
 {
     public enum UIPitStep { Tyres, Fuel, Repairing, Count }
@@ -83,7 +85,9 @@ public class UIPitPanelInfoWidget : UIElement
         ShowPitStopProgress([steps.Tyres, steps.Fuel, steps.Repair], orders.PitTime, (int)(orders.OrderedTyres ?? car.Tyres));
     }
 
-    /// <summary>Shows the scripted pit stop of the tutorial. The crew always changes the tyres, and can also repair the car.</summary>
+    /// <summary>
+    /// Shows the scripted pit stop of the tutorial. The crew always changes the tyres, and can also repair the car.
+    /// </summary>
     public void QueueTutorialPitstop(float tyreChangeSeconds, int compound, bool isRepairing, float repairSeconds, float carConditionBefore, float carConditionAfter)
     {
         mStartingCondition = carConditionBefore;
@@ -97,8 +101,8 @@ public class UIPitPanelInfoWidget : UIElement
         mCurrentPitTimer = 0;
         mCurrentPitStep = UIPitStep.Count;
         mSecondsUntilClose = SecondsOpenAfterPitStop;
-        // Divide the progress bar among the steps in proportion to their times. Don't use the times themselves, because the whole
-        // stop takes a little more or less time than its steps together.
+        // Divide the progress bar among the steps in proportion to their times. Don't use the times
+        // themselves, because the whole stop takes a little more or less time than its steps together.
         var totalStepSeconds = stepSeconds.Sum();
         mCurrentPitDuration = Math.Max(total, .1f);
         var progressAtStepStart = 0f;
@@ -236,7 +240,9 @@ public class UIPitPanelStateLabel : UIElement
         if (state == State.Ready) percentageText.Text = "";
     }
 
-    /// <param name="value">Progress of the tyre change, level of the tank, or condition of the car, from 0 to 1.</param>
+    /// <param name="value">
+    /// Progress of the tyre change, level of the tank, or condition of the car, from 0 to 1.
+    /// </param>
     public void UpdateState(float value)
     {
         percentageText.Text = $"{MathF.Round(value * 100)}%";

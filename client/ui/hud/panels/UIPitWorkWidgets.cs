@@ -1,4 +1,6 @@
-/// <summary>Lets the player choose whether the car is repaired at the pit stop, and shows the condition that it would have then.</summary>
+/// <summary>
+/// Lets the player choose whether the car is repaired at the pit stop, and shows the condition that it would have then.
+/// </summary>
 public class UICarConditionWidget : UIPitOption
 {
     private const float ConditionWarningLimit = .2f;

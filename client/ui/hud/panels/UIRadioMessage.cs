@@ -37,8 +37,8 @@ public class UIRadioMessage : UIElement
     private bool mExpiresAtPitEntry;
 
     /// <summary>
-    /// Whether the car was already out of the race when this message came. If it wasn't, the message disappears as soon as the car
-    /// drops out.
+    /// Whether the car was already out of the race when this message came.
+    /// If it wasn't, the message disappears as soon as the car drops out.
     /// </summary>
     private bool mIsAboutRetiredCar;
     private int carID;
@@ -88,13 +88,17 @@ public class UIRadioMessage : UIElement
 
     private UIDriverPanel Panel => mPanelManager.radioMessagePanel[carID];
 
-    /// <summary>Shows a message. If the previous one is still on screen, replaces its text, but doesn't extend its time.</summary>
+    /// <summary>
+    /// Shows a message. If the previous one is still on screen, replaces its text, but doesn't extend its time.
+    /// </summary>
     /// <param name="subject">The text key of the message's subject, such as "Fuel".</param>
     /// <param name="isCallToPits">
     /// Whether this is a call to the pits, which is highlighted, so that the player doesn't miss it among the other
     /// messages.
     /// </param>
-    /// <param name="isReplyToOrder">Whether this is the pit wall's reply to an order that the player has just given. It opens at once.</param>
+    /// <param name="isReplyToOrder">
+    /// Whether this is the pit wall's reply to an order that the player has just given. It opens at once.
+    /// </param>
     public void SetupNewMessage(ICarView car, string text, string subject, bool isCallToPits = false, bool isReplyToOrder = false)
     {
         topicLabel.SetLocalisedText(subject);
@@ -108,7 +112,8 @@ public class UIRadioMessage : UIElement
         if (mMode != MessageMode.Hidden) return;
         GameAccessForUI.Current.PlaySound("radioMessage");
 
-        // A message mustn't close a panel in which the player is choosing something, nor move the camera away from the car that he is watching.
+        // A message mustn't close a panel in which the player is choosing
+        // something, nor move the camera away from the car that he is watching.
         var shouldOpenAtOnce = (isReplyToOrder || Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1)
             && !(isCallToPits ? mPanelManager.isPlayerDeciding : mPanelManager.isAnyClosablePanelOpen);
         if (shouldOpenAtOnce) Panel.focusCamera = false;
@@ -133,8 +138,9 @@ public class UIRadioMessage : UIElement
     public bool isShown => mMode != MessageMode.Hidden;
 
     /// <summary>
-    /// Whether to hide the message while the player plans a pit stop, and to show it again after that. Only true while the message is
-    /// just an icon. A message that has been opened, or a call to the pits, closes for good when the planning begins.
+    /// Whether to hide the message while the player plans a pit stop, and to show it
+    /// again after that. Only true while the message is just an icon. A message that has
+    /// been opened, or a call to the pits, closes for good when the planning begins.
     /// </summary>
     public bool canHideDuringPitPlanning => mMode == MessageMode.IconVisible && !mIsCallToPits;
 

@@ -38,7 +38,8 @@ public class UISessionDriverActionsWidget : UIElement
     protected override void OnFrame()
     {
         if (mVehicle is not { } car || RaceHudUtility.Race is not { } race) return;
-        // Hide both buttons while the car is in the pits. Also hide the cancel button when it is too late to cancel the pit stop.
+        // Hide both buttons while the car is in the pits. Also hide the
+        // cancel button when it is too late to cancel the pit stop.
         var running = race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane;
         var isTooEarlyForPitStop = IsTooEarlyForPitLesson(race, car);
         cancelButton.SetActive(running && car.IsGoingToPit && (car.DriverOrderReceiver?.CanCancelPitStop == true || RaceHudUtility.IsScriptedRace));
@@ -53,14 +54,14 @@ public class UISessionDriverActionsWidget : UIElement
         // A locked button mustn't be highlighted.
         var locked = isTooEarlyForPitStop || pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
 
-        // Highlight the button while a stop is due, until the car has passed the pit entry. After that, the player has a whole
-        // lap left to decide.
+        // Highlight the button while a stop is due, until the car has passed
+        // the pit entry. After that, the player has a whole lap left to decide.
         HighlightPitButton(!locked && !car.IsInPitLane && car.DriverOrderReceiver?.HasPassedPitEntry != true && race.PitAdvisor.GetAdvice(car).IsStopDue);
     }
 
     /// <summary>
-    /// Whether the tutorial still forbids a pit stop. Its lesson about pit stops only begins when the tyres are worn, or when they don't
-    /// suit the weather.
+    /// Whether the tutorial still forbids a pit stop. Its lesson about pit stops
+    /// only begins when the tyres are worn, or when they don't suit the weather.
     /// </summary>
     private static bool IsTooEarlyForPitLesson(IReadOnlyRace race, ICarView car) => Game.IsActive() && car.TeamCarIndex == 0 && car.TyreCondition > tyreConditionForPitLesson
         && Game.instance.tutorialManager.IsInTutorialQueue(unchecked((int)RadioMessagesManager.tutorialStepId), 1) && !race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);

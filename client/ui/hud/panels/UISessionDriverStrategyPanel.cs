@@ -26,7 +26,9 @@ public class UISessionDriverStrategyPanel : UIElement
     public Button[] closeButtons = new Button[2];
     public HeadPortrait[] characterPortraits = new HeadPortrait[2];
 
-    /// <summary>The frames round the buttons for engine mode and driving style. Each is visible while its button's page is open.</summary>
+    /// <summary>
+    /// The frames round the buttons for engine mode and driving style. Each is visible while its button's page is open.
+    /// </summary>
     public Node engineModeMask = null!, drivingStyleMask = null!;
 
     public Label modeStateLabel;
@@ -177,8 +179,8 @@ public class UISessionDriverStrategyPanel : UIElement
     /// <summary>Updates the tyre wear and the car's condition while the panel is open.</summary>
     public void OnUpdate()
     {
-        // Hide the banner at once if another panel has opened above it. If the banner disappeared later, the panel would move down,
-        // and the player might press the wrong button on it.
+        // Hide the banner at once if another panel has opened above it. If the banner disappeared
+        // later, the panel would move down, and the player might press the wrong button on it.
         if (mPanelManager.isAnyClosablePanelOpen) mStrategyChangeBanner.SetActive(false);
         engineModeMask.SetActive(containers[(int)Mode.EngineMode].IsSelfActive);
         drivingStyleMask.SetActive(containers[(int)Mode.DrivingStyle].IsSelfActive);
@@ -233,7 +235,9 @@ public class UISessionDriverStrategyPanel : UIElement
 
     public void Close() => CloseFast(true);
 
-    /// <param name="disable">Whether to update the car's controls in the next frame. Otherwise they are updated within a second.</param>
+    /// <param name="disable">
+    /// Whether to update the car's controls in the next frame. Otherwise they are updated within a second.
+    /// </param>
     public void CloseFast(bool disable)
     {
         mPanelManager.CloseAll();
@@ -250,7 +254,10 @@ public class UISessionDriverStrategyPanel : UIElement
     }
 }
 
-/// <summary>An engine mode to choose. Shows its power, its fuel consumption, and how worn the car may be before this mode damages it.</summary>
+/// <summary>
+/// An engine mode to choose. Shows its power, its fuel consumption,
+/// and how worn the car may be before this mode damages it.
+/// </summary>
 public class UIEngineModeOptionButton : UIElement
 {
     private static readonly float[] DialFillShares = [1 / 3f, 2 / 3f, 1, 1];

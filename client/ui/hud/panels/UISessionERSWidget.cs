@@ -7,8 +7,8 @@ public class UISessionERSWidget : UISessionInfoWidget
     public ValueBar backingFill;
 
     /// <summary>
-    /// Two toggles for each energy mode, indexed by the mode: a small one below the battery charge, and a large one in the panel
-    /// that explains the modes. The toggles of modes that the car doesn't have are hidden.
+    /// Two toggles for each energy mode, indexed by the mode: a small one below the battery charge, and a large
+    /// one in the panel that explains the modes. The toggles of modes that the car doesn't have are hidden.
     /// </summary>
     public Toggle[] modeToggles = [], largeModeToggles = [];
     public Node harvestingArrow, depletingArrow, fullyCharged;
@@ -51,16 +51,19 @@ public class UISessionERSWidget : UISessionInfoWidget
     }
 
     /// <summary>
-    /// <c>Charge</c> is the height of the battery charge display. <c>MaxModes</c> is how many toggles for energy modes fit below it.
+    /// <c>Charge</c> is the height of the battery charge display.
+    /// <c>MaxModes</c> is how many toggles for energy modes fit below it.
     /// </summary>
     private const int Charge = 24, MaxModes = 3;
 
-    /// <summary>Whether each energy mode has a toggle below the battery charge, so that the player needn't open the panel.</summary>
+    /// <summary>
+    /// Whether each energy mode has a toggle below the battery charge, so that the player needn't open the panel.
+    /// </summary>
     public bool hasButtonForEachMode => mModeColumn.IsSelfActive;
 
     /// <summary>
-    /// Shows the battery charge with a toggle for each energy mode below it. If there is no room for the toggles, shows one large
-    /// button instead.
+    /// Shows the battery charge with a toggle for each energy mode below it.
+    /// If there is no room for the toggles, shows one large button instead.
     /// </summary>
     private void LayoutEnergyModeToggles(bool hasRoomForModes)
     {
@@ -204,8 +207,8 @@ public class UISessionERSWidget : UISessionInfoWidget
     }
 
     /// <summary>
-    /// Whether the car accepts orders about its energy: not in the pits, not under a yellow flag or behind a safety car, and not
-    /// before its first lap is over.
+    /// Whether the car accepts orders about its energy: not in the pits, not under
+    /// a yellow flag or behind a safety car, and not before its first lap is over.
     /// </summary>
     private static bool CanUseEnergy(ICarView car) => RaceHudUtility.Race is { LeaderLap: > 1 } race
         && (car.CompletedLaps > 0 || car.DriverOrderReceiver!.EnergyModes.Count == 0) && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane
@@ -262,8 +265,8 @@ public class UISessionERSWidget : UISessionInfoWidget
     }
 
     /// <summary>
-    /// If the player has left the battery to the engineer, uses the energy when the battery is full, and charges the battery when
-    /// it is empty.
+    /// If the player has left the battery to the engineer, uses the energy
+    /// when the battery is full, and charges the battery when it is empty.
     /// </summary>
     private void ManageEnergyForPlayer(ICarView car, IDriverOrderReceiver orders)
     {
@@ -295,7 +298,10 @@ public class UISessionERSWidget : UISessionInfoWidget
         backingFill.Color = modeIcon.Color = GetColour(mMode);
     }
 
-    /// <summary>Orders the energy mode whose toggle was switched on. If it was switched off, the car goes back to its default mode.</summary>
+    /// <summary>
+    /// Orders the energy mode whose toggle was switched on. If it
+    /// was switched off, the car goes back to its default mode.
+    /// </summary>
     private void OnValueChanged(bool on, EnergyMode mode, Toggle[] toggles)
     {
         // Ignore the event of a toggle that goes off only because the player has switched on another one.
@@ -330,7 +336,9 @@ public class UISessionERSWidget : UISessionInfoWidget
     }
 }
 
-/// <summary>Shows a car's attack mode: first how far it is to the zone where it is armed, then how many seconds are left.</summary>
+/// <summary>
+/// Shows a car's attack mode: first how far it is to the zone where it is armed, then how many seconds are left.
+/// </summary>
 public class UISessionAttackModeWidget : UIElement
 {
     private const int ChevronCount = 8;
@@ -396,8 +404,8 @@ public class UISessionAttackModeWidget : UIElement
             SetActive(false);
             return;
         }
-        // When the player orders attack mode, this widget shows the order at once, but the car only receives it a moment later. Until
-        // then, ignore the car's own attack mode: it is still disabled, and would hide this widget.
+        // When the player orders attack mode, this widget shows the order at once, but the car only receives it a
+        // moment later. Until then, ignore the car's own attack mode: it is still disabled, and would hide this widget.
         if (mMode != AttackModeController.Mode.ArmOnNextAttackZone || car.AttackMode is AttackModeController.Mode.Arming or AttackModeController.Mode.Active)
             SetState(car.AttackMode);
         if (armed.IsSelfActive) UpdateArmedVehiclePositionSlider(car);

@@ -3,7 +3,9 @@ public class UISessionTraitsPanel : UIElement
 {
     private const int TraitCount = 6, ShownLapCount = 5;
 
-    /// <summary>A row in the list of the car's last laps: the lap's number and time, the gap to the leader and the car's place.</summary>
+    /// <summary>
+    /// A row in the list of the car's last laps: the lap's number and time, the gap to the leader and the car's place.
+    /// </summary>
     public sealed class LapEntry : UIElement
     {
         public Label lapNumber, lapTime, gapToLeader, position;
@@ -126,8 +128,8 @@ public class UISessionTraitsPanel : UIElement
 }
 
 /// <summary>
-/// A trait during the race: bright while it is active, and green or red depending on its effect. An icon shows whether it comes from
-/// the driver, the strategy or the engine.
+/// A trait during the race: bright while it is active, and green or red depending on its
+/// effect. An icon shows whether it comes from the driver, the strategy or the engine.
 /// </summary>
 public class UISessionTrait : UIElement
 {

@@ -13,7 +13,9 @@ public class UITyreSelectionWidget : UIPitOption
     /// <summary>The compound that was chosen; null if the current set stays on the car.</summary>
     public Compound? chosenCompound { get; private set; }
 
-    /// <summary>Whether the player is about to confirm the pit stop. While this is true, no other tyres are selected for him.</summary>
+    /// <summary>
+    /// Whether the player is about to confirm the pit stop. While this is true, no other tyres are selected for him.
+    /// </summary>
     public bool IsAutoSelectionPaused { get; set; }
 
     protected override void Layout(UIBuilder ui) => ui.Row(row =>
@@ -55,7 +57,9 @@ public class UITyreSelectionWidget : UIPitOption
     /// Marks the recommended set of tyres, and the sets whose tread is wrong for the track. A tread is right if
     /// the recommended set has it, or if it suits the amount of water in the first lap after the stop.
     /// </summary>
-    /// <returns>The set to select for the player: the recommended one if a stop is due or in the tutorial; otherwise null.</returns>
+    /// <returns>
+    /// The set to select for the player: the recommended one if a stop is due or in the tutorial; otherwise null.
+    /// </returns>
     private Compound? UpdateRecommendation(IReadOnlyRace race, ICarView car)
     {
         var advice = race.PitAdvisor.GetAdvice(car);
@@ -94,8 +98,8 @@ public class UITyreSelectionWidget : UIPitOption
     {
         if (!mCheckForTyeChanges) return;
         mCheckForTyeChanges = false;
-        // If the player presses the recommended set, which was already selected, its toggle goes off. But he wants that set, so
-        // switch the toggle on again.
+        // If the player presses the recommended set, which was already selected, its
+        // toggle goes off. But he wants that set, so switch the toggle on again.
         if (!mHasPlayerChosen && chosenCompound != null && tyreEntryGroup.SelectedToggle == null) ChooseTyres(chosenCompound);
         mHasPlayerChosen = true;
         chosenCompound = Array.Find(tyreWidgets, entry => entry.Node.IsSelfActive && entry.toggle.On)?.compound;

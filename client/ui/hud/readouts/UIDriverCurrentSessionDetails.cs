@@ -43,7 +43,9 @@ public class UIDriverCurrentSessionDetails : UIElement
         row.Add(out staminaWidget).Size(96, 20).Hidden();
     }, 12).Pad(16, 0, 16, 0).Fill().On(Surface.Panel);
 
-    /// <param name="isSetup">Whether to show the car's set-up instead of fuel, condition and modes, which don't matter in qualifying.</param>
+    /// <param name="isSetup">
+    /// Whether to show the car's set-up instead of fuel, condition and modes, which don't matter in qualifying.
+    /// </param>
     public void Setup(ICarView vehicle, bool isSetup)
     {
         mVehicle = vehicle;

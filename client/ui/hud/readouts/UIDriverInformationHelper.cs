@@ -15,7 +15,8 @@ public class UIDriverInformationHelper : Component
     public readonly Node?[] componentContainers = new Node?[(int)ComponentType.Count];
     public readonly bool[] dataToUpdate = new bool[(int)ComponentType.Count];
 
-    // The widget that owns this component sets these fields, but only those for the values that it shows. The others stay null.
+    // The widget that owns this component sets these fields, but
+    // only those for the values that it shows. The others stay null.
     public Label positionLabel, threeLetterDriverNameLabel, driverNameLabel, teamNameLabel, tyreConditionLabel, lapTimeLabel, gapToLeader,
         predictedDriverPoints, predictedTeamPoints, teamDriverPointsText, outOfRaceLabel;
     public Graphic teamSlashImage;
@@ -29,7 +30,9 @@ public class UIDriverInformationHelper : Component
     private int mPosition = -1, mTeam = -1;
 
     /// <summary>Makes the row show a value.</summary>
-    /// <param name="container">The node to hide while the value doesn't apply; null if the value is always visible.</param>
+    /// <param name="container">
+    /// The node to hide while the value doesn't apply; null if the value is always visible.
+    /// </param>
     public void Show(ComponentType type, Node? container = null)
     {
         dataToUpdate[(int)type] = true;

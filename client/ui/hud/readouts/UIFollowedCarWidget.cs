@@ -1,6 +1,8 @@
 using Shown = UIDriverInformationHelper.ComponentType;
 
-/// <summary>Shows the driver, the tyres, the modes and the times of another team's car while the camera follows it.</summary>
+/// <summary>
+/// Shows the driver, the tyres, the modes and the times of another team's car while the camera follows it.
+/// </summary>
 public class UIFollowedCarWidget : UIElement
 {
     private const float Refresh = .25f;
@@ -56,7 +58,8 @@ public class UIFollowedCarWidget : UIElement
         if (followedCar == null) return;
         Node.Rect.PlaceTopRight(16, widgetTopY, 244, 88);
         carDataLabels.UpdateData(followedCar);
-        // If the car is out of the race, hide its lap time, because the reason for the retirement is shown in the same place.
+        // If the car is out of the race, hide its lap time, because
+        // the reason for the retirement is shown in the same place.
         carDataLabels.lapTimeLabel.SetActive(!followedCar.IsOutOfRace);
     }
 }

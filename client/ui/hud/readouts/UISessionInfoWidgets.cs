@@ -27,7 +27,10 @@ public abstract class UISessionInfoWidget : UIElement
     }
 }
 
-/// <summary>The current tyres of a car: compound, condition, how many laps they last, and whether the driver saves or wears them.</summary>
+/// <summary>
+/// The current tyres of a car: compound, condition, how many
+/// laps they last, and whether the driver saves or wears them.
+/// </summary>
 public class UISessionTyreInfoWidget : UISessionInfoWidget
 {
     public readonly record struct DrivingStyleArrow(Node arrow, DrivingStyle drivingStyle);
@@ -103,8 +106,9 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
 }
 
 /// <summary>
-/// Shows for how many laps the fuel lasts, and how many laps of fuel will be left or missing at the end of the race. In races
-/// with refuelling, a fuel gauge takes the place of the second number. An arrow tells whether the engine mode saves or spends fuel.
+/// Shows for how many laps the fuel lasts, and how many laps of fuel will be left or
+/// missing at the end of the race. In races with refuelling, a fuel gauge takes the place
+/// of the second number. An arrow tells whether the engine mode saves or spends fuel.
 /// </summary>
 public class UISessionFuelInfoWidget : UISessionInfoWidget
 {
@@ -196,7 +200,9 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
 
     private void ShowWarning(bool low) => fuelWarningIcon.Color = low ? Theme.Bad : Theme.SoftTextColour;
 
-    /// <summary>Shows by an arrow whether the engine saves or spends fuel. A car that has to save fuel shows a lock instead.</summary>
+    /// <summary>
+    /// Shows by an arrow whether the engine saves or spends fuel. A car that has to save fuel shows a lock instead.
+    /// </summary>
     private void UpdateFuelArrows(ICarView car)
     {
         var fuelPerLap = car.DriverOrderReceiver?.GetFuelPerLap(car.EngineMode) ?? 1;
@@ -207,8 +213,8 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
 }
 
 /// <summary>
-/// Shows the battery charge of an electric car in per cent, and for how many laps there will be charge left or missing at the
-/// end of the race. The colour of the lower icon shows the engine mode.
+/// Shows the battery charge of an electric car in per cent, and for how many laps there will be
+/// charge left or missing at the end of the race. The colour of the lower icon shows the engine mode.
 /// </summary>
 public class UISessionBatteryInfoWidget : UISessionInfoWidget
 {
@@ -259,7 +265,9 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
         else UpdateRaceTimings(mVehicle!);
     }
 
-    /// <summary>Shows only the gap to the leader. The gaps to the cars ahead and behind don't matter in qualifying.</summary>
+    /// <summary>
+    /// Shows only the gap to the leader. The gaps to the cars ahead and behind don't matter in qualifying.
+    /// </summary>
     private void UpdateQualifyingTimings(ICarView car)
     {
         firstTimeLabel.Text = "";
@@ -323,7 +331,9 @@ public class UISessionCarConditionInfoWidget : UISessionInfoWidget
     }
 }
 
-/// <summary>How long a car has been in the pit lane, and how long its crew has worked on it. Update the widget every frame.</summary>
+/// <summary>
+/// How long a car has been in the pit lane, and how long its crew has worked on it. Update the widget every frame.
+/// </summary>
 public class UISessionPitLaneInfoWidget : UISessionInfoWidget
 {
     public Label pitlaneTime, pitStopTime;
@@ -354,7 +364,9 @@ public class UISessionPitLaneInfoWidget : UISessionInfoWidget
     }
 }
 
-/// <summary>A car's condition as a percentage and as a bar. The red part of the bar is where the engine mode harms the car.</summary>
+/// <summary>
+/// A car's condition as a percentage and as a bar. The red part of the bar is where the engine mode harms the car.
+/// </summary>
 public class UIReliabilityWidget : UIElement
 {
     public Label reliabilityPercentagelabel;
@@ -415,7 +427,9 @@ public class UIGauge : UIElement
         };
     }
 
-    /// <param name="value">The value to which the needle points, from 0 at the left end of the gauge to 1 at the right end.</param>
+    /// <param name="value">
+    /// The value to which the needle points, from 0 at the left end of the gauge to 1 at the right end.
+    /// </param>
     public void SetPinNormalizedRotation(float value)
     {
         var from = Min + pinOffsetFactor;

@@ -1,5 +1,6 @@
 /// <summary>
-/// Meant for the lap time that a car gains from its set-up. Always shows "-", because players can't change the set-up at the track.
+/// Meant for the lap time that a car gains from its set-up. Always
+/// shows "-", because players can't change the set-up at the track.
 /// </summary>
 public class UISessionSetupImpactWidget : UISessionInfoWidget
 {
@@ -30,7 +31,9 @@ public class UISessionStaminaWidget : UISessionInfoWidget
     }
 }
 
-/// <summary>The progress of the crew in sending a car out of its garage. Not used in races, because all cars are already out.</summary>
+/// <summary>
+/// The progress of the crew in sending a car out of its garage. Not used in races, because all cars are already out.
+/// </summary>
 public class UISessionSendingOutInfoWidget : UISessionInfoWidget
 {
     public ValueBar setupProgress;

@@ -24,7 +24,9 @@ internal static class WeatherGraph
     /// <summary>The compounds that the crew has ready; null if none of the player's cars is in the race.</summary>
     public static IReadOnlyList<Compound>? GetAvailableCompounds(IReadOnlyRace race) => race.GetPlayersCars().FirstOrDefault()?.DriverOrderReceiver?.AvailableCompounds;
 
-    /// <summary>The compound to fit for a tread. In races without pit stops, there is only one compound for all conditions.</summary>
+    /// <summary>
+    /// The compound to fit for a tread. In races without pit stops, there is only one compound for all conditions.
+    /// </summary>
     public static Compound GetCompoundFor(Tread tread, IReadOnlyList<Compound>? offer) => tread switch
     {
         _ when offer is [var onlyCompound] => onlyCompound,
@@ -33,7 +35,9 @@ internal static class WeatherGraph
         _ => offer?[0] ?? Compound.Soft,
     };
 
-    /// <summary>The compounds to show for a tread. For slicks, these are all dry compounds that are available in the race.</summary>
+    /// <summary>
+    /// The compounds to show for a tread. For slicks, these are all dry compounds that are available in the race.
+    /// </summary>
     public static Compound[] GetCompoundsFor(Tread tread, IReadOnlyList<Compound>? offer)
     {
         var dryCompounds = tread == Tread.Slick ? offer?.Where(static set => TyreSet.GetTread(set) == Tread.Slick).ToArray() : null;
@@ -49,7 +53,9 @@ internal static class WeatherGraph
     }
 }
 
-/// <summary>One lap of the graph: twelve columns for the water level, in the colours of the tyres that suit it.</summary>
+/// <summary>
+/// One lap of the graph: twelve columns for the water level, in the colours of the tyres that suit it.
+/// </summary>
 public class WeatherLapForecast : UIElement
 {
     /// <summary>The minimum width of one lap in the weather graph, in canvas units.</summary>
@@ -183,7 +189,9 @@ public class NewWeatherForecastWidget : UIElement
         SetRecommendedTyre(race);
     }
 
-    /// <summary>How many seconds per lap a car loses with this compound, because its tread doesn't suit the water on the track.</summary>
+    /// <summary>
+    /// How many seconds per lap a car loses with this compound, because its tread doesn't suit the water on the track.
+    /// </summary>
     /// <param name="water">The water on the track, from 0 for dry to 1.</param>
     public static float GetCompoundTimeCost(Compound compound, float water) => WrongTreadTimeLosses.On(water)[TyreSet.GetTread(compound)];
 
@@ -194,8 +202,9 @@ public class NewWeatherForecastWidget : UIElement
         var tread = WeatherGraph.GetBestTread(race.TrackWater);
         var offer = WeatherGraph.GetAvailableCompounds(race);
 
-        // Also show the tyres that will be needed soon, because a radio message may already tell the player to change to them. If
-        // the current tread stays suitable, show no second tyre icon, because it would look like a call to the pits.
+        // Also show the tyres that will be needed soon, because a radio message may
+        // already tell the player to change to them. If the current tread stays suitable,
+        // show no second tyre icon, because it would look like a call to the pits.
         var next = Enumerable.Range(race.LeaderLap, WeatherGraph.LapsAheadForTyreAdvice).Where(lap => lap < race.LapCount)
             .Select(lap => WrongTreadTimeLosses.On(race.GetTrackWaterAtRaceProgress((lap + .5f) / race.LapCount))).Where(then => !then.IsSuitable(tread))
             .Select(then => then.Best).FirstOrDefault(tread);
@@ -222,7 +231,8 @@ public class NewWeatherForecastWidget : UIElement
     }
 
     /// <summary>
-    /// Opens the weather graph, and updates the recommended tyres at once. Otherwise they are only updated twelve times a lap.
+    /// Opens the weather graph, and updates the recommended tyres
+    /// at once. Otherwise they are only updated twelve times a lap.
     /// </summary>
     private void Open(IReadOnlyRace race)
     {
@@ -301,7 +311,9 @@ public class NewWeatherForecastWidget : UIElement
         if (isAnyCarOnWrongTyres && !mHasOpened) Open(RaceHudUtility.Race!);
     }
 
-    /// <summary>Whether the car already loses time because its tyres have the wrong tread, and should change them.</summary>
+    /// <summary>
+    /// Whether the car already loses time because its tyres have the wrong tread, and should change them.
+    /// </summary>
     private static bool IsOnWrongTyres(ICarView car) => car is { IsOutOfRace: false, HasFinished: false, IsInPitLane: false }
         && RaceHudUtility.Race is { } race && race.Flag != RaceFlag.Chequered && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)
         && WrongTreadTimeLosses.On(race.TrackWater).GetLossToBestTread(TyreSet.GetTread(car.Tyres)) > .1f && race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);

@@ -8,7 +8,9 @@ public class SmallWeatherForecastWidget : UIElement
     private const float weatherIconUpdateFrequency = 1;
     private const int forecastLapCount = 2;
 
-    /// <summary>Up to this water level, the track counts as damp, not wet. 0 is a dry track, 1 the highest water level.</summary>
+    /// <summary>
+    /// Up to this water level, the track counts as damp, not wet. 0 is a dry track, 1 the highest water level.
+    /// </summary>
     private const float DampWaterLevel = .05f;
 
     public UIWeatherIcon weatherIcon;

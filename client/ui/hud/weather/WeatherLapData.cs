@@ -51,8 +51,8 @@ public sealed class WeatherLapData
 public class UIWeatherIcon : UIElement
 {
     /// <summary>
-    /// One icon for each kind of weather, in this order: clear, overcast, overcast with rain, cloudy with light rain, cloudy with
-    /// more rain, cloudy, stormy.
+    /// One icon for each kind of weather, in this order: clear, overcast, overcast
+    /// with rain, cloudy with light rain, cloudy with more rain, cloudy, stormy.
     /// </summary>
     public string[] weatherIcons = ["sun", "cloud", "rain", "rain", "rain", "cloud", "storm"];
     private Icon mImage = null!;

@@ -1,4 +1,6 @@
-/// <summary>One lap of the weather forecast: the water level, whether it rises or falls, and the tyres for it.</summary>
+/// <summary>
+/// One lap of the weather forecast: the water level, whether it rises or falls, and the tyres for it.
+/// </summary>
 public class WeatherLapInformationBar : UIElement
 {
     public Label lapLabel, waterOnTrackPercentageLabel;
@@ -46,7 +48,9 @@ public class WeatherLapInformationBar : UIElement
         waterLevelSlider.Color = WeatherGraph.GetBestTreadColour(water);
     }
 
-    /// <summary>Hides the water level and the tyres of a lap that is further ahead than the team's forecast reaches.</summary>
+    /// <summary>
+    /// Hides the water level and the tyres of a lap that is further ahead than the team's forecast reaches.
+    /// </summary>
     public void SetEmpty()
     {
         waterLevelSlider.Value = 0;

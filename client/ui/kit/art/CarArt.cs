@@ -1,6 +1,8 @@
 using SkiaSharp;
 
-/// <summary>Draws cars from the side, in a box of 400 by 120. The nose points to the right, and the light comes from there.</summary>
+/// <summary>
+/// Draws cars from the side, in a box of 400 by 120. The nose points to the right, and the light comes from there.
+/// </summary>
 public static class CarArt
 {
     private static SKPath P(string data) => SKPath.ParseSvgPathData(data)!;

@@ -100,7 +100,9 @@ public static class CarPartArt
 
 public enum PartOrTrophy { Engine, Gearbox, Brakes, Suspension, Trophy, None }
 
-/// <summary>A picture of an engine, a car part or a trophy in front of a two-coloured background, for the top of a card.</summary>
+/// <summary>
+/// A picture of an engine, a car part or a trophy in front of a two-coloured background, for the top of a card.
+/// </summary>
 public sealed class PartOrTrophyPicture : CachedGraphic
 {
     public PartOrTrophy Kind { get; set => SetAndInvalidate(ref field, value); }
@@ -109,7 +111,9 @@ public sealed class PartOrTrophyPicture : CachedGraphic
     public SKColor Glow { get; set => SetAndInvalidate(ref field, value); }
     public SKColor MainColour { get; set => SetAndInvalidate(ref field, value); } = Theme.FromHex("FF7A45");
 
-    /// <summary>The horizontal position of the engine, car part or trophy: 0 is the picture's left edge, 1 its right edge.</summary>
+    /// <summary>
+    /// The horizontal position of the engine, car part or trophy: 0 is the picture's left edge, 1 its right edge.
+    /// </summary>
     public float At { get; set => SetAndInvalidate(ref field, value); } = .5f;
 
     protected override void Paint(SKCanvas canvas, SKRect box)

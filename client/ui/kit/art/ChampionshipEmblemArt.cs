@@ -1,8 +1,8 @@
 using SkiaSharp;
 
 /// <summary>
-/// Draws the emblems of championships in a square of 100, from <c>cups.txt</c>. Each tier has an emblem of its own. All other
-/// races share a plain emblem with an icon on it.
+/// Draws the emblems of championships in a square of 100, from <c>cups.txt</c>. Each tier
+/// has an emblem of its own. All other races share a plain emblem with an icon on it.
 /// </summary>
 public static class ChampionshipEmblemArt
 {
@@ -12,7 +12,10 @@ public static class ChampionshipEmblemArt
     private static readonly Lazy<Dictionary<string, SKPath>> Parts =
         new(() => DrawingFileReader.Read("cups.txt", 2).ToDictionary(r => r.Key, r => DrawingFileReader.Path(r.Value)));
 
-    /// <summary>Finds the emblem with this name; null if there is none. For the name of an icon, creates an emblem with that icon.</summary>
+    /// <summary>
+    /// Finds the emblem with this name; null if there is none.
+    /// For the name of an icon, creates an emblem with that icon.
+    /// </summary>
     public static Sprite? FindEmblem(string name)
     {
         if (name.StartsWith(Tier, StringComparison.Ordinal) && int.TryParse(name[Tier.Length..], out var tier) && tier >= 1 && tier <= Theme.Series.Length)

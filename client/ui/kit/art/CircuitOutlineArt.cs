@@ -1,6 +1,8 @@
 using SkiaSharp;
 
-/// <summary>Draws the outlines of circuits in a box of 200 by 140, from <c>outlines.txt</c> or from a centre line.</summary>
+/// <summary>
+/// Draws the outlines of circuits in a box of 200 by 140, from <c>outlines.txt</c> or from a centre line.
+/// </summary>
 public static class CircuitOutlineArt
 {
     /// <summary>The outline of a circuit, with the position and direction of its starting line.</summary>
@@ -22,8 +24,8 @@ public static class CircuitOutlineArt
     }
 
     /// <summary>
-    /// Creates an outline from a closed centre line that begins at the start. Turns it so that its longer side is horizontal, and
-    /// fits it into the box.
+    /// Creates an outline from a closed centre line that begins at the start.
+    /// Turns it so that its longer side is horizontal, and fits it into the box.
     /// </summary>
     public static Outline FromCentreLine(IReadOnlyList<SKPoint> points)
     {

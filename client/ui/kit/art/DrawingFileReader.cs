@@ -38,7 +38,8 @@ public static class IconArt
     public static bool HasIcon(string name) => Icons.Value.ContainsKey(name);
 
     /// <summary>
-    /// Draws an icon in the middle of a box, as large as fits. If there is no icon with this name, draws a small hollow square.
+    /// Draws an icon in the middle of a box, as large as fits. If
+    /// there is no icon with this name, draws a small hollow square.
     /// </summary>
     public static void Draw(SKCanvas canvas, string name, SKRect box, SKColor colour)
     {

@@ -1,6 +1,9 @@
 using SkiaSharp;
 
-/// <summary>Draws text that is part of a picture, such as the letter on a tyre or the number on a car, in the condensed typeface.</summary>
+/// <summary>
+/// Draws text that is part of a picture, such as the letter on
+/// a tyre or the number on a car, in the condensed typeface.
+/// </summary>
 public static class Lettering
 {
     [ThreadStatic] private static Dictionary<(int Weight, float Size, bool Lean), SKFont>? _fontCache;

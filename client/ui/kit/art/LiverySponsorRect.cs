@@ -1,8 +1,8 @@
 using SkiaSharp;
 
 /// <summary>
-/// The largest area for a sponsor's name on a car seen from the side, and the paint below it, which decides the colour of the
-/// letters.
+/// The largest area for a sponsor's name on a car seen from the side,
+/// and the paint below it, which decides the colour of the letters.
 /// </summary>
 public readonly record struct LiverySponsorRect(SKRect Bounds, SKColor BackgroundColour)
 {

@@ -1,6 +1,8 @@
 using SkiaSharp;
 
-/// <summary>What a team's badge looks like: the shape of its background, how the background is divided, and the emblem on it.</summary>
+/// <summary>
+/// What a team's badge looks like: the shape of its background, how the background is divided, and the emblem on it.
+/// </summary>
 public readonly record struct LogoLook(
     string BackgroundShape, string Emblem, string BackgroundPattern, SKColor Primary, SKColor Secondary, SKColor Tertiary);
 

@@ -37,7 +37,8 @@ public static class PortraitArt
     private static readonly SKColor[] HairColours =
         [.. "1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90".Split(' ').Select(Theme.FromHex)];
 
-    // Eye colours for people with fair skin, one for each hair colour: brown for dark hair, shades of blue for the others.
+    // Eye colours for people with fair skin, one for each hair
+    // colour: brown for dark hair, shades of blue for the others.
     private static readonly SKColor[] IrisColours = [.. "4C3426 4C3426 5A4030 4A7C94 4A7C94 4F6E78".Split(' ').Select(Theme.FromHex)];
     private static readonly SKPath HairStrands = DrawingFileReader.Path(
         "M116 34C98 40 84 52 76 68M126 39C108 46 94 58 86 73M134 47C118 52 105 62 97 75M139 56C127 57 115 63 108 72M143 65C134 63 124 65 117 70");
@@ -83,8 +84,8 @@ public static class PortraitArt
         if (Part(hairName + " behind") is { } behind)
         {
             canvas.Fill(behind, hairColour);
-            // Darken the hair behind the head, because it is in the shadow of the neck. Very full hair reaches beyond that
-            // shadow, so it is darkened less.
+            // Darken the hair behind the head, because it is in the shadow of the
+            // neck. Very full hair reaches beyond that shadow, so it is darkened less.
             canvas.Fill(behind, Night.Alpha(look is { Female: true, Hair: 8 } ? .1f : .35f));
         }
         DrawBody(canvas, look, skinShadowColour);
@@ -241,8 +242,8 @@ public static class PortraitArt
     }
 
     /// <summary>
-    /// Draws the person that a page is about as if he stood in the garage, with evening light from the right and cold lamplight
-    /// from the left.
+    /// Draws the person that a page is about as if he stood in the garage,
+    /// with evening light from the right and cold lamplight from the left.
     /// </summary>
     public static void DrawPersonInGarageLight(SKCanvas canvas, in PortraitLook look)
     {
@@ -260,7 +261,8 @@ public static class PortraitArt
     }
 
     /// <summary>
-    /// Draws light along one side of a person. Fills his whole shape with the light's colour, then erases all but a narrow edge.
+    /// Draws light along one side of a person. Fills his whole shape
+    /// with the light's colour, then erases all but a narrow edge.
     /// </summary>
     private static void Outline(SKCanvas canvas, SKPicture person, SKColor light, float offsetX, float down)
     {

@@ -3,7 +3,9 @@ using SkiaSharp;
 /// <summary>Basic shapes from which the whole interface is drawn.</summary>
 public static class ShapeUtility
 {
-    /// <summary>Creates a closed polygon with rounded corners. Each corner has its own radius; 0 makes a sharp corner.</summary>
+    /// <summary>
+    /// Creates a closed polygon with rounded corners. Each corner has its own radius; 0 makes a sharp corner.
+    /// </summary>
     public static SKPath Polygon(params ReadOnlySpan<(float X, float Y, float Radius)> corners)
     {
         using var path = new SKPathBuilder();
@@ -20,7 +22,9 @@ public static class ShapeUtility
         return path.Detach();
     }
 
-    /// <summary>Creates a box with slanted sides: its top is shifted to the right, and its bottom to the left.</summary>
+    /// <summary>
+    /// Creates a box with slanted sides: its top is shifted to the right, and its bottom to the left.
+    /// </summary>
     public static SKPath SlantedBox(SKRect box, float radius = Theme.SlantedCornerRadius)
     {
         var slantOffset = box.Height * Theme.SlantPerHeight / 2;
@@ -83,7 +87,9 @@ public static class ShapeUtility
         canvas.DrawRoundRect(box, radius, radius, paint);
     }
 
-    /// <summary>Draws the marking of a grid slot on the tarmac: a line at its front with a short one at each end.</summary>
+    /// <summary>
+    /// Draws the marking of a grid slot on the tarmac: a line at its front with a short one at each end.
+    /// </summary>
     public static void DrawGridSlotMarking(this SKCanvas canvas, SKRect slot, SKColor colour)
     {
         const float width = 6, sideLineLength = 46;

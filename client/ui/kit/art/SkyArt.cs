@@ -77,7 +77,9 @@ public static class SkyArt
 
     /// <summary>Draws sun rays from a point, for rewards and the best cards.</summary>
     /// <param name="count">How many rays a whole circle would have. One of them points straight up.</param>
-    /// <param name="circleShare">How far the rays spread to each side of the one that points up, as a share of half a circle.</param>
+    /// <param name="circleShare">
+    /// How far the rays spread to each side of the one that points up, as a share of half a circle.
+    /// </param>
     public static void DrawRays(SKCanvas canvas, SKRect box, SKPoint from, SKColor colour, int count = 11, float circleShare = 1)
     {
         canvas.Save();
@@ -102,7 +104,9 @@ public static class SkyArt
         canvas.Restore();
     }
 
-    /// <summary>Draws the background behind a person or a prize. Its colours show how rare the card or the prize is.</summary>
+    /// <summary>
+    /// Draws the background behind a person or a prize. Its colours show how rare the card or the prize is.
+    /// </summary>
     public static void Field(SKCanvas canvas, SKRect box, RarityColours quality, float sunX = .5f, float sunY = .62f, bool hasRays = false)
     {
         canvas.Fill(box, ShapeUtility.Down(box, quality.Dark, quality.Medium));

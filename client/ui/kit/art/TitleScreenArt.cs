@@ -7,8 +7,8 @@ public static class TitleScreenArt
     private const float LogoCutSlope = .045f;
 
     /// <summary>
-    /// Draws the title picture over the evening sky of the first pages. <paramref name="normalizedHorizonY"/> is how far down the horizon
-    /// is, from 0 to 1.
+    /// Draws the title picture over the evening sky of the first pages.
+    /// <paramref name="normalizedHorizonY"/> is how far down the horizon is, from 0 to 1.
     /// </summary>
     public static void Draw(SKCanvas canvas, SKRect page, float normalizedHorizonY)
     {

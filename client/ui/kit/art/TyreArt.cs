@@ -1,6 +1,8 @@
 using SkiaSharp;
 
-/// <summary>Draws tyres: a ring with a letter that shows compound and wear, or the whole wheel for large pictures.</summary>
+/// <summary>
+/// Draws tyres: a ring with a letter that shows compound and wear, or the whole wheel for large pictures.
+/// </summary>
 public static class TyreArt
 {
     private const string MakerName = "OROVAL";
@@ -33,7 +35,9 @@ public static class TyreArt
         canvas.Restore();
     }
 
-    /// <summary>Draws a whole wheel with its tyre: two arcs in the colour of the compound, the maker's name, and ten spokes.</summary>
+    /// <summary>
+    /// Draws a whole wheel with its tyre: two arcs in the colour of the compound, the maker's name, and ten spokes.
+    /// </summary>
     public static void DrawWheel(SKCanvas canvas, int compound, SKRect box)
     {
         var colour = Theme.Tyres[compound];

@@ -10,8 +10,8 @@ public sealed class WorldMap : Graphic
     private SKSize _paintedSize;
 
     /// <summary>
-    /// The land on the map: each # is a dot, and each line is a row of dots, from north to south. Based on the free maps of
-    /// Natural Earth.
+    /// The land on the map: each # is a dot, and each line is a row of
+    /// dots, from north to south. Based on the free maps of Natural Earth.
     /// </summary>
     private static readonly string[] AsciiMapRows = """
                                   #       ## ####   ####################                                                ###

@@ -1,7 +1,10 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>A 3D view of an engine or a car part, in the light of the garage. If there is no 3D picture, a drawing takes its place.</summary>
+/// <summary>
+/// A 3D view of an engine or a car part, in the light of the
+/// garage. If there is no 3D picture, a drawing takes its place.
+/// </summary>
 public sealed class CarPartView : UIElement
 {
     /// <summary>
@@ -20,7 +23,9 @@ public sealed class CarPartView : UIElement
         GroundColor = new(.06f, .05f, .09f),
     };
 
-    /// <summary>The lights: cold light from the ceiling, evening light from behind, and a little light from the viewer.</summary>
+    /// <summary>
+    /// The lights: cold light from the ceiling, evening light from behind, and a little light from the viewer.
+    /// </summary>
     private static readonly (Vector3 From, Vector3 Colour, float Strength)[] Lamps =
         [(new(-.3f, .9f, .1f), new(.68f, .82f, 1), .8f), (new(.75f, .3f, .6f), new(1, .5f, .22f), 1.7f), (new(-.6f, .35f, -.7f), new(1, .95f, .88f), .55f)];
 
@@ -43,8 +48,8 @@ public sealed class CarPartView : UIElement
     public float Pitch { get; set; } = 16;
 
     /// <summary>
-    /// Whether the machine is drawn only once, and then stands still. Set this on tiles and cards: there are so many of them that
-    /// drawing all in each frame would take too long.
+    /// Whether the machine is drawn only once, and then stands still. Set this on tiles and
+    /// cards: there are so many of them that drawing all in each frame would take too long.
     /// </summary>
     public bool ShouldDrawOnlyOnce { get; set; }
 
@@ -99,7 +104,9 @@ public sealed class CarPartView : UIElement
         return material;
     }
 
-    /// <summary>Shows a car part of the player's team, in the team's colour. Its shape changes every five levels.</summary>
+    /// <summary>
+    /// Shows a car part of the player's team, in the team's colour. Its shape changes every five levels.
+    /// </summary>
     public void ShowPartInPlayersColours(PartOrTrophy part, int level = 0) =>
         Show(part, UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
 
@@ -111,7 +118,8 @@ public sealed class CarPartView : UIElement
         _drawing.Kind = kind;
         _drawing.MainColour = mainColour;
         SetMesh(null);
-        // Create the large model of a page before the small ones on its tiles, because the player looks at the large one first.
+        // Create the large model of a page before the small ones on
+        // its tiles, because the player looks at the large one first.
         _meshTask = World.Current.HasWindow ? BackgroundWork.Start(() => EngineAndPartMeshes.CreateMesh(kind, mainColour, detailColour, variant), first: !ShouldDrawOnlyOnce) : null;
     }
 
@@ -120,7 +128,8 @@ public sealed class CarPartView : UIElement
     {
         _modelRenderer.Mesh?.Dispose();
         _shadowRenderer.Mesh?.Dispose();
-        // Forget the picture's size, so that AimCamera creates a new, empty picture. The old one still shows the previous model.
+        // Forget the picture's size, so that AimCamera creates a new,
+        // empty picture. The old one still shows the previous model.
         _modelRenderer.Mesh = mesh;
         _shadowRenderer.Mesh = mesh == null ? null : CreateShadow(mesh);
         _imageSize = default;
@@ -139,7 +148,8 @@ public sealed class CarPartView : UIElement
 
     protected override void OnActivate()
     {
-        // Puts the 3D model far below the scene, and away from the models of other views, so that its camera sees nothing else.
+        // Puts the 3D model far below the scene, and away from the
+        // models of other views, so that its camera sees nothing else.
         _sceneRoot.Transform.Position = new(40 * (Node.GetHashCode() % 64), -600, 40 * (Node.GetHashCode() / 64 % 64));
         _sceneRoot.SetActive(true);
         _orbitCamera.defaultPitch = Pitch;
@@ -184,9 +194,9 @@ public sealed class CarPartView : UIElement
             _modelRenderer.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, angle, 0)));
         var isModelDrawn = _modelRenderer.Mesh != null && _camera.Target is { HasContent: true } && !isImageLost;
         _secondsWaitedForModel = isModelDrawn ? 0 : _secondsWaitedForModel + Clock.CappedDelta;
-        // If the 3D picture is ready as soon as the page opens, show it at once. If it is ready later, fade it in. But if a 2D drawing
-        // has taken its place in the meantime, replace the drawing at once. Until there is a 3D picture, an opacity of 0 means that it
-        // will fade in.
+        // If the 3D picture is ready as soon as the page opens, show it at once. If it is ready
+        // later, fade it in. But if a 2D drawing has taken its place in the meantime, replace the
+        // drawing at once. Until there is a 3D picture, an opacity of 0 means that it will fade in.
         image.SetActive(_modelRenderer.Mesh != null && _camera.Target != null);
         image.Node.Rect.Opacity = !isModelDrawn ? _secondsWaitedForModel > CarViewImage.FadeInDelaySeconds ? 0 : 1
             : _drawing.Node.IsSelfActive ? 1
@@ -218,8 +228,8 @@ public sealed class CarPartView : UIElement
         var width = MathF.Max(high.X - low.X, high.Z - low.Z) * 1.12f;
         var tan = MathF.Tan(_camera.FieldOfView * MathF.PI / 360);
         var (sin, cos) = MathF.SinCos(Pitch * MathF.PI / 180);
-        // A machine that turns round needs more height in the picture: the camera looks down at it, so the end that points to the viewer
-        // appears lower than the rest.
+        // A machine that turns round needs more height in the picture: the camera looks
+        // down at it, so the end that points to the viewer appears lower than the rest.
         var height = (high.Y - low.Y) * 1.14f + (IsRotating ? width * sin : 0);
         var distance = MathF.Max(width / (size.Width / size.Height), height) / 2 / tan + width * .4f;
         var target = _sceneRoot.Transform.Position + new Vector3(0, middle.Y, 0);
@@ -243,8 +253,8 @@ public sealed class DecorativeSun : Graphic
     public RarityColours Colours { get; set { field = value; Repaint(); } } = Theme.ColoursByRarity[0];
 
     /// <summary>
-    /// The centre of the sun, measured from the middle of the top edge, or from the top left corner if <see cref="IsAnchoredToLeft"/> is
-    /// set.
+    /// The centre of the sun, measured from the middle of the top edge, or
+    /// from the top left corner if <see cref="IsAnchoredToLeft"/> is set.
     /// </summary>
     public Vector2 SunCentre { get; set => SetAndRepaint(ref field, value); } = new(0, 282);
     public bool IsAnchoredToLeft { get; set; }

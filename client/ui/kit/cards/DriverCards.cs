@@ -5,8 +5,8 @@ using SkiaSharp;
 public sealed record DriverCardData(string First, string Last, string Country, int Rating, int Quality, int Level, int[] Stats, PortraitLook Portrait)
 {
     /// <param name="isPlayersDriver">
-    /// Whether the driver wears the colours of the player's team. If null, he does if he is one of the player's drivers. Set it to
-    /// false for another team that has the same driver.
+    /// Whether the driver wears the colours of the player's team. If null, he does if he is
+    /// one of the player's drivers. Set it to false for another team that has the same driver.
     /// </param>
     public static DriverCardData FromDriver(DriverBalanceData driver, int level = 1, bool? isPlayersDriver = null)
     {
@@ -20,8 +20,8 @@ public sealed record DriverCardData(string First, string Last, string Country, i
 }
 
 /// <summary>
-/// The names of the drivers' qualities. A quality says how rare a driver's card is, not how good he is, so training doesn't
-/// change it.
+/// The names of the drivers' qualities. A quality says how rare a
+/// driver's card is, not how good he is, so training doesn't change it.
 /// </summary>
 public static class RarityNames
 {
@@ -31,8 +31,8 @@ public static class RarityNames
 }
 
 /// <summary>
-/// A strip in the colour of a driver's quality, which fades out to the right of his face in a row. Hidden while the row is
-/// selected.
+/// A strip in the colour of a driver's quality, which fades out to
+/// the right of his face in a row. Hidden while the row is selected.
 /// </summary>
 public sealed class DriverRarityStrip : Graphic
 {
@@ -65,7 +65,8 @@ public sealed class HeadPortrait : CachedGraphic
     public float Corner { get; set { field = value; Invalidate(); } } = Theme.CornerRadius;
 
     /// <summary>
-    /// Whether the portrait is above its text instead of to the left of it. Only the corners away from the text are round.
+    /// Whether the portrait is above its text instead of to the
+    /// left of it. Only the corners away from the text are round.
     /// </summary>
     public bool HasTextBelow { get; set { field = value; Invalidate(); } }
 
@@ -87,7 +88,10 @@ public sealed class HeadPortrait : CachedGraphic
     }
 }
 
-/// <summary>The top of a driver's panel, 224 high: his rating, names and portrait in front of a sky in the colour of his quality.</summary>
+/// <summary>
+/// The top of a driver's panel, 224 high: his rating, names and
+/// portrait in front of a sky in the colour of his quality.
+/// </summary>
 public sealed class DriverPanelHeader : UIElement
 {
     private static readonly SKColor PanelColour = Theme.FromHex("1C1D2C");

@@ -107,7 +107,9 @@ public sealed class UIEngineInfoWidget : PictureCard
         ui.Grid(grid => engineModeSlots = grid.AddMany<UIEngineModeSlot>(6), 142, 26, 2, 4, true).AlongBottom(86, 16, 16, 16);
     }
 
-    /// <param name="makerText">The text in place of the maker's flag, for an engine that the team has built itself; otherwise empty.</param>
+    /// <param name="makerText">
+    /// The text in place of the maker's flag, for an engine that the team has built itself; otherwise empty.
+    /// </param>
     public void Setup(string name, string country, int performance, int maxPerformance, EngineLook look,
         IReadOnlyList<CardStatLine> stats, IReadOnlyList<(string Icon, SKColor Colour, bool IsLocked)> traits,
         IReadOnlyList<(EngineMode Mode, bool IsOpen)> engineModes, bool isAtMaxLevel = false, LogoLook logo = default, string makerText = "")
@@ -138,7 +140,9 @@ public sealed class UIEngineModeSlot : UIElement
 {
     public Label name;
 
-    /// <summary>The car that uses this engine mode, 1 or 2, if the card shows the modes of both cars; otherwise empty.</summary>
+    /// <summary>
+    /// The car that uses this engine mode, 1 or 2, if the card shows the modes of both cars; otherwise empty.
+    /// </summary>
     public Label car;
     public Icon icon;
     private bool _isUnlocked;

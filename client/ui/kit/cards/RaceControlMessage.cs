@@ -1,6 +1,8 @@
 using SkiaSharp;
 
-/// <summary>A message from race control: a flag icon on a coloured background, a heading, and a short explanation.</summary>
+/// <summary>
+/// A message from race control: a flag icon on a coloured background, a heading, and a short explanation.
+/// </summary>
 public sealed class RaceControlMessage : UIElement
 {
     public Label title, text;

@@ -18,7 +18,9 @@ public sealed class ResearchTree : UIElement
     public ResearchNode[] nodes = [];
     public ScrollView view;
 
-    /// <summary>The colour of completed steps: the team's colour for factory projects, the engine's colour for engine research.</summary>
+    /// <summary>
+    /// The colour of completed steps: the team's colour for factory projects, the engine's colour for engine research.
+    /// </summary>
     public SKColor Colour { get; set; } = Theme.Bone;
 
     /// <summary>The background colour of each column header; empty if the headers have no background.</summary>
@@ -27,8 +29,8 @@ public sealed class ResearchTree : UIElement
     public float MinColumnWidth { get; set; } = 84;
 
     /// <summary>
-    /// The width of the panel that covers the right side of the tree. The columns don't become narrower. The player can scroll the
-    /// covered columns into view.
+    /// The width of the panel that covers the right side of the tree. The columns
+    /// don't become narrower. The player can scroll the covered columns into view.
     /// </summary>
     public float WidthCoveredByPanel
     {
@@ -40,7 +42,9 @@ public sealed class ResearchTree : UIElement
         }
     }
 
-    /// <summary>Called by <see cref="SelectStep"/> with the ID of the selected step; -1 if none is selected any more.</summary>
+    /// <summary>
+    /// Called by <see cref="SelectStep"/> with the ID of the selected step; -1 if none is selected any more.
+    /// </summary>
     public Action<int> OnSelected { get; set; } = _ => { };
 
     private readonly List<ResearchStep> _steps = [];
@@ -126,19 +130,22 @@ public sealed class ResearchTree : UIElement
 
     public void SelectStep(int id)
     {
-        // Allow all toggles to be off for a moment, because no step is selected after the player has closed a step's card. Otherwise
-        // the toggle of that step would stay on, and the player couldn't open the card again.
+        // Allow all toggles to be off for a moment, because no step is selected after the player has closed a step's
+        // card. Otherwise the toggle of that step would stay on, and the player couldn't open the card again.
         _toggleGroup.CanAllBeOff = true;
         foreach (var node in nodes) node.toggle.SetWithoutEvent(node.Step.Id == id);
         _toggleGroup.CanAllBeOff = false;
         OnSelected(id);
         _laidOutSize = default;
-        // Scroll only to a step that has just been selected. After a mere update, the tree stays where the player has scrolled to.
+        // Scroll only to a step that has just been selected. After a
+        // mere update, the tree stays where the player has scrolled to.
         if (id != _selectedId) _nodeToScrollTo = Array.Find(nodes, node => node.Step.Id == id);
         _selectedId = id;
     }
 
-    /// <summary>Shows how far the running research step is: the time left, and the finished share, from 0 to 1.</summary>
+    /// <summary>
+    /// Shows how far the running research step is: the time left, and the finished share, from 0 to 1.
+    /// </summary>
     public void ShowProgress(string timeLeftText, float done)
     {
         foreach (var node in nodes)
@@ -214,7 +221,8 @@ internal sealed class ResearchTreeBackground : Graphic
             builder.MoveTo(from);
             if (from.Y != to.Y)
             {
-                // If the two steps are in different rows, the line slants up or down just before it reaches the second step.
+                // If the two steps are in different rows, the line slants
+                // up or down just before it reaches the second step.
                 var bendX = to.X - tree.NodeSize / 2 - 6;
                 builder.LineTo(bendX - 22, from.Y);
                 builder.LineTo(bendX, to.Y);

@@ -3,7 +3,9 @@ using SkiaSharp;
 
 public enum RewardState { NotReached, Ready, Claimed, Locked }
 
-/// <summary>What a reward looks like: an icon for money, tokens or materials; the item itself for a badge, banner or livery.</summary>
+/// <summary>
+/// What a reward looks like: an icon for money, tokens or materials; the item itself for a badge, banner or livery.
+/// </summary>
 public sealed record RewardLook(string Sign, SKColor Colour, string Value, int Amount = 1,
     LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {

@@ -1,7 +1,9 @@
 using SkiaSharp;
 
 /// <summary>The data that a strategy card shows.</summary>
-/// <param name="PictureNumber">The number of the picture: 0 undercut, 1 overcut, 2 defence, 3 attack, 4 rain, 5 tyres.</param>
+/// <param name="PictureNumber">
+/// The number of the picture: 0 undercut, 1 overcut, 2 defence, 3 attack, 4 rain, 5 tyres.
+/// </param>
 public sealed record StrategyCardData(string Name, string Text, string Hint, int Quality, int PictureNumber);
 
 /// <summary>The card of a strategy: a picture of what it does, and a line about it.</summary>
@@ -12,7 +14,8 @@ public sealed class StrategyCard : UIElement
     private Node _footer = null!, _textArea = null!;
 
     /// <summary>
-    /// The height of the area with title and text, and the height of the hint below it. The picture fills the rest of the card.
+    /// The height of the area with title and text, and the height of
+    /// the hint below it. The picture fills the rest of the card.
     /// </summary>
     private const float TextsHeight = 117, FooterHeight = 57;
 
@@ -53,15 +56,17 @@ public sealed class StrategyCard : UIElement
 }
 
 /// <summary>
-/// The picture of a strategy. Most strategies have an icon. The undercut and the overcut, which gain places by the timing of the
-/// pit stop, have an arrow and a path from one lane to another, as a symbol for overtaking.
+/// The picture of a strategy. Most strategies have an icon. The undercut and the overcut, which gain places by
+/// the timing of the pit stop, have an arrow and a path from one lane to another, as a symbol for overtaking.
 /// </summary>
 public sealed class StrategyPicture : CachedGraphic
 {
     public int PictureNumber { get; set => SetAndInvalidate(ref field, value); }
     public int Quality { get; set => SetAndInvalidate(ref field, value); } = 2;
 
-    /// <summary>The name of an icon to show instead of the strategy's own picture; empty to show that picture.</summary>
+    /// <summary>
+    /// The name of an icon to show instead of the strategy's own picture; empty to show that picture.
+    /// </summary>
     public string Sign { get; set => SetAndInvalidate(ref field, value); } = "";
 
     private static readonly string[] IconNames = ["", "", "defend", "attack", "rain", "tyre"];

@@ -42,7 +42,8 @@ public sealed class Tile : UIElement
     }
 
     /// <summary>
-    /// Lays out the tile for half its height, with the icon beside the texts, so that two tiles fit into the room of one.
+    /// Lays out the tile for half its height, with the icon beside
+    /// the texts, so that two tiles fit into the room of one.
     /// </summary>
     public void LayoutForHalfHeight()
     {
@@ -91,7 +92,9 @@ public sealed class ShopItemCard : UIElement
     }
 }
 
-/// <summary>The card of a tyre compound in the row below the cars, 148 by 176: its wheel, its name, and how fast it is.</summary>
+/// <summary>
+/// The card of a tyre compound in the row below the cars, 148 by 176: its wheel, its name, and how fast it is.
+/// </summary>
 public sealed class TyreCard : UIElement
 {
     public Toggle toggle;
@@ -120,7 +123,9 @@ public sealed class TyreCard : UIElement
         speed.GrooveColour = Theme.FaintTextColour.Alpha(.3f);
     }
 
-    /// <param name="speedRating">How many of the seven segments for speed are filled; 0 for tyres that are made for water.</param>
+    /// <param name="speedRating">
+    /// How many of the seven segments for speed are filled; 0 for tyres that are made for water.
+    /// </param>
     public void Setup(int compound, string title, string description, string qualifyingText, int speedRating, string waterText)
     {
         tyreIcon.Compound = compound;

@@ -1,4 +1,6 @@
-/// <summary>A button that spends tokens to halve the time that work still takes, or to finish it in its last half minute.</summary>
+/// <summary>
+/// A button that spends tokens to halve the time that work still takes, or to finish it in its last half minute.
+/// </summary>
 public sealed class UIRushButton : UIPurchaseButton
 {
     public enum RushButtonMode { HalveTime, FinishBuild }
@@ -10,8 +12,8 @@ public sealed class UIRushButton : UIPurchaseButton
     public Label timeReductionText;
 
     /// <summary>
-    /// If the work takes fewer seconds than this, the button is disabled, because the work would be finished before the backend
-    /// replies.
+    /// If the work takes fewer seconds than this, the button is disabled,
+    /// because the work would be finished before the backend replies.
     /// </summary>
     public int MinRushableSeconds { get; set; } = 5;
     public RushButtonMode Mode { get; private set; }

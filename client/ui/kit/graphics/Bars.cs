@@ -42,10 +42,14 @@ public sealed class ValueBar : Graphic
         }
     }
 
-    /// <summary>How much of the value was just gained; negative if it was lost. The bar shows this part in another colour.</summary>
+    /// <summary>
+    /// How much of the value was just gained; negative if it was lost. The bar shows this part in another colour.
+    /// </summary>
     public float RecentChange { get; set => SetAndRepaint(ref field, value); }
 
-    /// <summary>Whether the gained part is amber instead of green, as for the rewards of the race that has just ended.</summary>
+    /// <summary>
+    /// Whether the gained part is amber instead of green, as for the rewards of the race that has just ended.
+    /// </summary>
     public bool ShowsGainInAmber { get; set { field = value; Repaint(); } }
 
     /// <summary>
@@ -71,13 +75,14 @@ public sealed class SegmentedBar : Graphic
     public int FilledCount { get; set => SetAndRepaint(ref field, value); }
 
     /// <summary>
-    /// The index of the first filled piece. The pieces before it stay empty, so that it is possible to fill only one in the middle.
+    /// The index of the first filled piece. The pieces before it stay
+    /// empty, so that it is possible to fill only one in the middle.
     /// </summary>
     public int First { get; set => SetAndRepaint(ref field, value); }
 
     /// <summary>
-    /// The colour of empty pieces. Use a pale one on a card that turns light when it is chosen, where dark pieces would look
-    /// filled.
+    /// The colour of empty pieces. Use a pale one on a card that turns
+    /// light when it is chosen, where dark pieces would look filled.
     /// </summary>
     public SKColor GrooveColour { get; set; } = Theme.BarGroove;
 

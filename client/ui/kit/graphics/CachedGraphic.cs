@@ -1,9 +1,9 @@
 using SkiaSharp;
 
 /// <summary>
-/// A graphic that seldom changes and takes long to draw, such as a face, a flag or a sky. It is painted once, on another thread,
-/// at its size on the screen, and the finished image is shown from then on. Call <see cref="Invalidate"/> when it has to look
-/// different.
+/// A graphic that seldom changes and takes long to draw, such as a face, a flag or a sky.
+/// It is painted once, on another thread, at its size on the screen, and the finished image
+/// is shown from then on. Call <see cref="Invalidate"/> when it has to look different.
 /// </summary>
 public abstract class CachedGraphic : Graphic
 {
@@ -17,7 +17,9 @@ public abstract class CachedGraphic : Graphic
 
     protected abstract void Paint(SKCanvas canvas, SKRect box);
 
-    /// <summary>How far the picture reaches beyond the element's rectangle on each side, for example for a shadow.</summary>
+    /// <summary>
+    /// How far the picture reaches beyond the element's rectangle on each side, for example for a shadow.
+    /// </summary>
     protected virtual float OuterMargin => 0;
 
     /// <summary>Sets a property's field, and paints the graphic again if the value has changed.</summary>
@@ -45,7 +47,8 @@ public abstract class CachedGraphic : Graphic
         var matrix = canvas.TotalMatrix;
         var scale = MathF.Sqrt(matrix.ScaleX * matrix.ScaleX + matrix.SkewY * matrix.SkewY);
 
-        // While the element grows or shrinks, stretch the old image. Paint it again only when the scale has stopped changing.
+        // While the element grows or shrinks, stretch the old image.
+        // Paint it again only when the scale has stopped changing.
         var isScaleSettled = scale == _requestedScale;
         _requestedScale = scale;
         if (_imageTask == null || _paintedSize != rect.Size || (scale != _paintedScale && isScaleSettled)) Render(rect.Size, scale);
@@ -57,7 +60,8 @@ public abstract class CachedGraphic : Graphic
         using var paint = new SKPaint { Color = SKColors.White.WithAlpha(Color.Alpha) };
         if (scale == _paintedScale && matrix is { SkewX: 0, SkewY: 0 })
         {
-            // Align the picture with the pixels of the screen, so that it is as sharp as graphics that are drawn directly.
+            // Align the picture with the pixels of the screen, so that
+            // it is as sharp as graphics that are drawn directly.
             canvas.Save();
             canvas.ResetMatrix();
             canvas.DrawImage(image, MathF.Round(matrix.TransX + bounds.Left * scale), MathF.Round(matrix.TransY + bounds.Top * scale), SKSamplingOptions.Default, paint);

@@ -117,7 +117,8 @@ public sealed class CarPicture : CachedGraphic
     public string Sponsor { get; set => SetAndInvalidate(ref field, value); } = "";
 
     /// <summary>
-    /// Whether a driver sits in the car. Set it to false for pictures that present only the car, such as those of liveries.
+    /// Whether a driver sits in the car. Set it to false for pictures
+    /// that present only the car, such as those of liveries.
     /// </summary>
     public bool HasDriver { get; set => SetAndInvalidate(ref field, value); } = true;
     public bool ShowsSponsors { get; set => SetAndInvalidate(ref field, value); } = true;
@@ -183,7 +184,8 @@ public sealed class BackgroundCarPicture : CachedGraphic
 }
 
 /// <summary>
-/// The badge of a rank, in the colour of a metal, with a bar for each step within the rank. The player's current rank shines.
+/// The badge of a rank, in the colour of a metal, with a bar for
+/// each step within the rank. The player's current rank shines.
 /// </summary>
 public sealed class RankBadge : CachedGraphic
 {

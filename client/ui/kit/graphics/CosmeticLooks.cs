@@ -17,8 +17,8 @@ public static class CosmeticLooks
     private static readonly string[] BackgroundNames = [.. LogoArt.BackgroundNames], EmblemNames = [.. LogoArt.EmblemNames], LogoBackgroundPatterns = ["half", "band", "lean", ""];
 
     /// <summary>
-    /// Creates a team's badge from the IDs of its emblem and its background. There are more IDs than emblems: for the highest IDs,
-    /// emblems are used again with the team's first and third colour swapped.
+    /// Creates a team's badge from the IDs of its emblem and its background. There are more IDs than
+    /// emblems: for the highest IDs, emblems are used again with the team's first and third colour swapped.
     /// </summary>
     public static LogoLook Logo(string logo, string background, LogoLook colours)
     {
@@ -34,18 +34,21 @@ public static class CosmeticLooks
         return charge / EmblemNames.Length <= LogoBackgroundPatterns.Length ? look : look with { Primary = colours.Tertiary, Tertiary = colours.Primary };
     }
 
-    /// <summary>The picture of a single cosmetic item: an emblem on the plain background, or a background without an emblem.</summary>
+    /// <summary>
+    /// The picture of a single cosmetic item: an emblem on the plain background, or a background without an emblem.
+    /// </summary>
     public static LogoLook Logo(CosmeticType type, string id)
     {
-        // Some emblems swap the first and third colour of the team. Shows a background in the colours of the team's current
-        // badge, which may be swapped. Shows an emblem in its own colours, whatever the current badge looks like.
+        // Some emblems swap the first and third colour of the team. Shows a background
+        // in the colours of the team's current badge, which may be swapped. Shows an
+        // emblem in its own colours, whatever the current badge looks like.
         var look = type == CosmeticType.logo ? Logo(id, "1", UICharacterPortraitBody.GetPlayersLogo([])) : Logo("1", id, UICharacterPortraitBody.GetPlayersLogo());
         return type == CosmeticType.logo ? look : look with { Emblem = "" };
     }
 
     /// <summary>
-    /// The banner with this ID. For the ID 60 or an empty ID, the banner has the team's own colours. All other banners have the
-    /// colours of one of the ten teams.
+    /// The banner with this ID. For the ID 60 or an empty ID, the banner has the
+    /// team's own colours. All other banners have the colours of one of the ten teams.
     /// </summary>
     public static PlayerBannerData Banner(string id, LogoLook team)
     {
@@ -66,7 +69,10 @@ public static class CosmeticLooks
             Banner(userData.GetCosmeticDataID(CosmeticType.banner), logo)) { Id = MultiplayerClient.instance.data.mPlayfabPlayerID };
     }
 
-    /// <summary>Another team's badge. Computer teams, and players who never chose a badge, get one that depends on the team's name.</summary>
+    /// <summary>
+    /// Another team's badge. Computer teams, and players who never
+    /// chose a badge, get one that depends on the team's name.
+    /// </summary>
     /// <param name="colours">The team's colours in the race; null for colours that depend on the team's name.</param>
     public static LogoLook GetTeamLogo(string id, string name, Dictionary<string, string> selection, TeamColor? colours = null)
     {
@@ -74,7 +80,10 @@ public static class CosmeticLooks
         return id.Contains('-') || !selection.TryGetValue("logo", out var logo) ? defaultLogo : Logo(logo, selection.GetValueOrDefault("logobackground", "1"), defaultLogo);
     }
 
-    /// <summary>The card of another team, as its player has designed it. Computer teams have cards in their own colours, like their cars.</summary>
+    /// <summary>
+    /// The card of another team, as its player has designed it.
+    /// Computer teams have cards in their own colours, like their cars.
+    /// </summary>
     public static TeamProfileCard GetTeamProfileCard(string id, string name, Dictionary<string, string> selection, LogoLook? badge = null)
     {
         var logo = badge ?? GetTeamLogo(id, name, selection);

@@ -105,7 +105,8 @@ public sealed class TyreIcon : Graphic
     public float Left { get; set { if (MathF.Abs(field - value) >= 1 / 360f || value is 0 or 1) { field = value; Repaint(); } } } = 1;
 
     /// <summary>
-    /// Whether the icon is in a narrow row. The letter of the tyre compound is then larger, so that it can still be read.
+    /// Whether the icon is in a narrow row. The letter of the tyre
+    /// compound is then larger, so that it can still be read.
     /// </summary>
     public bool Small { get; set; }
     public bool ShowsWholeWheel { get; set; }

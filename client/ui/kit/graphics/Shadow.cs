@@ -1,6 +1,8 @@
 using SkiaSharp;
 
-/// <summary>A soft shadow. The blurred picture is made once for each kind of shadow, and then stretched to the size of the box.</summary>
+/// <summary>
+/// A soft shadow. The blurred picture is made once for each kind of shadow, and then stretched to the size of the box.
+/// </summary>
 public sealed class Shadow
 {
     public static readonly Shadow Panel = new(10, 14, .44f, Theme.PanelCornerRadius);

@@ -16,7 +16,10 @@ public static class ShopBundleArt
         ("0C1022", "27304E", "FFE39A"), ("2A1420", "8A2A2A", "FF7A45"), ("2A2440", "6A5030", "FFD873"), ("142A44", "2A6A9A", "9FE0FF"), ("1E2C3A", "4A6A4A", "D8F08A"), ("101118", "343848", "C8CEE0"),
     ];
 
-    /// <summary>The position of item <paramref name="i"/>, from 0 to 1. The items are spread evenly, but without a visible pattern.</summary>
+    /// <summary>
+    /// The position of item <paramref name="i"/>, from 0 to 1. The
+    /// items are spread evenly, but without a visible pattern.
+    /// </summary>
     private static (float X, float Y) GetScatteredPosition(int i) => ((i * .7548777f) % 1, (i * .569840f) % 1);
 
     public static void DrawScenery(SKCanvas canvas, SKRect box, ShopBundleScenery place)

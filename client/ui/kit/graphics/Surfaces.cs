@@ -2,7 +2,9 @@ using SkiaSharp;
 
 public enum Surface { Panel, Dialog, Tile, SunkenArea, Row, Plain }
 
-/// <summary>Draws the background of an element, depending on its kind: for example, panels have a shadow and a light top edge.</summary>
+/// <summary>
+/// Draws the background of an element, depending on its kind: for example, panels have a shadow and a light top edge.
+/// </summary>
 public sealed class UIElementBackground : OpaqueGraphic
 {
     public Surface Kind { get; set { field = value; Repaint(); } }
@@ -61,8 +63,8 @@ public sealed class SkyGraphic : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box) => SkyArt.DrawBackdrop(canvas, box.Width, box.Height, Sky);
 
     /// <summary>
-    /// Does nothing, so that the painted image stays in memory while the sky is hidden. Most pages show the same sky, and painting
-    /// such a large image again would take long.
+    /// Does nothing, so that the painted image stays in memory while the sky is hidden.
+    /// Most pages show the same sky, and painting such a large image again would take long.
     /// </summary>
     protected override void OnDeactivate() { }
 }
@@ -79,7 +81,9 @@ public sealed class PanelGradientBackground : CachedGraphic
     public float SunY { get; set { field = value; Invalidate(); } } = .62f;
     public float FadeHeight { get; set { field = value; Invalidate(); } }
 
-    /// <summary>Whether this sky is at the top of a panel. Only its upper corners are then round, like those of the panel.</summary>
+    /// <summary>
+    /// Whether this sky is at the top of a panel. Only its upper corners are then round, like those of the panel.
+    /// </summary>
     public bool Head { get; set { field = value; Invalidate(); } }
     public float CornerRadius { get; set { field = value; Invalidate(); } }
 

@@ -19,8 +19,8 @@ public abstract class UIControlGraphic : Graphic
         ?? throw new InvalidOperationException($"{GetType().Name} on {Node.Path} stands on no control.")).VisualState;
 
     /// <summary>
-    /// Lets a label or icon change its colour with the control's state. If other code gives it another colour later, that colour
-    /// stays.
+    /// Lets a label or icon change its colour with the control's state.
+    /// If other code gives it another colour later, that colour stays.
     /// </summary>
     public void AddTintedGraphic(Graphic graphic, SKColor normalColour, SKColor? on = null)
     {
@@ -37,8 +37,8 @@ public abstract class UIControlGraphic : Graphic
         {
             var tintedGraphic = _tintedGraphics[i];
             if (tintedGraphic.Graphic.Color != tintedGraphic.Last && !state.IsDisabled) continue;
-            // Give icons inside a text the colour of the text while the row is selected, because coloured icons would be hard to
-            // see on its light background.
+            // Give icons inside a text the colour of the text while the row is selected,
+            // because coloured icons would be hard to see on its light background.
             if (tintedGraphic.Graphic is Label label && tintedGraphic.On != tintedGraphic.NormalColour) label.ShouldTintSprites = state.ToggleAnimationProgress > .5f;
             var colour = Theme.Mix(tintedGraphic.NormalColour, tintedGraphic.On, state.ToggleAnimationProgress);
             if (darkening > 0) colour = Theme.Mix(colour, Theme.DarkNavy, darkening);
@@ -98,8 +98,8 @@ public sealed class ButtonGraphic : UIControlGraphic
     }
 
     /// <summary>
-    /// How far the highlight of a button without a background reaches beyond its left and right side, so that the button's icons
-    /// don't touch the edge of the highlight.
+    /// How far the highlight of a button without a background reaches beyond its left
+    /// and right side, so that the button's icons don't touch the edge of the highlight.
     /// </summary>
     public float SideMargin { get; set; }
 
@@ -169,7 +169,9 @@ public sealed class ButtonGraphic : UIControlGraphic
     }
 }
 
-/// <summary>The look of tabs, rows, cards and pictures that can be selected. The selected one has a light background.</summary>
+/// <summary>
+/// The look of tabs, rows, cards and pictures that can be selected. The selected one has a light background.
+/// </summary>
 public sealed class SelectableItemGraphic : UIControlGraphic
 {
     public enum ControlKind { Tab, Row, Card, Picture, Option }

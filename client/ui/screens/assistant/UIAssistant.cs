@@ -1,7 +1,10 @@
 using Career;
 using static UIAssistant.Item;
 
-/// <summary>The to-do button in the top bar. Once a second, it counts the team's open tasks, and names the most urgent one beside itself.</summary>
+/// <summary>
+/// The to-do button in the top bar. Once a second, it counts the
+/// team's open tasks, and names the most urgent one beside itself.
+/// </summary>
 public sealed class UIAssistant : UIElement
 {
     public enum Item
@@ -21,7 +24,9 @@ public sealed class UIAssistant : UIElement
     private const int LowReliabilityPercent = 50, TopChampionshipTier = 6;
     private const float Pause = 1;
 
-    /// <summary>The urgent tasks. The to-do button shows the first one that isn't done yet, in red if it is <c>Bad</c>.</summary>
+    /// <summary>
+    /// The urgent tasks. The to-do button shows the first one that isn't done yet, in red if it is <c>Bad</c>.
+    /// </summary>
     private static readonly (Item Item, bool Bad)[] PrioritisedReminders =
     [
         (Driver1_OutOfContract, true), (Driver2_OutOfContract, true), (GMA_BannedStratsEquipped, true), (Engineer_OutOfContract, true), (GMA_CanBanT7Strat, false),
@@ -74,7 +79,8 @@ public sealed class UIAssistant : UIElement
     {
         mShowNewInList = mHasRefreshedTasks;
         mSecondsUntilRefresh = 0;
-        // Look for open tasks at once. The player may just have done the one that the button names, such as renewing a contract.
+        // Look for open tasks at once. The player may just have done
+        // the one that the button names, such as renewing a contract.
         OnFrame();
     }
 

@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>A livery in a list. A press selects the livery if the player owns it; otherwise it only shows a preview.</summary>
+/// <summary>
+/// A livery in a list. A press selects the livery if the player owns it; otherwise it only shows a preview.
+/// </summary>
 public abstract class BaseLiveryWidget : UIElement
 {
     public Toggle toggle;
@@ -14,7 +16,9 @@ public abstract class BaseLiveryWidget : UIElement
 
     public LiveryPropertiesEntry? GetLivery() => liveryData;
 
-    /// <summary>Lays out what all livery widgets share: the car in its livery, and an icon that says whether the player owns it.</summary>
+    /// <summary>
+    /// Lays out what all livery widgets share: the car in its livery, and an icon that says whether the player owns it.
+    /// </summary>
     protected void LayoutCard(UIBuilder ui, Action<UIBuilder> addContent)
     {
         ui.Node.Rect.Size = new(188, 132);

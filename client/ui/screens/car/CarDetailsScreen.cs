@@ -1,7 +1,9 @@
 using Career;
 using EngineStats = Career.EngineBalanceData.EngineStats;
 
-/// <summary>One car in detail: its stats, its three parts and its engine, each with buttons to improve or replace it.</summary>
+/// <summary>
+/// One car in detail: its stats, its three parts and its engine, each with buttons to improve or replace it.
+/// </summary>
 public class CarDetailsScreen : UIScreenLHSToggleableCarStats
 {
     public UICarAndDriver carImage;
@@ -40,7 +42,9 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
 
     public static void OpenWithCarIndex(int car) => OpenWithSwappedPart(car, PartType.Count);
 
-    /// <param name="changedPart">The type of the part that was just fitted to this car; <c>Count</c> if none was.</param>
+    /// <param name="changedPart">
+    /// The type of the part that was just fitted to this car; <c>Count</c> if none was.
+    /// </param>
     public static void OpenWithSwappedPart(int car, PartType changedPart) => UIManager.instance.ChangeScreen(UIScreenType.CarDetailsScreen, () =>
     {
         if (UIManager.instance.GetScreen<CarDetailsScreen>() is not { } screen) return;
@@ -100,8 +104,8 @@ public sealed class UICarPartHolder : UIElement
     protected override void OnCreate()
     {
         part.swapButton.Clicked.AddPermanent(() => FitPartsScreen.OpenToSwapParts(_type, _carIndex));
-        // Open the department for this type of part, because a player who has just fitted a new part to one car usually wants
-        // to build the same one for the other car.
+        // Open the department for this type of part, because a player who has just fitted
+        // a new part to one car usually wants to build the same one for the other car.
         part.buildButton.Clicked.AddPermanent(() =>
         {
             PartDesignSelectionScreen.PartToOpenOn = _type;
@@ -113,8 +117,8 @@ public sealed class UICarPartHolder : UIElement
     {
         _type = car_part.partType;
         _carIndex = car;
-        // Show the part's performance with its maximum, such as "15/20", so that the player sees how worn the part is. The standard part,
-        // which all cars share, doesn't wear, so its maximum is left out.
+        // Show the part's performance with its maximum, such as "15/20", so that the player sees how worn
+        // the part is. The standard part, which all cars share, doesn't wear, so its maximum is left out.
         var isStandardPart = CarPartInfo.IsIdenticalForAllTeams(car_part);
         part.Setup(CarPartInfo.ToPartOrTrophy(_type), CarPartInfo.NameOf(_type), car_part.level,
         [
@@ -184,7 +188,8 @@ public sealed class UIEditDeckCarSetup : UIElement
         engineInfoWidget.Setup(engine, car);
         var open = CarPartInfo.AreEngineUpgradesUnlocked;
         GameUtility.SetActive([lockedObject, specEngineWidget], !open);
-        // Until the player's tier allows engine upgrades, there are no buttons, so make room for all stats of the engine.
+        // Until the player's tier allows engine upgrades, there are
+        // no buttons, so make room for all stats of the engine.
         new PlacedElement(engineInfoWidget.Node).Fill(0, 0, 0, open ? 100 : 130);
         engineInfoWidget.statsRow.SetActive(open);
         if (!open)

@@ -11,7 +11,9 @@ public static class CarPartInfo
     public static bool IsOpen(PartType part) =>
         PartsRules.IsOpen(Game.instance.titleDataManager.careerBalancingTables, part, Game.instance.player.playerChampionshipData.currentSeriesID);
 
-    /// <summary>Whether a part is the standard one, which all cars have until its department opens. It doesn't wear.</summary>
+    /// <summary>
+    /// Whether a part is the standard one, which all cars have until its department opens. It doesn't wear.
+    /// </summary>
     public static bool IsIdenticalForAllTeams(Part part) => part.isSpecPart || !IsOpen(part.partType);
 
     public static bool IsUnlocked(PartBalanceData level)
@@ -94,7 +96,9 @@ public static class CarPartInfo
         static int Speed(RaceTeam team) => Math.Max(team.GetPerformance(0), team.GetPerformance(1));
     }
 
-    /// <summary>The place that a car of this speed would give the player's team among all teams; 1 if no other team is faster.</summary>
+    /// <summary>
+    /// The place that a car of this speed would give the player's team among all teams; 1 if no other team is faster.
+    /// </summary>
     public static int GetTeamPlaceByCarSpeed(int speed) => FindRivalsBetweenSpeeds(speed + 1, int.MaxValue).Length + 1;
 
     public static int GetBestCarPerformance() => Math.Max(Game.instance.player.team.GetStat(CarStat.Performance, 0), Game.instance.player.team.GetStat(CarStat.Performance, 1));
@@ -107,7 +111,10 @@ public static class CarPartInfo
         [var first, .. var otherRivals] => Localisation.Format(Texts.NowAheadOfMore, otherRivals.Length, first),
     };
 
-    /// <summary>Shows the materials from a recycled part. While the tutorial still locks controls, goes to the home screen instead.</summary>
+    /// <summary>
+    /// Shows the materials from a recycled part. While the tutorial
+    /// still locks controls, goes to the home screen instead.
+    /// </summary>
     public static void ShowRecycledMaterials(RecycledDevItem material, bool newPart)
     {
         if (Game.instance.tutorialManager.isRingFenceMode) UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);

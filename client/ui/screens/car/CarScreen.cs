@@ -1,4 +1,6 @@
-/// <summary>The player's two cars with their drivers and parts, and by how much a part is below the average of the other teams.</summary>
+/// <summary>
+/// The player's two cars with their drivers and parts, and by how much a part is below the average of the other teams.
+/// </summary>
 public class CarScreen : UIScreen
 {
     public UIMyTeamScreenCarObject carObject;

@@ -2,7 +2,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// The player's car behind a page: in 3D in the studio, where the player can turn it, or as a drawing if 3D isn't available.
+/// The player's car behind a page: in 3D in the studio, where the
+/// player can turn it, or as a drawing if 3D isn't available.
 /// </summary>
 public class CarShowcase : CarRenderWidget
 {
@@ -33,7 +34,9 @@ public class CarShowcase : CarRenderWidget
         Node.SetActive(!_isShownIn3D);
     }
 
-    /// <param name="isBesidePanels">Whether panels take up most of the page, so that the picture of the car has to be small and on the left.</param>
+    /// <param name="isBesidePanels">
+    /// Whether panels take up most of the page, so that the picture of the car has to be small and on the left.
+    /// </param>
     public void Open(LiveryPropertiesEntry? livery, bool isBesidePanels = false)
     {
         if (_isShownIn3D)
@@ -45,7 +48,9 @@ public class CarShowcase : CarRenderWidget
         if (isBesidePanels) car.Node.Rect.PlaceAlongLeft(470, 14, 190, 250);
     }
 
-    /// <summary>Shows the car in front of the factory. On other pages, the scenery behind the car depends on the player's tier.</summary>
+    /// <summary>
+    /// Shows the car in front of the factory. On other pages, the scenery behind the car depends on the player's tier.
+    /// </summary>
     public void ShowCarWithFactoryBackdrop(LiveryPropertiesEntry? livery)
     {
         Open(livery);
@@ -62,7 +67,9 @@ public class CarShowcase : CarRenderWidget
     }
 
     /// <summary>In 3D, turns the car round once and exchanges it for another one halfway.</summary>
-    /// <param name="onHalfway">Called when the cars are exchanged. Without 3D, it is called at once and has to show the other car itself.</param>
+    /// <param name="onHalfway">
+    /// Called when the cars are exchanged. Without 3D, it is called at once and has to show the other car itself.
+    /// </param>
     public void TurnAndSwapCar(LiveryPropertiesEntry? livery, float seconds, Action onHalfway)
     {
         if (_isShownIn3D && livery != null) Cars.carDisplay?.RotateCarAndChangeLivery(livery, seconds, onHalfway);
@@ -98,7 +105,9 @@ public class CarShowcase : CarRenderWidget
     }
 }
 
-/// <summary>The background of a car's picture: a workshop with a shining floor, and a wall in the car's colours with a large 1.</summary>
+/// <summary>
+/// The background of a car's picture: a workshop with a shining floor, and a wall in the car's colours with a large 1.
+/// </summary>
 public sealed class StudioBackground : CachedGraphic
 {
     public LiveryLook Livery { get; set => SetAndInvalidate(ref field, value); } = LiveryLook.Default;

@@ -1,6 +1,6 @@
 /// <summary>
-/// Tells the player that a research step for the team's own engine is finished. The engine improves when he continues and the
-/// backend has replied.
+/// Tells the player that a research step for the team's own engine is finished.
+/// The engine improves when he continues and the backend has replied.
 /// </summary>
 public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
 {

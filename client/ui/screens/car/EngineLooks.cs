@@ -1,10 +1,14 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>What an engine looks like: the colours of its covers and details, the number of its shape, and its quality.</summary>
+/// <summary>
+/// What an engine looks like: the colours of its covers and details, the number of its shape, and its quality.
+/// </summary>
 public readonly record struct EngineLook(SKColor First, SKColor Second, int ShapeNumber, int Quality);
 
-/// <summary>The look and the card of each engine. The team's own engine has the colours that the player has chosen.</summary>
+/// <summary>
+/// The look and the card of each engine. The team's own engine has the colours that the player has chosen.
+/// </summary>
 public static class EngineLooks
 {
     private const int CustomEngineShapeNumber = 7, CustomEngineRarity = 5;
@@ -29,7 +33,9 @@ public static class EngineLooks
     public static EngineBalanceData GetEngineDataWithResearch(EngineBalanceData engine) =>
         engine.IsCustom ? Game.instance.customEngineManager.CopyWithCustomEngineStats(engine) : engine;
 
-    /// <summary>An engine's reliability and fuel efficiency for its card, each with the highest value that it can reach.</summary>
+    /// <summary>
+    /// An engine's reliability and fuel efficiency for its card, each with the highest value that it can reach.
+    /// </summary>
     public static CardStatLine[] CreateCardFacts(int reliability, int maxReliability, int fuel, int maxFuelEfficiency) =>
     [
         new("spanner", Texts.Reliability, $"{reliability}/{maxReliability}%", RatingColours.GetLevelColour(reliability / 100f)),
@@ -64,8 +70,8 @@ public static class EngineLooks
     public static string ResearchTokensText => $"{Game.instance.financeManager.instantResearchTokens}/{Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens}";
 
     /// <summary>
-    /// Sets up the button that opens an engine's upgrades. Until the player's tier allows upgrades, the button is disabled and names
-    /// the tier that he needs.
+    /// Sets up the button that opens an engine's upgrades. Until the player's tier
+    /// allows upgrades, the button is disabled and names the tier that he needs.
     /// </summary>
     public static void SetupUpgradeButton(Button button, EngineInventoryItem owned)
     {
@@ -83,7 +89,8 @@ public static class EngineLooks
         CustomEngine? own = null, (EngineMode Mode, bool IsOpen)[]? modes = null)
     {
         var engineStats = GetEngineDataWithResearch(engine);
-        // Take a mode of each car in turn, because the card has two columns: the left one for car 1, the right one for car 2.
+        // Take a mode of each car in turn, because the card has two
+        // columns: the left one for car 1, the right one for car 2.
         if (own != null)
             modes = [.. CustomEngineRules.GetCarEngineModes(own.Data, 0).Zip(CustomEngineRules.GetCarEngineModes(own.Data, 1))
                 .SelectMany(static modePair => new[] { ((EngineMode)modePair.First, true), ((EngineMode)modePair.Second, true) })];

@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>All engines, the team's own one first. Engines that the team doesn't have show which tier unlocks them.</summary>
+/// <summary>
+/// All engines, the team's own one first. Engines that the team doesn't have show which tier unlocks them.
+/// </summary>
 public class EngineSelectionScreen : UIScreen
 {
     public ScrollView scrollRect;
@@ -40,12 +42,14 @@ public class EngineSelectionScreen : UIScreen
     {
         base.OnEnter();
         if (mEngineTarget != null) Run(ScrollToTargetEngine());
-        // Show the result of an upgrade that was bought on the previous page, because the backend may have replied before this
-        // page opened.
+        // Show the result of an upgrade that was bought on the previous page,
+        // because the backend may have replied before this page opened.
         UpgradeEngine.ShowUpgradeResultUI();
     }
 
-    /// <summary>Scrolls to the wanted engine at the end of the frame, because the row of engines isn't laid out before that.</summary>
+    /// <summary>
+    /// Scrolls to the wanted engine at the end of the frame, because the row of engines isn't laid out before that.
+    /// </summary>
     private IEnumerator<Wait> ScrollToTargetEngine()
     {
         yield return Wait.EndOfFrame;

@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>Shows the engines that a new series has unlocked, one after the other. The last of several has a button to the engines' page.</summary>
+/// <summary>
+/// Shows the engines that a new series has unlocked, one after the
+/// other. The last of several has a button to the engines' page.
+/// </summary>
 public class EngineUnlockedDialogBox : UIDialogBox
 {
     public UIEngineSelectionWidget upgradeEngineWidget;

@@ -1,7 +1,10 @@
 using Career;
 using EngineStats = Career.EngineBalanceData.EngineStats;
 
-/// <summary>Shows by how much an upgrade has improved an engine, its new stats, and which teams the player has overtaken with it.</summary>
+/// <summary>
+/// Shows by how much an upgrade has improved an engine, its new
+/// stats, and which teams the player has overtaken with it.
+/// </summary>
 public class EngineUpgradeDialogBox : UIDialogBox
 {
     private const float Height = 396;
@@ -85,8 +88,8 @@ public class EngineUpgradeDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// Goes on to the engine's page. If that page is open already, it isn't opened again, because it would forget for which car
-    /// it was opened.
+    /// Goes on to the engine's page. If that page is open already, it isn't
+    /// opened again, because it would forget for which car it was opened.
     /// </summary>
     public override void OnContinueButton()
     {

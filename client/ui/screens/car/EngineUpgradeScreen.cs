@@ -89,7 +89,9 @@ public class EngineUpgradeScreen : UIScreen
         }
     });
 
-    /// <summary>Moves the light behind the engine in each frame, because the engine moves when the height of the window changes.</summary>
+    /// <summary>
+    /// Moves the light behind the engine in each frame, because the engine moves when the height of the window changes.
+    /// </summary>
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
@@ -101,7 +103,9 @@ public class EngineUpgradeScreen : UIScreen
 
     public static void OpenWithEngine(EngineInventoryItem inEngine, bool inOpenAtModes = false) => OpenWithCarIndexAndEngine(0, inOpenAtModes, inEngine);
 
-    /// <param name="inCarIndex">The car that gets another engine if the player presses "Swap". Ignored if only one car has this engine.</param>
+    /// <param name="inCarIndex">
+    /// The car that gets another engine if the player presses "Swap". Ignored if only one car has this engine.
+    /// </param>
     public static void OpenWithCarIndexAndEngine(int inCarIndex, bool inOpenAtModes, EngineInventoryItem inEngine) =>
         UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen, () =>
     {

@@ -224,8 +224,8 @@ public class FitPartsScreen : UIScreen
     {
         if (!mHasSentPartRequest)
         {
-            // If the player has exchanged the parts on this page, exchange them again, because the reply to an earlier request
-            // has put them back.
+            // If the player has exchanged the parts on this page, exchange them
+            // again, because the reply to an earlier request has put them back.
             if (mSwapped) Parts.carParts.SwapParts((int)mPartType);
             Refresh();
             return;
@@ -258,17 +258,22 @@ public class FitPartsScreen : UIScreen
 }
 
 /// <summary>
-/// The two stats of a car that depend on its parts. Each of the three parts contributes a quarter of the car's reliability, and
-/// the engine the last quarter.
+/// The two stats of a car that depend on its parts. Each of the three parts
+/// contributes a quarter of the car's reliability, and the engine the last quarter.
 /// </summary>
 public readonly record struct PartDependentStats(int Speed, int Reliability)
 {
-    /// <summary>Reads a car's current stats. If the player is about to fit a new part to this car, the stats already include that part.</summary>
+    /// <summary>
+    /// Reads a car's current stats. If the player is about to fit a
+    /// new part to this car, the stats already include that part.
+    /// </summary>
     public static PartDependentStats FromCar(int car) =>
         new(Game.instance.player.team.GetStat(CarStat.Performance, car), Game.instance.player.team.GetStat(CarStat.Reliability, car));
 }
 
-/// <summary>By how much a new part improves its car, and a text about the teams that the player has overtaken with it.</summary>
+/// <summary>
+/// By how much a new part improves its car, and a text about the teams that the player has overtaken with it.
+/// </summary>
 public sealed record PartGain(Part Part, int Car, int Performance, int Reliability, string OutpacedTeamsText);
 
 /// <summary>One of the two cars to choose from: its stats, and the part that a new one would replace.</summary>

@@ -13,7 +13,10 @@ public class FixPartsScreen : UIScreen
 
     protected static PartsManager Parts => Game.instance.partsManager;
 
-    /// <summary>Whether parts have worn in the last race, nothing has been repaired since, and the lead engineer can improve a part.</summary>
+    /// <summary>
+    /// Whether parts have worn in the last race, nothing has been
+    /// repaired since, and the lead engineer can improve a part.
+    /// </summary>
     public static bool CanRepairAnyPart => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.WornParts) && Parts.carParts.HasPartsToImpove()
         && Parts.carParts.Car1.Concat(Parts.carParts.Car2).Any(part => UIRepairablePartStat.GetRepairGain(part, CarStat.Performance) > 0
             || UIRepairablePartStat.GetRepairGain(part, CarStat.Reliability) > 0);

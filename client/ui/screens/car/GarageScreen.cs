@@ -2,8 +2,8 @@ using Career;
 using States = GarageVehicleWidget.States;
 
 /// <summary>
-/// The player's cars: a large picture of the chosen car in its livery, and a row with all cars below it. Buttons lead to
-/// the pages on which parts and engines are improved.
+/// The player's cars: a large picture of the chosen car in its livery, and a row with
+/// all cars below it. Buttons lead to the pages on which parts and engines are improved.
 /// </summary>
 public class GarageScreen : UIScreen
 {
@@ -161,8 +161,8 @@ public class GarageScreen : UIScreen
             widget.ShowCarImage();
             if (widget.GetVehicleData() != chosenVehicle) continue;
             widget.toggle.SetWithoutEvent(true);
-            // mChosenLivery is null if the player couldn't race with this car when he clicked it. He may have bought the
-            // car since, so act as if he had clicked it again. If the car is his now, he races with it.
+            // mChosenLivery is null if the player couldn't race with this car when he clicked it. He may have
+            // bought the car since, so act as if he had clicked it again. If the car is his now, he races with it.
             if (mChosenLivery == null) OnSelected(widget);
             else Show(mSelectedWidget = widget);
         }
@@ -200,7 +200,8 @@ public class GarageScreen : UIScreen
         var first = vehicleWidgets.Find(widget => widget.Node.IsSelfActive && widget.livery?.ID == PlayerLiveryId && widget.State != States.LockedByChampionship)
             // If the championship doesn't allow the car with which the player raced, choose another one.
             ?? vehicleWidgets.Find(widget => widget.Node.IsSelfActive && widget.State == States.Open) ?? vehicleWidgets[0];
-        // Scroll to the car for which the page was opened, but don't select it: the car with which the player races stays selected.
+        // Scroll to the car for which the page was opened, but don't
+        // select it: the car with which the player races stays selected.
         var widgetToScrollTo = vehicleWidgets.Find(widget => widget.Node.IsSelfActive && widget.GetVehicleData().id == mPreselectVehicleID) ?? first;
         mPreselectVehicleID = null;
         // If the toggle is on already, switching it on raises no event, so select the car directly.
@@ -240,7 +241,8 @@ public class GarageScreen : UIScreen
     {
         var vehicle = widget.GetVehicleData();
         var state = widget.State;
-        // While the player joins a championship, hides this button for cars that he owns, because he chooses those with "Continue".
+        // While the player joins a championship, hides this button for
+        // cars that he owns, because he chooses those with "Continue".
         var isJoiningChampionship = mMode == Mode.SeriesSelect;
         // Beginners can't buy anything until they have finished their first races.
         var isInFirstTutorialLessons = Game.instance.tutorialManager.tutorialFirstCoreLoop;
@@ -252,7 +254,8 @@ public class GarageScreen : UIScreen
             States.AvailableInStore => Texts.SoldInShop,
             _ => Texts.NotAllowedHere,
         });
-        // While the player joins a championship, the button can't take him to the shop. It can only open a dialog with an offer.
+        // While the player joins a championship, the button can't take
+        // him to the shop. It can only open a dialog with an offer.
         useButton.Interactable = state is States.Open or States.Collect
             || (state == States.AvailableInStore && !isInFirstTutorialLessons && (!isJoiningChampionship || widget.BundleOffer != null));
         // Disable "Continue" if the player can't use the car that the page shows, because he would race with
@@ -271,7 +274,8 @@ public class GarageScreen : UIScreen
         }
 
         foreach (var button in new[] { useButton.Node.Parent!, buyButton.Node }) button.Rect.PlaceBottomRight(24, isJoiningChampionship ? 88 : 16, button.Rect.Width, 56);
-        // Leave room for the button beside the row. Its text is long in some languages. Without a button, let the row reach the edge of the page.
+        // Leave room for the button beside the row. Its text is long in some
+        // languages. Without a button, let the row reach the edge of the page.
         const float usualButtonSpace = 260, spaceAroundButtonText = 116;
         var buttonSpace = useButton.Node.IsSelfActive ? Math.Max(usualButtonSpace, useButton.Label.PreferredWidth + spaceAroundButtonText)
             : isJoiningChampionship || buyButton.Node.IsSelfActive ? usualButtonSpace : 0;
@@ -319,7 +323,9 @@ public class GarageScreen : UIScreen
         mChosenLivery = null;
     }
 
-    /// <summary>Saves the chosen livery if the player owns it. From then on, he races with this livery and its car.</summary>
+    /// <summary>
+    /// Saves the chosen livery if the player owns it. From then on, he races with this livery and its car.
+    /// </summary>
     private void SaveLivery()
     {
         if (mChosenLivery is not { } livery || livery.ID == PlayerLiveryId || !InventoryManager.IsLiveryOwned(livery.ID)) return;
@@ -329,7 +335,9 @@ public class GarageScreen : UIScreen
     }
 }
 
-/// <summary>One car in the garage's row of cars: its picture, its name and, if the player can't drive it, the reason.</summary>
+/// <summary>
+/// One car in the garage's row of cars: its picture, its name and, if the player can't drive it, the reason.
+/// </summary>
 public class GarageVehicleWidget : UIElement
 {
     public enum States { Open, LockedByChampionship, Buy, AvailableInStore, Collect }
@@ -398,7 +406,9 @@ public class GarageVehicleWidget : UIElement
     private Icon mLockOrGiftIcon = null!;
     private GreyscaleElement mGreyscale = null!;
 
-    /// <summary>Shows on the card whether the player can use the car. A car that he can collect for free doesn't look locked.</summary>
+    /// <summary>
+    /// Shows on the card whether the player can use the car. A car that he can collect for free doesn't look locked.
+    /// </summary>
     public void SetState(States inState)
     {
         State = inState;

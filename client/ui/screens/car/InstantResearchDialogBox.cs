@@ -1,4 +1,7 @@
-/// <summary>Sells research tokens for the team's own engine. Each finishes a research step at once, and the player can only hold a few.</summary>
+/// <summary>
+/// Sells research tokens for the team's own engine. Each finishes
+/// a research step at once, and the player can only hold a few.
+/// </summary>
 public class InstantResearchDialogBox : UIDialogBox
 {
     private const int PackCount = 3;

@@ -24,14 +24,19 @@ public sealed class LiveryPreview : UIElement
         }, 0).At(24, 92, 620, 110);
     }
 
-    /// <summary>Prepares the page to show the car in 3D or, without 3D, as a drawing. Call once, before the page is first shown.</summary>
+    /// <summary>
+    /// Prepares the page to show the car in 3D or, without 3D, as a drawing. Call once, before the page is first shown.
+    /// </summary>
     public void Prepare(UIScreen page)
     {
         stage.Prepare(page);
         lightSweepTransition.OnCarCoveredByLight = () => stage.Show(lightSweepTransition.Livery);
     }
 
-    /// <summary>Whether the images of a livery are ready. Otherwise, the game would freeze for a moment when the livery is shown.</summary>
+    /// <summary>
+    /// Whether the images of a livery are ready. Otherwise, the
+    /// game would freeze for a moment when the livery is shown.
+    /// </summary>
     public static bool IsReady(LiveryPropertiesEntry livery) => !CarShowcase.IsLive || CarRenderManager.instance.carDisplay!.customizedCar.IsReady(livery);
 
     public void Open(LiveryPropertiesEntry livery)
@@ -57,8 +62,8 @@ public sealed class LiveryPreview : UIElement
     public static bool IsInUse(LiveryPropertiesEntry livery) => CarRenderManager.instance.GetVehicle(livery.VehicleID) is { } car && GetCurrentLivery(car)?.ID == livery.ID;
 
     /// <summary>
-    /// The livery that a car has now. If the player races with another car, this is the livery that he last chose for this car, or
-    /// the car's default livery if he never chose one.
+    /// The livery that a car has now. If the player races with another car, this is the livery
+    /// that he last chose for this car, or the car's default livery if he never chose one.
     /// </summary>
     public static LiveryPropertiesEntry? GetCurrentLivery(VehicleData car)
     {
@@ -68,7 +73,8 @@ public sealed class LiveryPreview : UIElement
     }
 
     /// <summary>
-    /// Puts a livery on its car. If the player races with another car, the livery is stored until he races with this car.
+    /// Puts a livery on its car. If the player races with another
+    /// car, the livery is stored until he races with this car.
     /// </summary>
     public static void EquipLivery(LiveryPropertiesEntry livery, Action onLiverySelected)
     {
@@ -83,7 +89,9 @@ public sealed class LiveryPreview : UIElement
     }
 }
 
-/// <summary>A slanted band of light that moves across the picture of a car. While it covers the car, the car's livery changes.</summary>
+/// <summary>
+/// A slanted band of light that moves across the picture of a car. While it covers the car, the car's livery changes.
+/// </summary>
 public sealed class LightSweepTransition : Graphic
 {
     private const float Width = 420, Seconds = .5f;
@@ -93,15 +101,17 @@ public sealed class LightSweepTransition : Graphic
 
     public LiveryPropertiesEntry? Livery { get; private set; }
 
-    /// <summary>Called when the band of light covers the middle of the picture. The car's livery has to change then.</summary>
+    /// <summary>
+    /// Called when the band of light covers the middle of the picture. The car's livery has to change then.
+    /// </summary>
     public Action OnCarCoveredByLight { get; set; } = () => { };
 
     public void Run(LiveryPropertiesEntry livery)
     {
         Livery = livery;
         _progress = CarShowcase.IsLive ? 1 : 0;
-        // If the car is shown in 3D, change its livery at once, without this 2D band of light. The 3D scene has a band of light of its
-        // own, which moves along the car and hides the change.
+        // If the car is shown in 3D, change its livery at once, without this 2D band of light. The
+        // 3D scene has a band of light of its own, which moves along the car and hides the change.
         if (CarShowcase.IsLive) OnCarCoveredByLight();
     }
 
@@ -127,7 +137,9 @@ public sealed class LightSweepTransition : Graphic
     }
 }
 
-/// <summary>Darkens the bottom of a car's picture, and optionally the area behind its title, so that the texts are easy to read.</summary>
+/// <summary>
+/// Darkens the bottom of a car's picture, and optionally the area behind its title, so that the texts are easy to read.
+/// </summary>
 public sealed class CarImageDarkeningOverlay : CachedGraphic
 {
     public bool ShouldDarkenBehindTitle { get; set; }

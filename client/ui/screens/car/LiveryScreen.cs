@@ -29,7 +29,9 @@ public class LiveryScreen : UIScreen
     private Mode mMode = Mode.Frontend;
     private IReadOnlyList<int>? mPreviewLiveries;
 
-    /// <summary>Whether liveries can only be looked at: in a preview, or because the player doesn't own the car yet.</summary>
+    /// <summary>
+    /// Whether liveries can only be looked at: in a preview, or because the player doesn't own the car yet.
+    /// </summary>
     private bool isPreview => mMode == Mode.Preview || (mSelectedVehicleData is { } vehicle && !InventoryManager.IsVehicleOwned(vehicle.id));
 
     /// <summary>The text key that says where a livery comes from.</summary>
@@ -90,7 +92,9 @@ public class LiveryScreen : UIScreen
         if (Cars.GetVehicle(livery.VehicleID) is { } car) OpenWithVehicleDataAndPreviewLiveries(car, null, Mode.Frontend, livery);
     }
 
-    /// <param name="preview">The IDs of the liveries to show, such as those in a bundle; null to show all liveries of the car.</param>
+    /// <param name="preview">
+    /// The IDs of the liveries to show, such as those in a bundle; null to show all liveries of the car.
+    /// </param>
     public static void OpenWithVehicleDataAndPreviewLiveries(VehicleData vehicle, IReadOnlyList<int>? preview, Mode mode,
         LiveryPropertiesEntry? chosenLivery = null) => UIManager.instance.ChangeScreenFull<LiveryScreen>(UIManager.ScreenTransition.Fade, .5f,
         inPreScreenChangeAction: () =>
@@ -103,12 +107,13 @@ public class LiveryScreen : UIScreen
         });
 
     /// <summary>
-    /// Remembers which car the page shows, so that the player sees the same car when he comes back, even if he has opened this page
-    /// from the shop for another car in the meantime.
+    /// Remembers which car the page shows, so that the player sees the same car when he comes
+    /// back, even if he has opened this page from the shop for another car in the meantime.
     /// </summary>
     public override Action CreateRestoreStateAction()
     {
-        // Even if the page only shows the liveries of a prize or a bundle now, show all liveries when the player comes back.
+        // Even if the page only shows the liveries of a prize or a
+        // bundle now, show all liveries when the player comes back.
         var subject = (mSelectedVehicleData, mMode);
         return () => (mSelectedVehicleData, mMode) = subject;
     }
@@ -161,7 +166,10 @@ public class LiveryScreen : UIScreen
         SelectLiveryForPreview(chosenLivery);
     }
 
-    /// <summary>Shows what the shop offers for this car: a bundle for classic and electric cars, today's liveries for all others.</summary>
+    /// <summary>
+    /// Shows what the shop offers for this car: a bundle for
+    /// classic and electric cars, today's liveries for all others.
+    /// </summary>
     private void ShowShopOffers(VehicleData vehicle)
     {
         var section = vehicle.id switch
@@ -180,7 +188,9 @@ public class LiveryScreen : UIScreen
         formulaEActive.SetActive(isElectric && bundle == null);
     }
 
-    /// <summary>Whether the page lists a livery. The remote configuration can hide those that the player doesn't own.</summary>
+    /// <summary>
+    /// Whether the page lists a livery. The remote configuration can hide those that the player doesn't own.
+    /// </summary>
     private static bool ShouldListLivery(LiveryPropertiesEntry livery, VehicleData vehicle) => InventoryManager.IsLiveryOwned(livery.ID)
         || (!livery.OnlyShowIfOwned && (livery.AlwaysShow || livery.ID == vehicle.defaultLiveryID || Game.instance.titleDataManager.liveryStore?.settings.showLockedItems != false));
 

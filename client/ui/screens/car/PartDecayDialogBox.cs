@@ -73,7 +73,9 @@ public class PartDecayDialogBox : UIDialogBox
     }
 }
 
-/// <summary>One stat of a part: its value, what it lost in the race, and what a repair would add. A press chooses it for repair.</summary>
+/// <summary>
+/// One stat of a part: its value, what it lost in the race, and what a repair would add. A press chooses it for repair.
+/// </summary>
 public sealed class UIRepairChoice : UIElement
 {
     public Button button;

@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>The page for the three departments that build parts for the cars. It shows one department at a time.</summary>
+/// <summary>
+/// The page for the three departments that build parts for the cars. It shows one department at a time.
+/// </summary>
 public class PartDesignSelectionScreen : UIScreen
 {
     public CarShowcase stage;
@@ -86,8 +88,8 @@ public class PartDesignSelectionScreen : UIScreen
 }
 
 /// <summary>
-/// A part department: the part that it builds now or next, what that part would change on each car, and how to upgrade the
-/// department. The widget is refreshed when the backend replies.
+/// A part department: the part that it builds now or next, what that part would change on each
+/// car, and how to upgrade the department. The widget is refreshed when the backend replies.
 /// </summary>
 public class UIBuildPartWidget : Component
 {
@@ -325,7 +327,9 @@ public class UIBuildPartWidget : Component
         if (mBuildingPart == null) ShowNextPart();
     }
 
-    /// <summary>Shows what the department needs to build the next part, and whether the part is worth building.</summary>
+    /// <summary>
+    /// Shows what the department needs to build the next part, and whether the part is worth building.
+    /// </summary>
     private void ShowNextPart()
     {
         if (Parts.balanceData?.GetPartBalanceData(mPartType, Level) is not { } row) return;
@@ -395,7 +399,8 @@ public class UIBuildPartWidget : Component
     private void ShowEngineer()
     {
         leadEngineer.SetupLeadEngineer();
-        // While a part is being built, hide the warning that the engineer's contract has ended. He is only needed to start a part.
+        // While a part is being built, hide the warning that the engineer's
+        // contract has ended. He is only needed to start a part.
         if (!newObject.IsSelfActive) contractLockedObjects.SetActive(false);
         var isRenewalDue = Game.instance.headquarters.engineerManager.engineer is { contractRaces: < 2 };
         leadEngineer.renewButton.SetActive(isRenewalDue);
@@ -444,7 +449,8 @@ public class UIBuildPartWidget : Component
     public void Show(PartType type)
     {
         if (!Node.Active) return;
-        // If the player has paid to finish the part, the button shows for a moment how much time this has saved. Refresh after that.
+        // If the player has paid to finish the part, the button shows
+        // for a moment how much time this has saved. Refresh after that.
         if (rushButton.IsShowingTimeReduction) mNeedsRefresh = true;
         else Setup(type);
     }

@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Shows a part that a department has just finished, and what it would change on the car that needs it more.</summary>
+/// <summary>
+/// Shows a part that a department has just finished, and what it would change on the car that needs it more.
+/// </summary>
 public class PartRevealScreen : UIScreen
 {
     public CarPartView part;

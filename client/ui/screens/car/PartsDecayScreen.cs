@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Shown right after a race: the worn parts appear one by one, and the player chooses what the engineer repairs.</summary>
+/// <summary>
+/// Shown right after a race: the worn parts appear one by one, and the player chooses what the engineer repairs.
+/// </summary>
 public class PartsDecayScreen : FixPartsScreen
 {
     private const float IntroEndSeconds = 2.2f, SecondsUntilFirstCarPart = 2.9f, SecondsBetweenParts = 1.5f, FadeSeconds = .3f;

@@ -1,7 +1,10 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>The team's own engine of this week, beside the research tree that improves it. Every day, another column of the tree opens.</summary>
+/// <summary>
+/// The team's own engine of this week, beside the research tree
+/// that improves it. Every day, another column of the tree opens.
+/// </summary>
 public class PowertrainDevelopmentScreen : UIScreen
 {
     private const int MaxStepsPerColumn = 10;
@@ -81,8 +84,8 @@ public class PowertrainDevelopmentScreen : UIScreen
     }
 
     /// <summary>
-    /// Returns the text above a column of the research tree: the day on which the column opens. Several columns open on the
-    /// first day. Only the first of them has a text.
+    /// Returns the text above a column of the research tree: the day on which the column
+    /// opens. Several columns open on the first day. Only the first of them has a text.
     /// </summary>
     private static string GetResearchColumnHeader(int column)
     {
@@ -154,7 +157,8 @@ public sealed class UICustomEngine : UIElement
 
     protected override void Layout(UIBuilder ui)
     {
-        // The page's background is a sun, whose rays reach across the whole page. Make it wide enough for the widest window.
+        // The page's background is a sun, whose rays reach across
+        // the whole page. Make it wide enough for the widest window.
         ui.Put("Sun", out _decorativeSun).Fill(0, -76, -2200);
         _decorativeSun.IsAnchoredToLeft = true;
         _decorativeSun.Radius = 160;
@@ -202,7 +206,9 @@ public sealed class UICustomEngine : UIElement
         newCycleButton.Clicked.AddPermanent(() => Game.instance.customEngineManager.MarkEngineAsSeen());
     }
 
-    /// <summary>Moves the light behind the engine in each frame, because the engine moves when the height of the window changes.</summary>
+    /// <summary>
+    /// Moves the light behind the engine in each frame, because the engine moves when the height of the window changes.
+    /// </summary>
     protected override void OnLateFrame() => _decorativeSun.SunCentre = new(stage.Node.Rect.AreaInParent.MidX, stage.Node.Rect.AreaInParent.MidY + 101);
 
     public void Setup(CustomEngine engine)
@@ -226,7 +232,9 @@ public sealed class UICustomEngine : UIElement
     }
 }
 
-/// <summary>The chosen step of the research tree: what it brings and costs, and the buttons to start it or finish it at once.</summary>
+/// <summary>
+/// The chosen step of the research tree: what it brings and costs, and the buttons to start it or finish it at once.
+/// </summary>
 public sealed class UICustomEngineUpgrade : UIElement
 {
     public Label topTitle, type, description, buildTime, staff, lockedReason, timeRemaining, staffAllocated, instantResearchTokens;
@@ -235,7 +243,9 @@ public sealed class UICustomEngineUpgrade : UIElement
     public UIPrimaryPurchaseButton purchaseButton;
     public UIPurchaseButton rushButton;
 
-    /// <summary><c>contractLockedObject</c> leads to the lead engineer's page. It is shown if research needs a new engineer.</summary>
+    /// <summary>
+    /// <c>contractLockedObject</c> leads to the lead engineer's page. It is shown if research needs a new engineer.
+    /// </summary>
     public Button contractLockedObject, closeButton;
 
     private bool _canFinishBeforeWeekEnds;
@@ -284,7 +294,9 @@ public sealed class UICustomEngineUpgrade : UIElement
 
     protected override void OnCreate() => contractLockedObject.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
 
-    /// <summary>Whether the remaining time is running out quickly on screen, because the player has paid to finish the research.</summary>
+    /// <summary>
+    /// Whether the remaining time is running out quickly on screen, because the player has paid to finish the research.
+    /// </summary>
     public bool isRushAnimationPlaying => CustomEngineManager.ResearchAnimationShareLeft > 0;
 
     private void Rush()

@@ -42,22 +42,25 @@ public class RecyclePartsDialogBox : UIDialogBox
             back.Space(4);
             back.Add(out devItemWidget).Height(68);
         }, 0);
-        // Icons of the new materials fly from this dialog to the top bar. Let them start at the label with the amount, which counts
-        // down meanwhile.
+        // Icons of the new materials fly from this dialog to the top bar. Let
+        // them start at the label with the amount, which counts down meanwhile.
         dialog.Panel.Add(out currencyPop);
         var amount = devItemWidget.devItemAmout;
         (currencyPop.currencyAmount, currencyPop.particleSpawnPoint, currencyPop.currencyAmountCanvasGroup) = (amount, amount.Node, amount.Node.Add<CanvasGroup>());
         dialog.Action(out continueButton, Texts.Continue);
     });
 
-    /// <param name="fitted_part">Whether the old part was recycled after the new one was fitted; false if the new one was recycled.</param>
+    /// <param name="fitted_part">
+    /// Whether the old part was recycled after the new one was fitted; false if the new one was recycled.
+    /// </param>
     public void Show(RecycledDevItem recycled_item, bool fitted_part)
     {
         _isClosing = false;
         var fitPartsScreen = UIManager.instance.currentScreen as FitPartsScreen;
         var statGain = fitted_part ? fitPartsScreen?.StatGainFromFittedPart : null;
 
-        // If the part isn't known, find its department by the material, because each department has materials of its own.
+        // If the part isn't known, find its department by the
+        // material, because each department has materials of its own.
         var part = statGain?.Part ?? fitPartsScreen?.NewPart ?? new() { partType = (PartType)(recycled_item.DevItem % (int)PartType.Count) };
         picture.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(part.partType), part.level);
         carImprovementNode.SetActive(statGain != null);

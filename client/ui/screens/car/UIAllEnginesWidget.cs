@@ -11,7 +11,10 @@ public sealed class UIAllEnginesWidget : UIElement
     private ComponentFactory<UICarosselEngineEntry> mTemplate = null!;
     private ToggleGroup mToggleGroup = null!;
 
-    /// <summary>Called with the chosen engine and with the team's own copy of it. The copy is null if the team doesn't have the engine.</summary>
+    /// <summary>
+    /// Called with the chosen engine and with the team's own copy
+    /// of it. The copy is null if the team doesn't have the engine.
+    /// </summary>
     public Action<EngineBalanceData, EngineInventoryItem?> OnSelected { get; set; } = (_, _) => { };
 
     protected override void Layout(UIBuilder ui)
@@ -54,7 +57,9 @@ public sealed class UIAllEnginesWidget : UIElement
 
     public void BringIntoView(EngineBalanceData? engine) => Run(ScrollToEngine(engine));
 
-    /// <summary>Scrolls to an engine at the end of the frame, because the row of engines isn't laid out before that.</summary>
+    /// <summary>
+    /// Scrolls to an engine at the end of the frame, because the row of engines isn't laid out before that.
+    /// </summary>
     private IEnumerator<Wait> ScrollToEngine(EngineBalanceData? engine)
     {
         yield return Wait.EndOfFrame;
@@ -106,7 +111,10 @@ public sealed class UICarosselEngineEntry : UIElement
     }
 }
 
-/// <summary>The flag of an engine's country, and which cars have the engine or, if the team doesn't own it, which tier unlocks it.</summary>
+/// <summary>
+/// The flag of an engine's country, and which cars have the
+/// engine or, if the team doesn't own it, which tier unlocks it.
+/// </summary>
 public sealed class UIEngineMapIndicator : UIElement
 {
     public Flag flag;

@@ -28,7 +28,8 @@ public sealed class UICarAndDriver : UIElement
         car.presetAngle = angle;
         car.number = inCar + 1;
 
-        // Enlarge a picture from the front, because it has empty space round the car. From the side, the car fills the whole width.
+        // Enlarge a picture from the front, because it has empty space
+        // round the car. From the side, the car fills the whole width.
         if (angle is SideCamera.Angles.RightSide or SideCamera.Angles.LeftSide) car.Node.Rect.Fill(16, 40, 16, 4);
         else car.Node.Rect.Fill(-18, 14, -18, -12);
         DrawCar();

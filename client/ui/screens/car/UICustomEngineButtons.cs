@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Buttons for the team's own engine on any page: to name it, to paint it, and to begin work on each week's new engine.</summary>
+/// <summary>
+/// Buttons for the team's own engine on any page: to name it, to paint it, and to begin work on each week's new engine.
+/// </summary>
 public sealed class UICustomEngineButtons : UIElement
 {
     public const float Height = 44, Width = 140;
@@ -32,8 +34,8 @@ public sealed class UICustomEngineButtons : UIElement
     }
 
     /// <summary>
-    /// Spreads the widget over an engine's card: the remaining times are below the engine's name, and the buttons are at the
-    /// bottom, beside the card's own button.
+    /// Spreads the widget over an engine's card: the remaining times are below the
+    /// engine's name, and the buttons are at the bottom, beside the card's own button.
     /// </summary>
     public void LayoutOverEngineCard()
     {
@@ -69,7 +71,8 @@ public sealed class UICustomEngineButtons : UIElement
         _engineExpiryRow.SetActive(!isNew);
         research.SetActive(!isNew || _isOnEngineCard);
         research.Setup(engine);
-        // Put the buttons at the top if the player hasn't begun work on the new engine yet, because the card then shows no drivers there.
+        // Put the buttons at the top if the player hasn't begun work on the
+        // new engine yet, because the card then shows no drivers there.
         if (_isOnEngineCard && isNew) new PlacedElement(_editButtons).Right(10, 10, 2 * Button + 6, Button);
         else if (_isOnEngineCard) new PlacedElement(_editButtons).BottomRight(0, 8, 2 * Button + 6, Button);
         _engineExpiryCountdown.Set(CustomEngineManager.GetEngineExpiryTime(), UITextCountdown.TextUpdateRate.Seconds);
@@ -77,8 +80,8 @@ public sealed class UICustomEngineButtons : UIElement
 }
 
 /// <summary>
-/// Shows how long the research for the team's own engine still takes. If no research is running, shows whether anything is left
-/// to research.
+/// Shows how long the research for the team's own engine still takes. If
+/// no research is running, shows whether anything is left to research.
 /// </summary>
 public sealed class UICustomEngineResearchStatus : UIElement
 {

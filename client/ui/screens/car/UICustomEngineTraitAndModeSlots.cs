@@ -107,7 +107,9 @@ public sealed class UICustomEngineTraitSlot : UIElement
     }
 }
 
-/// <summary>The modes of the team's own engine that one car uses: a row for each slot, and details of the selected mode.</summary>
+/// <summary>
+/// The modes of the team's own engine that one car uses: a row for each slot, and details of the selected mode.
+/// </summary>
 public sealed class UICarEngineModes : UIElement
 {
     private const int SlotCount = 3;
@@ -175,7 +177,9 @@ public sealed class UICarEngineModes : UIElement
     }
 }
 
-/// <summary>Details of one engine mode: what it does to power, fuel and wear, and a button to swap it for another mode.</summary>
+/// <summary>
+/// Details of one engine mode: what it does to power, fuel and wear, and a button to swap it for another mode.
+/// </summary>
 public sealed class UICustomEngineModeDetails : UIElement
 {
     public Icon icon;

@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>An engine in a list: its card, the drivers who have it, and a button for what the player can do with it.</summary>
+/// <summary>
+/// An engine in a list: its card, the drivers who have it, and a button for what the player can do with it.
+/// </summary>
 public sealed class UIEngineSelectionWidget : UIElement
 {
     public const float Width = 320;
@@ -54,7 +56,9 @@ public sealed class UIEngineSelectionWidget : UIElement
         infoButton.Clicked.AddPermanent(() => UIManager.instance.dialogBoxManager.GetDialog<EngineInfoDialogBox>()?.Show(_engine!));
     }
 
-    /// <param name="buttonText">The text of the button. If the engine is already chosen, the button is disabled and its text says so.</param>
+    /// <param name="buttonText">
+    /// The text of the button. If the engine is already chosen, the button is disabled and its text says so.
+    /// </param>
     public void Setup(EngineInventoryItem engine, string buttonText, bool isChosen, Action press)
     {
         Data = engine.data;
@@ -78,7 +82,9 @@ public sealed class UIEngineSelectionWidget : UIElement
         }
     }
 
-    /// <summary>Shows an engine that the player doesn't have. He gets it by joining the series that unlocks it.</summary>
+    /// <summary>
+    /// Shows an engine that the player doesn't have. He gets it by joining the series that unlocks it.
+    /// </summary>
     public void Setup(EngineBalanceData engine)
     {
         Data = engine;

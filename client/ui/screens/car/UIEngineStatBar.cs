@@ -1,7 +1,9 @@
 using Career;
 using EngineStats = Career.EngineBalanceData.EngineStats;
 
-/// <summary>One stat of an engine and, in a paler colour, the value that it can reach. The scale of the bar covers all engines.</summary>
+/// <summary>
+/// One stat of an engine and, in a paler colour, the value that it can reach. The scale of the bar covers all engines.
+/// </summary>
 public sealed class UIEngineStatBar : UICarStatBar
 {
     private const int TopSpeedMin = 190, TopSpeedMax = 240, TopSpeedMaxOfTopTier = 280;
@@ -39,8 +41,8 @@ public sealed class UIEngineStatBar : UICarStatBar
         };
         SetTitleAndIcon(name, iconName);
         IsAtMaximum = value >= max;
-        // An engine that a team has built itself is far better than all others, and few teams have one. So the bar's scale only
-        // includes it if the bar shows this engine, or if the player is in the top tier.
+        // An engine that a team has built itself is far better than all others, and few teams have one. So
+        // the bar's scale only includes it if the bar shows this engine, or if the player is in the top tier.
         var field = Game.instance.balanceDataManager.GetAllEngineBalanceData()
             .Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame()))
             .Select(EngineLooks.GetEngineDataWithResearch).ToArray();

@@ -1,6 +1,6 @@
 /// <summary>
-/// One trait of an engine. A good one works once it is developed; a defect harms the car until it is repaired, and is struck out
-/// from then on.
+/// One trait of an engine. A good one works once it is developed; a defect
+/// harms the car until it is repaired, and is struck out from then on.
 /// </summary>
 public class UIEngineTrait : UIElement
 {

@@ -1,7 +1,10 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>Both cars, one above the other, with buttons to the garage, the engines, the parts and the comparison with other teams.</summary>
+/// <summary>
+/// Both cars, one above the other, with buttons to the garage,
+/// the engines, the parts and the comparison with other teams.
+/// </summary>
 public sealed class UIMyTeamScreenCarObject : UIElement
 {
     public UICarOverview[] carOverviews;
@@ -114,7 +117,9 @@ public sealed class UICarOverview : UIElement
     }
 }
 
-/// <summary>The engine or a part of a car with its stats, and by how much the part is below the average of the other teams.</summary>
+/// <summary>
+/// The engine or a part of a car with its stats, and by how much the part is below the average of the other teams.
+/// </summary>
 public sealed class UIEngineOrPartSummary : UIElement
 {
     public CarPartView picture;

@@ -1,10 +1,14 @@
 using Career;
 
-/// <summary>The state of a part on its department's tab: being built, finished, below the department's level, or worn.</summary>
+/// <summary>
+/// The state of a part on its department's tab: being built, finished, below the department's level, or worn.
+/// </summary>
 public sealed class UIPartToggleInfo : UIElement
 {
     public Icon partStateIcon;
-    /// <summary>The time until the part is finished. It is shown below the tab, because the tab has no room for it.</summary>
+    /// <summary>
+    /// The time until the part is finished. It is shown below the tab, because the tab has no room for it.
+    /// </summary>
     public Label timeRemaining;
     private PartType partType;
     private BuildingPart? mBuildingPart;

@@ -2,7 +2,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// The slots of an engine, and all modes that fit into the chosen slot. Each driver's face is on the mode that his car uses.
+/// The slots of an engine, and all modes that fit into the chosen
+/// slot. Each driver's face is on the mode that his car uses.
 /// </summary>
 public sealed class UIUpgradeEngineModesWidget : UIElement
 {
@@ -72,8 +73,8 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
         && savedModes.Take(SlotCount).Where((modeIndex, slot) => modeIndex != mModeIndexByCarAndSlot[car][slot]).Any();
 
     /// <summary>
-    /// Sends the player's choice to the backend at once, because he may close the game on this page. If the backend doesn't
-    /// reply, this choice is sent again together with the next one.
+    /// Sends the player's choice to the backend at once, because he may close the game on this
+    /// page. If the backend doesn't reply, this choice is sent again together with the next one.
     /// </summary>
     private void SaveModes(EngineInventoryItem engine)
     {
@@ -130,7 +131,9 @@ public sealed class UIEngineModeSlotToggle : UIElement
         : first is EngineMode.High or EngineMode.Overtake or EngineMode.SuperOvertake or EngineMode.Overcharge ? Texts.ModesForAttack : Texts.ModesForRacing;
 }
 
-/// <summary>One engine mode: how it changes the power, the fuel consumption and the wear, and which cars use it.</summary>
+/// <summary>
+/// One engine mode: how it changes the power, the fuel consumption and the wear, and which cars use it.
+/// </summary>
 public sealed class UIEngineModeSlotEntry : UIElement
 {
     public Icon engineModeIcon;
@@ -215,7 +218,9 @@ public sealed class UIEngineModeSlotEntry : UIElement
     }
 }
 
-/// <summary>Shows side by side how an engine mode changes the power, the fuel consumption and the wear of the car.</summary>
+/// <summary>
+/// Shows side by side how an engine mode changes the power, the fuel consumption and the wear of the car.
+/// </summary>
 public sealed class UIEngineModeEffects : UIElement
 {
     public Label powerText, fuelBurnRateText, carWearText;

@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Lets the player choose by how many levels to upgrade a part department at once, as far as they are unlocked.</summary>
+/// <summary>
+/// Lets the player choose by how many levels to upgrade a part department at once, as far as they are unlocked.
+/// </summary>
 public class UpgradePartDepartmentDialogBox : UIDialogBox
 {
     /// <summary>
@@ -59,7 +61,10 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         increaseLevel.Clicked.AddPermanent(() => Fill(mLevelIncrease + 1));
     }
 
-    /// <summary>Returns the level <paramref name="steps"/> above the department's current one; null if it is locked or doesn't exist.</summary>
+    /// <summary>
+    /// Returns the level <paramref name="steps"/> above the
+    /// department's current one; null if it is locked or doesn't exist.
+    /// </summary>
     private static PartBalanceData? Step(PartType type, int steps) =>
         Parts.balanceData?.GetPartBalanceData(type, (Parts.GetBuilderData(type)?.Level ?? 0) + steps) is { } level && CarPartInfo.IsUnlocked(level) ? level : null;
 

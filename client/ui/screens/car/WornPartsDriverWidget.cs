@@ -2,8 +2,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// One of the player's cars with the performance and reliability of its three parts. The player can choose a worn value, which the
-/// engineer then repairs.
+/// One of the player's cars with the performance and reliability of its three
+/// parts. The player can choose a worn value, which the engineer then repairs.
 /// </summary>
 public sealed class WornPartsDriverWidget : UIElement
 {

@@ -1,4 +1,6 @@
-/// <summary>Lets the player send one of six chat messages. Each player in the room sees them in his own language.</summary>
+/// <summary>
+/// Lets the player send one of six chat messages. Each player in the room sees them in his own language.
+/// </summary>
 public class ChatDialogBox : UIDialogBox
 {
     public Button[] buttons;

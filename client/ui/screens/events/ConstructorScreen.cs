@@ -1,7 +1,9 @@
 using System.Globalization;
 using Career;
 
-/// <summary>The page for the player's permanent group: he can found one, accept an invitation, see the members, or leave.</summary>
+/// <summary>
+/// The page for the player's permanent group: he can found one, accept an invitation, see the members, or leave.
+/// </summary>
 public class ConstructorScreen : UIScreen
 {
     public enum State

@@ -3,7 +3,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// Two ways to race with friends: open a room, or enter one by its code. Friends who have invited the player come first in the list.
+/// Two ways to race with friends: open a room, or enter one by its
+/// code. Friends who have invited the player come first in the list.
 /// </summary>
 public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroupHandler
 {
@@ -28,7 +29,9 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     private static PlayWithFriends FriendsLobby => PlayWithFriends.instance;
 
-    /// <summary>Whether the player hasn't linked his profile yet. Until he does, he and his friends don't see each other.</summary>
+    /// <summary>
+    /// Whether the player hasn't linked his profile yet. Until he does, he and his friends don't see each other.
+    /// </summary>
     private static bool CanLinkFacebook => Game.instance.retentionRewards.facebookRewards.canLink;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
@@ -103,7 +106,8 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public override void OnEnter()
     {
         base.OnEnter();
-        // If the career is stored by this game itself, rooms and races also run in this game, so it has to start a match server.
+        // If the career is stored by this game itself, rooms and races
+        // also run in this game, so it has to start a match server.
         EmbeddedMatchServer.Open();
         MultiplayerClient.instance.StartData();
         stage.Open(CarRenderManager.instance.GetPlayerLiveryData());
@@ -147,8 +151,8 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     }
 
     /// <summary>
-    /// Opens a second window of the game, in which a friend plays with a career of his own. Does nothing if that window is
-    /// already open, because two windows can't use the same career.
+    /// Opens a second window of the game, in which a friend plays with a career of his own. Does
+    /// nothing if that window is already open, because two windows can't use the same career.
     /// </summary>
     private void OpenSecondPlayerWindow()
     {
@@ -237,8 +241,8 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     }
 
     /// <summary>
-    /// Opens the room's page. The code stays in its field until that page is open. If the field were cleared earlier, the
-    /// code would seem to have been refused.
+    /// Opens the room's page. The code stays in its field until that page is open.
+    /// If the field were cleared earlier, the code would seem to have been refused.
     /// </summary>
     private void OpenLobbyScreen()
     {

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Keeps a link to a friend's room until the player can follow it. The game gets such a link when it is started with one,
-/// or when a friend sends an invitation.
+/// Keeps a link to a friend's room until the player can follow it. The game gets
+/// such a link when it is started with one, or when a friend sends an invitation.
 /// </summary>
 public sealed class DeeplinkListener : Component
 {
@@ -25,7 +25,9 @@ public sealed class DeeplinkListener : Component
         if (Services.Current.Deeplinks == this) Services.Current.Deeplinks = null;
     }
 
-    /// <summary>Finds the room's code in a text that contains a link. If there is no link, the text itself is the code.</summary>
+    /// <summary>
+    /// Finds the room's code in a text that contains a link. If there is no link, the text itself is the code.
+    /// </summary>
     public static string ExtractRoomCode(string text) => text.IndexOf(LinkPrefix, StringComparison.Ordinal) is >= 0 and var linkIndex
         ? Read(text[linkIndex..]).GetValueOrDefault(RoomCodeKey, "") : text.Trim();
 
@@ -73,8 +75,8 @@ public sealed class DeeplinkListener : Component
     public static bool ValidState() => IsInFrontend && AreRacesWithFriendsUnlocked && !Game.instance.raceQueueManager.isInQueue;
 
     /// <summary>
-    /// Tells the player that he can't follow the link yet: he is still in the first tier, or he waits for a race. If he is
-    /// still in the first tier, also tells the backend which friend has sent him the link.
+    /// Tells the player that he can't follow the link yet: he is still in the first tier, or he waits for a
+    /// race. If he is still in the first tier, also tells the backend which friend has sent him the link.
     /// </summary>
     private void ShowWaitMessage()
     {
@@ -99,8 +101,8 @@ public sealed class DeeplinkListener : Component
     {
         var linkValues = Read(mSavedDeeplink);
         mSavedDeeplink = "";
-        // Only the room's code is needed. If the player types a link into a terminal without quotes, the terminal cuts off
-        // everything from the first "&" on. The code comes before that.
+        // Only the room's code is needed. If the player types a link into a terminal without quotes,
+        // the terminal cuts off everything from the first "&" on. The code comes before that.
         if (linkValues.GetValueOrDefault(RoomCodeKey) is { Length: > 0 } code) JoinGroup(code, linkValues.GetValueOrDefault(VersionKey, PlayFabUtils.GetClientFullVersion()));
     }
 
@@ -123,8 +125,8 @@ public sealed class DeeplinkListener : Component
             // Closes any message that is open on the home screen, and puts it back into the queue, so that the player
             // sees it later.
             Game.instance.popupNotificationQueue.RequeueShownNotification();
-            // First requests the result of the player's last race. He may not have seen it, because he lost the connection,
-            // and the result of the race that he now drives with friends would replace it.
+            // First requests the result of the player's last race. He may not have seen it, because he lost
+            // the connection, and the result of the race that he now drives with friends would replace it.
             PostRaceRewards.TryAndProcessRaceResults();
             var reconnect = MultiplayerClient.instance.reconnect;
             reconnect.SetupGroupReconnectData(roomCode, gameVersion);

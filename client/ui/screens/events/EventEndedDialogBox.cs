@@ -48,8 +48,8 @@ public class EventEndedDialogBox : UIDialogBox
             if (results.RewardsToCollect != EndSeasonRewardsStatus.Available
                 || Game.instance.tournamentManager.GetLeaderboardRewardTier(results.PlayerTournamentPosition, results.TournamentPlayerCount) is not { } bracket) return false;
             descriptionLabel.SetLocalisedText(Texts.TournamentResult, results.PlayerTournamentPosition + 1, TournamentManager.GetPlaceRangeName(bracket.bracket));
-            // Hides the player's row of the leaderboard if he was away for weeks, because his prizes are then from an older
-            // tournament than the leaderboard.
+            // Hides the player's row of the leaderboard if he was away for weeks,
+            // because his prizes are then from an older tournament than the leaderboard.
             var ownEntry = Game.instance.tournamentLeaderboards.PreviousLeaderboard.PlayerEntry is { StatValue: > 0 } row
                 && row.Position == results.PlayerTournamentPosition
                 ? row : null;

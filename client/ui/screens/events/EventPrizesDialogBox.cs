@@ -28,7 +28,9 @@ public class EventPrizesDialogBox : UIDialogBox
         }, 4).Grow();
     });
 
-    /// <summary>Lists the prizes of the event, and then those for the first places in a race until all rows are used.</summary>
+    /// <summary>
+    /// Lists the prizes of the event, and then those for the first places in a race until all rows are used.
+    /// </summary>
     public void Show()
     {
         var events = Game.instance.eventManager;

@@ -1,4 +1,6 @@
-/// <summary>Sells what the player can buy with the stars that he wins in events. He keeps his stars when an event ends.</summary>
+/// <summary>
+/// Sells what the player can buy with the stars that he wins in events. He keeps his stars when an event ends.
+/// </summary>
 public class EventStoreDialogBox : UIDialogBox
 {
     private const int MaxShownOffers = 5;

@@ -27,7 +27,10 @@ public class FriendsInvitePlayersDialogBox : UIDialogBox
 
     public void ShowFriends(IReadOnlyList<FriendData> friends) => friendsList.SetItems([.. friends.OrderByDescending(friend => friend.LastLogin)]);
 
-    /// <summary>Closes the list, and then asks for permission to show notifications, so that the player notices when friends invite him.</summary>
+    /// <summary>
+    /// Closes the list, and then asks for permission to show
+    /// notifications, so that the player notices when friends invite him.
+    /// </summary>
     public override void OnBackButton()
     {
         base.OnBackButton();

@@ -1,4 +1,6 @@
-/// <summary>Shows for three seconds which player has joined or left the room. The player doesn't have to confirm it.</summary>
+/// <summary>
+/// Shows for three seconds which player has joined or left the room. The player doesn't have to confirm it.
+/// </summary>
 public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
 {
     public enum EventType { JoinLobby, LeftLobby }

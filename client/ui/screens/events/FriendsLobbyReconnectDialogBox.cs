@@ -1,4 +1,7 @@
-/// <summary>Shown while the connection to the room is lost. The game tries to restore it until it succeeds or the player leaves the room.</summary>
+/// <summary>
+/// Shown while the connection to the room is lost. The game tries
+/// to restore it until it succeeds or the player leaves the room.
+/// </summary>
 public class FriendsLobbyReconnectDialogBox : UIDialogBox
 {
     public Label title, description;

@@ -221,8 +221,8 @@ public class GMAOverviewScreen : UIScreen
         foreach (var widget in voteOptions) widget.Refresh();
         var a = mGmaManager.GetPublicVoteCount(0);
         var b = mGmaManager.GetPublicVoteCount(1);
-        // Adds the player's vote to the chart at once if the other votes are known. Otherwise, the chart would show 100% for
-        // his option.
+        // Adds the player's vote to the chart at once if the other votes
+        // are known. Otherwise, the chart would show 100% for his option.
         if (a + b > 0) ShowVoteCounts(a + (option == 0 ? 1 : 0), b + (option == 1 ? 1 : 0), true);
         voteCountedPopupObject.SetActive(true);
         ShowVoteResultDate(true);
@@ -239,8 +239,8 @@ public class GMAOverviewScreen : UIScreen
         if (instant)
         {
             mRadialFillLerp.SetValue(share, AnimatedFloat.Animation.DontAnimate, 0, 0, EasingUtility.Easing.Linear);
-            // Also sets the chart itself, because the animation only does so in the next frame. If new vote counts arrive
-            // before that, the chart has to move on from this share, and not from the old one.
+            // Also sets the chart itself, because the animation only does so in the next frame. If new vote
+            // counts arrive before that, the chart has to move on from this share, and not from the old one.
             optionBRadial.FillAmount = share;
         }
         else mRadialFillLerp.SetValue(optionBRadial.FillAmount, share, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);

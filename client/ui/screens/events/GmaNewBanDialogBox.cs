@@ -1,6 +1,8 @@
 using BanType = GmaManager.BanType;
 
-/// <summary>Tells the player which strategies are banned from today, and how many votes or which teams decided this.</summary>
+/// <summary>
+/// Tells the player which strategies are banned from today, and how many votes or which teams decided this.
+/// </summary>
 public class GmaNewBanDialogBox : UIDialogBox
 {
     public Label titleText, descriptionText;

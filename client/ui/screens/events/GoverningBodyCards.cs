@@ -1,7 +1,8 @@
 using Career;
 
 /// <summary>
-/// A large card for a strategy. It shows the strategy's image and effect and, if the strategy is banned, how long the ban still lasts.
+/// A large card for a strategy. It shows the strategy's image and
+/// effect and, if the strategy is banned, how long the ban still lasts.
 /// </summary>
 public class UIStrategyBanCard : UIStrategy
 {
@@ -68,7 +69,9 @@ public class UIGMAVoteOptionWidget : UIStrategyBanCard
     }
 }
 
-/// <summary>A banned strategy, with the name and logo of the team that chose the ban. Only teams of the top tier can do that.</summary>
+/// <summary>
+/// A banned strategy, with the name and logo of the team that chose the ban. Only teams of the top tier can do that.
+/// </summary>
 public class UITier7BannedStrategy : UIStrategy
 {
     private const string OffensiveNameMarker = "SANITISE_NAME";

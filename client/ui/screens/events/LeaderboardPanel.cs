@@ -139,7 +139,8 @@ public class LeaderboardEntry : UIElement
         _isOnTournamentLeaderboard = type is LeaderboardType.Masters or LeaderboardType.MastersFriends;
         teamPosition.Text = row.Position < 0 ? "-" : (row.IsEqual ? "=" : "") + GameUtility.OrdinalString(row.Position + 1);
         _medal.Place = row.Position;
-        // For the first three places, makes the text narrower, so that the medal fits next to it even if the text is "=1st".
+        // For the first three places, makes the text narrower, so
+        // that the medal fits next to it even if the text is "=1st".
         teamPosition.Node.Rect.PlaceTopLeft(16, 0, row.Position is >= 0 and < 3 && type != LeaderboardType.HallOfFame ? 36 : 60, 48);
         teamName.Text = row.Team;
         motto.Text = row.Card.Motto;

@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Details of a team on a leaderboard: its profile card, its car, its drivers, and what it has achieved.</summary>
+/// <summary>
+/// Details of a team on a leaderboard: its profile card, its car, its drivers, and what it has achieved.
+/// </summary>
 public class LeaderboardPlayerDialogBox : UIDialogBox
 {
     public UIPlayerProfileCard profileWidget;
@@ -16,7 +18,9 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     private Action? mOnPlayerDataLoaded;
     private Node mPanel = null!;
 
-    /// <summary>Two heights of the dialog: one with room for the results of each tournament day, and a smaller one without them.</summary>
+    /// <summary>
+    /// Two heights of the dialog: one with room for the results of each tournament day, and a smaller one without them.
+    /// </summary>
     private const float HeightWithTournamentResults = 596, HeightWithoutTournamentResults = 544;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(912, HeightWithTournamentResults, dialog =>
@@ -112,8 +116,9 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
                 new() { playfabID = id, isTournament = isTournament, tournamentID = isTournament ? Game.instance.tournamentManager.TournamentID : 0 }),
             info =>
             {
-                // Ignore the reply if the dialog shows another player by now, if a race is about to start, or if the player has been removed
-                // from the room that he is looking at. In that case, a message that leads him home is open, and must stay in front.
+                // Ignore the reply if the dialog shows another player by now, if a race is about
+                // to start, or if the player has been removed from the room that he is looking at.
+                // In that case, a message that leads him home is open, and must stay in front.
                 if (mPlayfabId == id && !IsRaceStarting && (UIManager.instance.currentScreen is not LobbyScreen || PlayWithFriends.IsPlayerInLobby())) Fill(info);
             }, blocksInput: true);
     }

@@ -13,7 +13,8 @@ public class LeaderboardLastSeasonWinner : UIElement
     private readonly Dictionary<string, LiveryPropertiesEntry?> _carLiveriesByPlayerID = [];
 
     /// <summary>
-    /// Finds the last season's winner of a leaderboard: his row and, if it is known, his car; null before the first season has ended.
+    /// Finds the last season's winner of a leaderboard: his row and, if
+    /// it is known, his car; null before the first season has ended.
     /// </summary>
     public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> FindLastWinner
     {
@@ -86,8 +87,8 @@ public sealed class Medal : Graphic
 public sealed record PlaceRangePrize(string Name, long Money, bool IsPlayersPlaceRange, int LeagueChange, int Tokens = 0)
 {
     /// <summary>
-    /// The names of the prizes other than money and tokens, such as liveries and logos; empty if there are none. In events whose
-    /// prizes depend on points, this text names every prize, even money and tokens.
+    /// The names of the prizes other than money and tokens, such as liveries and logos; empty if there are
+    /// none. In events whose prizes depend on points, this text names every prize, even money and tokens.
     /// </summary>
     public string CosmeticsText { get; init; } = "";
 }

@@ -3,7 +3,9 @@ using Career;
 /// <summary>Explains how the leaderboards work, and shows the prizes of each league.</summary>
 public class LeaderboardRulesDialogBox : UIDialogBox
 {
-    /// <summary>What the dialog shows: the prizes of all leagues and the rules, or only the rules of another leaderboard.</summary>
+    /// <summary>
+    /// What the dialog shows: the prizes of all leagues and the rules, or only the rules of another leaderboard.
+    /// </summary>
     public enum Mode { Leagues, InfoOnly }
 
     public Label titleLabel;

@@ -1,8 +1,9 @@
 using Career;
 
 /// <summary>
-/// Shows the leaderboards of the league, the world and the player's friends, and the hall of fame, with the prizes for
-/// each place. If the player comes from an event's page or from one of its races, only the event's leaderboard is shown.
+/// Shows the leaderboards of the league, the world and the player's friends, and
+/// the hall of fame, with the prizes for each place. If the player comes from an
+/// event's page or from one of its races, only the event's leaderboard is shown.
 /// </summary>
 public class LeaderboardScreen : UIScreen
 {
@@ -23,13 +24,18 @@ public class LeaderboardScreen : UIScreen
     private Node mHeaders = null!;
     public Label noFriendsLabel;
 
-    /// <summary>The width to the right of the rows, which is reserved for last season's winner and the prizes.</summary>
+    /// <summary>
+    /// The width to the right of the rows, which is reserved for last season's winner and the prizes.
+    /// </summary>
     private const float Beside = 464;
 
     private State mState;
     private LeaderboardType mPreviousLeaderboard;
 
-    /// <summary>The number of the event from whose page the player came; -1 if it is over by now, null if he came from elsewhere.</summary>
+    /// <summary>
+    /// The number of the event from whose page the player came;
+    /// -1 if it is over by now, null if he came from elsewhere.
+    /// </summary>
     private int? mEvent;
 
     private static int? EventOccurrenceNumber => Game.instance.eventManager is var events && events.IsEventRunning()

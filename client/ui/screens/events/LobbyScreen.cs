@@ -70,8 +70,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     }
 
     /// <summary>
-    /// Tells the player if his last race was cancelled or has ended without him. All other messages that are waiting for
-    /// him are only shown on the home screen.
+    /// Tells the player if his last race was cancelled or has ended without him. All
+    /// other messages that are waiting for him are only shown on the home screen.
     /// </summary>
     public override void OnUpdate()
     {
@@ -171,7 +171,10 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         ShowUnreadyPlayers(host ? raceButton.Label : notReadyLabel, unreadyPlayers);
     }
 
-    /// <summary>Says which team the room waits for or, if there are several, how many. The host sees this on his button to start the race.</summary>
+    /// <summary>
+    /// Says which team the room waits for or, if there are several,
+    /// how many. The host sees this on his button to start the race.
+    /// </summary>
     private static void ShowUnreadyPlayers(Label label, LobbySlot[] unreadyPlayers)
     {
         if (unreadyPlayers is [{ IsLocalPlayersSlot: true }]) label.SetLocalisedText(Texts.WaitingForYou);
@@ -180,8 +183,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     }
 
     /// <summary>
-    /// If the player has just become the host, sets the gap in lap time between the best and the worst car to that of his
-    /// tier. Changes nothing if the previous host had chosen the gap himself.
+    /// If the player has just become the host, sets the gap in lap time between the best and the worst
+    /// car to that of his tier. Changes nothing if the previous host had chosen the gap himself.
     /// </summary>
     private void UpdateOptionsIfNewHost()
     {
@@ -217,8 +220,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     }
 
     /// <summary>
-    /// Sets whether only friends race, or whether computer teams fill the free slots. The page has a switch for each of the two
-    /// options. Both switches call this method, because one is always the opposite of the other.
+    /// Sets whether only friends race, or whether computer teams fill the free slots. The page has a switch for
+    /// each of the two options. Both switches call this method, because one is always the opposite of the other.
     /// </summary>
     private void OnFriendsOnlyToggle(bool on)
     {
@@ -247,7 +250,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     {
         Refresh();
         if (FriendsLobby.lobbyManager.dataManager.mState != GroupState.Lobby) return;
-        // Finds out whether a race was about to start. If so, it has been cancelled, because the room is back in its normal state.
+        // Finds out whether a race was about to start. If so, it has
+        // been cancelled, because the room is back in its normal state.
         var isRaceCancelled = false;
         if (DialogManager.TryGetCachedDialog<RaceStartDialogBox>() is { } countdown && countdown.IsActive())
         {
@@ -259,7 +263,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
                 isRaceCancelled = true;
                 mIsStartingRace = false;
             }
-        // Tells the player that the race was cancelled, unless a message is already open that says who has left the room.
+        // Tells the player that the race was cancelled, unless a
+        // message is already open that says who has left the room.
         if (isRaceCancelled && DialogManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } statusDialog && !statusDialog.IsActive())
             statusDialog.ShowMessage(Texts.RaceCancelledTitle, false);
     }

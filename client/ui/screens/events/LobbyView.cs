@@ -96,8 +96,8 @@ public static class LobbyTexts
     });
 
     /// <summary>
-    /// Says how fast the cars in a race with friends are: how far apart their lap times are, if the host has chosen that, or
-    /// else the host's tier.
+    /// Says how fast the cars in a race with friends are: how far apart their
+    /// lap times are, if the host has chosen that, or else the host's tier.
     /// </summary>
     /// <param name="tier">The host's tier, counted from 1; 0 while it isn't known. The text is then empty.</param>
     public static string Field(PWFLobbyOptions options, int tier)

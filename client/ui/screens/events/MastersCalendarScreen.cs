@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>The tournament day by day: the results of past days, today's race with the button to enter it, and the circuits to come.</summary>
+/// <summary>
+/// The tournament day by day: the results of past days, today's
+/// race with the button to enter it, and the circuits to come.
+/// </summary>
 public class MastersCalendarScreen : UIScreen
 {
     public UITournamentDay[] dayEntries;
@@ -57,7 +60,9 @@ public class MastersCalendarScreen : UIScreen
     }
 }
 
-/// <summary>A day of the tournament's calendar, drawn like a grid slot. Today's is wider and has the button to enter the race.</summary>
+/// <summary>
+/// A day of the tournament's calendar, drawn like a grid slot. Today's is wider and has the button to enter the race.
+/// </summary>
 public class UITournamentDay : UIElement
 {
     private const float TodayWidth = 396;
@@ -139,7 +144,8 @@ public class UITournamentDay : UIElement
         new PlacedElement(trackImage.Node).Fill(34, 60, 28, trackNameBottom + 42);
         new PlacedElement(trackName.Node).AlongBottom(26, trackNameBottom, 20, 12).ShrinkToFit(15);
         futureDayNode.SetActive(entryDay > currentDay);
-        // Today's slot has buttons and results in its lower part. There, a click must not open the details of the circuit.
+        // Today's slot has buttons and results in its lower part.
+        // There, a click must not open the details of the circuit.
         new PlacedElement(detailsButton.Node).Fill(0, 0, 0, mUpdate ? 300 : 0);
         var place = Node.GetOrAdd<LayoutElement>();
         (place.PreferredWidth, place.FlexibleWidth) = mUpdate ? (TodayWidth, 0) : (120, 1);
@@ -195,7 +201,9 @@ public class UITournamentDay : UIElement
         automaticEntryToggle.SetWithoutEvent(Queue.isNotifyActive);
     }
 
-    /// <summary>When the player has paid to enter, he goes on to the tournament's page, and can't go back to this one.</summary>
+    /// <summary>
+    /// When the player has paid to enter, he goes on to the tournament's page, and can't go back to this one.
+    /// </summary>
     private static void OnRaceButton() => MastersEventScreen.EnterRaceQueue(static () =>
     {
         var ui = UIManager.instance;

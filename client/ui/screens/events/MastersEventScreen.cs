@@ -18,8 +18,8 @@ public class MastersEventScreen : UIScreen
     private int mLastSecondDayTimer;
 
     /// <summary>
-    /// The ID of the prize livery if the player sees it here for the first time; otherwise null. The livery is marked as new until
-    /// he leaves the page.
+    /// The ID of the prize livery if the player sees it here for the first time;
+    /// otherwise null. The livery is marked as new until he leaves the page.
     /// </summary>
     private int? mNewPrizeLiveryID;
 
@@ -93,7 +93,9 @@ public class MastersEventScreen : UIScreen
         mNewPrizeLiveryID = null;
     }
 
-    /// <summary>Opens the tournament's shop if the tournament is over. From there the player can't go back to this page.</summary>
+    /// <summary>
+    /// Opens the tournament's shop if the tournament is over. From there the player can't go back to this page.
+    /// </summary>
     private bool LeaveIfTournamentEnded()
     {
         if (Tournament.TournamentActive) return false;
@@ -124,7 +126,9 @@ public class MastersEventScreen : UIScreen
         ShowPrize();
     }
 
-    /// <summary>Shows the button that enters a race or leaves the queue, and how many of today's races the player has driven.</summary>
+    /// <summary>
+    /// Shows the button that enters a race or leaves the queue, and how many of today's races the player has driven.
+    /// </summary>
     private void ShowRaceButtons()
     {
         mLastSecondDayTimer = -1;
@@ -218,7 +222,9 @@ public class MastersEventScreen : UIScreen
     }
 }
 
-/// <summary>One of a day's races: the team's place and points, or an empty grid slot if the team hasn't driven it.</summary>
+/// <summary>
+/// One of a day's races: the team's place and points, or an empty grid slot if the team hasn't driven it.
+/// </summary>
 public class UIDayResult : UIElement
 {
     public Label race, positionLabel, pointsLabel;
@@ -262,7 +268,9 @@ public sealed class StartingGridSlot : Graphic
     }
 }
 
-/// <summary>One day in the tournament's row of days. Today has a light background, and past days show their results.</summary>
+/// <summary>
+/// One day in the tournament's row of days. Today has a light background, and past days show their results.
+/// </summary>
 public class UIDayEntry : UIElement
 {
     public Toggle toggle;
@@ -288,8 +296,8 @@ public class UIDayEntry : UIElement
     }
 
     /// <summary>
-    /// Shows a day of a weekly event with the name of its circuit. There are no results to show, because an event isn't scored
-    /// day by day.
+    /// Shows a day of a weekly event with the name of its circuit. There
+    /// are no results to show, because an event isn't scored day by day.
     /// </summary>
     public void Setup(Circuit? circuit, int currentDay, int entryDay)
     {

@@ -158,7 +158,9 @@ public class MastersLeaderboardBracketWidget : UIElement
         new UIBuilder(mView.Content).Column(list => entries = list.AddMany<MastersLeaderboardBracketEntry>((int)TournamentBracketPercentage.Count), 3).Fill();
     }
 
-    /// <summary>Lets the rows share the height of the panel. If it is too small for all rows, the player can scroll them.</summary>
+    /// <summary>
+    /// Lets the rows share the height of the panel. If it is too small for all rows, the player can scroll them.
+    /// </summary>
     protected override void OnLateFrame() => mView.Content.Rect.Height = Math.Max(mView.Node.Rect.Height, Min);
 
     public void Setup()

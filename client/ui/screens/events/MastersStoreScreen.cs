@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>The two shops that take only tournament tokens. One changes every week, the other one every two weeks.</summary>
+/// <summary>
+/// The two shops that take only tournament tokens. One changes every week, the other one every two weeks.
+/// </summary>
 public class MastersStoreScreen : UIScreen
 {
     public enum StoreType { Short, Long }
@@ -76,7 +78,9 @@ public class MastersStoreScreen : UIScreen
     }
 }
 
-/// <summary>One of the tournament's two shops: a livery, some smaller items, and the time until the offers change.</summary>
+/// <summary>
+/// One of the tournament's two shops: a livery, some smaller items, and the time until the offers change.
+/// </summary>
 public class MastersStoreScreenStore : UIElement
 {
     private const string ICON = "PlayerLogo", COLOR = "Colour";

@@ -3,8 +3,8 @@ using RaceLength = PlayWithFriends_RaceDetails.RaceLength;
 using WeatherSetup = PlayWithFriends_RaceDetails.WeatherSetup;
 
 /// <summary>
-/// Lets the host of a room choose the circuit, the weather and the length of a race with friends, and how much the speeds
-/// of the cars differ. He can also keep the circuit secret until the race.
+/// Lets the host of a room choose the circuit, the weather and the length of a race with friends,
+/// and how much the speeds of the cars differ. He can also keep the circuit secret until the race.
 /// </summary>
 public class PlayWithFriendsTrackSetupScreen : UIScreen
 {

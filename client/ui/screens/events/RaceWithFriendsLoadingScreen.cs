@@ -37,7 +37,8 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         // Closes all dialogs. Some may be open, because the player can follow a friend's link at any time.
         UIManager.instance.dialogBoxManager.CloseAll();
         mPreviousRoomCode = PlayWithFriends.IsPlayerInLobby() ? FriendsLobby.dataManager.GetUniqueCode() : "";
-        // Ignore all further updates from the previous room. If it removed the player now, he would wait on this page for ever.
+        // Ignore all further updates from the previous room. If it
+        // removed the player now, he would wait on this page for ever.
         FriendsLobby.lobbyManager.StopAll();
         EmbeddedMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);

@@ -51,12 +51,17 @@ public static class FriendsRaceResults
     }
 }
 
-/// <summary>The result of a race among friends: the player's place in large type, and every team with a bar for its points.</summary>
+/// <summary>
+/// The result of a race among friends: the player's place in large type, and every team with a bar for its points.
+/// </summary>
 public class RaceWithFriendsResultsScreen : UIScreen
 {
     public const int MaxTeams = 10;
 
-    /// <summary>The rows share the height of the list. It is divided by at least eight, so that a few rows don't become too tall.</summary>
+    /// <summary>
+    /// The rows share the height of the list. It is divided by
+    /// at least eight, so that a few rows don't become too tall.
+    /// </summary>
     private const int MaxRowsAtFullHeight = 8;
 
     public UIRaceWithFriendsResultsDriver[] drivers;
@@ -141,7 +146,8 @@ public class RaceWithFriendsResultsScreen : UIScreen
 public class UIRaceWithFriendsResultsTeam : UIElement
 {
     /// <summary>
-    /// The width of the coloured band if the team has no points. It is still wide enough to be behind the team's place and badge.
+    /// The width of the coloured band if the team has no points. It
+    /// is still wide enough to be behind the team's place and badge.
     /// </summary>
     private const float MinColourBandWidth = 108;
 

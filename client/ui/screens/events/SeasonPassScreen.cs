@@ -148,7 +148,9 @@ public class SeasonPassScreen : UIScreen
         if (reward != null) button.Clicked.Add(() => Preview(CarRenderManager.instance.GetLivery(reward.reward.rewardValue)));
     }
 
-    /// <summary>Scrolls to the level that the player has reached, with the rewards before it still visible on the left.</summary>
+    /// <summary>
+    /// Scrolls to the level that the player has reached, with the rewards before it still visible on the left.
+    /// </summary>
     private IEnumerator<Wait> ScrollToLevel(int reachedLevel)
     {
         yield return Wait.EndOfFrame;
@@ -157,7 +159,9 @@ public class SeasonPassScreen : UIScreen
     }
 }
 
-/// <summary>A level of the season pass, with a reward for players with a membership at the top and one for all players below.</summary>
+/// <summary>
+/// A level of the season pass, with a reward for players with a membership at the top and one for all players below.
+/// </summary>
 public class UISeasonPassLevelEntry : UIElement
 {
     public const float Width = 112;
@@ -176,7 +180,9 @@ public class UISeasonPassLevelEntry : UIElement
         ui.IconButton(out previewFreeRewardButton, "paint", 32, ButtonKind.Borderless).At(2, 170, 32, 32);
     }
 
-    /// <param name="level">The level of the season pass. The player gets the rewards of level 0 without any progress.</param>
+    /// <param name="level">
+    /// The level of the season pass. The player gets the rewards of level 0 without any progress.
+    /// </param>
     public void Setup(int level, int reachedLevel, float progress)
     {
         _progressSegment.Level = level;
@@ -207,8 +213,8 @@ public class UISeasonPassLevelEntry : UIElement
 }
 
 /// <summary>
-/// The season pass is drawn as a road between two rows of rewards. This is the piece of the road for one level, with the
-/// level's number, or with a flag for the first level. The road is light as far as the player has come.
+/// The season pass is drawn as a road between two rows of rewards. This is the piece of the road for one level,
+/// with the level's number, or with a flag for the first level. The road is light as far as the player has come.
 /// </summary>
 public sealed class SeasonPassProgressSegment : Graphic
 {
@@ -248,7 +254,9 @@ public sealed record SeasonPassBackground(SKColor[] SkyColours, SKColor Core, SK
     public enum Particles { Clear, Stars, Leaves, Snow }
 }
 
-/// <summary>The backgrounds of the season passes. Each new pass has the next one. After the last one, the first follows again.</summary>
+/// <summary>
+/// The backgrounds of the season passes. Each new pass has the next one. After the last one, the first follows again.
+/// </summary>
 public static class UISeasonPassData
 {
     private static readonly SeasonPassBackground[] Backgrounds =

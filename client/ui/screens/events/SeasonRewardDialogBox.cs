@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Shows at the end of a week the player's place on each board, whether he changes leagues, the winners and the prizes.</summary>
+/// <summary>
+/// Shows at the end of a week the player's place on each board, whether he changes leagues, the winners and the prizes.
+/// </summary>
 public class SeasonRewardDialogBox : UIDialogBox
 {
     public Toggle leagueToggle, globalToggle, friendsToggle;
@@ -124,7 +126,9 @@ public class SeasonRewardDialogBox : UIDialogBox
     }
 }
 
-/// <summary>The player's result of the week on one leaderboard: that of his league, of all players or of his friends.</summary>
+/// <summary>
+/// The player's result of the week on one leaderboard: that of his league, of all players or of his friends.
+/// </summary>
 public class SeasonRewardPage : UIElement
 {
     public LeaderboardTierPanel tierPanel;
@@ -152,7 +156,8 @@ public class SeasonRewardPage : UIElement
         else
         {
             positionLabel.Text = GameUtility.OrdinalString(position);
-            // Shows the range of places that gets this prize, unless it is only the player's own place, which is already shown.
+            // Shows the range of places that gets this prize, unless it
+            // is only the player's own place, which is already shown.
             placeRangeLabel.Text = prize != null && Leaderboards.GetName(prize) is var bracket && bracket != positionLabel.Text ? bracket : "";
         }
         prizeLabel.Text = string.Join("   ", new[]

@@ -2,9 +2,9 @@ using Career;
 using Entry = Career.LeaderboardEntry;
 
 /// <summary>
-/// Saves an image of the winner of the last tournament, or of each winner if several teams had equal points. It shows the
-/// team's profile card, drivers, car and number of tournaments won. The images are saved in the career's folder. Started
-/// by <c>./play --winners</c>.
+/// Saves an image of the winner of the last tournament, or of each winner if several teams
+/// had equal points. It shows the team's profile card, drivers, car and number of tournaments
+/// won. The images are saved in the career's folder. Started by <c>./play --winners</c>.
 /// </summary>
 public sealed class TournamentWinnerScene : UIElement
 {
@@ -23,7 +23,9 @@ public sealed class TournamentWinnerScene : UIElement
 
     public static string ImageFolder => Path.Combine(World.Current.Options.SaveDataFolder!, ImageFolderName);
 
-    /// <summary>Opens the scene in front of everything else. It stays open until the images of all winners are saved.</summary>
+    /// <summary>
+    /// Opens the scene in front of everything else. It stays open until the images of all winners are saved.
+    /// </summary>
     public static TournamentWinnerScene Open()
     {
         var root = UIScenes.CreateCanvas(nameof(TournamentWinnerScene), null, UIScenes.FadeLayer);

@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>The button that opens the page of the current event. Shows the time until the event's next race or its end.</summary>
+/// <summary>
+/// The button that opens the page of the current event. Shows the time until the event's next race or its end.
+/// </summary>
 public class UIEventRace : RaceKindCard
 {
     private const int MaxRuleAndPrizeTexts = 4;

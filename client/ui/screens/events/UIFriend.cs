@@ -57,7 +57,10 @@ public abstract class UIFriend : UIElement
     }
 }
 
-/// <summary>A friend on the page of rooms. The player can accept his invitation or, if there is none, open a room and invite him.</summary>
+/// <summary>
+/// A friend on the page of rooms. The player can accept his
+/// invitation or, if there is none, open a room and invite him.
+/// </summary>
 public class UIFriendListEntry : UIFriend
 {
     public Button joinButton, challengeButton;
@@ -90,7 +93,9 @@ public class UIFriendListEntry : UIFriend
     }
 }
 
-/// <summary>A friend in the list of those whom the player can invite into his room. Each can be invited once a minute.</summary>
+/// <summary>
+/// A friend in the list of those whom the player can invite into his room. Each can be invited once a minute.
+/// </summary>
 public class UIFriendAddPlayersPopup : UIFriend
 {
     public Button inviteButton;

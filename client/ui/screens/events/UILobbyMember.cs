@@ -91,7 +91,8 @@ public class UILobbyMember : UIElement
         ui.IconButton(out kickButton, "close", 32, ButtonKind.Borderless).Right(0, 8, 32, 32);
         ui.Icon("helmet", 44, TextColour.Faint).Fill(6, 30, 0, 66).GetNode(out _botIcon);
         ui.Button(out inviteButton, Texts.InviteToPlace).AlongBottom(44, 16, 16, 10);
-        // Adds the chat message last, so that it is drawn over the slot's number and the button that removes the player.
+        // Adds the chat message last, so that it is drawn over the
+        // slot's number and the button that removes the player.
         ui.Add(out chat).AlongTop(26, -14, -12, -12);
         infoButton.Clicked.AddPermanent(() => LeaderboardPlayerDialogBox.Open(playfabID, _lobbySlot.Name, false, _lobbySlot.ProfilePictureUrl));
         kickButton.Clicked.AddPermanent(OnKickButton);
@@ -108,7 +109,9 @@ public class UILobbyMember : UIElement
             UIManager.instance.dialogBoxManager.GetDialog<KickPlayerDialogBox>()?.Show(slot.Clone());
     }
 
-    /// <summary>Opens the list of friends to invite. If the player has none, he shares the room's code instead.</summary>
+    /// <summary>
+    /// Opens the list of friends to invite. If the player has none, he shares the room's code instead.
+    /// </summary>
     private static void OnInviteButton()
     {
         if (Game.instance.facebookFriendsManager.HasFriends()) UIManager.instance.dialogBoxManager.GetDialog<FriendsInvitePlayersDialogBox>()?.Show();
@@ -131,7 +134,9 @@ public class UILobbyMember : UIElement
         canvas.DrawGridSlotMarking(rect, lineColour);
     }
 
-    /// <param name="canInvite">Whether this slot shows the button to invite a friend. Only one of the room's ten slots shows it.</param>
+    /// <param name="canInvite">
+    /// Whether this slot shows the button to invite a friend. Only one of the room's ten slots shows it.
+    /// </param>
     public void Setup(LobbySlot lobbySlot, int index, bool canInvite, bool isHost)
     {
         _lobbySlot = lobbySlot;

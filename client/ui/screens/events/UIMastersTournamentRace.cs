@@ -1,4 +1,7 @@
-/// <summary>The button to the tournament, with today's circuit and the leaders. Between two tournaments, it leads to the tournament's shop.</summary>
+/// <summary>
+/// The button to the tournament, with today's circuit and the leaders.
+/// Between two tournaments, it leads to the tournament's shop.
+/// </summary>
 public class UIMastersTournamentRace : RaceKindCard
 {
     private const int MaxLeaders = 3;

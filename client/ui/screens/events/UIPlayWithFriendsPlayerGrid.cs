@@ -1,4 +1,6 @@
-/// <summary>Shows who takes part in a race with friends while the circuit loads: the room's ten slots in two columns.</summary>
+/// <summary>
+/// Shows who takes part in a race with friends while the circuit loads: the room's ten slots in two columns.
+/// </summary>
 public class UIPlayWithFriendsPlayerGrid : UIElement
 {
     private const float EntryHeight = 36, Gap = 4;
@@ -18,7 +20,10 @@ public class UIPlayWithFriendsPlayerGrid : UIElement
     }
 }
 
-/// <summary>One slot of the room: a friend with his badge and name, or a computer team. Without computer teams, free slots stay empty.</summary>
+/// <summary>
+/// One slot of the room: a friend with his badge and name, or a
+/// computer team. Without computer teams, free slots stay empty.
+/// </summary>
 public class UIPlayWithFriendsPlayerEntry : UIElement
 {
     public Node backing, playerContainer, botContainer;

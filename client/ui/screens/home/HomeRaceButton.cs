@@ -21,7 +21,9 @@ public class UIHomeScreenRaceButton : UIElement
     protected static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
     private static UIDialogBoxManager DialogManager => UIManager.instance.dialogBoxManager;
 
-    /// <summary>Lays out the name of a kind of race, and a flag that is shown while the player waits for a race of this kind.</summary>
+    /// <summary>
+    /// Lays out the name of a kind of race, and a flag that is shown while the player waits for a race of this kind.
+    /// </summary>
     protected override void Layout(UIBuilder ui)
     {
         ui.ClickableBox(out raceButton, row => row.Row(contentRow =>
@@ -85,8 +87,8 @@ public class UIHomeScreenRaceButton : UIElement
     }
 
     /// <summary>
-    /// Opens the page for races with friends. If the player still has to ban a strategy or to retrain a driver, opens the dialog for
-    /// that instead.
+    /// Opens the page for races with friends. If the player still has to ban
+    /// a strategy or to retrain a driver, opens the dialog for that instead.
     /// </summary>
     public static void OpenRaceWithFriends()
     {
@@ -130,8 +132,8 @@ public class UIHomeScreenRaceButton : UIElement
     public static bool HasExpiredContract() => Game.instance.player.team is { driver1: null or { contractRunOut: true } } or { driver2: null or { contractRunOut: true } };
 
     /// <summary>
-    /// Checks whether a driver has a skill above the limit and must be retrained before the next race. If so, opens the dialog for
-    /// the retraining.
+    /// Checks whether a driver has a skill above the limit and must be retrained
+    /// before the next race. If so, opens the dialog for the retraining.
     /// </summary>
     public static bool IsRespecNeeded() => UpgradeCard.RespecDriverIfRequired(Game.instance.player.team.driver1, Game.instance.player.team.driver2, false);
 
@@ -246,7 +248,9 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         OnFrame();
     }
 
-    /// <summary>Shows the circuit's outline below its name or, if the window isn't tall enough for that, beside the name.</summary>
+    /// <summary>
+    /// Shows the circuit's outline below its name or, if the window isn't tall enough for that, beside the name.
+    /// </summary>
     private void LayoutTrackNameAndOutline()
     {
         var low = Node.Rect.Height < 330;
@@ -256,7 +260,9 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         trackName.Node.Rect.PlaceAlongTop(40, 42, 24, low ? 144 : 24);
     }
 
-    /// <summary>Updates the countdown, which runs to the next start even if the player hasn't entered the race.</summary>
+    /// <summary>
+    /// Updates the countdown, which runs to the next start even if the player hasn't entered the race.
+    /// </summary>
     protected override void OnFrame()
     {
         if (!_hasChampionshipRaces || !Game.IsActive()) return;
@@ -267,7 +273,8 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         raceCountdown.Text = mIsInQueue ? RaceCountdownTexts.Text(left) : GameUtility.FormatTimeSpan(left);
         // Updates the number of friends in the room, because friends can join or leave at any time.
         ShowFriendCount();
-        // If the team has joined or left the queue for a race, refreshes the whole page, because other races can be entered now.
+        // If the team has joined or left the queue for a race, refreshes
+        // the whole page, because other races can be entered now.
         if (mIsInQueue != Queue.isInQueue) UIManager.instance.RefreshCurrentPage();
     }
 }

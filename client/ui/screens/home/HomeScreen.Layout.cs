@@ -1,6 +1,6 @@
 /// <summary>
-/// This part of the home screen lays out its widgets: the car in the middle, the next race at the right, and the team at the
-/// bottom.
+/// This part of the home screen lays out its widgets: the car in the
+/// middle, the next race at the right, and the team at the bottom.
 /// </summary>
 public partial class HomeScreen
 {
@@ -22,7 +22,8 @@ public partial class HomeScreen
         page.Ui.ClickableBox(out playerButton, _ => { }).At(16, 8, 672, 72);
         page.Ui.Add(out playerDetails).At(24, 16, 560, 56);
         new UIBuilder(playerDetails.Node).Add(out cosmeticNotifcation).At(40, -6, 20, 20);
-        // A crown marks players with a membership. It has a background, because the frame of the profile picture runs behind it.
+        // A crown marks players with a membership. It has a background,
+        // because the frame of the profile picture runs behind it.
         page.Ui.Box(crownBackground =>
         {
             crownBackground.Icon(out var crown, "crown").Fill(2, 2, 2, 2);
@@ -56,7 +57,8 @@ public partial class HomeScreen
             GmaButton.Label.Style = TextStyles.Small;
             new UIBuilder(GmaButton.Node).Badge(out voteBadge).Right(-6, -6, 16, 16).IgnoreLayout();
         }, 8, name: "Week").AlongTop(32, 156, 24, 408);
-        // Lets the buttons for news, event and tournament become narrower. Otherwise, they would cover the button for the next race.
+        // Lets the buttons for news, event and tournament become narrower.
+        // Otherwise, they would cover the button for the next race.
         foreach (var (buttonNode, min) in new[] { (newsButton.Node, 120), (eventButton.Node, 236), (tournamentButton.Node, 180), (tournamentButton.button.Node, 180) })
             buttonNode.GetOrAdd<LayoutElement>().MinWidth = min;
         headline = newsButton.Node.GetAllBelow<Label>().First();

@@ -141,7 +141,10 @@ public partial class HomeScreen : UIScreen
         if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
     }
 
-    /// <summary>Asks whether the game may record how it is played or, if the player has answered that, whether it may notify him.</summary>
+    /// <summary>
+    /// Asks whether the game may record how it is played or, if
+    /// the player has answered that, whether it may notify him.
+    /// </summary>
     private static void AskForTrackingOrNotificationConsent()
     {
         if (!App.IsActive()) return;
@@ -234,7 +237,8 @@ public partial class HomeScreen : UIScreen
         tournamentButton.SetActive(UIMastersTournamentRace.IsUnlocked);
         tournamentButton.Refresh();
         ExhibitionButton.SetActive(availableRaces.IsQueuedFor(GameModes.Exhibition));
-        // Hides these buttons if the player waits for a race of an event, because the large button already shows that race.
+        // Hides these buttons if the player waits for a race of an
+        // event, because the large button already shows that race.
         _raceButtons.SetActive(availableRaces.ShouldShowEventsPageButton || availableRaces.ShouldShowTournament || availableRaces.IsQueuedFor(GameModes.Exhibition));
         _racesSeparator.SetActive(_raceButtons.IsSelfActive);
         LobbyActive.SetActive(availableRaces.Lobby);
@@ -290,7 +294,8 @@ public partial class HomeScreen : UIScreen
     }
 
     /// <summary>
-    /// Shows the button for this week's event if an event is running or announced. Players in the first tier don't see it.
+    /// Shows the button for this week's event if an event is running
+    /// or announced. Players in the first tier don't see it.
     /// </summary>
     private void ShowEvent(bool areEventsLocked)
     {

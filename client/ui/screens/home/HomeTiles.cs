@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>The home screen's tile for the two drivers. It shows whether a contract has run out or a driver can level up.</summary>
+/// <summary>
+/// The home screen's tile for the two drivers. It shows whether a contract has run out or a driver can level up.
+/// </summary>
 public class UIHomeScreenDrivers : Component
 {
     public const int NUM_DRIVERS = 2;
@@ -98,7 +100,9 @@ public sealed class UIHomeScreenStrategies : UIElement
     }
 }
 
-/// <summary>The home screen's tile for the cars: their performance, and the progress of the work on parts and engines.</summary>
+/// <summary>
+/// The home screen's tile for the cars: their performance, and the progress of the work on parts and engines.
+/// </summary>
 public class UIHomeScreenCarButton : Component
 {
     public Tile tile;
@@ -191,7 +195,9 @@ public sealed class CarPerformanceBar : UIElement
         }
 }
 
-/// <summary>The state of a part department: idle, building (with the remaining time), finished, or still locked.</summary>
+/// <summary>
+/// The state of a part department: idle, building (with the remaining time), finished, or still locked.
+/// </summary>
 public sealed class UIPartDevInfoWidget : UIElement
 {
     public PartType part;
@@ -241,7 +247,9 @@ public sealed class UIPartDevInfoWidget : UIElement
     protected override void OnDeactivate() => mBuildingPart = null;
 }
 
-/// <summary>The button to the engines: how many of them the team has, or how many races the upgrade of one still takes.</summary>
+/// <summary>
+/// The button to the engines: how many of them the team has, or how many races the upgrade of one still takes.
+/// </summary>
 public sealed class UIHomeScreenInventoryButton : UIElement
 {
     public Button button;
@@ -370,7 +378,10 @@ public class UIHomeScreenHQWidget : Component
         Show(ProjectTimeLeft, projectIcon, projectTime);
     }
 
-    /// <summary>Shows how long an extension or a project still takes. If there is none, or its time is over, only a pale icon is left.</summary>
+    /// <summary>
+    /// Shows how long an extension or a project still takes. If
+    /// there is none, or its time is over, only a pale icon is left.
+    /// </summary>
     private static void Show(TimeSpan? left, Icon icon, Label time)
     {
         var hasTimeLeft = left > TimeSpan.Zero;

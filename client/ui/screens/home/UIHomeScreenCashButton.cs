@@ -1,11 +1,16 @@
 using Career;
 
-/// <summary>The button to the free reward. While there is none, it plays an advert, for which the player also gets a reward.</summary>
+/// <summary>
+/// The button to the free reward. While there is none, it plays an advert, for which the player also gets a reward.
+/// </summary>
 public class UIHomeScreenCashButton : HomeScreenShopButton
 {
     private static RetentionRewardsManager Rewards => Game.instance.retentionRewards;
 
-    /// <summary>Whether a free reward is ready. Also true while the player waits for a race, although he can only collect it afterwards.</summary>
+    /// <summary>
+    /// Whether a free reward is ready. Also true while the player
+    /// waits for a race, although he can only collect it afterwards.
+    /// </summary>
     public static bool HasFreeReward => !Rewards.freeRewards.IsInCooldown();
 
     /// <summary>A text on what the free reward contains in the player's tier.</summary>

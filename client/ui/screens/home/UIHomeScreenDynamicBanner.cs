@@ -8,8 +8,8 @@ public class UIHomeScreenDynamicBanner : StoreScreenItem
     private LiveryPropertiesEntry? mLivery;
 
     /// <summary>
-    /// Moves the images up, because this card isn't as tall as the same card in the shop. Otherwise, the remaining time would
-    /// cover a badge, and the preview button would cover a car.
+    /// Moves the images up, because this card isn't as tall as the same card in the shop.
+    /// Otherwise, the remaining time would cover a badge, and the preview button would cover a car.
     /// </summary>
     protected override void Layout(UIBuilder ui)
     {

@@ -1,5 +1,6 @@
 /// <summary>
-/// The home screen's line about the leaderboards. It shows in turn the team's place in its league, in the world and among its friends.
+/// The home screen's line about the leaderboards. It shows in turn the
+/// team's place in its league, in the world and among its friends.
 /// </summary>
 public class UIHomeScreenLeaderboardController : Component
 {

@@ -1,6 +1,8 @@
 using SkiaSharp;
 
-/// <summary>The button to the shop. It says if the player can collect his membership's daily payment or a free reward.</summary>
+/// <summary>
+/// The button to the shop. It says if the player can collect his membership's daily payment or a free reward.
+/// </summary>
 public class UIHomeScreenStore : UIElement
 {
     public Button button;
@@ -44,7 +46,9 @@ public class UIHomeScreenStore : UIElement
     }
 }
 
-/// <summary>Small buttons on the home screen for what the shop offers today, such as free money and the starter pack.</summary>
+/// <summary>
+/// Small buttons on the home screen for what the shop offers today, such as free money and the starter pack.
+/// </summary>
 public class HomeScreenShopOffers : UIElement
 {
     private const float refreshRateSec = 1;

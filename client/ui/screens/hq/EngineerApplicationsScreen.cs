@@ -1,7 +1,11 @@
-/// <summary>Lists the applicants for the lead engineer's job, in the same columns as the current lead engineer.</summary>
+/// <summary>
+/// Lists the applicants for the lead engineer's job, in the same columns as the current lead engineer.
+/// </summary>
 public class EngineerApplicationsScreen : UIScreen
 {
-    /// <summary>The number of slots for applicants: three that every team has, and two that projects of the factory unlock.</summary>
+    /// <summary>
+    /// The number of slots for applicants: three that every team has, and two that projects of the factory unlock.
+    /// </summary>
     private const int MaxApplicants = 5;
 
     public UIEngineer leadEngineer;
@@ -58,7 +62,8 @@ public class EngineerApplicationsScreen : UIScreen
             else applicants[slot].SetLocked();
         }
 
-        // Highlights the button to hire the best applicant or, if none is better than the present engineer, the one to renew his contract.
+        // Highlights the button to hire the best applicant or, if none is
+        // better than the present engineer, the one to renew his contract.
         var ovr = PlayersHeadquarters.engineerManager.engineer?.ovr ?? 0;
         var isContractEnding = PlayersHeadquarters.engineerManager.engineer is { contractRaces: < 2 };
         var best = PlayersHeadquarters.engineerManager.GetApplicantSlotsBestFirst()[0];
@@ -71,7 +76,9 @@ public class EngineerApplicationsScreen : UIScreen
     }
 }
 
-/// <summary>A slot for an applicant, whom the player can hire or reject. The slot can also be empty or locked.</summary>
+/// <summary>
+/// A slot for an applicant, whom the player can hire or reject. The slot can also be empty or locked.
+/// </summary>
 public class UIEngineerApplicant : UIElement
 {
     private const float LockedSlotHeight = 52;

@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>The factory's research projects: one column for each level, and the details of the selected project.</summary>
+/// <summary>
+/// The factory's research projects: one column for each level, and the details of the selected project.
+/// </summary>
 public class HQProjectsScreen : UIScreen
 {
     public ResearchTree tree;
@@ -77,8 +79,8 @@ public class HQProjectsScreen : UIScreen
     }
 
     /// <summary>
-    /// Assigns each project to a row of the tree: the row of the project that must be finished before it. If that row is
-    /// taken, uses the next free one.
+    /// Assigns each project to a row of the tree: the row of the project that
+    /// must be finished before it. If that row is taken, uses the next free one.
     /// </summary>
     private static Dictionary<int, int> AssignProjectsToRows()
     {

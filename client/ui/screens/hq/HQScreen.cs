@@ -306,7 +306,8 @@ public class UIHeadquartersStaffWidget : UIElement
         }
         new PlacedElement(Node).Height(capacity > IconsPerRow * UIHeadquartersStaffIconWidget.PeoplePerIcon ? 178 : 150);
         maxHQLevelObject.SetActive(now >= capacity && PlayersHeadquarters.isMaxStaffLevel);
-        // Suggests a larger factory if there is no room for more staff. In the first tier, the factory can't be extended yet.
+        // Suggests a larger factory if there is no room for more
+        // staff. In the first tier, the factory can't be extended yet.
         noStaffToHireObject.SetActive(now >= capacity && !PlayersHeadquarters.isMaxStaffLevel && GameAccessForUI.Current.PlayerSeriesId > 0);
         if (noStaffToHireObject.IsSelfActive)
         {
@@ -318,7 +319,9 @@ public class UIHeadquartersStaffWidget : UIElement
         if (now < capacity) ModifyStaffMultiplier(0);
     }
 
-    /// <summary>Changes how many people the button hires. <paramref name="inValue"/> is the change in tens of people.</summary>
+    /// <summary>
+    /// Changes how many people the button hires. <paramref name="inValue"/> is the change in tens of people.
+    /// </summary>
     public void ModifyStaffMultiplier(int inValue)
     {
         var maxHireableStaffGroups = (PlayersHeadquarters.GetMaxStaffForCurrentHQLevel() - PlayersHeadquarters.GetCurrentStaff()) / UIHeadquartersStaffIconWidget.PeoplePerIcon;
@@ -331,7 +334,9 @@ public class UIHeadquartersStaffWidget : UIElement
         upgradeStaffButton.title.Text = $"+{mStaffMultiplier * UIHeadquartersStaffIconWidget.PeoplePerIcon} {UIConstants.STAFF_ICON}";
     }
 
-    /// <summary>Shows icons of the new staff flying to the top bar. The player can use the page in the meantime.</summary>
+    /// <summary>
+    /// Shows icons of the new staff flying to the top bar. The player can use the page in the meantime.
+    /// </summary>
     private void OnStaffUpgraded()
     {
         currencyPop.SetActive(true);

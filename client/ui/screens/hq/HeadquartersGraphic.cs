@@ -9,10 +9,15 @@ public sealed class HeadquartersGraphic : CachedGraphic
     public int Level { get; set => SetAndInvalidate(ref field, value); } = 1;
     public LiveryLook Livery { get; set => SetAndInvalidate(ref field, value); }
 
-    /// <summary>The player's series. It decides which kind of car stands in the factory's doorway: open-wheel, GT or endurance.</summary>
+    /// <summary>
+    /// The player's series. It decides which kind of car stands in the factory's doorway: open-wheel, GT or endurance.
+    /// </summary>
     public int Series { get; set => SetAndInvalidate(ref field, value); }
 
-    /// <summary>Draws the factory at a width of 480 and scales it to the width of the widget. At that width, the ground is at y = 396.</summary>
+    /// <summary>
+    /// Draws the factory at a width of 480 and scales it to the
+    /// width of the widget. At that width, the ground is at y = 396.
+    /// </summary>
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         const float groundY = 396;
@@ -26,7 +31,8 @@ public sealed class HeadquartersGraphic : CachedGraphic
         DrawTower(canvas, 62, groundY, floorCount, team);
         DrawWorkshop(canvas, 268, groundY, team);
 
-        // Draws the yard in front of the factory. Light from the factory's doorway falls on it, and the team's lorry stands there.
+        // Draws the yard in front of the factory. Light from the factory's
+        // doorway falls on it, and the team's lorry stands there.
         var yard = new SKRect(0, groundY, 480, groundY + 84);
         canvas.Fill(yard, ShapeUtility.HorizontalGradient(yard, [Theme.FromHex("221E2E"), Theme.FromHex("221E2E"), Theme.FromHex("221E2E").Alpha(0)], [0, .84f, 1]));
         using (var glow = ShapeUtility.Polygon((300, groundY, 0), (430, groundY, 0), (476, groundY + 62, 0), (262, groundY + 62, 0)))

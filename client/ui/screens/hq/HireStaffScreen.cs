@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>The factory's staff: how many people work there, how many it has room for, who leads them, and how long their pit stops take.</summary>
+/// <summary>
+/// The factory's staff: how many people work there, how many it has
+/// room for, who leads them, and how long their pit stops take.
+/// </summary>
 public class HireStaffScreen : UIScreen
 {
     /// <summary>The number of words with which the page rates the team's pit stops, from "poor" to "fast".</summary>

@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Asks the player a question from the team, the press or a fan. Each answer shows what it brings and costs.</summary>
+/// <summary>
+/// Asks the player a question from the team, the press or a fan. Each answer shows what it brings and costs.
+/// </summary>
 public class DilemmaDialogBox : UIDialogBox
 {
     private const int MaxAnswers = 3;
@@ -147,7 +149,9 @@ public class DilemmaDialogBox : UIDialogBox
         if (Array.FindIndex(toggles, toggle => toggle.On) is >= 0 and var selectedIndex && options[selectedIndex].Node.IsSelfActive) options[selectedIndex].SelectOption();
     }
 
-    /// <summary>Called when the answer has taken effect. A post about it may follow before the player continues.</summary>
+    /// <summary>
+    /// Called when the answer has taken effect. A post about it may follow before the player continues.
+    /// </summary>
     private void ShowTweetAboutAnswer(int tweet)
     {
         var sender = mSender;

@@ -1,4 +1,6 @@
-/// <summary>Shows a post on social media by a driver, a fan, the press or others, with its author above the text.</summary>
+/// <summary>
+/// Shows a post on social media by a driver, a fan, the press or others, with its author above the text.
+/// </summary>
 public class TweetDialogBox : UIDialogBox
 {
     // The text keys of the account names for posts by fans. Each fan's post gets a random one of them.
@@ -140,7 +142,9 @@ public class TweetDialogBox : UIDialogBox
         }
     }
 
-    /// <summary>Closes the post or shows the next one, and then runs the action that waited for this post to be closed.</summary>
+    /// <summary>
+    /// Closes the post or shows the next one, and then runs the action that waited for this post to be closed.
+    /// </summary>
     public override void OnBackButton()
     {
         var onDone = mOnCloseAction;

@@ -49,7 +49,9 @@ public class UIDilemmaOption : UIElement
         ui.Add(out button).Hidden();
     }
 
-    /// <param name="onWaitingForBackendChanged">Called with true when the answer is sent, and with false if it didn't reach the backend.</param>
+    /// <param name="onWaitingForBackendChanged">
+    /// Called with true when the answer is sent, and with false if it didn't reach the backend.
+    /// </param>
     public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> onAnswered, Action<bool> onWaitingForBackendChanged)
     {
         mIndex = index;
@@ -80,7 +82,9 @@ public class UIDilemmaOption : UIElement
     }
 }
 
-/// <summary>One effect of an answer: its icon, its name and its amount. Only shown if the answer has this effect.</summary>
+/// <summary>
+/// One effect of an answer: its icon, its name and its amount. Only shown if the answer has this effect.
+/// </summary>
 public abstract class UIDilemmaOutcomeBase : UIElement
 {
     public Icon icon;

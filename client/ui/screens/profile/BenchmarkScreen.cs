@@ -1,4 +1,6 @@
-/// <summary>Measures which picture quality this machine can show, and then shows the result in front of the player's car.</summary>
+/// <summary>
+/// Measures which picture quality this machine can show, and then shows the result in front of the player's car.
+/// </summary>
 public class BenchmarkScreen : UIScreen
 {
     public Button cancelButton;

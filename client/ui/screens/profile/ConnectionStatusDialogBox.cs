@@ -1,6 +1,6 @@
 /// <summary>
-/// Shown while the connection to the match server is slow or lost. If it is only slow, the player can still race, so the
-/// notice is small. If it is lost, a dialog covers the race.
+/// Shown while the connection to the match server is slow or lost. If it is only slow, the
+/// player can still race, so the notice is small. If it is lost, a dialog covers the race.
 /// </summary>
 public class ConnectionStatusDialogBox : UIDialogBox
 {
@@ -19,7 +19,8 @@ public class ConnectionStatusDialogBox : UIDialogBox
             dialog.Body(out _reasonLabel, Texts.ConnectionAwaited);
             dialog.Buttons(buttons => buttons.Second(Texts.Leave).GetComponent(out leaveRaceButton));
         }), "Lost").GetNode(out connectionLostNotice);
-        // This notice doesn't disturb the race: it is at the top, beside the lap and the weather, and it doesn't react to clicks.
+        // This notice doesn't disturb the race: it is at the top, beside
+        // the lap and the weather, and it doesn't react to clicks.
         ui.Row(slowConnectionNotice =>
         {
             slowConnectionNotice.Icon("warning", 18, TextColour.Amber);

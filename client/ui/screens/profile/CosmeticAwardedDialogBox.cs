@@ -1,8 +1,9 @@
 using Career;
 
 /// <summary>
-/// A cosmetic prize that the player has won. <c>PlaceRangeName</c> says for what: a range of places, or an event. <c>Text</c>
-/// is the motto if the prize is a motto, and empty if it is a livery. For all other prizes, it names the kind of prize.
+/// A cosmetic prize that the player has won. <c>PlaceRangeName</c> says for what: a
+/// range of places, or an event. <c>Text</c> is the motto if the prize is a motto,
+/// and empty if it is a livery. For all other prizes, it names the kind of prize.
 /// </summary>
 public sealed record CosmeticAward(string PlaceRangeName, CosmeticType Kind, string Text,
     LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
@@ -45,7 +46,9 @@ public class CosmeticAwardedDialogBox : UIDialogBox
         showMeButton.Clicked.AddPermanent(OnShowMe);
     }
 
-    /// <summary>Shows the cosmetic prizes that the player has won in a season, those for the best places first.</summary>
+    /// <summary>
+    /// Shows the cosmetic prizes that the player has won in a season, those for the best places first.
+    /// </summary>
     /// <returns>False if there was no cosmetic prize, so that the dialog stays closed.</returns>
     public bool Show(EndSeasonCosmeticRewards granted)
     {
@@ -67,7 +70,9 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     }
 
     /// <summary>Shows the cosmetic prizes that the player has won in an event.</summary>
-    /// <param name="bracket">The range of places that the player has reached. The dialog names it with each prize.</param>
+    /// <param name="bracket">
+    /// The range of places that the player has reached. The dialog names it with each prize.
+    /// </param>
     /// <returns>False if the player has won no cosmetic prize, so that the dialog stays closed.</returns>
     public bool Show(EventCosmeticRewards granted, EventBracketPercentage bracket)
     {
@@ -93,7 +98,9 @@ public class CosmeticAwardedDialogBox : UIDialogBox
         scrollRect.NormalizedY = 1;
     }
 
-    /// <summary>Opens the garage for a livery, and the profile for any other prize, so that the player can use it.</summary>
+    /// <summary>
+    /// Opens the garage for a livery, and the profile for any other prize, so that the player can use it.
+    /// </summary>
     public void OnShowMe()
     {
         Hide();

@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>Lets the player choose his team's badge, banner, motto and name. Each choice is shown on the team's card and saved at once.</summary>
+/// <summary>
+/// Lets the player choose his team's badge, banner, motto and name.
+/// Each choice is shown on the team's card and saved at once.
+/// </summary>
 public class EditProfileScreen : UIScreen
 {
     public enum Mode { Logo, LogoBackground, Banner, Motto, TeamName, Count }
@@ -166,7 +169,8 @@ public class EditProfileScreen : UIScreen
         UserData.SetCosmeticData(type, id);
         UserData.SetMultipleCosmeticData([(int)type], [id]);
         News.QueueRemoveItem(type, id);
-        // Draws all items again. The backgrounds and a banner have the colours of the badge, which the player may have just changed.
+        // Draws all items again. The backgrounds and a banner have the
+        // colours of the badge, which the player may have just changed.
         Refresh();
     }
 }

@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>A badge, background, banner or motto in the list. Those that the player doesn't have yet carry a lock.</summary>
+/// <summary>
+/// A badge, background, banner or motto in the list. Those that the player doesn't have yet carry a lock.
+/// </summary>
 public class GenericCosmeticEntry : UIElement
 {
     public Button button;

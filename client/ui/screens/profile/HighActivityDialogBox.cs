@@ -10,7 +10,9 @@ public class HighActivityDialogBox : UIDialogBox
 
     private Action? _onLeaveQueue;
 
-    /// <param name="onLeaveQueue">Runs when the player leaves the queue. Without it, he returns to the home screen and gets his fee back.</param>
+    /// <param name="onLeaveQueue">
+    /// Runs when the player leaves the queue. Without it, he returns to the home screen and gets his fee back.
+    /// </param>
     public void Show(Action? onLeaveQueue = null)
     {
         _onLeaveQueue = onLeaveQueue;

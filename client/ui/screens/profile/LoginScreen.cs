@@ -140,7 +140,8 @@ public class LoginScreen : UIScreen
     }
 
     /// <summary>
-    /// Moves the progress bar a little ahead of the real progress, so that it never seems to stop. It only fills at the end.
+    /// Moves the progress bar a little ahead of the real progress,
+    /// so that it never seems to stop. It only fills at the end.
     /// </summary>
     private void UpdateTarget(float done)
     {

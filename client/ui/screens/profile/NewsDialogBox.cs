@@ -99,7 +99,8 @@ public class UINewsEntry : UIElement
         headerLabel.Wrap = true;
         texts.Space(4);
         texts.Body(out contentLabel);
-        // Shows the texts without formatting, because the name of a team could contain characters that look like formatting.
+        // Shows the texts without formatting, because the name of a
+        // team could contain characters that look like formatting.
         headerLabel.IsPlainText = contentLabel.IsPlainText = true;
     }, 4).Fill();
 

@@ -1,7 +1,9 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>Shows the team as others see it: its card in front of its garage and, below that, what it has achieved.</summary>
+/// <summary>
+/// Shows the team as others see it: its card in front of its garage and, below that, what it has achieved.
+/// </summary>
 public class PlayerScreen : UIScreen
 {
     public UIPlayerProfileCard profileWidget;
@@ -84,8 +86,8 @@ public class PlayerScreen : UIScreen
     public static void OnManageAccountButton() => Services.Current.PreferencesScreenModel.ShowAccountManagement();
 
     /// <summary>
-    /// Opens the page where the player edits his team's profile card, such as its banner and badge. First collects the rewards that
-    /// he has earned, so that he can already use them on the card.
+    /// Opens the page where the player edits his team's profile card, such as its banner and badge.
+    /// First collects the rewards that he has earned, so that he can already use them on the card.
     /// </summary>
     public void OnEditBanner()
     {
@@ -149,7 +151,9 @@ public class UIPlayerProfileCard : UIElement
     /// <summary>Shows the small badge together with the profile picture, which may take some time to load.</summary>
     protected override void OnFrame() => logo.SetActive(!teamLogo.badge.Node.IsSelfActive);
 
-    /// <param name="type">What the player is editing, such as the badge. Only this part of the card gets an outline.</param>
+    /// <param name="type">
+    /// What the player is editing, such as the badge. Only this part of the card gets an outline.
+    /// </param>
     public void EnableHighlights(CosmeticType type)
     {
         foreach (var (kind, outline) in highlightCosmeticContainers) outline.SetActive(kind == type);
@@ -242,7 +246,8 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
                 }
                 break;
             case 2:
-                // Draws the stripes close to the bottom edge, because they would touch the texts of a small card otherwise.
+                // Draws the stripes close to the bottom edge, because
+                // they would touch the texts of a small card otherwise.
                 canvas.Fill(ShapeUtility.At(0, box.Height - 18 * scale, box.Width, 18 * scale), Banner.GradientColourData);
                 canvas.Fill(ShapeUtility.At(0, box.Height - 26 * scale, box.Width, 4 * scale), Banner.SlideColourData);
                 break;
@@ -270,7 +275,9 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
     }
 }
 
-/// <summary>One achievement of the career: what the player has reached, what he needs for the next level, and its reward.</summary>
+/// <summary>
+/// One achievement of the career: what the player has reached, what he needs for the next level, and its reward.
+/// </summary>
 public class UIPlayerRewardStat : UIElement
 {
     public Label titleLabel, levelLabel, progressValueLabel, progressCountLabel, rewardValueLabel;

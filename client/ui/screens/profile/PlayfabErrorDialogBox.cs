@@ -23,7 +23,9 @@ public class PlayfabErrorDialogBox : UIDialogBox
         contactUsButton.Clicked.AddPermanent(PreferencesScreen.OnGetInTouchButton);
     });
 
-    /// <param name="standard">False if the game has lost its connection, which the title then says; true for all other errors.</param>
+    /// <param name="standard">
+    /// False if the game has lost its connection, which the title then says; true for all other errors.
+    /// </param>
     /// <param name="confirm">What happens when the player confirms; null to restart the game.</param>
     public void Show(string text, bool standard, Action? confirm, string label)
     {

@@ -1,4 +1,7 @@
-/// <summary>The game's settings. Most are saved at once; the language and the picture quality only change when the player leaves the page.</summary>
+/// <summary>
+/// The game's settings. Most are saved at once; the language and
+/// the picture quality only change when the player leaves the page.
+/// </summary>
 public class PreferencesScreen : UIScreen
 {
     public enum VibrationLevel { Off, Low, Medium, High }
@@ -26,7 +29,10 @@ public class PreferencesScreen : UIScreen
     private Quality mCurrentQualitySetting;
     private bool mChanged;
 
-    /// <summary>The settings that belong to other parts of the game: sound channels, graphics, notifications, the account and its backend.</summary>
+    /// <summary>
+    /// The settings that belong to other parts of the game: sound
+    /// channels, graphics, notifications, the account and its backend.
+    /// </summary>
     public static PreferencesScreenModel Model
     {
         get => Services.Current.PreferencesScreenModel;
@@ -147,7 +153,8 @@ public class PreferencesScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        // Remembers the current language and picture quality, because the player's choice only takes effect when he leaves the page.
+        // Remembers the current language and picture quality, because
+        // the player's choice only takes effect when he leaves the page.
         (mChanged, mLanguage, mCurrentQualitySetting) = (false, Localisation.currentLanguage, Model.GraphicsQuality);
         qualitySelection.Setup(Enum.GetValues<Quality>(), OnPreferenceChanged, [Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh], (int)mCurrentQualitySetting - 1);
     }
@@ -155,7 +162,8 @@ public class PreferencesScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        // Hides the test of the picture quality during a race, because the page of this test can only be opened in the menus.
+        // Hides the test of the picture quality during a race, because
+        // the page of this test can only be opened in the menus.
         benchmarkRow.SetActive(Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Frontend);
         if (mChanged) SetContinueButtonLabelLocalise(Texts.SaveChanges);
         SetLanguage();
@@ -425,7 +433,9 @@ public class PreferencesScreen : UIScreen
     private void OnTermsOfServiceButton() => GameAccessForUI.Current.OpenPage(GameWebPage.Terms);
     private void OnCreditsButton() => UIManager.instance.ChangeScreen(UIScreenType.CreditsScreen);
 
-    /// <summary>Does nothing, because the game sells no packs with random contents, and so has no drop rates to show.</summary>
+    /// <summary>
+    /// Does nothing, because the game sells no packs with random contents, and so has no drop rates to show.
+    /// </summary>
     private void OnDropRatesButton() { }
 
     private void OnResetProgressButton() =>

@@ -10,7 +10,9 @@ public class PreferencesScreenModel
     public virtual bool CanShowNotifications { get; set; } = true;
     public virtual bool IsSignInAvailable { get; set; } = true;
 
-    /// <summary>Whether the game records what players do. If so, the preferences have a button that explains this.</summary>
+    /// <summary>
+    /// Whether the game records what players do. If so, the preferences have a button that explains this.
+    /// </summary>
     public virtual bool IsUsageRecorded { get; set; }
 
     /// <summary>The file to which the player's own data is written when he asks for it.</summary>

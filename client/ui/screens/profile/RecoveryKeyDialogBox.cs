@@ -1,4 +1,6 @@
-/// <summary>Shows a text that the player should keep: a new recovery key, or the folder where his career is stored.</summary>
+/// <summary>
+/// Shows a text that the player should keep: a new recovery key, or the folder where his career is stored.
+/// </summary>
 public class RecoveryKeyDialogBox : UIDialogBox
 {
     public Label title, text, key;
@@ -56,8 +58,8 @@ public class RecoveryKeyDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// If the dialog closes before the player has confirmed that he has noted the key, for example because a race begins, keeps
-    /// the key in memory and shows it again later. The key isn't stored anywhere else.
+    /// If the dialog closes before the player has confirmed that he has noted the key, for example because
+    /// a race begins, keeps the key in memory and shows it again later. The key isn't stored anywhere else.
     /// </summary>
     protected override void OnDeactivate()
     {
@@ -67,8 +69,8 @@ public class RecoveryKeyDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// Waits until the player is on the home screen or in the preferences, and then shows the key again. Doesn't show it
-    /// while the game has loaded another team, because the key would then seem to belong to that team.
+    /// Waits until the player is on the home screen or in the preferences, and then shows the key again. Doesn't
+    /// show it while the game has loaded another team, because the key would then seem to belong to that team.
     /// </summary>
     private static IEnumerator<Wait> ShowNewKeyWhenUIIsIdle(string newKey, string player)
     {

@@ -1,6 +1,8 @@
 using System.Net.Mail;
 
-/// <summary>Asks for the player's e-mail address before his data is written to a file or his account is deleted.</summary>
+/// <summary>
+/// Asks for the player's e-mail address before his data is written to a file or his account is deleted.
+/// </summary>
 public class RequestDataDialogBox : QuestionDialogBox
 {
     public TextInput emailInputField;

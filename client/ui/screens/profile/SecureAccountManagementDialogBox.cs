@@ -1,6 +1,6 @@
 /// <summary>
-/// A row for one way to secure the career. Depending on the career's state, it has the button to secure it, to change to
-/// this way, or to sign out.
+/// A row for one way to secure the career. Depending on the career's state,
+/// it has the button to secure it, to change to this way, or to sign out.
 /// </summary>
 public class SecureAccountTypeWidget : UIElement
 {

@@ -62,7 +62,9 @@ public class ServerMaintenanceDialogBox : UIDialogBox
         _ => IsOnlyMatchServerUnreachable ? Texts.RacePortSilent : Texts.JoinTimedOut,
     };
 
-    /// <summary>Whether the backend replies but the match server has never done so. In this case it doesn't help to try again.</summary>
+    /// <summary>
+    /// Whether the backend replies but the match server has never done so. In this case it doesn't help to try again.
+    /// </summary>
     private static bool IsOnlyMatchServerUnreachable => Services.Current.Backend is Backend.RemoteBackend { IsReachable: true }
         && MultiplayerClient.instance.managers.resolver.hasNoServerReplied;
 

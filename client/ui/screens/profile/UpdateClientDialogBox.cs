@@ -28,7 +28,9 @@ public class UpdateClientDialogBox : UIDialogBox
         skipButton.Clicked.AddPermanent(OnContinueButton);
     });
 
-    /// <param name="isBackendOutdated">True if the backend is outdated, false if the game is; null if it could be either.</param>
+    /// <param name="isBackendOutdated">
+    /// True if the backend is outdated, false if the game is; null if it could be either.
+    /// </param>
     public void Show(Mode inMode, Action? inIgnoreAction, bool? isBackendOutdated = false)
     {
         mMode = inMode;
@@ -60,7 +62,8 @@ public class UpdateClientDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// Opens the page with the new version, and quits the game. If no browser opens, the game continues, unless the player must update.
+    /// Opens the page with the new version, and quits the game. If no
+    /// browser opens, the game continues, unless the player must update.
     /// </summary>
     private void OpenDownloadPage()
     {

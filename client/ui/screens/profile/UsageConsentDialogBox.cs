@@ -1,4 +1,6 @@
-/// <summary>Asks once whether the game may record how it is played. Both buttons look alike, so that neither answer is favoured.</summary>
+/// <summary>
+/// Asks once whether the game may record how it is played. Both buttons look alike, so that neither answer is favoured.
+/// </summary>
 public class UsageConsentDialogBox : UIDialogBox
 {
     public Label dataStorageLocationLabel;

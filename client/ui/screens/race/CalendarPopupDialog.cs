@@ -1,4 +1,6 @@
-/// <summary>An empty notice with the calendar's name. Nothing opens it, because the calendar has a page of its own.</summary>
+/// <summary>
+/// An empty notice with the calendar's name. Nothing opens it, because the calendar has a page of its own.
+/// </summary>
 public class CalendarPopupDialog : UIDialogBox
 {
     protected override void Layout(UIBuilder ui) => ui.LayoutNoticeDialog(dialog =>

@@ -1,4 +1,6 @@
-/// <summary>Shows the races of the championship, beginning with the next one, which the player can enter here.</summary>
+/// <summary>
+/// Shows the races of the championship, beginning with the next one, which the player can enter here.
+/// </summary>
 public class CalendarScreen : UIScreen
 {
     public ChampionshipStanding standing;
@@ -90,7 +92,8 @@ public class CalendarScreen : UIScreen
             races[k].SetActive(isRaceShown);
             if (!isRaceShown) continue;
 
-            // In the tutorial, the first slot shows the championship's second race, and the second slot shows its first race.
+            // In the tutorial, the first slot shows the championship's
+            // second race, and the second slot shows its first race.
             var (raceIndex, shownCircuitIndex) = tutorial ? (k, 1 - k) : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);
             races[k].Setup(championship.Races[shownCircuitIndex], (int)GameModes.Championship, ChampionshipProgress.entryFee, championship.RaceEntryFeeTokens, raceIndex,
                 max, k == 0, tutorial ? 1 - k : k);

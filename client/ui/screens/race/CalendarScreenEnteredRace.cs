@@ -92,7 +92,8 @@ public class CalendarScreenEnteredRace : UIElement
         flag.SetActive(circuit != null);
         trackImage.SetActive(circuit != null);
         mScene.SetActive(circuit == null);
-        // The circuit of an exhibition race is chosen at random when the race starts, so the player's car is shown instead.
+        // The circuit of an exhibition race is chosen at random when
+        // the race starts, so the player's car is shown instead.
         if (circuit == null)
         {
             trackName.SetLocalisedText(Texts.ExhibitionRace);
@@ -176,7 +177,9 @@ public class CalendarScreenDriverStrategy : UIElement
         changeStrategyButton.SetActive(true);
     }
 
-    /// <summary>Shows a driver whom the player only has for this event. The player can't change this driver's strategy.</summary>
+    /// <summary>
+    /// Shows a driver whom the player only has for this event. The player can't change this driver's strategy.
+    /// </summary>
     public void Setup(string driverID, string strategyID)
     {
         driver.Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(driverID));

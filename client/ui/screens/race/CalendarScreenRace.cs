@@ -194,7 +194,9 @@ public static class RaceCountdownTexts
         return left.TotalHours < 1 ? $"{left.Minutes:00}:{left.Seconds:00}" : $"{(int)left.TotalHours}:{left.Minutes:00}:{left.Seconds:00}";
     }
 
-    /// <summary>Shows on an entry button whether the race can be entered. If not, the text says why, or when entries open.</summary>
+    /// <summary>
+    /// Shows on an entry button whether the race can be entered. If not, the text says why, or when entries open.
+    /// </summary>
     /// <returns>Whether a race can be entered now.</returns>
     public static bool ShowWhetherRaceCanBeEntered(Label title, GameModes mode)
     {

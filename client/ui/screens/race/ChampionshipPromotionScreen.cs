@@ -1,7 +1,10 @@
 using Career;
 using Place = Career.ChampionshipData.ChampionshipClass;
 
-/// <summary>Shows the medal for a class that the player has completed, what he has won with it, and whether the next tier is unlocked.</summary>
+/// <summary>
+/// Shows the medal for a class that the player has completed, what
+/// he has won with it, and whether the next tier is unlocked.
+/// </summary>
 public class ChampionshipPromotionScreen : UIScreen
 {
     private const float CelebrationSeconds = 2.4f, MedalAppearsAtFraction = .5f, ContinueEnabledAtFraction = .85f;
@@ -186,7 +189,9 @@ public class ChampionshipPromotionScreen : UIScreen
             UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(CelebratedSeriesID, (int)current.Class, false);
     }
 
-    /// <summary>If the player may be asked for a review, the first press asks him, and the next one leaves the page.</summary>
+    /// <summary>
+    /// If the player may be asked for a review, the first press asks him, and the next one leaves the page.
+    /// </summary>
     public override NavigationButtonEvent OnContinueButton()
     {
         if (!mReviewManager.TryToAskForReview()) UIManager.instance.ChangeScreen(UIScreenType.SeriesSelectScreen);

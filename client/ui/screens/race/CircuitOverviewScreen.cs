@@ -1,4 +1,6 @@
-/// <summary>Shows the circuit from the air before a race, and the place that the sponsor wants the team to reach.</summary>
+/// <summary>
+/// Shows the circuit from the air before a race, and the place that the sponsor wants the team to reach.
+/// </summary>
 public class CircuitOverviewScreen : UIScreen
 {
     private const float DisplaySeconds = 5;

@@ -36,7 +36,8 @@ public sealed class CircuitsMap : UIElement
         darkeningOverlay.CatchesTouches = false;
         ui.Box().Centre(1, 1).GetNode(out var centre);
 
-        // The map's controller uses its fields as soon as it becomes active, so the map stays inactive until these fields are set.
+        // The map's controller uses its fields as soon as it becomes
+        // active, so the map stays inactive until these fields are set.
         view.Node.SetActive(false);
         mapController = view.Node.Add<UIMapController>();
         mapController.scrollRect = view;

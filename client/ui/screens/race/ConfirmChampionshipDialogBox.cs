@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>The details of a championship: its rules, prizes and races. After a promotion, the player joins it here.</summary>
+/// <summary>
+/// The details of a championship: its rules, prizes and races. After a promotion, the player joins it here.
+/// </summary>
 public class ConfirmChampionshipDialogBox : UIDialogBox
 {
     public UIChampionship championshipWidget;

@@ -78,7 +78,9 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
         UpdateContinueLabel();
     }
 
-    /// <summary>Scrolls to the next step of planning the pit stop, such as tyres or fuel, that the player hasn't seen yet.</summary>
+    /// <summary>
+    /// Scrolls to the next step of planning the pit stop, such as tyres or fuel, that the player hasn't seen yet.
+    /// </summary>
     /// <returns>False if he has already seen all steps.</returns>
     public bool GoToNextPitState()
     {

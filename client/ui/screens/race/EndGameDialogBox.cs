@@ -12,7 +12,9 @@ public class EndGameDialogBox : UIDialogBox
         dialog.Action(out continueButton, Texts.Continue);
     });
 
-    /// <summary>Makes the dialog open the next time the player is on the home screen, unless he has already seen it.</summary>
+    /// <summary>
+    /// Makes the dialog open the next time the player is on the home screen, unless he has already seen it.
+    /// </summary>
     public static void ScheduleIfNotSeen()
     {
         if (Preferences.GetInt(PlayerChampionship.HAS_SHOWN_END_GAME) != 1) Preferences.SetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME, 1);

@@ -169,7 +169,9 @@ public class EventsScreen : UIScreen
         ShowPrize();
     }
 
-    /// <summary>Shows how far the player is from the livery: in points, in stars, or the place that he has to reach.</summary>
+    /// <summary>
+    /// Shows how far the player is from the livery: in points, in stars, or the place that he has to reach.
+    /// </summary>
     private void ShowPrize()
     {
         var prize = Event.GetMainPrize();
@@ -248,7 +250,9 @@ public class EventsScreen : UIScreen
     }
 }
 
-/// <summary>A box for a special feature of the event. The event's data says which boxes are shown, and with which text.</summary>
+/// <summary>
+/// A box for a special feature of the event. The event's data says which boxes are shown, and with which text.
+/// </summary>
 public class UIEventFeatureBoxEntry : UIEventFeatureEntry
 {
     public int featureBoxID = -1;

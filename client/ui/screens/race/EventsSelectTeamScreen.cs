@@ -70,7 +70,9 @@ public class EventsSelectTeamScreen : UIScreen
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    /// <summary>Shows another driver for the first car, because the selected team has several drivers for this car.</summary>
+    /// <summary>
+    /// Shows another driver for the first car, because the selected team has several drivers for this car.
+    /// </summary>
     public void OnOtherDriversButton()
     {
         if (mSelectedTeam is not { driversCar1.Length: > 1 } team) return;

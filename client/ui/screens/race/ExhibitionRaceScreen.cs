@@ -168,7 +168,9 @@ public class ExhibitionRaceScreen : UIScreen
     }
 }
 
-/// <summary>The entered exhibition race. It has no image of its own, because the page already shows the player's car.</summary>
+/// <summary>
+/// The entered exhibition race. It has no image of its own, because the page already shows the player's car.
+/// </summary>
 public sealed class EnteredExhibitionRacePanel : CalendarScreenEnteredRace
 {
     protected override float ImageWidth => 0;

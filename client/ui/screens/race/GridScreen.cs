@@ -1,5 +1,6 @@
 /// <summary>
-/// The starting grid in two columns, with pole position at the top left. Each car is half a slot behind the previous one.
+/// The starting grid in two columns, with pole position at the
+/// top left. Each car is half a slot behind the previous one.
 /// </summary>
 public class GridScreen : UIScreen
 {
@@ -47,8 +48,8 @@ public class GridScreen : UIScreen
         dontAddToBackStack = true;
         // Hides the sponsor's target in races with friends, which have none.
         bonusObjective.SetActive(Game.instance.sessionManager.target.position > 0);
-        // In races without other players, shows a button with which the player can start the race without waiting. This page
-        // belongs to LocalSimPostQualifyingState, but when it opens, the game may still be in LocalSimSetupState.
+        // In races without other players, shows a button with which the player can start the race without waiting. This
+        // page belongs to LocalSimPostQualifyingState, but when it opens, the game may still be in LocalSimSetupState.
         continueButton.SetActive(Game.instance.stateManager.currentState is LocalSimSetupState or LocalSimPostQualifyingState);
         CarRenderManager.instance.Enable();
         gridOrderRuleLabel.SetLocalisedText(TeamBadgesAndColours.GridRuleText);

@@ -51,7 +51,9 @@ public class UISessionTeamInfo : UIElement
     }
 }
 
-/// <summary>A team in a list, with marks for the player's own team, his rival, the selected team, and teams that are ready.</summary>
+/// <summary>
+/// A team in a list, with marks for the player's own team, his rival, the selected team, and teams that are ready.
+/// </summary>
 public class UIGridScreenTeamEntry : UIElement
 {
     public Label teamName;
@@ -90,7 +92,9 @@ public class UIGridScreenTeamEntry : UIElement
     public void SetReady(bool ready) => readyObject.SetActive(ready);
 }
 
-/// <summary>A card for a car on the grid: its team, place and driver, the driver's qualifying skill, and the car's performance.</summary>
+/// <summary>
+/// A card for a car on the grid: its team, place and driver, the driver's qualifying skill, and the car's performance.
+/// </summary>
 public class RaceGridCarWidget : UIElement
 {
     public UISessionTeamInfo team;

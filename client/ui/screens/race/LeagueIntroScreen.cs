@@ -1,4 +1,6 @@
-/// <summary>Welcomes the player and his car to the new championship, and returns to the home screen after a few seconds.</summary>
+/// <summary>
+/// Welcomes the player and his car to the new championship, and returns to the home screen after a few seconds.
+/// </summary>
 public class LeagueIntroScreen : UIScreen
 {
     public float secondsTilClose = 5;

@@ -43,7 +43,8 @@ public class MatchmakingScreen : UIScreen
         // time. How long the match server takes isn't known, so the list imitates a search until a match is found.
         searchingList.Setup(Game.instance.stateManager.currentState is LocalSimMatchmakingState ? LocalSimMatchmakingState.Seconds : null);
         cancelButton.Interactable = true;
-        // Hides the button to cancel before a race of the tutorial, because the tutorial can't continue without this race.
+        // Hides the button to cancel before a race of the tutorial,
+        // because the tutorial can't continue without this race.
         cancelButton.SetActive(!Game.instance.localSimManager.isTutorialRace);
         var carRenderManager = CarRenderManager.instance;
         carRenderManager.Enable();

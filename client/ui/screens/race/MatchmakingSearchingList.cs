@@ -1,6 +1,6 @@
 /// <summary>
-/// The places on the grid, which fill up one after another. This is only an animation: it doesn't show which players the
-/// match server has found. Everybody who looks for the same race at the same time sees the same animation.
+/// The places on the grid, which fill up one after another. This is only an animation: it doesn't show which players
+/// the match server has found. Everybody who looks for the same race at the same time sees the same animation.
 /// </summary>
 public class MatchmakingSearchingList : UIElement
 {

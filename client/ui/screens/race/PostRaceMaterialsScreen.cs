@@ -180,7 +180,9 @@ public class PostRaceMaterialsScreen : UIScreen
     }
 }
 
-/// <summary>A card for a material that was won. If a driver's trait has added it, the card shows the trait's icon.</summary>
+/// <summary>
+/// A card for a material that was won. If a driver's trait has added it, the card shows the trait's icon.
+/// </summary>
 public class UIMaterialReward : UIDevItem
 {
     public Icon traitImage;
@@ -217,7 +219,8 @@ public class UIMaterialReward : UIDevItem
 }
 
 /// <summary>
-/// How much of a material the player has after the race, and how much of it a department of the factory needs for its next level.
+/// How much of a material the player has after the race, and how
+/// much of it a department of the factory needs for its next level.
 /// </summary>
 public sealed class UIDepartmentUpgradeMaterial : UIElement
 {

@@ -1,7 +1,9 @@
 using Career;
 using Source = Career.SourceEnum.Source;
 
-/// <summary>Shows the rewards of the race: the places, the prize money with all its parts, and the progress towards promotion.</summary>
+/// <summary>
+/// Shows the rewards of the race: the places, the prize money with all its parts, and the progress towards promotion.
+/// </summary>
 public class PostRaceRewardsScreen : UIScreen
 {
     public UIRaceRewardsStandings standingWidget;
@@ -77,7 +79,9 @@ public class PostRaceRewardsScreen : UIScreen
         onEnd?.Invoke();
     }
 
-    /// <returns>Whether there are posts about the drivers' new traits. The page continues when the last one is closed.</returns>
+    /// <returns>
+    /// Whether there are posts about the drivers' new traits. The page continues when the last one is closed.
+    /// </returns>
     private bool TryShowSocialPostsAboutTraits()
     {
         var tweets = new List<TraitTweetsToSend>();
@@ -106,7 +110,9 @@ public class PostRaceRewardsScreen : UIScreen
         PostRace.ShowNextPage(!shouldSkipMaterialsPage && PostRaceRewards.HasMaterialRewards() ? UIScreenType.PostRaceMaterialsScreen : null);
     }
 
-    /// <summary>The points for the places of the player's cars, for use until the backend has sent the real rewards.</summary>
+    /// <summary>
+    /// The points for the places of the player's cars, for use until the backend has sent the real rewards.
+    /// </summary>
     public static RewardsResult CreateRewardsFromStandings()
     {
         var progress = Game.instance.player.playerChampionshipData;

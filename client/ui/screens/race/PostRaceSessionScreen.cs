@@ -74,12 +74,15 @@ public class PostRaceSessionScreen : UIScreen
 
     public override void Refresh()
     {
-        // The continue button says that it leads back to the private room with friends, but only while that room exists.
+        // The continue button says that it leads back to the private
+        // room with friends, but only while that room exists.
         navBarSettings.defaultContinueButtonLabel = PlayWithFriends.IsPlayerInLobby() ? Texts.BackToRoom : Texts.Continue;
         base.Refresh();
     }
 
-    /// <summary>Fades the page in after two frames, because the bars of the tyre stints only have their right lengths then.</summary>
+    /// <summary>
+    /// Fades the page in after two frames, because the bars of the tyre stints only have their right lengths then.
+    /// </summary>
     private static IEnumerator<Wait> WaitForTyreHistorySetup()
     {
         yield return Wait.NextFrame;
@@ -125,12 +128,14 @@ public class PostRaceSessionScreen : UIScreen
     };
 }
 
-/// <summary>The result of the race: a row for each car, in the order of the finish, with its pit stops and its tyres.</summary>
+/// <summary>
+/// The result of the race: a row for each car, in the order of the finish, with its pit stops and its tyres.
+/// </summary>
 public class UITyreHistoryWidget : UIElement
 {
     /// <summary>
-    /// How many rows the list has room for at their full height. With more rows, all rows become lower. With fewer rows, the
-    /// rest of the list stays empty, because the rows would otherwise become too tall.
+    /// How many rows the list has room for at their full height. With more rows, all rows become lower.
+    /// With fewer rows, the rest of the list stays empty, because the rows would otherwise become too tall.
     /// </summary>
     private const int MaxRowsAtFullHeight = 14;
 
@@ -183,7 +188,8 @@ public class UITyreHistoryWidget : UIElement
                 if (game.player.playerChampionshipData.currentSeriesID >= 6) bot.mHideData = true;
                 else ValidateUnbannedBotStrats(bot, bot.GetCarIndex(result.driverCard));
             }
-            // A race with friends can hide the cars of computer teams. If they started ahead of this car, they don't count as overtaken.
+            // A race with friends can hide the cars of computer teams. If
+            // they started ahead of this car, they don't count as overtaken.
             var offset = hidden ? result.qualifyingPosition - 1 - humanResults.Count(humanResult => humanResult.qualifyingPosition < result.qualifyingPosition) : 0;
             var entry = driversGrid.GetOrCreateItem<UITyreHistoryEntry>(row++)!;
             entry.SetActive(true);
@@ -195,7 +201,9 @@ public class UITyreHistoryWidget : UIElement
         driversGrid.ResetScrollbar();
     }
 
-    /// <summary>Gives a computer team's car another strategy if its own one is banned, because bans apply to these teams, too.</summary>
+    /// <summary>
+    /// Gives a computer team's car another strategy if its own one is banned, because bans apply to these teams, too.
+    /// </summary>
     public void ValidateUnbannedBotStrats(OpponentTeam team, int? carIndex)
     {
         if (carIndex is not { } index) return;
@@ -207,7 +215,10 @@ public class UITyreHistoryWidget : UIElement
     }
 }
 
-/// <summary>One car: its place, how many places it has gained or lost since the start, its stints and its points. A click shows more.</summary>
+/// <summary>
+/// One car: its place, how many places it has gained or lost since
+/// the start, its stints and its points. A click shows more.
+/// </summary>
 public class UITyreHistoryEntry : UIElement
 {
     internal const float Name = 64, GapToWinnerX = 290, PitStopsX = 392, StintsX = 458;
@@ -356,7 +367,8 @@ public class UITyreHistoryStrategy : UIElement
         mWidth = Math.Clamp(mLapWidth * mVehicleLaps, Math.Min(Math.Max(MinStintWidth, left * MinReadableWidth), mTotalWidth), mTotalWidth);
         for (var i = 0; i < stints.Count; i++)
         {
-            // A pit stop without new tyres doesn't begin a new stint, so the laps after it belong to the previous stint.
+            // A pit stop without new tyres doesn't begin a new stint,
+            // so the laps after it belong to the previous stint.
             if (i > 0 && !stints[i].changedTyres) continue;
             mLaps = stints[i].lapCount;
             for (var next = i + 1; next < stints.Count && !stints[next].changedTyres; next++) mLaps += stints[next].lapCount;

@@ -1,4 +1,7 @@
-/// <summary>One of the three boxes (low, medium, high) that show how demanding a circuit is. Only the box that applies is bright.</summary>
+/// <summary>
+/// One of the three boxes (low, medium, high) that show how
+/// demanding a circuit is. Only the box that applies is bright.
+/// </summary>
 public sealed class LevelHighlight
 {
     private const float InactiveAlpha = .2f;
@@ -13,11 +16,15 @@ public sealed class LevelHighlight
         offBackground.SetActive(!on);
     }
 
-    /// <summary>0 for low, 1 for medium and 2 for high, from a level of 0 to 4. Any other level counts as medium.</summary>
+    /// <summary>
+    /// 0 for low, 1 for medium and 2 for high, from a level of 0 to 4. Any other level counts as medium.
+    /// </summary>
     public static int GetEnabledIndex(int level) => level switch { 0 or 1 => 0, 3 or 4 => 2, _ => 1 };
 }
 
-/// <summary>Shows how much full throttle a circuit needs, how many corners it has, and how demanding they are.</summary>
+/// <summary>
+/// Shows how much full throttle a circuit needs, how many corners it has, and how demanding they are.
+/// </summary>
 public class UICircuitDetailsWidget : UIElement
 {
     public LevelHighlight[] throttleLevelLowMedHigh, cornersLevelLowMedHigh;
@@ -138,8 +145,8 @@ public class UIPreRaceDriverDetails : UIElement
 }
 
 /// <summary>
-/// A page to prepare the cars for the race in two steps. Nothing opens it, because the player prepares his cars on other
-/// pages.
+/// A page to prepare the cars for the race in two steps. Nothing
+/// opens it, because the player prepares his cars on other pages.
 /// </summary>
 public class PreRaceSessionScreen : UIScreen
 {

@@ -2,7 +2,8 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>
-/// Shows the circuit while the cars set their qualifying times, with a name above each car and a bar for the progress of the session.
+/// Shows the circuit while the cars set their qualifying times, with
+/// a name above each car and a bar for the progress of the session.
 /// </summary>
 public class QualifyingScreen : UIScreen
 {
@@ -130,7 +131,8 @@ public class QualifyingScreen : UIScreen
     }
 
     /// <summary>
-    /// Hides the names of cars that drive close together, so that all visible names can be read. Their badges stay visible.
+    /// Hides the names of cars that drive close together, so that
+    /// all visible names can be read. Their badges stay visible.
     /// </summary>
     private void HideOverlappingDriverNames()
     {

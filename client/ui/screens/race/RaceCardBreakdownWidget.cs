@@ -1,4 +1,6 @@
-/// <summary>A team in the list. When the player selects it, its drivers, strategies and engines are shown next to the list.</summary>
+/// <summary>
+/// A team in the list. When the player selects it, its drivers, strategies and engines are shown next to the list.
+/// </summary>
 public class UIShowDeckTeamEntry : UIElement
 {
     public UITeamLogo teamLogo;

@@ -7,7 +7,9 @@ public class RacePodiumScreen : UIScreen
     private const int PodiumPlaceCount = 3;
     private const float FirstRevealDelaySeconds = .3f, NextRevealDelaySeconds = .4f;
 
-    /// <summary>The column and height of each place's step: the winner's in the middle, the second's on the left.</summary>
+    /// <summary>
+    /// The column and height of each place's step: the winner's in the middle, the second's on the left.
+    /// </summary>
     private static readonly (int Column, float Height)[] PodiumSteps = [(1, 386), (0, 368), (2, 350)];
 
     public UIRacePodiumDriverEntry[] driverCards;
@@ -121,7 +123,9 @@ public class RacePodiumScreen : UIScreen
         if (mIsPlayerOnThePodium) Run(mReviewManager.RequestReview());
     }
 
-    /// <summary>Keeps the button to continue disabled after the first press, however long the backend takes to reply.</summary>
+    /// <summary>
+    /// Keeps the button to continue disabled after the first press, however long the backend takes to reply.
+    /// </summary>
     public override void Refresh()
     {
         base.Refresh();

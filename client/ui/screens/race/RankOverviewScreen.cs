@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>The ranks of the top tier, with a column for each group (such as silver), and how far the player has come.</summary>
+/// <summary>
+/// The ranks of the top tier, with a column for each group (such as silver), and how far the player has come.
+/// </summary>
 public class RankOverviewScreen : UIScreen
 {
     /// <summary>
@@ -78,8 +80,8 @@ public class RankOverviewScreen : UIScreen
                 rank.endGameRankPoints, i == rank.currentEndGameRankIndex);
         }
         ShowStanding(rank);
-        // Each group of ranks (such as silver) is a championship of its own. A player who is promoted gets the bonus that
-        // belongs to the championship that he leaves, not to the new one.
+        // Each group of ranks (such as silver) is a championship of its own. A player who is promoted
+        // gets the bonus that belongs to the championship that he leaves, not to the new one.
         var championships = Game.instance.seriesManager.series.SelectMany(series => series.Championships)
             .TakeLast(RankGroupCount + 1).Select(Game.instance.seriesManager.GetChampionship).ToArray();
         for (var rankGroupIndex = 0; rankGroupIndex < RankGroupCount; rankGroupIndex++)
@@ -99,7 +101,9 @@ public class RankOverviewScreen : UIScreen
         if (rank.PointsToNextRank is { } pointsLeft) pointsToNextRank.SetLocalisedText(Texts.PointsToPromotion, pointsLeft);
     }
 
-    /// <summary>Makes all columns fit into the window. In a narrow window, they keep a minimum width, and the page scrolls.</summary>
+    /// <summary>
+    /// Makes all columns fit into the window. In a narrow window, they keep a minimum width, and the page scrolls.
+    /// </summary>
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
@@ -144,7 +148,9 @@ public class UIRankOverviewWidget : UIElement
     }
 }
 
-/// <summary>The prize for a win, the entry fee and the promotion bonus in one group of ranks (such as silver).</summary>
+/// <summary>
+/// The prize for a win, the entry fee and the promotion bonus in one group of ranks (such as silver).
+/// </summary>
 public class UIRankPrizes : UIElement
 {
     public const float Height = 86;

@@ -54,7 +54,9 @@ public class UIRankUpDriver : UIElement
         xpGainedLabel.SetLocalisedText(Texts.XpGained, gainedXP);
     }
 
-    /// <summary>Creates a result from the places at the finish. It is used until the backend has sent the real rewards.</summary>
+    /// <summary>
+    /// Creates a result from the places at the finish. It is used until the backend has sent the real rewards.
+    /// </summary>
     private static RewardsResult CreateRewardsFromStandings()
     {
         var places = Game.instance.sessionManager.standings.Select((car, i) => (car, Place: i + 1))
@@ -100,7 +102,8 @@ public class UIRankUpDriver : UIElement
 }
 
 /// <summary>
-/// Shows a race's result in a few steps: money, experience, the sponsor's target and points. They follow each other without a click.
+/// Shows a race's result in a few steps: money, experience, the
+/// sponsor's target and points. They follow each other without a click.
 /// </summary>
 public class RankUpScreen : UIScreen
 {
@@ -300,7 +303,9 @@ public class RankUpScreen : UIScreen
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    /// <returns>Whether there are posts about the drivers' new traits. The page continues when the last one is closed.</returns>
+    /// <returns>
+    /// Whether there are posts about the drivers' new traits. The page continues when the last one is closed.
+    /// </returns>
     public bool ShowDriverTraits()
     {
         var resultsWithNewTraits = PostRaceRewards.GetPostRaceDriverData().FindAll(result => result.AddedTraits.Length > 0);

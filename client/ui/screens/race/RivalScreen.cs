@@ -1,4 +1,6 @@
-/// <summary>Introduces the player's rival: the team's card, drivers and car. Opens from the starting grid, and leads back there.</summary>
+/// <summary>
+/// Introduces the player's rival: the team's card, drivers and car. Opens from the starting grid, and leads back there.
+/// </summary>
 public class RivalScreen : UIScreen
 {
     public UIPlayerProfileCard rivalWidget;

@@ -72,7 +72,8 @@ public class SeriesSelectScreen : UIScreen
         base.OnUpdate();
         if (!mIsScrollingToClass || mTargetChampionshipColumn is not { } target) return;
 
-        // Waits until the page has opened, and then scrolls to the player's class. In the tutorial, jumps there at once.
+        // Waits until the page has opened, and then scrolls to the
+        // player's class. In the tutorial, jumps there at once.
         if (Tutorial.isRingFenceMode) mTimer = 1;
         else if (screenIntroAnimator.Time < .5f) return;
         mTimer += Clock.Delta * scrollSpeed;
@@ -169,8 +170,8 @@ public class ChampionshipClassColumn : UIElement
     public Node unlocksPanel, linksObject;
 
     /// <summary>
-    /// Lines from the championships of the previous class to those of this class. For example, <c>_2to3</c> has the lines
-    /// from two championships to three.
+    /// Lines from the championships of the previous class to those of this class.
+    /// For example, <c>_2to3</c> has the lines from two championships to three.
     /// </summary>
     public Node _1to1, _1to2, _1to3, _2to1, _2to2, _2to3, _3to1, _3to2, _3to3;
     public Label unlocksString;
@@ -239,7 +240,8 @@ public class ChampionshipClassColumn : UIElement
 
         var shownChampionshipCount = 0;
         var championshipsInPreviousClass = 0;
-        // In the top tier, shows only the championship for the player's rank or, if he hasn't joined one yet, the first championship.
+        // In the top tier, shows only the championship for the player's
+        // rank or, if he hasn't joined one yet, the first championship.
         var onlyShownChampionship = series.EndGame
             ? championships.Find(championship => progress.HasJoined() && progress.IsCurrentChampionship(championship.ID)) ?? championships[0] : null;
         foreach (var championship in championships.Where(championship => onlyShownChampionship == null ? championship.showInSeriesSelect : championship == onlyShownChampionship))
@@ -268,12 +270,17 @@ public class ChampionshipClassColumn : UIElement
     private void OnViewUnlocks() => UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(mSeriesID, (int)mChampionshipClass, false);
 }
 
-/// <summary>Medals in their metals: gold for class A, silver for B, bronze for C, and black ones for all below.</summary>
+/// <summary>
+/// Medals in their metals: gold for class A, silver for B, bronze for C, and black ones for all below.
+/// </summary>
 public static class MedalPalette
 {
     private static readonly SkiaSharp.SKColor[] MedalColours = [Theme.FromHex("F2C14E"), Theme.FromHex("AEB6C8"), Theme.FromHex("C9853F")];
 
-    /// <summary>The colour of black medals. It isn't darker, because black medals would then look like medals that aren't won yet.</summary>
+    /// <summary>
+    /// The colour of black medals. It isn't darker, because black
+    /// medals would then look like medals that aren't won yet.
+    /// </summary>
     private static readonly SkiaSharp.SKColor LowestMedalColour = Theme.FromHex("6E6673");
 
     public static SkiaSharp.SKColor Colour(Place place) => (uint)place < 3 ? MedalColours[(int)place] : LowestMedalColour;
@@ -297,7 +304,9 @@ public sealed class ChampionshipLinkLines : Graphic
     }
 }
 
-/// <summary>One championship on the page that shows the whole career. It is drawn like a slot on a starting grid.</summary>
+/// <summary>
+/// One championship on the page that shows the whole career. It is drawn like a slot on a starting grid.
+/// </summary>
 public class SeriesItemButton : UIElement
 {
     public Button joinButton;
@@ -403,16 +412,18 @@ public class SeriesItemButton : UIElement
             if (race != null) circuits[i].Outline = CircuitDetailsLookup.GetOutline(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout));
             circuits[i].Locked = mIsLocked;
         }
-        // Shows no progress in the first championship of the top tier, because every player starts there and nobody can complete it.
+        // Shows no progress in the first championship of the top tier,
+        // because every player starts there and nobody can complete it.
         var shouldShowProgress = inChampionship.ID != FirstTopTierChampionshipID;
         completeState.SetActive(shouldShowProgress && results != null && isCompleted);
         inProgressState.SetActive(shouldShowProgress && isCurrentChampionship);
         GameUtility.SetActive(joinObjects, !mIsLocked && !view_mode && !isCurrentChampionship && !(results != null && isCompleted));
-        // Disables the button to join while the player waits for a race of his previous championship. Otherwise, this race
-        // would be listed among the results of the new championship, although it brings no points there.
+        // Disables the button to join while the player waits for a race of his previous championship. Otherwise,
+        // this race would be listed among the results of the new championship, although it brings no points there.
         joinButton.Interactable = !isCarMissing && Game.instance.raceQueueManager.queuedMode != GameModes.Championship;
         lockedState.SetActive(mIsLocked);
-        // Says which class the player has to complete first. For the lowest class of a tier, this is class A of the previous tier.
+        // Says which class the player has to complete first. For the
+        // lowest class of a tier, this is class A of the previous tier.
         var isLowestClass = ChampionshipProgress.currentSeries?.LowestClass == inChampionship.Class;
         mUnlockInfo.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipTexts.GetClassLetter(isLowestClass ? Place.A : inChampionship.Class + 1));
         Node.SetGraphicsAlpha(mIsLocked ? .62f : 1);
@@ -458,6 +469,8 @@ public class SeriesItemButton : UIElement
 
 internal static class PlayerChampionshipExtensions
 {
-    /// <summary>Whether the player has joined a championship of his current tier. Until then, he can't race in it.</summary>
+    /// <summary>
+    /// Whether the player has joined a championship of his current tier. Until then, he can't race in it.
+    /// </summary>
     public static bool HasJoined(this PlayerChampionship progress) => progress.data is { HasJoinedSeries: true };
 }

@@ -133,8 +133,8 @@ public class SessionLoadingScreen : UIScreen
         // The tutorial's championship ends after its races, not at a number of points, so there is no progress to show.
         mProgressRow.SetActive(!championship.IsTutorialChampionship());
         var progress = Game.instance.player.playerChampionshipData;
-        // Hides the player's best result in this race if he is in the top tier, because its circuits change every day, and
-        // his rank is more important there.
+        // Hides the player's best result in this race if he is in the top tier,
+        // because its circuits change every day, and his rank is more important there.
         var isInTopTier = Game.instance.playerRank.IsInEndGame();
         var hasResultForCurrentRace = progress.GetChampionshipResultsList(championship)?.Count > progress.raceIndex;
         RacedObject.SetActive(hasResultForCurrentRace && !isInTopTier);
@@ -143,7 +143,9 @@ public class SessionLoadingScreen : UIScreen
         currentPointsLabel.Text = $"{progress.GetBestResultForCurrentRace()} / {maxPointsLabel.Text}";
     }
 
-    /// <summary>Shows the circuit as soon as the match server has named it, which may be while the race already loads.</summary>
+    /// <summary>
+    /// Shows the circuit as soon as the match server has named it, which may be while the race already loads.
+    /// </summary>
     private void ShowCircuit()
     {
         var details = Game.instance.sessionManager.mEventDetails;

@@ -34,7 +34,9 @@ public class TitleLoadingScreen : UIScreen
         SetProgress(false);
     }
 
-    /// <summary>Moves the bar on to the progress of loading: never back, and no faster than from 0 to 100% in a second.</summary>
+    /// <summary>
+    /// Moves the bar on to the progress of loading: never back, and no faster than from 0 to 100% in a second.
+    /// </summary>
     public void SetProgress(bool force)
     {
         if (App.IsActive() && App.instance.stateManager.currentState is LoadingAssetsState loadingState)

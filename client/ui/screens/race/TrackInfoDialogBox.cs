@@ -1,4 +1,6 @@
-/// <summary>Shows facts about a circuit in a page's labels and icons. The page sets only those for which it has room.</summary>
+/// <summary>
+/// Shows facts about a circuit in a page's labels and icons. The page sets only those for which it has room.
+/// </summary>
 public class UIHomeScreenCircuitDetails : Component
 {
     public Label trackName, trackLayout, chanceOfRain, climate, trackTip;
@@ -20,7 +22,9 @@ public class UIHomeScreenCircuitDetails : Component
     /// <summary>Lays out the weather on the circuit and the tyres that it offers.</summary>
     public void LayoutWeatherAndTyres(UIBuilder factsArea) => LayoutWeatherAndTyres(factsArea, true);
 
-    /// <param name="shouldShowTyreNames">Whether the tyres' names are shown. Without them, the tyres also fit beside the weather in a narrow column.</param>
+    /// <param name="shouldShowTyreNames">
+    /// Whether the tyres' names are shown. Without them, the tyres also fit beside the weather in a narrow column.
+    /// </param>
     public void LayoutWeatherAndTyres(UIBuilder factsArea, bool shouldShowTyreNames)
     {
         tyreIcons = new TyreIcon[3];
@@ -60,8 +64,12 @@ public class UIHomeScreenCircuitDetails : Component
         chanceRow.Text(out chanceOfRain, "", TextStyles.NameMedium, TextColour.Soft);
     }, 4).FitToContent(true, false).Pad(8, 0, 0, 0).Height(24).GetNode(out chanceOfRainContainer);
 
-    /// <param name="eventData">The event to which the race belongs, with its own weather and rules; null for other races.</param>
-    /// <param name="rain">The chance of rain in per cent if a player has chosen it; null to use the circuit's own.</param>
+    /// <param name="eventData">
+    /// The event to which the race belongs, with its own weather and rules; null for other races.
+    /// </param>
+    /// <param name="rain">
+    /// The chance of rain in per cent if a player has chosen it; null to use the circuit's own.
+    /// </param>
     public void Setup(Circuit? inCircuit, Career.EventChampionshipData? eventData = null, int? rain = null)
     {
         if (inCircuit == null) return;
@@ -145,7 +153,9 @@ public class TrackInfoDialogBox : UIDialogBox
         }, 12).Height(48);
     });
 
-    /// <param name="rain">The chance of rain in per cent if a player has chosen it; null to use the circuit's own.</param>
+    /// <param name="rain">
+    /// The chance of rain in per cent if a player has chosen it; null to use the circuit's own.
+    /// </param>
     /// <param name="eventData">The event to which the race on this circuit belongs; null for other races.</param>
     public void Show(Circuit circuit, int? rain = null, Career.EventChampionshipData? eventData = null)
     {

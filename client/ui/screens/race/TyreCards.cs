@@ -1,4 +1,6 @@
-/// <summary>A tyre compound for one of the player's cars: how fast it is, how long it lasts, and whether it suits the weather.</summary>
+/// <summary>
+/// A tyre compound for one of the player's cars: how fast it is, how long it lasts, and whether it suits the weather.
+/// </summary>
 public class UITyreEntryFrontend : UIElement
 {
     /// <summary>
@@ -248,7 +250,8 @@ public class UITyreScreenSelectionWidget : UIElement
         var two = Game.instance.sessionManager.raceRules.tyreCompoundsAvailable == 2;
         for (var i = 0; i < tyres.Length; i++)
         {
-            // If there are only two dry compounds, the second slot is hidden, and the third one shows the second compound.
+            // If there are only two dry compounds, the second slot is
+            // hidden, and the third one shows the second compound.
             tyres[i].SetActive(!(two && TyreOptionsInDisplayOrder[i] == TyreOption.Second));
             tyres[i].RemoveListener();
             tyres[i].Setup(mTarget!.carID,

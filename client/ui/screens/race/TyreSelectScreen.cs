@@ -74,8 +74,8 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
             if (!_areTyresSubmitted) widget.ShowCarQualifyingPower();
         }
         if (_page.FooterHeight != (open ? Open : Closed)) _page.SetFooterHeight(open ? Open : Closed);
-        // Disables the button that submits the tyres whenever the continue button in the top bar is disabled. This happens
-        // in the last second of the countdown.
+        // Disables the button that submits the tyres whenever the continue button in
+        // the top bar is disabled. This happens in the last second of the countdown.
         continueButton.Interactable = CurrentNavigationBars?.preRaceTopBar.continueButton.Interactable ?? true;
     }
 
@@ -92,7 +92,9 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
     public void SubmitTyreSelection() => SubmitChoices();
 }
 
-/// <summary>The half of the page for one car: its driver and strategy, its qualifying power, and the tyres on which it starts.</summary>
+/// <summary>
+/// The half of the page for one car: its driver and strategy, its qualifying power, and the tyres on which it starts.
+/// </summary>
 public class UITyreScreenTyreWidget : UIElement
 {
     public UIDriver driver;
@@ -168,7 +170,9 @@ public class UITyreScreenTyreWidget : UIElement
         if (TeamBadgesAndColours.CurrentRaceRules is { } rules) qualifyingWidget.SetActive(rules.UsesQualifyingPower() && power > 0);
     }
 
-    /// <summary>Hides the strategy and the recommendation while the player chooses a tyre, because there is less room.</summary>
+    /// <summary>
+    /// Hides the strategy and the recommendation while the player chooses a tyre, because there is less room.
+    /// </summary>
     public void SetCompactLayout(bool isCompact)
     {
         strategy.SetActive(!isCompact);
@@ -191,7 +195,9 @@ public class UITyreScreenTyreWidget : UIElement
     }
 }
 
-/// <summary>The current weather, the water on the track, and the next change of the weather within the range of the forecast.</summary>
+/// <summary>
+/// The current weather, the water on the track, and the next change of the weather within the range of the forecast.
+/// </summary>
 public sealed class WeatherForecastRow(UIBuilder row)
 {
     private readonly (UIWeatherIcon Icon, Label Label) _currentWeatherWidgets = Part(row);

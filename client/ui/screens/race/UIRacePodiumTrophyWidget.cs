@@ -1,12 +1,16 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The trophy of the player's tier, which turns in the evening sun. On machines without 3D, it is a still image.</summary>
+/// <summary>
+/// The trophy of the player's tier, which turns in the evening sun. On machines without 3D, it is a still image.
+/// </summary>
 public class UIRacePodiumTrophyWidget : UIElement
 {
     private const float RotationDegreesPerSecond = 24, ResolutionScale = 1.5f;
 
-    /// <summary>The trophy's position, far below the rest of the 3D world, so that the camera sees nothing else.</summary>
+    /// <summary>
+    /// The trophy's position, far below the rest of the 3D world, so that the camera sees nothing else.
+    /// </summary>
     private static readonly Vector3 TrophyWorldPosition = new(0, -400, 0);
     private static readonly Atmosphere Light = Atmosphere.Showroom with
     {
@@ -54,7 +58,8 @@ public class UIRacePodiumTrophyWidget : UIElement
     }
 
     /// <returns>
-    /// The width and height of the trophy's picture, in the units of the page's layout. Despite the method's name, no car is measured.
+    /// The width and height of the trophy's picture, in the units of the
+    /// page's layout. Despite the method's name, no car is measured.
     /// </returns>
     public (float Width, float Height) GetCarPixelRect() => (Math.Max(16, trophyImage.Node.Rect.Width), Math.Max(16, trophyImage.Node.Rect.Height));
 

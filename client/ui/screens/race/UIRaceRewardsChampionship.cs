@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Shows how many points the player still needs for the next class or, in the top tier, for the next rank.</summary>
+/// <summary>
+/// Shows how many points the player still needs for the next class or, in the top tier, for the next rank.
+/// </summary>
 public class UIRaceRewardsChampionship : UIElement
 {
     public enum Mode { Championship, EndGame }
@@ -88,7 +90,9 @@ public class UIRaceRewardsChampionship : UIElement
         Run(PostRaceRewardsScreen.CountUp(mPointsToAdd, mMode == Mode.Championship, added => Show(mPreviousPoints + added), ShowPromotion));
     }
 
-    /// <summary>Shows that the player has been promoted, but only after the race in which he has reached the required points.</summary>
+    /// <summary>
+    /// Shows that the player has been promoted, but only after the race in which he has reached the required points.
+    /// </summary>
     private void ShowPromotion()
     {
         // For a new class, the required points are enough. For a new rank, the player needs one more point than that.
@@ -134,7 +138,8 @@ public class UIRaceRewardsChampionship : UIElement
         mPreviousPoints = rank.endGameRankPoints;
         mPointsForPromotion = next?.Threshold ?? Game.instance.titleDataManager.balanceDataTable.maxRankPoints;
         mPointsToAdd = rewards.RankPoints is { } points ? points - mPreviousPoints : 0;
-        // Shows how many rank points the player has won or lost, because they differ from the championship points for the same place.
+        // Shows how many rank points the player has won or lost, because
+        // they differ from the championship points for the same place.
         mRankPoints.Text = $"{mPointsToAdd:+#,0;-#,0;0}";
         mRankPoints.Color = mPointsToAdd switch { < 0 => Theme.Bad, 0 => Theme.SoftTextColour, _ => Theme.Good };
         currentRankBadge.Setup(current);

@@ -27,7 +27,8 @@ public class UIRaceRewardsMastersTournament : UIElement
         if (!Game.IsActive()) return;
         var rewards = PostRaceRewards.GetPostRaceRewards();
         var tournament = Game.instance.tournamentManager;
-        // If the tournament ended during the race, the game no longer knows the day's earlier results, so it only shows this race.
+        // If the tournament ended during the race, the game no longer
+        // knows the day's earlier results, so it only shows this race.
         var isRunning = rewards?.TournamentID == tournament.TournamentID;
         List<TournamentRaceResult> today = isRunning ? [.. tournament.GetResults(rewards!.TournamentDayIndex)] : [];
         if (rewards != null) today.Add(new() { points = rewards.TournamentPts, position = rewards.TournamentPos + 1 });
@@ -119,7 +120,10 @@ public class UIRaceRewardsEvents : UIElement
         AudioManager.instance.rewardingJingle.Play();
     }
 
-    /// <summary>In events that pay stars: shows how many stars the player has, and how many the livery in the event's shop costs.</summary>
+    /// <summary>
+    /// In events that pay stars: shows how many stars the player
+    /// has, and how many the livery in the event's shop costs.
+    /// </summary>
     private void ShowStarsSavedForLivery(int stars, int starsWon, int price, string livery)
     {
         ladderProgress.SetActive(true);

@@ -77,8 +77,8 @@ public class UIRaceRewardsStandings : UIElement
     }
 
     /// <summary>
-    /// Stops the sound that plays while points and money are counted up, because the player may leave the page before it
-    /// ends. Does this for the whole page, because this is the only part of the page that is shown after every race.
+    /// Stops the sound that plays while points and money are counted up, because the player may leave the page before
+    /// it ends. Does this for the whole page, because this is the only part of the page that is shown after every race.
     /// </summary>
     protected override void OnDeactivate() => GameAccessForUI.Current.StopSound("moneyGain");
 

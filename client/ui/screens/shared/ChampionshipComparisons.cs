@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>The lowest, highest and average value of a stat in a championship. Calculated once per championship.</summary>
+/// <summary>
+/// The lowest, highest and average value of a stat in a championship. Calculated once per championship.
+/// </summary>
 public sealed class StatRangeWithinChampionship
 {
     public int ChampionshipChecked = int.MinValue, ChampionshipMin, ChampionshipMax, ChampionshipAverage;
@@ -73,7 +75,9 @@ public abstract class UIChampionshipStatComparision : UIElement
         button.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= MinTierToImproveStat;
     }
 
-    /// <summary>Calculates the lowest, highest and average value again if the player has moved to another championship.</summary>
+    /// <summary>
+    /// Calculates the lowest, highest and average value again if the player has moved to another championship.
+    /// </summary>
     protected abstract void Init();
 
     protected abstract void Display();
@@ -178,8 +182,9 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
     }
 
     /// <summary>
-    /// Calculates how strong the factories in the player's championship are. A factory's strength is the rating of its engineer
-    /// plus the number of its staff. The result contains the lowest and the highest strength, and the averages of both parts.
+    /// Calculates how strong the factories in the player's championship are. A factory's
+    /// strength is the rating of its engineer plus the number of its staff. The result
+    /// contains the lowest and the highest strength, and the averages of both parts.
     /// </summary>
     public static StatRangeWithinChampionship CalculateHQAverages()
     {

@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>Shows everything about a championship. A page lays out only the controls that it wants, and assigns them to these fields.</summary>
+/// <summary>
+/// Shows everything about a championship. A page lays out only
+/// the controls that it wants, and assigns them to these fields.
+/// </summary>
 public class UIChampionship : Component
 {
     private const float refreshRateT7TimerSec = 1;
@@ -63,7 +66,8 @@ public class UIChampionship : Component
     }
 
     /// <summary>
-    /// Shows the points for the next rank instead of those for promotion, because no player is promoted from the top tier.
+    /// Shows the points for the next rank instead of those for
+    /// promotion, because no player is promoted from the top tier.
     /// </summary>
     private void ShowRank(PlayerRank player)
     {
@@ -164,7 +168,10 @@ public static class ChampionshipTexts
         tyres?.SetLocalisedText(Texts.TyreChoice, rules.GetDryCompoundCount());
     }
 
-    /// <summary>A text on how many drivers and strategies are unlocked, such as "2 drivers · 1 strategy"; empty if there are none.</summary>
+    /// <summary>
+    /// A text on how many drivers and strategies are unlocked,
+    /// such as "2 drivers · 1 strategy"; empty if there are none.
+    /// </summary>
     public static string Unlocks(int drivers, int strategies)
     {
         var parts = new List<string>(2);
@@ -174,7 +181,9 @@ public static class ChampionshipTexts
     }
 }
 
-/// <summary>Shows the player's championship in one line: its class, name and type of car, and his progress towards promotion.</summary>
+/// <summary>
+/// Shows the player's championship in one line: its class, name and type of car, and his progress towards promotion.
+/// </summary>
 public class ChampionshipStanding : UIElement
 {
     public UIChampionship championship;
@@ -220,7 +229,9 @@ public class ChampionshipStanding : UIElement
     }
 }
 
-/// <summary>Shows a series of championships, which players know as a tier: its number, its trophy, and what it unlocks.</summary>
+/// <summary>
+/// Shows a series of championships, which players know as a tier: its number, its trophy, and what it unlocks.
+/// </summary>
 public class UISeries : Component
 {
     public Label seriesName, seriesDescription, seriesNumber, numberOfClasses, otherUnlocksText;

@@ -2,7 +2,9 @@ using System.Collections.Concurrent;
 using Career;
 using SkiaSharp;
 
-/// <summary>What pages show of a circuit besides its name: its outline, its number of laps, and texts on its layout and climate.</summary>
+/// <summary>
+/// What pages show of a circuit besides its name: its outline, its number of laps, and texts on its layout and climate.
+/// </summary>
 public static class CircuitDetailsLookup
 {
     private static readonly ConcurrentDictionary<(int Circuit, int Layout), CircuitOutlineArt.Outline?> OutlineCache = [];
@@ -11,7 +13,9 @@ public static class CircuitDetailsLookup
 
     private static readonly string[] CircuitLayoutTexts = [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC, Texts.LayoutD, Texts.LayoutE, Texts.LayoutF];
 
-    /// <summary>The outline of a circuit, along the middle of the road; null if no track has been built for the circuit.</summary>
+    /// <summary>
+    /// The outline of a circuit, along the middle of the road; null if no track has been built for the circuit.
+    /// </summary>
     public static CircuitOutlineArt.Outline? GetOutline(CircuitEntry? circuit) => circuit == null ? null
         : CircuitOutlineArt.FindOutline(circuit.Outline) ?? OutlineCache.GetOrAdd((circuit.CircuitEnum, circuit.Layout), static place =>
         {

@@ -33,7 +33,8 @@ public abstract class PageIntroduction : FullScreenTooltip
         animator.Add(IntroAnimation, new Motion(IntroSeconds, (node, t) =>
         {
             node.Rect.Opacity = Math.Min(1, t * 8);
-            // Only the lines that are visible at first fade in. Later lines are fully visible as soon as the list scrolls to them.
+            // Only the lines that are visible at first fade in. Later
+            // lines are fully visible as soon as the list scrolls to them.
             var first = Math.Min(textLineNodes.Count, MaxVisibleLines);
             for (var i = 0; i < first; i++) textLineNodes[i].Rect.Opacity = Math.Clamp(t * (first + 1) - i - 1, 0, 1);
         }));

@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Shows a sponsor's advert. The player can close it at any time, but only gets a reward if he watches it to the end.</summary>
+/// <summary>
+/// Shows a sponsor's advert. The player can close it at any time, but only gets a reward if he watches it to the end.
+/// </summary>
 public class AdvertDialogBox : UIDialogBox
 {
     public AdvertisingBoard board;
@@ -22,7 +24,9 @@ public class AdvertDialogBox : UIDialogBox
         advertisingBoardButton.Clicked.AddPermanent(() => mOnClick?.Invoke());
     });
 
-    /// <param name="onClosed">Called when the dialog has closed, with true if the player has watched the advert to the end.</param>
+    /// <param name="onClosed">
+    /// Called when the dialog has closed, with true if the player has watched the advert to the end.
+    /// </param>
     public void Show(SponsorAdvert card, Action onClick, Action<bool> onClosed)
     {
         mOnClick = onClick;

@@ -59,7 +59,8 @@ public class CosmeticWidget : UIElement
 
     /// <summary>Offers a badge or a motto.</summary>
     /// <param name="onBought">
-    /// Runs after the purchase, so that the page can update the other offers: the player may have too few tokens for them now.
+    /// Runs after the purchase, so that the page can update the other
+    /// offers: the player may have too few tokens for them now.
     /// </param>
     public void Setup(CosmeticType type, int cosmeticID, int cosmeticCost, Action onBought)
     {
@@ -90,7 +91,8 @@ public class CosmeticWidget : UIElement
         iconImage.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.logo);
         mottoText.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.motto);
         GameUtility.SetActive([colorImage.Node, engineImage.Node], mIsEngineColour);
-        // Sets the name that the player sees when he confirms the purchase. For a motto, this name includes the motto's text.
+        // Sets the name that the player sees when he confirms the
+        // purchase. For a motto, this name includes the motto's text.
         var offerName = mottoText.Node.IsSelfActive ? Localisation.Pair(Localisation.Localise(kind), mottoText.Text) : kind;
         purchaseButton.Setup(new Transaction { title = Texts.Buy, itemName = offerName, tournamentTokens = cost }, CreatePurchaseAction(), false);
         purchaseButton.title.SetActive(false);
@@ -98,7 +100,9 @@ public class CosmeticWidget : UIElement
         RefreshInteractiveState();
     }
 
-    /// <summary>Shows a notice instead of the offer, because the offer has ended and the next one hasn't arrived yet.</summary>
+    /// <summary>
+    /// Shows a notice instead of the offer, because the offer has ended and the next one hasn't arrived yet.
+    /// </summary>
     public void SetRefreshingState()
     {
         GameUtility.SetActive([purchaseButton.Node, ownedObject, lockedObject], false);
@@ -116,7 +120,9 @@ public class CosmeticWidget : UIElement
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue && Game.instance.financeManager.tournamentTokens >= mCosmeticCost);
     }
 
-    /// <summary>Opens the dialog for engine colours or, for a badge or motto, the team's profile with this item selected.</summary>
+    /// <summary>
+    /// Opens the dialog for engine colours or, for a badge or motto, the team's profile with this item selected.
+    /// </summary>
     private void OnUseButton()
     {
         if (mIsEngineColour) UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show();

@@ -102,7 +102,8 @@ public class DailyLoginDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// Collects today's present. The button stays disabled until the animation has added the present to the player's balance.
+    /// Collects today's present. The button stays disabled until
+    /// the animation has added the present to the player's balance.
     /// </summary>
     private void OnClaimButton(DailyLoginDayEntry day)
     {

@@ -29,7 +29,9 @@ public class DevItemsShortfallDialogBox : UIDialogBox
         dialog.Content.Add(out purchaseButton);
     });
 
-    /// <param name="cost">The whole price. The player pays with the materials that he has, and buys the missing ones.</param>
+    /// <param name="cost">
+    /// The whole price. The player pays with the materials that he has, and buys the missing ones.
+    /// </param>
     public void Show(int[] totalRequiredMaterials, Transaction cost, Action? action)
     {
         Open();

@@ -1,7 +1,8 @@
 using Career;
 
 /// <summary>
-/// The column widths in the dialog that asks the player to confirm a payment, and the format of the amounts in these columns.
+/// The column widths in the dialog that asks the player to confirm
+/// a payment, and the format of the amounts in these columns.
 /// </summary>
 public static class TransactionColumns
 {
@@ -18,7 +19,10 @@ public static class TransactionColumns
     }
 }
 
-/// <summary>One row in the dialog that asks the player to confirm a payment: a price or a balance, with a column for each currency.</summary>
+/// <summary>
+/// One row in the dialog that asks the player to confirm a
+/// payment: a price or a balance, with a column for each currency.
+/// </summary>
 public class UITransactionEntry : UIElement
 {
     public Label title, money, tokens, staff, tournamentTokens, eventCurrency;
@@ -77,7 +81,9 @@ public class UITransactionEntry : UIElement
     }
 }
 
-/// <summary>Asks the player to confirm a price, shows how his balance falls by this price, and then completes the purchase.</summary>
+/// <summary>
+/// Asks the player to confirm a price, shows how his balance falls by this price, and then completes the purchase.
+/// </summary>
 public class FinanceDialogBox : UIDialogBox
 {
     public UITransactionEntry transactionEntry, remainingBalanceEntry;

@@ -56,8 +56,13 @@ public class LiveryStoreWidget : UIElement
         Fill(inLivery, isSelected);
     }
 
-    /// <summary>Offers the livery for tournament tokens. In the tournament's shop, each livery has a button of its own.</summary>
-    /// <param name="onBought">Runs after the purchase, so that the page can update the other offers: the player may have too few tokens for them now.</param>
+    /// <summary>
+    /// Offers the livery for tournament tokens. In the tournament's shop, each livery has a button of its own.
+    /// </summary>
+    /// <param name="onBought">
+    /// Runs after the purchase, so that the page can update the other
+    /// offers: the player may have too few tokens for them now.
+    /// </param>
     public void SetupForTournamentShop(LiveryPropertiesEntry inLivery, Action onBought)
     {
         mOnBought = onBought;
@@ -109,7 +114,9 @@ public class LiveryStoreWidget : UIElement
     public static string GetPriceText(LiveryPropertiesEntry livery) =>
         livery.CostMoney > 0 ? GameUtility.Cash(livery.CostMoney) : $"{UIConstants.TOKEN_ICON} {livery.PaddockTokens}";
 
-    /// <summary>Shows a notice instead of the offer, because the offer has ended and the next one hasn't arrived yet.</summary>
+    /// <summary>
+    /// Shows a notice instead of the offer, because the offer has ended and the next one hasn't arrived yet.
+    /// </summary>
     public void SetRefreshingState()
     {
         SetState(State.Refreshing);
@@ -130,7 +137,10 @@ public class LiveryStoreWidget : UIElement
     public static Transaction CreateTransaction(LiveryPropertiesEntry livery) =>
         new() { title = Texts.BuyLivery, itemName = livery.NameCVNID, money = livery.CostMoney, tokens = livery.CostMoney > 0 ? 0 : livery.PaddockTokens };
 
-    /// <summary>Creates the offer for a single livery of the day. After the purchase, the page with all liveries of the day opens.</summary>
+    /// <summary>
+    /// Creates the offer for a single livery of the day. After
+    /// the purchase, the page with all liveries of the day opens.
+    /// </summary>
     public static StoreOffer CreateOffer(LiveryPropertiesEntry livery) => new()
     {
         Title = Localisation.Localise(livery.NameCVNID),

@@ -25,7 +25,9 @@ public abstract class OfferDialogBox : UIDialogBox
         Open();
     }
 
-    /// <summary>Shows the offer. From now on, the dialog closes when the player buys the offer or opens its preview.</summary>
+    /// <summary>
+    /// Shows the offer. From now on, the dialog closes when the player buys the offer or opens its preview.
+    /// </summary>
     private void Fill()
     {
         mShownOffer = mGetOffer();
@@ -40,7 +42,9 @@ public abstract class OfferDialogBox : UIDialogBox
         };
     }
 
-    /// <summary>Closes the dialog when the offer has ended. If only a sale has ended, the usual price is shown.</summary>
+    /// <summary>
+    /// Closes the dialog when the offer has ended. If only a sale has ended, the usual price is shown.
+    /// </summary>
     protected override void OnFrame()
     {
         base.OnFrame();

@@ -1,7 +1,8 @@
 using Career;
 
 /// <summary>
-/// Shows what the player has just bought or won. When he continues, an animation adds currencies and materials to his balances.
+/// Shows what the player has just bought or won. When he continues,
+/// an animation adds currencies and materials to his balances.
 /// </summary>
 public class PurchaseCompleteDialogBox : UIDialogBox
 {
@@ -91,7 +92,9 @@ public class PurchaseCompleteDialogBox : UIDialogBox
 
     public override void OnBackButton() => OnContinueButton();
 
-    /// <summary>The back key presses the button that collects the items, because there is no other way to close the dialog.</summary>
+    /// <summary>
+    /// The back key presses the button that collects the items, because there is no other way to close the dialog.
+    /// </summary>
     protected override Button? backKeyButton => continueButton;
 
     private void HideAndContinue()

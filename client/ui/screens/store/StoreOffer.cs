@@ -24,7 +24,9 @@ public class StoreOffer
     public LiveryPropertiesEntry? Car;
     public ShopBundleScenery Background;
 
-    /// <summary>The cosmetic item that is shown as the offer's picture; null if the offer has another picture.</summary>
+    /// <summary>
+    /// The cosmetic item that is shown as the offer's picture; null if the offer has another picture.
+    /// </summary>
     public (CosmeticType Type, string Id)? Cosmetic;
     public List<(string Icon, SKColor Colour, string Text)> Contents = [];
 
@@ -35,7 +37,9 @@ public class StoreOffer
     public Transaction? Price;
     public Action OnPress = () => { };
 
-    /// <summary>When the offer ends; null if it has no end. <see cref="HasCountdown"/> says whether the remaining time is shown.</summary>
+    /// <summary>
+    /// When the offer ends; null if it has no end. <see cref="HasCountdown"/> says whether the remaining time is shown.
+    /// </summary>
     public DateTime? EndTime;
     public bool HasCountdown = true;
 
@@ -48,7 +52,9 @@ public class StoreOffer
     /// <summary>Shows the bundle's liveries before the purchase; null if there are none to look at.</summary>
     public Action? OnPreview;
 
-    /// <summary>Opens the page where the player can use a cosmetic item that he already owns; null for all other offers.</summary>
+    /// <summary>
+    /// Opens the page where the player can use a cosmetic item that he already owns; null for all other offers.
+    /// </summary>
     public Action? OpenPageToUseOwnedItem;
 
     public bool IsOver => !Owned && EndTime <= Services.Current.Clock.UtcNow;

@@ -63,7 +63,9 @@ public partial class StoreScreen
         };
     }
 
-    /// <summary>Returns an offer that opens the liveries of the electric car. The shop doesn't sell the car itself.</summary>
+    /// <summary>
+    /// Returns an offer that opens the liveries of the electric car. The shop doesn't sell the car itself.
+    /// </summary>
     private static IEnumerable<StoreOffer> GetElectricCarOffers()
     {
         var carRenderManager = CarRenderManager.instance;

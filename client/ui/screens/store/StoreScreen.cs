@@ -24,7 +24,9 @@ public partial class StoreScreen : UIScreen
     /// <summary>Marks the tab with the free reward while the player can collect it.</summary>
     public NotificationBadge freeRewardBadge;
 
-    /// <summary>The card with the player's membership. The animation of his daily payment starts at this card.</summary>
+    /// <summary>
+    /// The card with the player's membership. The animation of his daily payment starts at this card.
+    /// </summary>
     public Node MembershipCard => Array.Find(cards, static card => card.Node.Active && card.offer is StoreScreenVIP)?.Node ?? lead.Node;
 
     private StoreSegment mOpeningTab = StoreSegment.Count;
@@ -33,7 +35,9 @@ public partial class StoreScreen : UIScreen
 
     private List<StoreOffer> mOffers = [];
 
-    /// <summary>The title of the large offer. Remembered, so that the same offer stays large when the page is updated.</summary>
+    /// <summary>
+    /// The title of the large offer. Remembered, so that the same offer stays large when the page is updated.
+    /// </summary>
     private string mMainOfferTitle = "";
 
     protected override void Layout(UIBuilder ui) => ui.LayoutShopPage(page =>
@@ -178,7 +182,9 @@ public partial class StoreScreen : UIScreen
             : mCurrentSection == StoreSection.Development && Game.instance.playerRank.IsInEndGame() ? ResearchTokensText : Texts.PaidWithWinnings);
     }
 
-    /// <summary>Says how many research tokens the player has. Each token finishes one research step of his own engine at once.</summary>
+    /// <summary>
+    /// Says how many research tokens the player has. Each token finishes one research step of his own engine at once.
+    /// </summary>
     public static string ResearchTokensText =>
         Localisation.Pair(Localisation.Localise(Texts.InstantResearch), $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {EngineLooks.ResearchTokensText}");
 

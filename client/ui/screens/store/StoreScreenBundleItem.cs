@@ -29,8 +29,8 @@ public class StoreScreenBundleItem : StoreOffer
     }
 
     /// <summary>
-    /// Returns a text that advertises an item: its discount, and how many times the usual amount it contains, such as "x2".
-    /// Null if the item offers neither.
+    /// Returns a text that advertises an item: its discount, and how many times the
+    /// usual amount it contains, such as "x2". Null if the item offers neither.
     /// </summary>
     public static string? GetDiscountText(StoreItem item)
     {
@@ -81,7 +81,8 @@ public class StoreScreenBundleItem : StoreOffer
     }
 
     /// <summary>
-    /// Adds cosmetic items to the contents. The first one is also the offer's picture, unless it is only the background of a badge.
+    /// Adds cosmetic items to the contents. The first one is also the
+    /// offer's picture, unless it is only the background of a badge.
     /// </summary>
     private void AddCosmetics(CosmeticType type, List<string>? cosmeticIds)
     {

@@ -18,7 +18,10 @@ public abstract class StoreOfferWidget : UIElement
 
     public StoreOffer offer { get; private set; } = new();
 
-    /// <param name="use">The button that opens the offer's page or, after the purchase, the page where the player uses what he has bought.</param>
+    /// <param name="use">
+    /// The button that opens the offer's page or, after the
+    /// purchase, the page where the player uses what he has bought.
+    /// </param>
     protected void ConnectButtons(Button use)
     {
         use.Clicked.AddPermanent(() => (offer.OpenPageToUseOwnedItem ?? offer.OnPress)());
@@ -50,7 +53,8 @@ public abstract class StoreOfferWidget : UIElement
 
     protected void SetupPurchaseButton(Transaction price)
     {
-        // Remembers the current offer, because the button may have another one by the time that the player confirms the price.
+        // Remembers the current offer, because the button may have
+        // another one by the time that the player confirms the price.
         var offerToBuy = offer;
         purchaseButton.Setup(price, () => offerToBuy.OnPress(), false);
         purchaseButton.SetInteractable(offer is { Owned: false, Closed: false } && !Game.instance.raceQueueManager.isInQueue);
@@ -101,12 +105,13 @@ public class StoreScreenItem : StoreOfferWidget
         card.Setup(offer.Title, offer.Owned ? "" : offer.Text, "", offer.Mark);
         card.title.Color = offer.Owned ? Theme.SoftTextColour : Theme.Bone;
         carRender.Color = card.picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
-        // Hides the offer's remaining time if a button needs its space. This is the preview button or, after the purchase,
-        // the "Use" button.
+        // Hides the offer's remaining time if a button needs its space. This
+        // is the preview button or, after the purchase, the "Use" button.
         timerObject.SetActive(offer is { EndTime: not null, HasCountdown: true, OnPreview: null } and not { Owned: true, OpenPageToUseOwnedItem: not null });
         openOrUseButton.SetActive(offer.Owned ? offer.OpenPageToUseOwnedItem != null : offer.Price == null);
         collectBadge.Waiting = offer.CanBeCollected;
-        // Moves the "Use" button to the top after the purchase, because the price that the player has paid stays at the bottom.
+        // Moves the "Use" button to the top after the purchase, because
+        // the price that the player has paid stays at the bottom.
         if (offer.Owned) new PlacedElement(openOrUseButton.Node).Right(8, offer.Mark == null ? 8 : 40, 112, 36);
         else new PlacedElement(openOrUseButton.Node).AlongBottom(44, 12, 12, 12);
         viewButton.SetActive(offer.OnPreview != null && !offer.Owned);
@@ -117,7 +122,9 @@ public class StoreScreenItem : StoreOfferWidget
     }
 }
 
-/// <summary>The large first offer of a tab, half as wide as the page: its picture, its contents, and its remaining time.</summary>
+/// <summary>
+/// The large first offer of a tab, half as wide as the page: its picture, its contents, and its remaining time.
+/// </summary>
 public class StoreScreenMainOffer : StoreOfferWidget
 {
     private const int Max = 6;

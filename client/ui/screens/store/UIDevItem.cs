@@ -14,8 +14,8 @@ public class UIDevItem : UIElement
     [IntentionallyNull("What is only counted doesn't shine.")] public Graphic epicGlow;
 
     /// <summary>
-    /// The label with the first tier in which the player can find the material; null if the widget has no room for it. The
-    /// badge next to the label shows the championship class.
+    /// The label with the first tier in which the player can find the material; null if the
+    /// widget has no room for it. The badge next to the label shows the championship class.
     /// </summary>
     [IntentionallyNull("A line has no room for it.")] public Label lockedUntilSeries;
     [IntentionallyNull("A line has no room for it.")] public ChampionshipClassBadge lockedUntilClass;

@@ -17,7 +17,9 @@ public class UIPurchaseButton : UIElement
     public SKColor canAffordCurrency = Theme.Bone, cannotAffordCurrency = Theme.Bad;
     public bool addStaffIcon = true, showZeroStaff, canDisableStaffObject = true, addEventCurrencyIcon = true;
 
-    /// <summary>Whether the button shows how much of each material the player has, next to the amount that he needs.</summary>
+    /// <summary>
+    /// Whether the button shows how much of each material the player has, next to the amount that he needs.
+    /// </summary>
     public bool showDevItemsOutOf = true;
 
     /// <summary>Whether the player has to confirm the price.</summary>
@@ -31,7 +33,9 @@ public class UIPurchaseButton : UIElement
     private ButtonGraphic mButtonGraphic = null!;
     private const double DoubleClickSeconds = .4;
 
-    /// <summary>The style of a material's amount, which stands below its icon, so that all nine materials fit side by side.</summary>
+    /// <summary>
+    /// The style of a material's amount, which stands below its icon, so that all nine materials fit side by side.
+    /// </summary>
     private static readonly TextStyle MaterialAmountStyle = TextStyles.NameSmall with { LineHeight = 17 };
     private double mIgnoreClicksUntil;
 
@@ -77,7 +81,9 @@ public class UIPurchaseButton : UIElement
         if (Clock.FrameNumber % 30 == 0 && mTransaction?.recalculateTransaction != null) Refresh();
     }
 
-    /// <summary>Stops updating the price while the button is hidden. Call <c>Setup</c> when it is shown again.</summary>
+    /// <summary>
+    /// Stops updating the price while the button is hidden. Call <c>Setup</c> when it is shown again.
+    /// </summary>
     protected override void OnDeactivate()
     {
         if (!Game.IsActive()) return;
@@ -158,7 +164,8 @@ public class UIPurchaseButton : UIElement
             mCanAffordDevelopmentItems &= owned >= neededAmounts[kind];
             ShowMaterial(developmentItems[next++], DevelopmentItem.DevIcon[kind], owned, neededAmounts[kind], separator);
         }
-        // Moves the materials closer together if there are more than two, because they share one row with the button's text.
+        // Moves the materials closer together if there are more than
+        // two, because they share one row with the button's text.
         if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row)
             (row.Spacing, row.PaddingLeft, row.PaddingRight) = (next > 6 ? 5 : showDevItemsOutOf ? 14 : Theme.Gap, 12, IsMainButton ? 24 : 12);
         for (; next < developmentItems.Length; next++) developmentItems[next].SetActive(false);
@@ -218,7 +225,9 @@ public class UIPurchaseButton : UIElement
 
     // ---- Clicks on the button ----
 
-    /// <summary>Runs the action if the player can afford it. Otherwise, opens the dialog for the first thing that he lacks.</summary>
+    /// <summary>
+    /// Runs the action if the player can afford it. Otherwise, opens the dialog for the first thing that he lacks.
+    /// </summary>
     public void OnButton()
     {
         Refresh();

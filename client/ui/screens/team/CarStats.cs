@@ -57,7 +57,8 @@ public class UICarStatsWidget : UIElement, ICarStatsWidget
         var progress = game.player.playerChampionshipData;
         ShowSpeedAndReliability(topSpeed, reliability, car_index);
 
-        // Hides all stats but speed and reliability in the first tier, where the others don't matter yet. Their space stays free.
+        // Hides all stats but speed and reliability in the first tier,
+        // where the others don't matter yet. Their space stays free.
         var shouldShowAllStats = progress.currentSeriesID >= 1;
         GameUtility.SetActive([fuelEfficiency, qualifyingPower, pitTime], shouldShowAllStats);
         mLockedStatsSpacer.SetActive(!shouldShowAllStats);
@@ -68,7 +69,9 @@ public class UICarStatsWidget : UIElement, ICarStatsWidget
         pitTime.ShowPitStopTime(car_index);
     }
 
-    /// <summary>Shows a car's top speed, compared with the range that its championship allows, and its reliability.</summary>
+    /// <summary>
+    /// Shows a car's top speed, compared with the range that its championship allows, and its reliability.
+    /// </summary>
     public static void ShowSpeedAndReliability(UICarStatBar topSpeed, UICarStatBar reliability, int car)
     {
         var player = Game.instance.player;

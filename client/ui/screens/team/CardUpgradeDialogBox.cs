@@ -139,7 +139,9 @@ public class CardUpgradeDialogBox : UIDialogBox
         mResult.Play("Upgrade");
     }
 
-    /// <summary>Closes the dialog if the backend has refused the upgrade. The player has already been told why.</summary>
+    /// <summary>
+    /// Closes the dialog if the backend has refused the upgrade. The player has already been told why.
+    /// </summary>
     public void OnUpgradeFailed()
     {
         if (mWaiting) OnContinueButton();

@@ -26,7 +26,9 @@ public class ConfirmContractPopup : UIDialogBox
         Input.FocusedControl = purchaseButton.button;
     }
 
-    /// <summary>Runs the caller's action, and leaves the dialog open. The caller closes the dialog when the backend has replied.</summary>
+    /// <summary>
+    /// Runs the caller's action, and leaves the dialog open. The caller closes the dialog when the backend has replied.
+    /// </summary>
     private void OnPurchaseButton()
     {
         SetWaitingForReply(true);

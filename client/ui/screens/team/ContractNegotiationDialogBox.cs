@@ -75,7 +75,9 @@ public class ContractNegotiationDialogBox : UIDialogBox
     public void AcceptedOffer() => AnimateAnswer(State.Accepted);
     public void RejectedOffer() => AnimateAnswer(mDriver is { patience: < 1 } ? State.NoDeal : State.Rejected);
 
-    /// <summary>Closes the dialog if the offer didn't reach the backend. The player has already seen an error message.</summary>
+    /// <summary>
+    /// Closes the dialog if the offer didn't reach the backend. The player has already seen an error message.
+    /// </summary>
     public void OnSendingOfferFailed()
     {
         mDriver = null;

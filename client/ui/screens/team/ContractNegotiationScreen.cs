@@ -157,7 +157,9 @@ public class ContractNegotiationScreen : UIScreen
         staffSelection.Setup(mContractBalanceData.Staff, ContractFormatter.FormatStaffCount, OnStaffChanged);
     }
 
-    /// <summary>Disables the button for terms that the driver has just refused, and when he has no patience left.</summary>
+    /// <summary>
+    /// Disables the button for terms that the driver has just refused, and when he has no patience left.
+    /// </summary>
     private void SetContinueButtonActiveOnValueChange()
     {
         var refused = mDriver.encodedContractOffer.Count > 0 && mDriver.dealOfferValue < mDriver.requiredOfferValue
@@ -190,8 +192,8 @@ public class ContractNegotiationScreen : UIScreen
     }
 
     /// <summary>
-    /// For each of the team's two drivers: whether the team would have too few staff for this offer if the new driver replaced him. His own
-    /// staff count as free, because they lose their work when he leaves.
+    /// For each of the team's two drivers: whether the team would have too few staff for this offer if the
+    /// new driver replaced him. His own staff count as free, because they lose their work when he leaves.
     /// </summary>
     private (bool First, bool Second) AreDriversShortOfStaff()
     {
@@ -201,7 +203,8 @@ public class ContractNegotiationScreen : UIScreen
     }
 
     /// <summary>
-    /// Shows how close the last offer was to what the driver wants, how patient he still is, and which term matters most to him.
+    /// Shows how close the last offer was to what the driver wants,
+    /// how patient he still is, and which term matters most to him.
     /// </summary>
     private void ShowPreviousOffer()
     {

@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Shows the details of one driver. He may be in the team, ready to negotiate with it, or not unlocked yet.</summary>
+/// <summary>
+/// Shows the details of one driver. He may be in the team, ready to negotiate with it, or not unlocked yet.
+/// </summary>
 public class DriverDetailsScreen : UIScreen
 {
     public enum State { TeamDriver, OwnedDriver, UnownedDriver }
@@ -133,7 +135,8 @@ public class DriverDetailsScreen : UIScreen
                     contractTermsColumn.Add(out contractDetails).Grow(3);
                     contractTermsColumn.Add(out driver.promisedBestCar).Height(34);
                 }, 0).Grow(3).GetNode(out driver.contractObject);
-                // When the contract has run out, shows its last terms and the buttons for a new contract instead of the current terms.
+                // When the contract has run out, shows its last terms and the
+                // buttons for a new contract instead of the current terms.
                 own.Column(newContractColumn =>
                 {
                     newContractColumn.Column(last =>
@@ -302,7 +305,9 @@ public class DriverDetailsScreen : UIScreen
         patienceText.SetLocalisedText(card.patience == 1 ? Texts.LastChance : Texts.PatienceLeft, card.patience);
     }
 
-    /// <summary>Begins contract talks with a driver from outside the team, and restores the driver's full patience.</summary>
+    /// <summary>
+    /// Begins contract talks with a driver from outside the team, and restores the driver's full patience.
+    /// </summary>
     private void BeginContractTalks()
     {
         if (mState != State.OwnedDriver || mDriverInventoryItem is not { dealPoint: 0 } card || UserData.IsDriverInCooldown(card, out _)) return;
@@ -377,7 +382,10 @@ public class DriverDetialsScreenModifiers : UIElement
             if ((int)MathF.Round(trait.GetBonusValue(StatsTraitBonus.GetBonusTypeForDriverStat(stat))) is var value and not 0) AddEntry(trait.name, value, stat);
     }
 
-    /// <summary>The order in which changes of skills are listed. <c>Count</c> stands for changes of all skills, which come first.</summary>
+    /// <summary>
+    /// The order in which changes of skills are listed. <c>Count</c>
+    /// stands for changes of all skills, which come first.
+    /// </summary>
     private static readonly DriverStat[] SkillsInDisplayOrder =
         [DriverStat.Count, DriverStat.Overtaking, DriverStat.Defending, DriverStat.Qualifying, DriverStat.Race, DriverStat.Smoothness, DriverStat.Starts];
 
@@ -446,7 +454,9 @@ public class DriverDetailsScreenModifierEntry : UIElement
         }).Fill();
     }
 
-    /// <param name="driver_stat">The skill that the trait or bonus changes. <c>Count</c> means that it changes all skills.</param>
+    /// <param name="driver_stat">
+    /// The skill that the trait or bonus changes. <c>Count</c> means that it changes all skills.
+    /// </param>
     public void Setup(string modifier_loc_id, int value, DriverStat driver_stat)
     {
         modifier.SetLocalisedText(modifier_loc_id);

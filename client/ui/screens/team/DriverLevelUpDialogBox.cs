@@ -11,8 +11,9 @@ public class DriverLevelUpDialogBox : UIDialogBox
     private const int SkillCount = (int)DriverStats.Count;
 
     /// <summary>
-    /// The ID of the tutorial step in which the player levels up a driver. While this step is among the next
-    /// <c>FreeLevelUpPeriodInSteps</c> steps, the level is free, and the player can't close the dialog before he has taken it.
+    /// The ID of the tutorial step in which the player levels up a driver. While
+    /// this step is among the next <c>FreeLevelUpPeriodInSteps</c> steps, the level
+    /// is free, and the player can't close the dialog before he has taken it.
     /// </summary>
     private const int tutorialStepId = 320200485, FreeLevelUpPeriodInSteps = 10;
 

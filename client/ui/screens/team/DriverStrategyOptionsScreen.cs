@@ -145,8 +145,8 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     }
 
     /// <summary>
-    /// Call when the player has chosen a strategy. Updates the page. Unless he has chosen the strategy to ban it, also saves the team
-    /// at once. Otherwise his choice would be lost if he closes the game on this page.
+    /// Call when the player has chosen a strategy. Updates the page. Unless he has chosen the strategy to ban
+    /// it, also saves the team at once. Otherwise his choice would be lost if he closes the game on this page.
     /// </summary>
     public void SetDirtyFlag()
     {

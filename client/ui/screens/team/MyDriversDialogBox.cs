@@ -83,8 +83,8 @@ public class MyDriversDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// Updates the drivers whenever the player's money changes, because the price of a new contract can change, too: a driver
-    /// whose contract has run out accepts less if the player can't afford the full price.
+    /// Updates the drivers whenever the player's money changes, because the price of a new contract can change,
+    /// too: a driver whose contract has run out accepts less if the player can't afford the full price.
     /// </summary>
     protected override void OnActivate()
     {

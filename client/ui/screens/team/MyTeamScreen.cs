@@ -1,4 +1,6 @@
-/// <summary>An overview of the team. One tab shows the drivers, the lead engineer and their contracts, the other one the cars.</summary>
+/// <summary>
+/// An overview of the team. One tab shows the drivers, the lead engineer and their contracts, the other one the cars.
+/// </summary>
 public class MyTeamScreen : UIScreen, IScreenWithTabs
 {
     public enum Mode { Team, Car }
@@ -138,7 +140,8 @@ public class MyTeamScreen : UIScreen, IScreenWithTabs
         strategyTile.Setup("flag", Theme.FromHex("D9B98A"), Texts.Strategy,
             string.Join(", ", Enumerable.Range(0, Team.CAR_COUNT).Select(car => game.player.team.GetCar(car).strategy?.data?.trait?.name)
                 .OfType<string>().Distinct().Select(name => Localisation.Localise(name))));
-        // Shows the button to renew contracts only if a driver would sign again. The card of a driver who refuses says so.
+        // Shows the button to renew contracts only if a driver would
+        // sign again. The card of a driver who refuses says so.
         var driversToRenew = new[] { game.player.team.driver1, game.player.team.driver2 }
             .Where(driver => driver is { contractRunOut: true } && !driver.WillDriverNotSign()).ToArray();
         renewButton.SetActive(driversToRenew.Length > 0);

@@ -36,7 +36,8 @@ public class RenewContractDialogBox : UIDialogBox
             driverEntries[car].Setup(driver, this);
             if (driverEntries[car].renewButton.Node.IsSelfActive) contractLengths.Add(driver.contractLengthInRaces);
         }
-        // Shows the length of the new contracts only if it is the same for both drivers. Each contract is renewed for its previous length.
+        // Shows the length of the new contracts only if it is the same for
+        // both drivers. Each contract is renewed for its previous length.
         driverContractDescriptionText.SetActive(contractLengths.Count == 1);
         driverContractDescriptionText.SetLocalisedText(Texts.NewContractLength, contractLengths.FirstOrDefault());
         ShowRaceReadyDriverCount();
@@ -52,7 +53,9 @@ public class RenewContractDialogBox : UIDialogBox
     public void IncrementIgnoreBackButton() => backButtonInteractable = ++mIgnoreBackButton < 1;
     public void DecrementIgnoreBackButton() => backButtonInteractable = --mIgnoreBackButton < 1;
 
-    /// <summary>After the player has paid for one contract, disables the buttons for contracts that he can no longer afford.</summary>
+    /// <summary>
+    /// After the player has paid for one contract, disables the buttons for contracts that he can no longer afford.
+    /// </summary>
     public void UpdateInteractibility(int remaining)
     {
         Array.ForEach(driverEntries, entry => entry.UpdateButtonInteractabilityForMoney(remaining));

@@ -20,7 +20,8 @@ public class ReplaceStaffScreen : UIScreen
 
     public static void OpenWithDriver(DriverInventoryItem driver)
     {
-        // Restores the terms to which this driver has agreed, because later talks with another driver may have replaced them.
+        // Restores the terms to which this driver has agreed, because
+        // later talks with another driver may have replaced them.
         if (driver.encodedContractOffer.Count > 3)
             DriverContracts.SetContractOptions(driver.dealOfferCarQuality, driver.dealOfferContractCost, driver.dealOfferContractStaff, driver.dealOfferContractLength);
         UIManager.instance.ChangeScreen(UIScreenType.ReplaceStaffScreen, () => UIManager.instance.GetScreen<ReplaceStaffScreen>()?.SetDriverToHire(driver));
@@ -137,7 +138,8 @@ public class ReplaceStaffScreen : UIScreen
 
     private void HireDriver()
     {
-        // Checks the money and the staff again. Since the driver agreed, the player may have spent the money or given the staff other work.
+        // Checks the money and the staff again. Since the driver agreed, the
+        // player may have spent the money or given the staff other work.
         var dialogManager = UIManager.instance.dialogBoxManager;
         if (mSigningCost - Game.instance.financeManager.money is > 0 and var missingMoney)
         {
@@ -157,7 +159,8 @@ public class ReplaceStaffScreen : UIScreen
     private void OnDriverHired()
     {
         signButton.Interactable = true;
-        // Clears the back button's history, so that it leads from the next page to the home screen, not to the finished contract talks.
+        // Clears the back button's history, so that it leads from the next
+        // page to the home screen, not to the finished contract talks.
         UIManager.instance.ClearBackStack();
         if (UIManager.instance.GetScreen<HomeScreen>() is { } homeScreen) UIManager.instance.AddToBackStack(homeScreen);
         UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);

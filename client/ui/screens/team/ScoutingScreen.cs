@@ -84,7 +84,9 @@ public class ScoutingScreen : UIScreen
         osaList.SetItems(SortDrivers(interestedToggle.On ? interestedDrivers.Select(card => card.data) : driversOutsideTeam));
     }
 
-    /// <summary>Selects the first driver of the newly opened list, instead of keeping the driver selected in the other list.</summary>
+    /// <summary>
+    /// Selects the first driver of the newly opened list, instead of keeping the driver selected in the other list.
+    /// </summary>
     private void OnToggle(bool on)
     {
         if (!on) return;
@@ -155,7 +157,9 @@ public class UIScoutingScreenTableSort : UIElement
     }
 }
 
-/// <summary>The list of drivers. Details of the driver under the mouse pointer appear next to the list; a click opens his page.</summary>
+/// <summary>
+/// The list of drivers. Details of the driver under the mouse pointer appear next to the list; a click opens his page.
+/// </summary>
 public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchEntry>
 {
     private DriverBalanceData? _selectedDriver;
@@ -349,7 +353,9 @@ public class UIDriverSearchEntry : UIElement
     }
 }
 
-/// <summary>The selected driver: his face, his six skills, his permanent trait, and what matters to him in a contract.</summary>
+/// <summary>
+/// The selected driver: his face, his six skills, his permanent trait, and what matters to him in a contract.
+/// </summary>
 public class UIScoutingDetails : UIElement
 {
     public DriverPanelHeader head;

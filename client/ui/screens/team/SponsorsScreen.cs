@@ -110,7 +110,8 @@ public static class SponsorPaymentCalculator
 }
 
 /// <summary>
-/// Shows one sponsor, from the choice between two offers to his payment. Only the widget of the current sponsor is visible.
+/// Shows one sponsor, from the choice between two offers to his
+/// payment. Only the widget of the current sponsor is visible.
 /// </summary>
 public class SponsorObjectiveWidget : UIElement
 {
@@ -239,7 +240,10 @@ public class SponsorObjectiveWidget : UIElement
     private void OnSign() => BackendClient.Send(server => server.Sponsor_GetOptions(),
         offers => UIManager.instance.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()?.Show(offers), blocksInput: true);
 
-    /// <summary>Whether the player can watch an advert to get twice the payment. Always false, because there are no adverts for this.</summary>
+    /// <summary>
+    /// Whether the player can watch an advert to get twice the
+    /// payment. Always false, because there are no adverts for this.
+    /// </summary>
     public static bool CanWatchAd => false;
 
     private void OnCollect()
@@ -354,7 +358,9 @@ public class SponsorSelectOption : UIElement
     }
 }
 
-/// <summary>The tile for sponsors on the home screen. It says when the current sponsor pays, or what the player has to do first.</summary>
+/// <summary>
+/// The tile for sponsors on the home screen. It says when the current sponsor pays, or what the player has to do first.
+/// </summary>
 public class UIHomeScreenSponsors : Component
 {
     public Tile tile = null!;

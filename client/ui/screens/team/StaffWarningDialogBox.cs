@@ -1,6 +1,6 @@
 /// <summary>
-/// Warns the player that he offers a new driver more staff than are free. Says which of his two drivers the new one could replace,
-/// because a driver who leaves frees his staff.
+/// Warns the player that he offers a new driver more staff than are free. Says which of
+/// his two drivers the new one could replace, because a driver who leaves frees his staff.
 /// </summary>
 public class StaffWarningDialogBox : UIDialogBox
 {

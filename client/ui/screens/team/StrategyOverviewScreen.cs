@@ -1,4 +1,6 @@
-/// <summary>Lists the player's strategies, and what each one is good for. He can't change his cars' strategies here.</summary>
+/// <summary>
+/// Lists the player's strategies, and what each one is good for. He can't change his cars' strategies here.
+/// </summary>
 public class StrategyOverviewScreen : UIScreen
 {
     public StrategyOverviewList strategies;

@@ -196,7 +196,10 @@ public class UpgradeFill : UIElement
     }
 }
 
-/// <summary>Shows a dot for each point between a driver's original skill and 100. The dots for points that he has gained are lit.</summary>
+/// <summary>
+/// Shows a dot for each point between a driver's original skill
+/// and 100. The dots for points that he has gained are lit.
+/// </summary>
 public class UpgradePips : UIElement
 {
     public SegmentedBar pips;

@@ -1,7 +1,8 @@
 using Career;
 
 /// <summary>
-/// Shows a strategy in the same layout as a driver's skill, but without a value or a button, because strategies can't be improved.
+/// Shows a strategy in the same layout as a driver's skill, but
+/// without a value or a button, because strategies can't be improved.
 /// </summary>
 public class UICardInfoManagementStat : UICardInfoDriverStat
 {

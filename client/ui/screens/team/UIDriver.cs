@@ -11,7 +11,9 @@ public class UIDriver : Component
         rarity, overall, contractRacesRemaining, wontSignDetailsText;
     public Flag flag;
 
-    /// <summary>The driver's largest picture. A page with less room uses <see cref="portrait"/> or <see cref="head"/> instead.</summary>
+    /// <summary>
+    /// The driver's largest picture. A page with less room uses <see cref="portrait"/> or <see cref="head"/> instead.
+    /// </summary>
     public PersonInFrontOfSun person;
     public HeadPortrait head;
     public PanelGradientBackground skyBehindPortrait;
@@ -288,8 +290,8 @@ public class UIDriverContractDetails : UIElement
     }
 
     /// <summary>
-    /// Shows the terms of a driver's contract. Without a contract, the driver gets a car as good as his team-mate's, and costs
-    /// nothing.
+    /// Shows the terms of a driver's contract. Without a contract, the
+    /// driver gets a car as good as his team-mate's, and costs nothing.
     /// </summary>
     public void Setup(DriverInventoryItem driver)
     {
@@ -322,7 +324,9 @@ public class UIDriverContractLine : UIDriverContractDetails
     }
 }
 
-/// <summary>Shows whether the team keeps its promise to give a driver the better car. Two equal cars are enough.</summary>
+/// <summary>
+/// Shows whether the team keeps its promise to give a driver the better car. Two equal cars are enough.
+/// </summary>
 public class UIPromisedBestCar : UIElement
 {
     public Node hasBestCar, doesntHaveBestCar;

@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Shows an engineer's data in the labels and pictures of a page. The page sets only the fields that it needs.</summary>
+/// <summary>
+/// Shows an engineer's data in the labels and pictures of a page. The page sets only the fields that it needs.
+/// </summary>
 public class UIEngineer : Component
 {
     public Label role, fullName, firstName, lastName, ovr, rarityText, bonusName, bonusDescription, racesRemainingText;
@@ -8,7 +10,9 @@ public class UIEngineer : Component
     public Flag flag;
     public Node contractExpired;
     public Label[] stats = [];
-    /// <summary>Show how much better or worse the engineer is than another one: first in the rating, then in each skill.</summary>
+    /// <summary>
+    /// Show how much better or worse the engineer is than another one: first in the rating, then in each skill.
+    /// </summary>
     public Label[] differenceToOtherEngineerLabels = [];
     public HeadPortrait head;
     public SlantedBackground ovrBackground;
@@ -18,7 +22,9 @@ public class UIEngineer : Component
 
     private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
-    /// <summary>Lays out the engineer's face, name, skills and rating in one line, and his bonus and contract in the next.</summary>
+    /// <summary>
+    /// Lays out the engineer's face, name, skills and rating in one line, and his bonus and contract in the next.
+    /// </summary>
     public void LayoutSummary(UIBuilder ui)
     {
         ui.Row(summaryRow =>
@@ -46,7 +52,9 @@ public class UIEngineer : Component
         LayoutContract(ui);
     }
 
-    /// <summary>Lays out a large portrait in front of the team's colours, with the engineer's rating and name.</summary>
+    /// <summary>
+    /// Lays out a large portrait in front of the team's colours, with the engineer's rating and name.
+    /// </summary>
     /// <param name="areaHeight">The height of the area.</param>
     public void LayoutPortrait(UIBuilder head, float areaHeight = 200)
     {
@@ -81,7 +89,9 @@ public class UIEngineer : Component
         }
     }
 
-    /// <summary>Lays out a row of a table: the engineer's face, name and bonus, then his rating and skills in columns.</summary>
+    /// <summary>
+    /// Lays out a row of a table: the engineer's face, name and bonus, then his rating and skills in columns.
+    /// </summary>
     public void LayoutTableRow(UIBuilder row)
     {
         stats = new Label[3];

@@ -14,7 +14,9 @@ public class UIStrategy : UIElement
     private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
     private static GmaManager StrategyBanManager => Game.instance.gmaManager;
 
-    /// <summary>Whether the player can choose strategies. Below the tier that unlocks them, his cars race without one.</summary>
+    /// <summary>
+    /// Whether the player can choose strategies. Below the tier that unlocks them, his cars race without one.
+    /// </summary>
     public static bool AreStrategiesUnlocked => ChampionshipProgress.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.strategiesUnlockTier;
 
     protected override void Layout(UIBuilder ui)
@@ -52,7 +54,8 @@ public class UIStrategy : UIElement
     }
 
     /// <param name="preventBlocking">
-    /// Whether to hide that the strategy is banned, because the player is choosing which strategy should be banned next.
+    /// Whether to hide that the strategy is banned, because the
+    /// player is choosing which strategy should be banned next.
     /// </param>
     public virtual void Setup(StrategyBalanceData item, bool preventBlocking)
     {
@@ -165,7 +168,8 @@ public class UIStrategyOption : UIStrategy
         mScreen ??= UIManager.instance.GetScreen<DriverStrategyOptionsScreen>();
         mBanState = mScreen?.GetCurrentState() == DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection;
 
-        // Lets the player choose a banned strategy, because some races allow it. Prevents it only while he waits for a race with bans.
+        // Lets the player choose a banned strategy, because some races
+        // allow it. Prevents it only while he waits for a race with bans.
         var isWaitingForRaceWithBans = Game.instance.raceQueueManager.queuedMode is { } mode && mode != GameModes.PlayWithFriends;
         bannedButtonObject.SetActive(!mBanState && isWaitingForRaceWithBans && isUnlocked && Game.instance.gmaManager.IsStratagyBanned(item.ID) && !IsUsedByTeam(item.ID));
         Setup(item, mBanState);

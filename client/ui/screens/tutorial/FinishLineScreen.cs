@@ -1,7 +1,8 @@
 using SkiaSharp;
 
 /// <summary>
-/// Shows the player's car as it crosses the finish line. After the first race of the tutorial, the rival team's car follows.
+/// Shows the player's car as it crosses the finish line. After
+/// the first race of the tutorial, the rival team's car follows.
 /// </summary>
 public class FinishLineScreen : UIScreen
 {

@@ -65,7 +65,8 @@ public class TutorialChooseCarScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        // Finds the tutorial step in which the player chooses his car. It is the last one on this page; the others only show texts.
+        // Finds the tutorial step in which the player chooses his car.
+        // It is the last one on this page; the others only show texts.
         chooseCarTutorialStep = Tutorial.tutorialHolder?.GetCurrentScreen()?.tutorialSteps.LastOrDefault();
         GivePlayerFirstCars();
         mCurrentOption = CultureInfo.CurrentUICulture.Name == "en-US" ? 1 : 0;
@@ -83,7 +84,9 @@ public class TutorialChooseCarScreen : UIScreen
 
     private static LiveryPropertiesEntry? GetLivery(int carIndex) => CarRenderManager.instance.GetLivery(liverySelection[carIndex]);
 
-    /// <summary>Already gives the player the cars and liveries that the backend will store in his career after his choice.</summary>
+    /// <summary>
+    /// Already gives the player the cars and liveries that the backend will store in his career after his choice.
+    /// </summary>
     private static void GivePlayerFirstCars()
     {
         var owned = Player.vehicleOwnership;
@@ -106,7 +109,9 @@ public class TutorialChooseCarScreen : UIScreen
 
     private readonly Sprite?[] screenTextures = new Sprite?[2];
 
-    /// <summary>Draws a poster for the showroom's walls: the car from the side on a light board, with a stripe in its colour.</summary>
+    /// <summary>
+    /// Draws a poster for the showroom's walls: the car from the side on a light board, with a stripe in its colour.
+    /// </summary>
     private Sprite? DrawCarPoster(int carIndex) => screenTextures[carIndex] ??= GetLivery(carIndex) is not { } livery ? null : new DrawnSprite(100, 100, (canvas, posterArea, _) =>
     {
         var liveryLook = CarAppearanceLookup.GetLiveryLook(livery);

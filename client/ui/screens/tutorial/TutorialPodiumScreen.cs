@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Shows the podium after the first race of the tutorial: the first three cars, and a picture of the player's driver, who is
-/// third. After any other race, the page would show the winner, but the game only opens it after the first one.
+/// Shows the podium after the first race of the tutorial: the first three cars, and a picture of the player's driver,
+/// who is third. After any other race, the page would show the winner, but the game only opens it after the first one.
 /// </summary>
 public class TutorialPodiumScreen : UIScreen
 {
@@ -47,8 +47,8 @@ public class TutorialPodiumScreen : UIScreen
     }
 
     /// <summary>
-    /// Shows one driver on the podium: the winner or, after the first race, the driver in third place. This is the player's driver,
-    /// because the first race follows a script.
+    /// Shows one driver on the podium: the winner or, after the first race, the driver in
+    /// third place. This is the player's driver, because the first race follows a script.
     /// </summary>
     private void SetupCards(RaceResultDriverEntry[] first)
     {
@@ -75,6 +75,8 @@ public class TutorialPodiumScreen : UIScreen
         CarRenderManager.instance.Disable();
     }
 
-    /// <summary>Makes the continue button do nothing, because the tutorial step on this page opens the next page.</summary>
+    /// <summary>
+    /// Makes the continue button do nothing, because the tutorial step on this page opens the next page.
+    /// </summary>
     public override NavigationButtonEvent OnContinueButton() => NavigationButtonEvent.HandledByScreen;
 }
