@@ -35,7 +35,8 @@ public static class CareerMaintenance
     /// <summary>The longest time that a deal in the shop lasts, in days.</summary>
     private const int MaxShopDealDurationDays = 7;
 
-    private static int GetTemporaryTraitMinutes(ServerFunctionCall call, int trait) => call.Content.StatsTraitsById.GetValueOrDefault(trait)?.DUR ?? 60;
+    private static int GetTemporaryTraitMinutes(ServerFunctionCall call, int trait) =>
+        call.Content.StatsTraitsById.GetValueOrDefault(trait)?.DUR ?? 60;
 
     /// <summary>
     /// Shortens waiting times that would take years, because the computer's clock has
@@ -44,31 +45,41 @@ public static class CareerMaintenance
     private static void CorrectTimersAfterClockChange(ServerFunctionCall call)
     {
         var headquarters = call.Headquarters;
-        headquarters.UpgradeTime = GetEarlierTime(headquarters.UpgradeTime, call.Content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeTime);
-        headquarters.ApplicantRefreshTime = GetEarlierTime(headquarters.ApplicantRefreshTime, EngineerHiringFunctions.ApplicantRefreshMinutes);
-        if (headquarters.ProjectInProgress is { } running && call.Content.Projects.Projects.Find(project => project.id == running.ProjectID) is { } project)
+        headquarters.UpgradeTime = GetEarlierTime(headquarters.UpgradeTime,
+            call.Content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeTime);
+        headquarters.ApplicantRefreshTime = GetEarlierTime(headquarters.ApplicantRefreshTime,
+            EngineerHiringFunctions.ApplicantRefreshMinutes);
+        if (headquarters.ProjectInProgress is { } running
+            && call.Content.Projects.Projects.Find(project => project.id == running.ProjectID) is { } project)
             running.EndTime = GetEarlierTime(running.EndTime, project.buildTimeMins);
         foreach (var partBeingBuilt in call.Parts.Building)
             if (partBeingBuilt != null)
                 partBeingBuilt.EndTime = GetEarlierTime(partBeingBuilt.EndTime,
-                    call.Content.Parts.GetPartBalanceData(partBeingBuilt.Part.partType, partBeingBuilt.Level)?.BuildTime ?? 0);
+                    call.Content.Parts.GetPartBalanceData(partBeingBuilt.Part.partType, partBeingBuilt.Level)?.BuildTime
+                    ?? 0);
         // How long a sponsor's contract runs depends on the series in which
         // it was signed, so its length is taken from its own start and end.
-        call.Sponsor.endTime = GetEarlierTime(call.Sponsor.endTime, TimeSpan.FromMilliseconds(call.Sponsor.endTime - call.Sponsor.startTime).TotalMinutes);
+        call.Sponsor.endTime = GetEarlierTime(call.Sponsor.endTime,
+            TimeSpan.FromMilliseconds(call.Sponsor.endTime - call.Sponsor.startTime).TotalMinutes);
         if (call.Player.Has("HourlyReward"))
         {
             var free = call.Player.Get<PlayerFreeRewardsData>("HourlyReward");
-            free.nextCollectTimeUTCMS = GetEarlierTime(free.nextCollectTimeUTCMS, TimeSpan.FromMilliseconds(free.nextCollectTimeUTCMS - free.lastCollectTimeUTCMS).TotalMinutes);
+            free.nextCollectTimeUTCMS = GetEarlierTime(free.nextCollectTimeUTCMS,
+                TimeSpan.FromMilliseconds(free.nextCollectTimeUTCMS - free.lastCollectTimeUTCMS).TotalMinutes);
         }
         var store = call.Player.Store;
         store.RankEndTime = GetEarlierTime(store.RankEndTime, 48 * 60);
         foreach (var (slot, dealEndTime) in store.DealEndTimes.ToArray())
-            if (dealEndTime.End > call.Now.AddDays(MaxShopDealDurationDays)) store.DealEndTimes.Remove(slot);
-        foreach (var temporaryTrait in call.CurrentTeam.Drivers.Select(driverInCar => call.Player.Driver(driverInCar.ItemId))
+            if (dealEndTime.End > call.Now.AddDays(MaxShopDealDurationDays))
+                store.DealEndTimes.Remove(slot);
+        foreach (var temporaryTrait in call.CurrentTeam.Drivers
+            .Select(driverInCar => call.Player.Driver(driverInCar.ItemId))
             .OfType<Owned<DriverCardState>>().SelectMany(driver => driver.State.TemporaryTraits))
-            temporaryTrait.ET = Math.Min(temporaryTrait.ET, call.MinutesFromNow(GetTemporaryTraitMinutes(call, temporaryTrait.ID)) / 1000);
+            temporaryTrait.ET = Math.Min(temporaryTrait.ET,
+                call.MinutesFromNow(GetTemporaryTraitMinutes(call, temporaryTrait.ID)) / 1000);
         if (call.Player.OwnEngine?.Data is { Building: { } step } engine)
-            step.EndTime = GetEarlierTime(step.EndTime, CustomBuiltEngineFunctions.GetUpgradeMinutes(call, engine, step));
+            step.EndTime = GetEarlierTime(step.EndTime,
+                CustomBuiltEngineFunctions.GetUpgradeMinutes(call, engine, step));
 
         long GetEarlierTime(long end, double minutes) => Math.Min(end, call.MinutesFromNow(minutes));
     }
@@ -78,11 +89,13 @@ public static class CareerMaintenance
     /// </summary>
     private static void RemoveWearFromUnreplaceableParts(ServerFunctionCall call)
     {
-        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2).Where(part => !PartsRules.IsOpen(call.Content, part.partType, call.CareerProgress.Series)))
-            {
-                part.performance = part.maxPerformance;
-                part.reliability = Math.Max(part.reliability, call.Content.Parts.GetPartBalanceData(part.partType, part.level)!.Rel);
-            }
+        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2).Where(part =>
+            !PartsRules.IsOpen(call.Content, part.partType, call.CareerProgress.Series)))
+        {
+            part.performance = part.maxPerformance;
+            part.reliability = Math.Max(part.reliability,
+                call.Content.Parts.GetPartBalanceData(part.partType, part.level)!.Rel);
+        }
     }
 
     /// <summary>Completes the headquarters' upgrade and the running project if they are due.</summary>
@@ -103,25 +116,30 @@ public static class CareerMaintenance
         headquarters.LastProject = running.ProjectID;
         headquarters.ProjectInProgress = null;
         RecalculateHeadquartersBonuses(call);
-        return GiveDriversTraitFromProject(call, call.Content.Projects.Projects.Find(project => project.id == running.ProjectID));
+        return GiveDriversTraitFromProject(call,
+            call.Content.Projects.Projects.Find(project => project.id == running.ProjectID));
     }
 
     private static ProjectBuiltData? GiveDriversTraitFromProject(ServerFunctionCall call, Project? project)
     {
         if (project?.bonus is not ((int)FrontendBonuses.Type.Motivated_Trait or (int)FrontendBonuses.Type.Marketing_Tour
-            or (int)FrontendBonuses.Type.Intense_Training or (int)FrontendBonuses.Type.Engineer_Feedback)) return null;
-        var traits = call.CurrentTeam.Drivers.Select(driver => call.GiveTemporaryTraitByNumber(driver.ItemId, project.bonusVal)).ToArray();
+            or (int)FrontendBonuses.Type.Intense_Training or (int)FrontendBonuses.Type.Engineer_Feedback))
+            return null;
+        var traits = call.CurrentTeam.Drivers
+            .Select(driver => call.GiveTemporaryTraitByNumber(driver.ItemId, project.bonusVal)).ToArray();
         return new() { driver1_traits = traits[0], driver2_traits = traits[1] };
     }
 
     /// <summary>
     /// Gives a driver the temporary trait with this number. It replaces his previous temporary trait.
     /// </summary>
-    public static List<TemporaryTrait> GiveTemporaryTraitByNumber(this ServerFunctionCall call, string driver, int number)
+    public static List<TemporaryTrait> GiveTemporaryTraitByNumber(this ServerFunctionCall call, string driver,
+        int number)
     {
         if (call.Player.Driver(driver) is not { } owned) return [];
         var id = TraitIds.GetTraitIDFromDesignString($"DS{number}");
-        owned.State.TemporaryTraits = [new() { ID = id, ET = call.MinutesFromNow(GetTemporaryTraitMinutes(call, id)) / 1000 }];
+        owned.State.TemporaryTraits =
+            [new() { ID = id, ET = call.MinutesFromNow(GetTemporaryTraitMinutes(call, id)) / 1000 }];
         return owned.State.TemporaryTraits;
     }
 
@@ -149,7 +167,8 @@ public static class CareerMaintenance
     {
         var membershipKinds = call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values;
         var tags = membershipKinds.OrderBy(kind => kind.Type == VIPType.Silver).SelectMany(kind => call.Player.Items
-            .Where(token => token.ItemId == kind.ID && !(token.Expiration < call.Now)).Select(token => VipTagSerializer.CreateTag(kind, token.Expiration))).ToArray();
+            .Where(token => token.ItemId == kind.ID && !(token.Expiration < call.Now))
+            .Select(token => VipTagSerializer.CreateTag(kind, token.Expiration))).ToArray();
         var oldTags = call.Player.Tags.FindAll(tag => membershipKinds.Any(kind => tag.Contains(kind.PlayerTag)));
         if (oldTags.SequenceEqual(tags)) return;
         foreach (var tag in oldTags) call.Player.Tag(tag, false);
@@ -172,7 +191,8 @@ public static class CareerMaintenance
             call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
         var neededMoney = (call.Content.Championship(call.CareerProgress.Championship)?.RaceEntryFee ?? 0)
             + drivers.Where(driver => !DriverCareerRules.IsUnderContract(driver.State) && driver.State.Contract != null)
-                .Select(driver => DriverCareerRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State)).DefaultIfEmpty().Min();
+                .Select(driver => DriverCareerRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State))
+                .DefaultIfEmpty().Min();
         if (call.Player.Money < neededMoney && !call.Player.Has(HasReceivedEmergencyMoneyKey))
         {
             call.Player.Set(HasReceivedEmergencyMoneyKey, true);
@@ -189,14 +209,19 @@ public static class CareerMaintenance
     /// </summary>
     public static void ReopenDriverNegotiations(ServerFunctionCall call)
     {
-        var currentDrivers = call.CurrentTeam.Drivers.Select(driver => call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
+        var currentDrivers = call.CurrentTeam.Drivers.Select(driver => call.Player.Driver(driver.ItemId))
+            .OfType<Owned<DriverCardState>>().ToArray();
         var offendedDrivers = currentDrivers
-            .Where(driver => driver.State is { ContractRaceCount: < 1, IsWillingToRenewContract: false } && IsOffended(driver.Item.ItemId)).ToArray();
-        if (offendedDrivers.Length == 0 || call.Content.Cards.Drivers.Exists(driver => !driver.Removed && call.CareerProgress.IsItemUnlocked(call.Content, driver)
-            && !IsOffended(driver.ID) && call.Player.Driver(driver.ID) is { } owned && !currentDrivers.Contains(owned))) return;
+            .Where(driver => driver.State is { ContractRaceCount: < 1, IsWillingToRenewContract: false }
+                && IsOffended(driver.Item.ItemId)).ToArray();
+        if (offendedDrivers.Length == 0 || call.Content.Cards.Drivers.Exists(driver => !driver.Removed
+            && call.CareerProgress.IsItemUnlocked(call.Content, driver)
+            && !IsOffended(driver.ID) && call.Player.Driver(driver.ID) is { } owned && !currentDrivers.Contains(owned)))
+            return;
         foreach (var driver in offendedDrivers) AllowContractRenewal(call, driver);
 
-        bool IsOffended(string driver) => call.DriverNegotiationCooldowns.Exists(cooldown => cooldown.DriverID == driver);
+        bool IsOffended(string driver) =>
+            call.DriverNegotiationCooldowns.Exists(cooldown => cooldown.DriverID == driver);
     }
 
     private static void AllowContractRenewal(ServerFunctionCall call, Owned<DriverCardState> driver)

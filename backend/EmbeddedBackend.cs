@@ -28,15 +28,18 @@ public sealed class EmbeddedBackend(GameServer server, bool ownsServer = false) 
         _waitingRequests.Enqueue(() =>
         {
             var (reply, error) = server.HandleRequest(request, ref _sessionTicket, ownsServer);
-            if (error != null) onError(error);
-            else onReply((TReply)reply!);
+            if (error != null)
+                onError(error);
+            else
+                onReply((TReply)reply!);
         });
 
     public void Update()
     {
         // Handle only the requests that are waiting now. If their
         // callbacks send new requests, those wait for the next frame.
-        for (var count = _waitingRequests.Count; count > 0 && _waitingRequests.TryDequeue(out var request); count--) request();
+        for (var count = _waitingRequests.Count; count > 0 && _waitingRequests.TryDequeue(out var request); count--)
+            request();
     }
 
     public void EndLoginSession()

@@ -21,15 +21,19 @@ public sealed partial class GameServer
         var now = Clock.UtcNow.Ticks;
         var previousCleanupTicks = Interlocked.Read(ref _lastDatabaseCleanupTicks);
         if (Math.Abs(now - previousCleanupTicks) < DatabaseCleanupInterval.Ticks
-            || Interlocked.CompareExchange(ref _lastDatabaseCleanupTicks, now, previousCleanupTicks) != previousCleanupTicks)
+            || Interlocked.CompareExchange(ref _lastDatabaseCleanupTicks, now, previousCleanupTicks)
+            != previousCleanupTicks)
             return;
         Storage.Transaction(session =>
         {
-            foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now))) session.LockPlayerRecord(player);
+            foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now)))
+                session.LockPlayerRecord(player);
             // Search again now that the accounts are locked, because a
             // player may meanwhile have decided to keep his account.
-            foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now))) PlayerRecord.Delete(session, player);
-            session.Execute("DELETE FROM replies WHERE at < $1", DayAndWeekCalculator.ToMilliseconds(new DateTime(now) - StoredReplyLifetime));
+            foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now)))
+                PlayerRecord.Delete(session, player);
+            session.Execute("DELETE FROM replies WHERE at < $1",
+                DayAndWeekCalculator.ToMilliseconds(new DateTime(now) - StoredReplyLifetime));
             return true;
         });
     }
@@ -54,8 +58,10 @@ public sealed partial class GameServer
     private string CreatePlayerId(IDatabaseSession session, DateTime now)
     {
         if (_options.Seed is not { } seed) return Convert.ToHexString(RandomNumberGenerator.GetBytes(8));
-        for (var number = 1; ; number++)
-            if ($"{new Dice("player", seed, DayAndWeekCalculator.DayIndex(now), number).NextUInt64():X16}" is var id && PlayerRecord.Find(session, id, now) == null) return id;
+        for (var number = 1;; number++)
+            if ($"{new Dice("player", seed, DayAndWeekCalculator.DayIndex(now), number).NextUInt64():X16}" is var id
+                && PlayerRecord.Find(session, id, now) == null)
+                return id;
     }
 
     /// <summary>The key under which a player's record stores which running game opened the career last.</summary>
@@ -66,8 +72,12 @@ public sealed partial class GameServer
         var now = Clock.UtcNow;
         var deviceHash = HashIdentity(request.DeviceId);
         if (canOpenLastPlayedCareer && request.CreateAccount && FindPlayerByIdentity(session, deviceHash) == null)
-            session.Execute("INSERT INTO devices SELECT $1, id FROM players WHERE id = (SELECT value FROM meta WHERE key = 'owner')", deviceHash);
-        var player = FindPlayerByIdentity(session, deviceHash) is { } owner ? LoadRecordForLogin(session, owner, now) : null;
+            session.Execute(
+                "INSERT INTO devices SELECT $1, id FROM players WHERE id = (SELECT value FROM meta WHERE key = 'owner')",
+                deviceHash);
+        var player = FindPlayerByIdentity(session, deviceHash) is { } owner
+            ? LoadRecordForLogin(session, owner, now)
+            : null;
         if (player != null && AccountFunctions.IsDueForDeletion(player, now))
         {
             player.Delete();
@@ -100,12 +110,15 @@ public sealed partial class GameServer
         {
             session.Execute("DELETE FROM sessions WHERE player = $1", player.Id);
             foreach (var (ticket, holder) in _loginTicketOwners)
-                if (holder.Player == player.Id) _loginTicketOwners.TryRemove(ticket, out _);
+                if (holder.Player == player.Id)
+                    _loginTicketOwners.TryRemove(ticket, out _);
         }
         player.Set(LastClientIdKey, run);
         var lastLogin = player.LastLogin;
         player.SetLastLogin(now);
-        int? backupAgeHours = player.Has(PlayerRecordRepair.RestoredBackupAgeInHoursKey) ? player.GetNumber(PlayerRecordRepair.RestoredBackupAgeInHoursKey) : null;
+        int? backupAgeHours = player.Has(PlayerRecordRepair.RestoredBackupAgeInHoursKey)
+            ? player.GetNumber(PlayerRecordRepair.RestoredBackupAgeInHoursKey)
+            : null;
         player.Save();
         // This player uses the game's first window, not an additional one for a friend. Store his ID: if
         // the game is installed again and finds this folder, it opens his career and not the friend's.
@@ -113,12 +126,16 @@ public sealed partial class GameServer
 
         return new LoginReply
         {
-            PlayerId = player.Id, SessionTicket = Open(session, player.Id, now), EntityId = player.Id, NewlyCreated = isNewAccount,
+            PlayerId = player.Id, SessionTicket = Open(session, player.Id, now), EntityId = player.Id,
+            NewlyCreated = isNewAccount,
             LastLoginTime = lastLogin, RestoredHours = backupAgeHours,
             Payload = new()
             {
-                Profile = Profile(player, own: true), TitleData = TitleData.All(session, now, player.Id), ReadOnlyData = player.GetPublicData(),
-                ReadOnlyDataVersion = player.DataVersion, Statistics = player.Statistics.GetCurrentPeriodStatistics(),
+                Profile = Profile(player, own: true),
+                TitleData = TitleData.All(session, now, player.Id),
+                ReadOnlyData = player.GetPublicData(),
+                ReadOnlyDataVersion = player.DataVersion,
+                Statistics = player.Statistics.GetCurrentPeriodStatistics(),
                 Inventory = player.Valid(now),
                 VirtualCurrency = player.GetBalances(),
             },
@@ -132,7 +149,8 @@ public sealed partial class GameServer
     private PlayerRecord? LoadRecordForLogin(IDatabaseSession session, string id, DateTime now)
     {
         session.LockPlayerRecord(id);
-        if (!PlayerRecordRepair.IsFullyReadable(session, id, _options.RequiredClientVersion)) PlayerRecordRepair.Run(Storage, session, id, _options.Log);
+        if (!PlayerRecordRepair.IsFullyReadable(session, id, _options.RequiredClientVersion))
+            PlayerRecordRepair.Run(Storage, session, id, _options.Log);
         return PlayerRecord.Find(session, id, now);
     }
 
@@ -141,12 +159,14 @@ public sealed partial class GameServer
     /// itself isn't stored, because it works like a password.
     /// </summary>
     private static string HashIdentity(string? identity) => identity is { Length: >= 8 and <= 4000 }
-        ? Hash(identity) : throw new BackendException(BackendErrorCode.InvalidRequest, "The login lacks the device's ID.");
+        ? Hash(identity)
+        : throw new BackendException(BackendErrorCode.InvalidRequest, "The login lacks the device's ID.");
 
     private static string Hash(string secret) => Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(secret)));
 
     private static string? FindPlayerByIdentity(IDatabaseSession session, string identityHash) =>
-        session.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), identityHash).FirstOrDefault();
+        session.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), identityHash)
+            .FirstOrDefault();
 
     /// <summary>
     /// The most devices, accounts and recovery keys that can open one career. They are never
@@ -162,18 +182,21 @@ public sealed partial class GameServer
         var session = player.Session;
         var owner = FindPlayerByIdentity(player.Session, identityHash);
         if (owner == player.Id) return new();
-        if (owner != null && !canTakeFromOtherPlayer) throw new BackendException(BackendErrorCode.IdentityLinkedElsewhere, "This account already belongs to another career.");
+        if (owner != null && !canTakeFromOtherPlayer)
+            throw new BackendException(BackendErrorCode.IdentityLinkedElsewhere,
+                "This account already belongs to another career.");
         if (CountLoginIdentities(session, player.Id) >= MaxLoginIdentitiesPerPlayer)
             throw new BackendException(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
         session.Execute("DELETE FROM devices WHERE hash = $1", identityHash);
         session.Execute("INSERT INTO devices VALUES ($1, $2)", identityHash, player.Id);
         // The device or account may have been the only way to open its previous career. The player then can't delete
         // that career himself, so it is deleted after a year. Until then, the operator can give it back to him.
-        if (owner != null && CountLoginIdentities(session, owner) == 0) RunOnPlayerRecord(session, owner, ownerContext =>
-        {
-            new AccountFunctions(ownerContext).ScheduleDeletion(TimeSpan.FromDays(365));
-            return true;
-        });
+        if (owner != null && CountLoginIdentities(session, owner) == 0)
+            RunOnPlayerRecord(session, owner, ownerContext =>
+            {
+                new AccountFunctions(ownerContext).ScheduleDeletion(TimeSpan.FromDays(365));
+                return true;
+            });
         return new();
     }
 
@@ -181,7 +204,8 @@ public sealed partial class GameServer
     {
         if (FindPlayerByIdentity(player.Session, identityHash) != player.Id) return new();
         if (CountLoginIdentities(player.Session, player.Id) < 2)
-            throw new BackendException(BackendErrorCode.InvalidRequest, "This is the only login for this career, so it can't be removed.");
+            throw new BackendException(BackendErrorCode.InvalidRequest,
+                "This is the only login for this career, so it can't be removed.");
         player.Session.Execute("DELETE FROM devices WHERE hash = $1", identityHash);
         return new();
     }
@@ -235,10 +259,15 @@ public sealed partial class GameServer
 
     private FoundCareerReply FindCareer(IDatabaseSession session, string? typedRecoveryKey)
     {
-        if (RecoveryKeys.Read(typedRecoveryKey) is not { } key || FindPlayerByIdentity(session, HashIdentity(RecoveryKeys.GetLoginIdentity(key))) is not { } owner)
+        if (RecoveryKeys.Read(typedRecoveryKey) is not { } key
+            || FindPlayerByIdentity(session, HashIdentity(RecoveryKeys.GetLoginIdentity(key))) is not { } owner)
             throw new BackendException(BackendErrorCode.AccountNotFound, "No career has this recovery key.");
         var foundPlayer = FindPlayer(session, owner);
-        return new() { PlayerId = foundPlayer.Id, Team = foundPlayer.Name, Series = foundPlayer.CareerProgress.Series, LastPlayed = foundPlayer.LastLogin };
+        return new()
+        {
+            PlayerId = foundPlayer.Id, Team = foundPlayer.Name, Series = foundPlayer.CareerProgress.Series,
+            LastPlayed = foundPlayer.LastLogin
+        };
     }
 
     // ---- sessions ----
@@ -256,12 +285,15 @@ public sealed partial class GameServer
     /// </summary>
     private string Open(IDatabaseSession session, string player, DateTime now)
     {
-        var oldSessions = session.Query("SELECT hash, used FROM sessions WHERE player = $1 ORDER BY used DESC", row => (Hash: row.GetString(0), Used: row.GetInt64(1)), player);
+        var oldSessions = session.Query("SELECT hash, used FROM sessions WHERE player = $1 ORDER BY used DESC",
+            row => (Hash: row.GetString(0), Used: row.GetInt64(1)), player);
         var oldestValidTime = DayAndWeekCalculator.ToMilliseconds(now - _options.SessionLifetime);
-        foreach (var (sessionHash, _) in oldSessions.Where((entry, i) => i >= MaxSessionsPerPlayer - 1 || entry.Used < oldestValidTime))
+        foreach (var (sessionHash, _) in oldSessions.Where((entry, i) =>
+            i >= MaxSessionsPerPlayer - 1 || entry.Used < oldestValidTime))
             session.Execute("DELETE FROM sessions WHERE hash = $1", sessionHash);
         var ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(24));
-        session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", HashLoginTicket(ticket), player, DayAndWeekCalculator.ToMilliseconds(now));
+        session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", HashLoginTicket(ticket), player,
+            DayAndWeekCalculator.ToMilliseconds(now));
         CacheLoginTicketOwner(ticket, player);
         return ticket;
     }
@@ -286,7 +318,8 @@ public sealed partial class GameServer
     /// The player who has recently used this ticket; null if it
     /// is made up, or hasn't been used since the server started.
     /// </returns>
-    public string? FindLoginTicketOwner(string? ticket) => ticket == null ? null : _loginTicketOwners.GetValueOrDefault(ticket).Player;
+    public string? FindLoginTicketOwner(string? ticket) =>
+        ticket == null ? null : _loginTicketOwners.GetValueOrDefault(ticket).Player;
 
     /// <summary>
     /// Whether this session ticket belongs to the player. A shared database is always asked, because another service
@@ -315,13 +348,16 @@ public sealed partial class GameServer
     {
         if (ticket is not { Length: > 0 and <= 100 }
             || session.Query("SELECT player, used FROM sessions WHERE hash = $1",
-                row => (Player: row.GetString(0), Used: row.GetInt64(1)), HashLoginTicket(ticket)) is not [var storedSession])
+                    row => (Player: row.GetString(0), Used: row.GetInt64(1)), HashLoginTicket(ticket)) is not
+                [var storedSession])
             throw new BackendException(BackendErrorCode.NotLoggedIn, "You aren't logged in.");
         var now = Clock.UtcNow;
         var idle = now - DayAndWeekCalculator.FromMilliseconds(storedSession.Used);
-        if (idle > _options.SessionLifetime) throw new BackendException(BackendErrorCode.SessionExpired, "The session has expired. Log in again.");
+        if (idle > _options.SessionLifetime)
+            throw new BackendException(BackendErrorCode.SessionExpired, "The session has expired. Log in again.");
         if (idle.Duration() > LoginSessionUpdateInterval)
-            session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", HashLoginTicket(ticket), DayAndWeekCalculator.ToMilliseconds(now));
+            session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", HashLoginTicket(ticket),
+                DayAndWeekCalculator.ToMilliseconds(now));
         CacheLoginTicketOwner(ticket, storedSession.Player);
         return storedSession.Player;
     }

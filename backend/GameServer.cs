@@ -53,7 +53,8 @@ public sealed partial class GameServer : IDisposable
     /// All server functions by name. Loaded at the start, so that the
     /// start fails if a function has no class that implements it.
     /// </summary>
-    private readonly IReadOnlyDictionary<string, ServerFunctionTable.ServerFunction> _functions = ServerFunctionTable.All;
+    private readonly IReadOnlyDictionary<string, ServerFunctionTable.ServerFunction> _functions =
+        ServerFunctionTable.All;
 
     private readonly ITimer _databaseCleanupTimer;
 
@@ -89,7 +90,8 @@ public sealed partial class GameServer : IDisposable
         Shop = new(options.ContentFolder);
         Leaderboards = new(this);
         Matches = new(this, options.ContentFolder);
-        Storage = options.OpenStorage?.Invoke() ?? new SqliteStorage(options.CareerFolder, options.Clock, options.Log, options.RequiredClientVersion);
+        Storage = options.OpenStorage?.Invoke() ?? new SqliteStorage(options.CareerFolder, options.Clock, options.Log,
+            options.RequiredClientVersion);
         try
         {
             if (options.OpenStorage == null) Matches.CloseAll();
@@ -104,7 +106,8 @@ public sealed partial class GameServer : IDisposable
             Storage.Dispose();
             throw;
         }
-        _databaseCleanupTimer = options.Clock.CreateTimer(_ => TryCleanUpDatabase(), null, DatabaseCleanupInterval, DatabaseCleanupInterval / 6);
+        _databaseCleanupTimer = options.Clock.CreateTimer(_ => TryCleanUpDatabase(), null, DatabaseCleanupInterval,
+            DatabaseCleanupInterval / 6);
     }
 
     public void Dispose()
@@ -126,9 +129,12 @@ public sealed partial class GameServer : IDisposable
     /// Whether the caller has access to the folder with the careers. A new installation
     /// then opens the career that was last played there, without a recovery key.
     /// </param>
-    public (object? Reply, BackendError? Error) HandleRequest(object request, ref string? ticket, bool canOpenLastPlayedCareer = false)
+    public (object? Reply, BackendError? Error) HandleRequest(object request, ref string? ticket,
+        bool canOpenLastPlayedCareer = false)
     {
-        var endpoint = request is ExecuteFunctionRequest functionRequest ? functionRequest.Function : request.GetType().Name;
+        var endpoint = request is ExecuteFunctionRequest functionRequest
+            ? functionRequest.Function
+            : request.GetType().Name;
         try
         {
             if (request is LoginRequest loginRequest)
@@ -147,7 +153,9 @@ public sealed partial class GameServer : IDisposable
         catch (UnreadableRecordException record)
         {
             _options.Log($"{endpoint}: {record.Message} {record.InnerException?.Message}");
-            return (null, Error(BackendErrorCode.StorageDamaged, Repair(record) ?? "Part of this career was damaged. Restart the game to continue."));
+            return (null,
+                Error(BackendErrorCode.StorageDamaged,
+                    Repair(record) ?? "Part of this career was damaged. Restart the game to continue."));
         }
         catch (StorageException failure)
         {
@@ -189,21 +197,29 @@ public sealed partial class GameServer : IDisposable
             return request switch
             {
                 GetServerTimeRequest => new ServerTimeReply { Time = Clock.UtcNow },
-                GetTitleDataRequest title => new ConfigOrPlayerDataReply { Data = Matches.AddMatchServerToConfig(session, player,
-                    TitleData.Get(session, title.Keys, Clock.UtcNow, player)) },
-                GetContentAddressRequest addressRequest => new ContentAddressReply { Url = TitleData.GetContentAddress(addressRequest.Key) },
-                GetTitleNewsRequest newsRequest => RunOnPlayerRecord(session, player, call => new GameNewsReply { News = NewsGenerator.At(call, newsRequest.Count) }),
+                GetTitleDataRequest title => new ConfigOrPlayerDataReply
+                {
+                    Data = Matches.AddMatchServerToConfig(session, player,
+                        TitleData.Get(session, title.Keys, Clock.UtcNow, player))
+                },
+                GetContentAddressRequest addressRequest => new ContentAddressReply
+                    { Url = TitleData.GetContentAddress(addressRequest.Key) },
+                GetTitleNewsRequest newsRequest => RunOnPlayerRecord(session, player,
+                    call => new GameNewsReply { News = NewsGenerator.At(call, newsRequest.Count) }),
                 GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.GetCatalogue() },
-                GetStoreItemsRequest store => RunOnPlayerRecord(session, player, call => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(call, store.StoreId) }),
+                GetStoreItemsRequest store => RunOnPlayerRecord(session, player,
+                    call => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(call, store.StoreId) }),
                 GetLeaderboardRequest board => Leaderboards.Top(session, board, player),
                 GetLeaderboardAroundPlayerRequest board => Leaderboards.GetRowsAroundPlayer(session, board, player),
                 GetPictureRequest picture => ProfilePictureStore.Get(session, picture.PlayerId),
-                LinkProfileRequest linkRequest => RunOnPlayerRecord(session, player, call => ProfilePictureStore.SetProfileVisibility(call, linkRequest)),
+                LinkProfileRequest linkRequest => RunOnPlayerRecord(session, player,
+                    call => ProfilePictureStore.SetProfileVisibility(call, linkRequest)),
                 StartEventsRequest start => UsageEventCollector.Start(session, player, start),
                 EventPackageRequest package => UsageEventCollector.StorePackage(session, player, package),
                 EventCounterRequest counter => UsageEventCollector.Count(session, player, counter, Clock.UtcNow),
                 ForgetEventsRequest deletionRequest => UsageEventCollector.DeleteEvents(session, deletionRequest),
-                PurchaseItemRequest purchaseRequest => Once(session, player, purchaseRequest.CallId, call => Shop.PurchaseItem(call, purchaseRequest)),
+                PurchaseItemRequest purchaseRequest => Once(session, player, purchaseRequest.CallId,
+                    call => Shop.PurchaseItem(call, purchaseRequest)),
                 _ => RunOnPlayerRecord(session, player, call => HandlePlayerRequest(request, call.Player)),
             };
         });
@@ -219,7 +235,8 @@ public sealed partial class GameServer : IDisposable
     }
 
     /// <summary>Changes a player's record without a request from his game: for matches, tools and tests.</summary>
-    public T RunAs<T>(string player, Func<ServerFunctionCall, T> change) => Storage.Transaction(session => RunOnPlayerRecord(session, player, change));
+    public T RunAs<T>(string player, Func<ServerFunctionCall, T> change) =>
+        Storage.Transaction(session => RunOnPlayerRecord(session, player, change));
 
     public void RunAs(string player, Action<ServerFunctionCall> change) => RunAs(player, call =>
     {
@@ -238,14 +255,19 @@ public sealed partial class GameServer : IDisposable
             case GetStatisticsRequest statistics:
                 return new StatisticsReply
                 {
-                    Statistics = [.. player.Statistics.GetCurrentPeriodStatistics().Where(s => statistics.Names?.Contains(s.StatisticName) ?? true)],
+                    Statistics =
+                    [
+                        .. player.Statistics.GetCurrentPeriodStatistics()
+                            .Where(s => statistics.Names?.Contains(s.StatisticName) ?? true)
+                    ],
                 };
             case GetInventoryRequest:
-                return new InventoryReply { Inventory = player.Valid(Clock.UtcNow), VirtualCurrency = player.GetBalances() };
+                return new InventoryReply
+                    { Inventory = player.Valid(Clock.UtcNow), VirtualCurrency = player.GetBalances() };
             case GetPlayerTagsRequest:
                 return new PlayerCategoriesReply { Names = [.. player.Tags] };
             case GetPlayerSegmentsRequest:
-                return new PlayerCategoriesReply();    // always empty, because nobody pays with real money
+                return new PlayerCategoriesReply(); // always empty, because nobody pays with real money
             case GetPlayerProfileRequest { PlayerId: { } other } when other != player.Id:
                 return Leaderboards.Profile(player.Session, other);
             case GetPlayerProfileRequest:
@@ -274,29 +296,39 @@ public sealed partial class GameServer : IDisposable
                 player.SetAvatar(avatar.ImageUrl);
                 return new EmptyReply();
             default:
-                throw new BackendException(BackendErrorCode.NotSupported, $"This server doesn't support {request.GetType().Name}.");
+                throw new BackendException(BackendErrorCode.NotSupported,
+                    $"This server doesn't support {request.GetType().Name}.");
         }
     }
 
     private const int MaxImageUrlLength = 500, MaxCallIdLength = 64;
 
-    private static ConfigOrPlayerDataReply CreateDataReply(IReadOnlyList<string>? keys, Dictionary<string, string> data, int version) => new()
+    private static ConfigOrPlayerDataReply CreateDataReply(IReadOnlyList<string>? keys, Dictionary<string, string> data,
+        int version) => new()
     {
-        Data = keys == null ? data : data.Where(entry => keys.Contains(entry.Key)).ToDictionary(), DataVersion = version,
+        Data = keys == null ? data : data.Where(entry => keys.Contains(entry.Key)).ToDictionary(),
+        DataVersion = version,
     };
 
-    public PlayerRecord FindPlayer(IDatabaseSession session, string id) => ThrowIfMissing(PlayerRecord.Find(session, id, Clock.UtcNow));
-    private PlayerRecord LoadFullPlayerRecord(IDatabaseSession session, string id) => ThrowIfMissing(PlayerRecord.FindAndPreloadData(session, id, Clock.UtcNow));
+    public PlayerRecord FindPlayer(IDatabaseSession session, string id) =>
+        ThrowIfMissing(PlayerRecord.Find(session, id, Clock.UtcNow));
+
+    private PlayerRecord LoadFullPlayerRecord(IDatabaseSession session, string id) =>
+        ThrowIfMissing(PlayerRecord.FindAndPreloadData(session, id, Clock.UtcNow));
 
     private static PlayerRecord ThrowIfMissing(PlayerRecord? player) =>
         player ?? throw new BackendException(BackendErrorCode.AccountNotFound, "This player doesn't exist.");
 
     public static PlayerProfile Profile(PlayerRecord player, bool own) => new()
     {
-        PlayerId = player.Id, DisplayName = own ? player.Name : player.NameForOthers, AvatarUrl = player.AvatarUrl,
+        PlayerId = player.Id,
+        DisplayName = own ? player.Name : player.NameForOthers,
+        AvatarUrl = player.AvatarUrl,
         Tags = own ? [.. player.Tags] : player.Tags.FindAll(tag => tag != AccountFunctions.DeletionTag),
         Created = player.CreationTime,
-        LastLogin = own ? player.LastLogin : null, ContactEmail = own ? player.Email : null, Secured = own && player.Has(RecoveryHashStorageKey),
+        LastLogin = own ? player.LastLogin : null,
+        ContactEmail = own ? player.Email : null,
+        Secured = own && player.Has(RecoveryHashStorageKey),
     };
 
     private static string RenamePlayer(PlayerRecord player, string name)
@@ -324,7 +356,8 @@ public sealed partial class GameServer : IDisposable
         var reply = new FunctionReply { FunctionName = request.Function };
         try
         {
-            reply.FunctionResult = Storage.Transaction(session => Run(session, function, request, ResumeSession(session, ticket)));
+            reply.FunctionResult =
+                Storage.Transaction(session => Run(session, function, request, ResumeSession(session, ticket)));
         }
         catch (RefusedException exception)
         {
@@ -345,10 +378,13 @@ public sealed partial class GameServer : IDisposable
         return reply;
     }
 
-    private string Run(IDatabaseSession session, ServerFunctionTable.ServerFunction function, ExecuteFunctionRequest request, string player) =>
-        Once(session, player, request.CallId, call => function.Execute(call, request.ArgumentJson) ?? new object(), text => text);
+    private string Run(IDatabaseSession session, ServerFunctionTable.ServerFunction function,
+        ExecuteFunctionRequest request, string player) =>
+        Once(session, player, request.CallId, call => function.Execute(call, request.ArgumentJson) ?? new object(),
+            text => text);
 
-    private TReply Once<TReply>(IDatabaseSession session, string player, string? callId, Func<ServerFunctionCall, TReply> work) where TReply : class =>
+    private TReply Once<TReply>(IDatabaseSession session, string player, string? callId,
+        Func<ServerFunctionCall, TReply> work) where TReply : class =>
         Once(session, player, callId, work, Json.Read<TReply>);
 
     private static readonly TimeSpan StoredReplyLifetime = TimeSpan.FromHours(1);
@@ -373,12 +409,17 @@ public sealed partial class GameServer : IDisposable
     /// Carries out a call whose changes must not be made twice. If its reply was lost,
     /// the game sends the call again before any other, and gets the stored reply.
     /// </summary>
-    private TReply Once<TReply>(IDatabaseSession session, string player, string? callId, Func<ServerFunctionCall, object> work, Func<string, TReply> readReply)
+    private TReply Once<TReply>(IDatabaseSession session, string player, string? callId,
+        Func<ServerFunctionCall, object> work, Func<string, TReply> readReply)
     {
-        if (callId is { Length: > MaxCallIdLength }) throw new BackendException(BackendErrorCode.InvalidRequest, "The call's ID is too long.");
+        if (callId is { Length: > MaxCallIdLength })
+            throw new BackendException(BackendErrorCode.InvalidRequest, "The call's ID is too long.");
         session.LockPlayerRecord(player);
         var previousChangeCount = session.WriteStatementCount;
-        var getStoredReplies = callId == null ? null : session.QueryDeferred("SELECT reply FROM replies WHERE player = $1 AND call = $2", row => row.GetString(0), player, callId);
+        var getStoredReplies = callId == null
+            ? null
+            : session.QueryDeferred("SELECT reply FROM replies WHERE player = $1 AND call = $2",
+                row => row.GetString(0), player, callId);
         var call = new ServerFunctionCall(this, LoadFullPlayerRecord(session, player));
         if (getStoredReplies?.Invoke() is [var storedReply]) return readReply(storedReply);
 

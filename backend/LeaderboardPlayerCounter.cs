@@ -27,13 +27,19 @@ public sealed class LeaderboardPlayerCounter
 
     /// <param name="player">If given, players with the same score whose ID comes before his are counted, too.</param>
     /// <param name="shouldIgnoreCache">Whether to ignore cached counts.</param>
-    public int Ahead(IDatabaseSession session, string board, int version, int value, string? player = null, bool shouldIgnoreCache = false)
+    public int Ahead(IDatabaseSession session, string board, int version, int value, string? player = null,
+        bool shouldIgnoreCache = false)
     {
-        var tiedPlayersQuery = player == null ? null : session.QueryDeferred(
-            "SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value = $3 AND player < $4", row => row.GetInt32(0), board, version, value, player);
-        var (cachedScore, ahead) = shouldIgnoreCache ? (int.MaxValue, 0) : FindNearestCachedScore(board, version, value);
+        var tiedPlayersQuery = player == null
+            ? null
+            : session.QueryDeferred(
+                "SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value = $3 AND player < $4",
+                row => row.GetInt32(0), board, version, value, player);
+        var (cachedScore, ahead) =
+            shouldIgnoreCache ? (int.MaxValue, 0) : FindNearestCachedScore(board, version, value);
         if (cachedScore != value)
-            ahead += session.Query("SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value > $3 AND value <= $4",
+            ahead += session.Query(
+                "SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value > $3 AND value <= $4",
                 row => row.GetInt32(0), board, version, value, cachedScore)[0];
         if (ahead >= SmallestCachedCount) AddPlayersAheadToCache(board, version, value, ahead);
         return ahead + (tiedPlayersQuery?.Invoke()[0] ?? 0);
@@ -52,9 +58,13 @@ public sealed class LeaderboardPlayerCounter
         {
             var (low, high) = (0, playersAheadByScore.Ahead.Count);
             while (low < high)
-                if ((low + high) / 2 is var middleIndex && playersAheadByScore.Ahead.GetKeyAtIndex(middleIndex) < value) low = middleIndex + 1;
-                else high = middleIndex;
-            return low == playersAheadByScore.Ahead.Count ? (int.MaxValue, 0) : (playersAheadByScore.Ahead.GetKeyAtIndex(low), playersAheadByScore.Ahead.GetValueAtIndex(low));
+                if ((low + high) / 2 is var middleIndex && playersAheadByScore.Ahead.GetKeyAtIndex(middleIndex) < value)
+                    low = middleIndex + 1;
+                else
+                    high = middleIndex;
+            return low == playersAheadByScore.Ahead.Count
+                ? (int.MaxValue, 0)
+                : (playersAheadByScore.Ahead.GetKeyAtIndex(low), playersAheadByScore.Ahead.GetValueAtIndex(low));
         }
     }
 
@@ -63,7 +73,9 @@ public sealed class LeaderboardPlayerCounter
         var now = Environment.TickCount64;
         if (_cachedCountsByBoard.Count > MaxCachedBoards) _cachedCountsByBoard.Clear();
         var playersAheadByScore = _cachedCountsByBoard.AddOrUpdate((board, version), _ => new(now),
-            (_, previousCounts) => now - previousCounts.CreationTicks > CacheLifetime.TotalMilliseconds ? new(now) : previousCounts);
+            (_, previousCounts) => now - previousCounts.CreationTicks > CacheLifetime.TotalMilliseconds
+                ? new(now)
+                : previousCounts);
         lock (playersAheadByScore) playersAheadByScore.Ahead[value] = ahead;
     }
 }

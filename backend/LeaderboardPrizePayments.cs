@@ -20,7 +20,8 @@ public static class LeaderboardPrizePayments
         var key = $"$paid{board}";
         if (!call.Player.Has(key))
             call.Player.Set(key, call.Player.Statistics.GetLeaderboardPeriodsWithScore(board)
-                .Where(version => version <= latestAlreadyPaidPeriod && version < call.Player.Statistics.GetVersion(board)).ToList());
+                .Where(version =>
+                    version <= latestAlreadyPaidPeriod && version < call.Player.Statistics.GetVersion(board)).ToList());
         return call.Player.Get<List<int>>(key);
     }
 
@@ -30,5 +31,6 @@ public static class LeaderboardPrizePayments
     /// </summary>
     public static int Next(ServerFunctionCall call, string board, List<int> paid) =>
         call.Player.Statistics.GetLeaderboardPeriodsWithScore(board)
-            .Where(version => version < call.Player.Statistics.GetVersion(board) && !paid.Contains(version)).DefaultIfEmpty(-1).First();
+            .Where(version => version < call.Player.Statistics.GetVersion(board) && !paid.Contains(version))
+            .DefaultIfEmpty(-1).First();
 }

@@ -7,7 +7,11 @@ namespace Backend;
 /// A friend of a player: somebody who was in the same room as he when they raced each
 /// other. <c>Raced</c> is the time of their last such race, in milliseconds.
 /// </summary>
-public sealed class Friend { public string Id = ""; public long Raced; }
+public sealed class Friend
+{
+    public string Id = "";
+    public long Raced;
+}
 
 /// <summary>
 /// The backend's side of the rooms in which friends meet, and of
@@ -24,11 +28,14 @@ public sealed partial class MatchBackend
     /// </summary>
     private string ChooseRoomCodeSuffixForServer(string key, List<(string Key, RegisteredMatchServer Server)> servers)
     {
-        if (servers.Find(knownServer => knownServer.Key == key).Server is { Letters.Length: RoomCodes.ServerLetterCount } own) return own.Letters;
+        if (servers.Find(knownServer => knownServer.Key == key).Server is
+            { Letters.Length: RoomCodes.ServerLetterCount } own)
+            return own.Letters;
         var random = server.CreateRandom();
         while (true)
         {
-            var roomCodeLetters = string.Concat(Enumerable.Range(0, RoomCodes.ServerLetterCount).Select(_ => RoomCodes.Alphabet[random.Next(RoomCodes.Alphabet.Length)]));
+            var roomCodeLetters = string.Concat(Enumerable.Range(0, RoomCodes.ServerLetterCount)
+                .Select(_ => RoomCodes.Alphabet[random.Next(RoomCodes.Alphabet.Length)]));
             if (!servers.Exists(knownServer => knownServer.Server.Letters == roomCodeLetters)) return roomCodeLetters;
         }
     }
@@ -37,38 +44,51 @@ public sealed partial class MatchBackend
     /// Adds the addresses of all running match servers to the remote configuration, because
     /// each can have rooms. Games find the right server by the last letters of a room's code.
     /// </summary>
-    private Dictionary<string, string> AddLobbyServersToConfig(IDatabaseSession session, Dictionary<string, string> data)
+    private Dictionary<string, string> AddLobbyServersToConfig(IDatabaseSession session,
+        Dictionary<string, string> data)
     {
         var key = server.TitleData.GetVersionedKey(RoomServersKey);
         // The game hasn't asked for the servers of rooms.
         if (!data.ContainsKey(key)) return data;
         // The reports of the running servers don't contain the letters of
         // their room codes, so these are read from the storage below.
-        var runningServerIds = FindAliveServers(session).Where(HasSameVersion).Select(matchServer => matchServer.Instance).ToHashSet();
+        var runningServerIds = FindAliveServers(session).Where(HasSameVersion)
+            .Select(matchServer => matchServer.Instance).ToHashSet();
         return new(data)
         {
             [key] = Json.Write(new PWFCodeResolverData
             {
-                data = [.. ReadServers(session).Where(knownServer => runningServerIds.Contains(knownServer.Server.Report.Instance)).Select(knownServer => new PWFCodeResolverDataEntry
-                {
-                    code = knownServer.Server.Letters, ipv4Address = knownServer.Server.Report.Address, certificate = knownServer.Server.Report.Certificate,
-                })],
+                data =
+                [
+                    .. ReadServers(session)
+                        .Where(knownServer => runningServerIds.Contains(knownServer.Server.Report.Instance))
+                        .Select(knownServer => new PWFCodeResolverDataEntry
+                        {
+                            code = knownServer.Server.Letters,
+                            ipv4Address = knownServer.Server.Report.Address,
+                            certificate = knownServer.Server.Report.Certificate,
+                        })
+                ],
             }),
         };
     }
 
     // ---- Rooms ----
 
-    public IReadOnlyList<CircuitEntry> LobbyCircuits => field ??= [.. _circuits.Value.Circuits.Where(circuit => circuit.PWFSelectable)];
+    public IReadOnlyList<CircuitEntry> LobbyCircuits => field ??=
+        [.. _circuits.Value.Circuits.Where(circuit => circuit.PWFSelectable)];
 
     public EnterLobbyReply? EnterLobby(string player, string code) => server.RunAs(player, call =>
     {
         // Races with friends unlock in the same tier as events.
         // A player whose paid race is still running on another server can't enter: a race from
         // this room would replace it, and he would lose both its result and his entry fee.
-        if (call.CareerProgress.Series < EventSchedule.FirstSeriesWithEvents || !RemoveFromStoppedMatch(call)) return null;
-        call.Player.Set(CurrentRoomStorageKey, new PlayerReconnectGroupData { groupCode = code, gameVersion = server.GameVersion });
-        return new EnterLobbyReply(call.CareerProgress.Series, call.Player.Membership == VIPStatus.GoldVIP, call.Random.NextUInt64());
+        if (call.CareerProgress.Series < EventSchedule.FirstSeriesWithEvents || !RemoveFromStoppedMatch(call))
+            return null;
+        call.Player.Set(CurrentRoomStorageKey,
+            new PlayerReconnectGroupData { groupCode = code, gameVersion = server.GameVersion });
+        return new EnterLobbyReply(call.CareerProgress.Series, call.Player.Membership == VIPStatus.GoldVIP,
+            call.Random.NextUInt64());
     });
 
     public void LeaveLobby(string player, string code) => server.RunAs(player, call =>
@@ -82,28 +102,42 @@ public sealed partial class MatchBackend
     /// </summary>
     public void RemoveFromOldRoom(ServerFunctionCall call)
     {
-        if (call.Player.Has(CurrentRoomStorageKey) && call.Player.Get<PlayerReconnectGroupData>(CurrentRoomStorageKey).gameVersion != server.GameVersion)
+        if (call.Player.Has(CurrentRoomStorageKey)
+            && call.Player.Get<PlayerReconnectGroupData>(CurrentRoomStorageKey).gameVersion != server.GameVersion)
             call.Player.Remove(CurrentRoomStorageKey);
     }
 
     /// <summary>The code of the room that the player is in; empty when he is in none.</summary>
-    public static string GetRoomCode(PlayerRecord player) => player.Has(CurrentRoomStorageKey) ? player.Get<PlayerReconnectGroupData>(CurrentRoomStorageKey).groupCode : "";
+    public static string GetRoomCode(PlayerRecord player) => player.Has(CurrentRoomStorageKey)
+        ? player.Get<PlayerReconnectGroupData>(CurrentRoomStorageKey).groupCode
+        : "";
 
     // ---- Races ----
 
     private static (PaidFee Fee, RaceEntryTicket Ticket) EnterFriendsRace(ServerFunctionCall call, MatchSetup plan)
     {
-        call.Player.Set("ChampionshipRaceData", new LastEnteredRace { Championship = (short)call.CareerProgress.Championship, GameMode = (short)GameModes.PlayWithFriends });
+        call.Player.Set("ChampionshipRaceData",
+            new LastEnteredRace
+            {
+                Championship = (short)call.CareerProgress.Championship, GameMode = (short)GameModes.PlayWithFriends
+            });
         return (new() { Mode = GameModes.PlayWithFriends },
-            new() { Mode = GameModes.PlayWithFriends, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series,
-                Seed = plan.Seed, Started = call.NowMs });
+            new()
+            {
+                Mode = GameModes.PlayWithFriends, Championship = call.CareerProgress.Championship,
+                Series = call.CareerProgress.Series,
+                Seed = plan.Seed, Started = call.NowMs
+            });
     }
 
     /// <summary>
     /// The weather curves for a wet race on this circuit. If it never rains there, those of another climate.
     /// </summary>
-    private List<int> GetRainyWeatherCurveIndices(CircuitEntry circuit) => _climates.Value.ClimateData[circuit.Climate] is { canRain: true, allowableCurves.Count: > 0 } climate
-        ? climate.allowableCurves : _climates.Value.ClimateData.First(other => other is { canRain: true, allowableCurves.Count: > 0 }).allowableCurves;
+    private List<int> GetRainyWeatherCurveIndices(CircuitEntry circuit) =>
+        _climates.Value.ClimateData[circuit.Climate] is { canRain: true, allowableCurves.Count: > 0 } climate
+            ? climate.allowableCurves
+            : _climates.Value.ClimateData.First(other => other is { canRain: true, allowableCurves.Count: > 0 })
+                .allowableCurves;
 
     /// <summary>
     /// Puts the computer teams last on the grid in races with the option "friends only". Computer
@@ -112,7 +146,9 @@ public sealed partial class MatchBackend
     private static void PlaceComputerTeamsLast(List<PlayfabQualifyingPlayerResult> qualifyingResults)
     {
         var place = (short)0;
-        foreach (var car in qualifyingResults.OrderBy(car => ComputerTeams.TryParseTeamID(car.playfabID, out _, out _)).ThenBy(car => car.gridPos).ToArray()) car.gridPos = ++place;
+        foreach (var car in qualifyingResults.OrderBy(car => ComputerTeams.TryParseTeamID(car.playfabID, out _, out _))
+            .ThenBy(car => car.gridPos).ToArray())
+            car.gridPos = ++place;
     }
 
     /// <summary>Makes players who race from the same room friends of each other.</summary>

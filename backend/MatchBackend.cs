@@ -23,8 +23,12 @@ public sealed class MatchParticipation
 /// </summary>
 public sealed partial class MatchBackend(GameServer server, string? contentFolder) : IMatchServerBackend
 {
-    public const string CurrentMatchStorageKey = "$match", InterruptedRaceKey = "$lostRace", OpponentTeamsKey = "$teams";
-    private const string MatchServerStorageKeyPrefix = "matchserver/", PlayerInRaceKey = "PlayerInRace", GameVersionSettingsKey = "VersionData";
+    public const string CurrentMatchStorageKey = "$match",
+        InterruptedRaceKey = "$lostRace",
+        OpponentTeamsKey = "$teams";
+    private const string MatchServerStorageKeyPrefix = "matchserver/",
+        PlayerInRaceKey = "PlayerInRace",
+        GameVersionSettingsKey = "VersionData";
     private const int MaxTeamsPerRace = 10;
 
     /// <summary>
@@ -47,7 +51,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     private readonly Lazy<CircuitDataAsset> _circuits = new(() => Json.ReadFile<CircuitDataAsset>(
         Path.Combine(contentFolder ?? ContentFolder.Root, "bundles", "circuitdata", "CircuitData.json")));
-    private readonly Lazy<ClimateDesignData> _climates = new(() => ClimateDesignData.Read(RaceBalancingValues.GetBalancingFile("Climates_DesignData.xml")));
+    private readonly Lazy<ClimateDesignData> _climates = new(() =>
+        ClimateDesignData.Read(RaceBalancingValues.GetBalancingFile("Climates_DesignData.xml")));
 
     /// <summary>
     /// The match servers of this process, with their last report and its
@@ -55,7 +60,12 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// </summary>
     private readonly ConcurrentDictionary<string, (MatchServerReport Report, TimeSpan At)> _localMatchServers = [];
 
-    private sealed class RegisteredMatchServer { public MatchServerReport Report = null!; public long At; public string Letters = ""; }
+    private sealed class RegisteredMatchServer
+    {
+        public MatchServerReport Report = null!;
+        public long At;
+        public string Letters = "";
+    }
 
     // ---- Servers ----
 
@@ -73,13 +83,16 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         var own = MatchServerStorageKeyPrefix + report.Instance;
         // If the careers are in a file, don't store a report that hasn't changed.
         // Only this process would read it, and it has the report in memory.
-        if (server.Storage is SqliteStorage && servers.Find(knownServer => knownServer.Key == own).Server is { } same && same.Report == report) return same.Letters;
+        if (server.Storage is SqliteStorage && servers.Find(knownServer => knownServer.Key == own).Server is { } same
+            && same.Report == report)
+            return same.Letters;
         foreach (var (key, knownServer) in servers.Where(knownServer => knownServer.Key != own))
             // Delete match servers that have been silent for a day. When a new server reports for the first
             // time, also delete the old server at its address, which it has probably replaced. If the old
             // one still runs, because two machines have the same host name, its next report adds it again.
             if ((isFirstReport && knownServer.Report.Address == report.Address)
-                || (!aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > SilentServerDeletionDelay))
+                || (!aliveServers.Contains(knownServer)
+                    && GetTimeSinceLastReport(knownServer, now) > SilentServerDeletionDelay))
                 session.Execute("DELETE FROM meta WHERE key = $1", key);
             // If the storage was unavailable for a while, match servers that were
             // alive before count as just seen, so that they have time to report again.
@@ -90,7 +103,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             }
         var roomCodeLetters = ChooseRoomCodeSuffixForServer(own, servers);
         session.SetDatabaseMetadata(MatchServerStorageKeyPrefix + report.Instance,
-            Json.Write(new RegisteredMatchServer { Report = report, At = DayAndWeekCalculator.ToMilliseconds(now), Letters = roomCodeLetters }));
+            Json.Write(new RegisteredMatchServer
+                { Report = report, At = DayAndWeekCalculator.ToMilliseconds(now), Letters = roomCodeLetters }));
         return roomCodeLetters;
     }
 
@@ -116,9 +130,11 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     }
 
     private static List<(string Key, RegisteredMatchServer Server)> ReadServers(IDatabaseSession session) =>
-        session.Query("SELECT key, value FROM meta WHERE key LIKE 'matchserver/%'", row => (row.GetString(0), Json.Read<RegisteredMatchServer>(row.GetString(1))));
+        session.Query("SELECT key, value FROM meta WHERE key LIKE 'matchserver/%'",
+            row => (row.GetString(0), Json.Read<RegisteredMatchServer>(row.GetString(1))));
 
-    private static TimeSpan GetTimeSinceLastReport(RegisteredMatchServer knownServer, DateTime now) => (now - DayAndWeekCalculator.FromMilliseconds(knownServer.At)).Duration();
+    private static TimeSpan GetTimeSinceLastReport(RegisteredMatchServer knownServer, DateTime now) =>
+        (now - DayAndWeekCalculator.FromMilliseconds(knownServer.At)).Duration();
 
     /// <summary>
     /// Finds all match servers, those that are alive, and the storage's current time. A server is alive if it
@@ -126,16 +142,21 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// unavailable for a while. This time is then counted back from the latest report instead of from now. For
     /// this process's own servers, the reports in its memory count, and not those in the storage.
     /// </summary>
-    private (List<(string Key, RegisteredMatchServer Server)> All, HashSet<RegisteredMatchServer> Living, DateTime Now) FindServers(IDatabaseSession session)
+    private (List<(string Key, RegisteredMatchServer Server)> All, HashSet<RegisteredMatchServer> Living, DateTime Now)
+        FindServers(IDatabaseSession session)
     {
         var time = session.Time();
         var (servers, now) = (ReadServers(session), time());
         var from = servers.Exists(knownServer => GetTimeSinceLastReport(knownServer.Server, now) <= MaxServerSilence)
-            ? now : DayAndWeekCalculator.FromMilliseconds(servers.Select(knownServer => knownServer.Server.At).DefaultIfEmpty().Max());
+            ? now
+            : DayAndWeekCalculator.FromMilliseconds(servers.Select(knownServer => knownServer.Server.At)
+                .DefaultIfEmpty().Max());
         return (servers, [.. servers.Select(knownServer => knownServer.Server).Where(IsAlive)], now);
 
-        bool IsAlive(RegisteredMatchServer knownServer) => _localMatchServers.TryGetValue(knownServer.Report.Instance, out var own)
-            ? !IsExpired(own.At) : GetTimeSinceLastReport(knownServer, from) <= MaxServerSilence;
+        bool IsAlive(RegisteredMatchServer knownServer) =>
+            _localMatchServers.TryGetValue(knownServer.Report.Instance, out var own)
+                ? !IsExpired(own.At)
+                : GetTimeSinceLastReport(knownServer, from) <= MaxServerSilence;
     }
 
     /// <summary>
@@ -144,8 +165,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// </summary>
     private bool IsExpired(TimeSpan last) => server.Clock.Elapsed - last > MaxServerSilence;
 
-    private IEnumerable<MatchServerReport> FindAliveServers(IDatabaseSession session) => _localMatchServers.Values.Where(own => !IsExpired(own.At)).Select(own => own.Report)
-        .Concat(FindServers(session).Living.Select(knownServer => knownServer.Report)).DistinctBy(report => report.Instance);
+    private IEnumerable<MatchServerReport> FindAliveServers(IDatabaseSession session) => _localMatchServers.Values
+        .Where(own => !IsExpired(own.At)).Select(own => own.Report)
+        .Concat(FindServers(session).Living.Select(knownServer => knownServer.Report))
+        .DistinctBy(report => report.Instance);
 
     /// <summary>
     /// Whether a match server has this server's version, and so lets in its players. While
@@ -157,14 +180,17 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// Adds a match server to the remote configuration: the one that
     /// has the player's match, or else one for the race that he wants.
     /// </summary>
-    public Dictionary<string, string> AddMatchServerToConfig(IDatabaseSession session, string player, Dictionary<string, string> data)
+    public Dictionary<string, string> AddMatchServerToConfig(IDatabaseSession session, string player,
+        Dictionary<string, string> data)
     {
         data = AddLobbyServersToConfig(session, data);
         if (!data.TryGetValue(GameVersionSettingsKey, out var text)) return data;
         var playerMatch = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2",
             row => Json.Read<MatchParticipation>(row.GetString(0)), player, CurrentMatchStorageKey).FirstOrDefault();
         var servers = FindAliveServers(session).Where(HasSameVersion).ToArray();
-        if ((Array.Find(servers, knownServer => knownServer.Instance == playerMatch?.Server) ?? ChooseServer(session, player, servers)) is not { } chosenServer) return data;
+        if ((Array.Find(servers, knownServer => knownServer.Instance == playerMatch?.Server)
+                ?? ChooseServer(session, player, servers)) is not { } chosenServer)
+            return data;
         var settingsByGameVersion = Json.Read<Dictionary<string, VersionData?>>(text);
         foreach (var version in settingsByGameVersion.Values)
             if (version != null)
@@ -183,7 +209,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private MatchServerReport? ChooseServer(IDatabaseSession session, string player, MatchServerReport[] servers)
     {
         var open = Array.FindAll(servers, knownServer => knownServer.Players < knownServer.Capacity);
-        if (open.Length < 2 || PlayerRecord.Find(session, player, server.Clock.UtcNow) is not { } own || !own.Has(RaceEntryFunctions.EntryFeeStorageKey))
+        if (open.Length < 2 || PlayerRecord.Find(session, player, server.Clock.UtcNow) is not { } own
+            || !own.Has(RaceEntryFunctions.EntryFeeStorageKey))
             return servers.MinBy(knownServer => (double)knownServer.Players / knownServer.Capacity);
         var race = $"{own.Get<PaidFee>(RaceEntryFunctions.EntryFeeStorageKey).Mode} {own.CareerProgress.Series}";
         return open.MinBy(knownServer => Dice.Hash($"{race} {knownServer.Instance}"));
@@ -193,19 +220,25 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     public bool IsLoginTicketOfPlayer(string id, string ticket) => server.IsLoginTicketOfPlayer(id, ticket);
 
-    public MatchCriteria? GetMatchCriteria(string player, GameModes mode) => server.RunAs(player, call => FindMatchCriteria(call, mode));
+    public MatchCriteria? GetMatchCriteria(string player, GameModes mode) =>
+        server.RunAs(player, call => FindMatchCriteria(call, mode));
 
     private MatchCriteria? FindMatchCriteria(ServerFunctionCall call, GameModes mode)
     {
-        if (!RaceEntryFunctions.CanRace(call, mode) || !RaceEntryFunctions.HasContractedDrivers(call, mode)) return null;
+        if (!RaceEntryFunctions.CanRace(call, mode) || !RaceEntryFunctions.HasContractedDrivers(call, mode))
+            return null;
         var ticket = call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey);
         return mode switch
         {
             GameModes.Championship => new MatchCriteria(mode, ticket.Series, ticket.Championship, ticket.RaceIndex),
             // Check again whether the player can enter the tournament,
             // because a new day may have begun since he paid the fee.
-            GameModes.Tournament => TournamentFunctions.FindEntryObstacle(call) == null ? new(mode, ticket.Series, -1, TournamentSchedule.At(call.Now).DayIndex) : null,
-            GameModes.Event => WeeklyEventFunctions.CanRaceBegin(call) ? new(mode, ticket.Series, -1, WeeklyEventFunctions.GetTodaysRaceIndex(server)) : null,
+            GameModes.Tournament => TournamentFunctions.FindEntryObstacle(call) == null
+                ? new(mode, ticket.Series, -1, TournamentSchedule.At(call.Now).DayIndex)
+                : null,
+            GameModes.Event => WeeklyEventFunctions.CanRaceBegin(call)
+                ? new(mode, ticket.Series, -1, WeeklyEventFunctions.GetTodaysRaceIndex(server))
+                : null,
             _ => new(mode, ticket.Series, -1, -1),
         };
     }
@@ -214,107 +247,157 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// Reads at most one online player more than the list contains. That
     /// is enough to find one who isn't in the list, if there is any.
     /// </remarks>
-    public bool IsAnyPlayerOnlineExcept(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
-        "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0),
-        DayAndWeekCalculator.ToMilliseconds(server.Clock.UtcNow - OnlinePlayerTimeout), players.Count + 1)
-        .Exists(player => !players.Contains(player)));
+    public bool IsAnyPlayerOnlineExcept(IReadOnlyCollection<string> players) => server.Storage.Transaction(session =>
+        session.Query(
+                "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0),
+                DayAndWeekCalculator.ToMilliseconds(server.Clock.UtcNow - OnlinePlayerTimeout), players.Count + 1)
+            .Exists(player => !players.Contains(player)));
 
     // ---- Matches ----
 
-    public MatchSetup Open(string serverInstance, string id, MatchCriteria criteria, IReadOnlyList<string> players) => server.Storage.Transaction(session =>
-    {
-        var now = server.Clock.UtcNow;
-        // Players are always locked in the same order, so that two matches never wait for each other.
-        foreach (var player in players.Order(StringComparer.Ordinal)) session.LockPlayerRecord(player);
-        ServerFunctionCall[] participants = [.. players.Select(id =>
-            new ServerFunctionCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
-        // Leave out players whose paid fee isn't for this race any more, for example because
-        // it has just been refunded. The race of a tournament is different each day. If a new
-        // day has just begun, all players are left out, and the match doesn't take place.
-        if (criteria.Lobby == null) participants = Array.FindAll(participants, participant => FindMatchCriteria(participant, criteria.Mode) == criteria);
-        if (participants.Length == 0) throw new NoEligiblePlayersException();
-        var match = ChooseRace(id, criteria, participants, out var teams);
-        var host = FindAliveServers(session).FirstOrDefault(knownServer => knownServer.Instance == serverInstance);
-        foreach (var participant in participants)
+    public MatchSetup Open(string serverInstance, string id, MatchCriteria criteria, IReadOnlyList<string> players) =>
+        server.Storage.Transaction(session =>
         {
-            var (fee, ticket) = criteria.Lobby != null
-                ? EnterFriendsRace(participant, match)
-                : (participant.Player.Get<PaidFee>(RaceEntryFunctions.EntryFeeStorageKey),
-                    participant.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey));
-            if (criteria.Mode is GameModes.Tournament or GameModes.Event) ticket.Started = DayAndWeekCalculator.ToMilliseconds(now);
-            if (criteria.Mode == GameModes.Event)
-                ((ticket.Event, ticket.EventNumber), ticket.Lent) =
-                    (WeeklyEventFunctions.GetCurrentEventOccurrence(server), WeeklyEventFunctions.FindLentTeam(participant.Player));
-            if (ticket.Lent == null) ticket.Drivers = [.. participant.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId)];
-            ticket.Objective = Array.Find(match.Teams, team => team.playerPlayfabID == participant.Player.Id)!.sponsorObjective;
-            participant.Player.Set(CurrentMatchStorageKey,
-                new MatchParticipation { Id = match.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == participant.Player.Id });
-            participant.Player.Set(OpponentTeamsKey, teams);
-            StoreMatchToRejoin(participant, criteria.Mode, host?.Address);
-            if (criteria.Lobby == null) participant.Player.Remove(RaceEntryFunctions.EntryFeeStorageKey);
-            participant.Player.Remove(RaceEntryFunctions.RaceTicketStorageKey);
-            participant.Player.Save();
-        }
-        if (criteria.Lobby != null) RecordAsFriends(participants);
-        return match;
-    });
+            var now = server.Clock.UtcNow;
+            // Players are always locked in the same order, so that two matches never wait for each other.
+            foreach (var player in players.Order(StringComparer.Ordinal)) session.LockPlayerRecord(player);
+            ServerFunctionCall[] participants =
+            [
+                .. players.Select(id =>
+                    new ServerFunctionCall(server,
+                        PlayerRecord.Find(session, id, now)
+                        ?? throw new InvalidOperationException($"There is no player {id}.")))
+            ];
+            // Leave out players whose paid fee isn't for this race any more, for example because
+            // it has just been refunded. The race of a tournament is different each day. If a new
+            // day has just begun, all players are left out, and the match doesn't take place.
+            if (criteria.Lobby == null)
+                participants = Array.FindAll(participants,
+                    participant => FindMatchCriteria(participant, criteria.Mode) == criteria);
+            if (participants.Length == 0) throw new NoEligiblePlayersException();
+            var match = ChooseRace(id, criteria, participants, out var teams);
+            var host = FindAliveServers(session).FirstOrDefault(knownServer => knownServer.Instance == serverInstance);
+            foreach (var participant in participants)
+            {
+                var (fee, ticket) = criteria.Lobby != null
+                    ? EnterFriendsRace(participant, match)
+                    : (participant.Player.Get<PaidFee>(RaceEntryFunctions.EntryFeeStorageKey),
+                        participant.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey));
+                if (criteria.Mode is GameModes.Tournament or GameModes.Event)
+                    ticket.Started = DayAndWeekCalculator.ToMilliseconds(now);
+                if (criteria.Mode == GameModes.Event)
+                    ((ticket.Event, ticket.EventNumber), ticket.Lent) =
+                        (WeeklyEventFunctions.GetCurrentEventOccurrence(server),
+                            WeeklyEventFunctions.FindLentTeam(participant.Player));
+                if (ticket.Lent == null)
+                    ticket.Drivers = [.. participant.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId)];
+                ticket.Objective = Array.Find(match.Teams, team => team.playerPlayfabID == participant.Player.Id)!
+                    .sponsorObjective;
+                participant.Player.Set(CurrentMatchStorageKey,
+                    new MatchParticipation
+                    {
+                        Id = match.Id, Server = serverInstance, Fee = fee, Ticket = ticket,
+                        IsAtHome = host?.Host == participant.Player.Id
+                    });
+                participant.Player.Set(OpponentTeamsKey, teams);
+                StoreMatchToRejoin(participant, criteria.Mode, host?.Address);
+                if (criteria.Lobby == null) participant.Player.Remove(RaceEntryFunctions.EntryFeeStorageKey);
+                participant.Player.Remove(RaceEntryFunctions.RaceTicketStorageKey);
+                participant.Player.Save();
+            }
+            if (criteria.Lobby != null) RecordAsFriends(participants);
+            return match;
+        });
 
     /// <param name="opponentTeams">The teams as every player sees them.</param>
-    private MatchSetup ChooseRace(string id, MatchCriteria criteria, ServerFunctionCall[] players, out List<OpponentData> opponentTeams)
+    private MatchSetup ChooseRace(string id, MatchCriteria criteria, ServerFunctionCall[] players,
+        out List<OpponentData> opponentTeams)
     {
         var content = server.Content;
         var seed = server.CreateRandom().NextUInt64() | 1;
         var random = new Dice(seed);
-        var series = content.Series(criteria.Series) ?? throw new InvalidOperationException($"There is no series {criteria.Series}.");
+        var series = content.Series(criteria.Series)
+            ?? throw new InvalidOperationException($"There is no series {criteria.Series}.");
         var progress = players[0].CareerProgress;
-        var championship = content.Championship(criteria.Championship >= 0 ? criteria.Championship : progress.HasJoinedSeries ? progress.Championship : series.Championships[0])!;
-        var tournament = criteria.Mode == GameModes.Tournament ? TournamentFunctions.Roster(server, TournamentSchedule.At(server.Clock.UtcNow).RosterID) : null;
+        var championship = content.Championship(criteria.Championship >= 0 ? criteria.Championship
+            : progress.HasJoinedSeries ? progress.Championship : series.Championships[0])!;
+        var tournament = criteria.Mode == GameModes.Tournament
+            ? TournamentFunctions.Roster(server, TournamentSchedule.At(server.Clock.UtcNow).RosterID)
+            : null;
         var eventData = criteria.Mode == GameModes.Event ? WeeklyEventFunctions.Running(server) : null;
-        var raceCalendar = tournament?.races ?? eventData?.races ?? (championship.Races.Count > 0 ? championship.Races : content.Championship(series.Championships[0])!.Races);
-        var race = criteria.Lobby is { Details: var roomDetails } ? new() { circuit = roomDetails.circuitName, layout = roomDetails.circuitLayout }
-            : criteria.Race >= 0 && criteria.Race < raceCalendar.Count ? raceCalendar[criteria.Race] : random.Pick(raceCalendar);
-        var circuit = _circuits.Value.Find(race.circuit, race.layout) ?? throw new InvalidOperationException($"There is no circuit {race.circuit}.");
+        var raceCalendar = tournament?.races ?? eventData?.races ?? (championship.Races.Count > 0
+            ? championship.Races
+            : content.Championship(series.Championships[0])!.Races);
+        var race = criteria.Lobby is { Details: var roomDetails } ? new()
+                { circuit = roomDetails.circuitName, layout = roomDetails.circuitLayout }
+            : criteria.Race >= 0 && criteria.Race < raceCalendar.Count ? raceCalendar[criteria.Race]
+            : random.Pick(raceCalendar);
+        var circuit = _circuits.Value.Find(race.circuit, race.layout)
+            ?? throw new InvalidOperationException($"There is no circuit {race.circuit}.");
         var ruleset = content.Ruleset(tournament?.ruleset ?? eventData?.ruleset
-            ?? (criteria.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset));
+            ?? (criteria.Mode == GameModes.Championship || series.Ruleset == 0
+                ? championship.Ruleset
+                : series.Ruleset));
 
         var computerTeamIds = tournament != null
-            ? TournamentFunctions.Field(players, championship, MaxTeamsPerRace - players.Length, random) : [.. ComputerTeams.Ids(championship.ID)];
+            ? TournamentFunctions.Field(players, championship, MaxTeamsPerRace - players.Length, random)
+            : [.. ComputerTeams.Ids(championship.ID)];
         random.Shuffle(computerTeamIds);
-        string[] ids = [.. players.Select(player => player.Player.Id), .. computerTeamIds.Take(MaxTeamsPerRace - players.Length)];
+        string[] ids =
+            [.. players.Select(player => player.Player.Id), .. computerTeamIds.Take(MaxTeamsPerRace - players.Length)];
         random.Shuffle(ids);
         var hiredDrivers = players.SelectMany(player => player.CurrentTeam.Drivers).Select(driver => driver.ItemId);
         // Where an event lends teams, each computer team gets a different one that no player has chosen.
         var eventTeams = new Queue<EventSelectTeamData>(eventData?.hasTeamSelect != true
             ? []
             : content.WeeklyEvents.EventsTeamsData
-                .Where(team => !Array.Exists(players, player => player.Player.GetNumber(WeeklyEventFunctions.EventLiveryIdKey) == team.liveryID)));
+                .Where(team => !Array.Exists(players,
+                    player => player.Player.GetNumber(WeeklyEventFunctions.EventLiveryIdKey) == team.liveryID)));
         var opponentTeamList = opponentTeams = [];
         var teams = Array.ConvertAll(ids, id =>
         {
             var own = Array.Find(players, player => player.Player.Id == id);
             var deck = own == null || eventData == null ? null : WeeklyEventFunctions.FindLentTeam(own.Player);
-            var team = own == null ? RaceTeamBuilder.BuildTeam(players[0], id, hiredDrivers) : RaceTeamBuilder.BuildPlayerTeam(own, own.Player, deck);
+            var team = own == null
+                ? RaceTeamBuilder.BuildTeam(players[0], id, hiredDrivers)
+                : RaceTeamBuilder.BuildPlayerTeam(own, own.Player, deck);
             var eventTeam = own == null && eventTeams.TryDequeue(out var free) ? free : null;
-            if (eventTeam != null) ComputerTeams.ReplaceDrivers(team, content.Driver(eventTeam.driversCar1[0])!, content.Driver(eventTeam.driversCar2[0])!);
-            opponentTeamList.Add(RaceTeamBuilder.CreateOpponentData(content, id, team, series, own?.Player, deck, eventData));
+            if (eventTeam != null)
+                ComputerTeams.ReplaceDrivers(team, content.Driver(eventTeam.driversCar1[0])!,
+                    content.Driver(eventTeam.driversCar2[0])!);
+            opponentTeamList.Add(
+                RaceTeamBuilder.CreateOpponentData(content, id, team, series, own?.Player, deck, eventData));
             if (eventTeam != null) opponentTeamList[^1].ProfileInfo.LiveryID = eventTeam.liveryID;
             return team;
         });
         var plan = new MatchSetup
         {
-            Id = id, Criteria = criteria, Seed = seed, Circuit = race.circuit, Layout = race.layout, Length = criteria.Lobby?.Details.raceLength ?? championship.RaceLength,
+            Id = id,
+            Criteria = criteria,
+            Seed = seed,
+            Circuit = race.circuit,
+            Layout = race.layout,
+            Length = criteria.Lobby?.Details.raceLength ?? championship.RaceLength,
             LobbyOptions = criteria.Lobby == null ? [] : Serializer.Serialize(criteria.Lobby.Options),
-            Ruleset = ruleset?.id ?? 1, Rules = [.. ruleset?.ParseRuleFlags() ?? []], SimulationBalancingFileName = ruleset?.designDataXML ?? "",
-            WeatherCurve = ChooseWeather(circuit, random, eventData is { isWet: true } ? 0 : criteria.Lobby?.Details.weatherSetup),
+            Ruleset = ruleset?.id ?? 1,
+            Rules = [.. ruleset?.ParseRuleFlags() ?? []],
+            SimulationBalancingFileName = ruleset?.designDataXML ?? "",
+            WeatherCurve = ChooseWeather(circuit, random,
+                eventData is { isWet: true } ? 0 : criteria.Lobby?.Details.weatherSetup),
             ComputerTeamSkillLevels = Array.ConvertAll(ids, id => (short)RaceTeamBuilder.GetComputerTeamSkillLevel(id)),
-            QualifyingPowerByTeamAndCar = Array.ConvertAll(teams, team => new[] { team.GetQualifyingPower(0, criteria.Series), team.GetQualifyingPower(1, criteria.Series) }),
-            TeamsJson = Json.Write(ids.Zip(teams, (id, team) => RaceTeamBuilder.RaceDeck(id, team, criteria.Series, seed)).ToArray()),
+            QualifyingPowerByTeamAndCar = Array.ConvertAll(teams,
+                team => new[]
+                    { team.GetQualifyingPower(0, criteria.Series), team.GetQualifyingPower(1, criteria.Series) }),
+            TeamsJson = Json.Write(ids
+                .Zip(teams, (id, team) => RaceTeamBuilder.RaceDeck(id, team, criteria.Series, seed)).ToArray()),
         };
 
         // A sponsor's target takes into account whether the championship has a reversed
         // grid. Outside a championship, only races with a normal grid have a target. So
         // use that of the series' first championship, which has a normal grid, too.
-        var championshipForSponsorTarget = criteria.Mode == GameModes.Championship ? championship : content.Championship(series.Championships[0])!;
+        var championshipForSponsorTarget = criteria.Mode == GameModes.Championship
+            ? championship
+            : content.Championship(series.Championships[0])!;
         plan.Teams = AssignRivalsAndSponsorTargets(ids, plan, championshipForSponsorTarget.SponsorObjectiveOffset);
         return plan;
     }
@@ -323,15 +406,24 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private static RSPPlayerData[] AssignRivalsAndSponsorTargets(string[] ids, MatchSetup plan, int offset)
     {
         var criteria = plan.Criteria;
-        var teams = ids.Select((id, i) => new PrepareTeamData { PlayFabId = id,
-            Car1QPower = plan.QualifyingPowerByTeamAndCar[i][0], Car2QPower = plan.QualifyingPowerByTeamAndCar[i][1] }).ToList();
-        var rivalIndices = ChooseRivalForEachTeam(plan.QualifyingPowerByTeamAndCar, team => criteria.Lobby != null && IsComputerTeam(ids[team]));
-        return [.. ids.Select((id, i) => new RSPPlayerData
+        var teams = ids.Select((id, i) => new PrepareTeamData
         {
-            playerPlayfabID = id, isBot = IsComputerTeam(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivalIndices[i],
-            sponsorObjective = IsComputerTeam(id) || criteria.Lobby != null || criteria.Mode == GameModes.Event
-                ? (short)0 : (short)SponsorTargetRules.GetTargetPlace(teams, id, offset),
-        })];
+            PlayFabId = id,
+            Car1QPower = plan.QualifyingPowerByTeamAndCar[i][0], Car2QPower = plan.QualifyingPowerByTeamAndCar[i][1]
+        }).ToList();
+        var rivalIndices = ChooseRivalForEachTeam(plan.QualifyingPowerByTeamAndCar,
+            team => criteria.Lobby != null && IsComputerTeam(ids[team]));
+        return
+        [
+            .. ids.Select((id, i) => new RSPPlayerData
+            {
+                playerPlayfabID = id, isBot = IsComputerTeam(id), playerTeamIndex = (short)i,
+                rivalTeamIndex = (short)rivalIndices[i],
+                sponsorObjective = IsComputerTeam(id) || criteria.Lobby != null || criteria.Mode == GameModes.Event
+                    ? (short)0
+                    : (short)SponsorTargetRules.GetTargetPlace(teams, id, offset),
+            })
+        ];
 
         static bool IsComputerTeam(string id) => ComputerTeams.TryParseTeamID(id, out _, out _);
     }
@@ -342,7 +434,11 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// </param>
     private static int[] ChooseRivalForEachTeam(int[][] qualifyingPowerByTeamAndCar, Func<int, bool> isUnwantedRival)
     {
-        int[] order = [.. Enumerable.Range(0, qualifyingPowerByTeamAndCar.Length).OrderBy(isUnwantedRival).ThenBy(team => qualifyingPowerByTeamAndCar[team].Sum())];
+        int[] order =
+        [
+            .. Enumerable.Range(0, qualifyingPowerByTeamAndCar.Length).OrderBy(isUnwantedRival)
+                .ThenBy(team => qualifyingPowerByTeamAndCar[team].Sum())
+        ];
         var rivalIndices = new int[qualifyingPowerByTeamAndCar.Length];
         for (var i = 0; i < order.Length; i++) rivalIndices[order[i]] = order[Math.Min(i ^ 1, order.Length - 1)];
         return rivalIndices;
@@ -354,20 +450,32 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         if (requestedWeather == 0) return random.Pick(GetRainyWeatherCurveIndices(circuit));
         if (requestedWeather == 1) return -1;
         var climate = _climates.Value.ClimateData[circuit.Climate];
-        return climate.canRain && climate.allowableCurves.Count > 0 && random.Chance(circuit.RainChance) ? random.Pick(climate.allowableCurves) : -1;
+        return climate.canRain && climate.allowableCurves.Count > 0 && random.Chance(circuit.RainChance)
+            ? random.Pick(climate.allowableCurves)
+            : -1;
     }
 
     public RSPPlayerQualifyingData[] Qualify(MatchSetup match, short[][] tyres, TyreSet.Tread tread)
     {
-        var qualifyingResults = RaceFunctions.Qualify(match.Seed, server.Content.Ruleset(match.Ruleset), tread, match.Teams.Select((team, i) =>
-            (new PlayfabQualifyingPlayerData { playfabID = team.playerPlayfabID, tyreA = tyres[i][0], tyreB = tyres[i][1] }, match.QualifyingPowerByTeamAndCar[i])));
+        var qualifyingResults = RaceFunctions.Qualify(match.Seed, server.Content.Ruleset(match.Ruleset), tread,
+            match.Teams.Select((team, i) =>
+                (new PlayfabQualifyingPlayerData { playfabID = team.playerPlayfabID, tyreA = tyres[i][0], tyreB = tyres[i][1] },
+                    match.QualifyingPowerByTeamAndCar[i])));
         if (match.Criteria.Lobby is { Options.friendsOnly: true }) PlaceComputerTeamsLast(qualifyingResults);
-        return [.. match.Teams.Select((team, i) => new RSPPlayerQualifyingData
-        {
-            playerPlayfabID = team.playerPlayfabID, playerTeamIndex = (short)i, car1SelectionTyre = tyres[i][0], car2SelectionTyre = tyres[i][1],
-            car1QualifyingPower = qualifyingResults[2 * i].QPower, car2QualifyingPower = qualifyingResults[2 * i + 1].QPower,
-            car1QualifyingPosition = qualifyingResults[2 * i].gridPos, car2QualifyingPosition = qualifyingResults[2 * i + 1].gridPos,
-        })];
+        return
+        [
+            .. match.Teams.Select((team, i) => new RSPPlayerQualifyingData
+            {
+                playerPlayfabID = team.playerPlayfabID,
+                playerTeamIndex = (short)i,
+                car1SelectionTyre = tyres[i][0],
+                car2SelectionTyre = tyres[i][1],
+                car1QualifyingPower = qualifyingResults[2 * i].QPower,
+                car2QualifyingPower = qualifyingResults[2 * i + 1].QPower,
+                car1QualifyingPosition = qualifyingResults[2 * i].gridPos,
+                car2QualifyingPosition = qualifyingResults[2 * i + 1].gridPos,
+            })
+        ];
     }
 
     // ---- The end of a match ----
@@ -384,7 +492,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             {
                 server.RunAs(team.playerPlayfabID, call =>
                 {
-                    if (!call.Player.Has(CurrentMatchStorageKey) || call.Player.Get<MatchParticipation>(CurrentMatchStorageKey) is not { } own || own.Id != match.Id) return;
+                    if (!call.Player.Has(CurrentMatchStorageKey)
+                        || call.Player.Get<MatchParticipation>(CurrentMatchStorageKey) is not { } own
+                        || own.Id != match.Id)
+                        return;
                     settle(call, own);
                     End(call);
                 });
@@ -415,7 +526,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         if (Array.Find(results.Results, team => team.ID == call.Player.Id) is { } team)
         {
             var outcome = PostRaceFunctions.CreateOutcome(team, results.Results);
-            if (own.Ticket.Mode == GameModes.Tournament) outcome.Tournament = TournamentFunctions.ScoreRace(call, own.Ticket, outcome, results.Results);
+            if (own.Ticket.Mode == GameModes.Tournament)
+                outcome.Tournament = TournamentFunctions.ScoreRace(call, own.Ticket, outcome, results.Results);
             PostRaceFunctions.StoreOutcome(call, own.Ticket, outcome);
         }
     });
@@ -428,12 +540,16 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// </summary>
     private static void RefundFee(ServerFunctionCall call, MatchParticipation own)
     {
-        if (!call.Player.Has(RaceEntryFunctions.EntryFeeStorageKey)) call.Player.Set(RaceEntryFunctions.EntryFeeStorageKey, own.Fee);
+        if (!call.Player.Has(RaceEntryFunctions.EntryFeeStorageKey))
+            call.Player.Set(RaceEntryFunctions.EntryFeeStorageKey, own.Fee);
     }
 
-    public bool IsPlayerInMatch(MatchSetup match, string player) => server.RunAs(player, call => IsCallerInMatch(match, call));
+    public bool IsPlayerInMatch(MatchSetup match, string player) =>
+        server.RunAs(player, call => IsCallerInMatch(match, call));
+
     private static bool IsCallerInMatch(MatchSetup match, ServerFunctionCall call) =>
-        call.Player.Has(CurrentMatchStorageKey) && call.Player.Get<MatchParticipation>(CurrentMatchStorageKey).Id == match.Id;
+        call.Player.Has(CurrentMatchStorageKey)
+        && call.Player.Get<MatchParticipation>(CurrentMatchStorageKey).Id == match.Id;
 
     public void RemovePlayer(MatchSetup match, string player) => server.RunAs(player, call =>
     {
@@ -453,12 +569,14 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     }
 
     /// <summary>Makes the player's game return to his match when it starts.</summary>
-    private static void StoreMatchToRejoin(ServerFunctionCall call, GameModes mode, string? address) => call.Player.Set(PlayerInRaceKey, new RunningMatchData
-    {
-        // The game only returns to a race if this is a valid IP address. If the server's address is a name, store
-        // 0.0.0.0, which stands for any server. The game finds the real address in the remote configuration.
-        raceFlag = true, gameMode = (int)mode, clusterIPAddress = System.Net.IPAddress.TryParse(address, out _) ? address : "0.0.0.0",
-    });
+    private static void StoreMatchToRejoin(ServerFunctionCall call, GameModes mode, string? address) => call.Player.Set(
+        PlayerInRaceKey, new RunningMatchData
+        {
+            // The game only returns to a race if this is a valid IP address. If the server's address is a name, store
+            // 0.0.0.0, which stands for any server. The game finds the real address in the remote configuration.
+            raceFlag = true, gameMode = (int)mode,
+            clusterIPAddress = System.Net.IPAddress.TryParse(address, out _) ? address : "0.0.0.0",
+        });
 
     /// <summary>Takes the player out of a match whose server has stopped, because that match will never end.</summary>
     /// <returns>Whether the player is in no match any more.</returns>
@@ -470,12 +588,15 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             return true;
         }
         var own = call.Player.Get<MatchParticipation>(CurrentMatchStorageKey);
-        if (FindAliveServers(call.Player.Session).FirstOrDefault(knownServer => knownServer.Instance == own.Server) is { } server)
+        if (FindAliveServers(call.Player.Session).FirstOrDefault(knownServer => knownServer.Instance == own.Server) is
+            { } server)
         {
-            if (HasSameVersion(server)) StoreMatchToRejoin(call, own.Ticket.Mode, server.Address);
+            if (HasSameVersion(server))
+                StoreMatchToRejoin(call, own.Ticket.Mode, server.Address);
             // The player's game was updated meanwhile and can't return
             // to that server: the computer drives on without him.
-            else call.Player.Remove(PlayerInRaceKey);
+            else
+                call.Player.Remove(PlayerInRaceKey);
             return false;
         }
         // If the match server ran inside the player's own game, he may have closed the
@@ -486,7 +607,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             TournamentFunctions.RecordForfeitedRace(call, own.Ticket);
             call.Player.Set(InterruptedRaceKey, 1);
         }
-        else RefundFee(call, own);
+        else
+            RefundFee(call, own);
         End(call);
         return true;
     }

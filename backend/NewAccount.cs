@@ -37,8 +37,11 @@ public static class NewAccount
         player.Set("DevelopmentCurrency", CreateStartingMaterials());
         player.Set("Headquarters", CreateStartingHeadquarters(call));
         player.Set("PlayerSponsorData", new SponsorPlayerData { sponsorID = SponsorPlayerData.SPONSOR_UNASSIGNED });
-        player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLiveryID] });
-        player.Set("LiveriesSelected", new LiverySelections { selections = [new() { vehicleID = 0, liveryID = LiveryPropertiesEntry.DefaultLiveryID }] });
+        player.Set("LiveriesOwned",
+            new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLiveryID] });
+        player.Set("LiveriesSelected",
+            new LiverySelections
+                { selections = [new() { vehicleID = 0, liveryID = LiveryPropertiesEntry.DefaultLiveryID }] });
         player.Set("LiveryID", LiveryPropertiesEntry.DefaultLiveryID);
         new CosmeticItemFunctions(call).Cosmetics_SetupDefaultCosmetics();
         player.Set("PlayerAchievementLevels", new PlayerAchievementLevels());
@@ -48,7 +51,9 @@ public static class NewAccount
         // Players choose their team's name in the tutorial. Generate a name if the player
         // skips the tutorial and has none yet. Also generate one if he starts a new career
         // with the tutorial. It replaces the old career's name until he chooses another.
-        if (shouldStartTutorial == player.Name.Length > 0 && PlayerChosenNameRules.GenerateInitialTeamName(player.Session, player.Id) is { } name) player.Rename(name);
+        if (shouldStartTutorial == player.Name.Length > 0
+            && PlayerChosenNameRules.GenerateInitialTeamName(player.Session, player.Id) is { } name)
+            player.Rename(name);
         // A team that skips the tutorial doesn't get the developers' gift, so store the gift as already received.
         player.Set("DeveloperGifts", shouldStartTutorial ? [] : new[] { DeveloperGift.CurrentGiftId });
         player.Set("$league", new League());
@@ -65,7 +70,8 @@ public static class NewAccount
         var progress = call.CareerProgress;
         progress.Series = series;
         progress.HasJoinedSeries = false;
-        new ChampionshipFunctions(call).Championship_JoinChampionship(new() { ChampionshipID = call.Content.Series(series)!.Championships[0] });
+        new ChampionshipFunctions(call).Championship_JoinChampionship(new()
+            { ChampionshipID = call.Content.Series(series)!.Championships[0] });
         // Cancel the press interview about reaching this series, because the team has only just been founded.
         call.Dilemmas.Interview = null;
         progress.ChampInterview = progress.Championship;
@@ -77,13 +83,15 @@ public static class NewAccount
         var data = content.Driver(id)!;
         var card = new DriverCardState
         {
-            Version = data.Version, Patience = content.BalancingValues.GetContractTermsForOverallRating(data.GetOverallStat())!.BasePatience,
+            Version = data.Version,
+            Patience = content.BalancingValues.GetContractTermsForOverallRating(data.GetOverallStat())!.BasePatience,
             // Store 0 and not null: if the number is missing, the game assumes a contract of the default length.
             ContractRaceCount = 0,
         };
         if (contract)
         {
-            card.Contract = new() { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = FirstContractRaceCount };
+            card.Contract = new()
+                { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = FirstContractRaceCount };
             // The weaker driver's contract ends three races earlier, so that the contracts
             // don't end together and the first new driver is offered the weaker one's seat.
             card.ContractRaceCount = id == Drivers[1] ? FirstContractRaceCount - 3 : FirstContractRaceCount;
@@ -116,14 +124,16 @@ public static class NewAccount
         ApplicantRefreshTime = call.NowMs,
     };
 
-    public static TeamSerialized CreateTeam(string driver1, string driver2, string strategy1, string strategy2, string engine1,
-        string engine2) => new()
-        {
-            Drivers = [Driver(driver1), Driver(driver2)], Strategies = [new() { ItemId = strategy1 }, new() { ItemId = strategy2 }],
-            Engines = [Engine(engine1), Engine(engine2)],
-        };
+    public static TeamSerialized CreateTeam(string driver1, string driver2, string strategy1, string strategy2,
+        string engine1, string engine2) => new()
+    {
+        Drivers = [Driver(driver1), Driver(driver2)],
+        Strategies = [new() { ItemId = strategy1 }, new() { ItemId = strategy2 }],
+        Engines = [Engine(engine1), Engine(engine2)],
+    };
 
     private static DriverSerialized Driver(string id) => new() { ItemId = id, Upgrades = [0, 0, 0, 0, 0, 0] };
+
     private static EngineSerialized Engine(string id) =>
         new() { ItemId = id, Upgrades = [0, 0, 0], EngineTraitSlots = [], EngineModeChoices = [0, 0, 0] };
 }

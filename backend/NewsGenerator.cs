@@ -37,7 +37,8 @@ public sealed class NewsGenerator
     /// Adds a news item if the current time lies within its period. The item whose period began last is
     /// listed first. To put an item above others of the same day, let its period begin a minute or two later.
     /// </summary>
-    private void AddNews(NewsTopic topic, DateTime from, double days, string image, string[] placeholderValues, int number = 0, bool isAboutStrategyBan = false)
+    private void AddNews(NewsTopic topic, DateTime from, double days, string image, string[] placeholderValues,
+        int number = 0, bool isAboutStrategyBan = false)
     {
         var endTime = from.AddDays(days);
         if (_call.Now < from || _call.Now >= endTime) return;
@@ -46,8 +47,8 @@ public sealed class NewsGenerator
             NewsId = $"{topic}-{from:yyyyMMdd}", Title = NewsTexts.Title(topic), Timestamp = from,
             Body = Json.Write(new TitleNewsBody
             {
-                Body = NewsTexts.Text(topic), Words = placeholderValues, Number = number, Image = image, GMA = isAboutStrategyBan, HomeScreen = true,
-                ExpiryTime = $"{endTime:s}Z",
+                Body = NewsTexts.Text(topic), Words = placeholderValues, Number = number, Image = image,
+                GMA = isAboutStrategyBan, HomeScreen = true, ExpiryTime = $"{endTime:s}Z",
             }),
         });
     }
@@ -55,14 +56,19 @@ public sealed class NewsGenerator
     private void AddGoverningBodyNews()
     {
         var week = DayAndWeekCalculator.GetWeekStart(_call.Week);
-        var schedule = WeeklyStrategyBans.GetStrategyBanSchedule(_call.Server, _call.Session, _call.Now, _call.Player.Id);
+        var schedule =
+            WeeklyStrategyBans.GetStrategyBanSchedule(_call.Server, _call.Session, _call.Now, _call.Player.Id);
         var ban = schedule.PublicBanEvents[0];
-        AddNews(NewsTopic.StrategyBannedByVote, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"], ban.BannedPublicStratPerc, isAboutStrategyBan: true);
+        AddNews(NewsTopic.StrategyBannedByVote, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"],
+            ban.BannedPublicStratPerc, isAboutStrategyBan: true);
         var options = WeeklyStrategyBans.GetVoteOptions(_call.Server, _call.Week).StratIds;
-        if (_call.Player.Statistics[PlayerStatistics.StrategyBanVotesForOptionA] + _call.Player.Statistics[PlayerStatistics.StrategyBanVotesForOptionB] == 0)
-            AddNews(NewsTopic.StrategyBanVote, week.AddDays(3), 3, "sign:contract", [$"strategy:{options[0]}", $"strategy:{options[1]}"]);
+        if (_call.Player.Statistics[PlayerStatistics.StrategyBanVotesForOptionA]
+            + _call.Player.Statistics[PlayerStatistics.StrategyBanVotesForOptionB] == 0)
+            AddNews(NewsTopic.StrategyBanVote, week.AddDays(3), 3, "sign:contract",
+                [$"strategy:{options[0]}", $"strategy:{options[1]}"]);
         if (_seriesIndex < TopSeriesIndex) return;
-        var bannedStrategies = schedule.T7BanEvents[0].BannedT7Strats.Select(bannedStrategy => $"strategy:{bannedStrategy.BannedStratId}").Distinct().ToArray();
+        var bannedStrategies = schedule.T7BanEvents[0].BannedT7Strats
+            .Select(bannedStrategy => $"strategy:{bannedStrategy.BannedStratId}").Distinct().ToArray();
         if (bannedStrategies.Length > 0)
             AddNews(NewsTopic.StrategiesBannedByTopTierPlayers, week.AddMinutes(1), 7, "sign:contract",
                 [string.Join('|', bannedStrategies)], isAboutStrategyBan: true);
@@ -73,9 +79,11 @@ public sealed class NewsGenerator
     {
         var previousWeek = DayAndWeekCalculator.GetLeaderboardWeekIndex(_call.Now) - 1;
         var prizeTime = DayAndWeekCalculator.GetLeaderboardPrizeTime(previousWeek);
-        var winner = _call.Server.Leaderboards.Top(_call.Session,
-            new GetLeaderboardRequest("PrizeMoney", Version: previousWeek, MaxResultsCount: 1), _call.Player.Id).Leaderboard.FirstOrDefault();
-        if (winner is { SanitiseName: false }) AddNews(NewsTopic.WeeklyPrizeMoneyWinner, prizeTime, 2, "sign:trophy", [winner.DisplayName]);
+        var winner = _call.Server.Leaderboards
+            .Top(_call.Session, new GetLeaderboardRequest("PrizeMoney", Version: previousWeek, MaxResultsCount: 1),
+                _call.Player.Id).Leaderboard.FirstOrDefault();
+        if (winner is { SanitiseName: false })
+            AddNews(NewsTopic.WeeklyPrizeMoneyWinner, prizeTime, 2, "sign:trophy", [winner.DisplayName]);
     }
 
     private void AddTournamentNews()
@@ -84,23 +92,27 @@ public sealed class NewsGenerator
         var today = DayAndWeekCalculator.DayIndex(_call.Now);
         var first = DayAndWeekCalculator.GetDayStart(today - now.GlobalIndex + TournamentSchedule.CountdownDays);
         var rosters = _call.Server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster");
-        var circuits = rosters.First(roster => roster.id == now.RosterID).races.ConvertAll(race => $"circuit:{race.circuit}:{race.layout}");
+        var circuits = rosters.First(roster => roster.id == now.RosterID).races
+            .ConvertAll(race => $"circuit:{race.circuit}:{race.layout}");
         AddNews(NewsTopic.TournamentAnnounced, first.AddDays(-1), 1, circuits[0], [string.Join('|', circuits)]);
         AddNews(NewsTopic.TournamentBegins, first, 1, circuits[0], [circuits[0]], TournamentSchedule.RaceDayCount);
         AddNews(NewsTopic.TournamentShopItems, first.AddDays(2), 1, "sign:tournament", []);
-        AddNews(NewsTopic.TournamentEnds, first.AddDays(TournamentSchedule.RaceDayCount - 1), 1, circuits[^1], [circuits[^1]]);
+        AddNews(NewsTopic.TournamentEnds, first.AddDays(TournamentSchedule.RaceDayCount - 1), 1, circuits[^1],
+            [circuits[^1]]);
     }
 
     private void AddWeeklyEventNews()
     {
         var eventData = _call.Server.TitleData.Event(_call.Now);
         if (eventData is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 }
-            || Array.Find(_call.Content.WeeklyEvents.EventsLocalData, eventTexts => eventTexts.eventID == eventData.data.id) is not { } eventTexts)
+            || Array.Find(_call.Content.WeeklyEvents.EventsLocalData,
+                eventTexts => eventTexts.eventID == eventData.data.id) is not { } eventTexts)
             return;
         // The text of this news item says how many days of the event are left.
         var startTime = DayAndWeekCalculator.FromMilliseconds(eventData.data.startDateUTCMS);
         AddNews(NewsTopic.EventBegins, startTime.AddMinutes(3), eventData.data.durationDays, $"sign:{eventTexts.logo}",
-            [eventTexts.eventName, eventTexts.description_LocID], eventData.data.durationDays - (_call.Now - startTime).Days);
+            [eventTexts.eventName, eventTexts.description_LocID],
+            eventData.data.durationDays - (_call.Now - startTime).Days);
     }
 
     /// <summary>
@@ -110,17 +122,26 @@ public sealed class NewsGenerator
     private void AddWeeklyEventResultNews()
     {
         var lastPlayedEvent = _call.Player.Get<LastPlayedEvent>(WeeklyEventFunctions.PlayerEventProgressKey);
-        if (WeeklyEventFunctions.FindChampionship(_call.Content, lastPlayedEvent.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
-            || Array.Find(_call.Content.WeeklyEvents.EventsData, eventData => eventData.id == lastPlayedEvent.lastPlayedEventID) is not { } eventData
-            || Array.Find(_call.Content.WeeklyEvents.EventsLocalData, eventTexts => eventTexts.eventID == eventData.id) is not { } eventTexts) return;
+        if (WeeklyEventFunctions.FindChampionship(_call.Content, lastPlayedEvent.lastPlayedEventID) is not
+                { rewardStructure: not EventRewardStructureType.Leaderboard }
+            || Array.Find(_call.Content.WeeklyEvents.EventsData,
+                eventData => eventData.id == lastPlayedEvent.lastPlayedEventID) is not { } eventData
+            || Array.Find(_call.Content.WeeklyEvents.EventsLocalData,
+                eventTexts => eventTexts.eventID == eventData.id) is not { } eventTexts)
+            return;
         // Show this item two hours after the event's end, at 4 a.m. On Mondays, the news about the
         // weekly leaderboards appears at 3 a.m. So this item is newer, and is listed above that news.
-        var newsTime = DayAndWeekCalculator.GetDayStart(EventSchedule.DecodeStartDayIndex(lastPlayedEvent.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
+        var newsTime = DayAndWeekCalculator
+            .GetDayStart(EventSchedule.DecodeStartDayIndex(lastPlayedEvent.lastPlayedLeaderboardVersion)
+                + eventData.durationDays).AddHours(2);
         if (_call.Now < newsTime || _call.Now >= newsTime.AddDays(1)) return;
-        var place = _call.Server.Leaderboards.Position(_call.Session, WeeklyEventFunctions.LeaderboardName, lastPlayedEvent.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
+        var place = _call.Server.Leaderboards.Position(_call.Session, WeeklyEventFunctions.LeaderboardName,
+            lastPlayedEvent.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
         AddNews(NewsTopic.EventEnds, newsTime, 1, $"sign:{eventTexts.logo}",
-            [eventTexts.eventName, $"{_call.Player.Statistics.Get(WeeklyEventFunctions.LeaderboardName, lastPlayedEvent.lastPlayedLeaderboardVersion)}"],
-            place + 1);
+        [
+            eventTexts.eventName,
+            $"{_call.Player.Statistics.Get(WeeklyEventFunctions.LeaderboardName, lastPlayedEvent.lastPlayedLeaderboardVersion)}"
+        ], place + 1);
     }
 
     /// <summary>
@@ -134,15 +155,20 @@ public sealed class NewsGenerator
         if (FindFirstRunOfVersion() is not { } versionFirstRunTime)
         {
             versionFirstRunTime = DayAndWeekCalculator.ToMilliseconds(_call.Now);
-            session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO NOTHING", key, $"{versionFirstRunTime}");
+            session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO NOTHING", key,
+                $"{versionFirstRunTime}");
         }
         var from = DayAndWeekCalculator.FromMilliseconds(versionFirstRunTime);
         // Only tell players about this version if their account is older
         // than it. Newer players have never played another version.
-        if (_call.Player.CreationTime.AddMinutes(5) < from) AddNews(NewsTopic.Version, from, 31, "sign:star", [_call.Server.DisplayedGameVersion]);
+        if (_call.Player.CreationTime.AddMinutes(5) < from)
+            AddNews(NewsTopic.Version, from, 31, "sign:star", [_call.Server.DisplayedGameVersion]);
 
-        long? FindFirstRunOfVersion() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var storedFirstRunTime]
-            ? long.Parse(storedFirstRunTime) : null;
+        long? FindFirstRunOfVersion() =>
+            session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is
+                [var storedFirstRunTime]
+                ? long.Parse(storedFirstRunTime)
+                : null;
     }
 
     private void AddSeasonPassNews()
@@ -150,9 +176,11 @@ public sealed class NewsGenerator
         var seasonPass = _call.Server.TitleData.GetSeasonPass(DayAndWeekCalculator.DayIndex(_call.Now)).data;
         var startTime = DayAndWeekCalculator.FromMilliseconds(seasonPass.startDateUTCMS);
         var endTime = DayAndWeekCalculator.FromMilliseconds(seasonPass.endDateUTCMS);
-        AddNews(NewsTopic.SeasonPassBegins, startTime.AddMinutes(2), 4, "sign:star", [seasonPass.nameID], seasonPass.levels);
+        AddNews(NewsTopic.SeasonPassBegins, startTime.AddMinutes(2), 4, "sign:star", [seasonPass.nameID],
+            seasonPass.levels);
         if (_call.Player.Has(SeasonPassFunctions.SeasonPassPayoutStorageKey)
-            && _call.Player.Get<SeasonPassFunctions.SeasonPassPayout>(SeasonPassFunctions.SeasonPassPayoutStorageKey) is var seasonPassPayout)
+            && _call.Player.Get<SeasonPassFunctions.SeasonPassPayout>(SeasonPassFunctions.SeasonPassPayoutStorageKey) is
+                var seasonPassPayout)
             AddNews(NewsTopic.SeasonPassRewardsPaid, seasonPassPayout.Time, 7, "sign:gift",
                 [_call.Server.TitleData.GetSeasonPassByNumber(seasonPassPayout.Pass).nameID], seasonPassPayout.Rewards);
         AddNews(NewsTopic.SeasonPassEnds, endTime.AddDays(-3), 1, "sign:star", [seasonPass.nameID]);

@@ -7,7 +7,8 @@ namespace Backend;
 /// <summary>The rules for the names of teams and engines, which other players read.</summary>
 public static class PlayerChosenNameRules
 {
-    private static readonly string[] OffensiveWordParts = ["fuck", "cunt", "nigg", "faggot", "hitler", "whore", "bullshit", "shithead"];
+    private static readonly string[] OffensiveWordParts =
+        ["fuck", "cunt", "nigg", "faggot", "hitler", "whore", "bullshit", "shithead"];
 
     /// <summary>
     /// Offensive words that are refused only as whole words, because they also occur
@@ -21,27 +22,37 @@ public static class PlayerChosenNameRules
     private const int MaxAccentsPerLetter = 2;
 
     /// <exception cref="BackendException">The name is too short, too long or not allowed.</exception>
-    public static string ValidateAndNormalizeName(string? name, int minLength = 3, int maxLength = TeamNameGenerator.MaxNameLength)
+    public static string ValidateAndNormalizeName(string? name, int minLength = 3,
+        int maxLength = TeamNameGenerator.MaxNameLength)
     {
-        if (name is not { Length: <= 200 } || !HasOnlyValidCharacters(name)) throw Bad("That name holds signs that can't be shown.");
+        if (name is not { Length: <= 200 } || !HasOnlyValidCharacters(name))
+            throw Bad("That name holds signs that can't be shown.");
         name = string.Join(' ', name.Normalize().Split(' ', StringSplitOptions.RemoveEmptyEntries));
-        if (name.Length < minLength || name.Length > maxLength) throw Bad($"A name has {minLength} to {maxLength} letters.");
+        if (name.Length < minLength || name.Length > maxLength)
+            throw Bad($"A name has {minLength} to {maxLength} letters.");
         if (!IsVisible(name)) throw Bad("That name holds signs that can't be shown.");
-        var words = new string([.. Key(name).Select(character => char.IsLetter(character) ? character : ' ')]).Split(' ');
-        if (words.Any(word => word.Any(char.IsAsciiLetter) && word.Any(IsGreekOrCyrillic))) throw Bad("That name mixes two alphabets in one word.");
+        var words =
+            new string([.. Key(name).Select(character => char.IsLetter(character) ? character : ' ')]).Split(' ');
+        if (words.Any(word => word.Any(char.IsAsciiLetter) && word.Any(IsGreekOrCyrillic)))
+            throw Bad("That name mixes two alphabets in one word.");
         var joinedWords = string.Concat(words);
-        if (OffensiveWordParts.Any(joinedWords.Contains) || OffensiveWords.Any(word => joinedWords == word || words.Contains(word))) throw Bad("Please choose another name.");
+        if (OffensiveWordParts.Any(joinedWords.Contains)
+            || OffensiveWords.Any(word => joinedWords == word || words.Contains(word)))
+            throw Bad("Please choose another name.");
         return name;
     }
 
     /// <summary>The key by which names are compared: without case, accents and character width.</summary>
-    public static string Key(string name) => new([.. name.Normalize(NormalizationForm.FormKD)
-        .Where(letter => char.GetUnicodeCategory(letter) != UnicodeCategory.NonSpacingMark)
-        .Select(char.ToUpperInvariant).Select(char.ToLowerInvariant)]);
+    public static string Key(string name) => new([
+        .. name.Normalize(NormalizationForm.FormKD)
+            .Where(letter => char.GetUnicodeCategory(letter) != UnicodeCategory.NonSpacingMark)
+            .Select(char.ToUpperInvariant).Select(char.ToLowerInvariant)
+    ]);
 
     /// <summary>Whether no other player has this name.</summary>
     public static bool IsNameAvailable(IDatabaseSession session, string name, string player) =>
-        session.Query("SELECT id FROM players WHERE name_key = $1 AND id <> $2", row => row.GetString(0), Key(name), player).Count == 0;
+        session.Query("SELECT id FROM players WHERE name_key = $1 AND id <> $2", row => row.GetString(0), Key(name),
+            player).Count == 0;
 
     /// <summary>
     /// A name for a team that its player hasn't named yet. Names of the computer teams
@@ -49,8 +60,10 @@ public static class PlayerChosenNameRules
     /// </summary>
     public static string? GenerateInitialTeamName(IDatabaseSession session, string player)
     {
-        var computerTeamNames = Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name).Concat(ServerLeaderboards.EventTeamNames).ToHashSet();
-        return TeamNameGenerator.GetDefaultTeamNames(player).OrderBy(computerTeamNames.Contains).FirstOrDefault(name => IsNameAvailable(session, name, player));
+        var computerTeamNames = Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name)
+            .Concat(ServerLeaderboards.EventTeamNames).ToHashSet();
+        return TeamNameGenerator.GetDefaultTeamNames(player).OrderBy(computerTeamNames.Contains)
+            .FirstOrDefault(name => IsNameAvailable(session, name, player));
     }
 
     /// <summary>
@@ -59,7 +72,8 @@ public static class PlayerChosenNameRules
     /// </summary>
     private static bool IsGreekOrCyrillic(char letter) => letter is >= '\u0370' and <= '\u052F';
 
-    private static bool HasOnlyValidCharacters(string name) => name.EnumerateRunes().All(rune => rune != Rune.ReplacementChar);
+    private static bool HasOnlyValidCharacters(string name) =>
+        name.EnumerateRunes().All(rune => rune != Rune.ReplacementChar);
 
     /// <summary>
     /// Whether a name is easy to read: without invisible characters, changes
@@ -71,12 +85,18 @@ public static class PlayerChosenNameRules
         foreach (var rune in name.EnumerateRunes())
         {
             var category = Rune.GetUnicodeCategory(rune);
-            accentCount = category is UnicodeCategory.NonSpacingMark or UnicodeCategory.EnclosingMark ? accentCount + 1 : 0;
-            if (accentCount > MaxAccentsPerLetter || rune.Value is '<' or '>' or >= 0xFE00 and <= 0xFE0F or >= 0xE0100 and <= 0xE01EF
+            accentCount = category is UnicodeCategory.NonSpacingMark or UnicodeCategory.EnclosingMark
+                ? accentCount + 1
+                : 0;
+            if (accentCount > MaxAccentsPerLetter
+                || rune.Value is '<' or '>' or >= 0xFE00 and <= 0xFE0F or >= 0xE0100 and <= 0xE01EF
                 || (rune.IsBmp && InvisibleCharacters.Contains((char)rune.Value))
-                || category is UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.Surrogate or UnicodeCategory.PrivateUse
-                    or UnicodeCategory.OtherNotAssigned or UnicodeCategory.LineSeparator or UnicodeCategory.ParagraphSeparator
-                || (category == UnicodeCategory.SpaceSeparator && rune.Value != ' ')) return false;
+                || category is UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.Surrogate
+                    or UnicodeCategory.PrivateUse
+                    or UnicodeCategory.OtherNotAssigned or UnicodeCategory.LineSeparator
+                    or UnicodeCategory.ParagraphSeparator
+                || (category == UnicodeCategory.SpaceSeparator && rune.Value != ' '))
+                return false;
         }
         return true;
     }

@@ -60,8 +60,11 @@ public static class PlayerRewards
     public static List<ItemInstance> GiveUnlockedCards(this ServerFunctionCall call)
     {
         var cards = call.Content.Cards.Drivers.Cast<BalanceData>().Concat(call.Content.Cards.Strategies);
-        return [.. cards.Where(card => call.CareerProgress.IsItemUnlocked(call.Content, card))
-            .Select(card => call.GiveInventoryItem(card.ID)).OfType<ItemInstance>()];
+        return
+        [
+            .. cards.Where(card => call.CareerProgress.IsItemUnlocked(call.Content, card))
+                .Select(card => call.GiveInventoryItem(card.ID)).OfType<ItemInstance>()
+        ];
     }
 
     /// <summary>
@@ -79,7 +82,9 @@ public static class PlayerRewards
                     value = Math.Clamp(call.Number("MaxInstantResearchTokens") - call.Player[currency], 0, value);
                 call.Player.Earn(currency, value);
                 break;
-            case >= RewardType.Material_Common1 and <= RewardType.Material_Legendary3: call.Materials.DevItems[type - RewardType.Material_Common1] += value; break;
+            case >= RewardType.Material_Common1 and <= RewardType.Material_Legendary3:
+                call.Materials.DevItems[type - RewardType.Material_Common1] += value;
+                break;
             case RewardType.Livery:
                 if (!call.GiveLivery(value)) return null;
                 break;
@@ -94,18 +99,24 @@ public static class PlayerRewards
                 if (!call.GiveCosmetic(kind, reward.rewardItemID)) return null;
                 break;
         }
-        return new() { rewardType = type, rewardValue = value, rewardItemID = reward.rewardItemID, rewardTotalValue = call.GetOwnedAmount(type) };
+        return new()
+        {
+            rewardType = type, rewardValue = value, rewardItemID = reward.rewardItemID,
+            rewardTotalValue = call.GetOwnedAmount(type)
+        };
     }
 
     /// <summary>How much the player has of a currency or a material; 0 for rewards that have no amount.</summary>
     public static int GetOwnedAmount(this ServerFunctionCall call, RewardType type) => type switch
     {
         < RewardType.Material_Common1 => call.Player[(CurrencyType)type],
-        >= RewardType.Material_Common1 and <= RewardType.Material_Legendary3 => call.Materials.DevItems[type - RewardType.Material_Common1],
+        >= RewardType.Material_Common1 and <= RewardType.Material_Legendary3 => call.Materials.DevItems[
+            type - RewardType.Material_Common1],
         _ => 0,
     };
 
-    public static List<GlobalPlayerResult> GiveReward(this ServerFunctionCall call, IEnumerable<GlobalPlayerReward> rewards) =>
+    public static List<GlobalPlayerResult> GiveReward(this ServerFunctionCall call,
+        IEnumerable<GlobalPlayerReward> rewards) =>
         [.. rewards.Select(call.GiveReward).OfType<GlobalPlayerResult>()];
 
     // ---- prizes ----
@@ -114,17 +125,23 @@ public static class PlayerRewards
 
     /// <summary>Gives the player a prize, or tokens if he has it already or has no room for it.</summary>
     public static GlobalPlayerResult GivePrize(this ServerFunctionCall call, GlobalPlayerReward prize) =>
-        call.GiveReward(prize) is { } givenReward && (givenReward.rewardValue > 0 || givenReward.rewardItemID.Length > 0) ? givenReward : call.GiveReward(new GlobalPlayerReward
-        {
-            rewardType = RewardType.PaddockTokens, rewardValue = prize.rewardType == RewardType.Livery ? TokensInsteadOfLivery : TokensInsteadOfCosmetic,
-        })!;
+        call.GiveReward(prize) is { } givenReward
+        && (givenReward.rewardValue > 0 || givenReward.rewardItemID.Length > 0)
+            ? givenReward
+            : call.GiveReward(new GlobalPlayerReward
+            {
+                rewardType = RewardType.PaddockTokens,
+                rewardValue = prize.rewardType == RewardType.Livery ? TokensInsteadOfLivery : TokensInsteadOfCosmetic,
+            })!;
 
-    public static List<GlobalPlayerResult> GivePrize(this ServerFunctionCall call, IEnumerable<GlobalPlayerReward> prizes) => [.. prizes.Select(call.GivePrize)];
+    public static List<GlobalPlayerResult> GivePrize(this ServerFunctionCall call,
+        IEnumerable<GlobalPlayerReward> prizes) => [.. prizes.Select(call.GivePrize)];
 
     /// <returns>The tokens that the player got instead; 0 if the cosmetic item is new to him.</returns>
     public static int GiveCosmeticOrTokens(this ServerFunctionCall call, CosmeticType type, string id)
     {
-        var tokens = call.GiveCosmetic(type, id) ? 0 : type == CosmeticType.livery ? TokensInsteadOfLivery : TokensInsteadOfCosmetic;
+        var tokens = call.GiveCosmetic(type, id) ? 0 : type == CosmeticType.livery ? TokensInsteadOfLivery
+            : TokensInsteadOfCosmetic;
         call.Player.Earn(CurrencyType.Tokens, tokens);
         return tokens;
     }
@@ -133,14 +150,17 @@ public static class PlayerRewards
     /// Gives the player the prizes for his place on a leaderboard,
     /// and records in <paramref name="replyToFill"/> what he really received.
     /// </summary>
-    public static void GivePrize(this ServerFunctionCall call, EndSeasonCosmeticRewards replyToFill, int money, int tokens, IEnumerable<(CosmeticType Type, string Id)> cosmetics)
+    public static void GivePrize(this ServerFunctionCall call, EndSeasonCosmeticRewards replyToFill, int money,
+        int tokens, IEnumerable<(CosmeticType Type, string Id)> cosmetics)
     {
         call.Player.Earn(CurrencyType.Money, money);
         call.Player.Earn(CurrencyType.Tokens, tokens);
         var newCosmetics = new List<(CosmeticType Type, string Id)>();
         foreach (var cosmetic in cosmetics)
-            if (call.GiveCosmeticOrTokens(cosmetic.Type, cosmetic.Id) is > 0 and var replacementTokens) tokens += replacementTokens;
-            else newCosmetics.Add(cosmetic);
+            if (call.GiveCosmeticOrTokens(cosmetic.Type, cosmetic.Id) is > 0 and var replacementTokens)
+                tokens += replacementTokens;
+            else
+                newCosmetics.Add(cosmetic);
         replyToFill.Currencies = new() { MN = call.Player.Money, PT = call.Player.Tokens };
         replyToFill.CurrenciesDelta = new() { MN = money, PT = tokens };
         replyToFill.Mottos = GetNewIds(CosmeticType.motto);
@@ -149,7 +169,10 @@ public static class PlayerRewards
         replyToFill.Banners = GetNewIds(CosmeticType.banner);
         replyToFill.Liveries = Array.ConvertAll(GetNewIds(CosmeticType.livery), int.Parse);
 
-        string[] GetNewIds(CosmeticType type) => [.. newCosmetics.Where(cosmetic => cosmetic.Type == type).Select(cosmetic => cosmetic.Id)];
+        string[] GetNewIds(CosmeticType type) =>
+        [
+            .. newCosmetics.Where(cosmetic => cosmetic.Type == type).Select(cosmetic => cosmetic.Id)
+        ];
     }
 
     /// <summary>Charges the player materials. He pays for missing ones in tokens.</summary>

@@ -19,7 +19,8 @@ public static class ProfilePictureStore
         player.SetAvatar("");
         player.Set(ProfileShownToOthersKey, request.Linked);
         if (!request.Linked || request.Picture is not { Length: > 0 } picture) return new();
-        if (!IsValidPicture(picture)) throw new BackendException(BackendErrorCode.InvalidRequest, "This isn't a picture of the right size.");
+        if (!IsValidPicture(picture))
+            throw new BackendException(BackendErrorCode.InvalidRequest, "This isn't a picture of the right size.");
         session.Execute("INSERT INTO pictures VALUES ($1, $2)", player.Id, picture);
         // The picture's address contains its hash, so that games with an older picture notice the change.
         player.SetAvatar($"{ProfilePictures.AddressPrefix}{Dice.Hash(picture):x}");
@@ -33,7 +34,8 @@ public static class ProfilePictureStore
     /// </summary>
     public static void DeletePictureIfProfileHidden(ServerFunctionCall call)
     {
-        if (!IsProfileShownToOthers(call.Player) && call.Player.AvatarUrl.StartsWith(ProfilePictures.AddressPrefix, StringComparison.Ordinal))
+        if (!IsProfileShownToOthers(call.Player)
+            && call.Player.AvatarUrl.StartsWith(ProfilePictures.AddressPrefix, StringComparison.Ordinal))
             SetProfileVisibility(call, new(false));
     }
 
@@ -41,7 +43,8 @@ public static class ProfilePictureStore
 
     public static PictureReply Get(IDatabaseSession session, string? player) => new()
     {
-        Picture = session.Query("SELECT png FROM pictures WHERE player = $1", row => row.GetString(0), player ?? "").FirstOrDefault(),
+        Picture = session.Query("SELECT png FROM pictures WHERE player = $1", row => row.GetString(0), player ?? "")
+            .FirstOrDefault(),
     };
 
     /// <summary>
@@ -51,7 +54,8 @@ public static class ProfilePictureStore
     {
         if (text.Length > ProfilePictures.MaxBase64Length) return false;
         var bytes = new byte[text.Length];
-        return Convert.TryFromBase64String(text, bytes, out var length) && length > 24 && bytes.AsSpan().StartsWith(PngHeader)
+        return Convert.TryFromBase64String(text, bytes, out var length) && length > 24
+            && bytes.AsSpan().StartsWith(PngHeader)
             && BinaryPrimitives.ReadInt32BigEndian(bytes.AsSpan(16)) == ProfilePictures.SideLength
             && BinaryPrimitives.ReadInt32BigEndian(bytes.AsSpan(20)) == ProfilePictures.SideLength;
     }

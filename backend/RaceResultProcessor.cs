@@ -53,25 +53,32 @@ public sealed class RaceOutcome
 /// </summary>
 public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome race)
 {
-    public const string UnprocessedRaceResultKey = "$outcome", ProcessedRaceResultKey = "$settled", HasUnreadRaceResultKey = "$unread",
-        DrivenChampionshipRaceCountKey = "$classRaces", FinishedTutorialRaceIndicesKey = "$trials";
+    public const string UnprocessedRaceResultKey = "$outcome",
+        ProcessedRaceResultKey = "$settled",
+        HasUnreadRaceResultKey = "$unread",
+        DrivenChampionshipRaceCountKey = "$classRaces",
+        FinishedTutorialRaceIndicesKey = "$trials";
 
     private readonly PlayerRecord _player = call.Player;
     private readonly GameContent _gameContent = call.Content;
     private readonly FrontendBonuses _headquartersBonuses = call.HeadquartersBonuses;
     private readonly RewardsResult _raceRewards = new();
 
-    private readonly string[] _driverIds = race.Drivers ?? [.. call.CurrentTeam.Drivers.Select(driver => driver.ItemId)];
+    private readonly string[] _driverIds =
+        race.Drivers ?? [.. call.CurrentTeam.Drivers.Select(driver => driver.ItemId)];
 
     /// <summary>The outcome that hasn't been settled yet; null if there is none.</summary>
-    public static RaceOutcome? Waiting(ServerFunctionCall call) => call.Player.Has(UnprocessedRaceResultKey) ? call.Player.Get<RaceOutcome>(UnprocessedRaceResultKey) : null;
+    public static RaceOutcome? Waiting(ServerFunctionCall call) => call.Player.Has(UnprocessedRaceResultKey)
+        ? call.Player.Get<RaceOutcome>(UnprocessedRaceResultKey)
+        : null;
 
     /// <summary>
     /// <c>HasResult</c> if the player's last race still has to be settled, <c>ProcessedResult</c>
     /// if it has been settled, and <c>Waiting</c> if he hasn't finished any race yet.
     /// </summary>
     public static RaceResultState GetResultProcessingState(PlayerRecord player) =>
-        player.Has(UnprocessedRaceResultKey) ? RaceResultState.HasResult : player.Has(ProcessedRaceResultKey) ? RaceResultState.ProcessedResult : RaceResultState.Waiting;
+        player.Has(UnprocessedRaceResultKey) ? RaceResultState.HasResult : player.Has(ProcessedRaceResultKey)
+            ? RaceResultState.ProcessedResult : RaceResultState.Waiting;
 
     /// <summary>
     /// Settles the last race if that hasn't been done yet, and returns its result; otherwise returns the stored result.
@@ -157,14 +164,21 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     {
         _raceRewards.Rewards = new() { MN = _player.Money, PT = _player.Tokens };
         _raceRewards.RewardsDelta.MN = 0;
-        var drivers = _driverIds.Select(id => (Id: id, _player.Driver(id)?.State)).Where(driver => driver.State != null).ToArray();
+        var drivers = _driverIds.Select(id => (Id: id, _player.Driver(id)?.State)).Where(driver => driver.State != null)
+            .ToArray();
         return new()
         {
             RewardsResult = _raceRewards,
-            DriverResults = [.. drivers.Select(driver => new PostRaceDriverResult
-            {
-                ID = driver.Id, XP = driver.State!.XP, WillRenew = driver.State.IsWillingToRenewContract, Traits = driver.State.TemporaryTraits,
-            })],
+            DriverResults =
+            [
+                .. drivers.Select(driver => new PostRaceDriverResult
+                {
+                    ID = driver.Id,
+                    XP = driver.State!.XP,
+                    WillRenew = driver.State.IsWillingToRenewContract,
+                    Traits = driver.State.TemporaryTraits,
+                })
+            ],
             TicksResult = CreateResultForUncountedRace(call),
         };
     }
@@ -175,7 +189,8 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     {
         var prizes = race.Mode switch
         {
-            GameModes.Championship => _gameContent.FindRacePrizeTable(_gameContent.Championship(race.Championship)!.PerRacePaymentID),
+            GameModes.Championship => _gameContent.FindRacePrizeTable(_gameContent.Championship(race.Championship)!
+                .PerRacePaymentID),
             GameModes.Exhibition => _gameContent.FindRacePrizeTable(_gameContent.Series(race.Series)!.ExPerRacePayment),
             GameModes.Event => WeeklyEventFunctions.GetPrizes(_gameContent, race),
             GameModes.Tournament or GameModes.PlayWithFriends or GameModes.WMC or GameModes.NotSet => null,
@@ -203,17 +218,23 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
 
         var progress = call.CareerProgress;
         var results = progress.Results.TryGetValue(championship.IDString, out var storedResults)
-            ? storedResults : progress.Results[championship.IDString] = [];
-        if (race.RaceIndex < results.Count) results[race.RaceIndex] = Math.Max(results[race.RaceIndex], _raceRewards.Pts);
-        else results.Add(_raceRewards.Pts);
+            ? storedResults
+            : progress.Results[championship.IDString] = [];
+        if (race.RaceIndex < results.Count)
+            results[race.RaceIndex] = Math.Max(results[race.RaceIndex], _raceRewards.Pts);
+        else
+            results.Add(_raceRewards.Pts);
         _raceRewards.TotalPoints = progress.ChampionshipPoints[championship.IDString] =
             progress.ChampionshipPoints.GetValueOrDefault(championship.IDString) + _raceRewards.Pts;
         _player.Set(DrivenChampionshipRaceCountKey, _player.GetNumber(DrivenChampionshipRaceCountKey) + 1);
 
-        if (_gameContent.Series(race.Series)!.EndGame) AddRankPoints();
+        if (_gameContent.Series(race.Series)!.EndGame)
+            AddRankPoints();
         // The player may have joined the next championship before this
         // race was settled. The race then no longer promotes the team.
-        else if (progress.Championship == championship.ID && !progress.Promoted && _raceRewards.TotalPoints >= championship.PointsForPromotion) Promote(championship);
+        else if (progress.Championship == championship.ID && !progress.Promoted
+            && _raceRewards.TotalPoints >= championship.PointsForPromotion)
+            Promote(championship);
     }
 
     private void Promote(ChampionshipData championship)
@@ -242,7 +263,9 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         var championship = EndGame.GetChampionshipId(call);
         if (championship == call.CareerProgress.Championship) return;
         var next = _gameContent.Championship(championship)!;
-        _player.Earn(CurrencyType.Money, PlayerRankRules.GetPromotionBonus(call.CareerProgress, _gameContent.Championship(call.CareerProgress.Championship)!, next));
+        _player.Earn(CurrencyType.Money,
+            PlayerRankRules.GetPromotionBonus(call.CareerProgress,
+                _gameContent.Championship(call.CareerProgress.Championship)!, next));
         call.CareerProgress.Championship = championship;
         // At its next start, the game asks for a press interview unless ChampInterview is the current championship.
         // If there is no interview about the new championship, set ChampInterview now, so that the game doesn't ask.
@@ -276,7 +299,9 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
             if (_player.Driver(_driverIds[car]) is not { } driver) continue;
             var place = car == 0 ? race.D1Pos : race.D2Pos;
             var experienceBonusPercent = team.TraitBonus(car, "XPRATE") + team.TraitBonus(1 - car, "TMXPRATE");
-            var gainedExperience = (int)((90 + 5 * (20 - place)) * (1 + experienceBonusPercent / 100.0) * experienceFactor) + _headquartersBonuses.GetDriverXPPerRaceBonus();
+            var gainedExperience =
+                (int)((90 + 5 * (20 - place)) * (1 + experienceBonusPercent / 100.0) * experienceFactor)
+                + _headquartersBonuses.GetDriverXPPerRaceBonus();
             driver.State.XP += gainedExperience;
 
             var previousTemporaryTraitIds = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
@@ -284,31 +309,40 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
             if (!race.IsTrial) ChangeMood(driver, team.GetPerformance(car) < team.GetPerformance(1 - car));
             // A driver whose team has reached its sponsor's target is willing to renew his
             // contract, unless he has risen by more than two levels since he signed it.
-            if (race.ReachedTarget && driver.State.Level - DriverLevelsAtSigning.GetValueOrDefault(_driverIds[car]) <= 2)
+            if (race.ReachedTarget
+                && driver.State.Level - DriverLevelsAtSigning.GetValueOrDefault(_driverIds[car]) <= 2)
                 driver.State.IsWillingToRenewContract = true;
 
             var temporaryTraitIds = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
             results.Add(new()
             {
-                ID = _driverIds[car], XP = driver.State.XP, GainedXP = gainedExperience, WillRenew = driver.State.IsWillingToRenewContract, Traits = driver.State.TemporaryTraits,
-                AddedTraits = [.. temporaryTraitIds.Except(previousTemporaryTraitIds)], RemovedTraits = [.. previousTemporaryTraitIds.Except(temporaryTraitIds)],
+                ID = _driverIds[car],
+                XP = driver.State.XP,
+                GainedXP = gainedExperience,
+                WillRenew = driver.State.IsWillingToRenewContract,
+                Traits = driver.State.TemporaryTraits,
+                AddedTraits = [.. temporaryTraitIds.Except(previousTemporaryTraitIds)],
+                RemovedTraits = [.. previousTemporaryTraitIds.Except(temporaryTraitIds)],
             });
         }
         return results;
     }
 
-    private Dictionary<string, int> DriverLevelsAtSigning => _player.Get<Dictionary<string, int>>(DriverFunctions.DriverLevelsAtSigningKey);
+    private Dictionary<string, int> DriverLevelsAtSigning =>
+        _player.Get<Dictionary<string, int>>(DriverFunctions.DriverLevelsAtSigningKey);
 
     private void ChangeMood(Owned<DriverCardState> driver, bool isTeamMatesCarBetter)
     {
         var brokenPromises = _player.Get<List<string>>("$brokenPromises");
-        if (driver.State.Contract?.CarQuality == GameEnums.CarQuality.Best && isTeamMatesCarBetter && !brokenPromises.Contains(driver.Item.ItemId))
+        if (driver.State.Contract?.CarQuality == GameEnums.CarQuality.Best && isTeamMatesCarBetter
+            && !brokenPromises.Contains(driver.Item.ItemId))
         {
             brokenPromises.Add(driver.Item.ItemId);
             call.GiveTemporaryTraitByNumber(driver.Item.ItemId, 20);
         }
         else if (driver.State.TemporaryTraits.Count == 0 && call.Random.Chance(6))
-            call.GiveTemporaryTraitByNumber(driver.Item.ItemId, race.ReachedTarget ? call.Random.Pick([19, 21, 26]) : 27);
+            call.GiveTemporaryTraitByNumber(driver.Item.ItemId,
+                race.ReachedTarget ? call.Random.Pick([19, 21, 26]) : 27);
     }
 
     // ---- materials ----
@@ -317,8 +351,10 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     {
         if (race.Mode == GameModes.Event) return;
         var items = _gameContent.BalancingValues.DevelopmentItemBalance;
-        var open = items.Select(item => call.CareerProgress.IsItemUnlocked(_gameContent, item.unlocksAtSeries, (int)item.unlocksAtClass)
-            ? item.forcedWeight : 0).ToArray();
+        var open = items.Select(item =>
+            call.CareerProgress.IsItemUnlocked(_gameContent, item.unlocksAtSeries, (int)item.unlocksAtClass)
+                ? item.forcedWeight
+                : 0).ToArray();
         var step = Math.Clamp(race.Championship, 0, 21);
         int[] amountsByRarity = [2 + step / 7, 1 + step / 6, 1 + step / 16];
 
@@ -334,10 +370,15 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         var team = RaceTeamBuilder.BuildPlayerTeam(call, _player, drivers: race.Drivers);
         for (var car = 0; car < 2; car++)
             foreach (var id in team.Cars[car].DriverTraitIds)
-                if (_gameContent.StatsTraitsById.TryGetValue(id, out var trait) && trait.B.TryGetValue("EXTRA_MAT", out var extra))
-                    award.TraitDeltas.Add(new() { TraitId = id, Items = [.. Enumerable.Range(0, extra).Select(_ => GiveRandomCommonMaterial())] });
+                if (_gameContent.StatsTraitsById.TryGetValue(id, out var trait)
+                    && trait.B.TryGetValue("EXTRA_MAT", out var extra))
+                    award.TraitDeltas.Add(new()
+                    {
+                        TraitId = id, Items = [.. Enumerable.Range(0, extra).Select(_ => GiveRandomCommonMaterial())]
+                    });
         if (_player.Membership != VIPStatus.NotVIP)
-            (award.DevItem, award.Amount) = GiveRandomMaterial(open) is var item ? (item.DevItem, item.Amount) : default;
+            (award.DevItem, award.Amount) =
+                GiveRandomMaterial(open) is var item ? (item.DevItem, item.Amount) : default;
 
         award.DevCurrency = call.Materials;
         _raceRewards.DC = award;
@@ -359,8 +400,10 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     {
         if (race.Mode == GameModes.Event) return;
         _raceRewards.StoredResults = true;
-        foreach (var (statistic, amount) in CareerStatisticsCalculator.GetIncreases(_raceRewards, race.IsTrial)) _player.Statistics.Add(statistic, amount);
-        if (race.RivalBeaten is { } isRivalBeaten) _player.Statistics.Add(isRivalBeaten ? "RivalBeaten" : "RivalLost", 1);
+        foreach (var (statistic, amount) in CareerStatisticsCalculator.GetIncreases(_raceRewards, race.IsTrial))
+            _player.Statistics.Add(statistic, amount);
+        if (race.RivalBeaten is { } isRivalBeaten)
+            _player.Statistics.Add(isRivalBeaten ? "RivalBeaten" : "RivalLost", 1);
         call.Dilemmas.Stops = race.Pits;
     }
 
@@ -370,7 +413,8 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     private PostRaceTicksResult Tick()
     {
         var changedCareerData = CountRaceForContracts(call, race.Lent != null, race.Drivers);
-        if (call.Headquarters.Engineer is { contractRaces: > 0 } engineer && race.Series > 0 && --engineer.contractRaces == 0)
+        if (call.Headquarters.Engineer is { contractRaces: > 0 } engineer && race.Series > 0
+            && --engineer.contractRaces == 0)
             CareerMaintenance.RecalculateHeadquartersBonuses(call);
 
         CountRaceForSponsor();
@@ -380,7 +424,8 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         ApplyPartWear();
         _player.Set(CarPartFunctions.HasImprovedPartsKey, false);
 
-        (changedCareerData.headquarters, changedCareerData.carParts, changedCareerData.sponsor, changedCareerData.seasonPass) =
+        (changedCareerData.headquarters, changedCareerData.carParts, changedCareerData.sponsor,
+                changedCareerData.seasonPass) =
             (call.Headquarters, call.Parts, call.Sponsor, SeasonPassFunctions.GetCurrentProgress(call));
         return changedCareerData;
     }
@@ -388,7 +433,8 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     private void CountRaceForSponsor()
     {
         var sponsor = call.Sponsor;
-        if (sponsor.state == SponsorState.InProgress) sponsor.raceComplete = true;
+        if (sponsor.state == SponsorState.InProgress)
+            sponsor.raceComplete = true;
         else if (sponsor.state == SponsorState.Locked) SponsorFunctions.Open(sponsor, 0);
     }
 
@@ -398,10 +444,17 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     /// </summary>
     public static PostRaceTicksResult CreateResultForUncountedRace(ServerFunctionCall call) => new()
     {
-        driverContracts = [.. call.CurrentTeam.Drivers.Select(driverInCar => call.Player.Driver(driverInCar.ItemId)).OfType<Owned<DriverCardState>>()
-            .Select(driver => new DriverContractData { ID = driver.Item.ItemId, contract = driver.State.ContractRaceCount ?? 0 })],
-        DriverContractCooldown = call.DriverNegotiationCooldowns, DilemmaRaces = call.Dilemmas.Races, headquarters = call.Headquarters, carParts = call.Parts,
-        sponsor = call.Sponsor, seasonPass = SeasonPassFunctions.GetCurrentProgress(call), lastPass = SeasonPassFunctions.GetRewardsPaidDuringCall(call),
+        driverContracts =
+        [
+            .. call.CurrentTeam.Drivers.Select(driverInCar => call.Player.Driver(driverInCar.ItemId))
+                .OfType<Owned<DriverCardState>>()
+                .Select(driver => new DriverContractData
+                    { ID = driver.Item.ItemId, contract = driver.State.ContractRaceCount ?? 0 })
+        ],
+        DriverContractCooldown = call.DriverNegotiationCooldowns, DilemmaRaces = call.Dilemmas.Races,
+        headquarters = call.Headquarters, carParts = call.Parts,
+        sponsor = call.Sponsor, seasonPass = SeasonPassFunctions.GetCurrentProgress(call),
+        lastPass = SeasonPassFunctions.GetRewardsPaidDuringCall(call),
     };
 
     /// <summary>
@@ -411,10 +464,13 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     /// Whether an event lent the team, so that the player's own drivers didn't race.
     /// </param>
     /// <param name="drivers">The drivers who raced; null for those who are in the cars now.</param>
-    public static PostRaceTicksResult CountRaceForContracts(ServerFunctionCall call, bool isTeamLentByEvent, string[]? drivers)
+    public static PostRaceTicksResult CountRaceForContracts(ServerFunctionCall call, bool isTeamLentByEvent,
+        string[]? drivers)
     {
         var changedCareerData = new PostRaceTicksResult();
-        foreach (var id in isTeamLentByEvent ? [] : drivers ?? call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId))
+        foreach (var id in isTeamLentByEvent
+            ? []
+            : drivers ?? call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId))
         {
             if (call.Player.Driver(id) is not { } driver) continue;
             driver.State.ContractRaceCount = Math.Max(0, (driver.State.ContractRaceCount ?? 0) - 1);
@@ -464,4 +520,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
 }
 
 /// <summary>The league in which the player races for prize money this week.</summary>
-public sealed class League { public LeaderboardTier Tier = LeaderboardTier.Bronze; }
+public sealed class League
+{
+    public LeaderboardTier Tier = LeaderboardTier.Bronze;
+}

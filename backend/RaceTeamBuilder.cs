@@ -13,7 +13,8 @@ public static class RaceTeamBuilder
     /// </summary>
     /// <param name="eventTeam">The team that an event lends the player; null if he races with his own.</param>
     /// <param name="drivers">The drivers who drove the race; null to take those who are in the cars now.</param>
-    public static RaceTeam BuildPlayerTeam(ServerFunctionCall call, PlayerRecord player, TeamSerialized? eventTeam = null, string[]? drivers = null)
+    public static RaceTeam BuildPlayerTeam(ServerFunctionCall call, PlayerRecord player,
+        TeamSerialized? eventTeam = null, string[]? drivers = null)
     {
         var gameContent = call.Content;
         var deck = eventTeam ?? player.CurrentTeam;
@@ -21,17 +22,22 @@ public static class RaceTeamBuilder
         var headquarters = player.Headquarters;
         var bonuses = new FrontendBonuses(headquarters);
         var pitTime = gameContent.Engineers.GetPitStopTime(headquarters.Engineer, bonuses);
-        var publishedTraitsByDriver = call.Server.TitleData.FindPublishedConfig<Dictionary<string, List<RealWorldTemporaryTrait>>>("RealWorldTraits");
+        var publishedTraitsByDriver =
+            call.Server.TitleData.FindPublishedConfig<Dictionary<string, List<RealWorldTemporaryTrait>>>(
+                "RealWorldTraits");
         return new(gameContent, Car(0), Car(1), bonuses);
 
         RaceCar Car(int index)
         {
             var driver = drivers?[index] ?? deck.Drivers[index].ItemId;
             var engine = deck.Engines[index].ItemId;
-            var car = RaceCarBuilder.Car(gameContent, index, gameContent.Driver(driver)!, (eventTeam == null ? player.Driver(driver)?.State : null) ?? new(),
-                gameContent.Strategy(deck.Strategies[index].ItemId)!,
-                gameContent.Engine(engine)!, player.Engine(engine)?.State ?? new(), parts, pitTime, call.Now, publishedTraitsByDriver?.GetValueOrDefault(driver));
-            if (car.Engine.IsCustom && player.OwnEngine is { } own) RaceCarBuilder.UseCustomEngine(car, index, own.Data);
+            var car = RaceCarBuilder.Car(gameContent, index, gameContent.Driver(driver)!,
+                (eventTeam == null ? player.Driver(driver)?.State : null) ?? new(),
+                gameContent.Strategy(deck.Strategies[index].ItemId)!, gameContent.Engine(engine)!,
+                player.Engine(engine)?.State ?? new(), parts, pitTime, call.Now,
+                publishedTraitsByDriver?.GetValueOrDefault(driver));
+            if (car.Engine.IsCustom && player.OwnEngine is { } own)
+                RaceCarBuilder.UseCustomEngine(car, index, own.Data);
             return car;
         }
     }
@@ -47,7 +53,9 @@ public static class RaceTeamBuilder
         {
             var series = call.Content.Ladder.Series.Find(s => s.Championships.Contains(championship))?.ID ?? 0;
             return new ComputerTeams(call.Content).Build(data, series, teamNumber, call.Week,
-                ComputerTeams.GetTournamentTeamNumber(id) is >= 0 and var team ? TournamentTeams.GetStrengthReduction(team) : GetComputerTeamStrengthReduction(call, championship),
+                ComputerTeams.GetTournamentTeamNumber(id) is >= 0 and var team
+                    ? TournamentTeams.GetStrengthReduction(team)
+                    : GetComputerTeamStrengthReduction(call, championship),
                 [.. call.CurrentTeam.Drivers.Select(driver => driver.ItemId), .. unavailableDrivers]);
         }
         return BuildPlayerTeam(call, call.FindPlayer(id));
@@ -57,31 +65,39 @@ public static class RaceTeamBuilder
     /// <param name="player">Null for a computer team.</param>
     /// <param name="eventTeam">The team that an event lends the player; null if he races with his own.</param>
     /// <param name="eventData">The event that the race belongs to, if any.</param>
-    public static OpponentData CreateOpponentData(GameContent content, string id, RaceTeam team, SeriesData series, PlayerRecord? player,
-        TeamSerialized? eventTeam = null, EventChampionshipData? eventData = null)
+    public static OpponentData CreateOpponentData(GameContent content, string id, RaceTeam team, SeriesData series,
+        PlayerRecord? player, TeamSerialized? eventTeam = null, EventChampionshipData? eventData = null)
     {
         var opponentData = new OpponentData
         {
             PlayFabId = id,
             TeamData = new()
             {
-                Team = eventTeam ?? player?.CurrentTeam ?? new ComputerTeams(content).SerialiseTeam(team), Car1Perf = team.GetPerformance(0), Car2Perf = team.GetPerformance(1),
-                QualifyingPower = new() { Q1 = team.GetQualifyingPower(0, series.ID), Q2 = team.GetQualifyingPower(1, series.ID) },
+                Team = eventTeam ?? player?.CurrentTeam ?? new ComputerTeams(content).SerialiseTeam(team),
+                Car1Perf = team.GetPerformance(0),
+                Car2Perf = team.GetPerformance(1),
+                QualifyingPower = new()
+                    { Q1 = team.GetQualifyingPower(0, series.ID), Q2 = team.GetQualifyingPower(1, series.ID) },
             },
             UserData = new() { PlayFabId = id, DisplayName = player?.Name ?? ComputerTeams.GetTeamName(id)! },
             ProfileInfo = new() { PlayFabId = id },
         };
         if (player == null)
         {
-            if (ComputerTeams.TryParseTeamID(id, out var championship, out var teamNumber) && content.Championship(championship) is { } data)
-                opponentData.ProfileInfo.LiveryID = new ComputerTeams(content).Livery(series, data, teamNumber, eventData);
+            if (ComputerTeams.TryParseTeamID(id, out var championship, out var teamNumber)
+                && content.Championship(championship) is { } data)
+                opponentData.ProfileInfo.LiveryID =
+                    new ComputerTeams(content).Livery(series, data, teamNumber, eventData);
             return opponentData;
         }
         opponentData.UserData.AvatarUrl = player.AvatarUrl;
         opponentData.UserData.VIPStatus = player.Membership;
-        opponentData.ProfileInfo.LiveryID = player.GetNumber(eventTeam == null ? "LiveryID" : WeeklyEventFunctions.EventLiveryIdKey, LiveryPropertiesEntry.DefaultLiveryID);
+        opponentData.ProfileInfo.LiveryID = player.GetNumber(
+            eventTeam == null ? "LiveryID" : WeeklyEventFunctions.EventLiveryIdKey,
+            LiveryPropertiesEntry.DefaultLiveryID);
         opponentData.ProfileInfo.ProfileSelectionData = player.Cosmetics;
-        (opponentData.Reported, opponentData.Hidden) = (player.Tags.Contains("SANITISE_NAME"), player.GetFlag("HideTeamInfo"));
+        (opponentData.Reported, opponentData.Hidden) =
+            (player.Tags.Contains("SANITISE_NAME"), player.GetFlag("HideTeamInfo"));
         return opponentData;
     }
 
@@ -101,7 +117,8 @@ public static class RaceTeamBuilder
         var stats = team.GetCarAndDriverRatings(series);
         var random = new Dice("trouble", race, id);
         foreach (var car in new[] { stats.Car1Stats!, stats.Car2Stats! })
-            if (isComputerTeam && random.Chance(DefectChancePercent)) car.REL = random.NextBetween(MinDefectiveCarReliability, MaxDefectiveCarReliability);
+            if (isComputerTeam && random.Chance(DefectChancePercent))
+                car.REL = random.NextBetween(MinDefectiveCarReliability, MaxDefectiveCarReliability);
         return new() { id = id, B = isComputerTeam, RaceDeck = Json.Write(stats) };
     }
 
@@ -118,5 +135,7 @@ public static class RaceTeamBuilder
     }
 
     public static int GetComputerTeamSkillLevel(string id) =>
-        ComputerTeams.TryParseTeamID(id, out var championship, out var teamNumber) ? ComputerTeams.SkillLevel(championship, teamNumber) : 0;
+        ComputerTeams.TryParseTeamID(id, out var championship, out var teamNumber)
+            ? ComputerTeams.SkillLevel(championship, teamNumber)
+            : 0;
 }

@@ -16,25 +16,44 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
 {
     private static readonly Dictionary<string, Type> TypesByKey = new()
     {
-        ["DownloadPage"] = typeof(string), ["EventData"] = typeof(EventData), ["SeasonPassData"] = typeof(SeasonPassDataEntry[]),
-        ["TitleNews"] = typeof(List<TitleNewsItem>), ["RealWorldTraits"] = typeof(Dictionary<string, List<RealWorldTemporaryTrait>>),
-        ["BalanceData"] = typeof(Dictionary<string, int>), ["BalanceDataArray"] = typeof(Dictionary<string, int[]>),
-        ["BalanceDataFloatArray"] = typeof(Dictionary<string, float[]>), ["StatsTraits"] = typeof(List<StatsTraitBalanceData>),
-        ["PerformanceBalanceData"] = typeof(PerformanceBalanceData[]), ["HeadquartersBalanceData"] = typeof(HeadquartersBalanceData),
-        ["LeaderboardRewards"] = typeof(Dictionary<string, List<LeaderboardRewardEntry>>), ["DailyLoginRewards"] = typeof(DailyLoginRewardsData),
-        ["RetentionRewards"] = typeof(RetentionRewardData), ["VIP"] = typeof(Dictionary<string, VIPData>), ["FeatureToggle"] = typeof(Dictionary<string, bool>),
-        ["UpsalePriority"] = typeof(Dictionary<string, List<List<int>>>), ["RemovedDrivers"] = typeof(DriverRemovalGroup[]),
-        ["LiveryStore"] = typeof(LiveryStoreEntry[]), ["LiveryStoreSettings"] = typeof(LiveryStoreSettings),
-        ["TutorialData"] = typeof(VersionedTutorialData), ["TutorialSimTeams"] = typeof(TutorialSimTeamData[]),
-        ["CustomEngineBonuses"] = typeof(CustomEngineBonus[]), ["CustomEngineTechTree"] = typeof(CustomEngineTechTree[]),
-        ["TournamentRoster"] = typeof(TournamentRosterData[]), ["TournamentLongStore"] = typeof(TournamentStoreEntry[]),
-        ["TournamentShortStore"] = typeof(TournamentStoreEntry[]), ["CosmeticCosts"] = typeof(TournamentStoreEntryCosts[]),
-        ["GMAVotesList"] = typeof(GMAVoteOptionData[]), ["GMABalanceData"] = typeof(GMABalanceData),
+        ["DownloadPage"] = typeof(string),
+        ["EventData"] = typeof(EventData),
+        ["SeasonPassData"] = typeof(SeasonPassDataEntry[]),
+        ["TitleNews"] = typeof(List<TitleNewsItem>),
+        ["RealWorldTraits"] = typeof(Dictionary<string, List<RealWorldTemporaryTrait>>),
+        ["BalanceData"] = typeof(Dictionary<string, int>),
+        ["BalanceDataArray"] = typeof(Dictionary<string, int[]>),
+        ["BalanceDataFloatArray"] = typeof(Dictionary<string, float[]>),
+        ["StatsTraits"] = typeof(List<StatsTraitBalanceData>),
+        ["PerformanceBalanceData"] = typeof(PerformanceBalanceData[]),
+        ["HeadquartersBalanceData"] = typeof(HeadquartersBalanceData),
+        ["LeaderboardRewards"] = typeof(Dictionary<string, List<LeaderboardRewardEntry>>),
+        ["DailyLoginRewards"] = typeof(DailyLoginRewardsData),
+        ["RetentionRewards"] = typeof(RetentionRewardData),
+        ["VIP"] = typeof(Dictionary<string, VIPData>),
+        ["FeatureToggle"] = typeof(Dictionary<string, bool>),
+        ["UpsalePriority"] = typeof(Dictionary<string, List<List<int>>>),
+        ["RemovedDrivers"] = typeof(DriverRemovalGroup[]),
+        ["LiveryStore"] = typeof(LiveryStoreEntry[]),
+        ["LiveryStoreSettings"] = typeof(LiveryStoreSettings),
+        ["TutorialData"] = typeof(VersionedTutorialData),
+        ["TutorialSimTeams"] = typeof(TutorialSimTeamData[]),
+        ["CustomEngineBonuses"] = typeof(CustomEngineBonus[]),
+        ["CustomEngineTechTree"] = typeof(CustomEngineTechTree[]),
+        ["TournamentRoster"] = typeof(TournamentRosterData[]),
+        ["TournamentLongStore"] = typeof(TournamentStoreEntry[]),
+        ["TournamentShortStore"] = typeof(TournamentStoreEntry[]),
+        ["CosmeticCosts"] = typeof(TournamentStoreEntryCosts[]),
+        ["GMAVotesList"] = typeof(GMAVoteOptionData[]),
+        ["GMABalanceData"] = typeof(GMABalanceData),
     };
 
     /// <summary>Keys whose tables may have any number of rows. In all others, the game needs certain rows.</summary>
-    private static readonly HashSet<string> Free = ["DailyLoginRewards", "EventData", "FeatureToggle", "GMAVotesList", "LiveryStore",
-        "RosterTimes", "SeasonPassData", "StoreSegmentOrder", "UpsalePriority"];
+    private static readonly HashSet<string> Free =
+    [
+        "DailyLoginRewards", "EventData", "FeatureToggle", "GMAVotesList", "LiveryStore",
+        "RosterTimes", "SeasonPassData", "StoreSegmentOrder", "UpsalePriority"
+    ];
 
     /// <summary>
     /// Refuses misspelt and duplicate members, which would be ignored
@@ -42,7 +61,9 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
     /// </summary>
     private static readonly JsonSerializerOptions StrictJsonOptions = new(Json.Options)
     {
-        UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow, AllowDuplicateProperties = false, RespectNullableAnnotations = true,
+        UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow,
+        AllowDuplicateProperties = false,
+        RespectNullableAnnotations = true,
     };
 
     /// <param name="defaultText">The game's own data for that key; null if it has none.</param>
@@ -56,10 +77,12 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
         var value = ReadStrictJson(text, type);
         var data = JsonSerializer.SerializeToNode(value, Json.Options);
         var own = defaultText == null ? null : JsonNode.Parse(defaultText);
-        if (value is ICollection { Count: 0 } && own is JsonArray { Count: > 0 }) throw new JsonException("It is empty.");
+        if (value is ICollection { Count: 0 } && own is JsonArray { Count: > 0 })
+            throw new JsonException("It is empty.");
         // If BC is set, a trait works only in the better car, or only in the other one. The better car
         // is the one with the higher performance, so such a trait must not change the performance.
-        if (value is List<StatsTraitBalanceData> traits && traits.Find(trait => trait.BC != null && trait.B.ContainsKey("PERF")) is { } invalidTrait)
+        if (value is List<StatsTraitBalanceData> traits
+            && traits.Find(trait => trait.BC != null && trait.B.ContainsKey("PERF")) is { } invalidTrait)
             throw new JsonException($"Trait {invalidTrait.ID} can't have both BC and the bonus PERF.");
         if (own != null && !Free.Contains(key)) CheckTableRows(own, data, "The file");
         CheckPrizes(data);
@@ -67,14 +90,19 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
         if (value is List<TitleNewsItem> news) news.ForEach(CheckNewsBody);
         if (value is SeasonPassDataEntry[] seasonPasses
             && Array.Find(seasonPasses, seasonPass =>
-                seasonPass.levels > Math.Min(Math.Min(seasonPass.levelupValues.Length, seasonPass.levelupTotalValues.Length),
-                    Math.Min(seasonPass.freeRewards.Count, seasonPass.premiumRewards.Count))) is { } incompleteSeasonPass)
-            throw new JsonException($"\"{incompleteSeasonPass.name}\" has {incompleteSeasonPass.levels} levels, but fewer entries in levelupValues, levelupTotalValues, freeRewards or premiumRewards.");
-        if (value is EventData { data: var eventData } && (eventData.enabled || eventData.id >= 0)) CheckEvent(eventData);
+                    seasonPass.levels
+                    > Math.Min(Math.Min(seasonPass.levelupValues.Length, seasonPass.levelupTotalValues.Length),
+                        Math.Min(seasonPass.freeRewards.Count, seasonPass.premiumRewards.Count))) is
+                { } incompleteSeasonPass)
+            throw new JsonException(
+                $"\"{incompleteSeasonPass.name}\" has {incompleteSeasonPass.levels} levels, but fewer entries in levelupValues, levelupTotalValues, freeRewards or premiumRewards.");
+        if (value is EventData { data: var eventData } && (eventData.enabled || eventData.id >= 0))
+            CheckEvent(eventData);
         if (value is GMAVoteOptionData[] votes) CheckVoteOptions(votes);
     }
 
-    private static object ReadStrictJson(string text, Type type) => JsonSerializer.Deserialize(text, type, StrictJsonOptions) ?? throw new JsonException("It is empty.");
+    private static object ReadStrictJson(string text, Type type) =>
+        JsonSerializer.Deserialize(text, type, StrictJsonOptions) ?? throw new JsonException("It is empty.");
 
     /// <summary>
     /// Checks the rows of a published table. Rows can be changed and added, but a missing or duplicate
@@ -85,20 +113,26 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
         var rowKeys = GetTableRowKeys(publishedTable).ToList();
         if (GetTableRowKeys(own).Except(rowKeys).ToList() is { Count: > 0 } missingKeys)
             throw new JsonException($"{place} lacks {string.Join(", ", missingKeys)}, which the game needs.");
-        if (rowKeys.CountBy(key => key).FirstOrDefault(key => key.Value > 1).Key is { } duplicateKey) throw new JsonException($"{place} contains {duplicateKey} twice.");
+        if (rowKeys.CountBy(key => key).FirstOrDefault(key => key.Value > 1).Key is { } duplicateKey)
+            throw new JsonException($"{place} contains {duplicateKey} twice.");
         foreach (var (name, table) in own as JsonObject ?? [])
-            if (!Free.Contains(name)) CheckTableRows(table, publishedTable![name], name);
+            if (!Free.Contains(name))
+                CheckTableRows(table, publishedTable![name], name);
     }
 
     /// <summary>The keys of a table's rows: their names or IDs, or otherwise their row numbers.</summary>
     private static IEnumerable<string> GetTableRowKeys(JsonNode? table) => table switch
     {
-        JsonObject record => record.Select(property => property.Key == "ID" ? $"the ID {property.Value}" : property.Key),
+        JsonObject record => record.Select(property =>
+            property.Key == "ID" ? $"the ID {property.Value}" : property.Key),
         // This case is for all lists except lists of prizes, whose rows get no keys. The caller refuses a
         // published list that lacks keys of the game's own list, but a published list of prizes may be shorter.
         JsonArray list when !list.Any(row => row is JsonObject prize
-            && (prize.ContainsKey("rewardType") || prize.ContainsKey("rewards") || prize.ContainsKey("positionPercEnd"))) =>
-            list.Select((row, i) => (row is JsonObject record ? record["ID"] ?? record["id"] : null) is { } id ? $"the ID {id}" : $"row {i + 1}"),
+                && (prize.ContainsKey("rewardType") || prize.ContainsKey("rewards")
+                    || prize.ContainsKey("positionPercEnd"))) =>
+            list.Select((row, i) => (row is JsonObject record ? record["ID"] ?? record["id"] : null) is { } id
+                ? $"the ID {id}"
+                : $"row {i + 1}"),
         _ => [],
     };
 
@@ -108,27 +142,35 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
     /// </summary>
     private void CheckPrizes(JsonNode? data)
     {
-        var nonCosmeticPrizeNames = Enum.GetValues<RewardType>().Where(type => type < RewardType.Livery).Select(type => $"{type}");
-        var liveryPrizeNames = tableReader.Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData").liveryData
+        var nonCosmeticPrizeNames = Enum.GetValues<RewardType>().Where(type => type < RewardType.Livery)
+            .Select(type => $"{type}");
+        var liveryPrizeNames = tableReader.Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData")
+            .liveryData
             .Select(livery => $"{RewardType.Livery} {livery.ID}");
         var cosmeticPrizeNames = RewardTypesByJsonProperty.Values.Where(type => type != RewardType.Livery)
             .SelectMany(type => tableReader.Read<JsonObject>($"bundles/cardimages/Player{type}s")
                 .SelectMany(rarity => rarity.Value!.AsArray()).Select(cosmetic => $"{type} {cosmetic!["ID"]}"));
-        if (FindPrizes(data).Except([.. nonCosmeticPrizeNames, .. liveryPrizeNames, .. cosmeticPrizeNames]).FirstOrDefault() is { } prize)
+        if (FindPrizes(data).Except([.. nonCosmeticPrizeNames, .. liveryPrizeNames, .. cosmeticPrizeNames])
+                .FirstOrDefault() is { } prize)
             throw new JsonException($"The prize \"{prize}\" doesn't exist.");
     }
 
     private static IEnumerable<string> FindPrizes(JsonNode? node) => node switch
     {
-        JsonObject prize when prize.ContainsKey("rewardType") => [GetPrizeName(Json.Read<GlobalPlayerReward>(prize.ToJsonString()))],
-        JsonObject record => record.SelectMany(property => RewardTypesByJsonProperty.TryGetValue(property.Key, out var type)
-            ? property.Value!.AsArray().Select(id => $"{type} {id}") : FindPrizes(property.Value)),
+        JsonObject prize when prize.ContainsKey("rewardType") =>
+            [GetPrizeName(Json.Read<GlobalPlayerReward>(prize.ToJsonString()))],
+        JsonObject record => record.SelectMany(property =>
+            RewardTypesByJsonProperty.TryGetValue(property.Key, out var type)
+                ? property.Value!.AsArray().Select(id => $"{type} {id}")
+                : FindPrizes(property.Value)),
         JsonArray list => list.SelectMany(FindPrizes),
         _ => [],
     };
 
     private static string GetPrizeName(GlobalPlayerReward prize) =>
-        prize.rewardType < RewardType.Livery ? $"{prize.rewardType}" : $"{prize.rewardType} {(prize.rewardType == RewardType.Livery ? prize.rewardValue : prize.rewardItemID)}";
+        prize.rewardType < RewardType.Livery
+            ? $"{prize.rewardType}"
+            : $"{prize.rewardType} {(prize.rewardType == RewardType.Livery ? prize.rewardValue : prize.rewardItemID)}";
 
     /// <summary>The types of cosmetics that leagues give as prizes, by the names of their lists in the data.</summary>
     private static readonly Dictionary<string, RewardType> RewardTypesByJsonProperty = new()
@@ -140,8 +182,10 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
     private void CheckVoteOptions(GMAVoteOptionData[] votes)
     {
         var strategies = tableReader.Read<BalanceDataAsset>("bundles/cardbalancedata/BalanceData").Strategies;
-        if (Array.Find(votes, vote => strategies.Count(card => vote.StratIds.Contains(card.ID)) != 2) is { } invalidBallot)
-            throw new JsonException($"A vote needs two existing strategies, not \"{string.Join(", ", invalidBallot.StratIds)}\".");
+        if (Array.Find(votes, vote => strategies.Count(card => vote.StratIds.Contains(card.ID)) != 2) is
+            { } invalidBallot)
+            throw new JsonException(
+                $"A vote needs two existing strategies, not \"{string.Join(", ", invalidBallot.StratIds)}\".");
     }
 
     private static void CheckWebAddress(string? address)
@@ -156,7 +200,8 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
             existingEvent => existingEvent.id == eventData.id))
             throw new JsonException($"Event {eventData.id} doesn't exist.");
         if (eventData.startDateUTCMS < 0) return;
-        if (eventData.startDateUTCMS is < 1_000_000_000_000 or > 10_000_000_000_000) throw new JsonException("startDateUTCMS must be in milliseconds since 1970.");
+        if (eventData.startDateUTCMS is < 1_000_000_000_000 or > 10_000_000_000_000)
+            throw new JsonException("startDateUTCMS must be in milliseconds since 1970.");
         if (eventData.durationDays < 1) throw new JsonException("durationDays must be at least 1.");
     }
 

@@ -34,20 +34,23 @@ public static class RequestReader
     }
 
     /// <exception cref="RefusedException">A required value is missing.</exception>
-    public static void CheckRequiredValues(object request) => CheckRequiredValues(request, null, request.GetType().Name);
+    public static void CheckRequiredValues(object request) =>
+        CheckRequiredValues(request, null, request.GetType().Name);
 
     private static void CheckRequiredValues(object? value, NullabilityInfo? nullability, string name)
     {
         if (value == null)
         {
-            if (nullability?.ReadState == NullabilityState.NotNull) throw new RefusedException($"The request lacks {name}.");
+            if (nullability?.ReadState == NullabilityState.NotNull)
+                throw new RefusedException($"The request lacks {name}.");
             return;
         }
         var type = value.GetType();
         if (type.IsPrimitive || type.IsEnum || value is string) return;
         if (value is IDictionary map)
         {
-            foreach (var entry in map.Values) CheckRequiredValues(entry, nullability?.GenericTypeArguments.LastOrDefault(), name);
+            foreach (var entry in map.Values)
+                CheckRequiredValues(entry, nullability?.GenericTypeArguments.LastOrDefault(), name);
             return;
         }
         if (value is IEnumerable list)
@@ -56,11 +59,14 @@ public static class RequestReader
             var element = nullability?.ElementType ?? nullability?.GenericTypeArguments.FirstOrDefault();
             // If the whole request is a list, its type doesn't say whether entries may be null, so null is refused.
             foreach (var entry in list)
-                if (entry == null && element == null) throw new RefusedException($"The request lacks {name}.");
-                else CheckRequiredValues(entry, element, name);
+                if (entry == null && element == null)
+                    throw new RefusedException($"The request lacks {name}.");
+                else
+                    CheckRequiredValues(entry, element, name);
             return;
         }
-        foreach (var field in FieldsToCheckForNullByType.GetOrAdd(type, FindFieldsToCheckForNull)) CheckRequiredValues(field.Get(value), field.Nullability, field.Name);
+        foreach (var field in FieldsToCheckForNullByType.GetOrAdd(type, FindFieldsToCheckForNull))
+            CheckRequiredValues(field.Get(value), field.Nullability, field.Name);
     }
 
     private static Field[] FindFieldsToCheckForNull(Type type)
@@ -71,7 +77,8 @@ public static class RequestReader
             .. type.GetFields(BindingFlags.Public | BindingFlags.Instance).Where(field => !field.FieldType.IsPrimitive)
                 .Select(field => new Field(field.Name, field.GetValue, nullabilityContext.Create(field))),
             .. type.GetProperties(BindingFlags.Public | BindingFlags.Instance)
-                .Where(property => property is { CanRead: true, CanWrite: true } && !property.PropertyType.IsPrimitive && property.GetIndexParameters().Length == 0)
+                .Where(property => property is { CanRead: true, CanWrite: true } && !property.PropertyType.IsPrimitive
+                    && property.GetIndexParameters().Length == 0)
                 .Select(property => new Field(property.Name, property.GetValue, nullabilityContext.Create(property))),
         ];
     }

@@ -42,7 +42,9 @@ public sealed class ServerFunctionCall(GameServer server, PlayerRecord player)
     private readonly Dictionary<string, PlayerRecord> _otherPlayers = [];
 
     /// <summary>Another player's record, for reading only: changes aren't saved.</summary>
-    public PlayerRecord FindPlayer(string id) => _otherPlayers.TryGetValue(id, out var loadedPlayer) ? loadedPlayer : _otherPlayers[id] = server.FindPlayer(Session, id);
+    public PlayerRecord FindPlayer(string id) => _otherPlayers.TryGetValue(id, out var loadedPlayer)
+        ? loadedPlayer
+        : _otherPlayers[id] = server.FindPlayer(Session, id);
 
     // The player's data that most functions use.
     public PlayerChampionshipData CareerProgress => player.CareerProgress;
@@ -58,7 +60,9 @@ public sealed class ServerFunctionCall(GameServer server, PlayerRecord player)
     public SeriesData Series => Content.Series(CareerProgress.Series)!;
 
     /// <summary>The player's card of this driver. If he has none, the call is refused.</summary>
-    public Owned<DriverCardState> Driver(string id) => player.Driver(id) ?? throw new RefusedException("This driver isn't in your list of drivers.");
+    public Owned<DriverCardState> Driver(string id) =>
+        player.Driver(id) ?? throw new RefusedException("This driver isn't in your list of drivers.");
+
     public Owned<EngineCardState> Engine(string id) =>
         player.Engine(id) ?? throw new RefusedException("You don't own this engine.");
 }

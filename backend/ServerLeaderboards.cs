@@ -54,17 +54,21 @@ public sealed class ServerLeaderboards(GameServer server)
         var count = Math.Clamp(request.MaxResultsCount, 1, 100);
         return CreateReply(board, version, request.FriendsOnly
             ? AddPlayerDetails(session, [.. Friends(session, board, version, player).Skip(start).Take(count)])
-            : GetLeaderboardRows(session, board, version, GetComputerTeamEntries(session, board, version, player), start, count));
+            : GetLeaderboardRows(session, board, version, GetComputerTeamEntries(session, board, version, player),
+                start, count));
     }
 
-    public LeaderboardReply GetRowsAroundPlayer(IDatabaseSession session, GetLeaderboardAroundPlayerRequest request, string player)
+    public LeaderboardReply GetRowsAroundPlayer(IDatabaseSession session, GetLeaderboardAroundPlayerRequest request,
+        string player)
     {
         var board = request.StatisticName;
         var version = Version(request.StatisticName, request.Version);
         var id = request.PlayerId ?? player;
         if (id == ReservedLeaderboardEntryIDs.TotalPlayersEntryID)
             return CreateReply(board, version, [new() { PlayerId = id, Position = Count(session, board, version) }]);
-        if (IsPrivateToPlayer(board)) return CreateReply(board, version, id == player ? [new() { PlayerId = id, StatValue = GetValue(session, board, version, id) }] : []);
+        if (IsPrivateToPlayer(board))
+            return CreateReply(board, version,
+                id == player ? [new() { PlayerId = id, StatValue = GetValue(session, board, version, id) }] : []);
 
         var count = Math.Clamp(request.MaxResultsCount, 1, 100);
         if (request.FriendsOnly)
@@ -76,14 +80,17 @@ public sealed class ServerLeaderboards(GameServer server)
                 : friendEntries.Slice(First(playerIndex, friendEntries.Count), Math.Min(count, friendEntries.Count))));
         }
         var teams = GetComputerTeamEntries(session, board, version, player);
-        var ownEntry = Array.Find(teams, team => team.PlayerId == id) ?? new() { PlayerId = id, StatValue = GetValue(session, board, version, id) };
+        var ownEntry = Array.Find(teams, team => team.PlayerId == id) ?? new()
+            { PlayerId = id, StatValue = GetValue(session, board, version, id) };
         // A player who hasn't scored yet is placed behind all who have.
         if (ownEntry.StatValue <= 0 && !IsComputerTeam(id))
             return CreateReply(board, version, AddPlayerDetails(session,
                 [CreateUnrankedPlayerEntry(teams.Length + _playerCounter.All(session, board, version))]));
         var place = FindPlace(session, board, version, teams, ownEntry, shouldFindExactPlace: count > 1);
-        return CreateReply(board, version, count == 1 ? AddPlayerDetails(session, [CreateLeaderboardRow(ownEntry, place)])
-            : GetLeaderboardRows(session, board, version, teams, First(place, teams.Length + _playerCounter.All(session, board, version)), count));
+        return CreateReply(board, version, count == 1
+            ? AddPlayerDetails(session, [CreateLeaderboardRow(ownEntry, place)])
+            : GetLeaderboardRows(session, board, version, teams,
+                First(place, teams.Length + _playerCounter.All(session, board, version)), count));
 
         int First(int place, int rowCount) => Math.Clamp(place - count / 2, 0, Math.Max(0, rowCount - count));
         LeaderboardEntry CreateUnrankedPlayerEntry(int last) => new() { PlayerId = id, Position = last };
@@ -94,7 +101,13 @@ public sealed class ServerLeaderboards(GameServer server)
         : Math.Clamp(requestedVersion ?? PlayerStatistics.GetVersion(board, server.Clock.UtcNow), 0, MaxBoardVersion);
 
     private static LeaderboardReply CreateReply(string board, int version, List<LeaderboardEntry> rows) =>
-        new() { Leaderboard = rows, Version = version, NextReset = board.StartsWith("PrizeMoney") ? DayAndWeekCalculator.GetLeaderboardWeekStart(version + 1) : null };
+        new()
+        {
+            Leaderboard = rows, Version = version,
+            NextReset = board.StartsWith("PrizeMoney")
+                ? DayAndWeekCalculator.GetLeaderboardWeekStart(version + 1)
+                : null
+        };
 
     /// <summary>
     /// Adds the names, profile pictures and cosmetics of the players in these rows.
@@ -102,10 +115,11 @@ public sealed class ServerLeaderboards(GameServer server)
     /// </summary>
     private List<LeaderboardEntry> AddPlayerDetails(IDatabaseSession session, List<LeaderboardEntry> rows)
     {
-        var playerQueries = rows.Where(row => !IsComputerTeam(row.PlayerId)).Select(row => (Row: row, Person: session.QueryDeferred(
-            "SELECT p.name, p.avatar, p.tags, looks.value FROM players p LEFT JOIN data looks ON looks.player = p.id AND looks.key = 'CosmeticSelection' WHERE p.id = $1",
-            dataRow => (Name: dataRow.GetString(0), Avatar: dataRow.GetString(1), Tags: dataRow.GetString(2),
-                Looks: dataRow.IsDBNull(3) ? null : dataRow.GetString(3)), row.PlayerId))).ToArray();
+        var playerQueries = rows.Where(row => !IsComputerTeam(row.PlayerId)).Select(row => (Row: row,
+            Person: session.QueryDeferred(
+                "SELECT p.name, p.avatar, p.tags, looks.value FROM players p LEFT JOIN data looks ON looks.player = p.id AND looks.key = 'CosmeticSelection' WHERE p.id = $1",
+                dataRow => (Name: dataRow.GetString(0), Avatar: dataRow.GetString(1), Tags: dataRow.GetString(2),
+                    Looks: dataRow.IsDBNull(3) ? null : dataRow.GetString(3)), row.PlayerId))).ToArray();
         foreach (var (row, person) in playerQueries)
             if (person() is [var details])
             {
@@ -115,7 +129,8 @@ public sealed class ServerLeaderboards(GameServer server)
                 row.SanitiseName = tags.Contains("SANITISE_NAME");
                 row.Membership = VipTagSerializer.Read(tags, DayAndWeekCalculator.ToMilliseconds(server.Clock.UtcNow));
                 row.Tags = tags.FindAll(TournamentFunctions.IsRaceCountAccountTag);
-                if (details.Looks != null) row.Cosmetics = VLTShared.Json.Read<Dictionary<string, string>>(details.Looks);
+                if (details.Looks != null)
+                    row.Cosmetics = VLTShared.Json.Read<Dictionary<string, string>>(details.Looks);
             }
         return rows;
     }
@@ -127,11 +142,16 @@ public sealed class ServerLeaderboards(GameServer server)
     private int Count(IDatabaseSession session, string board, int version)
     {
         if (board is not (PlayerStatistics.StrategyBanVotesForOptionA or PlayerStatistics.StrategyBanVotesForOptionB))
-            return GetComputerTeamEntries(session, board, version, "").Length + _playerCounter.All(session, board, version);
+            return GetComputerTeamEntries(session, board, version, "").Length
+                + _playerCounter.All(session, board, version);
         var (a, b) = WeeklyStrategyBans.GetComputerVotes(version);
         // The votes of the computer teams' fans are spread evenly over the week.
-        var elapsedShare = Math.Clamp((server.Clock.UtcNow - DayAndWeekCalculator.GetWeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
-        return (int)((board == PlayerStatistics.StrategyBanVotesForOptionA ? a : b) * elapsedShare) + WeeklyStrategyBans.VotesPerPlayer * CountVotes(session, board, version);
+        var elapsedShare =
+            Math.Clamp(
+                (server.Clock.UtcNow - DayAndWeekCalculator.GetWeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0,
+                1);
+        return (int)((board == PlayerStatistics.StrategyBanVotesForOptionA ? a : b) * elapsedShare)
+            + WeeklyStrategyBans.VotesPerPlayer * CountVotes(session, board, version);
     }
 
     /// <summary>
@@ -139,12 +159,14 @@ public sealed class ServerLeaderboards(GameServer server)
     /// they are cast, because there may be too many to count each time.
     /// </summary>
     public static int CountVotes(IDatabaseSession session, string option, int week) => session.Query(
-        "SELECT value FROM tallies WHERE name = $1 AND version = $2", row => row.GetInt32(0), option, week).FirstOrDefault();
+            "SELECT value FROM tallies WHERE name = $1 AND version = $2", row => row.GetInt32(0), option, week)
+        .FirstOrDefault();
 
     public int Position(IDatabaseSession session, string board, int version, string player, out int count)
     {
         var teams = GetComputerTeamEntries(session, board, version, player);
-        var ownEntry = new LeaderboardEntry { PlayerId = player, StatValue = GetValue(session, board, version, player) };
+        var ownEntry = new LeaderboardEntry
+            { PlayerId = player, StatValue = GetValue(session, board, version, player) };
         count = teams.Length + _playerCounter.All(session, board, version);
         return ownEntry.StatValue <= 0 ? count : FindPlace(session, board, version, teams, ownEntry);
     }
@@ -161,28 +183,41 @@ public sealed class ServerLeaderboards(GameServer server)
 
     // ---- order: by score, players before computer teams; players with the same score share place and prize, and are listed by ID ----
 
-    private static int GetValue(IDatabaseSession session, string board, int version, string player) => Value(session, board, version, player)().FirstOrDefault();
+    private static int GetValue(IDatabaseSession session, string board, int version, string player) =>
+        Value(session, board, version, player)().FirstOrDefault();
 
-    private static Func<List<int>> Value(IDatabaseSession session, string board, int version, string player) => session.QueryDeferred(
-        "SELECT value FROM statistics WHERE player = $1 AND name = $2 AND version = $3", row => row.GetInt32(0), player, board, version);
+    private static Func<List<int>> Value(IDatabaseSession session, string board, int version, string player) =>
+        session.QueryDeferred(
+            "SELECT value FROM statistics WHERE player = $1 AND name = $2 AND version = $3", row => row.GetInt32(0),
+            player, board, version);
 
     private List<LeaderboardEntry> Friends(IDatabaseSession session, string board, int version, string player)
     {
-        var friends = PlayerRecord.Find(session, player, server.Clock.UtcNow) is { } own ? MatchBackend.GetFriends(own) : [];
-        var scores = friends.Select(knownFriend => knownFriend.Id).Append(player).Distinct().Select(id => (Id: id, Score: Value(session, board, version, id))).ToArray();
-        List<LeaderboardEntry> rows = [.. scores
-            .Select(friend => new LeaderboardEntry { PlayerId = friend.Id, StatValue = friend.Score().FirstOrDefault() })
-            .Where(row => row.StatValue > 0)
-            .OrderByDescending(row => row.StatValue).ThenBy(row => row.PlayerId, StringComparer.Ordinal)];
+        var friends = PlayerRecord.Find(session, player, server.Clock.UtcNow) is { } own
+            ? MatchBackend.GetFriends(own)
+            : [];
+        var scores = friends.Select(knownFriend => knownFriend.Id).Append(player).Distinct()
+            .Select(id => (Id: id, Score: Value(session, board, version, id))).ToArray();
+        List<LeaderboardEntry> rows =
+        [
+            .. scores
+                .Select(friend => new LeaderboardEntry
+                    { PlayerId = friend.Id, StatValue = friend.Score().FirstOrDefault() })
+                .Where(row => row.StatValue > 0)
+                .OrderByDescending(row => row.StatValue).ThenBy(row => row.PlayerId, StringComparer.Ordinal)
+        ];
         // Friends with the same score share the place, and its prize.
-        return rows.ConvertAll(row => CreateLeaderboardRow(row, rows.FindIndex(other => other.StatValue == row.StatValue)));
+        return rows.ConvertAll(row =>
+            CreateLeaderboardRow(row, rows.FindIndex(other => other.StatValue == row.StatValue)));
     }
 
     private int FindPlace(IDatabaseSession session, string board, int version, LeaderboardEntry[] teams,
         LeaderboardEntry ownEntry, bool shouldFindExactPlace = false) => IsComputerTeam(ownEntry.PlayerId)
-        ? Array.IndexOf(teams, ownEntry) + _playerCounter.Ahead(session, board, version, Math.Max(0, ownEntry.StatValue - 1), shouldIgnoreCache: shouldFindExactPlace)
+        ? Array.IndexOf(teams, ownEntry) + _playerCounter.Ahead(session, board, version,
+            Math.Max(0, ownEntry.StatValue - 1), shouldIgnoreCache: shouldFindExactPlace)
         : teams.Count(team => team.StatValue > ownEntry.StatValue)
-            + _playerCounter.Ahead(session, board, version, ownEntry.StatValue, shouldFindExactPlace ? ownEntry.PlayerId : null, shouldFindExactPlace);
+        + _playerCounter.Ahead(session, board, version, ownEntry.StatValue,
+            shouldFindExactPlace ? ownEntry.PlayerId : null, shouldFindExactPlace);
 
     private const int TopEntryCount = 100;
     private static readonly TimeSpan TopEntriesLifetime = TimeSpan.FromSeconds(5);
@@ -192,23 +227,29 @@ public sealed class ServerLeaderboards(GameServer server)
     /// The players at these places. The top of a long leaderboard is cached
     /// for some seconds, because everybody looks at it and it hardly changes.
     /// </summary>
-    private List<LeaderboardEntry> GetHumanPlayerEntries(IDatabaseSession session, string board, int version, int first, int count)
+    private List<LeaderboardEntry> GetHumanPlayerEntries(IDatabaseSession session, string board, int version, int first,
+        int count)
     {
-        if (first > 0 || count > TopEntryCount || _playerCounter.All(session, board, version) < LeaderboardPlayerCounter.SmallestCachedCount)
+        if (first > 0 || count > TopEntryCount || _playerCounter.All(session, board, version)
+            < LeaderboardPlayerCounter.SmallestCachedCount)
             return AddPlayerDetails(session, Read(first, count));
-        if (!_topEntries.TryGetValue((board, version), out var head) || Environment.TickCount64 - head.Made > TopEntriesLifetime.TotalMilliseconds)
+        if (!_topEntries.TryGetValue((board, version), out var head)
+            || Environment.TickCount64 - head.Made > TopEntriesLifetime.TotalMilliseconds)
         {
             if (_topEntries.Count > 20) _topEntries.Clear();
-            _topEntries[(board, version)] = head = (Environment.TickCount64, AddPlayerDetails(session, Read(0, TopEntryCount)));
+            _topEntries[(board, version)] =
+                head = (Environment.TickCount64, AddPlayerDetails(session, Read(0, TopEntryCount)));
         }
         return head.Players[..Math.Min(count, head.Players.Count)];
 
         List<LeaderboardEntry> Read(int from, int length) => session.Query(
             "SELECT player, value FROM statistics WHERE name = $1 AND version = $2 AND value > 0 ORDER BY value DESC, player LIMIT $3 OFFSET $4",
-            row => new LeaderboardEntry { PlayerId = row.GetString(0), StatValue = row.GetInt32(1) }, board, version, length, from);
+            row => new LeaderboardEntry { PlayerId = row.GetString(0), StatValue = row.GetInt32(1) }, board, version,
+            length, from);
     }
 
-    private List<LeaderboardEntry> GetLeaderboardRows(IDatabaseSession session, string board, int version, LeaderboardEntry[] teams, int start, int count)
+    private List<LeaderboardEntry> GetLeaderboardRows(IDatabaseSession session, string board, int version,
+        LeaderboardEntry[] teams, int start, int count)
     {
         // Skip the players who are above the requested rows even if all computer teams are ahead of them.
         var first = Math.Max(0, start - teams.Length);
@@ -222,7 +263,8 @@ public sealed class ServerLeaderboards(GameServer server)
         while (first + player + team < start + count && (player < players.Count || team < teams.Length))
         {
             var place = first + player + team;
-            var isPlayer = team == teams.Length || (player < players.Count && players[player].StatValue >= teams[team].StatValue);
+            var isPlayer = team == teams.Length
+                || (player < players.Count && players[player].StatValue >= teams[team].StatValue);
             if (!isPlayer || player == 0 || players[player].StatValue < players[player - 1].StatValue) shared = place;
             var next = isPlayer ? players[player++] : teams[team++];
             if (place >= start) rows.Add(CreateLeaderboardRow(next, shared));
@@ -236,16 +278,25 @@ public sealed class ServerLeaderboards(GameServer server)
     /// </summary>
     private static LeaderboardEntry CreateLeaderboardRow(LeaderboardEntry who, int place) => new()
     {
-        PlayerId = who.PlayerId, DisplayName = who.DisplayName, AvatarUrl = who.AvatarUrl, StatValue = who.StatValue, Tags = who.Tags, Position = place,
-        Membership = who.Membership, SanitiseName = who.SanitiseName, Cosmetics = IsComputerTeam(who.PlayerId) ? ChooseComputerTeamCosmetics(who.PlayerId) : who.Cosmetics,
+        PlayerId = who.PlayerId,
+        DisplayName = who.DisplayName,
+        AvatarUrl = who.AvatarUrl,
+        StatValue = who.StatValue,
+        Tags = who.Tags,
+        Position = place,
+        Membership = who.Membership,
+        SanitiseName = who.SanitiseName,
+        Cosmetics = IsComputerTeam(who.PlayerId) ? ChooseComputerTeamCosmetics(who.PlayerId) : who.Cosmetics,
     };
 
     // ---- computer teams ----
 
     /// <summary>The computer teams on a leaderboard, the best first.</summary>
-    private LeaderboardEntry[] GetComputerTeamEntries(IDatabaseSession session, string board, int version, string player) =>
+    private LeaderboardEntry[] GetComputerTeamEntries(IDatabaseSession session, string board, int version,
+        string player) =>
         board == TournamentFunctions.LeaderboardName
-            ? [.. Masters(session, version, player).OrderByDescending(team => team.StatValue)] : GetCachedComputerTeamEntries(board, version);
+            ? [.. Masters(session, version, player).OrderByDescending(team => team.StatValue)]
+            : GetCachedComputerTeamEntries(board, version);
 
     private LeaderboardEntry[] GetCachedComputerTeamEntries(string board, int version)
     {
@@ -255,7 +306,10 @@ public sealed class ServerLeaderboards(GameServer server)
         {
             if (_computerTeamEntryCache.Count > 20) _computerTeamEntryCache.Clear();
             _computerTeamEntryCache[(board, version, fiveMinuteIndex)] = rows =
-                [.. CreateComputerTeamEntries(board, version, now, DayAndWeekCalculator.DayIndex(now)).OrderByDescending(team => team.StatValue)];
+            [
+                .. CreateComputerTeamEntries(board, version, now, DayAndWeekCalculator.DayIndex(now))
+                    .OrderByDescending(team => team.StatValue)
+            ];
         }
         return rows;
     }
@@ -267,25 +321,35 @@ public sealed class ServerLeaderboards(GameServer server)
     private IEnumerable<LeaderboardEntry> Masters(IDatabaseSession session, int tournament, string player)
     {
         var now = server.Clock.UtcNow;
-        var opponentResults = PlayerRecord.Find(session, player, now) is { } record ? TournamentFunctions.GetOpponentResults(record) : [];
+        var opponentResults = PlayerRecord.Find(session, player, now) is { } record
+            ? TournamentFunctions.GetOpponentResults(record)
+            : [];
         return Enumerable.Range(0, TournamentTeams.Count).Select(team =>
         {
-            var entry = CreateComputerTeamEntry(ComputerTeams.TournamentTeamGroupID, team, TournamentTeams.Points(team, tournament, now, opponentResults));
-            entry.Tags = [TournamentFunctions.CreateRaceCountAccountTag(now, TournamentTeams.CountRacesToday(team, tournament, now, opponentResults))];
+            var entry = CreateComputerTeamEntry(ComputerTeams.TournamentTeamGroupID, team,
+                TournamentTeams.Points(team, tournament, now, opponentResults));
+            entry.Tags =
+            [
+                TournamentFunctions.CreateRaceCountAccountTag(now,
+                    TournamentTeams.CountRacesToday(team, tournament, now, opponentResults))
+            ];
             return entry;
         });
     }
 
-    private IEnumerable<LeaderboardEntry> CreateComputerTeamEntries(string board, int version, DateTime now, int day) => board switch
-    {
-        WeeklyEventFunctions.LeaderboardName => Event(version, now),
-        "PrizeMoney" => BestComputerTeamWeeklyWinnings.Keys.SelectMany(league => League(league, version, now)),
-        "HoFPoints" => Enumerable.Range(0, HallOfFameComputerTeamCount)
-            .Select(i => CreateComputerTeamEntry(HallOfFameComputerTeamGroupId, i, GetHallOfFameScore(i) + day % 7 * (i % 5))),
-        _ when board.StartsWith("PrizeMoney") && Enum.TryParse<LeaderboardTier>(board["PrizeMoney".Length..],
-            out var tier) && BestComputerTeamWeeklyWinnings.ContainsKey(tier) => League(tier, version, now),
-        _ => [],
-    };
+    private IEnumerable<LeaderboardEntry> CreateComputerTeamEntries(string board, int version, DateTime now, int day) =>
+        board switch
+        {
+            WeeklyEventFunctions.LeaderboardName => Event(version, now),
+            "PrizeMoney" => BestComputerTeamWeeklyWinnings.Keys.SelectMany(league => League(league, version, now)),
+            "HoFPoints" => Enumerable.Range(0, HallOfFameComputerTeamCount)
+                .Select(i =>
+                    CreateComputerTeamEntry(HallOfFameComputerTeamGroupId, i,
+                        GetHallOfFameScore(i) + day % 7 * (i % 5))),
+            _ when board.StartsWith("PrizeMoney") && Enum.TryParse<LeaderboardTier>(board["PrizeMoney".Length..],
+                out var tier) && BestComputerTeamWeeklyWinnings.ContainsKey(tier) => League(tier, version, now),
+            _ => [],
+        };
 
     /// <summary>
     /// The computer teams on an event's leaderboard, with their points from up to
@@ -299,8 +363,11 @@ public sealed class ServerLeaderboards(GameServer server)
         // If this isn't the leaderboard of the current event, look for its event among the
         // game's own events. The operator may have replaced that event early: its computer
         // teams still go on scoring until its planned end. All other events are over.
-        if (EventSchedule.GetOccurrenceNumber(eventData) != number) eventData = EventSchedule.GetEventOfWeek(server.Content.WeeklyEvents.EventsData, first);
-        var elapsedShare = EventSchedule.GetOccurrenceNumber(eventData) != number ? 1 : Math.Clamp((now - first).TotalDays / eventData.data.durationDays, 0, 1);
+        if (EventSchedule.GetOccurrenceNumber(eventData) != number)
+            eventData = EventSchedule.GetEventOfWeek(server.Content.WeeklyEvents.EventsData, first);
+        var elapsedShare = EventSchedule.GetOccurrenceNumber(eventData) != number
+            ? 1
+            : Math.Clamp((now - first).TotalDays / eventData.data.durationDays, 0, 1);
         for (var i = 0; i < EventComputerTeamCount; i++)
         {
             var random = new Dice("event", number, i);
@@ -325,15 +392,20 @@ public sealed class ServerLeaderboards(GameServer server)
             // Each team has its own rhythm: some race on Mondays, some at the weekend.
             var random = new Dice("rhythm", league, i, week);
             var days = Enumerable.Range(0, 7).Select(_ => 0.2 + random.Next()).ToArray();
-            var weeklyTeamPrizeMoney = BestComputerTeamWeeklyWinnings[league] * Math.Pow(1 - weeklyTeamOrder[i] / (double)LeagueComputerTeamCount, 2);
+            var weeklyTeamPrizeMoney = BestComputerTeamWeeklyWinnings[league]
+                * Math.Pow(1 - weeklyTeamOrder[i] / (double)LeagueComputerTeamCount, 2);
             // Each computer team wins its daily prize money race by race, at different hours.
             var races = random.NextBetween(3, 8);
-            var finishedRaceShare = elapsedDays >= 7 ? 1 : Math.Min(1, Math.Floor((elapsedDays - today) * races + random.Next()) / races);
-            yield return CreateComputerTeamEntry(league.ToString(), i, (int)(weeklyTeamPrizeMoney * (days.Take(today).Sum() + days[today] * finishedRaceShare) / days.Sum()));
+            var finishedRaceShare = elapsedDays >= 7
+                ? 1
+                : Math.Min(1, Math.Floor((elapsedDays - today) * races + random.Next()) / races);
+            yield return CreateComputerTeamEntry(league.ToString(), i,
+                (int)(weeklyTeamPrizeMoney * (days.Take(today).Sum() + days[today] * finishedRaceShare) / days.Sum()));
         }
     }
 
-    public static IEnumerable<string> EventTeamNames => Enumerable.Range(0, EventComputerTeamCount).Select(static team => TeamNameGenerator.Name(EventComputerTeamGroupId, team));
+    public static IEnumerable<string> EventTeamNames => Enumerable.Range(0, EventComputerTeamCount)
+        .Select(static team => TeamNameGenerator.Name(EventComputerTeamGroupId, team));
 
     private static LeaderboardEntry CreateComputerTeamEntry(string group, int i, int value) =>
         new() { PlayerId = $"team-{group}-{i}", DisplayName = TeamNameGenerator.Name(group, i), StatValue = value };
@@ -363,12 +435,14 @@ public sealed class ServerLeaderboards(GameServer server)
                 ["LiveryID"] = $"{ChooseComputerTeamLivery(id)}",
                 ["CosmeticSelection"] = VLTShared.Json.Write(ChooseComputerTeamCosmetics(id))
             };
-        return Other(session, id).GetPublicData().Where(entry => entry.Key is "LiveryID" or "EventLiveryID" or "CosmeticSelection")
+        return Other(session, id).GetPublicData()
+            .Where(entry => entry.Key is "LiveryID" or "EventLiveryID" or "CosmeticSelection")
             .ToDictionary();
     }
 
     /// <summary>The livery of a computer team: one that players can buy in the shop, too.</summary>
-    private int ChooseComputerTeamLivery(string id) => new Dice("paint", id).Pick(server.Content.Vehicles.liveryData.FindAll(livery => livery.InStore)).ID;
+    private int ChooseComputerTeamLivery(string id) => new Dice("paint", id)
+        .Pick(server.Content.Vehicles.liveryData.FindAll(livery => livery.InStore)).ID;
 
     private static Dictionary<string, string> ChooseComputerTeamCosmetics(string id)
     {
@@ -383,18 +457,23 @@ public sealed class ServerLeaderboards(GameServer server)
     public PlayerProfile Profile(IDatabaseSession session, string id)
     {
         if (!IsComputerTeam(id)) return GameServer.Profile(Other(session, id), own: false);
-        var name = ComputerTeams.GetTeamName(id) ?? (ParseComputerTeamId(id) is var (group, team) ? CreateComputerTeamEntry(group, team, 0).DisplayName : id);
+        var name = ComputerTeams.GetTeamName(id) ?? (ParseComputerTeamId(id) is var (group, team)
+            ? CreateComputerTeamEntry(group, team, 0).DisplayName
+            : id);
         return new() { PlayerId = id, DisplayName = name };
     }
 
-    private static int GetHallOfFameScore(int team) => (int)(12000 * Math.Pow(1 - team / (double)HallOfFameComputerTeamCount, 2));
+    private static int GetHallOfFameScore(int team) =>
+        (int)(12000 * Math.Pow(1 - team / (double)HallOfFameComputerTeamCount, 2));
 
     /// <summary>
     /// The lowest tier, counted from 0, that a computer team's profile may show. It is higher for teams in better
     /// leagues and for those with more points in the hall of fame, because no player gets that far in the first tiers.
     /// </summary>
-    private static int GetMinTierForComputerTeam(string group, int team) => Math.Min(6, group == HallOfFameComputerTeamGroupId
-        ? GetHallOfFameScore(team) / 600 : 2 * (int)BestComputerTeamWeeklyWinnings.Keys.FirstOrDefault(league => $"{league}" == group));
+    private static int GetMinTierForComputerTeam(string group, int team) => Math.Min(6,
+        group == HallOfFameComputerTeamGroupId
+            ? GetHallOfFameScore(team) / 600
+            : 2 * (int)BestComputerTeamWeeklyWinnings.Keys.FirstOrDefault(league => $"{league}" == group));
 
     public LeaderboardPlayerInfo Info(ServerFunctionCall call, string id)
     {
@@ -402,21 +481,32 @@ public sealed class ServerLeaderboards(GameServer server)
         {
             var random = new Dice("life", id);
             var (group, team) = ParseComputerTeamId(id) ?? ("", 0);
-            var tournament = group == ComputerTeams.TournamentTeamGroupID && team is >= 0 and < TournamentTeams.Count ? team : -1;
+            var tournament = group == ComputerTeams.TournamentTeamGroupID && team is >= 0 and < TournamentTeams.Count
+                ? team
+                : -1;
             var races = random.NextBetween(80, 900);
             var drivers = call.Content.Cards.Drivers;
             return new()
             {
-                PlayfabID = id, Races = races, Wins = races / random.NextBetween(8, 20), Podiums = races / random.NextBetween(3, 6),
+                PlayfabID = id, Races = races, Wins = races / random.NextBetween(8, 20),
+                Podiums = races / random.NextBetween(3, 6),
                 TotalPlacements = races * random.NextBetween(4, 9),
                 // Only the ten best computer teams of a tournament show victories in earlier tournaments.
                 TournamentsWon = tournament is >= 0 and < 10 ? random.NextBetween(1, 5) : 0,
-                TournamentPts = tournament < 0 ? [] : [.. Enumerable.Range(0, TournamentSchedule.RaceDayCount).Select(day => new LeaderboardPlayerInfo.TournamentDay
-                {
-                    Day = day, Val = TournamentTeams.GetPointsOfDay(tournament, TournamentSchedule.At(call.Now).ID, day, call.Now,
-                        TournamentFunctions.GetOpponentResults(call.Player)),
-                })],
-                Tier = random.NextBetween(tournament < 0 ? GetMinTierForComputerTeam(group, team) : call.Number("TournamentUnlockTier"), 6),
+                TournamentPts = tournament < 0
+                    ? []
+                    :
+                    [
+                        .. Enumerable.Range(0, TournamentSchedule.RaceDayCount).Select(day =>
+                            new LeaderboardPlayerInfo.TournamentDay
+                            {
+                                Day = day,
+                                Val = TournamentTeams.GetPointsOfDay(tournament, TournamentSchedule.At(call.Now).ID,
+                                    day, call.Now, TournamentFunctions.GetOpponentResults(call.Player)),
+                            })
+                    ],
+                Tier = random.NextBetween(
+                    tournament < 0 ? GetMinTierForComputerTeam(group, team) : call.Number("TournamentUnlockTier"), 6),
                 LiveryID = ChooseComputerTeamLivery(id), Cosmetics = ChooseComputerTeamCosmetics(id),
                 Driver1 = random.Pick(drivers).ID, Driver2 = random.Pick(drivers).ID,
             };
@@ -427,17 +517,21 @@ public sealed class ServerLeaderboards(GameServer server)
         {
             PlayfabID = id, Wins = player.Statistics["Wins"], Races = player.Statistics["Races"],
             Podiums = player.Statistics["Podiums"],
-            TotalPlacements = player.Statistics["TotalPlacements"], TournamentsWon = player.Statistics["TournamentsWon"],
+            TotalPlacements = player.Statistics["TotalPlacements"],
+            TournamentsWon = player.Statistics["TournamentsWon"],
             TournamentsBestPlacement = player.Statistics["TournamentsBestPlacement"],
             Tier = player.CareerProgress.Series,
             LiveryID = player.GetNumber("LiveryID", LiveryPropertiesEntry.DefaultLiveryID),
             Cosmetics = player.Cosmetics,
             Driver1 = deck.Drivers[0].ItemId, Driver2 = deck.Drivers[1].ItemId,
-            TournamentPts = [.. TournamentFunctions.GetResults(player, TournamentSchedule.At(call.Now).ID)
-                .Select(day => new LeaderboardPlayerInfo.TournamentDay
-            {
-                Day = int.Parse(day.Key), Val = day.Value.Sum(race => race.points ?? 0),
-            })],
+            TournamentPts =
+            [
+                .. TournamentFunctions.GetResults(player, TournamentSchedule.At(call.Now).ID)
+                    .Select(day => new LeaderboardPlayerInfo.TournamentDay
+                    {
+                        Day = int.Parse(day.Key), Val = day.Value.Sum(race => race.points ?? 0),
+                    })
+            ],
             VIPStatus = player.Membership,
         };
     }

@@ -14,7 +14,8 @@ public sealed class Shop
     /// </summary>
     private static readonly (string Slot, GameEnums.StoreSections Section, int Days)[] BundleSlots =
     [
-        ("DailyBundle", GameEnums.StoreSections.DailyBundles, 1), ("ConvertBundle", GameEnums.StoreSections.ConvertBundles, 1),
+        ("DailyBundle", GameEnums.StoreSections.DailyBundles, 1),
+        ("ConvertBundle", GameEnums.StoreSections.ConvertBundles, 1),
         ("LiveryBundle", GameEnums.StoreSections.LiveryBundles, 7),
     ];
 
@@ -29,27 +30,37 @@ public sealed class Shop
 
     /// <summary>The items that a store sells. Of the deals, only those that this player can buy today.</summary>
     public List<StoreItem> Store(ServerFunctionCall call, string id) => _itemsByStore.TryGetValue(id, out var items)
-        ? [.. items.Where(item => id != DealsStore || Deals(call).Exists(deal => deal.ItemID == item.ItemId)).Select(item => new StoreItem
-        {
-            ItemId = item.ItemId, VirtualCurrencyPrices = item.Prices
-                .ToDictionary(price => price.Key, price => (uint)price.Value), CustomData = SerializeDetails(item),
-        })]
+        ?
+        [
+            .. items.Where(item => id != DealsStore || Deals(call).Exists(deal => deal.ItemID == item.ItemId))
+                .Select(item => new StoreItem
+                {
+                    ItemId = item.ItemId, VirtualCurrencyPrices = item.Prices
+                        .ToDictionary(price => price.Key, price => (uint)price.Value),
+                    CustomData = SerializeDetails(item),
+                })
+        ]
         : throw new BackendException(BackendErrorCode.ItemNotFound, $"There is no store \"{id}\".");
 
     private static readonly System.Text.Json.JsonSerializerOptions JsonOptionsWithoutNulls =
-        new(Json.Options) { DefaultIgnoreCondition = System.Text.Json.Serialization.JsonIgnoreCondition.WhenWritingNull };
+        new(Json.Options)
+            { DefaultIgnoreCondition = System.Text.Json.Serialization.JsonIgnoreCondition.WhenWritingNull };
 
     /// <summary>
     /// An item's details as JSON. Amounts that the item doesn't have
     /// are left out, because the game would take a 0 for a real amount.
     /// </summary>
-    private static string SerializeDetails(ShopItem item) => System.Text.Json.JsonSerializer.Serialize(item.Details, JsonOptionsWithoutNulls);
+    private static string SerializeDetails(ShopItem item) =>
+        System.Text.Json.JsonSerializer.Serialize(item.Details, JsonOptionsWithoutNulls);
 
-    public List<CatalogItem> GetCatalogue() => [.. _itemsByStore.Values.SelectMany(items => items).Select(item => new CatalogItem
-    {
-        ItemId = item.ItemId, ItemClass = item.ItemClass, CustomData = SerializeDetails(item),
-        VirtualCurrencyPrices = item.Prices.ToDictionary(price => price.Key, price => (uint)price.Value),
-    })];
+    public List<CatalogItem> GetCatalogue() =>
+    [
+        .. _itemsByStore.Values.SelectMany(items => items).Select(item => new CatalogItem
+        {
+            ItemId = item.ItemId, ItemClass = item.ItemClass, CustomData = SerializeDetails(item),
+            VirtualCurrencyPrices = item.Prices.ToDictionary(price => price.Key, price => (uint)price.Value),
+        })
+    ];
 
     // ---- deals ----
 
@@ -64,19 +75,24 @@ public sealed class Shop
         Add(ShopRules.DailyDealSlotId, 1, ChooseDailyDeal(call));
         foreach (var (slot, section, days) in BundleSlots)
         {
-            var items = _itemsByStore[DealsStore].FindAll(item => item.Details.SS == section && item.Details.IsAvailableForRank(call.CareerProgress.Series));
+            var items = _itemsByStore[DealsStore].FindAll(item =>
+                item.Details.SS == section && item.Details.IsAvailableForRank(call.CareerProgress.Series));
             // In each period, start at the next item of the list, and offer the first one
             // whose contents are all new to the player. Count the items that he already
             // owns as well. Otherwise, each purchase would change which deals come later.
-            Add(slot, days, Enumerable.Range(call.Day / days, items.Count).Select(periodIndex => items[periodIndex % items.Count])
+            Add(slot, days, Enumerable.Range(call.Day / days, items.Count)
+                .Select(periodIndex => items[periodIndex % items.Count])
                 .FirstOrDefault(item => IsEverythingNewToPlayer(call, item))?.ItemId);
         }
         return deals;
 
         void Add(string slot, int days, string? item)
         {
-            if (dealEndTimesBySlot.TryGetValue(slot, out var boughtDeal) && boughtDeal.End > call.Now) item = boughtDeal.ItemID;
-            if (item != null) deals.Add(new() { SlotID = slot, StoreID = DealsStore, DaysRemaining = days - call.Day % days, ItemID = item });
+            if (dealEndTimesBySlot.TryGetValue(slot, out var boughtDeal) && boughtDeal.End > call.Now)
+                item = boughtDeal.ItemID;
+            if (item != null)
+                deals.Add(new()
+                    { SlotID = slot, StoreID = DealsStore, DaysRemaining = days - call.Day % days, ItemID = item });
         }
     }
 
@@ -85,15 +101,17 @@ public sealed class Shop
     /// </summary>
     private string ChooseDailyDeal(ServerFunctionCall call)
     {
-        for (var day = call.Day % 7; ; day = (day + 1) % 7)
+        for (var day = call.Day % 7;; day = (day + 1) % 7)
         {
             var id = day is 0 or 6 ? $"daily_{day}_{call.CareerProgress.Series}" : $"daily_{day}";
             if (IsEverythingNewToPlayer(call, _itemsByStore[DealsStore].Find(item => item.ItemId == id)!)) return id;
         }
     }
 
-    private static bool IsEverythingNewToPlayer(ServerFunctionCall call, ShopItem item) => ShopRules.IsWholeBundleUseful(item.Details.B, new(call.Garage, call.Content.Livery,
-        (type, id) => call.Cosmetics(type).Contains(id), call.Player.HasItem, call.Player[CurrencyType.InstantResearchTokens], call.Number("MaxInstantResearchTokens")));
+    private static bool IsEverythingNewToPlayer(ServerFunctionCall call, ShopItem item) =>
+        ShopRules.IsWholeBundleUseful(item.Details.B,
+            new(call.Garage, call.Content.Livery, (type, id) => call.Cosmetics(type).Contains(id), call.Player.HasItem,
+                call.Player[CurrencyType.InstantResearchTokens], call.Number("MaxInstantResearchTokens")));
 
     // ---- buying ----
 
@@ -111,7 +129,9 @@ public sealed class Shop
         if (item.Details.NC && call.Player.HasItem(item.ItemId))
             throw new BackendException(BackendErrorCode.InvalidRequest, "You already have this.");
         if (store == DealsStore) MarkDealAsBought(call, item);
-        if (!IsEverythingNewToPlayer(call, item)) throw new BackendException(BackendErrorCode.InvalidRequest, "This contains something that you already have or can't use.");
+        if (!IsEverythingNewToPlayer(call, item))
+            throw new BackendException(BackendErrorCode.InvalidRequest,
+                "This contains something that you already have or can't use.");
         if (item.Days > 0 && !VipMembershipRules.IsForSale(item.ItemId, RewardFunctions.FindVipMembership(call)))
             throw new BackendException(BackendErrorCode.InvalidRequest, "You already have a better one.");
         if (item.Details.SS == GameEnums.StoreSections.PromotionDeals
@@ -124,8 +144,10 @@ public sealed class Shop
         if (price > 0) call.Player.Pay(currency, price);
 
         var reply = new PurchaseReply();
-        if (item.Days > 0) reply.Items.Add(ExtendVipMembership(call, item, item.Days));
-        else GiveContents(call, item, reply);
+        if (item.Days > 0)
+            reply.Items.Add(ExtendVipMembership(call, item, item.Days));
+        else
+            GiveContents(call, item, reply);
         reply.MN = call.Player.Money;
         reply.PT = call.Player.Tokens;
         reply.EC = call.Player[CurrencyType.EventCurrency];
@@ -143,7 +165,9 @@ public sealed class Shop
             throw new BackendException(BackendErrorCode.InvalidRequest, "You have already bought this deal.");
         dealEndTimesBySlot[deal.SlotID] = new()
         {
-            StoreID = DealsStore, ItemID = item.ItemId, End = DayAndWeekCalculator.GetNextDailyTickTime(call.Now).AddDays(deal.DaysRemaining - 1),
+            StoreID = DealsStore,
+            ItemID = item.ItemId,
+            End = DayAndWeekCalculator.GetNextDailyTickTime(call.Now).AddDays(deal.DaysRemaining - 1),
         };
     }
 
@@ -153,7 +177,8 @@ public sealed class Shop
     /// </summary>
     public void MergeOverlappingVipMemberships(ServerFunctionCall call)
     {
-        var running = _itemsByStore[DefaultStore].FindAll(storeItem => storeItem.Days > 0 && call.Player.HasItem(storeItem.ItemId));
+        var running = _itemsByStore[DefaultStore]
+            .FindAll(storeItem => storeItem.Days > 0 && call.Player.HasItem(storeItem.ItemId));
         if (running.Count > 1) ExtendVipMembership(call, running.MaxBy(GetPricePerDay)!, 0);
     }
 
@@ -170,7 +195,8 @@ public sealed class Shop
         return RewardFunctions.GiveVipMembership(call, item.ItemId, item.ItemClass, call.Now + left);
     }
 
-    private static double GetPricePerDay(ShopItem membership) => membership.Prices.Values.Single() / (double)membership.Days;
+    private static double GetPricePerDay(ShopItem membership) =>
+        membership.Prices.Values.Single() / (double)membership.Days;
 
     /// <summary>
     /// Gives the player the contents of a bought item. His game asks for the contents in a later
@@ -181,7 +207,8 @@ public sealed class Shop
         var bundle = item.Details.B ?? new();
         reply.Vehicles.AddRange((bundle.Ve ?? []).Where(call.GiveVehicle));
         reply.Contents.AddRange(call.GiveReward(GetRewards(bundle)));
-        reply.Items.AddRange((bundle.items ?? []).Select(card => call.GiveInventoryItem(card.I!)).OfType<ItemInstance>());
+        reply.Items.AddRange(
+            (bundle.items ?? []).Select(card => call.GiveInventoryItem(card.I!)).OfType<ItemInstance>());
         if (item.Details.NC) reply.Items.Add(call.Player.Grant(item.ItemId, item.ItemClass, call.Now));
         var boughtItemIds = call.Player.Get<List<string>>("$bought");
         if (!boughtItemIds.Contains(item.ItemId)) boughtItemIds.Add(item.ItemId);
@@ -189,18 +216,24 @@ public sealed class Shop
 
     private static IEnumerable<GlobalPlayerReward> GetRewards(StoreBundle bundle)
     {
-        static GlobalPlayerReward Amount(RewardType type, int? amount) => new() { rewardType = type, rewardValue = amount ?? 0 };
+        static GlobalPlayerReward Amount(RewardType type, int? amount) =>
+            new() { rewardType = type, rewardValue = amount ?? 0 };
+
         static IEnumerable<GlobalPlayerReward> CreateCosmeticRewards(RewardType type, List<string>? ids) =>
             (ids ?? []).Select(id => new GlobalPlayerReward { rewardType = type, rewardItemID = id });
 
         return new[]
-        {
-            Amount(RewardType.Money, bundle.MN), Amount(RewardType.PaddockTokens, bundle.PT), Amount(RewardType.InstantResearchTokens, bundle.IR),
-        }
+            {
+                Amount(RewardType.Money, bundle.MN),
+                Amount(RewardType.PaddockTokens, bundle.PT),
+                Amount(RewardType.InstantResearchTokens, bundle.IR),
+            }
             .Concat(Materials(bundle).Select((amount, kind) => Amount(RewardType.Material_Common1 + kind, amount)))
             .Concat((bundle.Li ?? []).Select(livery => Amount(RewardType.Livery, livery)))
-            .Concat(CreateCosmeticRewards(RewardType.Banner, bundle.Ba)).Concat(CreateCosmeticRewards(RewardType.Logo, bundle.Lo))
-            .Concat(CreateCosmeticRewards(RewardType.LogoBackground, bundle.Bg)).Concat(CreateCosmeticRewards(RewardType.Motto, bundle.Mo))
+            .Concat(CreateCosmeticRewards(RewardType.Banner, bundle.Ba))
+            .Concat(CreateCosmeticRewards(RewardType.Logo, bundle.Lo))
+            .Concat(CreateCosmeticRewards(RewardType.LogoBackground, bundle.Bg))
+            .Concat(CreateCosmeticRewards(RewardType.Motto, bundle.Mo))
             .Where(reward => reward.rewardValue > 0 || reward.rewardItemID.Length > 0);
     }
 
@@ -210,7 +243,8 @@ public sealed class Shop
     public StoreBundle GetBoughtItemContents(ServerFunctionCall call, string id)
     {
         var item = _itemsByStore.Values.SelectMany(items => items).FirstOrDefault(entry => entry.ItemId == id);
-        if (item == null || !call.Player.Get<List<string>>("$bought").Contains(id)) throw new RefusedException("This item hasn't been bought.");
+        if (item == null || !call.Player.Get<List<string>>("$bought").Contains(id))
+            throw new RefusedException("This item hasn't been bought.");
         return item.Details.B ?? new();
     }
 }

@@ -30,7 +30,9 @@ public sealed class TitleData : IBalancingTableReader
     /// <summary>Keys that the operator has published. Their data replaces what would be generated here.</summary>
     private readonly HashSet<string> _overriddenConfigKeys = [];
     private readonly Dictionary<string, string> _jsonByKey = [];
+
     private sealed record DailyRemoteConfig(int Day, Dictionary<string, string> Data);
+
     private DailyRemoteConfig? _todaysRemoteConfig;
 
     public TitleData(GameServer server, BackendOptions options)
@@ -46,7 +48,8 @@ public sealed class TitleData : IBalancingTableReader
             var key = name.Split('_')[0];
             if (key == BundleVersionsKey)
             {
-                options.Log($"{file} is no longer used, because games get the server's own bundles. Delete it, and the bundle folders next to it.");
+                options.Log(
+                    $"{file} is no longer used, because games get the server's own bundles. Delete it, and the bundle folders next to it.");
                 continue;
             }
             // A file for another version is left out, because it would replace the newer data of this version.
@@ -71,11 +74,14 @@ public sealed class TitleData : IBalancingTableReader
 
         _assetBundlesFolder = options.AssetBundlesFolder ?? Path.Combine(AppContext.BaseDirectory, "AssetBundles");
         if (Path.Combine(_assetBundlesFolder, $"{BundleVersionsKey}.json") is var list && File.Exists(list))
-            _assetBundleVersions = Json.ReadFile<AssetBundleVersionsAsset>(list).bundleVersions.ToDictionary(bundle => bundle.first, bundle => bundle.second);
+            _assetBundleVersions = Json.ReadFile<AssetBundleVersionsAsset>(list).bundleVersions
+                .ToDictionary(bundle => bundle.first, bundle => bundle.second);
         _jsonByKey[BundleVersionsKey] = Json.Write(_assetBundleVersions);
 
-        static IEnumerable<string> FindFiles(string folder) => Path.Combine(folder, "titledata") is var data && Directory.Exists(data)
-            ? Directory.EnumerateFiles(data, "*.json") : [];
+        static IEnumerable<string> FindFiles(string folder) =>
+            Path.Combine(folder, "titledata") is var data && Directory.Exists(data)
+                ? Directory.EnumerateFiles(data, "*.json")
+                : [];
     }
 
     /// <param name="configKey">The key whose data the file replaces; null for the game's own files.</param>
@@ -85,12 +91,15 @@ public sealed class TitleData : IBalancingTableReader
         var text = File.ReadAllText(file);
         try
         {
-            if (configKey != null) new RemoteConfigChecker(this).CheckPublishedConfig(configKey, text, _jsonByKey.GetValueOrDefault(configKey));
+            if (configKey != null)
+                new RemoteConfigChecker(this).CheckPublishedConfig(configKey, text,
+                    _jsonByKey.GetValueOrDefault(configKey));
             return Json.Read<JsonNode>(text).ToJsonString(Json.Options);
         }
         catch (JsonException error)
         {
-            throw new InvalidDataException($"{file}{(error.LineNumber is { } line ? $", line {line + 1}" : "")}: {error.Message.Split(" LineNumber:")[0].TrimEnd(' ', '|')}");
+            throw new InvalidDataException(
+                $"{file}{(error.LineNumber is { } line ? $", line {line + 1}" : "")}: {error.Message.Split(" LineNumber:")[0].TrimEnd(' ', '|')}");
         }
     }
 
@@ -98,7 +107,8 @@ public sealed class TitleData : IBalancingTableReader
     /// The version's first two numbers followed by 0, for example 2024.1.0, as it is used in requests and in most keys.
     /// </summary>
     public static string GetShortVersion(string version) => version.Split('.') is { Length: > 2 } parts
-        ? $"{parts[0]}.{parts[1]}.0" : version;
+        ? $"{parts[0]}.{parts[1]}.0"
+        : version;
 
     public string GetVersionedKey(string key) => KeysWithoutGameVersion.Contains(key) ? key : $"{key}_{_shortVersion}";
 
@@ -109,7 +119,8 @@ public sealed class TitleData : IBalancingTableReader
     public Dictionary<string, string> All(IDatabaseSession session, DateTime now, string player)
     {
         var data = new Dictionary<string, string>(GetTodaysRemoteConfig(now));
-        if (!_overriddenConfigKeys.Contains("GMAData")) data["GMAData"] = Json.Write(WeeklyStrategyBans.GetStrategyBanSchedule(_server, session, now, player));
+        if (!_overriddenConfigKeys.Contains("GMAData"))
+            data["GMAData"] = Json.Write(WeeklyStrategyBans.GetStrategyBanSchedule(_server, session, now, player));
         data["OnlinePlayerCount"] = $"{Math.Max(1, GameServer.CountOnlinePlayers(session, now))}";
         return data;
     }
@@ -120,18 +131,23 @@ public sealed class TitleData : IBalancingTableReader
         if (_todaysRemoteConfig is { } cachedData && cachedData.Day == day) return cachedData.Data;
         var data = _jsonByKey.ToDictionary(entry => GetVersionedKey(entry.Key), entry => entry.Value);
         foreach (var (key, value) in CreateDateDependentData(now))
-            if (!_overriddenConfigKeys.Contains(key)) data[GetVersionedKey(key)] = value is string text ? text : Json.Write(value);
+            if (!_overriddenConfigKeys.Contains(key))
+                data[GetVersionedKey(key)] = value is string text ? text : Json.Write(value);
         // For these keys, the files contain several events, season passes or ballots. Games get only the current one.
         (data["EventData"], data["SeasonPassData"], data[StrategyBanVoteOptionsKey]) =
-            (Json.Write(Event(now)), Json.Write(GetSeasonPass(day)), GetConfigForPeriod(StrategyBanVoteOptionsKey, DayAndWeekCalculator.WeekIndex(now)));
+            (Json.Write(Event(now)), Json.Write(GetSeasonPass(day)),
+                GetConfigForPeriod(StrategyBanVoteOptionsKey, DayAndWeekCalculator.WeekIndex(now)));
         _todaysRemoteConfig = new(day, data);
         return data;
     }
 
-    public Dictionary<string, string> Get(IDatabaseSession session, IReadOnlyList<string>? keys, DateTime now, string player)
+    public Dictionary<string, string> Get(IDatabaseSession session, IReadOnlyList<string>? keys, DateTime now,
+        string player)
     {
         if (keys == null) return All(session, now, player);
-        var remoteConfig = keys.Any(key => key is "GMAData" or "OnlinePlayerCount") ? All(session, now, player) : GetTodaysRemoteConfig(now);
+        var remoteConfig = keys.Any(key => key is "GMAData" or "OnlinePlayerCount")
+            ? All(session, now, player)
+            : GetTodaysRemoteConfig(now);
         return keys.Where(remoteConfig.ContainsKey).Distinct().ToDictionary(key => key, key => remoteConfig[key]);
     }
 
@@ -139,7 +155,9 @@ public sealed class TitleData : IBalancingTableReader
     /// Reads a table of the game's content. If the operator has published another version
     /// of the table, that one is read, so that the server uses the same numbers as the games.
     /// </summary>
-    public T Read<T>(string name) where T : class => name.Split('/') is ["titledata", var key] ? GetData<T>(key) : Json.ReadFile<T>(Path.Combine(_contentFolder, $"{name}.json"));
+    public T Read<T>(string name) where T : class => name.Split('/') is ["titledata", var key]
+        ? GetData<T>(key)
+        : Json.ReadFile<T>(Path.Combine(_contentFolder, $"{name}.json"));
 
     /// <summary>
     /// The data under a key of the remote configuration. The key is given without the version at its end.
@@ -147,16 +165,19 @@ public sealed class TitleData : IBalancingTableReader
     public T GetData<T>(string key) => Json.Read<T>(_jsonByKey[key]);
 
     /// <summary>The data of a key that only the operator can publish; null if he hasn't published any.</summary>
-    public T? FindPublishedConfig<T>(string key) where T : class => _jsonByKey.TryGetValue(key, out var text) ? Json.Read<T>(text) : null;
+    public T? FindPublishedConfig<T>(string key) where T : class =>
+        _jsonByKey.TryGetValue(key, out var text) ? Json.Read<T>(text) : null;
 
     /// <summary>
     /// The file of an asset bundle that a game wants to download; null if there is no such bundle. The requested
     /// name is only compared with those of the bundles, so that nobody can read other files of the server.
     /// </summary>
-    public string? FindBundleFile(string key) => _assetBundleVersions.Where(bundle => key == $"V{bundle.Value}/{bundle.Key}")
+    public string? FindBundleFile(string key) => _assetBundleVersions
+        .Where(bundle => key == $"V{bundle.Value}/{bundle.Key}")
         .Select(bundle => Path.Combine(_assetBundlesFolder, bundle.Key)).FirstOrDefault(File.Exists);
 
-    public string GetContentAddress(string key) => FindBundleFile(key) is { } file ? new Uri(file).AbsoluteUri
+    public string GetContentAddress(string key) => FindBundleFile(key) is { } file
+        ? new Uri(file).AbsoluteUri
         : throw new BackendException(BackendErrorCode.ItemNotFound, $"There is no content \"{key}\".");
 
     // ---- data that depends on the calendar ----
@@ -209,12 +230,16 @@ public sealed class TitleData : IBalancingTableReader
                 .Select(item => (int)item.type).ToList();
             new Dice("materials", day, championship.ID).Shuffle(open);
             store.DevItems[championship.IDString] =
-                [.. open.Take(3).SelectMany(type => new[] { type, type < 3 ? 12 + 2 * series : type < 6 ? 5 + series : 2 })];
+            [
+                .. open.Take(3).SelectMany(type => new[]
+                    { type, type < 3 ? 12 + 2 * series : type < 6 ? 5 + series : 2 })
+            ];
         }
         return store;
     }
 
-    public int[] GetLiveriesOfDay(int day) => ShopRules.GetLiveriesOfDay(GetData<LiveryStoreEntry[]>("LiveryStore"), day);
+    public int[] GetLiveriesOfDay(int day) =>
+        ShopRules.GetLiveriesOfDay(GetData<LiveryStoreEntry[]>("LiveryStore"), day);
 
     /// <summary>
     /// The races of the end game, which are different every day. Within a week, all
@@ -224,19 +249,28 @@ public sealed class TitleData : IBalancingTableReader
     {
         var circuits = _server.Matches.LobbyCircuits;
         var today = (DayAndWeekCalculator.GetDayStart(day) - DayAndWeekCalculator.GetWeekStart(week)).Days;
-        return [.. _server.Content.Ladder.Series.Find(s => s.EndGame)!.Championships.Select(id =>
-        {
-            var venues = circuits.Select(circuit => circuit.CircuitEnum).Distinct().ToList();
-            new Dice("end game", week, id).Shuffle(venues);
-            var circuitOrder = circuits.OrderBy(circuit => (venues.IndexOf(circuit.CircuitEnum) + circuit.Layout * venues.Count / 2) % venues.Count).ToList();
-            var races = _server.Content.Championship(id)!.Races.Count;
-            return new ChampionshipData.Tier7ChampionshipData
+        return
+        [
+            .. _server.Content.Ladder.Series.Find(s => s.EndGame)!.Championships.Select(id =>
             {
-                championshipID = id, daysRemaining = 1,
-                races = [.. Enumerable.Range(today * races, races).Select(race => circuitOrder[race % circuitOrder.Count])
-                    .Select(race => new ChampionshipData.CircuitAndLayout { circuit = race.CircuitEnum, layout = race.Layout })],
-            };
-        })];
+                var venues = circuits.Select(circuit => circuit.CircuitEnum).Distinct().ToList();
+                new Dice("end game", week, id).Shuffle(venues);
+                var circuitOrder = circuits.OrderBy(circuit =>
+                    (venues.IndexOf(circuit.CircuitEnum) + circuit.Layout * venues.Count / 2) % venues.Count).ToList();
+                var races = _server.Content.Championship(id)!.Races.Count;
+                return new ChampionshipData.Tier7ChampionshipData
+                {
+                    championshipID = id, daysRemaining = 1,
+                    races =
+                    [
+                        .. Enumerable.Range(today * races, races)
+                            .Select(race => circuitOrder[race % circuitOrder.Count])
+                            .Select(race => new ChampionshipData.CircuitAndLayout
+                                { circuit = race.CircuitEnum, layout = race.Layout })
+                    ],
+                };
+            })
+        ];
     }
 
     public static TournamentStoreData GetTournamentStores(DateTime now)
@@ -258,11 +292,15 @@ public sealed class TitleData : IBalancingTableReader
         var events = _server.Content.WeeklyEvents.EventsData;
         var publishedEvent = _overriddenConfigKeys.Contains("EventData")
             && GetData<EventData>("EventData") is var own && EventSchedule.CanBeHeldThisWeek(own.data, now)
-            ? own : null;
+                ? own
+                : null;
         var eventData = publishedEvent ?? EventSchedule.GetEventOfWeek(events, now);
-        var currentEvent = EventSchedule.At(eventData, WeeklyEventFunctions.FindChampionship(_server.Content, eventData.data.id)?.raceCount ?? 1, now);
+        var currentEvent = EventSchedule.At(eventData,
+            WeeklyEventFunctions.FindChampionship(_server.Content, eventData.data.id)?.raceCount ?? 1, now);
         currentEvent.isInstead = publishedEvent != null
-            && EventSchedule.GetEventOfWeek(events, DayAndWeekCalculator.FromMilliseconds(currentEvent.data.startDateUTCMS)).data.id != eventData.data.id;
+            && EventSchedule
+                .GetEventOfWeek(events, DayAndWeekCalculator.FromMilliseconds(currentEvent.data.startDateUTCMS)).data.id
+            != eventData.data.id;
         return currentEvent;
     }
 
@@ -271,9 +309,12 @@ public sealed class TitleData : IBalancingTableReader
     public SeasonPassData GetSeasonPass(int day)
     {
         var number = day / SeasonPassDays;
-        var seasonPass = new SeasonPassData { state = SeasonPassData.State.Running, data = GetSeasonPassByNumber(number) };
-        seasonPass.data.startDateUTCMS = seasonPass.data.announcementDateUTCMS = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetDayStart(number * SeasonPassDays));
-        seasonPass.data.endDateUTCMS = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetDayStart((number + 1) * SeasonPassDays));
+        var seasonPass = new SeasonPassData
+            { state = SeasonPassData.State.Running, data = GetSeasonPassByNumber(number) };
+        seasonPass.data.startDateUTCMS = seasonPass.data.announcementDateUTCMS =
+            DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetDayStart(number * SeasonPassDays));
+        seasonPass.data.endDateUTCMS =
+            DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetDayStart((number + 1) * SeasonPassDays));
         seasonPass.daysUntilEnd = SeasonPassDays - day % SeasonPassDays;
         return seasonPass;
     }
@@ -295,7 +336,8 @@ public sealed class TitleData : IBalancingTableReader
     public const string SeasonPassesKey = "SeasonPassData", StrategyBanVoteOptionsKey = "GMAVotesList";
 
     /// <summary>For each list, how many days an entry is current before the next one follows.</summary>
-    private static readonly Dictionary<string, int> PeriodDaysByConfigKey = new() { [SeasonPassesKey] = SeasonPassDays, [StrategyBanVoteOptionsKey] = 7 };
+    private static readonly Dictionary<string, int> PeriodDaysByConfigKey =
+        new() { [SeasonPassesKey] = SeasonPassDays, [StrategyBanVoteOptionsKey] = 7 };
 
     private readonly Dictionary<string, List<ConfigListVersion>> _configVersionsByKey = [];
 
@@ -305,7 +347,8 @@ public sealed class TitleData : IBalancingTableReader
     private sealed record ConfigListVersion(int From, string List);
 
     private string GetConfigForPeriod(string key, int number) =>
-        _configVersionsByKey.GetValueOrDefault(key)?.FindLast(configVersion => configVersion.From <= number)?.List ?? _jsonByKey[key];
+        _configVersionsByKey.GetValueOrDefault(key)?.FindLast(configVersion => configVersion.From <= number)?.List
+        ?? _jsonByKey[key];
 
     public T[] GetConfigForPeriod<T>(string key, int number) => Json.Read<T[]>(GetConfigForPeriod(key, number));
 
@@ -324,9 +367,11 @@ public sealed class TitleData : IBalancingTableReader
                 row => Json.Read<List<ConfigListVersion>>(row.GetString(0)), key).FirstOrDefault() ?? [];
             if (configVersions.LastOrDefault()?.List == currentList) continue;
             configVersions.RemoveAll(configVersion => configVersion.From >= next);
-            if (configVersions.LastOrDefault() is { } last && GetEntryNames(last.List).SequenceEqual(GetEntryNames(currentList)))
+            if (configVersions.LastOrDefault() is { } last
+                && GetEntryNames(last.List).SequenceEqual(GetEntryNames(currentList)))
                 configVersions[^1] = last with { List = currentList };
-            else configVersions.Add(new(configVersions.Count == 0 ? 0 : next, currentList));
+            else
+                configVersions.Add(new(configVersions.Count == 0 ? 0 : next, currentList));
             session.SetDatabaseMetadata(key, Json.Write(configVersions));
         }
     }
@@ -336,5 +381,6 @@ public sealed class TitleData : IBalancingTableReader
     /// list has the same names as the old one, it only corrects details, such as a wrong
     /// prize, and is used at once. Otherwise, it is used from the next season pass or week on.
     /// </summary>
-    private static IEnumerable<string> GetEntryNames(string list) => JsonNode.Parse(list)!.AsArray().Select(entry => $"{entry!["name"] ?? entry}");
+    private static IEnumerable<string> GetEntryNames(string list) =>
+        JsonNode.Parse(list)!.AsArray().Select(entry => $"{entry!["name"] ?? entry}");
 }

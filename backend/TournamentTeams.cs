@@ -3,7 +3,10 @@ using Career;
 namespace Backend;
 
 /// <summary>A computer team's tournament race against a player, with the points that it scored.</summary>
-public sealed class TournamentOpponentResult { public int Tournament, Day, Team, Points; }
+public sealed class TournamentOpponentResult
+{
+    public int Tournament, Day, Team, Points;
+}
 
 /// <summary>
 /// The computer teams of the tournaments. Each races twice a day, at its own hours, and scores by its
@@ -27,7 +30,8 @@ public static class TournamentTeams
     /// race, in the unit of <see cref="ComputerTeams.Build"/>: from 1 for the weakest
     /// team to -4 for the strongest. A negative number makes the team stronger.
     /// </summary>
-    public static double GetStrengthReduction(int team) => WeakestTeamStrengthReduction - TeamStrengthSpread * (1 - (double)team / Count);
+    public static double GetStrengthReduction(int team) =>
+        WeakestTeamStrengthReduction - TeamStrengthSpread * (1 - (double)team / Count);
 
     private const double TeamStrengthSpread = 5, WeakestTeamStrengthReduction = 1;
 
@@ -43,7 +47,8 @@ public static class TournamentTeams
     }
 
     /// <summary>How many of its races a team has finished today, including those against the player.</summary>
-    public static int CountRacesToday(int team, int tournament, DateTime now, List<TournamentOpponentResult> opponentResults)
+    public static int CountRacesToday(int team, int tournament, DateTime now,
+        List<TournamentOpponentResult> opponentResults)
     {
         var day = TournamentSchedule.At(now).DayIndex;
         return Math.Min(RacesPerDay, CountFinishedRaces(team, tournament, day, now)
@@ -51,20 +56,24 @@ public static class TournamentTeams
     }
 
     /// <summary>Whether the team still has a race to run today.</summary>
-    public static bool HasRaceLeftToday(int team, int tournament, DateTime now, List<TournamentOpponentResult> opponentResults)
+    public static bool HasRaceLeftToday(int team, int tournament, DateTime now,
+        List<TournamentOpponentResult> opponentResults)
     {
         var day = TournamentSchedule.At(now).DayIndex;
         var end = TournamentSchedule.GetRaceDayStart(tournament, day + 1).AddSeconds(-1);
         var then = now + MaxRaceDuration;
         return CountFinishedRaces(team, tournament, day, then < end ? then : end)
-            + opponentResults.Count(race => (race.Tournament, race.Day, race.Team) == (tournament, day, team)) < RacesPerDay;
+            + opponentResults.Count(race => (race.Tournament, race.Day, race.Team) == (tournament, day, team))
+            < RacesPerDay;
     }
 
     /// <param name="team">0 for the strongest.</param>
     public static int Points(int team, int tournament, DateTime now, List<TournamentOpponentResult> opponentResults) =>
-        Enumerable.Range(0, TournamentSchedule.RaceDayCount).Sum(day => GetPointsOfDay(team, tournament, day, now, opponentResults));
+        Enumerable.Range(0, TournamentSchedule.RaceDayCount)
+            .Sum(day => GetPointsOfDay(team, tournament, day, now, opponentResults));
 
-    public static int GetPointsOfDay(int team, int tournament, int day, DateTime now, List<TournamentOpponentResult> opponentResults)
+    public static int GetPointsOfDay(int team, int tournament, int day, DateTime now,
+        List<TournamentOpponentResult> opponentResults)
     {
         var (points, open) = (0, RacesPerDay);
         foreach (var race in opponentResults)

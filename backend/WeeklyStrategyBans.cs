@@ -19,7 +19,8 @@ public static class WeeklyStrategyBans
     /// <param name="player">
     /// The player who asks. The schedule tells his game whether he may still ban a strategy.
     /// </param>
-    public static GMAData GetStrategyBanSchedule(GameServer server, IDatabaseSession session, DateTime now, string player)
+    public static GMAData GetStrategyBanSchedule(GameServer server, IDatabaseSession session, DateTime now,
+        string player)
     {
         var week = DayAndWeekCalculator.WeekIndex(now);
         return new()
@@ -42,8 +43,10 @@ public static class WeeklyStrategyBans
         };
         // This week's ban is the result of last week's vote.
         var votes = GetComputerVotes(week - 1);
-        votes.A += VotesPerPlayer * ServerLeaderboards.CountVotes(session, PlayerStatistics.StrategyBanVotesForOptionA, week - 1);
-        votes.B += VotesPerPlayer * ServerLeaderboards.CountVotes(session, PlayerStatistics.StrategyBanVotesForOptionB, week - 1);
+        votes.A += VotesPerPlayer
+            * ServerLeaderboards.CountVotes(session, PlayerStatistics.StrategyBanVotesForOptionA, week - 1);
+        votes.B += VotesPerPlayer
+            * ServerLeaderboards.CountVotes(session, PlayerStatistics.StrategyBanVotesForOptionB, week - 1);
         var winner = votes.A >= votes.B ? 0 : 1;
         strategyBan.BannedPublicStratId = GetVoteOptions(server, week - 1).StratIds[winner];
         strategyBan.BannedPublicStratOptionIndex = winner;
@@ -72,22 +75,29 @@ public static class WeeklyStrategyBans
     {
         // Computer teams don't ban strategies that the public vote may ban anyway.
         var votableStrategyIds = GetVoteOptions(server, week - 1).StratIds;
-        var strategies = server.Content.Cards.Strategies.Where(card => !card.Removed && !votableStrategyIds.Contains(card.ID)).ToList();
+        var strategies = server.Content.Cards.Strategies
+            .Where(card => !card.Removed && !votableStrategyIds.Contains(card.ID)).ToList();
         new Dice("picks", week).Shuffle(strategies);
         var strategiesBannedByPlayers = GetStrategiesBannedByPlayers(session, week);
         // Players who build their own engine may ban a strategy, too. If this player hasn't
         // banned one yet, add an entry with his ID but without a strategy. His game then lets
         // him choose a strategy or, if LimitHit is set, tells him that no more can be banned.
-        var canStillBan = player != null && !strategiesBannedByPlayers.Exists(bannedStrategy => bannedStrategy.PlayerId == player)
-            && session.Query("SELECT 1 FROM data WHERE player = $1 AND key = 'CustomEngine'", _ => true, player).Count > 0;
+        var canStillBan = player != null
+            && !strategiesBannedByPlayers.Exists(bannedStrategy => bannedStrategy.PlayerId == player)
+            && session.Query("SELECT 1 FROM data WHERE player = $1 AND key = 'CustomEngine'", _ => true, player).Count
+            > 0;
         if (canStillBan) strategiesBannedByPlayers.Add(new() { PlayerId = player! });
         return new()
         {
             BanEndTime = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1)),
             BanVoteOpenTime = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week).AddDays(1)),
-            BannedT7Strats = [.. strategies.Take(2)
-                    .Select((card, index) => new GmaBannedT7Strat { BannedStratId = card.ID, PlayerId = ComputerTeams.Id(64, index + 1) }),
-                .. strategiesBannedByPlayers],
+            BannedT7Strats =
+            [
+                .. strategies.Take(2)
+                    .Select((card, index) => new GmaBannedT7Strat
+                        { BannedStratId = card.ID, PlayerId = ComputerTeams.Id(64, index + 1) }),
+                .. strategiesBannedByPlayers
+            ],
             LimitHit = canStillBan && strategiesBannedByPlayers.Count > MaxStrategiesBannedByPlayers,
         };
     }
@@ -95,15 +105,18 @@ public static class WeeklyStrategyBans
     /// <summary>
     /// The strategies that players of the top tier have banned for a week. The computer teams' bans aren't included.
     /// </summary>
-    public static List<GmaBannedT7Strat> GetStrategiesBannedByPlayers(IDatabaseSession session, int week) => session.Query("""
+    public static List<GmaBannedT7Strat> GetStrategiesBannedByPlayers(IDatabaseSession session, int week) => session
+        .Query("""
         SELECT made.player, picks.value FROM statistics made JOIN data picks ON picks.player = made.player AND picks.key = 'GMAData'
         WHERE made.name = $1 AND made.version = $2 ORDER BY made.player
         """, row => new GmaBannedT7Strat
         {
             PlayerId = row.GetString(0),
             BannedStratId = VLTShared.Json.Read<GMAPlayerData>(row.GetString(1))
-                .FindBannedStrategyByEndTime(DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1)))
-        }, PlayerStatistics.StrategiesBannedByPlayer, week).FindAll(static bannedStrategy => bannedStrategy.BannedStratId != "");
+                .FindBannedStrategyByEndTime(
+                    DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1)))
+        }, PlayerStatistics.StrategiesBannedByPlayer, week)
+        .FindAll(static bannedStrategy => bannedStrategy.BannedStratId != "");
 
     /// <summary>
     /// Records in the player's statistics whether he has banned a strategy for this week or the next.
@@ -113,7 +126,8 @@ public static class WeeklyStrategyBans
     {
         foreach (var week in (int[])[call.Week, call.Week + 1])
             if (call.Player.Get<GMAPlayerData>("GMAData")
-                .FindBannedStrategyByEndTime(DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1))) != "")
+                .FindBannedStrategyByEndTime(
+                    DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1))) != "")
                 call.Player.Statistics.Set(PlayerStatistics.StrategiesBannedByPlayer, 1, week);
     }
 
@@ -122,7 +136,9 @@ public static class WeeklyStrategyBans
     {
         var bannedStrategies = new HashSet<string>();
         if (series >= 1) bannedStrategies.Add(Public(call.Server, call.Session, call.Week).BannedPublicStratId);
-        if (series >= 6) bannedStrategies.UnionWith(EndGame(call.Server, call.Session, call.Week).BannedT7Strats.Select(bannedStrategy => bannedStrategy.BannedStratId));
+        if (series >= 6)
+            bannedStrategies.UnionWith(EndGame(call.Server, call.Session, call.Week).BannedT7Strats
+                .Select(bannedStrategy => bannedStrategy.BannedStratId));
         return bannedStrategies;
     }
 }

@@ -1,5 +1,6 @@
 // The game uses the simulation's types for cars, circuits and orders. Where it
 // has a class of its own with the same name, the simulation's begins with "Sim".
+
 global using Behaviour = VLTShared.AIBehaviourStateManager.Behaviour;
 global using CloudType = VLTShared.SessionWeatherDetails.CloudType;
 global using Compound = VLTShared.TyreSet.Compound;

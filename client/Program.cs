@@ -6,7 +6,8 @@ try
 {
     return CommandLine.Run(args);
 }
-catch (Exception problem) when (problem is InvalidDataException or NoDisplayException or Backend.StorageException or IOException or UnauthorizedAccessException)
+catch (Exception problem) when (problem is InvalidDataException or NoDisplayException or Backend.StorageException
+    or IOException or UnauthorizedAccessException)
 {
     Console.Error.WriteLine(problem.Message);
     return 2;

@@ -20,7 +20,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
             State = (int)RaceResultProcessor.GetResultProcessingState(call.Player),
             HasImprovedParts = call.Player.GetFlag(CarPartFunctions.HasImprovedPartsKey),
             UnreadResult = call.Player.Has(RaceResultProcessor.HasUnreadRaceResultKey)
-                ? call.Player.Get<PostRaceProcessingResult>(RaceResultProcessor.ProcessedRaceResultKey) : null,
+                ? call.Player.Get<PostRaceProcessingResult>(RaceResultProcessor.ProcessedRaceResultKey)
+                : null,
             StoreDeals = call.Server.Shop.Deals(call),
         };
     }
@@ -44,11 +45,13 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     /// </summary>
     public ValidateCardsResult Validate_PlayerCards()
     {
-        var result = new ValidateCardsResult { HasBeenUpdated = call.Player.GetNumber(CardCatalogueVersionKey) != call.Content.CardCatalogueVersion };
+        var result = new ValidateCardsResult
+            { HasBeenUpdated = call.Player.GetNumber(CardCatalogueVersionKey) != call.Content.CardCatalogueVersion };
         // Store the cards' new version number only when no car has a locked card any more. If the game is
         // closed before it has replaced such a card, it is told about the update again at its next start.
         if (call.CurrentTeam.Strategies.Concat(call.CurrentTeam.Engines)
-            .All(item => call.Content.Card(item.ItemId) is { } card && call.CareerProgress.IsItemUnlocked(call.Content, card)))
+            .All(item => call.Content.Card(item.ItemId) is { } card
+                && call.CareerProgress.IsItemUnlocked(call.Content, card)))
             call.Player.Set(CardCatalogueVersionKey, call.Content.CardCatalogueVersion);
         var neededCards = NewAccount.Drivers.Concat(NewAccount.Strategies).Append("EC0");
         result.Items.AddRange(neededCards.Select(call.GiveInventoryItem).OfType<ItemInstance>());
@@ -60,7 +63,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     {
         foreach (var id in request.duplicates)
             // Only surplus copies of a card are removed, never the last one.
-            if (call.Player.Instance(id) is { } item && call.Player.Items.Count(other => other.ItemId == item.ItemId) > 1)
+            if (call.Player.Instance(id) is { } item
+                && call.Player.Items.Count(other => other.ItemId == item.ItemId) > 1)
                 call.Player.Revoke(item);
     }
 
@@ -71,17 +75,21 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     /// </summary>
     public void Version_UpdateUserVersionData(RequestUserVersionDataUpdate request)
     {
-        call.Player.Set("UserVersionData", new UserVersionData { userClientVersion = Short(request.userVersionData.userClientVersion, 20) });
+        call.Player.Set("UserVersionData",
+            new UserVersionData { userClientVersion = Short(request.userVersionData.userClientVersion, 20) });
         call.Player.Set(LastPlayedGameVersionKey, GetServerGameVersion(call));
     }
 
-    private static string GetServerGameVersion(ServerFunctionCall call) => TitleData.GetShortVersion(call.Server.DisplayedGameVersion);
+    private static string GetServerGameVersion(ServerFunctionCall call) =>
+        TitleData.GetShortVersion(call.Server.DisplayedGameVersion);
 
     public static bool IsCareerFromNewerVersion(ServerFunctionCall call) =>
-        IsNewer(call.Player.Get(LastPlayedGameVersionKey, () => GetServerGameVersion(call)), GetServerGameVersion(call));
+        IsNewer(call.Player.Get(LastPlayedGameVersionKey, () => GetServerGameVersion(call)),
+            GetServerGameVersion(call));
 
     public static bool IsCareerFromNewerVersion(IDatabaseSession session, string player, string serverVersion) =>
-        session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => row.GetString(0), player, LastPlayedGameVersionKey)
+        session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => row.GetString(0), player,
+                LastPlayedGameVersionKey)
             is [var playedVersion] && IsNewer(playedVersion.Trim('"'), serverVersion);
 
     private const int TokenRewardForGameUpdate = 10;
@@ -92,7 +100,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         Version_UpdateUserVersionData(request);
         // The reward for an update is paid once for each version, and only if it is newer
         // than all before. The server's own version counts, because a game could claim any.
-        if (call.Player.GetUnixTimeMs("SoftUpdateRewardDate") > call.NowMs && IsNewer(call.Server.DisplayedGameVersion, GetNewestPlayedVersion()))
+        if (call.Player.GetUnixTimeMs("SoftUpdateRewardDate") > call.NowMs
+            && IsNewer(call.Server.DisplayedGameVersion, GetNewestPlayedVersion()))
         {
             call.Player.Earn(CurrencyType.Tokens, TokenRewardForGameUpdate);
             call.Player.Set(NewestPlayedGameVersionKey, call.Server.DisplayedGameVersion);
@@ -103,10 +112,12 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     /// <summary>Stores the current version for a new player, so that he isn't rewarded for an update.</summary>
     public static void InitializeNewestPlayedVersion(ServerFunctionCall call)
     {
-        if (!call.Player.Has(NewestPlayedGameVersionKey)) call.Player.Set(NewestPlayedGameVersionKey, call.Server.DisplayedGameVersion);
+        if (!call.Player.Has(NewestPlayedGameVersionKey))
+            call.Player.Set(NewestPlayedGameVersionKey, call.Server.DisplayedGameVersion);
     }
 
-    private string GetNewestPlayedVersion() => call.Player.Get(NewestPlayedGameVersionKey, () => call.Server.DisplayedGameVersion);
+    private string GetNewestPlayedVersion() =>
+        call.Player.Get(NewestPlayedGameVersionKey, () => call.Server.DisplayedGameVersion);
 
     private static bool IsNewer(string version, string otherVersion) =>
         Version.TryParse(version, out var one) && Version.TryParse(otherVersion, out var other) && one > other;
@@ -127,9 +138,12 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     /// Whether the data under a key is kept when the player starts a new
     /// career: data of the account, and data that concerns other players.
     /// </summary>
-    private static bool IsAccountData(string key) => key is GameServer.RecoveryHashStorageKey or GameServer.UnconfirmedRecoveryHashesStorageKey
-        or DeletionTimeKey or MatchBackend.FriendListStorageKey or FriendFunctions.ReferrerKey or NamesReportedByPlayerKey or NameChangeRecordKey
-        or ProfilePictureStore.ProfileShownToOthersKey or "FBLinked" or "ShowFacebookPicture" or "HideTeamInfo" || FriendGroupFunctions.IsGroupKey(key);
+    private static bool IsAccountData(string key) => key is GameServer.RecoveryHashStorageKey
+            or GameServer.UnconfirmedRecoveryHashesStorageKey
+            or DeletionTimeKey or MatchBackend.FriendListStorageKey or FriendFunctions.ReferrerKey
+            or NamesReportedByPlayerKey or NameChangeRecordKey
+            or ProfilePictureStore.ProfileShownToOthersKey or "FBLinked" or "ShowFacebookPicture" or "HideTeamInfo"
+        || FriendGroupFunctions.IsGroupKey(key);
 
     /// <summary>
     /// Starts a new career on the same account, from the tutorial on. Paid memberships
@@ -137,7 +151,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     /// </summary>
     public void ResetProgress()
     {
-        foreach (var item in call.Player.Items.Where(item => !VipMembershipRules.IsMembership(item) || item.Expiration == null).ToArray())
+        foreach (var item in call.Player.Items
+            .Where(item => !VipMembershipRules.IsMembership(item) || item.Expiration == null).ToArray())
             call.Player.Revoke(item);
         var name = call.Player.Name;
         call.Player.Clear(IsAccountData);
@@ -165,7 +180,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     public PlayerRewardResult Player_CompleteNameChangePurchase()
     {
         var paid = call.Player.Get<NameChangeRecord>(NameChangeRecordKey);
-        if (paid.Name != "" && !TeamNameGenerator.IsDefaultTeamName(paid.Name, call.Player.Id) && paid.Name != call.Player.Name)
+        if (paid.Name != "" && !TeamNameGenerator.IsDefaultTeamName(paid.Name, call.Player.Id)
+            && paid.Name != call.Player.Name)
             call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
         if (paid.Name != call.Player.Name) DeleteReportsAboutName();
         paid.Name = call.Player.Name;
@@ -181,11 +197,17 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         if (!call.Player.Has(NameChangeRecordKey)) return;
         var paid = call.Player.Get<NameChangeRecord>(NameChangeRecordKey);
         if (paid.Name == "" || paid.Name == call.Player.Name) return;
-        if (PlayerChosenNameRules.IsNameAvailable(call.Session, paid.Name, call.Player.Id)) call.Player.Rename(paid.Name);
-        else paid.Name = call.Player.Name;
+        if (PlayerChosenNameRules.IsNameAvailable(call.Session, paid.Name, call.Player.Id))
+            call.Player.Rename(paid.Name);
+        else
+            paid.Name = call.Player.Name;
     }
 
-    public sealed class NameChangeRecord { public string Name = ""; public int Changes; }
+    public sealed class NameChangeRecord
+    {
+        public string Name = "";
+        public int Changes;
+    }
 
     private const int ReportsUntilNameIsHidden = 3;
 
@@ -203,7 +225,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         if (reportedNames.Contains(name)) return;
         reportedNames.Add(name);
         other.Statistics.Add(PlayerStatistics.ReportsAboutPlayerName, 1);
-        other.Tag("SANITISE_NAME", other.Statistics[PlayerStatistics.ReportsAboutPlayerName] >= ReportsUntilNameIsHidden);
+        other.Tag("SANITISE_NAME",
+            other.Statistics[PlayerStatistics.ReportsAboutPlayerName] >= ReportsUntilNameIsHidden);
         other.Save();
     }
 
@@ -215,10 +238,13 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     public object GDPR_ExportAccount() => new
     {
         profile = GameServer.Profile(call.Player, own: true), balances = call.Player.GetBalances(),
-        data = call.Player.GetData(key => key is not (GameServer.RecoveryHashStorageKey or GameServer.UnconfirmedRecoveryHashesStorageKey
-            or GameServer.LastClientIdKey or RaceEntryFunctions.RaceTicketStorageKey or MatchBackend.CurrentMatchStorageKey or MatchBackend.OpponentTeamsKey)),
+        data = call.Player.GetData(key => key is not (GameServer.RecoveryHashStorageKey
+            or GameServer.UnconfirmedRecoveryHashesStorageKey
+            or GameServer.LastClientIdKey or RaceEntryFunctions.RaceTicketStorageKey
+            or MatchBackend.CurrentMatchStorageKey or MatchBackend.OpponentTeamsKey)),
         items = call.Player.Items, statistics = call.Player.Statistics.All(),
-        events = UsageEventCollector.All(call.Session, call.Player.Id), picture = ProfilePictureStore.Get(call.Session, call.Player.Id).Picture,
+        events = UsageEventCollector.All(call.Session, call.Player.Id),
+        picture = ProfilePictureStore.Get(call.Session, call.Player.Id).Picture,
         unreadable = PlayerRecordRepair.GetDamagedRecordRows(call.Session, call.Player.Id),
     };
 
@@ -244,12 +270,15 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     /// Whether the account is due for deletion: the time in which the player could still keep it is over.
     /// </summary>
     public static bool IsDueForDeletion(PlayerRecord player, DateTime now) =>
-        player.GetUnixTimeMs(DeletionTimeKey) is > 0 and var dueTime && dueTime <= DayAndWeekCalculator.ToMilliseconds(now);
+        player.GetUnixTimeMs(DeletionTimeKey) is > 0 and var dueTime
+        && dueTime <= DayAndWeekCalculator.ToMilliseconds(now);
 
     public static List<string> FindAccountsToDelete(IDatabaseSession session, DateTime now) =>
     [
-        .. session.Query($"SELECT player, value FROM data WHERE key = '{DeletionTimeKey}'", row => (Player: row.GetString(0), Due: row.GetString(1)))
-            .Where(entry => long.TryParse(entry.Due, out var dueTime) && dueTime > 0 && dueTime <= DayAndWeekCalculator.ToMilliseconds(now))
+        .. session.Query($"SELECT player, value FROM data WHERE key = '{DeletionTimeKey}'",
+                row => (Player: row.GetString(0), Due: row.GetString(1)))
+            .Where(entry => long.TryParse(entry.Due, out var dueTime) && dueTime > 0
+                && dueTime <= DayAndWeekCalculator.ToMilliseconds(now))
             .Select(entry => entry.Player).Order(StringComparer.Ordinal),
     ];
 
@@ -258,7 +287,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     public void FB_UpdateDisplayFacebookPic(RequestUpdateDisplayFBPic request) =>
         call.Player.Set("ShowFacebookPicture", request.Display);
 
-    public void Analytics_Log(RequestLogAnalytics request) => UsageEventCollector.Log(call, request.source, request.logs);
+    public void Analytics_Log(RequestLogAnalytics request) =>
+        UsageEventCollector.Log(call, request.source, request.logs);
 
     private static string Short(string text, int length) => text.Length <= length ? text : text[..length];
 }

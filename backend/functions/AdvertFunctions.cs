@@ -11,19 +11,27 @@ public sealed class AdvertFunctions(ServerFunctionCall call) : IAdvertFunctions
     private const string AdvertCountAndEndTimeKey = "$advert";
     private const int AdvertDurationSeconds = 15, SponsorCount = 12;
 
-    public sealed class AdvertCountAndEndTime { public int Count; public long EndsAt = -1; }
+    public sealed class AdvertCountAndEndTime
+    {
+        public int Count;
+        public long EndsAt = -1;
+    }
 
-    private RetentionRewardData GetRewardTable() => call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
+    private RetentionRewardData GetRewardTable() =>
+        call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
 
     /// <summary>
     /// The login calendar of the player's series: the free daily rewards, and those for watching an advert.
     /// </summary>
     public static List<DailyLoginRewardsData.RewardEntry> Days(ServerFunctionCall call) =>
-        call.Server.TitleData.GetData<DailyLoginRewardsData>("DailyLoginRewards").data.GetValueOrDefault($"{call.CareerProgress.Series}") ?? [];
+        call.Server.TitleData.GetData<DailyLoginRewardsData>("DailyLoginRewards").data
+            .GetValueOrDefault($"{call.CareerProgress.Series}") ?? [];
 
     public SponsorAdvert Advert_NextCard()
     {
-        if (!GetRewardTable().advertRewards.ContainsKey($"{call.CareerProgress.Series}") && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad)) return new();
+        if (!GetRewardTable().advertRewards.ContainsKey($"{call.CareerProgress.Series}")
+            && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad))
+            return new();
         var advertViewingState = call.Player.Get<AdvertCountAndEndTime>(AdvertCountAndEndTimeKey);
         // For the server, the advert ends one second earlier than in the game, because their clocks differ a little.
         advertViewingState.EndsAt = call.In(TimeSpan.FromSeconds(AdvertDurationSeconds - 1));
@@ -54,12 +62,14 @@ public sealed class AdvertFunctions(ServerFunctionCall call) : IAdvertFunctions
             state.nextResetTimeUTCMS = -1;
         }
         var reply = new RetentionAdvertWatchResponse();
-        if (request.adIndex == state.adIndex && seriesRewards.Find(entry => entry.index == state.adIndex) is { } next && TryRedeemWatchedAdvert(call))
+        if (request.adIndex == state.adIndex && seriesRewards.Find(entry => entry.index == state.adIndex) is { } next
+            && TryRedeemWatchedAdvert(call))
         {
             reply.claimed = true;
             reply.rewards = call.GivePrize(next.rewards);
             // The cool-down starts when the player gets the first reward for watching an advert.
-            if (state.adIndex++ == 0 && table.advertCooldowns.GetValueOrDefault(series) is { } cooldown) state.nextResetTimeUTCMS = call.NowMs + cooldown.durationMS;
+            if (state.adIndex++ == 0 && table.advertCooldowns.GetValueOrDefault(series) is { } cooldown)
+                state.nextResetTimeUTCMS = call.NowMs + cooldown.durationMS;
         }
         reply.adIndex = state.adIndex;
         reply.nextResetTimeUTCMS = state.nextResetTimeUTCMS;

@@ -10,18 +10,22 @@ public sealed class CarFunctions(ServerFunctionCall call) : ICarFunctions
 
     private PurchaseLiveryResult CreatePurchaseReply(int livery) => new()
     {
-        LiveryId = livery, MN = call.Player.Money, PT = call.Player.Tokens, TT = call.Player[CurrencyType.TournamentTokens],
+        LiveryId = livery, MN = call.Player.Money, PT = call.Player.Tokens,
+        TT = call.Player[CurrencyType.TournamentTokens],
     };
 
     public PurchaseLiveryResult Liveries_PurchaseLivery(RequestPurchaseLivery request)
     {
         var livery = Livery(request.liveryID);
         if (call.Garage.IsLiveryOwned(livery.ID)) return CreatePurchaseReply(livery.ID);
-        if (!call.Garage.IsVehicleOwned(livery.VehicleID)) throw new RefusedException("You need this livery's car first.");
+        if (!call.Garage.IsVehicleOwned(livery.VehicleID))
+            throw new RefusedException("You need this livery's car first.");
         if (!call.Server.TitleData.GetLiveriesOfDay(call.Day).Contains(livery.ID))
             throw new RefusedException("This livery isn't on sale today.");
-        if (livery.CostMoney >= 1) call.Player.Pay(CurrencyType.Money, livery.CostMoney);
-        else call.Player.Pay(CurrencyType.Tokens, livery.PaddockTokens);
+        if (livery.CostMoney >= 1)
+            call.Player.Pay(CurrencyType.Money, livery.CostMoney);
+        else
+            call.Player.Pay(CurrencyType.Tokens, livery.PaddockTokens);
         call.GiveLivery(livery.ID);
         return CreatePurchaseReply(livery.ID);
     }
@@ -46,7 +50,8 @@ public sealed class CarFunctions(ServerFunctionCall call) : ICarFunctions
         var vehicle = call.Content.Vehicle(request.vehicleID) ?? throw new RefusedException("There is no such car.");
         if (!call.Garage.IsVehicleOwned(vehicle.id))
         {
-            if (vehicle.inStore || vehicle.removed || vehicle.exclude) throw new RefusedException("This car isn't a reward: buy it in the shop.");
+            if (vehicle.inStore || vehicle.removed || vehicle.exclude)
+                throw new RefusedException("This car isn't a reward: buy it in the shop.");
             call.Player.Pay(CurrencyType.Tokens, VehiclePricing.Price(vehicle, call.Player.Statistics["Points"]));
             call.GiveVehicle(vehicle.id);
         }

@@ -9,10 +9,10 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
 
     private PlayfabPartsResult CreateReply(bool money = false, bool tokens = false,
         bool materials = false, RecycledDevItem? recycled = null) => new()
-        {
-            carParts = call.Parts, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
-            DC = materials ? call.Materials : null, recycled = recycled,
-        };
+    {
+        carParts = call.Parts, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
+        DC = materials ? call.Materials : null, recycled = recycled,
+    };
 
     private static PartType Type(int part) =>
         part is >= 0 and < (int)PartType.Count ? (PartType)part : throw new RefusedException("There is no such part.");
@@ -21,7 +21,8 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
     /// Converts a part's number into its type. If the team hasn't
     /// unlocked the part's department yet, the call is refused.
     /// </summary>
-    private PartType Open(int part) => PartsRules.IsOpen(call.Content, Type(part), call.CareerProgress.Series) ? (PartType)part
+    private PartType Open(int part) => PartsRules.IsOpen(call.Content, Type(part), call.CareerProgress.Series)
+        ? (PartType)part
         : throw new RefusedException("This department unlocks in a later tier.");
 
     public PlayfabPartsResult Parts_AddBasicParts()
@@ -38,10 +39,12 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
         var parts = call.Parts;
         if (parts.Version >= call.Number("PartsVersion")) return CreateReply();
         parts.Version = call.Number("PartsVersion");
-        foreach (var part in parts.CarParts.Car1.Concat(parts.CarParts.Car2).Concat(parts.Building.OfType<BuildingPart>().Select(buildJob => buildJob.Part)))
+        foreach (var part in parts.CarParts.Car1.Concat(parts.CarParts.Car2)
+            .Concat(parts.Building.OfType<BuildingPart>().Select(buildJob => buildJob.Part)))
         {
             var today = PartsRules.CreatePart(call.Content, part.partType, part.level, call.HeadquartersBonuses);
-            part.performance = (int)Math.Round(today.maxPerformance * (part.performance / (double)Math.Max(1, part.maxPerformance)));
+            part.performance =
+                (int)Math.Round(today.maxPerformance * (part.performance / (double)Math.Max(1, part.maxPerformance)));
             part.maxPerformance = today.maxPerformance;
         }
         return CreateReply();
@@ -59,11 +62,15 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
         var level = call.Parts.PartBuilder[(int)type].Level;
         var row = call.Content.Parts.GetPartBalanceData(type, level)!;
         var staff = Math.Max(0, call.HeadquartersBonuses.GetPartStaffCost(row.Staff));
-        if (staff > FactoryFunctions.GetUnassignedStaffCount(call)) throw new RefusedException("You don't have enough free staff.");
-        call.Player.Pay(CurrencyType.Money, Math.Max(0, call.HeadquartersBonuses.GetPartCost(row.BuildCost, (int)type)));
+        if (staff > FactoryFunctions.GetUnassignedStaffCount(call))
+            throw new RefusedException("You don't have enough free staff.");
+        call.Player.Pay(CurrencyType.Money,
+            Math.Max(0, call.HeadquartersBonuses.GetPartCost(row.BuildCost, (int)type)));
         call.Parts.Building[(int)type] = new()
         {
-            Part = PartsRules.CreatePart(call.Content, type, level, call.HeadquartersBonuses), Level = level, StaffAllocated = staff,
+            Part = PartsRules.CreatePart(call.Content, type, level, call.HeadquartersBonuses),
+            Level = level,
+            StaffAllocated = staff,
             EndTime = call.MinutesFromNow(row.BuildTime),
         };
         call.Parts.Building[(int)type]!.Part.isNew = true;
@@ -91,7 +98,8 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
         var price = new int[9];
         for (var level = department.Level + 1; level <= department.Level + request.NumberOfLevels; level++)
         {
-            var row = call.Content.Parts.GetPartBalanceData(type, level) ?? throw new RefusedException("This department has reached its highest level.");
+            var row = call.Content.Parts.GetPartBalanceData(type, level)
+                ?? throw new RefusedException("This department has reached its highest level.");
             if (!call.CareerProgress.IsItemUnlocked(call.Content, row.UnlockSeries, (int)row.UnlockClass))
                 throw new RefusedException("You haven't unlocked this level yet.");
             for (var material = 0; material < price.Length; material++) price[material] += row.DevItemCost[material];
@@ -108,7 +116,8 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
     {
         var type = Type((int)requestedPart.PT);
         var buildJob = call.Parts.Building[(int)type];
-        if (buildJob == null || !call.IsDue(buildJob.EndTime)) throw new RefusedException("This part isn't finished yet.");
+        if (buildJob == null || !call.IsDue(buildJob.EndTime))
+            throw new RefusedException("This part isn't finished yet.");
         call.Parts.Building[(int)type] = null;
         call.Player.Statistics.Add("PartsBuilt", 1);
         return buildJob.Part;
@@ -139,7 +148,8 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
     private RecycledDevItem RecyclePart(Part part)
     {
         var row = call.Content.Parts.GetPartBalanceData(part.partType, part.level)!;
-        var material = (int)part.partType + (row.RecycledMax[(int)part.partType + 3] > 0 && call.Random.Chance(30) ? 3 : 0);
+        var material = (int)part.partType
+            + (row.RecycledMax[(int)part.partType + 3] > 0 && call.Random.Chance(30) ? 3 : 0);
         var amount = call.Random.NextBetween(row.RecycledMin[material], row.RecycledMax[material]);
         call.Materials.DevItems[material] += amount;
         return new() { DevItem = material, Amount = amount };
@@ -165,16 +175,19 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
     {
         if (call.Player.GetFlag(HasImprovedPartsKey)) return CreateReply();
         if (request.CarIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
-        var part = (request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2)[(int)Type(request.PartId)];
+        var part =
+            (request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2)[(int)Type(request.PartId)];
         var engineer = call.Headquarters.Engineer ?? throw new RefusedException("You have no race engineer.");
         if (request.IsPerformance)
-            part.performance = Math.Max(part.performance, Math.Min(part.performance + engineer.performance, part.maxPerformance));
-        else part.reliability = Math.Min(part.reliability + engineer.reliability, Part.MAX_RELIABILITY);
+            part.performance = Math.Max(part.performance,
+                Math.Min(part.performance + engineer.performance, part.maxPerformance));
+        else
+            part.reliability = Math.Min(part.reliability + engineer.reliability, Part.MAX_RELIABILITY);
         foreach (var wornPart in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2))
-            {
-                wornPart.performanceDamage = 0;
-                wornPart.reliabilityDamage = 0;
-            }
+        {
+            wornPart.performanceDamage = 0;
+            wornPart.reliabilityDamage = 0;
+        }
         call.Player.Set(HasImprovedPartsKey, true);
         return CreateReply();
     }

@@ -8,11 +8,13 @@ public sealed class ChampionshipFunctions(ServerFunctionCall call) : IChampionsh
     /// <summary>
     /// The reply to all these functions. It contains the car parts, because the game replaces its own with them.
     /// </summary>
-    private PlayfabPlayerChampionshipResult CreateReply() => new() { Data = call.CareerProgress, CarParts = call.Parts };
+    private PlayfabPlayerChampionshipResult CreateReply() =>
+        new() { Data = call.CareerProgress, CarParts = call.Parts };
 
     public PlayfabPlayerChampionshipResult Championship_JoinInitialSeries()
     {
-        if (!call.Player.Has("ChampionshipData")) call.Player.Set("ChampionshipData", NewAccount.CreateFirstChampionship(call));
+        if (!call.Player.Has("ChampionshipData"))
+            call.Player.Set("ChampionshipData", NewAccount.CreateFirstChampionship(call));
         return CreateReply();
     }
 
@@ -23,9 +25,12 @@ public sealed class ChampionshipFunctions(ServerFunctionCall call) : IChampionsh
         var progress = call.CareerProgress;
         // In the end game, the player's rank points decide which championship he joins.
         if (call.Series.EndGame) championship = call.Content.Championship(EndGame.GetChampionshipId(call))!;
-        if (championship.ID == progress.Championship && progress is { HasJoinedSeries: true, Promoted: false }) return CreateReply();
+        if (championship.ID == progress.Championship && progress is { HasJoinedSeries: true, Promoted: false })
+            return CreateReply();
         // The trial races are free, so they can be joined only during the tutorial.
-        if (championship.IsTutorialChampionship() ? !TutorialFunctions.IsInTutorial(call) : !progress.CanJoin(call.Content, championship))
+        if (championship.IsTutorialChampionship()
+            ? !TutorialFunctions.IsInTutorial(call)
+            : !progress.CanJoin(call.Content, championship))
             throw new RefusedException("You can't join this championship.");
 
         var reply = new PlayfabPlayerChampionshipResult();
@@ -55,7 +60,8 @@ public sealed class ChampionshipFunctions(ServerFunctionCall call) : IChampionsh
             reply.Items.AddRange(awards.Items.Select(call.GiveInventoryItem).OfType<ItemInstance>());
         if (!call.Series.EndGame) return;
 
-        if (!call.Player.HasItem("viptoken_infinite")) reply.Items.Add(RewardFunctions.GiveVipMembership(call, "viptoken_infinite", "ZC", null));
+        if (!call.Player.HasItem("viptoken_infinite"))
+            reply.Items.Add(RewardFunctions.GiveVipMembership(call, "viptoken_infinite", "ZC", null));
         reply.CustomEngine = CustomBuiltEngineFunctions.GetCurrentEngine(call);
         reply.IR = call.Player[CurrencyType.InstantResearchTokens];
         reply.RankPoints = call.Player.GetNumber("RankPoints");
@@ -95,6 +101,7 @@ public static class EndGame
     public static int GetChampionshipId(ServerFunctionCall call)
     {
         var ranks = call.Content.BalancingValues.RankData;
-        return First + (int)ranks[Math.Max(0, PlayerRankRules.FindRankIndex(ranks, call.Player.GetNumber("RankPoints")))].Group;
+        return First
+            + (int)ranks[Math.Max(0, PlayerRankRules.FindRankIndex(ranks, call.Player.GetNumber("RankPoints")))].Group;
     }
 }

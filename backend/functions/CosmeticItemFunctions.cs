@@ -8,20 +8,26 @@ public sealed class CosmeticItemFunctions(ServerFunctionCall call) : ICosmeticIt
     public Dictionary<string, List<string>> Cosmetics_SetupDefaultCosmetics()
     {
         foreach (var (type, key) in PlayerRewards.CosmeticStorageKeys)
-            if (!call.Player.Has(key)) call.Player.Set(key, StarterCosmetics.All[type]);
-        if (!call.Player.Has("CosmeticSelection")) call.Player.Set("CosmeticSelection", StarterCosmetics.InitialSelection);
+            if (!call.Player.Has(key))
+                call.Player.Set(key, StarterCosmetics.All[type]);
+        if (!call.Player.Has("CosmeticSelection"))
+            call.Player.Set("CosmeticSelection", StarterCosmetics.InitialSelection);
         return PlayerRewards.CosmeticStorageKeys.ToDictionary(entry => entry.Key, entry => call.Cosmetics(entry.Type));
     }
 
     public void Cosmetics_SelectMultipleCosmetic(RequestSelectMultipleCosmetic request)
     {
-        if (request.cosmeticID.Length != request.cosmeticType.Length) throw new RefusedException("Each item needs its type.");
+        if (request.cosmeticID.Length != request.cosmeticType.Length)
+            throw new RefusedException("Each item needs its type.");
         var selection = call.Player.Cosmetics;
         foreach (var (type, id) in request.cosmeticType.Zip(request.cosmeticID))
         {
             // Liveries and card backs can't be chosen with this function.
-            if ((CosmeticType)type is not (CosmeticType.logo or CosmeticType.logobackground or CosmeticType.banner or CosmeticType.motto)) continue;
-            if (!call.Cosmetics((CosmeticType)type).Contains(id)) throw new RefusedException("You don't own this item yet.");
+            if ((CosmeticType)type is not (CosmeticType.logo or CosmeticType.logobackground or CosmeticType.banner
+                or CosmeticType.motto))
+                continue;
+            if (!call.Cosmetics((CosmeticType)type).Contains(id))
+                throw new RefusedException("You don't own this item yet.");
             selection[((CosmeticType)type).ToString()] = id;
         }
     }
@@ -35,13 +41,15 @@ public sealed class CosmeticItemFunctions(ServerFunctionCall call) : ICosmeticIt
             CosmeticType.motto => "Motto",
             _ => throw new RefusedException("That isn't for sale.")
         };
-        var offer = TournamentFunctions.FindOfferInOpenShops(call, entry => entry.type == name && $"{entry.cosmeticID}" == request.cosmeticID);
+        var offer = TournamentFunctions.FindOfferInOpenShops(call,
+            entry => entry.type == name && $"{entry.cosmeticID}" == request.cosmeticID);
         if (!call.Cosmetics(type).Contains(request.cosmeticID))
         {
             call.Player.Pay(CurrencyType.TournamentTokens, offer.cosmeticCost);
             call.GiveCosmetic(type, request.cosmeticID);
         }
-        return new() { TT = call.Player[CurrencyType.TournamentTokens], ID = request.cosmeticID, CT = request.cosmeticType };
+        return new()
+            { TT = call.Player[CurrencyType.TournamentTokens], ID = request.cosmeticID, CT = request.cosmeticType };
     }
 
     public AcheivementRewardResponse CosmeticRewards_CollectAllAchievements()
@@ -55,7 +63,8 @@ public sealed class CosmeticItemFunctions(ServerFunctionCall call) : ICosmeticIt
                 && Value(achievement.statType) >= achievement.levelRewards[achievementLevel.level].amount)
             {
                 var reward = achievement.levelRewards[achievementLevel.level++];
-                if (call.GiveCosmeticOrTokens((CosmeticType)reward.rewardType, $"{reward.cosmeticID}") == 0) rewards.Add(reward);
+                if (call.GiveCosmeticOrTokens((CosmeticType)reward.rewardType, $"{reward.cosmeticID}") == 0)
+                    rewards.Add(reward);
             }
         }
         return new() { levels = levels, rewards = [.. rewards], PT = call.Player.Tokens };
@@ -69,8 +78,8 @@ public sealed class CosmeticItemFunctions(ServerFunctionCall call) : ICosmeticIt
     {
         var levels = call.Player.Get<PlayerAchievementLevels>("PlayerAchievementLevels");
         foreach (var achievement in call.Content.Achievements.StatAchievementsRewards)
-            foreach (var reward in achievement.levelRewards.Take(levels.GetLevelByStat(achievement.statType)))
-                call.GiveCosmetic((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
+        foreach (var reward in achievement.levelRewards.Take(levels.GetLevelByStat(achievement.statType)))
+            call.GiveCosmetic((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
     }
 
     private int Value(CareerStat stat) => call.Player.Statistics[stat switch

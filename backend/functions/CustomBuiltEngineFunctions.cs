@@ -13,10 +13,13 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
         IR = paid ? call.Player[CurrencyType.InstantResearchTokens] : null, DC = paid ? call.Materials : null,
     };
 
-    private static (CustomEngineTechTree Tree, Dictionary<int, CustomEngineBonus> Nodes) GetTechTree(ServerFunctionCall call)
+    private static (CustomEngineTechTree Tree, Dictionary<int, CustomEngineBonus> Nodes) GetTechTree(
+        ServerFunctionCall call)
     {
-        var tree = CustomEngineRules.GetResearchTree(call.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree"),
-            call.Server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster"), TournamentSchedule.At(call.Now).RosterID)!;
+        var tree = CustomEngineRules.GetResearchTree(
+            call.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree"),
+            call.Server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster"),
+            TournamentSchedule.At(call.Now).RosterID)!;
         return (tree, call.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")
             .ToDictionary(node => node.ID));
     }
@@ -25,11 +28,14 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
     /// How many minutes an upgrade of this engine takes. The engine
     /// may be from an earlier tournament, which had other upgrades.
     /// </summary>
-    public static double GetUpgradeMinutes(ServerFunctionCall call, CustomEngineData engine, CustomEngineUpgradeBuilding step)
+    public static double GetUpgradeMinutes(ServerFunctionCall call, CustomEngineData engine,
+        CustomEngineUpgradeBuilding step)
     {
-        var tree = Array.Find(call.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree"), tree => tree.ID == engine.EngineID);
+        var tree = Array.Find(call.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree"),
+            tree => tree.ID == engine.EngineID);
         var id = tree?.Cols.ElementAtOrDefault(step.Col)?.ElementAtOrDefault(step.Idx)?.ID;
-        return Array.Find(call.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses"), node => node.ID == id)?.Time ?? 0;
+        return Array.Find(call.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses"),
+            node => node.ID == id)?.Time ?? 0;
     }
 
     /// <summary>
@@ -76,10 +82,12 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
         var (tree, nodes) = GetTechTree(call);
         if (engine.Building is { } runningUpgrade)
             return runningUpgrade.Col == request.column && runningUpgrade.Idx == request.index
-                ? CreateReply(paid: true) : throw new RefusedException("One upgrade at a time.");
+                ? CreateReply(paid: true)
+                : throw new RefusedException("One upgrade at a time.");
         var open = CustomEngineRules.GetOpenColumnCount(tree, TournamentSchedule.At(call.Now).GlobalIndex);
         if (request.column < 0 || request.column >= open || request.index < 0
-            || request.index >= tree.Cols[request.column].Length) throw new RefusedException("This upgrade isn't available yet.");
+            || request.index >= tree.Cols[request.column].Length)
+            throw new RefusedException("This upgrade isn't available yet.");
         if (CustomEngineRules.IsResearchStepComplete(engine, request.column, request.index)) return CreateReply();
         if (!CustomEngineRules.CanResearchColumn(engine, request.column))
             throw new RefusedException("Finish an upgrade from the previous column first.");
@@ -90,11 +98,13 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
         if (!CustomEngineRules.CanCompleteResearchStep(node, call.Now, call.Player[CurrencyType.InstantResearchTokens]))
             throw new RefusedException("This upgrade wouldn't be finished before the engine's week ends.");
         var staff = call.HeadquartersBonuses.GetCustomEngineStaffCost(node.Staff);
-        if (staff > FactoryFunctions.GetUnassignedStaffCount(call)) throw new RefusedException("You don't have enough free staff.");
+        if (staff > FactoryFunctions.GetUnassignedStaffCount(call))
+            throw new RefusedException("You don't have enough free staff.");
         call.Player.Pay(CurrencyType.Money, node.MN ?? 0);
         call.Player.Pay(CurrencyType.Tokens, node.PT ?? 0);
         call.ChargeMaterials(node.DevItems);
-        engine.Building = new() { Col = request.column, Idx = request.index, Staff = staff, EndTime = call.MinutesFromNow(node.Time) };
+        engine.Building = new()
+            { Col = request.column, Idx = request.index, Staff = staff, EndTime = call.MinutesFromNow(node.Time) };
         return CreateReply(paid: true);
     }
 
@@ -141,7 +151,8 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
     {
         var engine = GetCurrentEngine(call).Data;
         if (request.CarId is not (0 or 1) || request.index < 0 || request.index >= engine.MaxModes
-            || !engine.Modes.Contains(request.mode) || !CustomEngineRules.IsEngineModeAllowedInSlot(request.mode, request.index))
+            || !engine.Modes.Contains(request.mode)
+            || !CustomEngineRules.IsEngineModeAllowedInSlot(request.mode, request.index))
             throw new RefusedException("This engine mode can't be used in that slot.");
         var chosenModes = CustomEngineRules.GetCarEngineModes(engine, request.CarId);
         // If the chosen mode is already in another slot, the two slots swap their modes.
@@ -152,8 +163,10 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
             chosenModes[other] = chosenModes[request.index];
         }
         chosenModes[request.index] = request.mode;
-        if (request.CarId == 0) engine.Modes1 = chosenModes;
-        else engine.Modes2 = chosenModes;
+        if (request.CarId == 0)
+            engine.Modes1 = chosenModes;
+        else
+            engine.Modes2 = chosenModes;
         return CreateReply();
     }
 
@@ -173,9 +186,11 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
         return CreateReply();
     }
 
-    public PlayfabPurchaseCustomEngineColourResult CustomEngine_PurchaseColour(CustomEnginePurchaseColourRequest request)
+    public PlayfabPurchaseCustomEngineColourResult CustomEngine_PurchaseColour(
+        CustomEnginePurchaseColourRequest request)
     {
-        var offer = TournamentFunctions.FindOfferInOpenShops(call, entry => entry.type == "Colour" && entry.id == request.CosmeticID);
+        var offer = TournamentFunctions.FindOfferInOpenShops(call,
+            entry => entry.type == "Colour" && entry.id == request.CosmeticID);
         var engine = GetCurrentEngine(call);
         if (!engine.Colours.Contains(offer.cosmeticID))
         {

@@ -33,7 +33,8 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
     public DilemmaToRun Dilemmas_GetDilemma()
     {
         var state = call.Dilemmas;
-        if (state.Open == null && state.Races > 0) throw new RefusedException("There is no question to answer at the moment.");
+        if (state.Open == null && state.Races > 0)
+            throw new RefusedException("There is no question to answer at the moment.");
         return state.Open ??= CreateDilemmaToRun(call, Next(state));
     }
 
@@ -42,7 +43,8 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
     {
         var state = call.Dilemmas;
         if (state.Open != null) return state.Open;
-        if (!TutorialFunctions.IsInTutorial(call)) throw new RefusedException("There is no question to answer at the moment.");
+        if (!TutorialFunctions.IsInTutorial(call))
+            throw new RefusedException("There is no question to answer at the moment.");
         // The player has answered the dilemma before, but closed the game
         // before the tutorial step was stored. He isn't asked again.
         if (state.HadFirst) return null;
@@ -61,13 +63,16 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
     {
         var state = call.Dilemmas;
         var place = call.CareerProgress.Championship;
-        var championships = call.Content.Ladder.Championships.FindAll(championship => !championship.IsTutorialChampionship());
+        var championships =
+            call.Content.Ladder.Championships.FindAll(championship => !championship.IsTutorialChampionship());
         var interview = LowestInterviewDilemmaId + championships.FindIndex(championship => championship.ID == place);
         // If the player hasn't answered this interview yet, return it again. Otherwise, the code
         // below would return null, because each championship has only one interview. This happens
         // in the top tier, where he can leave a championship and come back to it before he answers.
         if (state.Interview?.Dilemma.ID == interview) return state.Interview;
-        if (state.Interviewed.Contains(place) || call.Content.Dilemmas.FirstOrDefault(dilemma => dilemma.ID == interview) is not { } template) return null;
+        if (state.Interviewed.Contains(place)
+            || call.Content.Dilemmas.FirstOrDefault(dilemma => dilemma.ID == interview) is not { } template)
+            return null;
         state.Interviewed.Add(place);
         return state.Interview = CreateDilemmaToRun(call, template);
     }
@@ -75,7 +80,8 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
     /// <summary>The next dilemma that fits the team. None is repeated before all that fit have been asked.</summary>
     private Dilemma Next(DilemmaState state)
     {
-        var suitableDilemmas = call.Content.Dilemmas.Where(dilemma => dilemma.ID < LowestInterviewDilemmaId && IsSuitableDilemma(state, dilemma)).ToList();
+        var suitableDilemmas = call.Content.Dilemmas
+            .Where(dilemma => dilemma.ID < LowestInterviewDilemmaId && IsSuitableDilemma(state, dilemma)).ToList();
         var unaskedDilemmas = suitableDilemmas.Where(dilemma => !state.Asked.Contains(dilemma.ID)).ToArray();
         if (unaskedDilemmas.Length == 0)
         {
@@ -93,7 +99,8 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         && dilemma.criteria.TrueForAll(criteria => IsCriterionMet(criteria, criteria.criteria switch
         {
             "Stops" => state.Stops,
-            "StopTenths" => (int)(10 * call.Content.Engineers.GetPitStopTime(call.Headquarters.Engineer, call.HeadquartersBonuses)),
+            "StopTenths" => (int)(10
+                * call.Content.Engineers.GetPitStopTime(call.Headquarters.Engineer, call.HeadquartersBonuses)),
             "ContractRaces" => Drivers().Min(driver => driver.State.ContractRaceCount ?? 0),
             _ => throw new InvalidDataException($"Nobody knows {criteria.criteria}."),
         }))
@@ -101,10 +108,11 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
 
     /// <summary>Whether an answer would improve an engineer or drivers who can't get any better.</summary>
     private bool HasNoEffect(DilemmaOutcome outcome) => (call.Headquarters.Engineer is { } engineer
-        && ((outcome.EngineerPerf > 0 && engineer.performance >= Engineer.MAX_STAT)
-            || (outcome.EngineerRel > 0 && engineer.reliability >= Engineer.MAX_STAT)
-            || (outcome.EngineerPit > 0 && engineer.pitstop >= Engineer.MAX_STAT)))
-        || (outcome.XPBoth > 0 && !Drivers().Any(driver => DriverCareerRules.IsMoreExperienceUseful(call.Content, driver.Item.ItemId, driver.State)));
+            && ((outcome.EngineerPerf > 0 && engineer.performance >= Engineer.MAX_STAT)
+                || (outcome.EngineerRel > 0 && engineer.reliability >= Engineer.MAX_STAT)
+                || (outcome.EngineerPit > 0 && engineer.pitstop >= Engineer.MAX_STAT)))
+        || (outcome.XPBoth > 0 && !Drivers().Any(driver =>
+            DriverCareerRules.IsMoreExperienceUseful(call.Content, driver.Item.ItemId, driver.State)));
 
     /// <summary>
     /// Whether a value meets a dilemma's condition. The condition's comparison is a number:
@@ -129,8 +137,10 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         var state = call.Dilemmas;
         (state.Open, state.Interview) = (Reload(state.Open), Reload(state.Interview));
 
-        DilemmaToRun? Reload(DilemmaToRun? open) => call.Content.Dilemmas.Find(dilemma => dilemma.ID == open?.Dilemma.ID) is { } template
-            ? CreateDilemmaToRun(call, template) : null;
+        DilemmaToRun? Reload(DilemmaToRun? open) =>
+            call.Content.Dilemmas.Find(dilemma => dilemma.ID == open?.Dilemma.ID) is { } template
+                ? CreateDilemmaToRun(call, template)
+                : null;
     }
 
     private static DilemmaToRun CreateDilemmaToRun(ServerFunctionCall call, Dilemma template)
@@ -138,8 +148,13 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         var winPrize = call.Content.GetWinPrize(call.CareerProgress);
         var driversByRating = call.CurrentTeam.Drivers
             .OrderBy(driver => call.Player.Driver(driver.ItemId) is { } owned
-                ? DriverCareerRules.GetOverallRating(call.Content, driver.ItemId, owned.State) : 0).ToArray();
-        var subjectDriver = template.sender switch { Dilemma.Sender.BestDriver => driversByRating[^1], Dilemma.Sender.WorstDriver => driversByRating[0], _ => null };
+                ? DriverCareerRules.GetOverallRating(call.Content, driver.ItemId, owned.State)
+                : 0).ToArray();
+        var subjectDriver = template.sender switch
+        {
+            Dilemma.Sender.BestDriver => driversByRating[^1], Dilemma.Sender.WorstDriver => driversByRating[0],
+            _ => null
+        };
         return new()
         {
             Subject = subjectDriver?.ItemId ?? "",
@@ -147,8 +162,12 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
             {
                 ID = template.ID, sender = template.sender, subject = template.subject, text = template.text,
                 criteria = template.criteria,
-                options = [.. template.options.Select(option =>
-                    new DilemmaOption { ID = option.ID, tweet = option.tweet, outcome = ScaleOutcome(option.outcome, winPrize) })],
+                options =
+                [
+                    .. template.options.Select(option =>
+                        new DilemmaOption
+                            { ID = option.ID, tweet = option.tweet, outcome = ScaleOutcome(option.outcome, winPrize) })
+                ],
             },
         };
     }
@@ -160,7 +179,8 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
     private static DilemmaOutcome ScaleOutcome(DilemmaOutcome outcome, int winPrize)
     {
         var scaledOutcome = VLTShared.Json.Read<DilemmaOutcome>(VLTShared.Json.Write(outcome));
-        if (outcome.MN is { } share) scaledOutcome.MN = Math.Sign(share) * Rounding.Two(Math.Abs(share) * winPrize / 100.0);
+        if (outcome.MN is { } share)
+            scaledOutcome.MN = Math.Sign(share) * Rounding.Two(Math.Abs(share) * winPrize / 100.0);
         return scaledOutcome;
     }
 
@@ -187,20 +207,25 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
 
     private SelectOutcomeData Apply(DilemmaToRun open, int option)
     {
-        if (option < 0 || option >= open.Dilemma.options.Count) throw new RefusedException("This isn't one of the possible answers.");
+        if (option < 0 || option >= open.Dilemma.options.Count)
+            throw new RefusedException("This isn't one of the possible answers.");
         var outcome = open.Dilemma.options[option].outcome;
         var reply = new SelectOutcomeData();
         if (outcome.MN is { } money)
         {
             // A player can choose every answer: if it costs more than he has, he pays what he has.
-            if (money < 0) call.Player.Pay(CurrencyType.Money, Math.Min(-money, call.Player.Money));
-            else call.Player.Earn(CurrencyType.Money, money);
+            if (money < 0)
+                call.Player.Pay(CurrencyType.Money, Math.Min(-money, call.Player.Money));
+            else
+                call.Player.Earn(CurrencyType.Money, money);
             reply.MN = call.Player.Money;
         }
         if (outcome.PT is { } tokens)
         {
-            if (tokens < 0) call.Player.Pay(CurrencyType.Tokens, Math.Min(-tokens, call.Player.Tokens));
-            else call.Player.Earn(CurrencyType.Tokens, tokens);
+            if (tokens < 0)
+                call.Player.Pay(CurrencyType.Tokens, Math.Min(-tokens, call.Player.Tokens));
+            else
+                call.Player.Earn(CurrencyType.Tokens, tokens);
             reply.PT = call.Player.Tokens;
         }
         if (outcome.Materials is { } materials)
@@ -212,15 +237,19 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         if (call.Headquarters.Engineer is { } engineer
             && (outcome.EngineerPerf ?? outcome.EngineerRel ?? outcome.EngineerPit) != null)
         {
-            engineer.performance = Math.Clamp(engineer.performance + (outcome.EngineerPerf ?? 0), 0, (int)Engineer.MAX_STAT);
-            engineer.reliability = Math.Clamp(engineer.reliability + (outcome.EngineerRel ?? 0), 0, (int)Engineer.MAX_STAT);
+            engineer.performance =
+                Math.Clamp(engineer.performance + (outcome.EngineerPerf ?? 0), 0, (int)Engineer.MAX_STAT);
+            engineer.reliability =
+                Math.Clamp(engineer.reliability + (outcome.EngineerRel ?? 0), 0, (int)Engineer.MAX_STAT);
             engineer.pitstop = Math.Clamp(engineer.pitstop + (outcome.EngineerPit ?? 0), 0, (int)Engineer.MAX_STAT);
             engineer.ovr = 40 + engineer.performance + engineer.reliability + engineer.pitstop;
             reply.HQ = call.Headquarters;
         }
         if (outcome.XPBoth is { } experience)
-            reply.DriverXP = Drivers().ToDictionary(driver => driver.Item.ItemId, driver => driver.State.XP += experience);
-        if (outcome.TempTrait is { } traitId && open.Subject != "") reply.Traits = GiveTraits([call.Driver(open.Subject)], traitId);
+            reply.DriverXP =
+                Drivers().ToDictionary(driver => driver.Item.ItemId, driver => driver.State.XP += experience);
+        if (outcome.TempTrait is { } traitId && open.Subject != "")
+            reply.Traits = GiveTraits([call.Driver(open.Subject)], traitId);
         if (outcome.BothTempTrait is { } shared) reply.Traits = GiveTraits(Drivers(), shared);
         return reply;
 

@@ -34,7 +34,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     private int Length(int index)
     {
         var contractLengths = call.Content.RemoteConfigIntLists["DriverContractRaces"];
-        return contractLengths[index >= 0 && index < contractLengths.Length ? index : call.Number("DefaultDriverContractLengthIndex")];
+        return contractLengths[
+            index >= 0 && index < contractLengths.Length ? index : call.Number("DefaultDriverContractLengthIndex")];
     }
 
     /// <summary>
@@ -43,7 +44,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     public PlayfabContractResult Driver_InitContract(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
-        if (!NewAccount.Drivers.Contains(driver.Item.ItemId)) throw new RefusedException("Negotiate a contract with this driver first.");
+        if (!NewAccount.Drivers.Contains(driver.Item.ItemId))
+            throw new RefusedException("Negotiate a contract with this driver first.");
         if (driver.State.Contract == null)
         {
             driver.State.Contract = new() { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = Length(-1) };
@@ -65,7 +67,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     /// </summary>
     private void StartNegotiation(Owned<DriverCardState> driver)
     {
-        if (HasContractCooldown(driver.Item.ItemId)) throw new RefusedException("This driver won't negotiate with you for a while.");
+        if (HasContractCooldown(driver.Item.ItemId))
+            throw new RefusedException("This driver won't negotiate with you for a while.");
         if (driver.State.DealPoint == 0)
         {
             driver.State.DealPoint = GetContractTerms(driver).DealPoint;
@@ -73,7 +76,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         }
     }
 
-    public PlayfabContractResult Driver_OfferContract(RequestOfferDriverContract request) => OfferContract(request, false);
+    public PlayfabContractResult Driver_OfferContract(RequestOfferDriverContract request) =>
+        OfferContract(request, false);
 
     /// <summary>
     /// Offers a driver a contract in the tutorial. The first new driver of a career accepts any offer.
@@ -86,22 +90,27 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         var driver = call.Driver(request.DriverID);
         var id = driver.Item.ItemId;
         StartNegotiation(driver);
-        if (!call.CareerProgress.IsItemUnlocked(call.Content, call.Content.Driver(id)!)) throw new RefusedException("This driver isn't available to your team yet.");
-        if (request is not { Option0: >= 0 and <= 2, Option1: >= 0 and <= 4, Option2: >= 0 and <= 3, Option3: >= 0 and <= 4 })
+        if (!call.CareerProgress.IsItemUnlocked(call.Content, call.Content.Driver(id)!))
+            throw new RefusedException("This driver isn't available to your team yet.");
+        if (request is not
+            { Option0: >= 0 and <= 2, Option1: >= 0 and <= 4, Option2: >= 0 and <= 3, Option3: >= 0 and <= 4 })
             throw new RefusedException("This isn't a valid contract offer.");
         if (request.Option0 != 1 && call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) == 0)
             throw new RefusedException("You can't offer a better car yet.");
 
         var row = GetContractTerms(driver);
-        if (call.Player.Money < DriverCareerRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[request.Option1], call.Now))
+        if (call.Player.Money < DriverCareerRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State,
+            row.Costs[request.Option1], call.Now))
             throw new RefusedException("You don't have enough money.");
 
-        var rating = DriverCareerRules.RateOffer(id, request.Option0, request.Option1, request.Option2, request.Option3);
+        var rating =
+            DriverCareerRules.RateOffer(id, request.Option0, request.Option1, request.Option2, request.Option3);
         driver.State.DealOffer = [rating, request.Option0, request.Option1, request.Option2, request.Option3];
         var accepted = isAlwaysAccepted || rating >= driver.State.DealPoint;
         // Store whether a new driver has accepted an offer, so that he can still be signed after a restart of the game.
         driver.State.IsHiringPending = accepted && call.CurrentTeam.Drivers.All(entry => entry.ItemId != id);
-        if (!accepted && --driver.State.Patience + call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Extra_Patience) <= 0)
+        if (!accepted && --driver.State.Patience
+            + call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Extra_Patience) <= 0)
         {
             // The negotiations have failed and are deleted, but the
             // reply still contains how far apart offer and demand were.
@@ -123,7 +132,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         driver.State.IsHiringPending = false;
         driver.State.Patience = GetContractTerms(driver).BasePatience;
         if (!HasContractCooldown(driver.Item.ItemId))
-            call.DriverNegotiationCooldowns.Add(new() { DriverID = driver.Item.ItemId, RacesRemaining = NegotiationCooldownRaceCount });
+            call.DriverNegotiationCooldowns.Add(new()
+                { DriverID = driver.Item.ItemId, RacesRemaining = NegotiationCooldownRaceCount });
         CareerMaintenance.ReopenDriverNegotiations(call);
     }
 
@@ -144,17 +154,19 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
                 return CreateReply(driver);
             throw new RefusedException("This driver hasn't accepted your offer.");
         }
-        if (Array.Find(call.CurrentTeam.Drivers, entry => entry.ItemId == replacedDriver.Item.ItemId) is not { } driverInCar)
+        if (Array.Find(call.CurrentTeam.Drivers, entry => entry.ItemId == replacedDriver.Item.ItemId) is not
+            { } driverInCar)
             throw new RefusedException("The driver to replace isn't in one of your cars.");
         if (replacedDriver != driver && TeamFunctions.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId))
             throw new RefusedException("This driver already drives your other car.");
 
         var row = GetContractTerms(driver);
         var requiredStaffCount = row.Staff[staff];
-        if (requiredStaffCount > FactoryFunctions.GetUnassignedStaffCount(call) + (replacedDriver.State.Contract?.Staff ?? 0))
+        if (requiredStaffCount > FactoryFunctions.GetUnassignedStaffCount(call)
+            + (replacedDriver.State.Contract?.Staff ?? 0))
             throw new RefusedException("You don't have enough free staff for this driver's crew.");
-        call.Player.Pay(CurrencyType.Money, DriverCareerRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State,
-            row.Costs[pay], call.Now));
+        call.Player.Pay(CurrencyType.Money,
+            DriverCareerRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[pay], call.Now));
 
         driver.State.Contract = new()
         {
@@ -172,11 +184,11 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
 
         // Put the new driver into the stored team now, because the game sends the whole new team only after this call.
         if (replacedDriver != driver)
-            {
-                driverInCar.ItemId = driver.Item.ItemId;
-                driverInCar.Level = driver.State.Level;
-                driverInCar.Upgrades = [.. driver.State.Stats];
-            }
+        {
+            driverInCar.ItemId = driver.Item.ItemId;
+            driverInCar.Level = driver.State.Level;
+            driverInCar.Upgrades = [.. driver.State.Stats];
+        }
 
         CareerMaintenance.ReopenDriverNegotiations(call);
         var reply = CreateReply(driver);
@@ -204,8 +216,11 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         if (driver.State.ContractRaceCount < contract.Length)
         {
             var cost = DriverCareerRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);
-            var price = driver.State.ContractRaceCount > 0 ? cost : EntryFees.GetAffordableFee(cost, call.Player.Money, call.Player.Tokens);
-            if (!driver.State.IsWillingToRenewContract && price == cost) throw new RefusedException("This driver wants to negotiate a new contract.");
+            var price = driver.State.ContractRaceCount > 0
+                ? cost
+                : EntryFees.GetAffordableFee(cost, call.Player.Money, call.Player.Tokens);
+            if (!driver.State.IsWillingToRenewContract && price == cost)
+                throw new RefusedException("This driver wants to negotiate a new contract.");
             call.Player.Pay(CurrencyType.Money, price);
             driver.State.ContractRaceCount = contract.Length;
         }
@@ -219,7 +234,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         if (HasContractCooldown(request.DriverID))
         {
             var overall = Overall(call.Driver(request.DriverID));
-            call.Player.Pay(CurrencyType.Tokens, call.Content.BalancingValues.GetLevelCostsForOverallRating(overall)!.SkipWontSign);
+            call.Player.Pay(CurrencyType.Tokens,
+                call.Content.BalancingValues.GetLevelCostsForOverallRating(overall)!.SkipWontSign);
             call.DriverNegotiationCooldowns.RemoveAll(cooldown => cooldown.DriverID == request.DriverID);
         }
         return new() { PT = call.Player.Tokens, Cooldown = call.DriverNegotiationCooldowns };
@@ -275,9 +291,10 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         driver.State.XP -= row.XP[level];
         driver.State.Stats = stats;
         driver.State.Level++;
-        driver.State.IsWillingToRenewContract = false;    // an improved driver wants to negotiate a new contract
+        driver.State.IsWillingToRenewContract = false; // an improved driver wants to negotiate a new contract
         if (driver.State.TraitLevel < DriverBalanceData.TRAIT_LEVELS - 1
-            && call.Random.Chance(DriverCareerRules.GetTraitUpgradeChance(call.Content, driver.State.TraitLevel, driver.State.Level, call.HeadquartersBonuses)))
+            && call.Random.Chance(DriverCareerRules.GetTraitUpgradeChance(call.Content, driver.State.TraitLevel,
+                driver.State.Level, call.HeadquartersBonuses)))
             driver.State.TraitLevel++;
         UpdateDriverInTeam(driver);
         return new()
@@ -298,12 +315,14 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         {
             // Redistributing a driver's stats is free once after an update has changed his base values.
             if (driver.State.Version >= version)
-                call.Player.Pay(CurrencyType.Tokens, call.Content.BalancingValues.GetLevelCostsForOverallRating(Overall(driver))!.Respec);
+                call.Player.Pay(CurrencyType.Tokens,
+                    call.Content.BalancingValues.GetLevelCostsForOverallRating(Overall(driver))!.Respec);
             driver.State.Stats = [.. request.stats];
         }
         driver.State.Version = version;
         UpdateDriverInTeam(driver);
-        return new() { ItemId = driver.Item.ItemId, Tokens = call.Player.Tokens, Stats = driver.State.Stats, Version = version };
+        return new()
+            { ItemId = driver.Item.ItemId, Tokens = call.Player.Tokens, Stats = driver.State.Stats, Version = version };
     }
 
     private static void CheckSkillPoints(int[] points, int sum)
@@ -315,17 +334,18 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     private void CheckSkillLimits(Owned<DriverCardState> driver, int[] deltas)
     {
         var data = call.Content.Driver(driver.Item.ItemId)!;
-        if (data.Stats.Zip(deltas, (stat, delta) => stat + delta).Any(value => value > DriverBalanceData.MAX_DRIVER_STAT_VALUE))
+        if (data.Stats.Zip(deltas, (stat, delta) => stat + delta)
+            .Any(value => value > DriverBalanceData.MAX_DRIVER_STAT_VALUE))
             throw new RefusedException($"No skill can be higher than {DriverBalanceData.MAX_DRIVER_STAT_VALUE}.");
     }
 
     private void UpdateDriverInTeam(Owned<DriverCardState> driver)
     {
         if (Array.Find(call.CurrentTeam.Drivers, entry => entry.ItemId == driver.Item.ItemId) is { } driverInCar)
-            {
-                driverInCar.Level = driver.State.Level;
-                driverInCar.Upgrades = [.. driver.State.Stats];
-            }
+        {
+            driverInCar.Level = driver.State.Level;
+            driverInCar.Upgrades = [.. driver.State.Stats];
+        }
     }
 
     // ---- drivers who leave the game ----
@@ -353,7 +373,9 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
                 money += call.HeadquartersBonuses.ModifyDriverUpgradeCost(row.Price[level]);
             }
         }
-        call.Player.Earn(CurrencyType.Tokens, (int)MathF.Floor(money / call.Number("CashToTokens") + experienceBoostCount * call.Number("DriverXPPurchaseTokensCost")));
+        call.Player.Earn(CurrencyType.Tokens,
+            (int)MathF.Floor(money / call.Number("CashToTokens")
+                + experienceBoostCount * call.Number("DriverXPPurchaseTokensCost")));
         Driver_UpdateRemovedDriverLevel();
         return new() { PT = call.Player.Tokens };
     }
@@ -361,6 +383,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     public void Driver_UpdateRemovedDriverLevel()
     {
         var groupsOfRemovedDrivers = call.Server.TitleData.GetData<DriverRemovalGroup[]>("RemovedDrivers");
-        if (groupsOfRemovedDrivers.Length > 0) call.Player.Set("RemovedDrivers", groupsOfRemovedDrivers.Max(group => group.GroupId));
+        if (groupsOfRemovedDrivers.Length > 0)
+            call.Player.Set("RemovedDrivers", groupsOfRemovedDrivers.Max(group => group.GroupId));
     }
 }

@@ -22,7 +22,8 @@ public sealed class EngineUpgradeFunctions(ServerFunctionCall call) : IEngineUpg
         Func<EngineBalanceData, List<EngineBalanceData.DevItemCost>> getCosts,
         Func<EngineCardState, int> level, Action<EngineCardState> raiseLevel)
     {
-        if (call.CareerProgress.Series < call.Number("EngineDevUnlockRank")) throw new RefusedException("You haven't unlocked engine development yet.");
+        if (call.CareerProgress.Series < call.Number("EngineDevUnlockRank"))
+            throw new RefusedException("You haven't unlocked engine development yet.");
         var engine = call.Engine(id);
         var rows = getCosts(call.Content.Engine(engine.Item.ItemId)!);
         if (level(engine.State) >= rows.Count) throw new RefusedException("This engine can't be improved any further.");
@@ -41,11 +42,13 @@ public sealed class EngineUpgradeFunctions(ServerFunctionCall call) : IEngineUpg
         Level(request.CardID, UpgradeType.Performance, engine => engine.TSCost, state => state.TopSpeedLevel,
             state => state.TopSpeedLevel++);
 
-    public EngineUpgradeFinishedResponse Engines_UpgradeEngineReliability(RequestStartEngineReliabilityUpgrade request) =>
+    public EngineUpgradeFinishedResponse
+        Engines_UpgradeEngineReliability(RequestStartEngineReliabilityUpgrade request) =>
         Level(request.CardID, UpgradeType.Reliability, engine => engine.RelCost, state => state.ReliabilityLevel,
             state => state.ReliabilityLevel++);
 
-    public EngineUpgradeFinishedResponse Engines_UpgradeEngineFuelEfficiency(RequestStartEngineFuelEfficiencyUpgrade request) =>
+    public EngineUpgradeFinishedResponse Engines_UpgradeEngineFuelEfficiency(
+        RequestStartEngineFuelEfficiencyUpgrade request) =>
         Level(request.CardID, UpgradeType.FuelEfficiency, engine => engine.FECost, state => state.FuelEfficiencyLevel,
             state => state.FuelEfficiencyLevel++);
 
@@ -72,15 +75,18 @@ public sealed class EngineUpgradeFunctions(ServerFunctionCall call) : IEngineUpg
     {
         var engine = call.Engine(request.ItemId);
         var data = call.Content.Engine(engine.Item.ItemId)!;
-        if (request.EngineModeSlot < 0 || request.EngineModeSlot >= data.EngineModes.Length || request.ModeIndexInSlot < 0
-            || request.ModeIndexInSlot >= data.EngineModes[request.EngineModeSlot].Ids.Length) throw new RefusedException("This engine doesn't have that mode.");
+        if (request.EngineModeSlot < 0 || request.EngineModeSlot >= data.EngineModes.Length
+            || request.ModeIndexInSlot < 0
+            || request.ModeIndexInSlot >= data.EngineModes[request.EngineModeSlot].Ids.Length)
+            throw new RefusedException("This engine doesn't have that mode.");
         var paid = false;
         if (!IsOpen(engine.State, request.EngineModeSlot, request.ModeIndexInSlot))
         {
             if (call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Engine_Modes) == 0)
                 throw new RefusedException("The factory needs the project for engine modes first.");
             paid = call.ChargeMaterials(data.EMCost[request.EngineModeSlot].DI);
-            while (engine.State.UnlockedModesBySlot.Count <= request.EngineModeSlot) engine.State.UnlockedModesBySlot.Add([]);
+            while (engine.State.UnlockedModesBySlot.Count <= request.EngineModeSlot)
+                engine.State.UnlockedModesBySlot.Add([]);
             (engine.State.UnlockedModesBySlot[request.EngineModeSlot] ??= []).Add(request.ModeIndexInSlot);
         }
         var reply = Finished(engine, UpgradeType.EngineMode, paid);
@@ -105,7 +111,9 @@ public sealed class EngineUpgradeFunctions(ServerFunctionCall call) : IEngineUpg
     public AllEngineModeSelectedResponse Engines_ChooseAllEngineModes(RequestChooseAllEngineModes request) =>
         new()
         {
-            ItemId = request.ItemId, ModeArray = [.. SetEngineModes(request.ItemId, request.CarId, request.AllSelectedModes.Index())], CarId = request.CarId
+            ItemId = request.ItemId,
+            ModeArray = [.. SetEngineModes(request.ItemId, request.CarId, request.AllSelectedModes.Index())],
+            CarId = request.CarId
         };
 
     public AllEnginesModesSelectedResponse Engines_ChooseAllEnginesModes(RequestChooseAllEnginesModes request) => new()
@@ -126,7 +134,8 @@ public sealed class EngineUpgradeFunctions(ServerFunctionCall call) : IEngineUpg
         {
             if (slot < 0 || slot >= slots) throw new RefusedException("This engine doesn't have that mode.");
             if (mode is not { } chosenMode) continue;
-            if (!IsOpen(engine.State, slot, chosenMode)) throw new RefusedException("You haven't unlocked this engine mode yet.");
+            if (!IsOpen(engine.State, slot, chosenMode))
+                throw new RefusedException("You haven't unlocked this engine mode yet.");
             chosenModes[slot] = chosenMode;
         }
         TeamFunctions.CopyCardUpgradesToTeam(call);
@@ -150,8 +159,12 @@ public sealed class EngineUpgradeFunctions(ServerFunctionCall call) : IEngineUpg
             best.ReliabilityLevel = states.Max(s => s.ReliabilityLevel);
             best.FuelEfficiencyLevel = states.Max(s => s.FuelEfficiencyLevel);
             best.UpgradedTraitIndices = [.. states.SelectMany(s => s.UpgradedTraitIndices).Distinct().Order()];
-            best.UnlockedModesBySlot = [.. Enumerable.Range(0, states.Max(s => s.UnlockedModesBySlot.Count)).Select(slot =>
-                states.SelectMany(s => s.UnlockedModesBySlot.ElementAtOrDefault(slot) ?? []).Distinct().Order().ToList())];
+            best.UnlockedModesBySlot =
+            [
+                .. Enumerable.Range(0, states.Max(s => s.UnlockedModesBySlot.Count)).Select(slot =>
+                    states.SelectMany(s => s.UnlockedModesBySlot.ElementAtOrDefault(slot) ?? []).Distinct().Order()
+                        .ToList())
+            ];
             foreach (var copy in copies) call.Player.Revoke(copy);
             merged.Add(call.Player.Grant(id, copies[0].ItemClass, call.Now, best.ToItemCustomData()));
         }

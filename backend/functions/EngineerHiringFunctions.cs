@@ -20,8 +20,10 @@ public sealed class EngineerHiringFunctions(ServerFunctionCall call) : IEngineer
         if (profile.TweetHandle.Length > 60) profile.TweetHandle = "";
         return profile;
 
-        static string RemoveMarkup(string name) => new([.. name
-            .Where(letter => letter is not ('<' or '>') && !char.IsControl(letter)).Take(30)]);
+        static string RemoveMarkup(string name) => new([
+            .. name
+                .Where(letter => letter is not ('<' or '>') && !char.IsControl(letter)).Take(30)
+        ]);
     }
 
     public static Engineer CreateApplicant(ServerFunctionCall call, EngineerCreationData profile)
@@ -29,7 +31,9 @@ public sealed class EngineerHiringFunctions(ServerFunctionCall call) : IEngineer
         var championship = call.Content.Championship(call.CareerProgress.Championship)
             ?? call.Content.Championship(call.Series.Championships[0])!;
         var ratingBonus = call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Engineer_Hire_Level);
-        var rating = Math.Clamp(call.Random.NextBetween(championship.EngineerMin, championship.EngineerMax) + ratingBonus, 40, 100);
+        var rating =
+            Math.Clamp(call.Random.NextBetween(championship.EngineerMin, championship.EngineerMax) + ratingBonus, 40,
+                100);
         var stats = new int[3];
         for (var points = rating - 40; points > 0; points--)
         {
@@ -37,15 +41,23 @@ public sealed class EngineerHiringFunctions(ServerFunctionCall call) : IEngineer
             while (stats[stat] >= Engineer.MAX_STAT) stat = (stat + 1) % 3;
             stats[stat]++;
         }
-        var bonus = call.Content.Engineers.bonuses[call.Random.PickWeightedIndex([.. call.Content.Engineers.bonuses
-            .Select(entry => entry.weight ?? 1)])];
+        var bonus = call.Content.Engineers.bonuses[call.Random.PickWeightedIndex([
+            .. call.Content.Engineers.bonuses
+                .Select(entry => entry.weight ?? 1)
+        ])];
         var averageRating = (championship.EngineerMin + championship.EngineerMax) / 2.0;
-        var fee = 0.8 * call.Content.GetWinPrize(call.CareerProgress) * (1 + (rating - averageRating) / 20) * (1 + bonus.extraCost / 100.0);
+        var fee = 0.8 * call.Content.GetWinPrize(call.CareerProgress) * (1 + (rating - averageRating) / 20)
+            * (1 + bonus.extraCost / 100.0);
         return new()
         {
-            profileData = profile, ovr = rating, performance = stats[0], reliability = stats[1], pitstop = stats[2],
+            profileData = profile,
+            ovr = rating,
+            performance = stats[0],
+            reliability = stats[1],
+            pitstop = stats[2],
             bonusID = bonus.id,
-            signOnFee = Rounding.Two(Math.Max(fee, 10)), contractRaces = call.HeadquartersBonuses.GetEngineerContractRaceCount(),
+            signOnFee = Rounding.Two(Math.Max(fee, 10)),
+            contractRaces = call.HeadquartersBonuses.GetEngineerContractRaceCount(),
         };
     }
 
@@ -61,14 +73,19 @@ public sealed class EngineerHiringFunctions(ServerFunctionCall call) : IEngineer
         var headquarters = call.Headquarters;
         // Add empty slots if a factory project has provided more of them since these applicants came.
         if (headquarters.Applicants.Length < call.Content.Engineers.GetApplicantSlotCount(call.HeadquartersBonuses))
-            Array.Resize(ref headquarters.Applicants, call.Content.Engineers.GetApplicantSlotCount(call.HeadquartersBonuses));
-        if (slot < 0 || slot >= headquarters.Applicants.Length) throw new RefusedException("There is no such applicant.");
-        return headquarters.Applicants[slot] is { } applicant && (name == null || applicant.profileData.Name == name) ? applicant : null;
+            Array.Resize(ref headquarters.Applicants,
+                call.Content.Engineers.GetApplicantSlotCount(call.HeadquartersBonuses));
+        if (slot < 0 || slot >= headquarters.Applicants.Length)
+            throw new RefusedException("There is no such applicant.");
+        return headquarters.Applicants[slot] is { } applicant && (name == null || applicant.profileData.Name == name)
+            ? applicant
+            : null;
     }
 
     public HeadquartersResponse Engineer_HireEngineer(RequestHireEngineer request)
     {
-        if (FindApplicant(request.ApplicantSlot, request.Applicant) is not { } applicant) return FactoryFunctions.CreateReply(call);
+        if (FindApplicant(request.ApplicantSlot, request.Applicant) is not { } applicant)
+            return FactoryFunctions.CreateReply(call);
         FactoryFunctions.CheckFactoryUnlocked(call);
         call.Player.Pay(CurrencyType.Money, applicant.signOnFee);
         call.Headquarters.Engineer = applicant;
@@ -80,7 +97,8 @@ public sealed class EngineerHiringFunctions(ServerFunctionCall call) : IEngineer
 
     public HeadquartersResponse Engineer_RejectEngineer(RequestRejectEngineer request)
     {
-        if (FindApplicant(request.ApplicantSlot, request.Applicant) != null) call.Headquarters.Applicants[request.ApplicantSlot] = null;
+        if (FindApplicant(request.ApplicantSlot, request.Applicant) != null)
+            call.Headquarters.Applicants[request.ApplicantSlot] = null;
         return FactoryFunctions.CreateReply(call, money: false);
     }
 

@@ -7,24 +7,27 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
 {
     public static HeadquartersResponse CreateReply(ServerFunctionCall call, bool money = true, bool tokens = false,
         ProjectBuiltData? newlyBuiltProject = null) => new()
-        {
-            HQData = call.Headquarters, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
-            ProjectBuiltData = newlyBuiltProject,
-        };
+    {
+        HQData = call.Headquarters, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
+        ProjectBuiltData = newlyBuiltProject,
+    };
 
-    public static int GetUnassignedStaffCount(ServerFunctionCall call) => StaffRules.GetUnassignedStaffCount(call.Content, call.Headquarters, call.Parts,
+    public static int GetUnassignedStaffCount(ServerFunctionCall call) => StaffRules.GetUnassignedStaffCount(
+        call.Content, call.Headquarters, call.Parts,
         call.CurrentTeam.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State), call.Player.OwnEngine);
 
     public static void CheckFactoryUnlocked(ServerFunctionCall call)
     {
-        if (call.CareerProgress.Series < call.Number("StaffUnlockTier")) throw new RefusedException("You haven't unlocked the factory yet.");
+        if (call.CareerProgress.Series < call.Number("StaffUnlockTier"))
+            throw new RefusedException("You haven't unlocked the factory yet.");
     }
 
     /// <summary>Stores the name and looks of a new team's first engineer, which the game has made up.</summary>
     public HeadquartersResponse HQ_InitializeHQ(RequestInitializeHQ request)
     {
         if (call.Headquarters.Engineer is { IsUnnamed: true } engineer)
-            engineer.profileData = EngineerHiringFunctions.Profile(RequestReader.Read<EngineerCreationData>(request.EngineerCreationData));
+            engineer.profileData =
+                EngineerHiringFunctions.Profile(RequestReader.Read<EngineerCreationData>(request.EngineerCreationData));
         return CreateReply(call, money: false);
     }
 
@@ -34,7 +37,8 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
         var headquarters = call.Headquarters;
         if (headquarters.IsUpgrading) return CreateReply(call, newlyBuiltProject: newlyBuiltProject);
         var rows = call.Content.Headquarters.levelData;
-        if (headquarters.HQLevel >= rows.Length) throw new RefusedException("The factory has reached its highest level.");
+        if (headquarters.HQLevel >= rows.Length)
+            throw new RefusedException("The factory has reached its highest level.");
         if (rows[headquarters.HQLevel].UnlocksAtTier > call.CareerProgress.Series)
             throw new RefusedException("This level unlocks in a later tier.");
 
@@ -51,8 +55,10 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
         var headquarters = call.Headquarters;
         if (headquarters.IsUpgrading && headquarters.UpgradeTime > call.NowMs)
         {
-            call.Player.Pay(CurrencyType.Tokens, BuildTimeReductionRules.GetHeadquartersRushPrice(call.Content, headquarters.UpgradeTime, call.NowMs));
-            headquarters.UpgradeTime = BuildTimeReductionRules.GetShortenedEndTime(headquarters.UpgradeTime, call.NowMs);
+            call.Player.Pay(CurrencyType.Tokens,
+                BuildTimeReductionRules.GetHeadquartersRushPrice(call.Content, headquarters.UpgradeTime, call.NowMs));
+            headquarters.UpgradeTime =
+                BuildTimeReductionRules.GetShortenedEndTime(headquarters.UpgradeTime, call.NowMs);
         }
         return CreateReply(call, tokens: true, newlyBuiltProject: CareerMaintenance.CompleteDueHeadquartersWork(call));
     }
@@ -62,7 +68,8 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
         CheckFactoryUnlocked(call);
         var headquarters = call.Headquarters;
         var target = (long)headquarters.StaffLevel + request.staffMultiplier;
-        if (request.staffMultiplier < 1 || target > call.Content.Headquarters.levelData[headquarters.HQLevel - 1].MaxStaffLevel)
+        if (request.staffMultiplier < 1
+            || target > call.Content.Headquarters.levelData[headquarters.HQLevel - 1].MaxStaffLevel)
             throw new RefusedException("The factory has no room for more staff.");
         var cost = call.Content.Headquarters.staffData.Skip(headquarters.StaffLevel - 1).Take(request.staffMultiplier)
             .Sum(row => row.UpgradeCost);
@@ -82,8 +89,12 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
         if (!string.IsNullOrEmpty(request.EngineerCreationData) && headquarters.ApplicantRefreshTime <= call.NowMs)
         {
             var engineerProfiles = RequestReader.Read<EngineerCreationData[]>(request.EngineerCreationData);
-            headquarters.Applicants = [.. engineerProfiles.Take(call.Content.Engineers.GetApplicantSlotCount(call.HeadquartersBonuses))
-                .Select(profile => EngineerHiringFunctions.CreateApplicant(call, EngineerHiringFunctions.Profile(profile)))];
+            headquarters.Applicants =
+            [
+                .. engineerProfiles.Take(call.Content.Engineers.GetApplicantSlotCount(call.HeadquartersBonuses))
+                    .Select(profile =>
+                        EngineerHiringFunctions.CreateApplicant(call, EngineerHiringFunctions.Profile(profile)))
+            ];
             headquarters.ApplicantRefreshTime = call.MinutesFromNow(EngineerHiringFunctions.ApplicantRefreshMinutes
                 - 10 * call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
         }
@@ -97,12 +108,14 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
         var newlyBuiltProject = CareerMaintenance.CompleteDueHeadquartersWork(call);
         var headquarters = call.Headquarters;
         if (headquarters.ProjectInProgress?.ProjectID == request.ProjectID
-            || headquarters.CompletedProjects.Contains(request.ProjectID)) return CreateReply(call, newlyBuiltProject: newlyBuiltProject);
+            || headquarters.CompletedProjects.Contains(request.ProjectID))
+            return CreateReply(call, newlyBuiltProject: newlyBuiltProject);
         CheckFactoryUnlocked(call);
         if (headquarters.ProjectInProgress != null) throw new RefusedException("One project at a time.");
         var project = call.Content.Projects.Projects.Find(entry => entry.id == request.ProjectID)
             ?? throw new RefusedException("There is no such project.");
-        if (project.hqLvl > headquarters.HQLevel) throw new RefusedException("The factory's level is too low for this project.");
+        if (project.hqLvl > headquarters.HQLevel)
+            throw new RefusedException("The factory's level is too low for this project.");
         if (project.parent >= 0 && !headquarters.CompletedProjects.Contains(project.parent))
             throw new RefusedException("Finish the project that leads to this one first.");
         var staff = call.HeadquartersBonuses.GetProjectStaffCost(project.staff);
@@ -122,7 +135,8 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
         PaymentByAdvertRules.RefuseAdvertAsPayment(request.WatchAd);
         if (call.Headquarters.ProjectInProgress is { } project && project.EndTime > call.NowMs)
         {
-            call.Player.Pay(CurrencyType.Tokens, BuildTimeReductionRules.GetProjectRushPrice(call.Content, project.EndTime, call.NowMs));
+            call.Player.Pay(CurrencyType.Tokens,
+                BuildTimeReductionRules.GetProjectRushPrice(call.Content, project.EndTime, call.NowMs));
             project.EndTime = BuildTimeReductionRules.GetShortenedEndTime(project.EndTime, call.NowMs);
         }
         return CreateReply(call, tokens: true, newlyBuiltProject: CareerMaintenance.CompleteDueHeadquartersWork(call));
@@ -141,14 +155,17 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
     public PurchaseDevItemResults DevItems_PurchaseDevItem(RequestPurchaseDevItem request)
     {
         var championship = call.Content.Championship(call.CareerProgress.Championship)?.IDString ?? "";
-        var offers = call.Server.TitleData.CreateMaterialOffers(call.Day).DevItems.GetValueOrDefault(championship) ?? [];
+        var offers = call.Server.TitleData.CreateMaterialOffers(call.Day).DevItems.GetValueOrDefault(championship)
+            ?? [];
         var offered = false;
-        for (var i = 0; i + 1 < offers.Length; i += 2) offered |= offers[i] == request.DevItem && offers[i + 1] == request.Amount;
+        for (var i = 0; i + 1 < offers.Length; i += 2)
+            offered |= offers[i] == request.DevItem && offers[i + 1] == request.Amount;
         if (!offered) throw new RefusedException("That isn't on offer today.");
 
         if (call.Materials.LastStorePruchase[request.DevItem] != call.Day)
         {
-            var price = call.Content.BalancingValues.DevelopmentItemBalance[request.DevItem].tokenCost * request.Amount * call.Number("MaterialPercentageDiscount") / 100;
+            var price = call.Content.BalancingValues.DevelopmentItemBalance[request.DevItem].tokenCost * request.Amount
+                * call.Number("MaterialPercentageDiscount") / 100;
             call.Player.Pay(CurrencyType.Tokens, (int)MathF.Round(price, MidpointRounding.ToEven));
             call.Materials.DevItems[request.DevItem] += request.Amount;
             call.Materials.LastStorePruchase[request.DevItem] = call.Day;

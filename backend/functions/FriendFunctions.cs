@@ -13,21 +13,38 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
     private const int MaxReceivedInvitations = 20;
 
     /// <summary>An invitation to a room. It is open as long as its sender is in that room.</summary>
-    public sealed class Invitation { public string Code = "", Sender = ""; public long Sent; }
+    public sealed class Invitation
+    {
+        public string Code = "", Sender = "";
+        public long Sent;
+    }
 
-    public List<FriendData> Friends_GetFriendsData() => [.. MatchBackend.GetFriends(call.Player)
-        .Select(friendEntry => PlayerRecord.Find(call.Session, friendEntry.Id, call.Now)).OfType<PlayerRecord>().Select(friend => new FriendData
-        {
-            PlayfabID = friend.Id, DisplayName = friend.NameForOthers, AvatarUrl = friend.AvatarUrl, VIPStatus = (int)friend.Membership,
-            Series = friend.CareerProgress.Series, LastLogin = GetLastSeenTime(friend), FacebookID = friend.Id,
-            Cosmetics = friend.Cosmetics,
-        })];
+    public List<FriendData> Friends_GetFriendsData() =>
+    [
+        .. MatchBackend.GetFriends(call.Player)
+            .Select(friendEntry => PlayerRecord.Find(call.Session, friendEntry.Id, call.Now)).OfType<PlayerRecord>()
+            .Select(friend => new FriendData
+            {
+                PlayfabID = friend.Id,
+                DisplayName = friend.NameForOthers,
+                AvatarUrl = friend.AvatarUrl,
+                VIPStatus = (int)friend.Membership,
+                Series = friend.CareerProgress.Series,
+                LastLogin = GetLastSeenTime(friend),
+                FacebookID = friend.Id,
+                Cosmetics = friend.Cosmetics,
+            })
+    ];
 
     private static DateTime GetLastSeenTime(PlayerRecord player)
     {
-        var lastSessionUseTime = player.Session.Query("SELECT used FROM sessions WHERE player = $1 ORDER BY used DESC LIMIT 1", row => row.GetInt64(0), player.Id).FirstOrDefault();
+        var lastSessionUseTime = player.Session
+            .Query("SELECT used FROM sessions WHERE player = $1 ORDER BY used DESC LIMIT 1", row => row.GetInt64(0),
+                player.Id).FirstOrDefault();
         var lastLogin = player.LastLogin ?? player.CreationTime;
-        return lastSessionUseTime > DayAndWeekCalculator.ToMilliseconds(lastLogin) ? DayAndWeekCalculator.FromMilliseconds(lastSessionUseTime) : lastLogin;
+        return lastSessionUseTime > DayAndWeekCalculator.ToMilliseconds(lastLogin)
+            ? DayAndWeekCalculator.FromMilliseconds(lastSessionUseTime)
+            : lastLogin;
     }
 
     /// <summary>Invites a friend into the room that the player is in.</summary>
@@ -35,7 +52,8 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
     {
         if (request.groupUniqueCode.Length == 0 || MatchBackend.GetRoomCode(call.Player) != request.groupUniqueCode)
             throw new RefusedException("You aren't in a room with that code.");
-        if (!MatchBackend.GetFriends(call.Player).Exists(entry => entry.Id == request.targetPlayfabID)) throw new RefusedException("Only friends can be invited.");
+        if (!MatchBackend.GetFriends(call.Player).Exists(entry => entry.Id == request.targetPlayfabID))
+            throw new RefusedException("Only friends can be invited.");
         call.Session.LockPlayerRecord(request.targetPlayfabID);
         if (PlayerRecord.Find(call.Session, request.targetPlayfabID, call.Now) is not { } friend) return;
         var invitations = friend.Get<List<Invitation>>(RoomInvitationsKey);
@@ -52,14 +70,21 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
         var invitations = call.Player.Get<List<Invitation>>(RoomInvitationsKey);
         var open = new List<PWFInviteData>();
         foreach (var invitation in invitations.ToArray())
-            if (PlayerRecord.Find(call.Session, invitation.Sender, call.Now) is { } sender && MatchBackend.GetRoomCode(sender) == invitation.Code)
+            if (PlayerRecord.Find(call.Session, invitation.Sender, call.Now) is { } sender
+                && MatchBackend.GetRoomCode(sender) == invitation.Code)
                 open.Add(new()
                 {
-                    GroupUniqueCode = invitation.Code, GameVersion = call.Server.GameVersion, SenderPlayfabID = sender.Id,
-                    SenderDisplayName = sender.NameForOthers, AvatarURL = sender.AvatarUrl, VIPStatus = (int)sender.Membership,
-                    Cosmetics = sender.Cosmetics, Sent = invitation.Sent,
+                    GroupUniqueCode = invitation.Code,
+                    GameVersion = call.Server.GameVersion,
+                    SenderPlayfabID = sender.Id,
+                    SenderDisplayName = sender.NameForOthers,
+                    AvatarURL = sender.AvatarUrl,
+                    VIPStatus = (int)sender.Membership,
+                    Cosmetics = sender.Cosmetics,
+                    Sent = invitation.Sent,
                 });
-            else invitations.Remove(invitation);
+            else
+                invitations.Remove(invitation);
         return open;
     }
 
@@ -69,8 +94,10 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
     /// </summary>
     public void FB_ReferralReward(FacebookReferralRewardRequest request)
     {
-        if (call.CareerProgress.Series >= EventSchedule.FirstSeriesWithEvents || call.Player.Has(ReferrerKey) || request.playerID == call.Player.Id
-            || PlayerRecord.Find(call.Session, request.playerID, call.Now) == null) return;
+        if (call.CareerProgress.Series >= EventSchedule.FirstSeriesWithEvents || call.Player.Has(ReferrerKey)
+            || request.playerID == call.Player.Id
+            || PlayerRecord.Find(call.Session, request.playerID, call.Now) == null)
+            return;
         call.Player.Set(ReferrerKey, request.playerID);
     }
 
@@ -88,7 +115,9 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
         if (id == "") return;
         call.Player.Set(ReferrerKey, "");
         call.Session.LockPlayerRecord(id);
-        if (PlayerRecord.Find(call.Session, id, call.Now) is not { } friend || (friend.GetNumber(ReferralCountKey) is var referralCount && referralCount >= MaxReferrals)) return;
+        if (PlayerRecord.Find(call.Session, id, call.Now) is not { } friend
+            || (friend.GetNumber(ReferralCountKey) is var referralCount && referralCount >= MaxReferrals))
+            return;
         friend.Set(ReferralCountKey, referralCount + 1);
         friend.Get<List<string>>(ReferralRewardsReply.ReferredFriendsKey).Add(call.Player.Name);
         friend.Save();
@@ -100,7 +129,8 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
         var referredNames = call.Player.Get<List<string>>(ReferralRewardsReply.ReferredFriendsKey);
         var pay = new ReferralRewardsReply { Friends = [.. referredNames] };
         referredNames.Clear();
-        var reward = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookFriendReferral);
+        var reward = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards").facebookRewards
+            .Find(entry => entry.type == RetentionRewardType.FacebookFriendReferral);
         if (reward != null) pay.Rewards = [.. pay.Friends.SelectMany(_ => call.GivePrize(reward.rewards))];
         return pay;
     }

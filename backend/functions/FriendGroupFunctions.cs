@@ -14,7 +14,8 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
     private const string GroupKeyPrefix = "$group:";
     private static string GetGroupKey(string id) => GroupKeyPrefix + id;
 
-    public static bool IsGroupKey(string key) => key is GroupMembershipKey or GroupInvitationsKey || key.StartsWith(GroupKeyPrefix);
+    public static bool IsGroupKey(string key) =>
+        key is GroupMembershipKey or GroupInvitationsKey || key.StartsWith(GroupKeyPrefix);
 
     private sealed record StoredGroup(PlayerRecord FounderRecord, GroupWithRoles Data)
     {
@@ -33,32 +34,51 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
 
     /// <summary>The group with this ID. If the player isn't a member, the call is refused.</summary>
     private StoredGroup GetGroupIfMember(string id) =>
-        FindGroup(call, id) is { } group && group.FindMember(call.Player.Id) != null ? group : throw new RefusedException("You are not in that group.");
+        FindGroup(call, id) is { } group && group.FindMember(call.Player.Id) != null
+            ? group
+            : throw new RefusedException("You are not in that group.");
 
-    private static string GetGroupId(PlayerRecord player) => player.Has(GroupMembershipKey) ? player.Get(GroupMembershipKey, () => "") : "";
+    private static string GetGroupId(PlayerRecord player) =>
+        player.Has(GroupMembershipKey) ? player.Get(GroupMembershipKey, () => "") : "";
 
-    public List<GroupWithRoles> Groups_ListMembership() => FindGroup(call, GetGroupId(call.Player)) is { } group ? [group.Data] : [];
+    public List<GroupWithRoles> Groups_ListMembership() =>
+        FindGroup(call, GetGroupId(call.Player)) is { } group ? [group.Data] : [];
 
     public List<GroupInvitation> Groups_ListMembershipOpportunities() => call.Player.Has(GroupInvitationsKey)
-        ? [.. call.Player.Get<List<string>>(GroupInvitationsKey).Where(id => FindGroup(call, id) != null).Select(id => new GroupInvitation { GroupId = id })] : [];
+        ?
+        [
+            .. call.Player.Get<List<string>>(GroupInvitationsKey).Where(id => FindGroup(call, id) != null)
+                .Select(id => new GroupInvitation { GroupId = id })
+        ]
+        : [];
 
     /// <summary>The group's name and founding date, for members and for players who are invited.</summary>
     public Group Groups_GetGroup(RequestWithGroupId request)
     {
-        if (FindGroup(call, request.GroupId) is not { } group || (group.FindMember(call.Player.Id) == null && !HasInvitationToGroup(request.GroupId)))
+        if (FindGroup(call, request.GroupId) is not { } group
+            || (group.FindMember(call.Player.Id) == null && !HasInvitationToGroup(request.GroupId)))
             throw new RefusedException("You are not in that group.");
         return new() { GroupId = group.Data.GroupId, GroupName = group.Data.GroupName, Created = group.Data.Created };
     }
 
-    private bool HasInvitationToGroup(string id) => call.Player.Has(GroupInvitationsKey) && call.Player.Get<List<string>>(GroupInvitationsKey).Contains(id);
+    private bool HasInvitationToGroup(string id) => call.Player.Has(GroupInvitationsKey)
+        && call.Player.Get<List<string>>(GroupInvitationsKey).Contains(id);
 
     public List<GroupRole> Groups_ListGroupMembers(RequestWithGroupId request)
     {
         var group = GetGroupIfMember(request.GroupId);
-        return [.. new[] { GroupWithRoles.AdminsRoleID, GroupWithRoles.MembersRoleID }.Select(role => new GroupRole
-        {
-            RoleId = role, RoleName = role, Members = [.. group.Data.MemberList.Where(member => member.RoleId == role).Select(member => member.EntityId)],
-        })];
+        return
+        [
+            .. new[] { GroupWithRoles.AdminsRoleID, GroupWithRoles.MembersRoleID }.Select(role => new GroupRole
+            {
+                RoleId = role,
+                RoleName = role,
+                Members =
+                [
+                    .. group.Data.MemberList.Where(member => member.RoleId == role).Select(member => member.EntityId)
+                ],
+            })
+        ];
     }
 
     public Group Groups_CreateGroup(RequestCreateGroup request)
@@ -67,7 +87,10 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
         var id = $"{call.Player.Id}-{call.NowMs}";
         var group = new GroupWithRoles
         {
-            GroupId = id, GroupName = PlayerChosenNameRules.ValidateAndNormalizeName(request.GroupName, 1, GroupWithRoles.MaxNameLength), Created = call.Now,
+            GroupId = id,
+            GroupName = PlayerChosenNameRules.ValidateAndNormalizeName(request.GroupName, 1,
+                GroupWithRoles.MaxNameLength),
+            Created = call.Now,
             MemberList = [new() { EntityId = call.Player.Id, RoleId = GroupWithRoles.AdminsRoleID }],
         };
         call.Player.Set(GetGroupKey(id), group);
@@ -79,7 +102,8 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
     public void Groups_InviteToGroup(RequestInviteFriendToGroup request)
     {
         GetGroupIfMember(request.GroupId);
-        if (!MatchBackend.GetFriends(call.Player).Exists(friendEntry => friendEntry.Id == request.EntityId)) throw new RefusedException("Only friends can be invited.");
+        if (!MatchBackend.GetFriends(call.Player).Exists(friendEntry => friendEntry.Id == request.EntityId))
+            throw new RefusedException("Only friends can be invited.");
         call.Session.LockPlayerRecord(request.EntityId);
         if (PlayerRecord.Find(call.Session, request.EntityId, call.Now) is not { } friend) return;
         var invitations = friend.Get<List<string>>(GroupInvitationsKey);
@@ -93,8 +117,10 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
     {
         if (!HasInvitationToGroup(request.GroupId)) throw new RefusedException("Nobody has invited you to that group.");
         if (FindGroup(call, GetGroupId(call.Player)) != null) throw new RefusedException("You are in a group already.");
-        var group = FindGroup(call, request.GroupId) ?? throw new RefusedException("This group doesn't exist any more.");
-        if (group.Data.MemberList.Count >= GroupWithRoles.MaxMemberCount) throw new RefusedException("That group is full.");
+        var group = FindGroup(call, request.GroupId)
+            ?? throw new RefusedException("This group doesn't exist any more.");
+        if (group.Data.MemberList.Count >= GroupWithRoles.MaxMemberCount)
+            throw new RefusedException("That group is full.");
         group.Data.MemberList.Add(new() { EntityId = call.Player.Id, RoleId = GroupWithRoles.MembersRoleID });
         call.Player.Get<List<string>>(GroupInvitationsKey).Remove(request.GroupId);
         call.Player.Set(GroupMembershipKey, request.GroupId);
@@ -104,8 +130,10 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
     public void Groups_ChangeMemberRole(RequestChangeGroupRole request)
     {
         var group = GetGroupIfMember(request.GroupId);
-        if (group.FindMember(call.Player.Id)!.RoleId != GroupWithRoles.AdminsRoleID) throw new RefusedException("Only an administrator can do that.");
-        if (request.DestinationRoleId is not (GroupWithRoles.AdminsRoleID or GroupWithRoles.MembersRoleID)) throw new RefusedException("There is no such role.");
+        if (group.FindMember(call.Player.Id)!.RoleId != GroupWithRoles.AdminsRoleID)
+            throw new RefusedException("Only an administrator can do that.");
+        if (request.DestinationRoleId is not (GroupWithRoles.AdminsRoleID or GroupWithRoles.MembersRoleID))
+            throw new RefusedException("There is no such role.");
         if (group.FindMember(request.EntityId) is not { } member || member.RoleId != request.OriginRoleId)
             throw new RefusedException("This player doesn't have that role in the group.");
         member.RoleId = request.DestinationRoleId;
@@ -122,7 +150,8 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
         var group = GetGroupIfMember(request.GroupId);
         group.Data.MemberList.RemoveAll(member => member.EntityId == call.Player.Id);
         call.Player.Remove(GroupMembershipKey);
-        if (group.Data.MemberList.Count == 0) group.FounderRecord.Remove(GetGroupKey(request.GroupId));
+        if (group.Data.MemberList.Count == 0)
+            group.FounderRecord.Remove(GetGroupKey(request.GroupId));
         else if (!group.HasAdmin) group.Data.MemberList[0].RoleId = GroupWithRoles.AdminsRoleID;
         SaveGroup(group);
     }

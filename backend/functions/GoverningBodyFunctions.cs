@@ -10,11 +10,18 @@ public sealed class GoverningBodyFunctions(ServerFunctionCall call) : IGoverning
     public void GMA_CAST_PUBLIC_VOTE(RequestCastPublicVote request)
     {
         if (request.ChoiceIndex is not (0 or 1)) throw new RefusedException("Choose one of the two options.");
-        if (call.Now < DayAndWeekCalculator.GetWeekStart(call.Week).AddDays(1)) throw new RefusedException("Voting hasn't opened yet.");
-        if (call.Player.Statistics[PlayerStatistics.StrategyBanVotesForOptionA] + call.Player.Statistics[PlayerStatistics.StrategyBanVotesForOptionB] > 0) return;
-        var option = request.ChoiceIndex == 0 ? PlayerStatistics.StrategyBanVotesForOptionA : PlayerStatistics.StrategyBanVotesForOptionB;
+        if (call.Now < DayAndWeekCalculator.GetWeekStart(call.Week).AddDays(1))
+            throw new RefusedException("Voting hasn't opened yet.");
+        if (call.Player.Statistics[PlayerStatistics.StrategyBanVotesForOptionA]
+            + call.Player.Statistics[PlayerStatistics.StrategyBanVotesForOptionB] > 0)
+            return;
+        var option = request.ChoiceIndex == 0
+            ? PlayerStatistics.StrategyBanVotesForOptionA
+            : PlayerStatistics.StrategyBanVotesForOptionB;
         call.Player.Statistics.Set(option, 1);
-        call.Session.Execute("INSERT INTO tallies VALUES ($1, $2, 1) ON CONFLICT (name, version) DO UPDATE SET value = tallies.value + 1", option, call.Week);
+        call.Session.Execute(
+            "INSERT INTO tallies VALUES ($1, $2, 1) ON CONFLICT (name, version) DO UPDATE SET value = tallies.value + 1",
+            option, call.Week);
     }
 
     /// <summary>
@@ -27,7 +34,8 @@ public sealed class GoverningBodyFunctions(ServerFunctionCall call) : IGoverning
         {
             if (call.Content.Strategy(id) == null) throw new RefusedException("There is no such strategy.");
             if (call.Player.OwnEngine == null) throw new RefusedException("Only the top tier bans strategies.");
-            var strategiesBannedByPlayers = WeeklyStrategyBans.GetStrategiesBannedByPlayers(call.Session, call.Week + 1);
+            var strategiesBannedByPlayers =
+                WeeklyStrategyBans.GetStrategiesBannedByPlayers(call.Session, call.Week + 1);
             if (strategiesBannedByPlayers.Count >= WeeklyStrategyBans.MaxStrategiesBannedByPlayers
                 && !strategiesBannedByPlayers.Exists(bannedStrategy => bannedStrategy.PlayerId == call.Player.Id))
                 throw new RefusedException("No more strategies can be banned for next week.");
@@ -47,8 +55,10 @@ public sealed class GoverningBodyFunctions(ServerFunctionCall call) : IGoverning
     public void GMA_MARK_BAN_TYPE_OBSERVED(RequestSetBanTypeObserved request)
     {
         var record = call.Player.Get<GMAPlayerData>("GMAData");
-        if (request.IsPublicBan) record.LastObservedPublicBanEnd = request.ObservedbanEndTime;
-        else record.LastObservedT7BanEnd = request.ObservedbanEndTime;
+        if (request.IsPublicBan)
+            record.LastObservedPublicBanEnd = request.ObservedbanEndTime;
+        else
+            record.LastObservedT7BanEnd = request.ObservedbanEndTime;
     }
 
     /// <summary>

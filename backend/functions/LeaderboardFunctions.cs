@@ -7,13 +7,20 @@ namespace Backend;
 /// </summary>
 public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboardFunctions
 {
-    private static readonly string[] LeagueBoardNames = ["", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold",
-        "PrizeMoneyPlatinum"];
+    private static readonly string[] LeagueBoardNames =
+    [
+        "", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold",
+        "PrizeMoneyPlatinum"
+    ];
 
     private League OwnLeague => call.Player.Get<League>("$league");
 
-    private List<int> WeeksWithPaidPrize => LeaderboardPrizePayments.GetAlreadyPaidPeriods(call, "PrizeMoney", call.Player.GetNumber("$seasonCollected", -1));
-    private int FindWeekWithUnpaidPrize() => LeaderboardPrizePayments.Next(call, LeagueBoardNames[(int)OwnLeague.Tier], WeeksWithPaidPrize);
+    private List<int> WeeksWithPaidPrize =>
+        LeaderboardPrizePayments.GetAlreadyPaidPeriods(call, "PrizeMoney",
+            call.Player.GetNumber("$seasonCollected", -1));
+
+    private int FindWeekWithUnpaidPrize() =>
+        LeaderboardPrizePayments.Next(call, LeagueBoardNames[(int)OwnLeague.Tier], WeeksWithPaidPrize);
 
     public EndSeasonResults Season_GetResults(RequestCollectEndSeasonLeaderboardRewards request)
     {
@@ -27,11 +34,12 @@ public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboard
             return results;
         }
         // The game expects position 1 for the leader, while the backend counts from 0.
-        results.PlayerLeaguePosition = 1 + call.Server.Leaderboards.Position(call.Session, LeagueBoardNames[(int)tier], week, call.Player.Id,
-            out results.LeaguePlayerCount);
-        results.PlayerGlobalPosition = 1 + call.Server.Leaderboards.Position(call.Session, "PrizeMoney", week, call.Player.Id,
-            out results.GlobalPlayerCount);
-        results.PlayerFriendsPosition = call.Server.Leaderboards.FindPlaceAmongFriends(call.Session, "PrizeMoney", week, call.Player.Id);
+        results.PlayerLeaguePosition = 1 + call.Server.Leaderboards.Position(call.Session, LeagueBoardNames[(int)tier],
+            week, call.Player.Id, out results.LeaguePlayerCount);
+        results.PlayerGlobalPosition = 1 + call.Server.Leaderboards.Position(call.Session, "PrizeMoney", week,
+            call.Player.Id, out results.GlobalPlayerCount);
+        results.PlayerFriendsPosition =
+            call.Server.Leaderboards.FindPlaceAmongFriends(call.Session, "PrizeMoney", week, call.Player.Id);
         results.RewardsToCollect = EndSeasonRewardsStatus.Available;
         return results;
     }
@@ -39,34 +47,46 @@ public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboard
     public EndSeasonCosmeticRewards Season_CollectRewards(RequestCollectEndSeasonLeaderboardRewards request)
     {
         var (league, week) = (OwnLeague, FindWeekWithUnpaidPrize());
-        if (week < 0 || call.Now < DayAndWeekCalculator.GetLeaderboardPrizeTime(week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
+        if (week < 0 || call.Now < DayAndWeekCalculator.GetLeaderboardPrizeTime(week))
+            return new() { PlayerLeagueTier = league.Tier.ToString() };
 
-        var prizes = SeasonPrizes.FromResults(call.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards"), Season_GetResults(request));
+        var prizes =
+            SeasonPrizes.FromResults(
+                call.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards"),
+                Season_GetResults(request));
         WeeksWithPaidPrize.Add(week);
 
         var left = LeagueBoardNames[(int)league.Tier];
         // There is no promotion from the highest league, and no relegation from the lowest.
         league.Tier = (LeaderboardTier)Math.Clamp((int)league.Tier
-            + prizes.League?.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 },
+            + prizes.League?.action switch
+            {
+                LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0
+            },
             (int)LeaderboardTier.Bronze, (int)LeaderboardTier.Platinum);
         // This prize may have moved the player to another league. If he collects it
         // late, he may already have won prize money in later weeks, which was counted
         // in his old league. Move that money to the leaderboards of his new league.
-        foreach (var laterWeek in call.Player.Statistics.GetLeaderboardPeriodsWithScore("PrizeMoney").Where(version => version > week).ToArray())
+        foreach (var laterWeek in call.Player.Statistics.GetLeaderboardPeriodsWithScore("PrizeMoney")
+            .Where(version => version > week).ToArray())
         {
             call.Player.Statistics.Set(left, 0, laterWeek);
-            call.Player.Statistics.Set(LeagueBoardNames[(int)league.Tier], call.Player.Statistics.Get("PrizeMoney", laterWeek), laterWeek);
+            call.Player.Statistics.Set(LeagueBoardNames[(int)league.Tier],
+                call.Player.Statistics.Get("PrizeMoney", laterWeek), laterWeek);
         }
         var receivedRewards = new EndSeasonCosmeticRewards { PlayerLeagueTier = league.Tier.ToString() };
         call.GivePrize(receivedRewards, prizes.Money, prizes.Tokens,
         [
-            .. GetCosmetics(CosmeticType.motto, entry => entry.mottos), .. GetCosmetics(CosmeticType.logo, entry => entry.logos),
-            .. GetCosmetics(CosmeticType.logobackground, entry => entry.logoBackgrounds), .. GetCosmetics(CosmeticType.banner, entry => entry.banners),
+            .. GetCosmetics(CosmeticType.motto, entry => entry.mottos),
+            .. GetCosmetics(CosmeticType.logo, entry => entry.logos),
+            .. GetCosmetics(CosmeticType.logobackground, entry => entry.logoBackgrounds),
+            .. GetCosmetics(CosmeticType.banner, entry => entry.banners),
             .. GetCosmetics(CosmeticType.livery, entry => entry.liveries.ConvertAll(id => $"{id}")),
         ]);
         return receivedRewards;
 
-        IEnumerable<(CosmeticType, string)> GetCosmetics(CosmeticType type, Func<LeaderboardRewardEntry, List<string>> ids) =>
+        IEnumerable<(CosmeticType, string)> GetCosmetics(CosmeticType type,
+            Func<LeaderboardRewardEntry, List<string>> ids) =>
             prizes.CosmeticRewardEntries.SelectMany(ids).Select(id => (type, id));
     }
 

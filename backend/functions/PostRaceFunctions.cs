@@ -27,14 +27,16 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
         if (results.Length is < 2 or > 10 || !places.SequenceEqual(full) || !grid.SequenceEqual(full))
             throw new RefusedException("This isn't a valid race result.");
 
-        var own = Array.Find(results, team => team.ID == call.Player.Id) ?? throw new RefusedException("Your team isn't in this race result.");
+        var own = Array.Find(results, team => team.ID == call.Player.Id)
+            ?? throw new RefusedException("Your team isn't in this race result.");
         StoreOutcome(call, ticket, CreateOutcome(own, results));
         RaceEntryFunctions.StoreEarliestPossibleRaceEnd(call, ticket);
         DeleteRaceTicketAndFeeRecord();
     }
 
     /// <summary>The outcome of a race for one team.</summary>
-    public static RaceOutcome CreateOutcome(PlayfabPlayerResults.TeamResults own, PlayfabPlayerResults.TeamResults[] results)
+    public static RaceOutcome CreateOutcome(PlayfabPlayerResults.TeamResults own,
+        PlayfabPlayerResults.TeamResults[] results)
     {
         var rival = Array.Find(results, team => team.ID == own.R && team != own);
         return new()
@@ -53,7 +55,8 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
 
     public void PostRace_SinglePlayerResult(SinglePlayerResultRequest request)
     {
-        if (call.CareerProgress.Championship != ChampionshipData.TutorialChampionshipID) throw new RefusedException("This result is only for trial races.");
+        if (call.CareerProgress.Championship != ChampionshipData.TutorialChampionshipID)
+            throw new RefusedException("This result is only for trial races.");
         if (request.D1Pos is < 1 or > 20 || request.D2Pos is < 1 or > 20 || request.D1Pos == request.D2Pos)
             throw new RefusedException("This isn't a valid race result.");
         if (RaceResultProcessor.Waiting(call) != null) return;
@@ -105,7 +108,8 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     private static RaceResultState GetResultProcessingState(PlayerRecord player)
     {
         var state = RaceResultProcessor.GetResultProcessingState(player);
-        var isRacing = RaceEntryFunctions.FindPaidFee(player) != null || player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Seed != 0;
+        var isRacing = RaceEntryFunctions.FindPaidFee(player) != null
+            || player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Seed != 0;
         return isRacing && state == RaceResultState.ProcessedResult ? RaceResultState.Waiting : state;
     }
 
@@ -116,17 +120,23 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
 
     public RewardsResult PostRace_DoPostRaceStatsAndRewards() => RaceResultProcessor.SettleLastRace(call).RewardsResult;
 
-    public List<PostRaceDriverResult> PostRace_ProcessDrivers() => RaceResultProcessor.SettleLastRace(call).DriverResults;
+    public List<PostRaceDriverResult> PostRace_ProcessDrivers() =>
+        RaceResultProcessor.SettleLastRace(call).DriverResults;
 
     public PostRaceCareerUpdateReply PostRace_DoPostRaceTicks()
     {
         var changedCareerData = RaceResultProcessor.SettleLastRace(call).TicksResult;
         return new()
         {
-            driverContracts = changedCareerData.driverContracts, DriverContractCooldown = changedCareerData.DriverContractCooldown,
+            driverContracts = changedCareerData.driverContracts,
+            DriverContractCooldown = changedCareerData.DriverContractCooldown,
             DilemmaRaces = changedCareerData.DilemmaRaces,
-            headquarters = changedCareerData.headquarters, carParts = changedCareerData.carParts,
-            sponsor = changedCareerData.sponsor, seasonPass = changedCareerData.seasonPass, MN = call.Player.Money, PT = call.Player.Tokens,
+            headquarters = changedCareerData.headquarters,
+            carParts = changedCareerData.carParts,
+            sponsor = changedCareerData.sponsor,
+            seasonPass = changedCareerData.seasonPass,
+            MN = call.Player.Money,
+            PT = call.Player.Tokens,
         };
     }
 
@@ -143,7 +153,8 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     /// race shorter, and so does the time for which offended drivers refuse to negotiate.
     /// </summary>
     public PostRaceTicksResult PostRace_ForfeitRace() =>
-        (RaceEntryFunctions.IsCallFromEarlierRace(call) ? null : ForfeitRace()) ?? RaceResultProcessor.CreateResultForUncountedRace(call);
+        (RaceEntryFunctions.IsCallFromEarlierRace(call) ? null : ForfeitRace())
+        ?? RaceResultProcessor.CreateResultForUncountedRace(call);
 
     /// <returns>The changes of contracts and cool-downs; null if the race didn't count.</returns>
     public PostRaceTicksResult? ForfeitRace()
@@ -157,9 +168,12 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
         }
         else
         {
-            (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntryFunctions.EntryFeeStorageKey), call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey));
+            (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntryFunctions.EntryFeeStorageKey),
+                call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey));
             if (ticket.Seed != 0) DeleteRaceTicketAndFeeRecord();
         }
-        return RaceEntryFunctions.ShouldCountForfeitAsDrivenRace(call, fee, ticket) ? RaceResultProcessor.CountRaceForContracts(call, ticket.Lent != null, ticket.Drivers) : null;
+        return RaceEntryFunctions.ShouldCountForfeitAsDrivenRace(call, fee, ticket)
+            ? RaceResultProcessor.CountRaceForContracts(call, ticket.Lent != null, ticket.Drivers)
+            : null;
     }
 }

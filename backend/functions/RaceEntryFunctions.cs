@@ -29,7 +29,9 @@ public sealed class RaceEntryTicket
 /// </summary>
 public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunctions
 {
-    public const string EntryFeeStorageKey = "$fee", RaceTicketStorageKey = "$ticket", EarliestRaceEndStorageKey = "$driven";
+    public const string EntryFeeStorageKey = "$fee",
+        RaceTicketStorageKey = "$ticket",
+        EarliestRaceEndStorageKey = "$driven";
 
     /// <summary>
     /// The shortest time that a race can take, in seconds, for short, medium and long races. It is the
@@ -43,7 +45,8 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         if (result.IsInMatch) return result;
         var mode = (GameModes)request.GameMode;
         if (!HasContractedDrivers(call, mode)) throw new RefusedException("One of your drivers has no contract.");
-        result.UsingBannedStrats = !WeeklyEventFunctions.IsRacingWithLentTeam(call, mode) && TeamFunctions.IsUsingBannedStrategy(call);
+        result.UsingBannedStrats = !WeeklyEventFunctions.IsRacingWithLentTeam(call, mode)
+            && TeamFunctions.IsUsingBannedStrategy(call);
         if (result.UsingBannedStrats) return result;
 
         if (GetSecondsUntilNextRace() is > 0 and var left)
@@ -54,9 +57,11 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
 
         result.HadRefund = RefundFee();
         var fee = CalculateEntryFee(mode);
-        (fee.Number, fee.Mode, fee.Championship, fee.Event) = ((long)call.Random.NextUInt64(), mode, call.CareerProgress.Championship,
+        (fee.Number, fee.Mode, fee.Championship, fee.Event) = ((long)call.Random.NextUInt64(), mode,
+            call.CareerProgress.Championship,
             mode == GameModes.Event ? WeeklyEventFunctions.GetCurrentEventOccurrence(call.Server).Number : null);
-        if (mode == GameModes.Exhibition) (result.ExhibitionIndex = call.Player.Get<ExhbitionData>("ExhibitionIndex")).Index = call.Day;
+        if (mode == GameModes.Exhibition)
+            (result.ExhibitionIndex = call.Player.Get<ExhbitionData>("ExhibitionIndex")).Index = call.Day;
         call.Player.Pay(CurrencyType.Money, fee.MN);
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
         call.Player.Pay(CurrencyType.EventCurrency, fee.EC);
@@ -73,53 +78,75 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
                 // A player who has been promoted into a new series has to join one of its
                 // championships before he can race again. He can't race in his old championship,
                 // because his cars are now calculated with the values of the new series.
-                if (!call.CareerProgress.HasJoinedSeries || call.Content.Championship(call.CareerProgress.Championship) is not { } championship)
+                if (!call.CareerProgress.HasJoinedSeries
+                    || call.Content.Championship(call.CareerProgress.Championship) is not { } championship)
                     throw new RefusedException("Join a championship first.");
-                return new() { MN = EntryFees.Money(championship, call.Player.Money, call.Player.Tokens), PT = championship.RaceEntryFeeTokens };
+                return new()
+                {
+                    MN = EntryFees.Money(championship, call.Player.Money, call.Player.Tokens),
+                    PT = championship.RaceEntryFeeTokens
+                };
             case GameModes.Exhibition when call.CareerProgress.Series < call.Number("ExhibitionUnlockTier"):
                 throw new RefusedException("You haven't unlocked exhibition races yet.");
-            case GameModes.Exhibition: return new() { MN = call.Series.ExCost, PT = call.Series.ExCostTokens };
-            case GameModes.Tournament: return TournamentFunctions.FindEntryObstacle(call) is { } obstacle ? throw new RefusedException(obstacle) : new();
-            case GameModes.Event when call.CareerProgress.Series < EventSchedule.FirstSeriesWithEvents: throw new RefusedException("You haven't unlocked events yet.");
+            case GameModes.Exhibition:
+                return new() { MN = call.Series.ExCost, PT = call.Series.ExCostTokens };
+            case GameModes.Tournament:
+                return TournamentFunctions.FindEntryObstacle(call) is { } obstacle
+                    ? throw new RefusedException(obstacle)
+                    : new();
+            case GameModes.Event when call.CareerProgress.Series < EventSchedule.FirstSeriesWithEvents:
+                throw new RefusedException("You haven't unlocked events yet.");
             case GameModes.Event:
-                var eventData = WeeklyEventFunctions.Running(call.Server) ?? throw new RefusedException("There is no event at the moment.");
+                var eventData = WeeklyEventFunctions.Running(call.Server)
+                    ?? throw new RefusedException("There is no event at the moment.");
                 if (!EventSchedule.HasRaceLeft(call.Server.TitleData.Event(call.Now), eventData.waitTime,
-                    call.Number("EnterRaceButtonDisableSeconds"), call.Number("TournamentCrossoverBeforeTime"), call.Now))
+                    call.Number("EnterRaceButtonDisableSeconds"), call.Number("TournamentCrossoverBeforeTime"),
+                    call.Now))
                     throw new RefusedException("Today's last race of the event has already begun.");
                 WeeklyEventFunctions.PrepareTeamForEvent(call, eventData);
-                return new() { MN = eventData.feeMoney, PT = eventData.isEventCurrencyPayment ? 0 : eventData.feeTokens,
-                    EC = eventData.GetEntryFeeInEventCurrency(WeeklyEventFunctions.HasRacedToday(call)) };
-            default: throw new RefusedException("This kind of race has no entry fee.");
+                return new()
+                {
+                    MN = eventData.feeMoney, PT = eventData.isEventCurrencyPayment ? 0 : eventData.feeTokens,
+                    EC = eventData.GetEntryFeeInEventCurrency(WeeklyEventFunctions.HasRacedToday(call))
+                };
+            default:
+                throw new RefusedException("This kind of race has no entry fee.");
         }
     }
 
     /// <summary>The fee for the race that the player waits for or is in; null if there is none.</summary>
-    public static PaidFee? FindPaidFee(PlayerRecord player) => player.Has(EntryFeeStorageKey) ? player.Get<PaidFee>(EntryFeeStorageKey)
-        : player.Has(MatchBackend.CurrentMatchStorageKey) ? player.Get<MatchParticipation>(MatchBackend.CurrentMatchStorageKey).Fee : null;
+    public static PaidFee? FindPaidFee(PlayerRecord player) => player.Has(EntryFeeStorageKey)
+        ? player.Get<PaidFee>(EntryFeeStorageKey)
+        : player.Has(MatchBackend.CurrentMatchStorageKey)
+            ? player.Get<MatchParticipation>(MatchBackend.CurrentMatchStorageKey).Fee : null;
 
     /// <summary>
     /// Whether the call belongs to an earlier race. On a bad connection,
     /// such a call may arrive after the player has paid for the next race.
     /// </summary>
-    public static bool IsCallFromEarlierRace(ServerFunctionCall call) => call.Race is { } race && FindPaidFee(call.Player)?.Number is { } paid && paid != race;
+    public static bool IsCallFromEarlierRace(ServerFunctionCall call) =>
+        call.Race is { } race && FindPaidFee(call.Player)?.Number is { } paid && paid != race;
 
     /// <summary>
     /// Whether the player has paid for a race. Races of friends cost nothing, so their empty fee doesn't count.
     /// </summary>
-    public static bool HasPaidFee(ServerFunctionCall call) => call.Player.Has(EntryFeeStorageKey) && call.Player.Get<PaidFee>(EntryFeeStorageKey).Mode != GameModes.PlayWithFriends;
+    public static bool HasPaidFee(ServerFunctionCall call) => call.Player.Has(EntryFeeStorageKey)
+        && call.Player.Get<PaidFee>(EntryFeeStorageKey).Mode != GameModes.PlayWithFriends;
 
     /// <summary>
     /// Whether the player has paid for this kind of race. The fee for another kind doesn't
     /// count. Otherwise he could enter an expensive race after paying for a cheap one.
     /// </summary>
-    public static bool HasPaidFee(ServerFunctionCall call, GameModes mode) => call.Player.Has(EntryFeeStorageKey) && call.Player.Get<PaidFee>(EntryFeeStorageKey).Mode == mode;
+    public static bool HasPaidFee(ServerFunctionCall call, GameModes mode) => call.Player.Has(EntryFeeStorageKey)
+        && call.Player.Get<PaidFee>(EntryFeeStorageKey).Mode == mode;
 
     /// <summary>
     /// Whether the player has paid for this kind of race and has got his ticket for it. An event's fee no longer counts
     /// after another event has begun, because the new event may cost more, or may not lend the player the same team.
     /// </summary>
     public static bool CanRace(ServerFunctionCall call, GameModes mode) =>
-        HasPaidFee(call, mode) && (call.Player.Get<PaidFee>(EntryFeeStorageKey).Event is not { } paid || paid == WeeklyEventFunctions.GetCurrentEventOccurrence(call.Server).Number)
+        HasPaidFee(call, mode) && (call.Player.Get<PaidFee>(EntryFeeStorageKey).Event is not { } paid
+            || paid == WeeklyEventFunctions.GetCurrentEventOccurrence(call.Server).Number)
         && call.Player.Get<RaceEntryTicket>(RaceTicketStorageKey) is { Seed: not 0 } ticket && ticket.Mode == mode;
 
     public static void CheckFeePaid(ServerFunctionCall call, GameModes mode)
@@ -131,8 +158,10 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     /// Whether both of the player's drivers have a contract. Always true
     /// if an event lends him a team, because its drivers need none.
     /// </summary>
-    public static bool HasContractedDrivers(ServerFunctionCall call, GameModes mode) => WeeklyEventFunctions.IsRacingWithLentTeam(call, mode)
-        || call.CurrentTeam.Drivers.All(driverInCar => call.Player.Driver(driverInCar.ItemId) is { } driver && DriverCareerRules.IsUnderContract(driver.State));
+    public static bool HasContractedDrivers(ServerFunctionCall call, GameModes mode) =>
+        WeeklyEventFunctions.IsRacingWithLentTeam(call, mode)
+        || call.CurrentTeam.Drivers.All(driverInCar =>
+            call.Player.Driver(driverInCar.ItemId) is { } driver && DriverCareerRules.IsUnderContract(driver.State));
 
     /// <summary>
     /// Stores the earliest time at which the player can have driven all his races. Each new race adds
@@ -140,7 +169,9 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     /// game, because the game then simulates the rest. He then has to wait before he can race again.
     /// </summary>
     public static void StoreEarliestPossibleRaceEnd(ServerFunctionCall call, RaceEntryTicket ticket) =>
-        call.Player.Set(EarliestRaceEndStorageKey, Math.Max(GetEarliestPossibleRaceEnd(call), ticket.Started) + GetMinRaceMilliseconds(call, ticket.Championship));
+        call.Player.Set(EarliestRaceEndStorageKey,
+            Math.Max(GetEarliestPossibleRaceEnd(call), ticket.Started)
+            + GetMinRaceMilliseconds(call, ticket.Championship));
 
     /// <summary>
     /// The earliest time at which the player's races can be over, in milliseconds.
@@ -148,10 +179,14 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     /// must then have been set back, and the player would have to wait for too long.
     /// </summary>
     private static long GetEarliestPossibleRaceEnd(ServerFunctionCall call) =>
-        call.Player.GetUnixTimeMs(EarliestRaceEndStorageKey) is var endTime && endTime <= call.NowMs + 2000L * MinRaceSecondsByLength[^1] ? endTime : 0;
+        call.Player.GetUnixTimeMs(EarliestRaceEndStorageKey) is var endTime
+        && endTime <= call.NowMs + 2000L * MinRaceSecondsByLength[^1]
+            ? endTime
+            : 0;
 
     private static long GetMinRaceMilliseconds(ServerFunctionCall call, int championship) =>
-        1000L * MinRaceSecondsByLength[Math.Clamp(call.Content.Championship(championship)?.RaceLength ?? 0, 0, MinRaceSecondsByLength.Length - 1)];
+        1000L * MinRaceSecondsByLength[
+            Math.Clamp(call.Content.Championship(championship)?.RaceLength ?? 0, 0, MinRaceSecondsByLength.Length - 1)];
 
     /// <summary>
     /// Whether a race that was given up counts as driven: it must have been paid for and
@@ -159,10 +194,13 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     /// would start races and leave them at once, just to shorten their cool-downs.
     /// </summary>
     public static bool ShouldCountForfeitAsDrivenRace(ServerFunctionCall call, PaidFee fee, RaceEntryTicket ticket) =>
-        !fee.IsFree() && ticket.Seed != 0 && call.NowMs >= ticket.Started + GetMinRaceMilliseconds(call, ticket.Championship);
+        !fee.IsFree() && ticket.Seed != 0
+        && call.NowMs >= ticket.Started + GetMinRaceMilliseconds(call, ticket.Championship);
 
     private int GetSecondsUntilNextRace() =>
-        (int)Math.Max(0, (GetEarliestPossibleRaceEnd(call) - GetMinRaceMilliseconds(call, call.CareerProgress.Championship) - call.NowMs + 999) / 1000);
+        (int)Math.Max(0,
+            (GetEarliestPossibleRaceEnd(call) - GetMinRaceMilliseconds(call, call.CareerProgress.Championship)
+                - call.NowMs + 999) / 1000);
 
     public PayForRaceResult Championship_RefundRaceFees()
     {
@@ -179,7 +217,8 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     /// Whether there is an entry fee to refund. While the player is in a match, no fee
     /// is refunded, because his game would take that as a sign that the match is over.
     /// </summary>
-    public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.RemoveFromStoppedMatch(call) && call.Player.Has(EntryFeeStorageKey) && !IsCallFromEarlierRace(call);
+    public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.RemoveFromStoppedMatch(call)
+        && call.Player.Has(EntryFeeStorageKey) && !IsCallFromEarlierRace(call);
 
     private bool RefundFee()
     {
@@ -210,12 +249,15 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         if (IsCallFromEarlierRace(call)) return;
         var progress = call.CareerProgress;
         var mode = (GameModes)request.GameMode;
-        var isTutorialRace = progress.Championship == ChampionshipData.TutorialChampionshipID && mode == GameModes.Championship;
+        var isTutorialRace = progress.Championship == ChampionshipData.TutorialChampionshipID
+            && mode == GameModes.Championship;
         if (!isTutorialRace && mode != GameModes.PlayWithFriends) CheckFeePaid(call, mode);
         var races = call.Content.Championship(progress.Championship)?.Races.Count ?? 0;
-        if (mode == GameModes.Championship && request.RaceIndex >= races) throw new RefusedException("That race isn't on the calendar.");
+        if (mode == GameModes.Championship && request.RaceIndex >= races)
+            throw new RefusedException("That race isn't on the calendar.");
         var race = Math.Max(0, request.RaceIndex);
-        if (mode == GameModes.Championship && !isTutorialRace && !progress.IsOpen(call.Content.Championship(progress.Championship)!, race))
+        if (mode == GameModes.Championship && !isTutorialRace
+            && !progress.IsOpen(call.Content.Championship(progress.Championship)!, race))
             throw new RefusedException("You haven't reached this race yet.");
 
         call.Player.Set("ChampionshipRaceData", new LastEnteredRace
@@ -226,10 +268,12 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         // Races of friends need no ticket: the match server lets players in by itself.
         if (mode == GameModes.PlayWithFriends) return;
         var ticket = call.Player.Get<RaceEntryTicket>(RaceTicketStorageKey);
-        if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race && ticket.Championship == progress.Championship)
+        if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race
+            && ticket.Championship == progress.Championship)
             return;
         // The player may have been promoted since he paid, and races of the new championship cost more.
-        if (!isTutorialRace && call.Player.Get<PaidFee>(EntryFeeStorageKey).Championship is { } paidChampionship && paidChampionship != progress.Championship)
+        if (!isTutorialRace && call.Player.Get<PaidFee>(EntryFeeStorageKey).Championship is { } paidChampionship
+            && paidChampionship != progress.Championship)
             throw new RefusedException("The entry fee was paid for another class.");
         call.Player.Set(RaceTicketStorageKey, new RaceEntryTicket
         {

@@ -12,14 +12,16 @@ public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
 
     private static void CheckTeamCount(int count)
     {
-        if (count is < 1 or > MaxTeamsPerRace) throw new RefusedException($"A race needs between 1 and {MaxTeamsPerRace} teams.");
+        if (count is < 1 or > MaxTeamsPerRace)
+            throw new RefusedException($"A race needs between 1 and {MaxTeamsPerRace} teams.");
     }
 
     /// <summary>
     /// The qualifying powers of all cars. No two are equal, so that every game
     /// ranks the cars alike. The player's target for the race depends on them.
     /// </summary>
-    public List<PrepareTeamData> Servers_GetAllMatchPlayerQualifyingStats(RequestGetAllMatchPlayerQualifyingStats request)
+    public List<PrepareTeamData> Servers_GetAllMatchPlayerQualifyingStats(
+        RequestGetAllMatchPlayerQualifyingStats request)
     {
         CheckTeamCount(request.players.Count);
         var teams = request.players.Distinct().Select(id =>
@@ -27,7 +29,9 @@ public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
             var team = RaceTeamBuilder.BuildTeam(call, id);
             return new PrepareTeamData
             {
-                PlayFabId = id, SkillLevel = (short)RaceTeamBuilder.GetComputerTeamSkillLevel(id), Car1QPower = team.GetQualifyingPower(0, call.CareerProgress.Series),
+                PlayFabId = id,
+                SkillLevel = (short)RaceTeamBuilder.GetComputerTeamSkillLevel(id),
+                Car1QPower = team.GetQualifyingPower(0, call.CareerProgress.Series),
                 Car2QPower = team.GetQualifyingPower(1, call.CareerProgress.Series),
             };
         }).ToList();
@@ -40,30 +44,37 @@ public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
         }
         if (call.Player.Has(RaceEntryFunctions.RaceTicketStorageKey))
             call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Objective =
-                SponsorTargetRules.GetTargetPlace(teams, call.Player.Id, call.Content.Championship(call.CareerProgress.Championship)?.SponsorObjectiveOffset ?? 0);
+                SponsorTargetRules.GetTargetPlace(teams, call.Player.Id,
+                    call.Content.Championship(call.CareerProgress.Championship)?.SponsorObjectiveOffset ?? 0);
         return teams;
     }
 
     /// <summary>The teams' stats in the form that the simulation reads.</summary>
-    public List<PlayFabTeamStats.JsonEntry> Servers_GetAllMatchPlayersSimStats(RequestGetAllMatchPlayersSimStats request)
+    public List<PlayFabTeamStats.JsonEntry> Servers_GetAllMatchPlayersSimStats(
+        RequestGetAllMatchPlayersSimStats request)
     {
         CheckTeamCount(request.players.Count);
         var race = call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Seed;
-        return [.. request.players.DistinctBy(entry => entry.id)
-            .Select(entry => RaceTeamBuilder.RaceDeck(entry.id, RaceTeamBuilder.BuildTeam(call, entry.id), call.CareerProgress.Series, race))];
+        return
+        [
+            .. request.players.DistinctBy(entry => entry.id)
+                .Select(entry => RaceTeamBuilder.RaceDeck(entry.id, RaceTeamBuilder.BuildTeam(call, entry.id),
+                    call.CareerProgress.Series, race))
+        ];
     }
 
     /// <summary>
     /// How much a tyre adds to the qualifying power, as the tyre selection screen promises: in
     /// the dry, softer tyres add more; in the wet, only the tyre that suits the track does.
     /// </summary>
-    private static int GetTyreQualifyingPowerBonus(int option, TyreSet.Tread tread, bool isTwoCompoundRace) => (tread, option) switch
-    {
-        (TyreSet.Tread.LightTread, 10) or (TyreSet.Tread.HeavyTread, 11) or (TyreSet.Tread.Slick, 1) => 12,
-        (TyreSet.Tread.Slick, 2) => 6,
-        (TyreSet.Tread.Slick, 3) when isTwoCompoundRace => 6,
-        _ => 0,
-    };
+    private static int GetTyreQualifyingPowerBonus(int option, TyreSet.Tread tread, bool isTwoCompoundRace) =>
+        (tread, option) switch
+        {
+            (TyreSet.Tread.LightTread, 10) or (TyreSet.Tread.HeavyTread, 11) or (TyreSet.Tread.Slick, 1) => 12,
+            (TyreSet.Tread.Slick, 2) => 6,
+            (TyreSet.Tread.Slick, 3) when isTwoCompoundRace => 6,
+            _ => 0,
+        };
 
     private const int MaxRandomQualifyingPowerChange = 6;
 
@@ -76,17 +87,23 @@ public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
         CheckTeamCount(request.players.Length);
         var ticket = call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey);
         var rules = call.Content.Ruleset(call.Content.Championship(call.CareerProgress.Championship)?.Ruleset ?? 1);
-        return Qualify(ticket.Seed, rules, request.tread, request.players.DistinctBy(player => player.playfabID).Select(entry =>
-        {
-            var team = RaceTeamBuilder.BuildTeam(call, entry.playfabID);
-            return (entry, new[] { team.GetQualifyingPower(0, call.CareerProgress.Series), team.GetQualifyingPower(1, call.CareerProgress.Series) });
-        }));
+        return Qualify(ticket.Seed, rules, request.tread, request.players.DistinctBy(player => player.playfabID)
+            .Select(entry =>
+            {
+                var team = RaceTeamBuilder.BuildTeam(call, entry.playfabID);
+                return (entry,
+                    new[]
+                    {
+                        team.GetQualifyingPower(0, call.CareerProgress.Series),
+                        team.GetQualifyingPower(1, call.CareerProgress.Series)
+                    });
+            }));
     }
 
     /// <param name="seed">The seed of the race. The same seed always gives the same results.</param>
     /// <param name="tread">The tyre tread that suits the first laps.</param>
-    public static List<PlayfabQualifyingPlayerResult> Qualify(ulong seed, ChampionshipRulesetData? rules, TyreSet.Tread tread,
-        IEnumerable<(PlayfabQualifyingPlayerData Entry, int[] Powers)> teams)
+    public static List<PlayfabQualifyingPlayerResult> Qualify(ulong seed, ChampionshipRulesetData? rules,
+        TyreSet.Tread tread, IEnumerable<(PlayfabQualifyingPlayerData Entry, int[] Powers)> teams)
     {
         var carResults = new List<(PlayfabQualifyingPlayerResult Result, double Pace)>();
         foreach (var (entry, qualifyingPowerByCar) in teams)
@@ -97,8 +114,13 @@ public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
                 // In races without pit stops, all cars have the same tyres.
                 var tyre = rules is { pitting: false } ? (short)1 : car == 0 ? entry.tyreA : entry.tyreB;
                 if (tyre == 0)
-                    tyre = (short)(tread switch { TyreSet.Tread.HeavyTread => 11, TyreSet.Tread.LightTread => 10, _ => random.Chance(60) ? 1 : random.Chance(50) ? 2 : 3 });
-                var power = qualifyingPowerByCar[car] + GetTyreQualifyingPowerBonus(tyre, tread, rules?.GetDryCompoundCount() == 2);
+                    tyre = (short)(tread switch
+                    {
+                        TyreSet.Tread.HeavyTread => 11, TyreSet.Tread.LightTread => 10,
+                        _ => random.Chance(60) ? 1 : random.Chance(50) ? 2 : 3
+                    });
+                var power = qualifyingPowerByCar[car]
+                    + GetTyreQualifyingPowerBonus(tyre, tread, rules?.GetDryCompoundCount() == 2);
                 carResults.Add((new() { playfabID = entry.playfabID, carID = (short)(car + 1), QPower = (short)power },
                     power + random.NextDeviation(MaxRandomQualifyingPowerChange)));
             }

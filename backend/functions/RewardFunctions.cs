@@ -12,13 +12,20 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
         var table = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
         var series = $"{call.CareerProgress.Series}";
         var record = call.Player.Get<PlayerFreeRewardsData>("HourlyReward");
-        if (!call.IsDue(record.nextCollectTimeUTCMS)) return new() { nextCollectTimeUTCMS = record.nextCollectTimeUTCMS };
+        if (!call.IsDue(record.nextCollectTimeUTCMS))
+            return new() { nextCollectTimeUTCMS = record.nextCollectTimeUTCMS };
 
         CareerMaintenance.GiveEmergencyMoney(call);
         var reply = new RetentionFreeClaimResponse
         {
-            claimed = true, rewards = call.GivePrize(table.freeRewards[series].rewards), DriverCooldown = call.DriverNegotiationCooldowns,
-            WillRenew = [.. call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId).Where(id => call.Player.Driver(id)?.State.IsWillingToRenewContract == true)],
+            claimed = true,
+            rewards = call.GivePrize(table.freeRewards[series].rewards),
+            DriverCooldown = call.DriverNegotiationCooldowns,
+            WillRenew =
+            [
+                .. call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId).Where(id =>
+                    call.Player.Driver(id)?.State.IsWillingToRenewContract == true)
+            ],
         };
         record.lastCollectSeries = call.CareerProgress.Series;
         record.lastCollectTimeUTCMS = call.NowMs;
@@ -33,15 +40,22 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
     /// </summary>
     public FacebookLinkClaimResult Retention_ClaimFacebookLinkReward()
     {
-        var offered = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookAccountLink);
-        if (offered == null || call.Player.GetFlag("FBLinked") || !ProfilePictureStore.IsProfileShownToOthers(call.Player)) return new();
+        var offered = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards").facebookRewards
+            .Find(entry => entry.type == RetentionRewardType.FacebookAccountLink);
+        if (offered == null || call.Player.GetFlag("FBLinked")
+            || !ProfilePictureStore.IsProfileShownToOthers(call.Player))
+            return new();
         call.Player.Set("FBLinked", true);
         return new() { claimed = true, rewards = call.GivePrize(offered.rewards) };
     }
 
     // ---- the login calendar, with a reward for each of seven days ----
 
-    public sealed class DailyLogin { public int Index, AdIndex, LastDay = int.MinValue; public long LastTime = -1; }
+    public sealed class DailyLogin
+    {
+        public int Index, AdIndex, LastDay = int.MinValue;
+        public long LastTime = -1;
+    }
 
     private const int LoginCalendarDays = 7;
 
@@ -52,19 +66,23 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
         // ahead, count it as today's claim, so that the player can claim again tomorrow. But leave a
         // claim for tomorrow as it is. Otherwise, the player could claim tomorrow's reward a second time.
         if (calendar.LastDay > call.Day + 1) calendar.LastDay = call.Day;
-        for (var skippedDayCount = 0; skippedDayCount <= LoginCalendarDays && calendar.LastDay < call.Day; skippedDayCount++)
+        for (var skippedDayCount = 0;
+            skippedDayCount <= LoginCalendarDays && calendar.LastDay < call.Day;
+            skippedDayCount++)
         {
             if (calendar.Index >= LoginCalendarDays) calendar.Index = calendar.AdIndex = 0;
             // Days without a reward are skipped.
             if (FindDailyReward(calendar.Index, DailyLoginPathType.Free) != null) break;
             calendar.Index++;
         }
-        calendar.AdIndex = AdvertFunctions.Days(call).Where(day => day.path == DailyLoginPathType.Ad && day.dayIndex >= calendar.AdIndex)
+        calendar.AdIndex = AdvertFunctions.Days(call)
+            .Where(day => day.path == DailyLoginPathType.Ad && day.dayIndex >= calendar.AdIndex)
             .Select(day => day.dayIndex).DefaultIfEmpty(calendar.AdIndex).Min();
         return calendar;
     }
 
-    private GlobalPlayerReward? FindDailyReward(int day, DailyLoginPathType path) => AdvertFunctions.Days(call).Find(entry => entry.dayIndex == day && entry.path == path)?.reward;
+    private GlobalPlayerReward? FindDailyReward(int day, DailyLoginPathType path) => AdvertFunctions.Days(call)
+        .Find(entry => entry.dayIndex == day && entry.path == path)?.reward;
 
     public DailyLoginCheckStatusResult DailyLogin_CheckStatus()
     {
@@ -73,7 +91,8 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
         return new()
         {
             readyToClaim = !claimed, claimedDay = claimed, currentDailyIndex = claimed
-                ? Math.Max(0, calendar.Index - 1) : calendar.Index,
+                ? Math.Max(0, calendar.Index - 1)
+                : calendar.Index,
             currentAdsDailyIndex = calendar.AdIndex, lastCollectedTimeUTCMS = calendar.LastTime,
         };
     }
@@ -96,8 +115,10 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
             calendar.LastTime = call.NowMs;
         }
         // The second reward of a day, which the player gets for watching an advert.
-        else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
-            && FindDailyReward(calendar.AdIndex, request.path) is { } adReward && AdvertFunctions.TryRedeemWatchedAdvert(call))
+        else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex
+            && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
+            && FindDailyReward(calendar.AdIndex, request.path) is { } adReward
+            && AdvertFunctions.TryRedeemWatchedAdvert(call))
         {
             reply.reward = call.GivePrize(adReward);
             reply.claimed = true;
@@ -124,7 +145,8 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
     /// The player's membership; null if he has none. If he has several, the one that lasts longest counts.
     /// </summary>
     public static ItemInstance? FindVipMembership(ServerFunctionCall call) =>
-        call.Player.Valid(call.Now).Where(VipMembershipRules.IsMembership).MaxBy(item => VipMembershipRules.End(item.Expiration));
+        call.Player.Valid(call.Now).Where(VipMembershipRules.IsMembership)
+            .MaxBy(item => VipMembershipRules.End(item.Expiration));
 
     private static VIPData GetVipMembershipType(ServerFunctionCall call, ItemInstance token) =>
         call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values.First(kind => kind.ID == token.ItemId);
@@ -132,8 +154,10 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
     /// <summary>
     /// How many times faster the drivers of a player with a membership gain experience; 1 without one.
     /// </summary>
-    public static float GetExperienceFactor(ServerFunctionCall call) => call.Player.Valid(call.Now).Where(VipMembershipRules.IsMembership)
-        .Select(token => GetVipMembershipType(call, token)).Where(kind => kind.HasXP).Select(kind => kind.XP).DefaultIfEmpty(1).Max();
+    public static float GetExperienceFactor(ServerFunctionCall call) => call.Player.Valid(call.Now)
+        .Where(VipMembershipRules.IsMembership)
+        .Select(token => GetVipMembershipType(call, token)).Where(kind => kind.HasXP).Select(kind => kind.XP)
+        .DefaultIfEmpty(1).Max();
 
     /// <summary>
     /// The days for which the membership has paid its daily reward. Each day is stored
@@ -141,7 +165,10 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
     /// of its days. So each day pays once, even if the clock was wrong for a while.
     /// </summary>
     private static List<int> GetCollectedVipRewardDays(ServerFunctionCall call) =>
-        call.Player.Get("$membershipPaid", () => call.Player.Has(LastVipRewardDayKey) ? new List<int> { call.Player.GetNumber(LastVipRewardDayKey) } : []);
+        call.Player.Get("$membershipPaid",
+            () => call.Player.Has(LastVipRewardDayKey)
+                ? new List<int> { call.Player.GetNumber(LastVipRewardDayKey) }
+                : []);
 
     /// <summary>Pays the daily reward of a membership, once for each day.</summary>
     public MembershipReward VIP_CollectReward()
@@ -156,7 +183,10 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
             call.Player.Earn(CurrencyType.Tokens, kind.Tokens);
             MarkVipRewardAsCollected(call, daysLeft);
         }
-        return new() { Success = isRewardDue, Day = daysLeft, Rewards = new() { MN = call.Player.Money, PT = call.Player.Tokens } };
+        return new()
+        {
+            Success = isRewardDue, Day = daysLeft, Rewards = new() { MN = call.Player.Money, PT = call.Player.Tokens }
+        };
     }
 
     private static void MarkVipRewardAsCollected(ServerFunctionCall call, int membershipDaysLeft)
@@ -174,15 +204,20 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
     /// When the membership ends; null if it never ends. A membership with an end replaces all others that have
     /// an end, so this time must include their remaining days. A membership without an end replaces no other.
     /// </param>
-    public static ItemInstance GiveVipMembership(ServerFunctionCall call, string id, string itemClass, DateTime? expiryTime)
+    public static ItemInstance GiveVipMembership(ServerFunctionCall call, string id, string itemClass,
+        DateTime? expiryTime)
     {
-        var isTodaysRewardPaid = FindVipMembership(call) is { } own && GetCollectedVipRewardDays(call).Contains(VipMembershipRules.GetDaysLeft(own.Expiration, call.Now));
-        foreach (var oldMembership in call.Player.Items.Where(item => expiryTime != null && VipMembershipRules.IsMembership(item) && item.Expiration != null).ToArray())
+        var isTodaysRewardPaid = FindVipMembership(call) is { } own && GetCollectedVipRewardDays(call)
+            .Contains(VipMembershipRules.GetDaysLeft(own.Expiration, call.Now));
+        foreach (var oldMembership in call.Player.Items.Where(item =>
+                expiryTime != null && VipMembershipRules.IsMembership(item) && item.Expiration != null).ToArray())
             call.Player.Revoke(oldMembership);
         var token = call.Player.Grant(id, itemClass, call.Now, expiryTime: expiryTime);
         GetCollectedVipRewardDays(call).Clear();
         call.Player.Remove(LastVipRewardDayKey);
-        if (isTodaysRewardPaid) MarkVipRewardAsCollected(call, VipMembershipRules.GetDaysLeft(FindVipMembership(call)!.Expiration, call.Now));
+        if (isTodaysRewardPaid)
+            MarkVipRewardAsCollected(call,
+                VipMembershipRules.GetDaysLeft(FindVipMembership(call)!.Expiration, call.Now));
         call.UpdatePlayerVipTags();
         return token;
     }

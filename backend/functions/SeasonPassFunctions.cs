@@ -20,7 +20,9 @@ public sealed class SeasonPassFunctions(ServerFunctionCall call) : ISeasonPassFu
         var seasonPassId = call.Day / TitleData.SeasonPassDays;
         if (progress.seasonPassID == seasonPassId) return progress;
         if (progress.seasonPassID < seasonPassId) PayUnclaimedRewards(call, progress);
-        call.Player.Set(key, SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player, key, progress.seasonPassID, progress, seasonPassId)
+        call.Player.Set(key,
+            SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player, key, progress.seasonPassID, progress,
+                seasonPassId)
             ?? new() { seasonPassID = seasonPassId });
         return call.Player.Get<PlayerSeasonPassData>(key);
     }
@@ -56,9 +58,11 @@ public sealed class SeasonPassFunctions(ServerFunctionCall call) : ISeasonPassFu
     public static List<GlobalPlayerResult> GetRewardsPaidDuringCall(ServerFunctionCall call)
     {
         if (!call.Player.Has(SeasonPassPayoutStorageKey)
-            || call.Player.Get<SeasonPassPayout>(SeasonPassPayoutStorageKey) is not { } seasonPassPayout || seasonPassPayout.Time != call.Now)
+            || call.Player.Get<SeasonPassPayout>(SeasonPassPayoutStorageKey) is not { } seasonPassPayout
+            || seasonPassPayout.Time != call.Now)
             return [];
-        foreach (var givenReward in seasonPassPayout.Given) givenReward.rewardTotalValue = call.GetOwnedAmount(givenReward.rewardType);
+        foreach (var givenReward in seasonPassPayout.Given)
+            givenReward.rewardTotalValue = call.GetOwnedAmount(givenReward.rewardType);
         return seasonPassPayout.Given;
     }
 
@@ -72,17 +76,21 @@ public sealed class SeasonPassFunctions(ServerFunctionCall call) : ISeasonPassFu
         public List<GlobalPlayerResult> Given = [];
     }
 
-    private static bool HasVipMembershipAt(ServerFunctionCall call, DateTime time) => call.Player.Valid(time).Exists(VipMembershipRules.IsMembership);
+    private static bool HasVipMembershipAt(ServerFunctionCall call, DateTime time) =>
+        call.Player.Valid(time).Exists(VipMembershipRules.IsMembership);
 
     private static GlobalPlayerResult? Pay(ServerFunctionCall call, SeasonPassReward[] rewards)
     {
         var championshipClass = (int)(call.Content.Championship(call.CareerProgress.Championship)?.Class ?? 0);
-        return SeasonPassRules.FindReward(rewards, call.CareerProgress.Series, championshipClass)?.reward is { } reward ? call.GivePrize(reward) : null;
+        return SeasonPassRules.FindReward(rewards, call.CareerProgress.Series, championshipClass)?.reward is { } reward
+            ? call.GivePrize(reward)
+            : null;
     }
 
     public SeasonPassClaimResult SeasonPass_Claim(RequestSeasonPassClaim request)
     {
-        var reply = new SeasonPassClaimResult { seasonPassID = request.seasonPassID, level = request.level, path = request.path };
+        var reply = new SeasonPassClaimResult
+            { seasonPassID = request.seasonPassID, level = request.level, path = request.path };
         var seasonPass = call.Server.TitleData.GetSeasonPass(call.Day).data;
         var progress = GetCurrentProgress(call);
         reply.lastPass = GetRewardsPaidDuringCall(call);
@@ -91,18 +99,24 @@ public sealed class SeasonPassFunctions(ServerFunctionCall call) : ISeasonPassFu
         reply.response = CheckClaim();
         if (reply.response != SeasonPassClaimResult.ClaimResponse.Success) return reply;
 
-        if (Pay(call, (isPremium ? seasonPass.premiumRewards : seasonPass.freeRewards)[request.level]) is { } givenReward) reply.rewardsClaimed.Add(givenReward);
+        if (Pay(call, (isPremium ? seasonPass.premiumRewards : seasonPass.freeRewards)[request.level]) is
+            { } givenReward)
+            reply.rewardsClaimed.Add(givenReward);
         claimedRewards.Add(new() { level = request.level, timeUTCMS = call.NowMs });
         return reply;
 
         SeasonPassClaimResult.ClaimResponse CheckClaim()
         {
-            if (request.seasonPassID != seasonPass.id) return SeasonPassClaimResult.ClaimResponse.Failed_SeasonPassInvalid;
+            if (request.seasonPassID != seasonPass.id)
+                return SeasonPassClaimResult.ClaimResponse.Failed_SeasonPassInvalid;
             if (request.path is not (0 or 1)) return SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
-            if (claimedRewards.Exists(claim => claim.level == request.level)) return SeasonPassClaimResult.ClaimResponse.Failed_RewardAlreadyClaimed;
-            if (isPremium && !HasVipMembershipAt(call, call.Now)) return SeasonPassClaimResult.ClaimResponse.Failed_VIPSubscriptionRequired;
+            if (claimedRewards.Exists(claim => claim.level == request.level))
+                return SeasonPassClaimResult.ClaimResponse.Failed_RewardAlreadyClaimed;
+            if (isPremium && !HasVipMembershipAt(call, call.Now))
+                return SeasonPassClaimResult.ClaimResponse.Failed_VIPSubscriptionRequired;
             return SeasonPassRules.IsLevelReached(seasonPass, progress.totalValue, request.level)
-                ? SeasonPassClaimResult.ClaimResponse.Success : SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
+                ? SeasonPassClaimResult.ClaimResponse.Success
+                : SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
         }
     }
 }

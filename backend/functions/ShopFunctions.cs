@@ -12,8 +12,11 @@ public sealed class ShopFunctions(ServerFunctionCall call) : IShopFunctions
 
     public OpenPackResult Store_GetPurchasedItems(RequestGetPurchasedItems request) => new()
     {
-        Items = [.. (call.Server.Shop.GetBoughtItemContents(call, request.ItemID).items ?? [])
-            .Select(card => call.Player.Items.FirstOrDefault(item => item.ItemId == card.I)).OfType<ItemInstance>()],
+        Items =
+        [
+            .. (call.Server.Shop.GetBoughtItemContents(call, request.ItemID).items ?? [])
+            .Select(card => call.Player.Items.FirstOrDefault(item => item.ItemId == card.I)).OfType<ItemInstance>()
+        ],
     };
 
     /// <summary>Pays the player the developers' gift: money that everybody gets once.</summary>

@@ -5,38 +5,45 @@ namespace Backend;
 public sealed class SponsorFunctions(ServerFunctionCall call) : ISponsorFunctions
 {
     public static void Open(SponsorPlayerData sponsor, int tier)
-        {
-            sponsor.state = SponsorState.Choosing;
-            sponsor.tier = tier;
-            sponsor.sponsorID = SponsorPlayerData.SPONSOR_UNASSIGNED;
-            sponsor.startTime = 0;
-            sponsor.endTime = 0;
-            sponsor.optionA = -1;
-            sponsor.optionB = -1;
-            sponsor.raceComplete = false;
-        }
+    {
+        sponsor.state = SponsorState.Choosing;
+        sponsor.tier = tier;
+        sponsor.sponsorID = SponsorPlayerData.SPONSOR_UNASSIGNED;
+        sponsor.startTime = 0;
+        sponsor.endTime = 0;
+        sponsor.optionA = -1;
+        sponsor.optionB = -1;
+        sponsor.raceComplete = false;
+    }
 
     /// <summary>
     /// Two sponsors' offers, between which the player can choose. They stay the same until he signs one.
     /// </summary>
     public SponsorOptionResponse Sponsor_GetOptions()
     {
-        if (call.CareerProgress.Series < call.Number("SponsorsUnlockTier")) throw new RefusedException("You haven't unlocked sponsors yet.");
+        if (call.CareerProgress.Series < call.Number("SponsorsUnlockTier"))
+            throw new RefusedException("You haven't unlocked sponsors yet.");
         var sponsor = call.Sponsor;
-        if (sponsor.state != SponsorState.Choosing) throw new RefusedException("There are no sponsors to choose from at the moment.");
+        if (sponsor.state != SponsorState.Choosing)
+            throw new RefusedException("There are no sponsors to choose from at the moment.");
         if (sponsor.optionA < 0)
         {
             // One offer is among those that pay the most money, the other among those
             // that pay the most tokens, and they never come from the same company.
             var money = call.Random.Pick(Best(pay => pay.money));
-            var tokens = call.Random.Pick(Best(pay => pay.tokens).FindAll(objective => objective.logoID != money.logoID));
+            var tokens =
+                call.Random.Pick(Best(pay => pay.tokens).FindAll(objective => objective.logoID != money.logoID));
             sponsor.optionA = money.ID;
             sponsor.optionB = tokens.ID;
         }
         return new() { A = FindObjective(sponsor.optionA), B = FindObjective(sponsor.optionB) };
 
-        List<SponsorObjective> Best(Func<SponsorSeriesData, int> pay) => [.. call.Content.Sponsors.Objectives.Where(objective => objective.tier == sponsor.tier)
-            .GroupBy(objective => pay(objective.GetSeriesReward(call.CareerProgress.Series))).MaxBy(group => group.Key)!];
+        List<SponsorObjective> Best(Func<SponsorSeriesData, int> pay) =>
+        [
+            .. call.Content.Sponsors.Objectives.Where(objective => objective.tier == sponsor.tier)
+                .GroupBy(objective => pay(objective.GetSeriesReward(call.CareerProgress.Series)))
+                .MaxBy(group => group.Key)!
+        ];
     }
 
     private SponsorObjective FindObjective(int id) =>
@@ -46,7 +53,8 @@ public sealed class SponsorFunctions(ServerFunctionCall call) : ISponsorFunction
     {
         var sponsor = call.Sponsor;
         if (sponsor.state == SponsorState.InProgress) return sponsor;
-        if (sponsor.state != SponsorState.Choosing || sponsor.optionA < 0) throw new RefusedException("There is no sponsor offer to sign at the moment.");
+        if (sponsor.state != SponsorState.Choosing || sponsor.optionA < 0)
+            throw new RefusedException("There is no sponsor offer to sign at the moment.");
         var minutes = call.Content.Sponsors.Timings[sponsor.tier].seriesTimes[call.CareerProgress.Series] / 60.0;
         sponsor.state = SponsorState.InProgress;
         sponsor.sponsorID = request.optionIndex == 0 ? sponsor.optionA : sponsor.optionB;
@@ -62,11 +70,13 @@ public sealed class SponsorFunctions(ServerFunctionCall call) : ISponsorFunction
         var sponsor = call.Sponsor;
         if (sponsor.state == SponsorState.InProgress)
         {
-            if (!sponsor.raceComplete || !call.IsDue(sponsor.endTime)) throw new RefusedException("The sponsor's contract is still running.");
+            if (!sponsor.raceComplete || !call.IsDue(sponsor.endTime))
+                throw new RefusedException("The sponsor's contract is still running.");
             var reward = FindObjective(sponsor.sponsorID).GetSeriesReward(call.CareerProgress.Series);
             call.Player.Earn(CurrencyType.Money, reward.GetMoneyAtContractEnd(call.HeadquartersBonuses));
             call.Player.Earn(CurrencyType.Tokens, reward.GetTokensAtContractEnd(call.HeadquartersBonuses));
-            if (sponsor.tier + 1 < call.HeadquartersBonuses.GetSponsorSlotCount()) Open(sponsor, sponsor.tier + 1);
+            if (sponsor.tier + 1 < call.HeadquartersBonuses.GetSponsorSlotCount())
+                Open(sponsor, sponsor.tier + 1);
             else
             {
                 Open(sponsor, sponsor.tier);

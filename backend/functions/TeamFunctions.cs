@@ -17,21 +17,25 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
         HashSet<string>? bannedStrategies = null;
         foreach (var id in request.Drivers.Concat(request.Strategies).Concat(request.Engines))
         {
-            if (call.Content.Card(id) is not { } card || !call.Player.HasItem(id)) throw new RefusedException("That card isn't yours.");
+            if (call.Content.Card(id) is not { } card || !call.Player.HasItem(id))
+                throw new RefusedException("That card isn't yours.");
             // Cards that are already assigned may stay, even if they
             // couldn't be chosen now. They are checked again before a race.
             if (IsCardAssignedToCar(call.CurrentTeam, id)) continue;
             // A new driver gets a car only by signing a contract.
             if (card is DriverBalanceData) throw new RefusedException("This driver has no contract with you.");
-            if (!call.CareerProgress.IsItemUnlocked(call.Content, card)) throw new RefusedException("You haven't unlocked this card yet.");
+            if (!call.CareerProgress.IsItemUnlocked(call.Content, card))
+                throw new RefusedException("You haven't unlocked this card yet.");
             // Refuse a banned strategy if the player has already paid for a race.
             // Before that, he may choose it, because the strategies are checked again
             // when he pays. Races of friends cost nothing and allow all strategies.
             if (card is StrategyBalanceData && RaceEntryFunctions.HasPaidFee(call)
-                && (bannedStrategies ??= WeeklyStrategyBans.GetBannedStrategies(call, call.CareerProgress.Series)).Contains(id))
+                && (bannedStrategies ??= WeeklyStrategyBans.GetBannedStrategies(call, call.CareerProgress.Series))
+                .Contains(id))
                 throw new RefusedException("That strategy is banned this week.");
         }
-        if (request.Strategies.Exists(id => call.Content.Strategy(id) == null)) throw new RefusedException("That isn't a strategy.");
+        if (request.Strategies.Exists(id => call.Content.Strategy(id) == null))
+            throw new RefusedException("That isn't a strategy.");
         Store(call, request.Drivers, request.Strategies, request.Engines);
     }
 
@@ -44,7 +48,8 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
     public static bool IsCardAssignedToCar(TeamSerialized deck, string id) =>
         deck.Drivers.Concat(deck.Strategies).Concat(deck.Engines).Any(card => card.ItemId == id);
 
-    private static void Store(ServerFunctionCall call, List<string> drivers, List<string> strategies, List<string> engines)
+    private static void Store(ServerFunctionCall call, List<string> drivers, List<string> strategies,
+        List<string> engines)
     {
         var deck = new TeamSerialized();
         for (var car = 0; car < 2; car++)
@@ -55,11 +60,16 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
             deck.Strategies[car] = new() { ItemId = strategies[car] };
             deck.Engines[car] = new()
             {
-                ItemId = engines[car], Upgrades = [engine.TopSpeedLevel, engine.ReliabilityLevel, engine.FuelEfficiencyLevel],
+                ItemId = engines[car],
+                Upgrades = [engine.TopSpeedLevel, engine.ReliabilityLevel, engine.FuelEfficiencyLevel],
                 EngineTraitSlots = [.. engine.UpgradedTraitIndices],
                 EngineModeChoices = call.Content.Engine(engines[car])!.IsCustom
-                    ? GetCustomEngineModes(call, car) : [.. call.Content.Engine(engines[car])!.EngineModes
-                    .Select((_, slot) => engine.GetChosenModes(car).ElementAtOrDefault(slot))],
+                    ? GetCustomEngineModes(call, car)
+                    :
+                    [
+                        .. call.Content.Engine(engines[car])!.EngineModes
+                            .Select((_, slot) => engine.GetChosenModes(car).ElementAtOrDefault(slot))
+                    ],
             };
         }
         call.Player.Set("Team", deck);
@@ -92,7 +102,8 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
         // If the next race belongs to an event that lends teams, use the lent team instead of the player's own.
         var eventTeam = call.Player.Has(RaceEntryFunctions.RaceTicketStorageKey)
             && call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Mode == GameModes.Event
-            ? WeeklyEventFunctions.FindLentTeam(call.Player) : null;
+                ? WeeklyEventFunctions.FindLentTeam(call.Player)
+                : null;
         var team = RaceTeamBuilder.BuildPlayerTeam(call, call.Player, eventTeam);
         return new()
         {

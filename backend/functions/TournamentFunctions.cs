@@ -4,7 +4,10 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>A player's race in a tournament, stored until it is settled.</summary>
-public sealed class TournamentRaceScore { public int Tournament = -1, Day, Points; }
+public sealed class TournamentRaceScore
+{
+    public int Tournament = -1, Day, Points;
+}
 
 /// <summary>The tournaments: who can enter, their points and prizes, and their shop.</summary>
 public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFunctions
@@ -19,14 +22,21 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
     /// </summary>
     public static Dictionary<string, List<TournamentRaceResult>> GetResults(PlayerRecord player, int tournament) =>
         GetTournamentProgress(player) is var record && record.LastPlayedTournamentID == tournament
-            ? record.RacesResults : GetPastResultsByTournamentAndDay(player).GetValueOrDefault(tournament) ?? [];
+            ? record.RacesResults
+            : GetPastResultsByTournamentAndDay(player).GetValueOrDefault(tournament) ?? [];
 
     private const string TournamentProgressKey = "TournamentData";
-    private static TournamentPlayerData GetTournamentProgress(PlayerRecord player) => player.Get<TournamentPlayerData>(TournamentProgressKey);
-    private static Dictionary<int, Dictionary<string, List<TournamentRaceResult>>> GetPastResultsByTournamentAndDay(PlayerRecord player) =>
-        SeasonPassAndTournamentArchive.On<Dictionary<string, List<TournamentRaceResult>>>(player, TournamentProgressKey);
 
-    public static TournamentRosterData Roster(GameServer server, int id) => server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster")[id];
+    private static TournamentPlayerData GetTournamentProgress(PlayerRecord player) =>
+        player.Get<TournamentPlayerData>(TournamentProgressKey);
+
+    private static Dictionary<int, Dictionary<string, List<TournamentRaceResult>>> GetPastResultsByTournamentAndDay(
+        PlayerRecord player) =>
+        SeasonPassAndTournamentArchive.On<Dictionary<string, List<TournamentRaceResult>>>(player,
+            TournamentProgressKey);
+
+    public static TournamentRosterData Roster(GameServer server, int id) =>
+        server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster")[id];
 
     // ---- racing ----
 
@@ -34,10 +44,13 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
     public static string? FindEntryObstacle(ServerFunctionCall call)
     {
         var now = TournamentSchedule.At(call.Now);
-        if (call.CareerProgress.Series < call.Number("TournamentUnlockTier")) return "You haven't unlocked the tournament yet.";
+        if (call.CareerProgress.Series < call.Number("TournamentUnlockTier"))
+            return "You haven't unlocked the tournament yet.";
         if (!now.Active) return "The tournament hasn't begun.";
         var raceCount = GetResults(call.Player, now.ID).GetValueOrDefault($"{now.DayIndex}")?.Count ?? 0;
-        if (RaceResultProcessor.Waiting(call)?.Tournament is { } race && (race.Tournament, race.Day) == (now.ID, now.DayIndex)) raceCount++;
+        if (RaceResultProcessor.Waiting(call)?.Tournament is { } race
+            && (race.Tournament, race.Day) == (now.ID, now.DayIndex))
+            raceCount++;
         return raceCount >= RacesPerDay ? "You have already driven both of today's races." : null;
     }
 
@@ -45,12 +58,19 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
     /// Adds the points of a race to the tournament's leaderboard as soon as the
     /// race is over, for the player and for the computer teams that he raced.
     /// </summary>
-    public static TournamentRaceScore ScoreRace(ServerFunctionCall call, RaceEntryTicket ticket, RaceOutcome outcome, PlayfabPlayerResults.TeamResults[] results)
+    public static TournamentRaceScore ScoreRace(ServerFunctionCall call, RaceEntryTicket ticket, RaceOutcome outcome,
+        PlayfabPlayerResults.TeamResults[] results)
     {
         var day = TournamentSchedule.At(DayAndWeekCalculator.FromMilliseconds(ticket.Started));
-        var table = call.Content.Points((GameEnums.PointsDistribution)Roster(call.Server, day.RosterID).pointsDistribution)!;
-        var race = new TournamentRaceScore { Tournament = day.ID, Day = day.DayIndex, Points = table.GetPoints(outcome.D1Pos) + table.GetPoints(outcome.D2Pos) };
-        call.Player.Statistics.Set(LeaderboardName, call.Player.Statistics.Get(LeaderboardName, day.ID) + race.Points, day.ID);
+        var table = call.Content.Points(
+            (GameEnums.PointsDistribution)Roster(call.Server, day.RosterID).pointsDistribution)!;
+        var race = new TournamentRaceScore
+        {
+            Tournament = day.ID, Day = day.DayIndex,
+            Points = table.GetPoints(outcome.D1Pos) + table.GetPoints(outcome.D2Pos)
+        };
+        call.Player.Statistics.Set(LeaderboardName, call.Player.Statistics.Get(LeaderboardName, day.ID) + race.Points,
+            day.ID);
 
         var opponentResults = call.Player.Get<List<TournamentOpponentResult>>(OpponentResultsKey);
         // Races against computer teams are deleted once their tournament has paid its prizes.
@@ -58,7 +78,11 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
         opponentResults.RemoveAll(entry => entry.Tournament < day.ID - 1 && paid.Contains(entry.Tournament));
         foreach (var team in results)
             if (ComputerTeams.GetTournamentTeamNumber(team.ID) is >= 0 and var number)
-                opponentResults.Add(new() { Tournament = day.ID, Day = day.DayIndex, Team = number, Points = table.GetPoints(team.D1Pos) + table.GetPoints(team.D2Pos) });
+                opponentResults.Add(new()
+                {
+                    Tournament = day.ID, Day = day.DayIndex, Team = number,
+                    Points = table.GetPoints(team.D1Pos) + table.GetPoints(team.D2Pos)
+                });
         return race;
     }
 
@@ -78,14 +102,15 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
         var record = GetTournamentProgress(call.Player);
         if (record.LastPlayedTournamentID < race.Tournament)
         {
-            record.RacesResults = SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player, TournamentProgressKey,
-                record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
+            record.RacesResults = SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player,
+                TournamentProgressKey, record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
             record.LastPlayedTournamentID = race.Tournament;
         }
         var days = GetResults(call.Player, race.Tournament);
         if (!days.TryGetValue($"{race.Day}", out var races)) days[$"{race.Day}"] = races = [];
         races.Add(new() { points = race.Points, position = position });
-        if (record.LastPlayedTournamentID != race.Tournament) GetPastResultsByTournamentAndDay(call.Player)[race.Tournament] = days;
+        if (record.LastPlayedTournamentID != race.Tournament)
+            GetPastResultsByTournamentAndDay(call.Player)[race.Tournament] = days;
         StorePlayersDailyRaceCount(call, race, races.Count);
     }
 
@@ -101,7 +126,8 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
     public static bool IsRaceCountAccountTag(string tag) => tag.StartsWith("T_", StringComparison.Ordinal);
 
     /// <summary>The points that computer teams have scored in tournament races against this player.</summary>
-    public static List<TournamentOpponentResult> GetOpponentResults(PlayerRecord player) => player.Get<List<TournamentOpponentResult>>(OpponentResultsKey);
+    public static List<TournamentOpponentResult> GetOpponentResults(PlayerRecord player) =>
+        player.Get<List<TournamentOpponentResult>>(OpponentResultsKey);
 
     /// <summary>
     /// Chooses the computer teams for a tournament race: those whose points are
@@ -113,12 +139,24 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
         var today = TournamentSchedule.At(firstPlayer.Now);
         var opponentResults = GetOpponentResults(firstPlayer.Player);
         var own = firstPlayer.Player.Statistics.Get(LeaderboardName, today.ID);
-        var teams = Enumerable.Range(0, TournamentTeams.Count).Where(team => TournamentTeams.HasRaceLeftToday(team, today.ID, firstPlayer.Now, opponentResults)
+        var teams = Enumerable.Range(0, TournamentTeams.Count).Where(team =>
+            TournamentTeams.HasRaceLeftToday(team, today.ID, firstPlayer.Now, opponentResults)
             && !Array.Exists(players, player => player.Player.Name == TournamentTeams.Name(team))).ToArray();
         random.Shuffle(teams);
-        int[] field = [.. teams.OrderBy(team => Math.Abs(TournamentTeams.Points(team, today.ID, firstPlayer.Now, opponentResults) - own)).Take(count).Order()];
-        var teamNumbersByStrength = Enumerable.Range(1, ComputerTeams.Count).OrderByDescending(teamNumber => ComputerTeams.GetWeakerTeamCount(championship.ID, teamNumber));
-        return [.. field.Zip(teamNumbersByStrength, (team, teamNumber) => ComputerTeams.CreateTournamentTeamID(championship.ID, teamNumber, team))];
+        int[] field =
+        [
+            .. teams.OrderBy(team =>
+                    Math.Abs(TournamentTeams.Points(team, today.ID, firstPlayer.Now, opponentResults) - own))
+                .Take(count)
+                .Order()
+        ];
+        var teamNumbersByStrength = Enumerable.Range(1, ComputerTeams.Count)
+            .OrderByDescending(teamNumber => ComputerTeams.GetWeakerTeamCount(championship.ID, teamNumber));
+        return
+        [
+            .. field.Zip(teamNumbersByStrength,
+                (team, teamNumber) => ComputerTeams.CreateTournamentTeamID(championship.ID, teamNumber, team))
+        ];
     }
 
     public static string CreateRaceCountAccountTag(DateTime now, int races)
@@ -130,8 +168,11 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
     // ---- prizes ----
 
     private static List<int> GetTournamentsWithPaidPrize(ServerFunctionCall call) =>
-        LeaderboardPrizePayments.GetAlreadyPaidPeriods(call, LeaderboardName, GetTournamentProgress(call.Player).LastCollectedTournamentID);
-    private int FindTournamentWithUnpaidPrize() => LeaderboardPrizePayments.Next(call, LeaderboardName, GetTournamentsWithPaidPrize(call));
+        LeaderboardPrizePayments.GetAlreadyPaidPeriods(call, LeaderboardName,
+            GetTournamentProgress(call.Player).LastCollectedTournamentID);
+
+    private int FindTournamentWithUnpaidPrize() =>
+        LeaderboardPrizePayments.Next(call, LeaderboardName, GetTournamentsWithPaidPrize(call));
 
     public EndTournamentResults Tournament_GetResults()
     {
@@ -144,8 +185,8 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
             results.RewardsToCollect = EndSeasonRewardsStatus.Calculating;
             return results;
         }
-        results.PlayerTournamentPosition = call.Server.Leaderboards.Position(call.Session, LeaderboardName, tournament, call.Player.Id,
-            out results.TournamentPlayerCount);
+        results.PlayerTournamentPosition = call.Server.Leaderboards.Position(call.Session, LeaderboardName, tournament,
+            call.Player.Id, out results.TournamentPlayerCount);
         results.RewardsToCollect = EndSeasonRewardsStatus.Available;
         return results;
     }
@@ -156,28 +197,32 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
         if (results.RewardsToCollect != EndSeasonRewardsStatus.Available) return new();
         var tournament = FindTournamentWithUnpaidPrize();
         var position = results.PlayerTournamentPosition;
-        var rewards = LeaderboardPrizeBrackets.GetBracket(call.Content.Tournament.LeaderboardRewards, position, results.TournamentPlayerCount).rewards;
+        var rewards = LeaderboardPrizeBrackets
+            .GetBracket(call.Content.Tournament.LeaderboardRewards, position, results.TournamentPlayerCount).rewards;
 
         for (var i = 0; i < rewards.types.Length; i++)
         {
             var (type, value) = (rewards.types[i], rewards.values[i]);
-            if (type >= TournamentRewardType.C1) call.Materials.DevItems[type - TournamentRewardType.C1] += value;
-            else call.GivePrize(new GlobalPlayerReward
-            {
-                rewardValue = value, rewardType = type switch
+            if (type >= TournamentRewardType.C1)
+                call.Materials.DevItems[type - TournamentRewardType.C1] += value;
+            else
+                call.GivePrize(new GlobalPlayerReward
                 {
-                    TournamentRewardType.Cash => GlobalPlayerReward.RewardType.Money,
-                    TournamentRewardType.PaddockTokens => GlobalPlayerReward.RewardType.PaddockTokens,
-                    TournamentRewardType.TournamentTokens => GlobalPlayerReward.RewardType.TournamentTokens,
-                    _ => GlobalPlayerReward.RewardType.InstantResearchTokens,
-                },
-            });
+                    rewardValue = value, rewardType = type switch
+                    {
+                        TournamentRewardType.Cash => GlobalPlayerReward.RewardType.Money,
+                        TournamentRewardType.PaddockTokens => GlobalPlayerReward.RewardType.PaddockTokens,
+                        TournamentRewardType.TournamentTokens => GlobalPlayerReward.RewardType.TournamentTokens,
+                        _ => GlobalPlayerReward.RewardType.InstantResearchTokens,
+                    },
+                });
         }
         GetTournamentsWithPaidPrize(call).Add(tournament);
         GetTournamentProgress(call.Player).LastCollectedTournamentID = tournament;
         // Don't store a victory in "TournamentsBestPlacement". It would be stored as 0, which
         // means there that the player has no placement yet. Victories are counted in "TournamentsWon".
-        if (position == 0) call.Player.Statistics.Add("TournamentsWon", 1);
+        if (position == 0)
+            call.Player.Statistics.Add("TournamentsWon", 1);
         else if (call.Player.Statistics["TournamentsBestPlacement"] is var best && (best == 0 || position < best))
             call.Player.Statistics.Set("TournamentsBestPlacement", position);
         return new()
@@ -197,18 +242,22 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
     {
         var title = call.Server.TitleData;
         var current = TitleData.GetTournamentStores(call.Now);
-        return [title.GetData<TournamentStoreEntry[]>("TournamentLongStore")[current.longStoreID],
-            title.GetData<TournamentStoreEntry[]>("TournamentShortStore")[current.shortStoreID]];
+        return
+        [
+            title.GetData<TournamentStoreEntry[]>("TournamentLongStore")[current.longStoreID],
+            title.GetData<TournamentStoreEntry[]>("TournamentShortStore")[current.shortStoreID]
+        ];
     }
 
     /// <summary>
     /// An item that one of the two tournament shops sells now. Its price comes from the server, never from the request.
     /// </summary>
-    public static TournamentStoreEntryCosts FindOfferInOpenShops(ServerFunctionCall call, Predicate<TournamentStoreEntryCosts> isWanted)
+    public static TournamentStoreEntryCosts FindOfferInOpenShops(ServerFunctionCall call,
+        Predicate<TournamentStoreEntryCosts> isWanted)
     {
         var offeredIds = GetStockOfOpenShops(call).SelectMany(store => store.cosmeticIDs).ToHashSet();
         return Array.Find(call.Server.TitleData.GetData<TournamentStoreEntryCosts[]>("CosmeticCosts"),
-            entry => isWanted(entry) && offeredIds.Contains(entry.id))
+                entry => isWanted(entry) && offeredIds.Contains(entry.id))
             ?? throw new RefusedException("This isn't in the tournament shop at the moment.");
     }
 }

@@ -9,14 +9,17 @@ public sealed class TutorialFunctions(ServerFunctionCall call) : ITutorialFuncti
     /// Whether the player is still in the tutorial. It ends with his first
     /// race in a championship, even if his game hasn't reported the last step.
     /// </summary>
-    public static bool IsInTutorial(ServerFunctionCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Player.Statistics.RacesAfterTutorial == 0;
+    public static bool IsInTutorial(ServerFunctionCall call) => !call.Player.GetFlag("TutorialsFinished")
+        && call.Player.Statistics.RacesAfterTutorial == 0;
 
     /// <summary>
     /// Whether a new team is about to sign its first driver, who accepts any offer.
     /// Renewed contracts of the drivers with whom the team was founded don't count.
     /// </summary>
-    public static bool IsSigningFirstDriver(ServerFunctionCall call) => !call.Player.GetFlag("TutorialsFinished") && call.CareerProgress.Series == 0
-        && call.Player.Get<Dictionary<string, int>>(DriverFunctions.DriverLevelsAtSigningKey).Keys.All(ComputerTeams.InitialDriverIDs.Contains);
+    public static bool IsSigningFirstDriver(ServerFunctionCall call) => !call.Player.GetFlag("TutorialsFinished")
+        && call.CareerProgress.Series == 0
+        && call.Player.Get<Dictionary<string, int>>(DriverFunctions.DriverLevelsAtSigningKey).Keys
+            .All(ComputerTeams.InitialDriverIDs.Contains);
 
     /// <summary>
     /// Stores that the player has reached a step of the tutorial, and
@@ -28,19 +31,22 @@ public sealed class TutorialFunctions(ServerFunctionCall call) : ITutorialFuncti
         var index = steps.FindIndex(step => step.Id == request.tutorialID);
         if (index < 0 || !steps[index].isCheckpoint) throw new RefusedException("This tutorial step can't be saved.");
         var previousStepIndex = call.Player.Has("CurrentTutorialStep")
-            ? steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")) : -1;
+            ? steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep"))
+            : -1;
         var result = new TutorialSeenResponse { Success = true };
         if (index <= previousStepIndex) return result;
 
         call.Player.Set("CurrentTutorialStep", request.tutorialID);
         if (steps.FindLastIndex(step => step.isActive) <= index) call.Player.Set("TutorialsFinished", true);
-        var chosenItemIds = steps[index].optionData.Find(option => option.optionId == request.itemChoiceId)?.itemIds ?? [];
+        var chosenItemIds = steps[index].optionData.Find(option => option.optionId == request.itemChoiceId)?.itemIds
+            ?? [];
         result.UserItemResponse.AddRange((steps[index].itemIds ?? []).Concat(chosenItemIds)
             .Select(call.GiveInventoryItem).OfType<ItemInstance>());
         foreach (var reward in steps[index].rewardData)
         {
             if (reward.RewardID is "D1XP" or "D2XP")
-                call.Driver(call.CurrentTeam.Drivers[reward.RewardID == "D1XP" ? 0 : 1].ItemId).State.XP += reward.Amount;
+                call.Driver(call.CurrentTeam.Drivers[reward.RewardID == "D1XP" ? 0 : 1].ItemId).State.XP +=
+                    reward.Amount;
             else if (reward.RewardID is ['D', 'I', >= '0' and <= '8'])
                 call.Materials.DevItems[reward.RewardID[2] - '0'] += reward.Amount;
             else if (reward.RewardID == "MN")

@@ -18,7 +18,9 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
 
     /// <returns>The running event; null if there is none.</returns>
     public static EventChampionshipData? Running(GameServer server) =>
-        GetCurrentEvent(server) is { state: EventData.State.Running } now ? FindChampionship(server.Content, now.data.id) : null;
+        GetCurrentEvent(server) is { state: EventData.State.Running } now
+            ? FindChampionship(server.Content, now.data.id)
+            : null;
 
     /// <summary>
     /// How many seconds after the deadline the last races of an event may still begin. A player
@@ -30,8 +32,10 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     /// Whether a race of the event can still begin. On the last day, races have to begin
     /// some time before the end, so that nobody scores after the prizes have been paid.
     /// </summary>
-    public static bool CanRaceBegin(ServerFunctionCall call) => Running(call.Server) != null && (EventSchedule.IsRunningTomorrow(GetCurrentEvent(call.Server), call.Now)
-        || call.Now.AddSeconds(call.Number("TournamentCrossoverBeforeTime") - GraceSecondsAfterStartDeadline) <= DayAndWeekCalculator.GetNextDailyTickTime(call.Now));
+    public static bool CanRaceBegin(ServerFunctionCall call) => Running(call.Server) != null
+        && (EventSchedule.IsRunningTomorrow(GetCurrentEvent(call.Server), call.Now)
+            || call.Now.AddSeconds(call.Number("TournamentCrossoverBeforeTime") - GraceSecondsAfterStartDeadline)
+            <= DayAndWeekCalculator.GetNextDailyTickTime(call.Now));
 
     /// <summary>The ID of the current event, and a number that is different each time the event is held.</summary>
     public static (int Event, int Number) GetCurrentEventOccurrence(GameServer server) =>
@@ -42,16 +46,19 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
 
     public static PerRacePayment? GetPrizes(GameContent content, RaceOutcome race) =>
         content.FindRacePrizeTable(FindChampionship(content, race.Event) is { perRacePayment.Length: > 0 } own
-            ? own.perRacePayment : content.Series(race.Series)!.ExPerRacePayment);
+            ? own.perRacePayment
+            : content.Series(race.Series)!.ExPerRacePayment);
 
     /// <summary>Which of the event's races is run today; 0 if they don't change every day.</summary>
-    public static int GetTodaysRaceIndex(GameServer server) => Running(server)?.raceRotation == EventRaceRotationType.Daily ? GetCurrentEvent(server).raceIndex : 0;
+    public static int GetTodaysRaceIndex(GameServer server) =>
+        Running(server)?.raceRotation == EventRaceRotationType.Daily ? GetCurrentEvent(server).raceIndex : 0;
 
     /// <summary>
     /// Whether the player has raced in an event today. A race counts
     /// as soon as it is over, even if it hasn't been settled yet.
     /// </summary>
-    public static bool HasRacedToday(ServerFunctionCall call) => call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey).lastPlayedDay == call.Day
+    public static bool HasRacedToday(ServerFunctionCall call) =>
+        call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey).lastPlayedDay == call.Day
         || (RaceResultProcessor.Waiting(call) is { Event: > 0 } race && (race.Day ?? call.Day) == call.Day);
 
     /// <summary>
@@ -60,7 +67,8 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     /// event's race, but a manipulated game could give up free races until one goes well.
     /// </summary>
     public static void RecordForfeitedRace(ServerFunctionCall call, RaceEntryTicket ticket) =>
-        call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey).lastPlayedDay = DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(ticket.Started));
+        call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey).lastPlayedDay =
+            DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(ticket.Started));
 
     // ---- Lent teams ----
 
@@ -70,8 +78,11 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     /// </summary>
     public TeamSerialized Event_SelectTeam(RequestSelectEventTeam request)
     {
-        var team = Running(call.Server) is { hasTeamSelect: true } eventData && request.teamIndex >= 0 && request.teamIndex < eventData.teamIds.Length
-            ? Array.Find(call.Content.WeeklyEvents.EventsTeamsData, team => team.teamID == eventData.teamIds[request.teamIndex]) : null;
+        var team = Running(call.Server) is { hasTeamSelect: true } eventData && request.teamIndex >= 0
+            && request.teamIndex < eventData.teamIds.Length
+                ? Array.Find(call.Content.WeeklyEvents.EventsTeamsData,
+                    team => team.teamID == eventData.teamIds[request.teamIndex])
+                : null;
         if (team == null) throw new RefusedException("This team isn't part of the event.");
         call.Player.Set(EventLiveryIdKey, team.liveryID);
         return LendTeam(call, team);
@@ -82,7 +93,8 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
         var lentTeam = new TeamSerialized
         {
             Drivers = [new() { ItemId = team.driversCar1[0] }, new() { ItemId = team.driversCar2[0] }],
-            Strategies = [new() { ItemId = team.strategyCar1 }, new() { ItemId = team.strategyCar2 }], Engines = call.CurrentTeam.Engines,
+            Strategies = [new() { ItemId = team.strategyCar1 }, new() { ItemId = team.strategyCar2 }],
+            Engines = call.CurrentTeam.Engines,
         };
         call.Player.Set(EventTeamKey, lentTeam);
         return lentTeam;
@@ -95,21 +107,28 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     /// </summary>
     public static void PrepareTeamForEvent(ServerFunctionCall call, EventChampionshipData eventData)
     {
-        if (!eventData.hasTeamSelect) call.Player.Remove(EventTeamKey);
-        else if (FindChosenTeam(call, eventData) is { } team) LendTeam(call, team);
-        else throw new RefusedException("Choose a team first.");
+        if (!eventData.hasTeamSelect)
+            call.Player.Remove(EventTeamKey);
+        else if (FindChosenTeam(call, eventData) is { } team)
+            LendTeam(call, team);
+        else
+            throw new RefusedException("Choose a team first.");
     }
 
     private static EventSelectTeamData? FindChosenTeam(ServerFunctionCall call, EventChampionshipData eventData) =>
-        Array.Find(call.Content.WeeklyEvents.EventsTeamsData, team => eventData.teamIds.Contains(team.teamID) && team.liveryID == call.Player.GetNumber(EventLiveryIdKey));
+        Array.Find(call.Content.WeeklyEvents.EventsTeamsData,
+            team => eventData.teamIds.Contains(team.teamID)
+                && team.liveryID == call.Player.GetNumber(EventLiveryIdKey));
 
     /// <summary>
     /// Whether the player races with a team that an event lends, instead of his own drivers and their strategies.
     /// </summary>
-    public static bool IsRacingWithLentTeam(ServerFunctionCall call, GameModes mode) => mode == GameModes.Event && Running(call.Server)?.hasTeamSelect == true;
+    public static bool IsRacingWithLentTeam(ServerFunctionCall call, GameModes mode) =>
+        mode == GameModes.Event && Running(call.Server)?.hasTeamSelect == true;
 
     /// <returns>The team that an event has lent the player; null if he races with his own.</returns>
-    public static TeamSerialized? FindLentTeam(PlayerRecord player) => player.Has(EventTeamKey) ? player.Get<TeamSerialized>(EventTeamKey) : null;
+    public static TeamSerialized? FindLentTeam(PlayerRecord player) =>
+        player.Has(EventTeamKey) ? player.Get<TeamSerialized>(EventTeamKey) : null;
 
     // ---- Points and prizes ----
 
@@ -122,7 +141,8 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
         if (FindChampionship(call.Content, race.Event) is not { } championship) return;
         var table = call.Content.Points(championship.pointDist)!;
         race.EventPoints = table.GetPoints(race.D1Pos) + table.GetPoints(race.D2Pos);
-        call.Player.Statistics.Set(LeaderboardName, call.Player.Statistics.Get(LeaderboardName, race.EventNumber) + race.EventPoints.Value, race.EventNumber);
+        call.Player.Statistics.Set(LeaderboardName,
+            call.Player.Statistics.Get(LeaderboardName, race.EventNumber) + race.EventPoints.Value, race.EventNumber);
     }
 
     /// <summary>
@@ -141,7 +161,8 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
         var lastPlayedEvent = call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey);
         // If the player hasn't collected the prize of his previous event,
         // pay it now, because the record of that event is replaced below.
-        if (lastPlayedEvent.lastPlayedLeaderboardVersion != race.EventNumber) new WeeklyEventFunctions(call).Event_CollectRewards();
+        if (lastPlayedEvent.lastPlayedLeaderboardVersion != race.EventNumber)
+            new WeeklyEventFunctions(call).Event_CollectRewards();
         lastPlayedEvent.lastPlayedEventID = championship.id;
         lastPlayedEvent.lastPlayedLeaderboardVersion = race.EventNumber;
         lastPlayedEvent.lastPlayedDay = race.Day ?? call.Day;
@@ -154,9 +175,11 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
             result.RewardsDelta.EC = result.EventPts;
         }
         if (championship.rewardStructure != EventRewardStructureType.Ladder
-            || Array.Find(call.Content.WeeklyEvents.LadderRewards, ladder => ladder.id == championship.rewardID) is not { } steps)
+            || Array.Find(call.Content.WeeklyEvents.LadderRewards, ladder => ladder.id == championship.rewardID) is not
+                { } steps)
             return;
-        foreach (var step in steps.levels.Where(step => previousPoints < step.pointsRequired && step.pointsRequired <= totalPoints))
+        foreach (var step in steps.levels.Where(step =>
+            previousPoints < step.pointsRequired && step.pointsRequired <= totalPoints))
         {
             switch (step.rewardType)
             {
@@ -164,13 +187,19 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
                     call.Player.Earn(CurrencyType.Money, int.Parse(step.value));
                     result.RewardsDelta.MN += int.Parse(step.value);
                     break;
-                case EventRewardType.PaddockTokens: call.Player.Earn(CurrencyType.Tokens, int.Parse(step.value)); break;
+                case EventRewardType.PaddockTokens:
+                    call.Player.Earn(CurrencyType.Tokens, int.Parse(step.value));
+                    break;
                 case var cosmeticReward when EventRewardItem.GetCosmeticType(cosmeticReward) is { } type:
                     var tokens = call.GiveCosmeticOrTokens(type, step.value);
-                    (result.Rewards ??= new()).CosmeticItems.Add(new() { ItemID = step.value, ItemType = $"{type}",
-                        IsDuplicate = tokens > 0, Currency = tokens > 0 ? $"{tokens}" : null });
+                    (result.Rewards ??= new()).CosmeticItems.Add(new()
+                    {
+                        ItemID = step.value, ItemType = $"{type}",
+                        IsDuplicate = tokens > 0, Currency = tokens > 0 ? $"{tokens}" : null
+                    });
                     break;
-                default: throw new InvalidDataException($"Events don't pay with a {step.rewardType}.");
+                default:
+                    throw new InvalidDataException($"Events don't pay with a {step.rewardType}.");
             }
         }
     }
@@ -184,21 +213,27 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
         var lastPlayedEvent = call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey);
         var prize = new EventCosmeticRewards();
         if (lastPlayedEvent.collectedLeaderboardVersion == lastPlayedEvent.lastPlayedLeaderboardVersion
-            || (Running(call.Server) != null && GetCurrentEventOccurrence(call.Server).Number == lastPlayedEvent.lastPlayedLeaderboardVersion)) return prize;
+            || (Running(call.Server) != null && GetCurrentEventOccurrence(call.Server).Number
+                == lastPlayedEvent.lastPlayedLeaderboardVersion))
+            return prize;
         lastPlayedEvent.collectedLeaderboardVersion = lastPlayedEvent.lastPlayedLeaderboardVersion;
-        if (FindChampionship(call.Content, lastPlayedEvent.lastPlayedEventID) is not { rewardStructure: EventRewardStructureType.Leaderboard } championship) return prize;
+        if (FindChampionship(call.Content, lastPlayedEvent.lastPlayedEventID) is not
+            { rewardStructure: EventRewardStructureType.Leaderboard } championship)
+            return prize;
         // Check whether this event has already paid its prizes: it may
         // have been replaced by another event, and then have come back.
         var paid = LeaderboardPrizePayments.GetAlreadyPaidPeriods(call, LeaderboardName, 0);
         if (paid.Contains(lastPlayedEvent.lastPlayedLeaderboardVersion)) return prize;
         paid.Add(lastPlayedEvent.lastPlayedLeaderboardVersion);
 
-        var place = call.Server.Leaderboards.Position(call.Session, LeaderboardName, lastPlayedEvent.lastPlayedLeaderboardVersion, call.Player.Id, out var count);
+        var place = call.Server.Leaderboards.Position(call.Session, LeaderboardName,
+            lastPlayedEvent.lastPlayedLeaderboardVersion, call.Player.Id, out var count);
         var bracket = LeaderboardPrizeBrackets.GetBracket(Array.Find(call.Content.WeeklyEvents.LeaderboardRewards,
             rewards => rewards.id == championship.rewardID)?.brackets ?? [], place, count);
         if (bracket == null) return prize;
         prize.Bracket = bracket.bracketType;
-        call.GivePrize(prize, bracket.money, bracket.tokens, bracket.rewards.Select(item => (EventRewardItem.GetCosmeticType(item.type)!.Value, item.value)));
+        call.GivePrize(prize, bracket.money, bracket.tokens,
+            bracket.rewards.Select(item => (EventRewardItem.GetCosmeticType(item.type)!.Value, item.value)));
         return prize;
     }
 }

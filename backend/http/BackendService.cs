@@ -91,14 +91,17 @@ public sealed class BackendService : IDisposable
     private readonly WebApplication _webApplication;
     private readonly AddressRateLimiter _playerRateLimiter, _anonymousRateLimiter;
     private readonly CallQuota[] _accountCreationQuotas;
-    private readonly CallQuota _wrongRecoveryKeyCounter = new(TimeSpan.FromMinutes(10), int.MaxValue), _usageEventQuota, _accountExportQuota = new(TimeSpan.FromMinutes(1), 5);
+    private readonly CallQuota _wrongRecoveryKeyCounter = new(TimeSpan.FromMinutes(10), int.MaxValue),
+        _usageEventQuota,
+        _accountExportQuota = new(TimeSpan.FromMinutes(1), 5);
 
     /// <summary>
     /// The limits for calls that are processed at the same time: for each player, for
     /// each address, and in total. Processing more at once wouldn't be faster, because
     /// a player's calls wait for his record anyway, and all calls share the processor.
     /// </summary>
-    private readonly ConcurrencyLimiter _playerConcurrencyLimiter = new(1), _addressConcurrencyLimiter = new(Environment.ProcessorCount),
+    private readonly ConcurrencyLimiter _playerConcurrencyLimiter = new(1),
+        _addressConcurrencyLimiter = new(Environment.ProcessorCount),
         _totalConcurrencyLimiter = new(4 * Environment.ProcessorCount);
 
     private readonly Lock _healthLock = new();
@@ -123,7 +126,11 @@ public sealed class BackendService : IDisposable
         _options = options;
         _playerRateLimiter = CreateRateLimiter();
         _anonymousRateLimiter = CreateRateLimiter();
-        _accountCreationQuotas = [new(TimeSpan.FromMinutes(1), options.MaxNewAccountsPerMinute), new(TimeSpan.FromDays(1), options.MaxNewAccountsPerDay)];
+        _accountCreationQuotas =
+        [
+            new(TimeSpan.FromMinutes(1), options.MaxNewAccountsPerMinute),
+            new(TimeSpan.FromDays(1), options.MaxNewAccountsPerDay)
+        ];
         _usageEventQuota = new(TimeSpan.FromDays(1), options.MaxUsageEventBytesPerDay);
 
         var builder = WebApplication.CreateEmptyBuilder(new());
@@ -133,7 +140,8 @@ public sealed class BackendService : IDisposable
         _webApplication = builder.Build();
         _webApplication.Run(ProcessRequest);
         _webApplication.StartAsync().GetAwaiter().GetResult();
-        Address = ServiceAddress.Create(options.PublicHostName ?? "127.0.0.1", new Uri(_webApplication.Urls.First()).Port, options.Certificate);
+        Address = ServiceAddress.Create(options.PublicHostName ?? "127.0.0.1",
+            new Uri(_webApplication.Urls.First()).Port, options.Certificate);
     }
 
     /// <summary>
@@ -146,7 +154,8 @@ public sealed class BackendService : IDisposable
         public Task StopAsync(CancellationToken cancellationToken) => Task.CompletedTask;
     }
 
-    private AddressRateLimiter CreateRateLimiter() => new(_server.Clock, _options.MaxCallsPerSecondPerAddress, _options.MaxCallsPerSecondPerPlayer);
+    private AddressRateLimiter CreateRateLimiter() => new(_server.Clock, _options.MaxCallsPerSecondPerAddress,
+        _options.MaxCallsPerSecondPerPlayer);
 
     private void ConfigureWebServer(KestrelServerOptions kestrel)
     {
@@ -159,15 +168,21 @@ public sealed class BackendService : IDisposable
         kestrel.Limits.MinRequestBodyDataRate = new(bytesPerSecond: 1000, gracePeriod: TimeSpan.FromSeconds(5));
         kestrel.Limits.Http2.MaxStreamsPerConnection = 32;
         // Without a host name, only this machine can connect.
-        if (_options.PublicHostName == null) kestrel.Listen(IPAddress.Loopback, _options.Port, ConfigureListener);
-        else kestrel.ListenAnyIP(_options.Port, ConfigureListener);
+        if (_options.PublicHostName == null)
+            kestrel.Listen(IPAddress.Loopback, _options.Port, ConfigureListener);
+        else
+            kestrel.ListenAnyIP(_options.Port, ConfigureListener);
 
         void ConfigureListener(ListenOptions listenOptions)
         {
             listenOptions.Use(connections.CreateMiddleware);
             if (_options.Certificate is { } certificate)
-                listenOptions.UseHttps(new TlsHandshakeCallbackOptions { OnConnection = _ =>
-                    new(new SslServerAuthenticationOptions { ServerCertificateContext = certificate.CurrentCertificate }) });
+                listenOptions.UseHttps(new TlsHandshakeCallbackOptions
+                {
+                    OnConnection = _ =>
+                        new(new SslServerAuthenticationOptions
+                            { ServerCertificateContext = certificate.CurrentCertificate })
+                });
         }
     }
 
@@ -208,26 +223,34 @@ public sealed class BackendService : IDisposable
     private async Task Show(HttpContext context, string from)
     {
         var path = context.Request.Path.Value!;
-        if (!_anonymousRateLimiter.TryAcceptCall(from, context.Connection.Id)) context.Response.StatusCode = 429;
-        else if (path == "/health") context.Response.StatusCode = await IsHealthy() ? 200 : 503;
-        else if (path.StartsWith(AssetBundleUrlPath, StringComparison.Ordinal) && _server.TitleData.FindBundleFile(path[AssetBundleUrlPath.Length..]) is { } file)
+        if (!_anonymousRateLimiter.TryAcceptCall(from, context.Connection.Id))
+            context.Response.StatusCode = 429;
+        else if (path == "/health")
+            context.Response.StatusCode = await IsHealthy() ? 200 : 503;
+        else if (path.StartsWith(AssetBundleUrlPath, StringComparison.Ordinal)
+            && _server.TitleData.FindBundleFile(path[AssetBundleUrlPath.Length..]) is { } file)
             await context.Response.SendFileAsync(file, context.RequestAborted);
-        else context.Response.StatusCode = 404;
+        else
+            context.Response.StatusCode = 404;
     }
 
     /// <summary>Whether the storage works. Callers who ask at the same time share one check.</summary>
     private Task<bool> IsHealthy()
     {
-        lock (_healthLock) return _healthCheck.IsCompleted ? _healthCheck = Task.Run(_server.Storage.IsAvailable) : _healthCheck;
+        lock (_healthLock)
+            return _healthCheck.IsCompleted ? _healthCheck = Task.Run(_server.Storage.IsAvailable) : _healthCheck;
     }
 
-    private async Task<(int Status, string Text, string? Ticket)> HandleRequest(HttpRequest request, string from, CancellationToken cancellationToken)
+    private async Task<(int Status, string Text, string? Ticket)> HandleRequest(HttpRequest request, string from,
+        CancellationToken cancellationToken)
     {
         // Browsers don't let web pages post JSON to other addresses without
         // permission, so this check keeps web pages from calling the service.
         if (request.Method != "POST" || request.ContentType?.StartsWith("application/json") != true
-            || request.ContentLength is not (>= 0 and <= MaxRequestBytes)) return (400, "{}", null);
-        if (!RequestTypes.ByName.TryGetValue(request.Path.Value!.TrimStart('/'), out var type)) return (404, "{}", null);
+            || request.ContentLength is not (>= 0 and <= MaxRequestBytes))
+            return (400, "{}", null);
+        if (!RequestTypes.ByName.TryGetValue(request.Path.Value!.TrimStart('/'), out var type))
+            return (404, "{}", null);
         // Limit calls by player only if the server already knows the caller's ticket. Otherwise limit
         // them by connection, because anybody can make up a new ticket for each call.
         string? ticket = request.Headers["Session"];
@@ -244,7 +267,8 @@ public sealed class BackendService : IDisposable
         object body;
         try
         {
-            body = await JsonSerializer.DeserializeAsync(request.Body, type, StrictJsonOptions, cancellationToken) ?? throw new JsonException();
+            body = await JsonSerializer.DeserializeAsync(request.Body, type, StrictJsonOptions, cancellationToken)
+                ?? throw new JsonException();
             // Check the entries of lists, too, because the deserialiser
             // doesn't notice if a required value is missing there.
             RequestReader.CheckRequiredValues(body);
@@ -258,27 +282,33 @@ public sealed class BackendService : IDisposable
         {
             // Limit the number of account exports, because each may take
             // as long as a hundred other calls. Refused games try again.
-            if (_accountExportQuota.IsUsedUp(from)) return CreateRateLimitReply("Too many want that now. Try again in a minute.", type);
+            if (_accountExportQuota.IsUsedUp(from))
+                return CreateRateLimitReply("Too many want that now. Try again in a minute.", type);
             _accountExportQuota.Count(from);
         }
         if (body is EventPackageRequest or EventCounterRequest || IsCallOf(nameof(IServerFunctions.Analytics_Log)))
         {
             // When games get this error code, they delete the usage
             // events that they wanted to send, instead of trying again.
-            if (_usageEventQuota.IsUsedUp(from)) return CreateRefusal(BackendErrorCode.InvalidRequest, "No more usage events are kept today.", type);
+            if (_usageEventQuota.IsUsedUp(from))
+                return CreateRefusal(BackendErrorCode.InvalidRequest, "No more usage events are kept today.", type);
             _usageEventQuota.Count(from, (int)request.ContentLength);
         }
 
         var reply = await _playerConcurrencyLimiter.RunWithinLimit(caller, () =>
             _addressConcurrencyLimiter.RunWithinLimit(from, () =>
-            _totalConcurrencyLimiter.RunWithinLimit("", () =>
-            Task.FromResult(body is LoginRequest login ? LogIn(login, from) : ExecuteRequest(body, ticket)), cancellationToken), cancellationToken), cancellationToken);
+                _totalConcurrencyLimiter.RunWithinLimit("", () =>
+                        Task.FromResult(body is LoginRequest login ? LogIn(login, from) : ExecuteRequest(body, ticket)),
+                    cancellationToken), cancellationToken), cancellationToken);
         Interlocked.Increment(ref _answeredCallCount);
-        if (reply.Status != 200 && (body is FindCareerRequest || (body is LoginRequest one && RecoveryKeys.IsRecoveryKeyIdentity(one.DeviceId))))
-            await Task.Delay(Math.Min(MaxWrongKeyDelayMs, 125 << Math.Min(10, _wrongRecoveryKeyCounter.Count(from))), cancellationToken);
+        if (reply.Status != 200 && (body is FindCareerRequest
+            || (body is LoginRequest one && RecoveryKeys.IsRecoveryKeyIdentity(one.DeviceId))))
+            await Task.Delay(Math.Min(MaxWrongKeyDelayMs, 125 << Math.Min(10, _wrongRecoveryKeyCounter.Count(from))),
+                cancellationToken);
         return reply;
 
-        bool IsCallOf(string function) => body is ExecuteFunctionRequest functionRequest && functionRequest.Function.StartsWith(function, StringComparison.Ordinal);
+        bool IsCallOf(string function) => body is ExecuteFunctionRequest functionRequest
+            && functionRequest.Function.StartsWith(function, StringComparison.Ordinal);
     }
 
     /// <summary>
@@ -290,8 +320,11 @@ public sealed class BackendService : IDisposable
     private (int Status, string Text, string? Ticket) ExecuteRequest(object request, string? ticket)
     {
         var (reply, error) = _server.HandleRequest(request, ref ticket);
-        if (request is GetContentAddressRequest addressRequest && reply is ContentAddressReply file) file.Url = AssetBundleUrlPath[1..] + addressRequest.Key;
-        return error != null ? (422, Json.Write(error), null) : (200, Json.Write(reply), request is LoginRequest ? ticket : null);
+        if (request is GetContentAddressRequest addressRequest && reply is ContentAddressReply file)
+            file.Url = AssetBundleUrlPath[1..] + addressRequest.Key;
+        return error != null
+            ? (422, Json.Write(error), null)
+            : (200, Json.Write(reply), request is LoginRequest ? ticket : null);
     }
 
     private (int Status, string Text, string? Ticket) LogIn(LoginRequest login, string from)
@@ -303,11 +336,13 @@ public sealed class BackendService : IDisposable
         if (full && error?.Code == BackendErrorCode.AccountNotFound)
             return CreateRateLimitReply("Too many new careers begin there. Try again later.", typeof(LoginRequest));
         if (reply is LoginReply { NewlyCreated: true })
-            foreach (var quota in _accountCreationQuotas) quota.Count(from);
+            foreach (var quota in _accountCreationQuotas)
+                quota.Count(from);
         return error != null ? (422, Json.Write(error), null) : (200, Json.Write(reply), ticket);
     }
 
-    private static (int, string, string?) CreateRateLimitReply(string message, Type request) => CreateRefusal(BackendErrorCode.APIClientRequestRateLimitExceeded, message, request);
+    private static (int, string, string?) CreateRateLimitReply(string message, Type request) =>
+        CreateRefusal(BackendErrorCode.APIClientRequestRateLimitExceeded, message, request);
 
     private static (int, string, string?) CreateRefusal(int code, string message, Type request) =>
         (422, Json.Write(new BackendError { Code = code, Message = message, Endpoint = request.Name }), null);

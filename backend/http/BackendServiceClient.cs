@@ -6,7 +6,8 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>The result of a request: the reply, or the error if it failed.</summary>
-public readonly record struct RequestResult<TReply>(TReply? Reply, BackendError? Error, string? LoginTicket = null) where TReply : class;
+public readonly record struct RequestResult<TReply>(TReply? Reply, BackendError? Error, string? LoginTicket = null)
+    where TReply : class;
 
 /// <summary>Sends requests to a <see cref="BackendService"/>. Any thread may use it.</summary>
 public sealed class BackendServiceClient : IDisposable
@@ -29,7 +30,8 @@ public sealed class BackendServiceClient : IDisposable
         _client.Timeout = shouldUseLongTimeout ? AutomatedRunTimeout : Timeout;
     }
 
-    public async Task<RequestResult<TReply>> Send<TReply>(BackendRequest<TReply> request, string? ticket) where TReply : class
+    public async Task<RequestResult<TReply>> Send<TReply>(BackendRequest<TReply> request, string? ticket)
+        where TReply : class
     {
         var name = request.GetType().Name;
         try
@@ -43,21 +45,25 @@ public sealed class BackendServiceClient : IDisposable
             var text = await response.Content.ReadAsStringAsync().ConfigureAwait(false);
             return response.StatusCode switch
             {
-                HttpStatusCode.OK => new(AddHostToDownloadAddress(Json.Read<TReply>(text)), null, response.Headers.TryGetValues("Session", out var values) ? values.First() : null),
+                HttpStatusCode.OK => new(AddHostToDownloadAddress(Json.Read<TReply>(text)), null,
+                    response.Headers.TryGetValues("Session", out var values) ? values.First() : null),
                 HttpStatusCode.UnprocessableEntity => new(null, Json.Read<BackendError>(text)),
                 var status => Failed(BackendErrorCode.InvalidAPIEndpoint, $"The server answered {(int)status}."),
             };
         }
         catch (HttpRequestException error) when (error.HttpRequestError == HttpRequestError.SecureConnectionError)
         {
-            return Failed(BackendErrorCode.WrongServer, "The server at this address isn't the one you were invited to.");
+            return Failed(BackendErrorCode.WrongServer,
+                "The server at this address isn't the one you were invited to.");
         }
-        catch (Exception error) when (error is HttpRequestException or TaskCanceledException or System.Text.Json.JsonException or IOException)
+        catch (Exception error) when (error is HttpRequestException or TaskCanceledException
+            or System.Text.Json.JsonException or IOException)
         {
             return Failed(BackendErrorCode.ServiceUnavailable, "The server doesn't answer.");
         }
 
-        RequestResult<TReply> Failed(int code, string message) => new(null, new() { Code = code, Message = message, Endpoint = name });
+        RequestResult<TReply> Failed(int code, string message) =>
+            new(null, new() { Code = code, Message = message, Endpoint = name });
     }
 
     /// <summary>

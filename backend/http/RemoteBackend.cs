@@ -32,7 +32,8 @@ public sealed class RemoteBackend(string address, bool shouldWaitForReplies = fa
     /// Identifies the service. This is the fingerprint of its key, which stays the same if the service moves
     /// to another machine. If the address contains no fingerprint, it is the host name and port.
     /// </summary>
-    public string ServiceId => ServiceAddress.Parse(address) is { Fingerprint: { } key } ? key : new Uri(address).Authority;
+    public string ServiceId =>
+        ServiceAddress.Parse(address) is { Fingerprint: { } key } ? key : new Uri(address).Authority;
 
     /// <summary>The service's host name or IP address.</summary>
     public string Host => new Uri(address).DnsSafeHost;
@@ -45,8 +46,8 @@ public sealed class RemoteBackend(string address, bool shouldWaitForReplies = fa
         if (shouldWaitForReplies) SpinWait.SpinUntil(() => Volatile.Read(ref _pendingCallCount) == 0);
     }
 
-    private async Task Post<TReply>(BackendRequest<TReply> request, string? ticket, int loginSessionNumber, Action<TReply> onReply,
-        Action<BackendError> onError)
+    private async Task Post<TReply>(BackendRequest<TReply> request, string? ticket, int loginSessionNumber,
+        Action<TReply> onReply, Action<BackendError> onError)
         where TReply : class
     {
         Interlocked.Increment(ref _pendingCallCount);
@@ -76,7 +77,8 @@ public sealed class RemoteBackend(string address, bool shouldWaitForReplies = fa
             _lastConnectionCheckTime = Environment.TickCount64;
             Send(new GetServerTimeRequest(), _ => { }, _ => { });
         }
-        for (var count = _pendingReplies.Count; count > 0 && _pendingReplies.TryDequeue(out var handleReply); count--) handleReply();
+        for (var count = _pendingReplies.Count; count > 0 && _pendingReplies.TryDequeue(out var handleReply); count--)
+            handleReply();
     }
 
     public void EndLoginSession()

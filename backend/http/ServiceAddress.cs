@@ -16,19 +16,22 @@ public static class ServiceAddress
     public static string Create(string host, int port, ServiceCertificate? certificate)
     {
         var name = host.Contains(':') && !host.StartsWith('[') ? $"[{host}]" : host;
-        return certificate == null ? $"http://{name}:{port}/" : certificate.KeyFingerprint is { } pin ? $"https://{name}:{port}/#{pin}" : $"https://{name}:{port}/";
+        return certificate == null ? $"http://{name}:{port}/" : certificate.KeyFingerprint is { } pin
+            ? $"https://{name}:{port}/#{pin}" : $"https://{name}:{port}/";
     }
 
     /// <summary>
     /// The fingerprint of the certificate's key, which stays the same when the certificate is renewed.
     /// </summary>
-    public static string GetFingerprint(X509Certificate2 certificate) => Convert.ToHexString(SHA256.HashData(certificate.PublicKey.ExportSubjectPublicKeyInfo()));
+    public static string GetFingerprint(X509Certificate2 certificate) =>
+        Convert.ToHexString(SHA256.HashData(certificate.PublicKey.ExportSubjectPublicKeyInfo()));
 
     /// <exception cref="FormatException">The text isn't a server address.</exception>
     public static (Uri Service, string? Fingerprint) Parse(string address)
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out var uri) || uri.Scheme is not ("http" or "https"))
-            throw new FormatException($"{address} isn't a server address. Server addresses look like http://127.0.0.1:7300/.");
+            throw new FormatException(
+                $"{address} isn't a server address. Server addresses look like http://127.0.0.1:7300/.");
         var fingerprint = uri.Fragment.TrimStart('#').ToUpperInvariant();
         return (new UriBuilder(uri) { Fragment = "" }.Uri, fingerprint == "" ? null : fingerprint);
     }
@@ -40,7 +43,8 @@ public static class ServiceAddress
     public static string GetFileAddress(string address, string file)
     {
         var (serviceUri, fingerprint) = Parse(address);
-        return new UriBuilder(serviceUri) { Path = serviceUri.AbsolutePath + file, Fragment = fingerprint ?? "" }.Uri.AbsoluteUri;
+        return new UriBuilder(serviceUri) { Path = serviceUri.AbsolutePath + file, Fragment = fingerprint ?? "" }.Uri
+            .AbsoluteUri;
     }
 
     /// <summary>
@@ -50,14 +54,18 @@ public static class ServiceAddress
     public static HttpClient CreateClient(string address)
     {
         var (serviceUri, fingerprint) = Parse(address);
-        var handler = new SocketsHttpHandler { UseCookies = false, AllowAutoRedirect = false, UseProxy = serviceUri.IsLoopback == false };
+        var handler = new SocketsHttpHandler
+            { UseCookies = false, AllowAutoRedirect = false, UseProxy = serviceUri.IsLoopback == false };
         var client = new ServiceHttpClient(handler) { BaseAddress = serviceUri };
-        handler.ConnectCallback = async (context, cancellationToken) => new Connection(await OpenConnection(context, cancellationToken).ConfigureAwait(false), client);
+        handler.ConnectCallback = async (context, cancellationToken) =>
+            new Connection(await OpenConnection(context, cancellationToken).ConfigureAwait(false), client);
         if (fingerprint != null)
-            handler.SslOptions.RemoteCertificateValidationCallback = (_, presentedCertificate, _, _) => presentedCertificate is X509Certificate2 certificate
+            handler.SslOptions.RemoteCertificateValidationCallback = (_, presentedCertificate, _, _) =>
+                presentedCertificate is X509Certificate2 certificate
                 // Also accept the fingerprint of the whole certificate,
                 // because addresses from earlier versions contain that one.
-                && (GetFingerprint(certificate) == fingerprint || certificate.GetCertHashString(HashAlgorithmName.SHA256) == fingerprint);
+                && (GetFingerprint(certificate) == fingerprint
+                    || certificate.GetCertHashString(HashAlgorithmName.SHA256) == fingerprint);
         return client;
     }
 
@@ -90,22 +98,30 @@ public static class ServiceAddress
     /// Connects to a host name. Some of its IP addresses may be unreachable and not answer for minutes. So each
     /// gets only a short head start before the next one is tried in parallel, and the first that answers is used.
     /// </summary>
-    private static async Task<Socket> OpenConnection(SocketsHttpConnectionContext context, CancellationToken cancellationToken)
+    private static async Task<Socket> OpenConnection(SocketsHttpConnectionContext context,
+        CancellationToken cancellationToken)
     {
-        var left = new Queue<IPAddress>(await Dns.GetHostAddressesAsync(context.DnsEndPoint.Host, cancellationToken).ConfigureAwait(false));
+        var left = new Queue<IPAddress>(await Dns.GetHostAddressesAsync(context.DnsEndPoint.Host, cancellationToken)
+            .ConfigureAwait(false));
         using var attemptCancellation = CancellationTokenSource.CreateLinkedTokenSource(cancellationToken);
         var connectionAttempts = new List<Task<Socket>>();
         try
         {
             while (true)
             {
-                if (left.TryDequeue(out var next)) connectionAttempts.Add(OpenConnection(next, context.DnsEndPoint.Port, attemptCancellation.Token));
-                if (await Task.WhenAny([.. connectionAttempts,
-                    .. left.Count > 0 ? [Task.Delay(NextConnectionAttemptDelay, cancellationToken)] : Array.Empty<Task>()]).ConfigureAwait(false)
+                if (left.TryDequeue(out var next))
+                    connectionAttempts.Add(OpenConnection(next, context.DnsEndPoint.Port, attemptCancellation.Token));
+                if (await Task.WhenAny([
+                        .. connectionAttempts,
+                        .. left.Count > 0
+                            ? [Task.Delay(NextConnectionAttemptDelay, cancellationToken)]
+                            : Array.Empty<Task>()
+                    ]).ConfigureAwait(false)
                     is not Task<Socket> done)
                     continue;
                 connectionAttempts.Remove(done);
-                if (done.IsCompletedSuccessfully || left.Count + connectionAttempts.Count == 0) return await done.ConfigureAwait(false);
+                if (done.IsCompletedSuccessfully || left.Count + connectionAttempts.Count == 0)
+                    return await done.ConfigureAwait(false);
             }
         }
         finally

@@ -30,7 +30,8 @@ public sealed class ServiceCertificate
     /// also be beside it in privkey.pem. Null if the service creates its own certificate.
     /// </param>
     /// <exception cref="CryptographicException">The file holds no certificate, or no key for it.</exception>
-    public ServiceCertificate(string folder, string host, DateTimeOffset now, string? file = null, Action<string>? log = null)
+    public ServiceCertificate(string folder, string host, DateTimeOffset now, string? file = null,
+        Action<string>? log = null)
     {
         _pinnedCertificateFile = Path.Combine(folder, file == null ? "service.pfx" : "certificate.pfx");
         _host = host;
@@ -44,8 +45,11 @@ public sealed class ServiceCertificate
         _currentCertificate = Read(_latestCertificateFile, out var isTrusted, X509VerificationFlags.IgnoreNotTimeValid);
         if (isTrusted) return;
 
-        if (!File.Exists(_pinnedCertificateFile)) OwnerOnlyFile.Write(_pinnedCertificateFile, _currentCertificate.TargetCertificate.Export(X509ContentType.Pfx));
-        else if (Read(_pinnedCertificateFile, out _) is var pinnedCertificate && GetKeyFingerprint(pinnedCertificate) != GetKeyFingerprint(_currentCertificate))
+        if (!File.Exists(_pinnedCertificateFile))
+            OwnerOnlyFile.Write(_pinnedCertificateFile,
+                _currentCertificate.TargetCertificate.Export(X509ContentType.Pfx));
+        else if (Read(_pinnedCertificateFile, out _) is var pinnedCertificate
+            && GetKeyFingerprint(pinnedCertificate) != GetKeyFingerprint(_currentCertificate))
         {
             _currentCertificate = pinnedCertificate;
             WarnAboutDifferentKey();
@@ -53,11 +57,13 @@ public sealed class ServiceCertificate
         KeyFingerprint = GetKeyFingerprint(_currentCertificate);
     }
 
-    private static string GetKeyFingerprint(SslStreamCertificateContext certificate) => ServiceAddress.GetFingerprint(certificate.TargetCertificate);
+    private static string GetKeyFingerprint(SslStreamCertificateContext certificate) =>
+        ServiceAddress.GetFingerprint(certificate.TargetCertificate);
 
     private void WarnAboutDifferentKey() =>
-        _log($"{_latestCertificateFile} has a different key than the one in the address that players use, so the server keeps the old certificate. "
-        + $"To use the new one, delete {_pinnedCertificateFile}, restart the server, and give all players the new address.");
+        _log(
+            $"{_latestCertificateFile} has a different key than the one in the address that players use, so the server keeps the old certificate. "
+            + $"To use the new one, delete {_pinnedCertificateFile}, restart the server, and give all players the new address.");
 
     /// <summary>
     /// The fingerprint of the key by which players know the service;
@@ -91,28 +97,36 @@ public sealed class ServiceCertificate
         try
         {
             var bytes = File.ReadAllBytes(_latestCertificateFile);
-            var renewedCertificate = bytes.AsSpan().SequenceEqual(_lastFileContent) ? null : Read(_latestCertificateFile, out isTrusted);
+            var renewedCertificate = bytes.AsSpan().SequenceEqual(_lastFileContent)
+                ? null
+                : Read(_latestCertificateFile, out isTrusted);
             _lastFileContent = bytes;
             ReadError = null;
             if (renewedCertificate == null) return;
             if (KeyFingerprint == null ? isTrusted : KeyFingerprint == GetKeyFingerprint(renewedCertificate))
             {
                 _currentCertificate = renewedCertificate;
-                _log($"The server now uses the renewed certificate in {_latestCertificateFile}, valid until {renewedCertificate.TargetCertificate.NotAfter:yyyy-MM-dd}.");
+                _log(
+                    $"The server now uses the renewed certificate in {_latestCertificateFile}, valid until {renewedCertificate.TargetCertificate.NotAfter:yyyy-MM-dd}.");
             }
-            else if (KeyFingerprint != null) WarnAboutDifferentKey();
-            else _log($"Other machines wouldn't trust the new certificate in {_latestCertificateFile} for {_host}, so the server keeps the old one, valid until {_currentCertificate.TargetCertificate.NotAfter:yyyy-MM-dd}. "
-                + "Install a trusted one before that date and before you restart the server; otherwise all players need a new address.");
+            else if (KeyFingerprint != null)
+                WarnAboutDifferentKey();
+            else
+                _log(
+                    $"Other machines wouldn't trust the new certificate in {_latestCertificateFile} for {_host}, so the server keeps the old one, valid until {_currentCertificate.TargetCertificate.NotAfter:yyyy-MM-dd}. "
+                    + "Install a trusted one before that date and before you restart the server; otherwise all players need a new address.");
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or CryptographicException)
         {
             // The file is probably just being written. The next connection tries to read it again.
-            var obstacle = $"The new certificate in {_latestCertificateFile} can't be used yet, so the server keeps the old one: {error.Message}";
+            var obstacle =
+                $"The new certificate in {_latestCertificateFile} can't be used yet, so the server keeps the old one: {error.Message}";
             if (obstacle != ReadError) _log(ReadError = obstacle);
         }
     }
 
-    private SslStreamCertificateContext Read(string file, out bool isTrusted, X509VerificationFlags ignoredErrors = X509VerificationFlags.NoFlag)
+    private SslStreamCertificateContext Read(string file, out bool isTrusted,
+        X509VerificationFlags ignoredErrors = X509VerificationFlags.NoFlag)
     {
         var certificates = new X509Certificate2Collection();
         X509Certificate2 own;
@@ -120,14 +134,18 @@ public sealed class ServiceCertificate
         {
             var keyFile = Path.Combine(Path.GetDirectoryName(file)!, "privkey.pem");
             certificates.ImportFromPemFile(file);
-            using var pemCertificate = ReadPem(file, File.ReadAllText(file).Contains("PRIVATE KEY") || !File.Exists(keyFile) ? file : keyFile);
+            using var pemCertificate = ReadPem(file,
+                File.ReadAllText(file).Contains("PRIVATE KEY") || !File.Exists(keyFile) ? file : keyFile);
             // Not every system can use a key that was read from a .pem file, so it is exported and imported again.
-            own = X509CertificateLoader.LoadPkcs12(pemCertificate.Export(X509ContentType.Pfx), null, X509KeyStorageFlags.Exportable);
+            own = X509CertificateLoader.LoadPkcs12(pemCertificate.Export(X509ContentType.Pfx), null,
+                X509KeyStorageFlags.Exportable);
         }
         else
         {
-            certificates = X509CertificateLoader.LoadPkcs12CollectionFromFile(file, null, X509KeyStorageFlags.Exportable);
-            own = certificates.FirstOrDefault(certificate => certificate.HasPrivateKey) ?? throw new CryptographicException($"{file} contains no private key.");
+            certificates =
+                X509CertificateLoader.LoadPkcs12CollectionFromFile(file, null, X509KeyStorageFlags.Exportable);
+            own = certificates.FirstOrDefault(certificate => certificate.HasPrivateKey)
+                ?? throw new CryptographicException($"{file} contains no private key.");
         }
         isTrusted = own.MatchesHostname(_host) && IsTrusted(own, certificates, ignoredErrors);
         return SslStreamCertificateContext.Create(own, certificates, offline: true);
@@ -148,7 +166,8 @@ public sealed class ServiceCertificate
     /// <summary>
     /// Whether this machine trusts the certificate. Players' computers usually trust the same authorities.
     /// </summary>
-    private static bool IsTrusted(X509Certificate2 certificate, X509Certificate2Collection otherCertificates, X509VerificationFlags ignoredErrors)
+    private static bool IsTrusted(X509Certificate2 certificate, X509Certificate2Collection otherCertificates,
+        X509VerificationFlags ignoredErrors)
     {
         using var chain = new X509Chain();
         chain.ChainPolicy.RevocationMode = X509RevocationMode.NoCheck;
@@ -163,8 +182,10 @@ public sealed class ServiceCertificate
         using var key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
         var request = new CertificateRequest("CN=Undercut", key, HashAlgorithmName.SHA256);
         var hostNameBuilder = new SubjectAlternativeNameBuilder();
-        if (IPAddress.TryParse(_host, out var address)) hostNameBuilder.AddIpAddress(address);
-        else hostNameBuilder.AddDnsName(_host);
+        if (IPAddress.TryParse(_host, out var address))
+            hostNameBuilder.AddIpAddress(address);
+        else
+            hostNameBuilder.AddDnsName(_host);
         request.CertificateExtensions.Add(hostNameBuilder.Build());
         using var ownCertificate = request.CreateSelfSigned(now.AddDays(-1), now.AddYears(20));
         OwnerOnlyFile.Write(_pinnedCertificateFile, ownCertificate.Export(X509ContentType.Pfx));

@@ -19,13 +19,15 @@ public sealed class CallQuota(TimeSpan period, int max)
         get
         {
             var number = Environment.TickCount64 / (long)period.TotalMilliseconds;
-            if (_currentPeriod is var currentPeriod && currentPeriod.Number != number) _currentPeriod = currentPeriod = new(number, []);
+            if (_currentPeriod is var currentPeriod && currentPeriod.Number != number)
+                _currentPeriod = currentPeriod = new(number, []);
             return currentPeriod.CountsByCaller;
         }
     }
 
     /// <returns>The caller's count in this period, including this call.</returns>
-    public int Count(string who, int amount = 1) => CountsByCaller.AddOrUpdate(who, amount, (_, count) => count + amount);
+    public int Count(string who, int amount = 1) =>
+        CountsByCaller.AddOrUpdate(who, amount, (_, count) => count + amount);
 
     public bool IsUsedUp(string who) => CountsByCaller.GetValueOrDefault(who) >= max;
 }
@@ -38,7 +40,10 @@ public sealed class CallQuota(TimeSpan period, int max)
 /// <param name="maxCallsPerSecondPerCaller">
 /// The highest number of calls from one caller, even if nobody else at his address calls.
 /// </param>
-public sealed class AddressRateLimiter(TimeProvider clock, int maxCallsPerSecondPerAddress, int maxCallsPerSecondPerCaller)
+public sealed class AddressRateLimiter(
+    TimeProvider clock,
+    int maxCallsPerSecondPerAddress,
+    int maxCallsPerSecondPerCaller)
 {
     private sealed class AddressCallCounts
     {
@@ -57,17 +62,20 @@ public sealed class AddressRateLimiter(TimeProvider clock, int maxCallsPerSecond
         {
             var second = clock.GetTimestamp() / clock.TimestampFrequency;
             if (second != _currentSecond)
-                {
-                    _previousCallsByAddress = second == _currentSecond + 1 ? _currentCallsByAddress : [];
-                    _currentCallsByAddress = [];
-                    _currentSecond = second;
-                }
-            if (!_currentCallsByAddress.TryGetValue(address, out var addressCalls)) _currentCallsByAddress[address] = addressCalls = new();
+            {
+                _previousCallsByAddress = second == _currentSecond + 1 ? _currentCallsByAddress : [];
+                _currentCallsByAddress = [];
+                _currentSecond = second;
+            }
+            if (!_currentCallsByAddress.TryGetValue(address, out var addressCalls))
+                _currentCallsByAddress[address] = addressCalls = new();
             var own = addressCalls.CallCountsByCaller[who] = addressCalls.CallCountsByCaller.GetValueOrDefault(who) + 1;
             // Expect at least as many callers as in the previous second, because most of them will call again.
-            var callerCount = Math.Max(addressCalls.CallCountsByCaller.Count, _previousCallsByAddress.GetValueOrDefault(address)?.CallCountsByCaller.Count ?? 0);
+            var callerCount = Math.Max(addressCalls.CallCountsByCaller.Count,
+                _previousCallsByAddress.GetValueOrDefault(address)?.CallCountsByCaller.Count ?? 0);
             if (own > maxCallsPerSecondPerCaller || addressCalls.AcceptedCallCount >= maxCallsPerSecondPerAddress
-                || (addressCalls.AcceptedCallCount >= maxCallsPerSecondPerAddress / 2 && own > Math.Max(1, maxCallsPerSecondPerAddress / 2 / callerCount)))
+                || (addressCalls.AcceptedCallCount >= maxCallsPerSecondPerAddress / 2
+                    && own > Math.Max(1, maxCallsPerSecondPerAddress / 2 / callerCount)))
                 return false;
             addressCalls.AcceptedCallCount++;
             return true;
@@ -112,7 +120,8 @@ public sealed class ConcurrencyLimiter(int maxConcurrentCalls)
         finally
         {
             lock (_queuesByCaller)
-                if (--queue.CallCount == 0) _queuesByCaller.Remove(who);
+                if (--queue.CallCount == 0)
+                    _queuesByCaller.Remove(who);
         }
     }
 }
@@ -147,12 +156,15 @@ public sealed class ConnectionLimiter(int max)
         var from = IPAddressUtility.GetHouseholdPrefix((connection.RemoteEndPoint as IPEndPoint)?.Address);
         try
         {
-            if (_openConnectionCounts.AddOrUpdate(from, 1, (_, count) => count + 1) <= max) await next(connection);
-            else connection.Abort(new("Too many connections from one address."));
+            if (_openConnectionCounts.AddOrUpdate(from, 1, (_, count) => count + 1) <= max)
+                await next(connection);
+            else
+                connection.Abort(new("Too many connections from one address."));
         }
         finally
         {
-            if (_openConnectionCounts.AddOrUpdate(from, 0, (_, count) => count - 1) <= 0) _openConnectionCounts.TryRemove(new(from, 0));
+            if (_openConnectionCounts.AddOrUpdate(from, 0, (_, count) => count - 1) <= 0)
+                _openConnectionCounts.TryRemove(new(from, 0));
         }
     };
 }

@@ -20,7 +20,9 @@ public sealed class CareerBackups : IDisposable
     /// </summary>
     private static readonly (string Table, string[] Columns)[] RestoredTables =
     [
-        ("data", ["key", "value"]), ("items", ["instance", "item", "class", "bought", "expires", "custom"]), ("statistics", ["name", "version", "value"]),
+        ("data", ["key", "value"]),
+        ("items", ["instance", "item", "class", "bought", "expires", "custom"]),
+        ("statistics", ["name", "version", "value"]),
     ];
 
     private static readonly string[] RestoredPlayerColumns = ["tags", "data_version", .. PlayerRecord.CurrencyColumns];
@@ -34,18 +36,21 @@ public sealed class CareerBackups : IDisposable
     /// <summary>The day and hour of the newest backup; empty if none is known.</summary>
     private string _newestBackupTime = "";
 
-    public CareerBackups(SqliteStorage storage, TimeProvider clock, Action<string> log) => (_storage, _clock, _log) = (storage, clock, log);
+    public CareerBackups(SqliteStorage storage, TimeProvider clock, Action<string> log) =>
+        (_storage, _clock, _log) = (storage, clock, log);
 
     public void Start()
     {
         var isLargeFile = IsLargeFile(Source);
         if (!isLargeFile) BackUpIfDue();
-        _timer = _clock.CreateTimer(_ => RepairIfNeededAndBackUp(), null, isLargeFile ? TimeSpan.FromSeconds(10) : TimeSpan.FromMinutes(5), BackupInterval);
+        _timer = _clock.CreateTimer(_ => RepairIfNeededAndBackUp(), null,
+            isLargeFile ? TimeSpan.FromSeconds(10) : TimeSpan.FromMinutes(5), BackupInterval);
     }
 
     private string Source => Path.Combine(_storage.Folder, SqliteStorage.FileName);
 
-    public static string Name(int backupIndex) => backupIndex == 0 ? "career.backup.db" : $"career.backup.{backupIndex + 1}.db";
+    public static string Name(int backupIndex) =>
+        backupIndex == 0 ? "career.backup.db" : $"career.backup.{backupIndex + 1}.db";
 
     /// <summary>
     /// The path of an empty file that marks the career file as damaged. At the next start, a
@@ -56,7 +61,8 @@ public sealed class CareerBackups : IDisposable
     public static bool IsLargeFile(string file) => new FileInfo(file) is { Exists: true, Length: > MinLargeFileBytes };
 
     /// <summary>The existing backups in a folder, the newest first.</summary>
-    public static IEnumerable<string> All(string folder) => Enumerable.Range(0, Count).Select(backupIndex => Path.Combine(folder, Name(backupIndex))).Where(File.Exists);
+    public static IEnumerable<string> All(string folder) => Enumerable.Range(0, Count)
+        .Select(backupIndex => Path.Combine(folder, Name(backupIndex))).Where(File.Exists);
 
     /// <summary>
     /// Checks the career file, repairs it if it is damaged, and backs
@@ -67,10 +73,12 @@ public sealed class CareerBackups : IDisposable
         try
         {
             lock (_backupLock)
-                if (isFileDamaged || !IsCareerFileIntact()) RepairCareerFile();
+                if (isFileDamaged || !IsCareerFileIntact())
+                    RepairCareerFile();
             BackUpIfDue();
         }
-        catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException or StorageException or ObjectDisposedException)
+        catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException
+            or StorageException or ObjectDisposedException)
         {
             _log($"The careers couldn't be copied: {error.Message}");
         }
@@ -86,7 +94,8 @@ public sealed class CareerBackups : IDisposable
     {
         File.WriteAllText(GetDamageMarkerPath(Source), "");
         if (DiskSpace.GetFreeSpace(_storage.Folder) < 2 * new FileInfo(Source).Length)
-            throw new StorageException($"{Source} is damaged, and the disk has no room to repair it. Free some space; the server tries again within an hour.",
+            throw new StorageException(
+                $"{Source} is damaged, and the disk has no room to repair it. Free some space; the server tries again within an hour.",
                 Career.BackendErrorCode.StorageFull);
         _storage.RepairNow();
     }
@@ -106,7 +115,8 @@ public sealed class CareerBackups : IDisposable
         {
             if (!_repairTask.IsCompleted) return true;
             if (_clock.GetUtcNow() - _lastRepairTime < BackupInterval) return false;
-            (_lastRepairTime, _repairTask) = (_clock.GetUtcNow(), Task.Run(() => RepairIfNeededAndBackUp(isFileDamaged: true)));
+            (_lastRepairTime, _repairTask) = (_clock.GetUtcNow(),
+                Task.Run(() => RepairIfNeededAndBackUp(isFileDamaged: true)));
             return true;
         }
     }
@@ -116,7 +126,8 @@ public sealed class CareerBackups : IDisposable
     /// <summary>Backs up the career file, at most once an hour.</summary>
     private void BackUpIfDue()
     {
-        _newestBackupTime = _storage.Transaction(session => session.Query("SELECT value FROM meta WHERE key = 'copied'", row => row.GetString(0))).FirstOrDefault("");
+        _newestBackupTime = _storage.Transaction(session =>
+            session.Query("SELECT value FROM meta WHERE key = 'copied'", row => row.GetString(0))).FirstOrDefault("");
         if (_newestBackupTime != CurrentDayAndHour) BackUp();
     }
 
@@ -141,12 +152,17 @@ public sealed class CareerBackups : IDisposable
                     {
                         // A new backup is kept only if all its data can be read. So
                         // first restore unreadable careers from an older backup.
-                        foreach (var player in unreadablePlayers) _storage.Transaction(session => PlayerRecordRepair.Run(_storage, session, player, _log));
+                        foreach (var player in unreadablePlayers)
+                            _storage.Transaction(session => PlayerRecordRepair.Run(_storage, session, player, _log));
                         if (Copy(newBackup)?.TrueForAll(HasPlayedNewerVersion) != true) return;
                     }
-                    using (var file = new FileStream(newBackup, FileMode.Open, FileAccess.ReadWrite)) file.Flush(flushToDisk: true);
-                    for (var backupIndex = Count - 1; backupIndex > 0 && !_newestBackupTime.StartsWith(now[..10]); backupIndex--)
-                        if (Path.Combine(_storage.Folder, Name(backupIndex - 1)) is var newerBackup && File.Exists(newerBackup))
+                    using (var file = new FileStream(newBackup, FileMode.Open, FileAccess.ReadWrite))
+                        file.Flush(flushToDisk: true);
+                    for (var backupIndex = Count - 1;
+                        backupIndex > 0 && !_newestBackupTime.StartsWith(now[..10]);
+                        backupIndex--)
+                        if (Path.Combine(_storage.Folder, Name(backupIndex - 1)) is var newerBackup
+                            && File.Exists(newerBackup))
                             File.Move(newerBackup, Path.Combine(_storage.Folder, Name(backupIndex)), overwrite: true);
                     File.Move(newBackup, Path.Combine(_storage.Folder, Name(0)), overwrite: true);
                     _newestBackupTime = now;
@@ -161,7 +177,8 @@ public sealed class CareerBackups : IDisposable
                     File.Delete(newBackup);
                 }
             }
-            catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException or StorageException)
+            catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException
+                or StorageException)
             {
                 // The game goes on without this backup: the disk may be
                 // full, or a virus scanner may have opened one of the files.
@@ -174,13 +191,15 @@ public sealed class CareerBackups : IDisposable
     /// Whether a newer version of the game has played this career. Data that this version
     /// can't read may then be in order, so it isn't treated as damaged.
     /// </summary>
-    private bool HasPlayedNewerVersion(string player) => _storage.Transaction(session => AccountFunctions.IsCareerFromNewerVersion(session, player, _storage.Version));
+    private bool HasPlayedNewerVersion(string player) => _storage.Transaction(session =>
+        AccountFunctions.IsCareerFromNewerVersion(session, player, _storage.Version));
 
     /// <returns>The players whose records can't be read; null if there are no players to copy.</returns>
     private List<string>? Copy(string copyPath)
     {
         using (var source = Open(Source))
-            if (RunQuery(source, "SELECT 1 FROM players LIMIT 1").Count == 0) return null;
+            if (RunQuery(source, "SELECT 1 FROM players LIMIT 1").Count == 0)
+                return null;
         Copy(Source, copyPath);
         using var copy = Open(copyPath);
         return FindUnreadablePlayers(copy);
@@ -200,10 +219,12 @@ public sealed class CareerBackups : IDisposable
         RunQuery(copy, $"PRAGMA user_version = {RunQuery(copy, "PRAGMA source.user_version")[0][0]}");
         // Create and fill the tables first, and create their indexes afterwards. Leave
         // out SQLite's internal tables and indexes, because SQLite creates them itself.
-        foreach (var part in RunQuery(copy, "SELECT type, name, sql FROM source.sqlite_master WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%' ORDER BY type <> 'table'"))
+        foreach (var part in RunQuery(copy,
+            "SELECT type, name, sql FROM source.sqlite_master WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%' ORDER BY type <> 'table'"))
         {
             RunQuery(copy, $"{part[2]}");
-            if (part is ["table", not ("events" or "event_sources"), _]) RunQuery(copy, $"INSERT INTO main.{part[1]} SELECT * FROM source.{part[1]}");
+            if (part is ["table", not ("events" or "event_sources"), _])
+                RunQuery(copy, $"INSERT INTO main.{part[1]} SELECT * FROM source.{part[1]}");
         }
         RunQuery(copy, "COMMIT");
     }
@@ -213,7 +234,8 @@ public sealed class CareerBackups : IDisposable
         try
         {
             using var copy = Open(file);
-            return SqliteStorage.IsIntact(copy) && RunQuery(copy, "SELECT 1 FROM sqlite_master WHERE name = 'players'").Count == 1;
+            return SqliteStorage.IsIntact(copy)
+                && RunQuery(copy, "SELECT 1 FROM sqlite_master WHERE name = 'players'").Count == 1;
         }
         catch (SqliteException)
         {
@@ -235,10 +257,13 @@ public sealed class CareerBackups : IDisposable
     {
         var unreadablePlayers = new HashSet<string>();
         var playerFilter = player == null ? "" : " AND p.id = $1";
-        AddUnreadablePlayers($"SELECT p.id, p.tags, '' FROM players p WHERE true{playerFilter}", (tags, _) => PlayerRecordValidator.IsReadable(typeof(List<string>), tags));
-        AddUnreadablePlayers($"SELECT p.id, d.value, d.key FROM players p JOIN data d ON d.player = p.id WHERE true{playerFilter}",
+        AddUnreadablePlayers($"SELECT p.id, p.tags, '' FROM players p WHERE true{playerFilter}",
+            (tags, _) => PlayerRecordValidator.IsReadable(typeof(List<string>), tags));
+        AddUnreadablePlayers(
+            $"SELECT p.id, d.value, d.key FROM players p JOIN data d ON d.player = p.id WHERE true{playerFilter}",
             (value, key) => value != null && PlayerRecordValidator.IsReadable(key, value));
-        AddUnreadablePlayers($"SELECT p.id, i.custom, '' FROM players p JOIN items i ON i.player = p.id WHERE true{playerFilter}",
+        AddUnreadablePlayers(
+            $"SELECT p.id, i.custom, '' FROM players p JOIN items i ON i.player = p.id WHERE true{playerFilter}",
             (state, _) => PlayerRecordValidator.IsReadable(typeof(Dictionary<string, string>), state));
         return [.. unreadablePlayers];
 
@@ -249,7 +274,8 @@ public sealed class CareerBackups : IDisposable
             if (player != null) command.Parameters.AddWithValue("$1", player);
             using var row = command.ExecuteReader();
             while (row.Read())
-                if (!isReadable(row.IsDBNull(1) ? null : row.GetString(1), row.GetString(2))) unreadablePlayers.Add(row.GetString(0));
+                if (!isReadable(row.IsDBNull(1) ? null : row.GetString(1), row.GetString(2)))
+                    unreadablePlayers.Add(row.GetString(0));
         }
     }
 
@@ -262,17 +288,22 @@ public sealed class CareerBackups : IDisposable
             try
             {
                 using var copy = Open(file);
-                if (RunQuery(copy, $"SELECT {string.Join(", ", RestoredPlayerColumns)} FROM players WHERE id = $1", player) is not [var own]
+                if (RunQuery(copy, $"SELECT {string.Join(", ", RestoredPlayerColumns)} FROM players WHERE id = $1",
+                        player) is not [var own]
                     || FindUnreadablePlayers(copy, player).Count > 0)
                     continue;
-                session.Execute($"UPDATE players SET {string.Join(", ", RestoredPlayerColumns.Select((column, i) => $"{column} = ${i + 2}"))} WHERE id = $1", [player, .. own]);
+                session.Execute(
+                    $"UPDATE players SET {string.Join(", ", RestoredPlayerColumns.Select((column, i) => $"{column} = ${i + 2}"))} WHERE id = $1",
+                    [player, .. own]);
                 foreach (var (table, columns) in RestoredTables)
                 {
                     session.Execute($"DELETE FROM {table} WHERE player = $1", player);
                     var places = string.Join(", ", Enumerable.Range(1, columns.Length + 1).Select(i => $"${i}"));
                     foreach (var row in RunQuery(copy,
-                        $"SELECT {string.Join(", ", columns)} FROM {table} WHERE player = $1 ORDER BY {(table == "items" ? "id" : columns[0])}", player))
-                        session.Execute($"INSERT INTO {table} (player, {string.Join(", ", columns)}) VALUES ({places})", [player, .. row]);
+                        $"SELECT {string.Join(", ", columns)} FROM {table} WHERE player = $1 ORDER BY {(table == "items" ? "id" : columns[0])}",
+                        player))
+                        session.Execute($"INSERT INTO {table} (player, {string.Join(", ", columns)}) VALUES ({places})",
+                            [player, .. row]);
                 }
                 return _clock.GetUtcNow().UtcDateTime - File.GetLastWriteTimeUtc(file);
             }
@@ -286,7 +317,8 @@ public sealed class CareerBackups : IDisposable
 
     internal static SqliteConnection Open(string file)
     {
-        var connection = new SqliteConnection(new SqliteConnectionStringBuilder { DataSource = file, Mode = SqliteOpenMode.ReadWrite, Pooling = false }.ConnectionString);
+        var connection = new SqliteConnection(new SqliteConnectionStringBuilder
+            { DataSource = file, Mode = SqliteOpenMode.ReadWrite, Pooling = false }.ConnectionString);
         connection.Open();
         return connection;
     }
@@ -310,8 +342,10 @@ public sealed class CareerBackups : IDisposable
     public void Dispose()
     {
         _timer?.Dispose();
-        if (!IsLargeFile(Source)) BackUp();
+        if (!IsLargeFile(Source))
+            BackUp();
         // Waits until the current backup is finished.
-        else lock (_backupLock) { }
+        else
+            lock (_backupLock) { }
     }
 }

@@ -69,5 +69,6 @@ public interface IDatabaseSession
     void LockPlayerRecord(string player);
 
     /// <summary>Stores a value that belongs to no single player.</summary>
-    void SetDatabaseMetadata(string key, string value) => Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", key, value);
+    void SetDatabaseMetadata(string key, string value) => Execute(
+        "INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", key, value);
 }

@@ -14,7 +14,8 @@ public sealed partial class PlayerRecord
     public SponsorPlayerData Sponsor => Get<SponsorPlayerData>("PlayerSponsorData");
     public VehicleOwnership Garage => Get<VehicleOwnership>("LiveriesOwned");
     public Dictionary<string, string> Cosmetics => Get<Dictionary<string, string>>("CosmeticSelection");
-    public List<DriverCooldownData> DriverNegotiationCooldowns => Get<List<DriverCooldownData>>("DriverContractCooldown");
+    public List<DriverCooldownData> DriverNegotiationCooldowns =>
+        Get<List<DriverCooldownData>>("DriverContractCooldown");
     public StoreData Store => Get<StoreData>("StoreData");
     public DilemmaState Dilemmas => Get<DilemmaState>("$dilemma");
 

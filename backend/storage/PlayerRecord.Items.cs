@@ -14,19 +14,33 @@ public sealed partial class PlayerRecord
     private readonly Dictionary<string, string> _savedStateJsonByItem = [];
 
     /// <summary>All items that the player owns, in the order in which he got them.</summary>
-    public IReadOnlyList<ItemInstance> Items => _items ??= (_loadItems ?? PreparePlayerItemQuery(_database, Id))().ConvertAll(row => new ItemInstance
-    {
-        ItemInstanceId = row.Instance, ItemId = row.Item, ItemClass = row.Class,
-        PurchaseDate = row.PurchaseTime is { } purchaseTime ? DayAndWeekCalculator.FromMilliseconds(purchaseTime) : null,
-        Expiration = row.ExpiryTime is { } expiryTime ? DayAndWeekCalculator.FromMilliseconds(expiryTime) : null,
-        CustomData = row.Custom is { } custom ? Read<Dictionary<string, string>>(row.Item, custom) : null,
-    });
+    public IReadOnlyList<ItemInstance> Items => _items ??= (_loadItems ?? PreparePlayerItemQuery(_database, Id))()
+        .ConvertAll(row => new ItemInstance
+        {
+            ItemInstanceId = row.Instance,
+            ItemId = row.Item,
+            ItemClass = row.Class,
+            PurchaseDate = row.PurchaseTime is { } purchaseTime
+                ? DayAndWeekCalculator.FromMilliseconds(purchaseTime)
+                : null,
+            Expiration = row.ExpiryTime is { } expiryTime ? DayAndWeekCalculator.FromMilliseconds(expiryTime) : null,
+            CustomData = row.Custom is { } custom ? Read<Dictionary<string, string>>(row.Item, custom) : null,
+        });
 
-    private readonly record struct ItemRow(string Instance, string Item, string Class, long? PurchaseTime, long? ExpiryTime, string? Custom);
+    private readonly record struct ItemRow(
+        string Instance,
+        string Item,
+        string Class,
+        long? PurchaseTime,
+        long? ExpiryTime,
+        string? Custom);
 
-    private static Func<List<ItemRow>> PreparePlayerItemQuery(IDatabaseSession database, string id) => database.QueryDeferred(
-        "SELECT instance, item, class, bought, expires, custom FROM items WHERE player = $1 ORDER BY id", row => new ItemRow(row.GetString(0), row.GetString(1),
-            row.GetString(2), row.IsDBNull(3) ? null : row.GetInt64(3), row.IsDBNull(4) ? null : row.GetInt64(4), row.IsDBNull(5) ? null : row.GetString(5)), id);
+    private static Func<List<ItemRow>> PreparePlayerItemQuery(IDatabaseSession database, string id) =>
+        database.QueryDeferred(
+            "SELECT instance, item, class, bought, expires, custom FROM items WHERE player = $1 ORDER BY id",
+            row => new ItemRow(row.GetString(0), row.GetString(1), row.GetString(2),
+                row.IsDBNull(3) ? null : row.GetInt64(3), row.IsDBNull(4) ? null : row.GetInt64(4),
+                row.IsDBNull(5) ? null : row.GetString(5)), id);
 
     /// <summary>
     /// The items that haven't expired. Expired ones are only left out, not deleted: if they
@@ -41,9 +55,11 @@ public sealed partial class PlayerRecord
     /// A driver card by item ID or instance ID; null if the player doesn't have it.
     /// Changes to its state are saved at the end of the server call.
     /// </summary>
-    public Owned<DriverCardState>? Driver(string id) => Card(id, InventoryItemType.Driver, _drivers, DriverCardState.Read);
+    public Owned<DriverCardState>? Driver(string id) =>
+        Card(id, InventoryItemType.Driver, _drivers, DriverCardState.Read);
 
-    public Owned<EngineCardState>? Engine(string id) => Card(id, InventoryItemType.Engine, _engines, EngineCardState.Read);
+    public Owned<EngineCardState>? Engine(string id) =>
+        Card(id, InventoryItemType.Engine, _engines, EngineCardState.Read);
 
     private Owned<T>? Card<T>(string id, InventoryItemType type, Dictionary<string, Owned<T>> cards,
         Func<Dictionary<string, string>?, T> readState)
@@ -56,19 +72,25 @@ public sealed partial class PlayerRecord
         return card;
     }
 
-    public ItemInstance Grant(string itemId, string itemClass, DateTime now, Dictionary<string, string>? customData = null,
-        DateTime? expiryTime = null)
+    public ItemInstance Grant(string itemId, string itemClass, DateTime now,
+        Dictionary<string, string>? customData = null, DateTime? expiryTime = null)
     {
         var item = new ItemInstance
         {
-            ItemId = itemId, ItemClass = itemClass, ItemInstanceId = Guid.NewGuid().ToString("N")[..16].ToUpperInvariant(),
-            PurchaseDate = now, Expiration = expiryTime, CustomData = customData,
+            ItemId = itemId,
+            ItemClass = itemClass,
+            ItemInstanceId = Guid.NewGuid().ToString("N")[..16].ToUpperInvariant(),
+            PurchaseDate = now,
+            Expiration = expiryTime,
+            CustomData = customData,
         };
         _ = Items;
         _items!.Add(item);
-        _database.Execute("INSERT INTO items (player, instance, item, class, bought, expires, custom) VALUES ($1, $2, $3, $4, $5, $6, $7)",
+        _database.Execute(
+            "INSERT INTO items (player, instance, item, class, bought, expires, custom) VALUES ($1, $2, $3, $4, $5, $6, $7)",
             Id, item.ItemInstanceId, itemId, itemClass, DayAndWeekCalculator.ToMilliseconds(now), expiryTime is { } end
-                ? DayAndWeekCalculator.ToMilliseconds(end) : null,
+                ? DayAndWeekCalculator.ToMilliseconds(end)
+                : null,
             customData == null ? null : Json.Write(customData));
         return item;
     }

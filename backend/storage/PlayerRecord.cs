@@ -26,7 +26,8 @@ public sealed partial class PlayerRecord
     /// The name that other players see. If enough of them have
     /// reported the player's own name, a neutral one replaces it.
     /// </summary>
-    public string NameForOthers => Tags.Contains("SANITISE_NAME") ? FallbackTeamNameGenerator.GetReplacementName(Id) : Name;
+    public string NameForOthers =>
+        Tags.Contains("SANITISE_NAME") ? FallbackTeamNameGenerator.GetReplacementName(Id) : Name;
 
     public string AvatarUrl { get; private set; }
     public string Email { get; private set; }
@@ -39,11 +40,14 @@ public sealed partial class PlayerRecord
     private readonly int[] _balances;
 
     /// <summary>The columns of the player's balances, one for each currency.</summary>
-    public static readonly string[] CurrencyColumns = Array.ConvertAll(Currencies.CurrencyID, id => id.ToLowerInvariant());
+    public static readonly string[] CurrencyColumns =
+        Array.ConvertAll(Currencies.CurrencyID, id => id.ToLowerInvariant());
 
     private static readonly string
-        SelectPlayerSql = $"SELECT created, last_login, name, avatar, email, tags, data_version, {string.Join(", ", CurrencyColumns)} FROM players WHERE id = $1",
-        UpdatePlayerSql = $"UPDATE players SET last_login = $2, avatar = $3, email = $4, tags = $5, data_version = $6, {string.Join(", ", CurrencyColumns.Select((column, i) => $"{column} = ${i + 7}"))} WHERE id = $1";
+        SelectPlayerSql =
+            $"SELECT created, last_login, name, avatar, email, tags, data_version, {string.Join(", ", CurrencyColumns)} FROM players WHERE id = $1",
+        UpdatePlayerSql =
+            $"UPDATE players SET last_login = $2, avatar = $3, email = $4, tags = $5, data_version = $6, {string.Join(", ", CurrencyColumns.Select((column, i) => $"{column} = ${i + 7}"))} WHERE id = $1";
 
     /// <summary>
     /// Adds a column for each currency that is new in this version. Existing players start with a balance of 0.
@@ -60,8 +64,8 @@ public sealed partial class PlayerRecord
     private Func<List<(string Key, string Value)>>? _loadKeyValueData;
     private Func<List<ItemRow>>? _loadItems;
 
-    private PlayerRecord(IDatabaseSession database, DateTime now, string id, DateTime creationTime, DateTime? lastLogin, string name,
-        string avatar, string email, List<string> tags, int dataRevision, int[] balances) =>
+    private PlayerRecord(IDatabaseSession database, DateTime now, string id, DateTime creationTime, DateTime? lastLogin,
+        string name, string avatar, string email, List<string> tags, int dataRevision, int[] balances) =>
         (_database, _now, Id, CreationTime, LastLogin, Name, AvatarUrl, Email, Tags, DataVersion, _balances) =
         (database, now, id, creationTime, lastLogin, name, avatar, email, tags, dataRevision, balances);
 
@@ -79,24 +83,29 @@ public sealed partial class PlayerRecord
         return player;
     }
 
-    private static Func<List<(string Key, string Value)>> PreparePlayerDataQuery(IDatabaseSession database, string id) =>
-        database.QueryDeferred("SELECT key, value FROM data WHERE player = $1", row => (row.GetString(0), row.GetString(1)), id);
+    private static Func<List<(string Key, string Value)>>
+        PreparePlayerDataQuery(IDatabaseSession database, string id) =>
+        database.QueryDeferred("SELECT key, value FROM data WHERE player = $1",
+            row => (row.GetString(0), row.GetString(1)), id);
 
-    public static PlayerRecord? Find(IDatabaseSession database, string id, DateTime now) => database.Query(SelectPlayerSql,
-        row => new PlayerRecord(database, now, id, DayAndWeekCalculator.FromMilliseconds(row.GetInt64(0)),
-            row.IsDBNull(1) ? null : DayAndWeekCalculator.FromMilliseconds(row.GetInt64(1)), row.GetString(2), row.GetString(3),
-            row.GetString(4), Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6),
-            [.. Enumerable.Range(7, CurrencyColumns.Length).Select(row.GetInt32)]), id).FirstOrDefault();
+    public static PlayerRecord? Find(IDatabaseSession database, string id, DateTime now) => database
+        .Query(SelectPlayerSql,
+            row => new PlayerRecord(database, now, id, DayAndWeekCalculator.FromMilliseconds(row.GetInt64(0)),
+                row.IsDBNull(1) ? null : DayAndWeekCalculator.FromMilliseconds(row.GetInt64(1)), row.GetString(2),
+                row.GetString(3), row.GetString(4), Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6),
+                [.. Enumerable.Range(7, CurrencyColumns.Length).Select(row.GetInt32)]), id).FirstOrDefault();
 
     public static PlayerRecord Create(IDatabaseSession database, string id, DateTime now)
     {
-        database.Execute("INSERT INTO players (id, created) VALUES ($1, $2)", id, DayAndWeekCalculator.ToMilliseconds(now));
+        database.Execute("INSERT INTO players (id, created) VALUES ($1, $2)", id,
+            DayAndWeekCalculator.ToMilliseconds(now));
         return new(database, now, id, now, null, "", "", "", [], 0, new int[CurrencyColumns.Length]);
     }
 
     // ---- data by key ----
 
-    private Dictionary<string, string> Data => _data ??= (_loadKeyValueData ?? PreparePlayerDataQuery(_database, Id))().ToDictionary(row => row.Key, row => row.Value);
+    private Dictionary<string, string> Data => _data ??= (_loadKeyValueData ?? PreparePlayerDataQuery(_database, Id))()
+        .ToDictionary(row => row.Key, row => row.Value);
 
     /// <summary>
     /// The first character of the keys of private data. Such data
@@ -141,7 +150,9 @@ public sealed partial class PlayerRecord
 
     public T Get<T>(string key) where T : class, new() => Get(key, () => new T());
 
-    public int GetNumber(string key, int defaultValue = 0) => Data.TryGetValue(key, out var text) ? Read<int>(key, text) : defaultValue;
+    public int GetNumber(string key, int defaultValue = 0) =>
+        Data.TryGetValue(key, out var text) ? Read<int>(key, text) : defaultValue;
+
     public long GetUnixTimeMs(string key) => Data.TryGetValue(key, out var text) ? Read<long>(key, text) : -1;
     public bool GetFlag(string key) => Data.TryGetValue(key, out var text) && Read<bool>(key, text);
 
@@ -173,7 +184,9 @@ public sealed partial class PlayerRecord
     {
         if (Data.TryGetValue(key, out var previousText) && previousText == text) return;
         Data[key] = text;
-        _database.Execute("INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", Id, key, text);
+        _database.Execute(
+            "INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", Id,
+            key, text);
         DataVersion++;
         _isRowChanged = true;
     }
@@ -201,7 +214,8 @@ public sealed partial class PlayerRecord
     public void Pay(CurrencyType currency, int price)
     {
         if (price < 0) throw new RefusedException("A price can't be negative.");
-        if (this[currency] < price) throw new RefusedException($"That costs {price}, and you only have {this[currency]}.");
+        if (this[currency] < price)
+            throw new RefusedException($"That costs {price}, and you only have {this[currency]}.");
         this[currency] -= price;
         if (currency == CurrencyType.Money && price > 0) Statistics.Add(PlayerStatistics.MoneySpent, price);
     }
@@ -215,7 +229,8 @@ public sealed partial class PlayerRecord
     public void Rename(string name)
     {
         Name = name;
-        _database.Execute("UPDATE players SET name = $2, name_key = $3 WHERE id = $1", Id, name, PlayerChosenNameRules.Key(name));
+        _database.Execute("UPDATE players SET name = $2, name_key = $3 WHERE id = $1", Id, name,
+            PlayerChosenNameRules.Key(name));
     }
 
     public void SetAvatar(string url)
@@ -223,11 +238,13 @@ public sealed partial class PlayerRecord
         AvatarUrl = url;
         _isRowChanged = true;
     }
+
     public void SetEmail(string email)
     {
         Email = email;
         _isRowChanged = true;
     }
+
     public void SetLastLogin(DateTime now)
     {
         LastLogin = now;
@@ -250,8 +267,10 @@ public sealed partial class PlayerRecord
     {
         WriteChanges();
         if (!_isRowChanged) return;
-        _database.Execute(UpdatePlayerSql, [Id, LastLogin is { } lastLogin ? DayAndWeekCalculator.ToMilliseconds(lastLogin) : null,
-            AvatarUrl, Email, Json.Write(Tags), DataVersion, .. _balances]);
+        _database.Execute(UpdatePlayerSql, [
+            Id, LastLogin is { } lastLogin ? DayAndWeekCalculator.ToMilliseconds(lastLogin) : null,
+            AvatarUrl, Email, Json.Write(Tags), DataVersion, .. _balances
+        ]);
         _isRowChanged = false;
     }
 
@@ -274,8 +293,10 @@ public sealed partial class PlayerRecord
     {
         session.LockPlayerRecord(player);
         var damagedRecordIdRange = PlayerRecordRepair.GetDamagedRecordIdRange(player);
-        foreach (var table in (string[])["data", "statistics", "items", "replies", "devices", "sessions", "events", "event_sources", "pictures"])
-            session.Execute($"DELETE FROM {table} WHERE player = $1 OR player BETWEEN $2 AND $3", player, damagedRecordIdRange.From, damagedRecordIdRange.To);
+        foreach (var table in (string[])
+            ["data", "statistics", "items", "replies", "devices", "sessions", "events", "event_sources", "pictures"])
+            session.Execute($"DELETE FROM {table} WHERE player = $1 OR player BETWEEN $2 AND $3", player,
+                damagedRecordIdRange.From, damagedRecordIdRange.To);
         session.Execute("DELETE FROM players WHERE id = $1", player);
     }
 

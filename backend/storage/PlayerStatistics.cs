@@ -8,13 +8,18 @@ namespace Backend;
 /// </summary>
 public sealed class PlayerStatistics(IDatabaseSession session, string player, DateTime now)
 {
-    public const string ReportsAboutPlayerName = "NameReports", MoneySpent = "Money Spent",
-        StrategyBanVotesForOptionA = "GMAOptionA", StrategyBanVotesForOptionB = "GMAOptionB",
-        TutorialRaces = "GuidedRaces", StrategiesBannedByPlayer = "GMABans";
+    public const string ReportsAboutPlayerName = "NameReports",
+        MoneySpent = "Money Spent",
+        StrategyBanVotesForOptionA = "GMAOptionA",
+        StrategyBanVotesForOptionB = "GMAOptionB",
+        TutorialRaces = "GuidedRaces",
+        StrategiesBannedByPlayer = "GMABans";
 
     private static readonly HashSet<string> Weekly =
-        ["WeeklyRaces", "PrizeMoney", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold", "PrizeMoneyPlatinum",
-            StrategyBanVotesForOptionA, StrategyBanVotesForOptionB];
+    [
+        "WeeklyRaces", "PrizeMoney", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold", "PrizeMoneyPlatinum",
+        StrategyBanVotesForOptionA, StrategyBanVotesForOptionB
+    ];
 
     public int GetVersion(string name) => GetVersion(name, now);
 
@@ -35,12 +40,14 @@ public sealed class PlayerStatistics(IDatabaseSession session, string player, Da
     private Dictionary<(string Name, int Version), int>? _values;
 
     private Dictionary<(string Name, int Version), int> Values => _values ??= session
-        .Query("SELECT name, version, value FROM statistics WHERE player = $1", row => (Key: (row.GetString(0), row.GetInt32(1)), Value: row.GetInt32(2)), player)
+        .Query("SELECT name, version, value FROM statistics WHERE player = $1",
+            row => (Key: (row.GetString(0), row.GetInt32(1)), Value: row.GetInt32(2)), player)
         .ToDictionary(row => row.Key, row => row.Value);
 
     public int Get(string name, int version) => Values.GetValueOrDefault((name, version));
 
-    public void Add(string name, int amount) => Set(name, (int)Math.Clamp((long)this[name] + amount, int.MinValue, int.MaxValue));
+    public void Add(string name, int amount) =>
+        Set(name, (int)Math.Clamp((long)this[name] + amount, int.MinValue, int.MaxValue));
 
     public void Set(string name, int value) => Set(name, value, GetVersion(name));
 
@@ -48,7 +55,8 @@ public sealed class PlayerStatistics(IDatabaseSession session, string player, Da
     {
         if (Values.TryGetValue((name, version), out var previousValue) && previousValue == value) return;
         Values[(name, version)] = value;
-        session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, $4) ON CONFLICT (player, name, version) DO UPDATE SET value = excluded.value",
+        session.Execute(
+            "INSERT INTO statistics VALUES ($1, $2, $3, $4) ON CONFLICT (player, name, version) DO UPDATE SET value = excluded.value",
             player, name, version, value);
     }
 
@@ -63,7 +71,12 @@ public sealed class PlayerStatistics(IDatabaseSession session, string player, Da
         _values = null;
     }
 
-    public List<Statistic> GetCurrentPeriodStatistics() => All().FindAll(entry => entry.Version == GetVersion(entry.StatisticName));
+    public List<Statistic> GetCurrentPeriodStatistics() =>
+        All().FindAll(entry => entry.Version == GetVersion(entry.StatisticName));
 
-    public List<Statistic> All() => [.. Values.Select(entry => new Statistic { StatisticName = entry.Key.Name, Version = entry.Key.Version, Value = entry.Value })];
+    public List<Statistic> All() =>
+    [
+        .. Values.Select(entry => new Statistic
+            { StatisticName = entry.Key.Name, Version = entry.Key.Version, Value = entry.Value })
+    ];
 }

@@ -58,10 +58,13 @@ public sealed class PostgresStorage : IStorage
         }
         catch (Exception error) when (error is ArgumentException or FormatException)
         {
-            throw new StorageException("--database needs a PostgreSQL connection string like \"Host=db;Database=undercut\".", BackendErrorCode.ServiceUnavailable, error);
+            throw new StorageException(
+                "--database needs a PostgreSQL connection string like \"Host=db;Database=undercut\".",
+                BackendErrorCode.ServiceUnavailable, error);
         }
         if (settings.Password != null)
-            throw new StorageException("Don't put the password into --database, where other users of this machine can read it. Use PGPASSWORD or ~/.pgpass.",
+            throw new StorageException(
+                "Don't put the password into --database, where other users of this machine can read it. Use PGPASSWORD or ~/.pgpass.",
                 BackendErrorCode.ServiceUnavailable);
         settings.MaxAutoPrepare = 100;
         settings.AutoPrepareMinUsages = 2;
@@ -72,16 +75,20 @@ public sealed class PostgresStorage : IStorage
         // Start with enough threads for all connections, because each call blocks a thread while it waits
         // for the database. Otherwise, calls would also wait for free threads, which the thread pool adds only slowly.
         ThreadPool.GetMinThreads(out var minThreads, out var minCompletionPortThreads);
-        ThreadPool.SetMinThreads(Math.Max(minThreads, settings.MaxPoolSize + Environment.ProcessorCount), minCompletionPortThreads);
+        ThreadPool.SetMinThreads(Math.Max(minThreads, settings.MaxPoolSize + Environment.ProcessorCount),
+            minCompletionPortThreads);
         try
         {
             Transaction(session =>
             {
                 // If several services start at once, one of them creates the tables, and the others wait.
                 session.Query("SELECT 1 FROM pg_advisory_xact_lock(7300)", row => 0);
-                foreach (var statement in Schema.Split(';', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)) session.Execute(statement);
+                foreach (var statement in Schema.Split(';',
+                    StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries))
+                    session.Execute(statement);
                 foreach (var index in SqliteStorage.IndexStatements) session.Execute(index);
-                return PlayerRecord.AddMissingCurrencyColumns(session, "SELECT attname::text FROM pg_attribute WHERE attrelid = 'players'::regclass");
+                return PlayerRecord.AddMissingCurrencyColumns(session,
+                    "SELECT attname::text FROM pg_attribute WHERE attrelid = 'players'::regclass");
             });
         }
         catch
@@ -94,7 +101,7 @@ public sealed class PostgresStorage : IStorage
     public T Transaction<T>(Func<IDatabaseSession, T> work)
     {
         SortedSet<string> players = new(StringComparer.Ordinal);
-        for (var attempt = 1; ; attempt++)
+        for (var attempt = 1;; attempt++)
         {
             try
             {
@@ -117,8 +124,9 @@ public sealed class PostgresStorage : IStorage
             {
                 players = other.Players;
             }
-            catch (PostgresException error) when (attempt < MaxTransactionAttempts && error.SqlState is PostgresErrorCodes.SerializationFailure
-                or PostgresErrorCodes.DeadlockDetected or PostgresErrorCodes.UniqueViolation)
+            catch (PostgresException error) when (attempt < MaxTransactionAttempts
+                && error.SqlState is PostgresErrorCodes.SerializationFailure
+                    or PostgresErrorCodes.DeadlockDetected or PostgresErrorCodes.UniqueViolation)
             {
                 // Run the transaction again, because another one has changed the same data meanwhile.
             }
@@ -131,15 +139,20 @@ public sealed class PostgresStorage : IStorage
 
     private static Exception CreateException(NpgsqlException error) => error.SqlState switch
     {
-        PostgresErrorCodes.DiskFull => new StorageException("The database's disk is full, so nothing can be saved.", BackendErrorCode.StorageFull, error),
+        PostgresErrorCodes.DiskFull => new StorageException("The database's disk is full, so nothing can be saved.",
+            BackendErrorCode.StorageFull, error),
         PostgresErrorCodes.CharacterNotInRepertoire or PostgresErrorCodes.UntranslatableCharacter =>
             new BackendException(BackendErrorCode.InvalidRequest, "This text contains characters that can't be saved."),
-        PostgresErrorCodes.InvalidPassword or PostgresErrorCodes.InvalidAuthorizationSpecification or PostgresErrorCodes.InvalidCatalogName
+        PostgresErrorCodes.InvalidPassword or PostgresErrorCodes.InvalidAuthorizationSpecification
+            or PostgresErrorCodes.InvalidCatalogName
             or PostgresErrorCodes.InsufficientPrivilege =>
-            new StorageException($"The database refuses the connection: {((PostgresException)error).MessageText}.", BackendErrorCode.ServiceUnavailable, error),
+            new StorageException($"The database refuses the connection: {((PostgresException)error).MessageText}.",
+                BackendErrorCode.ServiceUnavailable, error),
         PostgresErrorCodes.DataCorrupted or PostgresErrorCodes.IndexCorrupted =>
-            new StorageException("The database is damaged. Restore it from a backup.", BackendErrorCode.StorageDamaged, error),
-        _ => new StorageException("The database doesn't respond. Trying again.", BackendErrorCode.ServiceUnavailable, error),
+            new StorageException("The database is damaged. Restore it from a backup.", BackendErrorCode.StorageDamaged,
+                error),
+        _ => new StorageException("The database doesn't respond. Trying again.", BackendErrorCode.ServiceUnavailable,
+            error),
     };
 
     public bool IsAvailable()
@@ -155,7 +168,8 @@ public sealed class PostgresStorage : IStorage
     }
 
     public TimeSpan? RestorePlayerAndGetBackupAge(IDatabaseSession session, string player) =>
-        throw new StorageException("Part of this career is damaged. The server's owner has to restore it from a backup of the database.",
+        throw new StorageException(
+            "Part of this career is damaged. The server's owner has to restore it from a backup of the database.",
             BackendErrorCode.StorageDamaged);
 
     public void Dispose() => _dataSource.Dispose();
@@ -194,20 +208,24 @@ public sealed class PostgresStorage : IStorage
         public Func<DateTime> Time()
         {
             if (clock != null) return () => clock.GetUtcNow().UtcDateTime;
-            var timeQuery = QueryDeferred("SELECT (extract(epoch FROM clock_timestamp()) * 1000)::bigint", row => DayAndWeekCalculator.FromMilliseconds(row.GetInt64(0)));
+            var timeQuery = QueryDeferred("SELECT (extract(epoch FROM clock_timestamp()) * 1000)::bigint",
+                row => DayAndWeekCalculator.FromMilliseconds(row.GetInt64(0)));
             return () => timeQuery()[0];
         }
 
         public void LockPlayerRecord(string player)
         {
-            if (_lockedPlayers.Max is { } last && string.CompareOrdinal(player, last) < 0 && !_lockedPlayers.Contains(player))
+            if (_lockedPlayers.Max is { } last && string.CompareOrdinal(player, last) < 0
+                && !_lockedPlayers.Contains(player))
                 throw new LockOrderException(new(_lockedPlayers, StringComparer.Ordinal) { player });
             if (_lockedPlayers.Add(player)) _pendingChanges.Add((LockPlayerSql, [player]));
         }
 
-        public List<T> Query<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values) => QueryDeferred(sql, read, values)();
+        public List<T> Query<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values) =>
+            QueryDeferred(sql, read, values)();
 
-        public Func<List<T>> QueryDeferred<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values)
+        public Func<List<T>> QueryDeferred<T>(string sql, Func<DbDataReader, T> read,
+            params ReadOnlySpan<object?> values)
         {
             List<T>? rows = null;
             _deferredQueries.Add((sql, values.ToArray(), ReadRows));

@@ -19,25 +19,30 @@ public static class ServiceDataBackup
     public static void Write(string profile, string file)
     {
         var source = Path.Combine(profile, CareerPath);
-        if (!File.Exists(source)) throw new StorageException($"There are no careers in {profile}. Use --profile to name another folder.", BackendErrorCode.ItemNotFound);
+        if (!File.Exists(source))
+            throw new StorageException($"There are no careers in {profile}. Use --profile to name another folder.",
+                BackendErrorCode.ItemNotFound);
         var (copy, newFile) = ($"{file}.careers", $"{file}.new");
         try
         {
             CareerBackups.Copy(source, copy);
             // Only the owner may read the archive, because with the keys in it anybody could pose as the service.
-            using (var archive = new ZipArchive(new FileStream(newFile, OwnerOnlyFile.OwnerOnlyOptions), ZipArchiveMode.Create))
+            using (var archive = new ZipArchive(new FileStream(newFile, OwnerOnlyFile.OwnerOnlyOptions),
+                ZipArchiveMode.Create))
             {
                 archive.CreateEntryFromFile(copy, CareerPath);
                 // Add only the files with keys and certificates, because the folder
                 // may also contain backups, even the one that is being written.
-                foreach (var key in Directory.GetFiles(profile).Where(file => Path.GetExtension(file) is ".key" or ".logins" or ".pfx" or ".pem"))
+                foreach (var key in Directory.GetFiles(profile)
+                    .Where(file => Path.GetExtension(file) is ".key" or ".logins" or ".pfx" or ".pem"))
                     archive.CreateEntryFromFile(key, Path.GetFileName(key));
             }
             File.Move(newFile, file, overwrite: true);
         }
         catch (SqliteException error)
         {
-            throw new StorageException("The careers can't be read, so there is no backup.", BackendErrorCode.StorageDamaged, error);
+            throw new StorageException("The careers can't be read, so there is no backup.",
+                BackendErrorCode.StorageDamaged, error);
         }
         finally
         {
@@ -53,25 +58,29 @@ public static class ServiceDataBackup
     public static void Restore(string profile, string file, DateTime now)
     {
         var careerFolder = Path.Combine(profile, CareerFolder);
-        var unpackedFolder = Directory.CreateDirectory(Path.Combine(profile, $"restoring-{now:yyyyMMdd-HHmmss}")).FullName;
+        var unpackedFolder = Directory.CreateDirectory(Path.Combine(profile, $"restoring-{now:yyyyMMdd-HHmmss}"))
+            .FullName;
         try
         {
             using var careerFolderLock = Close(careerFolder);
             ZipFile.ExtractToDirectory(file, unpackedFolder);
-            if (!CareerBackups.IsReadable(Path.Combine(unpackedFolder, CareerPath))) throw new InvalidDataException("its careers can't be read");
+            if (!CareerBackups.IsReadable(Path.Combine(unpackedFolder, CareerPath)))
+                throw new InvalidDataException("its careers can't be read");
             CareerBackups.EndLoginSessions(Path.Combine(unpackedFolder, CareerPath));
             foreach (var unpackedFile in Directory.GetFiles(unpackedFolder, "*", SearchOption.AllDirectories))
             {
                 var place = Path.Combine(profile, Path.GetRelativePath(unpackedFolder, unpackedFile));
                 // The latest changes may still be in the write-ahead log beside the career file, so that is moved, too.
                 foreach (var suffix in (string[])["", "-wal", "-shm"])
-                    if (File.Exists(place + suffix)) File.Move(place + suffix, $"{place}.replaced-{now:yyyyMMdd-HHmmss}{suffix}", overwrite: true);
+                    if (File.Exists(place + suffix))
+                        File.Move(place + suffix, $"{place}.replaced-{now:yyyyMMdd-HHmmss}{suffix}", overwrite: true);
                 File.Move(unpackedFile, place);
             }
         }
         catch (InvalidDataException error)
         {
-            throw new StorageException($"{file} isn't a complete backup. Nothing was changed.", BackendErrorCode.StorageDamaged, error);
+            throw new StorageException($"{file} isn't a complete backup. Nothing was changed.",
+                BackendErrorCode.StorageDamaged, error);
         }
         finally
         {

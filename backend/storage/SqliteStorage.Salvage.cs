@@ -16,8 +16,8 @@ public sealed partial class SqliteStorage
     /// </summary>
     private static readonly (string Table, bool IsEssential)[] PlayerTables =
     [
-        ("data", true), ("statistics", true), ("items", true),
-        ("devices", false), ("sessions", false), ("replies", false), ("pictures", false), ("event_sources", false), ("events", false),
+        ("data", true), ("statistics", true), ("items", true), ("devices", false), ("sessions", false),
+        ("replies", false), ("pictures", false), ("event_sources", false), ("events", false),
     ];
 
     /// <summary>
@@ -69,7 +69,8 @@ public sealed partial class SqliteStorage
             var damagedFile = MoveDamagedFile(now);
             FinishRepair();
             DeleteOldDamagedFiles();
-            if (!TryOpen(_careerFile)) throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageDamaged);
+            if (!TryOpen(_careerFile))
+                throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageDamaged);
             return CreateDataLossNotice(damagedFile, hours, savedAndLostCareerCounts);
         }
         catch
@@ -95,7 +96,8 @@ public sealed partial class SqliteStorage
         // Moves away the damaged file's write-ahead log, because
         // SQLite would write its contents into the repaired file.
         foreach (var part in Parts[1..])
-            if (File.Exists(_careerFile + part)) File.Move(_careerFile + part, $"{_careerFile}.lost{part}", overwrite: true);
+            if (File.Exists(_careerFile + part))
+                File.Move(_careerFile + part, $"{_careerFile}.lost{part}", overwrite: true);
         File.Move(_careerFile + RepairedSuffix, _careerFile);
     }
 
@@ -133,10 +135,12 @@ public sealed partial class SqliteStorage
         if (File.Exists(_careerFile))
         {
             damagedFile = $"{_careerFile}.damaged-{now:yyyyMMdd-HHmmss}";
-            for (var n = 2; File.Exists(damagedFile); n++) damagedFile = $"{_careerFile}.damaged-{now:yyyyMMdd-HHmmss}-{n}";
+            for (var n = 2; File.Exists(damagedFile); n++)
+                damagedFile = $"{_careerFile}.damaged-{now:yyyyMMdd-HHmmss}-{n}";
         }
         foreach (var part in Parts)
-            if (File.Exists(_careerFile + part)) File.Move(_careerFile + part, (damagedFile ?? $"{_careerFile}.lost") + part, overwrite: true);
+            if (File.Exists(_careerFile + part))
+                File.Move(_careerFile + part, (damagedFile ?? $"{_careerFile}.lost") + part, overwrite: true);
         return damagedFile;
     }
 
@@ -145,7 +149,11 @@ public sealed partial class SqliteStorage
         try
         {
             File.Delete(CareerBackups.GetDamageMarkerPath(_careerFile));
-            string[] damagedFiles = [.. Directory.GetFiles(Folder, $"{FileName}.damaged-*").Where(file => !Parts[1..].Any(file.EndsWith)).Order(StringComparer.Ordinal)];
+            string[] damagedFiles =
+            [
+                .. Directory.GetFiles(Folder, $"{FileName}.damaged-*").Where(file => !Parts[1..].Any(file.EndsWith))
+                    .Order(StringComparer.Ordinal)
+            ];
             foreach (var file in damagedFiles.Skip(1).SkipLast(MaxKeptDamagedFiles - 1)) DeleteDatabase(file);
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
@@ -157,11 +165,16 @@ public sealed partial class SqliteStorage
 
     private StorageNotice? CreateDataLossNotice(string? damagedFile, int? hours, (int Saved, int Lost) careerCounts)
     {
-        var recoveryText = hours == null ? "start over, because there is no copy" : $"were restored from a copy that is {hours} h old";
+        var recoveryText = hours == null
+            ? "start over, because there is no copy"
+            : $"were restored from a copy that is {hours} h old";
         if (damagedFile == null) return new($"The career file was missing. All careers {recoveryText}.", null, hours);
-        var advice = $". The damaged file was kept as {Path.GetFileName(damagedFile)}. The disk may be failing: make a backup and restore it on another disk.";
-        if (careerCounts.Saved == 0) return new($"The career file was damaged. All careers {recoveryText}{advice}", damagedFile, hours);
-        _log($"The career file was damaged. {careerCounts.Saved} careers are unchanged, {(careerCounts.Lost == 0 ? "none was lost" : $"{careerCounts.Lost} {recoveryText}")}{advice}");
+        var advice =
+            $". The damaged file was kept as {Path.GetFileName(damagedFile)}. The disk may be failing: make a backup and restore it on another disk.";
+        if (careerCounts.Saved == 0)
+            return new($"The career file was damaged. All careers {recoveryText}{advice}", damagedFile, hours);
+        _log(
+            $"The career file was damaged. {careerCounts.Saved} careers are unchanged, {(careerCounts.Lost == 0 ? "none was lost" : $"{careerCounts.Lost} {recoveryText}")}{advice}");
         return null;
     }
 
@@ -185,10 +198,14 @@ public sealed partial class SqliteStorage
         if (CareerBackups.RunQuery(damagedDatabase, "PRAGMA user_version") is not [[long and > 0]]) return default;
         var players = new HashSet<string>();
         // If reading the table stops at a damaged page, also read it from the other end.
-        if (!Read("SELECT id FROM players ORDER BY id")) Read("SELECT id FROM players ORDER BY id DESC");
+        if (!Read("SELECT id FROM players ORDER BY id"))
+            Read("SELECT id FROM players ORDER BY id DESC");
         // Delete the players who are in the backup but no longer in the
         // damaged file, because they were deleted after the backup was made.
-        else foreach (var deletedPlayer in Query("SELECT id FROM players", row => row.GetString(0)).Where(id => !players.Contains(id))) PlayerRecord.Delete(this, deletedPlayer);
+        else
+            foreach (var deletedPlayer in Query("SELECT id FROM players", row => row.GetString(0))
+                .Where(id => !players.Contains(id)))
+                PlayerRecord.Delete(this, deletedPlayer);
 
         var left = players.ToList();
         // Each name and each device belongs to only one player. Since the backup, a player may have taken
@@ -199,7 +216,8 @@ public sealed partial class SqliteStorage
             previousCount = left.Count;
             left.RemoveAll(player => CopyFromDamagedFile(damagedDatabase, player));
         }
-        if (hours is { } hoursLost) left.ForEach(player => PlayerRecordRepair.StoreRestoredBackupAge(this, player, hoursLost));
+        if (hours is { } hoursLost)
+            left.ForEach(player => PlayerRecordRepair.StoreRestoredBackupAge(this, player, hoursLost));
         return (players.Count - left.Count, left.Count);
 
         bool Read(string sql)
@@ -233,7 +251,8 @@ public sealed partial class SqliteStorage
                 List<object?[]> rows;
                 try
                 {
-                    rows = CareerBackups.RunQuery(damagedDatabase, $"SELECT {columns} FROM {table} WHERE player = $1", player);
+                    rows = CareerBackups.RunQuery(damagedDatabase, $"SELECT {columns} FROM {table} WHERE player = $1",
+                        player);
                 }
                 catch (SqliteException) when (!isEssential)
                 {
@@ -245,7 +264,8 @@ public sealed partial class SqliteStorage
             // Players log in by their devices. Only keep the copied career if one of
             // its devices could be copied, because nobody could open it otherwise. If
             // the damaged file has lost them all, the backup usually still has one.
-            if (PlayerRecordRepair.IsFullyReadable(this, player, Version) && Query("SELECT 1 FROM devices WHERE player = $1 LIMIT 1", row => true, player).Count > 0)
+            if (PlayerRecordRepair.IsFullyReadable(this, player, Version)
+                && Query("SELECT 1 FROM devices WHERE player = $1 LIMIT 1", row => true, player).Count > 0)
             {
                 Execute("RELEASE career");
                 return true;
@@ -262,10 +282,14 @@ public sealed partial class SqliteStorage
     }
 
     /// <summary>Whether the error means that the disk is full. SQLite doesn't always say so itself.</summary>
-    private bool IsDiskFullError(SqliteException error) => error.SqliteErrorCode == DiskFullCode || (!IsDamageError(error) && DiskSpace.IsFull(Folder));
+    private bool IsDiskFullError(SqliteException error) => error.SqliteErrorCode == DiskFullCode
+        || (!IsDamageError(error) && DiskSpace.IsFull(Folder));
 
     private void Add(string table, List<object?[]> rows)
     {
-        foreach (var row in rows) Execute($"INSERT INTO {table} VALUES ({string.Join(", ", Enumerable.Range(1, row.Length).Select(i => $"${i}"))})", row);
+        foreach (var row in rows)
+            Execute(
+                $"INSERT INTO {table} VALUES ({string.Join(", ", Enumerable.Range(1, row.Length).Select(i => $"${i}"))})",
+                row);
     }
 }

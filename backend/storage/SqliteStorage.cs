@@ -75,7 +75,8 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
             FinishRepair();
             // First open the file for writing without SQLite, to get an error that names the reason if that fails.
             // For example, the file may belong to another user who has restored it from a backup.
-            if (File.Exists(_careerFile)) File.OpenHandle(_careerFile, access: FileAccess.ReadWrite, share: FileShare.ReadWrite).Dispose();
+            if (File.Exists(_careerFile))
+                File.OpenHandle(_careerFile, access: FileAccess.ReadWrite, share: FileShare.ReadWrite).Dispose();
             if (IsCareerFileLost() || !TryOpen(_careerFile)) StorageProblemNotice = Repair();
             _backups.Start();
         }
@@ -83,7 +84,8 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         {
             End();
             if (error is SqliteException failure) throw CreateException(failure);
-            if (error is IOException or UnauthorizedAccessException) throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageFull, error);
+            if (error is IOException or UnauthorizedAccessException)
+                throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageFull, error);
             throw;
         }
     }
@@ -101,7 +103,8 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
-            throw new StorageException($"Can't write to the folder {folder}.", Career.BackendErrorCode.StorageFull, error);
+            throw new StorageException($"Can't write to the folder {folder}.", Career.BackendErrorCode.StorageFull,
+                error);
         }
         try
         {
@@ -109,7 +112,8 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         }
         catch (UnauthorizedAccessException error)
         {
-            throw new StorageException($"Can't write to the folder {folder}.", Career.BackendErrorCode.StorageFull, error);
+            throw new StorageException($"Can't write to the folder {folder}.", Career.BackendErrorCode.StorageFull,
+                error);
         }
         catch (IOException error)
         {
@@ -122,7 +126,8 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
     /// Whether the career file is empty or missing although there are backups, for example
     /// after a power failure. Without this check, it would look like a new profile.
     /// </summary>
-    private bool IsCareerFileLost() => new FileInfo(_careerFile) is not { Exists: true, Length: > 0 } && CareerBackups.All(Folder).Any();
+    private bool IsCareerFileLost() => new FileInfo(_careerFile) is not { Exists: true, Length: > 0 }
+        && CareerBackups.All(Folder).Any();
 
     /// <returns>Whether the file is undamaged and now open. A damaged file is closed again.</returns>
     private bool TryOpen(string file)
@@ -130,11 +135,13 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         try
         {
             Connect(file);
-            if ((CareerBackups.IsLargeFile(file) && !File.Exists(CareerBackups.GetDamageMarkerPath(file))) || IsIntact(_connection!))
+            if ((CareerBackups.IsLargeFile(file) && !File.Exists(CareerBackups.GetDamageMarkerPath(file)))
+                || IsIntact(_connection!))
             {
                 Execute(Schema);
                 RunTransaction(_ => Upgrade());
-                RunTransaction(_ => PlayerRecord.AddMissingCurrencyColumns(this, "SELECT name FROM pragma_table_info('players')"));
+                RunTransaction(_ =>
+                    PlayerRecord.AddMissingCurrencyColumns(this, "SELECT name FROM pragma_table_info('players')"));
                 return true;
             }
         }
@@ -151,7 +158,8 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
     {
         _connection = new(new SqliteConnectionStringBuilder { DataSource = file, Pooling = false }.ConnectionString);
         _connection.Open();
-        Execute("PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL; PRAGMA busy_timeout=250; PRAGMA secure_delete=ON;");
+        Execute(
+            "PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL; PRAGMA busy_timeout=250; PRAGMA secure_delete=ON;");
     }
 
     private void Close()
@@ -193,7 +201,8 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         Execute("ALTER TABLE players ADD COLUMN name_key TEXT");
         Execute("DROP INDEX IF EXISTS players_by_name");
         var takenNameKeys = new HashSet<string>();
-        foreach (var (id, name) in Query("SELECT id, name FROM players WHERE name <> '' ORDER BY created, id", row => (row.GetString(0), row.GetString(1))))
+        foreach (var (id, name) in Query("SELECT id, name FROM players WHERE name <> '' ORDER BY created, id",
+            row => (row.GetString(0), row.GetString(1))))
         {
             var key = PlayerChosenNameRules.Key(name);
             // Two players may have the same key now, for example if their names differ only in an accent. Both keep
@@ -201,7 +210,8 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
             if (!takenNameKeys.Add(key)) takenNameKeys.Add(key = $"{key}/{id}");
             Execute("UPDATE players SET name_key = $2 WHERE id = $1", id, key);
         }
-        Execute("INSERT INTO tallies SELECT name, version, sum(value) FROM statistics WHERE name LIKE 'GMAOption%' GROUP BY name, version");
+        Execute(
+            "INSERT INTO tallies SELECT name, version, sum(value) FROM statistics WHERE name LIKE 'GMAOption%' GROUP BY name, version");
     }
 
     /// <summary>The statements that create the indexes, shared by all storages.</summary>
@@ -233,7 +243,8 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
             catch (SqliteException error)
             {
                 if (IsDamageError(error) && _backups.StartCareerFileRepair())
-                    throw new StorageException("The career file is damaged and being repaired. Trying again.", Career.BackendErrorCode.ServiceUnavailable, error);
+                    throw new StorageException("The career file is damaged and being repaired. Trying again.",
+                        Career.BackendErrorCode.ServiceUnavailable, error);
                 throw CreateException(error);
             }
             change = WriteStatementCount > 0 ? ++_changeCount : _changeCount;
@@ -255,7 +266,8 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         catch
         {
             // Ignore an error here: if the disk is full, SQLite may have rolled the transaction back already.
-            try { PrepareCommand("ROLLBACK", []).ExecuteNonQuery(); } catch (SqliteException) { }
+            try { PrepareCommand("ROLLBACK", []).ExecuteNonQuery(); }
+            catch (SqliteException) { }
             throw;
         }
     }
@@ -280,7 +292,8 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
             var isWritten = false;
             try
             {
-                _writeAheadLog ??= new(_careerFile + "-wal", FileMode.Open, FileAccess.ReadWrite, FileShare.ReadWrite | FileShare.Delete, 0);
+                _writeAheadLog ??= new(_careerFile + "-wal", FileMode.Open, FileAccess.ReadWrite,
+                    FileShare.ReadWrite | FileShare.Delete, 0);
                 _writeAheadLog.Flush(flushToDisk: true);
                 isWritten = true;
             }
@@ -304,7 +317,8 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
     {
         try
         {
-            return Transaction(session => session.Query("SELECT 1", row => row.GetInt32(0)).Count == 1) && !DiskSpace.IsFull(Folder);
+            return Transaction(session => session.Query("SELECT 1", row => row.GetInt32(0)).Count == 1)
+                && !DiskSpace.IsFull(Folder);
         }
         catch (Exception error) when (error is StorageException or ObjectDisposedException)
         {
@@ -312,13 +326,15 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         }
     }
 
-    public TimeSpan? RestorePlayerAndGetBackupAge(IDatabaseSession session, string player) => _backups.RestorePlayerAndGetBackupAge(session, player);
+    public TimeSpan? RestorePlayerAndGetBackupAge(IDatabaseSession session, string player) =>
+        _backups.RestorePlayerAndGetBackupAge(session, player);
 
     private const int DiskFullCode = 13;
 
     private StorageException CreateException(SqliteException error) => error.SqliteErrorCode switch
     {
-        5 or 6 => new("Another program is using the career file. Trying again.", Career.BackendErrorCode.ServiceUnavailable, error),
+        5 or 6 => new("Another program is using the career file. Trying again.",
+            Career.BackendErrorCode.ServiceUnavailable, error),
         DiskFullCode => DiskSpace.CreateDiskFullException(error),
         11 or 26 => new("The career file is damaged. Restart the game to repair it.",
             Career.BackendErrorCode.StorageDamaged, error),
@@ -357,7 +373,10 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
     {
         if (!_preparedCommands.TryGetValue(sql, out var command))
         {
-            command = (_connection ?? throw new StorageException("The career file is damaged.", Career.BackendErrorCode.StorageDamaged)).CreateCommand();
+            command = (_connection
+                    ?? throw new StorageException("The career file is damaged.",
+                        Career.BackendErrorCode.StorageDamaged))
+                .CreateCommand();
             command.CommandText = sql;
             for (var i = 1; i <= values.Length; i++) command.Parameters.Add(new() { ParameterName = $"${i}" });
             _preparedCommands[sql] = command;

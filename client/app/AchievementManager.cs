@@ -6,14 +6,15 @@ public sealed class AchievementManager : Component
 {
     public enum Achievement
     {
-        ChampagneTime, OneTwo, FromTheFront, MakingTheGrade, FutureChampion, ILikeToBuildIt, TimeToRetire, OffTheRoadAgain, MovingOnUp,
-        DriversTakeAllTheFame, SellOut, CollectingAirMiles, PinnacleOfRacing, YoungDriversOnlyChallenge, SetupChallenge, BackMarkerChallenge,
-        UltimateChallenge, Count,
+        ChampagneTime, OneTwo, FromTheFront, MakingTheGrade, FutureChampion, ILikeToBuildIt, TimeToRetire,
+        OffTheRoadAgain, MovingOnUp, DriversTakeAllTheFame, SellOut, CollectingAirMiles, PinnacleOfRacing,
+        YoungDriversOnlyChallenge, SetupChallenge, BackMarkerChallenge, UltimateChallenge, Count,
     }
 
     private readonly bool[] mHasAchievement = new bool[(int)Achievement.Count];
 
-    public static AchievementManager instance => Services.Current.Achievements ??= new Node("AchievementManager").Add<AchievementManager>();
+    public static AchievementManager instance =>
+        Services.Current.Achievements ??= new Node("AchievementManager").Add<AchievementManager>();
 
     public bool isPlayerAuthenticated { get; private set; }
 

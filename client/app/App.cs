@@ -9,7 +9,8 @@ using CVN.Utils;
 /// </summary>
 public sealed class App : Component
 {
-    public static App instance => Services.Current.App ?? throw new InvalidOperationException("The application has not been created yet.");
+    public static App instance => Services.Current.App
+        ?? throw new InvalidOperationException("The application has not been created yet.");
     public static bool IsActive() => Services.HasCurrent && Services.Current.App != null;
 
     /// <summary>Minutes that the game can be in the background. If the player comes back later, it restarts.</summary>
@@ -39,7 +40,8 @@ public sealed class App : Component
     private TimeSpan mApplicationOutOfFocus;
     private Stopwatch? mStartupTimer;
     private SaveMonitor? mUnexpectedChangeMonitor;
-    private readonly SleepInhibitor mSleepInhibitor = new(Services.Current.HasGameWindow ? DesktopNotifications.SessionBusAddress : null);
+    private readonly SleepInhibitor mSleepInhibitor =
+        new(Services.Current.HasGameWindow ? DesktopNotifications.SessionBusAddress : null);
     private double mLastRestartGameTimeSec = -1;
 
     public override int FrameCallbackOrder => -20;
@@ -52,7 +54,8 @@ public sealed class App : Component
     /// Whether the current game is over and about to be closed for a new login.
     /// Its pages no longer update, and replies from the backend are ignored.
     /// </summary>
-    public static bool IsUnloadingGameBeforeLogin => IsActive() && instance.stateManager?.currentState is LoadingAssetsState { isFollowedByLogin: true };
+    public static bool IsUnloadingGameBeforeLogin => IsActive()
+        && instance.stateManager?.currentState is LoadingAssetsState { isFollowedByLogin: true };
 
     public void MarkBootingUp(bool inValue) => mIsBootingUp = inValue;
     public void MarkRestarting(bool inValue) => mIsRestarting = inValue;
@@ -143,8 +146,10 @@ public sealed class App : Component
 
     private void OnApplicationPause(bool isPaused)
     {
-        if (isPaused) Pause();
-        else Resume();
+        if (isPaused)
+            Pause();
+        else
+            Resume();
     }
 
     private void Pause()
@@ -178,18 +183,22 @@ public sealed class App : Component
         {
             // The window was minimised, or the machine slept, while the game was still starting. Begin the start
             // again, but not if that has happened only a moment ago, or if the player is choosing a login.
-            if (!HasJustRestarted && bootState.playfabState is not (BootAppState.PlayfabState.LoginPlayerChoice or BootAppState.PlayfabState.ShowTracking))
+            if (!HasJustRestarted && bootState.playfabState is not (BootAppState.PlayfabState.LoginPlayerChoice
+                or BootAppState.PlayfabState.ShowTracking))
             {
                 RestartGame(true, false);
                 return;
             }
         }
-        else if (Game.IsActive() && Game.IsActiveAndComplete()) Game.instance.raceQueueManager?.CheckIfPlayerShouldBeRemovedFromQueue();
+        else if (Game.IsActive() && Game.IsActiveAndComplete())
+            Game.instance.raceQueueManager?.CheckIfPlayerShouldBeRemovedFromQueue();
 
         mProcessPlayfabQueue = true;
         notifications.ClearAllNotifications();
-        if (UIManager.InstanceExists && UIManager.instance.currentScreen is PreferencesScreen preferencesScreen) preferencesScreen.RefreshNotificationState();
-        if (stateManager.IsCurrentState(AppState.StateType.Playing) && Game.IsActiveAndComplete() && Game.instance.stateManager.IsInState(EGameState.Frontend))
+        if (UIManager.InstanceExists && UIManager.instance.currentScreen is PreferencesScreen preferencesScreen)
+            preferencesScreen.RefreshNotificationState();
+        if (stateManager.IsCurrentState(AppState.StateType.Playing) && Game.IsActiveAndComplete()
+            && Game.instance.stateManager.IsInState(EGameState.Frontend))
             notifications.Initialize();
     }
 
@@ -203,7 +212,8 @@ public sealed class App : Component
         TallyhornManager.OnAppPause(true);
         Game.instance.tutorialManager?.UploadTooltipData();
         notifications.ScheduleNotifications();
-        if (Game.IsActiveAndComplete() && Game.instance.raceQueueManager is { isInQueue: true } queue) queue.RemoveFromQueue(true);
+        if (Game.IsActiveAndComplete() && Game.instance.raceQueueManager is { isInQueue: true } queue)
+            queue.RemoveFromQueue(true);
         // When the game closes, wait for the replies to its requests, so that no change is lost. During
         // the start this isn't needed, because the game only requests data then.
         if (!isBootingUp) World.Current.ReadyToQuitChecks.Add(PlayFabUtils.SendRemainingRequests);
@@ -216,12 +226,14 @@ public sealed class App : Component
     /// </summary>
     private void SimulateLocalRaceToEnd()
     {
-        if (!mHasShownError && Game.IsActiveAndComplete() && Game.instance.localSimManager.TrySimulateRestOfRace()) PostRaceRewards.SendLocalSimRaceResults();
+        if (!mHasShownError && Game.IsActiveAndComplete() && Game.instance.localSimManager.TrySimulateRestOfRace())
+            PostRaceRewards.SendLocalSimRaceResults();
     }
 
     public static void QuitGame() => World.Current.Quit();
 
-    private bool HasJustRestarted => mLastRestartGameTimeSec >= 0 && Clock.RealTime - mLastRestartGameTimeSec < MinRestartIntervalSeconds;
+    private bool HasJustRestarted => mLastRestartGameTimeSec >= 0
+        && Clock.RealTime - mLastRestartGameTimeSec < MinRestartIntervalSeconds;
 
     /// <summary>Restarts the game: logs in again and reloads all data.</summary>
     /// <param name="inCheckTimer">Whether to do nothing if the game has only just restarted.</param>
@@ -277,7 +289,8 @@ public sealed class App : Component
     {
         if (mStartupTimer is not { } timer) return;
         timer.Stop();
-        Debug.Log(string.Create(CultureInfo.InvariantCulture, $"OnStartupComplete -> Startup time - {timer.Elapsed.TotalMilliseconds}ms"));
+        Debug.Log(string.Create(CultureInfo.InvariantCulture,
+            $"OnStartupComplete -> Startup time - {timer.Elapsed.TotalMilliseconds}ms"));
         mStartupTimer = null;
         EmbeddedMatchServer.PrepareServerKey();
         FrontendCarDisplay.PreloadVehicles();
@@ -301,12 +314,16 @@ public sealed class App : Component
         TriggerError(logLine);
     }
 
-    private static void TriggerError(LogLine logLine) => UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?
-        .Show($"{logLine.Text}\n{string.Join('\n', GetStackTraceLines(logLine))}", true, QuitGame, Localisation.Localise(Texts.Quit));
+    private static void TriggerError(LogLine logLine) => UIManager.instance.dialogBoxManager
+        .GetDialog<PlayfabErrorDialogBox>()?
+        .Show($"{logLine.Text}\n{string.Join('\n', GetStackTraceLines(logLine))}", true, QuitGame,
+            Localisation.Localise(Texts.Quit));
 
     /// <summary>The calls that led to the error, the latest first, without those that only logged it.</summary>
-    private static IEnumerable<string> GetStackTraceLines(LogLine logLine) => logLine.StackTrace.Split('\n').Select(call => call.Trim())
-        .Where(call => call.StartsWith("at ") && !call.StartsWith("at System.Environment.") && !call.StartsWith("at Engine.Log.") && !call.StartsWith("at Debug."));
+    private static IEnumerable<string> GetStackTraceLines(LogLine logLine) => logLine.StackTrace.Split('\n')
+        .Select(call => call.Trim())
+        .Where(call => call.StartsWith("at ") && !call.StartsWith("at System.Environment.")
+            && !call.StartsWith("at Engine.Log.") && !call.StartsWith("at Debug."));
 }
 
 public sealed partial class Services

@@ -14,7 +14,8 @@ public abstract class AppState
 
 public sealed class AppStateManager
 {
-    private readonly AppState[] mStates = [new BootAppState(), new LoadingAssetsState(), new ReconnectingGameAppState(), new PlayingAppState()];
+    private readonly AppState[] mStates =
+        [new BootAppState(), new LoadingAssetsState(), new ReconnectingGameAppState(), new PlayingAppState()];
     private Stopwatch? mStateTimer;
 
     public AppState? currentState { get; private set; }
@@ -37,7 +38,8 @@ public sealed class AppStateManager
         mStateTimer ??= new();
         mStateTimer.Restart();
 
-        var next = GetState(inState) ?? throw new ArgumentOutOfRangeException(nameof(inState), inState, "No such state.");
+        var next = GetState(inState)
+            ?? throw new ArgumentOutOfRangeException(nameof(inState), inState, "No such state.");
         if (currentState is { } left)
         {
             left.OnExit(inState);
@@ -59,7 +61,8 @@ public sealed class PlayingAppState : AppState
         {
             // Don't report a lost connection in a lobby, because the lobby shows a message of its own.
             if (Game.IsActive() && Game.instance.stateManager.mCurrentState is { } state && state.IsFrontend()
-                && PlayWithFriends.sInstance is { mIsPlayerInLobby: true }) return;
+                && PlayWithFriends.sInstance is { mIsPlayerInLobby: true })
+                return;
             NoInternetConnectionDialogBox.ShowIfOffline();
         }
         Clock.Scale = 1;

@@ -9,13 +9,16 @@ public sealed class BootAppState : AppState
     public enum PlayfabState
     {
         None, LoginPlayerChoice, ConnectToPlayFab, VerifyClientVersion, CheckSelectLanguage, ValidateTitleDataPt1,
-        ValidateTitleDataPt2, LoadPlayfabData, ShowTracking, InventorySync, ManagerSetups, ResourcesLoaded, CheckReconnect,
-        WaitLoadUI, Finished_Frontend, Finished_InRace, Finished_PreTutorial, Done,
+        ValidateTitleDataPt2, LoadPlayfabData, ShowTracking, InventorySync, ManagerSetups, ResourcesLoaded,
+        CheckReconnect, WaitLoadUI, Finished_Frontend, Finished_InRace, Finished_PreTutorial, Done,
     }
 
     public enum AssetBundlesState { None, WaitLogin, Load, VerifyIntegrity, Downloading, Done }
 
-    public enum AssetsLoadState { None, LoadBootScreens, LoadLoginScreens, LoadCoreScreens, HQSceneLoad, CarSceneLoad, LoadFrontScreens, Done }
+    public enum AssetsLoadState
+    {
+        None, LoadBootScreens, LoadLoginScreens, LoadCoreScreens, HQSceneLoad, CarSceneLoad, LoadFrontScreens, Done
+    }
 
     public const string SHOW_LOGIN_BUTTONS_KEY = PreferenceKeys.ShowLoginButtons;
 
@@ -39,7 +42,8 @@ public sealed class BootAppState : AppState
     /// <summary>How often the game has started or restarted since it was opened.</summary>
     public int StartCount { get; private set; }
 
-    public float loadingProgress01 => mBootFinished || mStatesTotal < 1 ? 1 : Math.Clamp((float)mStatesComplete / mStatesTotal, 0, 1);
+    public float loadingProgress01 =>
+        mBootFinished || mStatesTotal < 1 ? 1 : Math.Clamp((float)mStatesComplete / mStatesTotal, 0, 1);
 
     public void SetIsReloggingIn(bool inValue) => mIsRelogging = inValue;
     public void IncrementStateComplete() => mStatesComplete++;
@@ -83,7 +87,8 @@ public sealed class BootAppState : AppState
 
         var isReloggingIn = mIsRelogging;
         mIsRelogging = false;
-        if (isReloggingIn) SetPlayfabState(PlayfabState.VerifyClientVersion);
+        if (isReloggingIn)
+            SetPlayfabState(PlayfabState.VerifyClientVersion);
         else
         {
             App.instance.playfabAccountManager.Reset();
@@ -99,7 +104,8 @@ public sealed class BootAppState : AppState
     {
         if (Game.IsActive())
         {
-            if (Game.instance.tutorialManager is { tutorialsActive: true } tutorialManager) tutorialManager.tutorialHolder?.ResetTutorialIsOn();
+            if (Game.instance.tutorialManager is { tutorialsActive: true } tutorialManager)
+                tutorialManager.tutorialHolder?.ResetTutorialIsOn();
             Game.instance.Destroy();
         }
         AssetBundleManager.DestroyInstance();
@@ -113,7 +119,8 @@ public sealed class BootAppState : AppState
         UpdateInterfaceLoading();
         AdvanceLoginStateWhenReady();
         UpdateAssetBundles();
-        mBootFinished |= mPlayfabState == PlayfabState.Done && mAssetBundlesState == AssetBundlesState.Done && mAssetsLoadState == AssetsLoadState.Done;
+        mBootFinished |= mPlayfabState == PlayfabState.Done && mAssetBundlesState == AssetBundlesState.Done
+            && mAssetsLoadState == AssetsLoadState.Done;
         BootTrace.LogIfStuck(this);
     }
 
@@ -123,7 +130,9 @@ public sealed class BootAppState : AppState
     /// Enters the login step. The player only has to choose how to log in if there is more than one way.
     /// </summary>
     public void GoToPlayFabLoginState() =>
-        SetPlayfabState(Preferences.GetInt(SHOW_LOGIN_BUTTONS_KEY, 1) == 1 ? PlayfabState.LoginPlayerChoice : PlayfabState.ConnectToPlayFab);
+        SetPlayfabState(Preferences.GetInt(SHOW_LOGIN_BUTTONS_KEY, 1) == 1
+            ? PlayfabState.LoginPlayerChoice
+            : PlayfabState.ConnectToPlayFab);
 
     /// <summary>
     /// Enters a step of the login. If the step ends immediately, enters the next one, and so on.
@@ -145,15 +154,30 @@ public sealed class BootAppState : AppState
     {
         switch (state)
         {
-            case PlayfabState.LoginPlayerChoice: return HasToChooseLogin ? PlayfabState.None : PlayfabState.ConnectToPlayFab;
-            case PlayfabState.ConnectToPlayFab: App.instance.playfabAccountManager.DoInitialLogin(OnLogin); break;
-            case PlayfabState.VerifyClientVersion: CreateGame(); break;
-            case PlayfabState.CheckSelectLanguage when !NeedToSelectLanguage(): return PlayfabState.ValidateTitleDataPt1;
-            case PlayfabState.CheckSelectLanguage: AskForLanguage(); break;
-            case PlayfabState.ValidateTitleDataPt1: Validate(server => server.Validate_TitleDataPart1(), PlayfabState.ValidateTitleDataPt2); break;
-            case PlayfabState.ValidateTitleDataPt2: Validate(server => server.Validate_TitleDataPart2(), PlayfabState.LoadPlayfabData); break;
-            case PlayfabState.LoadPlayfabData: ProcessLoginReply(); break;
-            case PlayfabState.ShowTracking: return PlayfabState.InventorySync;
+            case PlayfabState.LoginPlayerChoice:
+                return HasToChooseLogin ? PlayfabState.None : PlayfabState.ConnectToPlayFab;
+            case PlayfabState.ConnectToPlayFab:
+                App.instance.playfabAccountManager.DoInitialLogin(OnLogin);
+                break;
+            case PlayfabState.VerifyClientVersion:
+                CreateGame();
+                break;
+            case PlayfabState.CheckSelectLanguage when !NeedToSelectLanguage():
+                return PlayfabState.ValidateTitleDataPt1;
+            case PlayfabState.CheckSelectLanguage:
+                AskForLanguage();
+                break;
+            case PlayfabState.ValidateTitleDataPt1:
+                Validate(server => server.Validate_TitleDataPart1(), PlayfabState.ValidateTitleDataPt2);
+                break;
+            case PlayfabState.ValidateTitleDataPt2:
+                Validate(server => server.Validate_TitleDataPart2(), PlayfabState.LoadPlayfabData);
+                break;
+            case PlayfabState.LoadPlayfabData:
+                ProcessLoginReply();
+                break;
+            case PlayfabState.ShowTracking:
+                return PlayfabState.InventorySync;
             case PlayfabState.InventorySync:
                 Game.instance.titleDataManager.GetPlayerSegments();
                 Game.instance.OnTitleDataLoaded();
@@ -163,7 +187,9 @@ public sealed class BootAppState : AppState
                 App.instance.notifications.Initialize();
                 App.instance.pushNotifications.Initialize();
                 break;
-            case PlayfabState.ResourcesLoaded: SetUpGame(); break;
+            case PlayfabState.ResourcesLoaded:
+                SetUpGame();
+                break;
             case PlayfabState.CheckReconnect:
                 MultiplayerClient.instance.reconnect.GetReconnectionStatus(OnCheckPlayerIsReconnecting);
                 return PlayfabState.WaitLoadUI;
@@ -180,7 +206,8 @@ public sealed class BootAppState : AppState
         return PlayfabState.None;
     }
 
-    private static bool HasToChooseLogin => PlayFabAccountManager.ShouldAskHowToLogIn && Preferences.GetInt(SHOW_LOGIN_BUTTONS_KEY, 1) != 0;
+    private static bool HasToChooseLogin => PlayFabAccountManager.ShouldAskHowToLogIn
+        && Preferences.GetInt(SHOW_LOGIN_BUTTONS_KEY, 1) != 0;
 
     private void CreateGame()
     {
@@ -192,8 +219,8 @@ public sealed class BootAppState : AppState
     }
 
     private void AskForLanguage() => UIManager.instance.TryShowDialogWhenReady(
-        () => UIManager.instance.dialogBoxManager.GetDialog<LanguageSelectDialogBox>()?.Show(Continue(PlayfabState.ValidateTitleDataPt1)),
-        () => App.instance.RestartGame(false, true));
+        () => UIManager.instance.dialogBoxManager.GetDialog<LanguageSelectDialogBox>()
+            ?.Show(Continue(PlayfabState.ValidateTitleDataPt1)), () => App.instance.RestartGame(false, true));
 
     private static void ProcessLoginReply()
     {
@@ -239,18 +266,21 @@ public sealed class BootAppState : AppState
         var game = Game.IsActive() ? Game.instance : null;
         switch (mPlayfabState)
         {
-            case PlayfabState.LoadPlayfabData when game!.titleDataManager.isReady && game.userDataManager.isReady && ServerTime.isReady
+            case PlayfabState.LoadPlayfabData when game!.titleDataManager.isReady && game.userDataManager.isReady
+                && ServerTime.isReady
                 && game.player.loginData.isReady:
                 SetPlayfabState(PlayfabState.ShowTracking);
                 break;
             case PlayfabState.InventorySync:
                 game!.storeManager.OnUpdate();
-                if (game.playerRank.mPlayerStatisticsReady && game.storeManager.isReady) SetPlayfabState(PlayfabState.ManagerSetups);
+                if (game.playerRank.mPlayerStatisticsReady && game.storeManager.isReady)
+                    SetPlayfabState(PlayfabState.ManagerSetups);
                 break;
             case PlayfabState.ManagerSetups when mAssetBundlesState == AssetBundlesState.Done:
                 SetPlayfabState(PlayfabState.ResourcesLoaded);
                 break;
-            case PlayfabState.ResourcesLoaded when game!.inventoryManager.mHasBeenValidated && game.headquarters.mIsReady:
+            case PlayfabState.ResourcesLoaded
+                when game!.inventoryManager.mHasBeenValidated && game.headquarters.mIsReady:
                 SetPlayfabState(PlayfabState.CheckReconnect);
                 break;
             case PlayfabState.WaitLoadUI when mAssetsLoadState == AssetsLoadState.Done && mBootAction is { } action:
@@ -274,12 +304,15 @@ public sealed class BootAppState : AppState
     }
 
     public void OnCheckPlayerIsReconnecting(MultiplayerReconnect.ReconnectStatus inStatus) =>
-        mBootAction = inStatus == MultiplayerReconnect.ReconnectStatus.None ? GoToFirstScreen : () => SetPlayfabState(PlayfabState.Finished_InRace);
+        mBootAction = inStatus == MultiplayerReconnect.ReconnectStatus.None
+            ? GoToFirstScreen
+            : () => SetPlayfabState(PlayfabState.Finished_InRace);
 
     private void GoToFirstScreen()
     {
         var game = Game.instance;
-        if (game.player.loginData.data is { HasRaceFees: true } or { HasLostRace: true } && !PostRaceRewards.WasGameClosedBeforeResult)
+        if (game.player.loginData.data is { HasRaceFees: true } or { HasLostRace: true }
+            && !PostRaceRewards.WasGameClosedBeforeResult)
         {
             game.raceQueueManager.QueueRefundNotification(game.player.loginData.data switch
             {
@@ -288,30 +321,38 @@ public sealed class BootAppState : AppState
                 _ => Texts.RaceCutOff,
             });
         }
-        SetPlayfabState(game.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 } ? PlayfabState.Finished_PreTutorial : PlayfabState.Finished_Frontend);
+        SetPlayfabState(game.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 }
+            ? PlayfabState.Finished_PreTutorial
+            : PlayfabState.Finished_Frontend);
     }
 
     /// <summary>
     /// Whether to ask the player for a language, because the game isn't translated into the machine's language
     /// and he hasn't chosen another one yet. Never asks without a window, because nobody could answer.
     /// </summary>
-    private static bool NeedToSelectLanguage() => Services.Current.HasGameWindow && !Preferences.Has(PreferenceKeys.HasSelectedLanguage)
+    private static bool NeedToSelectLanguage() => Services.Current.HasGameWindow
+        && !Preferences.Has(PreferenceKeys.HasSelectedLanguage)
         && !Preferences.Has(PreferenceKeys.Language) && !Localisation.IsValidLanguage(DeviceLanguages.Current);
 
     private static void SendLoginNotificationToFriends()
     {
-        if (SignInMethod.Current.IsLoggedInToExternalAccount) BackendClient.Send(server => server.PushNotifications_SendLoginNotificationToFriends());
+        if (SignInMethod.Current.IsLoggedInToExternalAccount)
+            BackendClient.Send(server => server.PushNotifications_SendLoginNotificationToFriends());
     }
 
     // ---- Buttons of the login screen ----
 
     public void OnPlayerChoiceDevice() => SetPlayfabState(PlayfabState.ConnectToPlayFab);
+
     public void OnPlayerChoiceFacebookLoginOrCreate(Action inOnFail, Action inOnCancel) =>
         App.instance.playfabAccountManager.LoginOrCreateFacebookAccount(OnLogin, inOnFail, inOnCancel);
+
     public void OnPlayerChoiceFacebook(Action inOnFail, Action inOnCancel) =>
         App.instance.playfabAccountManager.RecoverFacebookAccount(OnLogin, inOnFail, inOnCancel);
+
     public void OnPlayerChoiceSignInWithApple(Action inOnFail, Action inOnCancel) =>
         App.instance.playfabAccountManager.RecoverSignInWithAppleAccount(OnLogin, inOnFail, inOnCancel);
+
     public void OnPlayerChoiceSignInWithAppleLoginOrCreate(Action inOnFail, Action inOnCancel) =>
         App.instance.playfabAccountManager.LoginOrCreateSignInWithAppleAccount(OnLogin, inOnFail, inOnCancel);
 
@@ -346,14 +387,18 @@ public sealed class BootAppState : AppState
     {
         switch (mAssetBundlesState)
         {
-            case AssetBundlesState.WaitLogin when mPlayfabState >= PlayfabState.CheckSelectLanguage: SetAssetBundlesState(AssetBundlesState.Load); break;
+            case AssetBundlesState.WaitLogin when mPlayfabState >= PlayfabState.CheckSelectLanguage:
+                SetAssetBundlesState(AssetBundlesState.Load);
+                break;
             case AssetBundlesState.Load when AssetBundleManager.instance.state == AssetBundleManager.State.Finished:
                 SetAssetBundlesState(AssetBundlesState.Done);
                 break;
-            case AssetBundlesState.Load when AssetBundleManager.instance.state == AssetBundleManager.State.ReadyToDownload:
+            case AssetBundlesState.Load
+                when AssetBundleManager.instance.state == AssetBundleManager.State.ReadyToDownload:
                 SetAssetBundlesState(AssetBundlesState.VerifyIntegrity);
                 break;
-            case AssetBundlesState.Downloading when AssetBundleManager.instance.state == AssetBundleManager.State.Finished:
+            case AssetBundlesState.Downloading
+                when AssetBundleManager.instance.state == AssetBundleManager.State.Finished:
                 SetAssetBundlesState(AssetBundlesState.Done);
                 break;
         }
@@ -373,14 +418,26 @@ public sealed class BootAppState : AppState
                 if (!ui.isReady) ui.Load();
                 ui.LoadScreenSet(UIScreenSet.Type.Boot);
                 break;
-            case AssetsLoadState.LoadLoginScreens: ui.LoadScreenSet(UIScreenSet.Type.Login); break;
-            case AssetsLoadState.LoadCoreScreens: ui.LoadScreenSet(UIScreenSet.Type.Core); break;
-            case AssetsLoadState.HQSceneLoad: ui.LoadHQScene(Continue(AssetsLoadState.CarSceneLoad)); break;
-            case AssetsLoadState.CarSceneLoad: App.instance.carRenderManager.Load(Continue(AssetsLoadState.LoadFrontScreens)); break;
+            case AssetsLoadState.LoadLoginScreens:
+                ui.LoadScreenSet(UIScreenSet.Type.Login);
+                break;
+            case AssetsLoadState.LoadCoreScreens:
+                ui.LoadScreenSet(UIScreenSet.Type.Core);
+                break;
+            case AssetsLoadState.HQSceneLoad:
+                ui.LoadHQScene(Continue(AssetsLoadState.CarSceneLoad));
+                break;
+            case AssetsLoadState.CarSceneLoad:
+                App.instance.carRenderManager.Load(Continue(AssetsLoadState.LoadFrontScreens));
+                break;
 
             // Continue at once if the screen set is already loaded, because LoadScreenSet wouldn't call back.
-            case AssetsLoadState.LoadFrontScreens when ui.IsScreenSetLoaded(UIScreenSet.Type.Frontend, true): SetAssetsLoadState(AssetsLoadState.Done); break;
-            case AssetsLoadState.LoadFrontScreens: ui.LoadScreenSet(UIScreenSet.Type.Frontend, Continue(AssetsLoadState.Done)); break;
+            case AssetsLoadState.LoadFrontScreens when ui.IsScreenSetLoaded(UIScreenSet.Type.Frontend, true):
+                SetAssetsLoadState(AssetsLoadState.Done);
+                break;
+            case AssetsLoadState.LoadFrontScreens:
+                ui.LoadScreenSet(UIScreenSet.Type.Frontend, Continue(AssetsLoadState.Done));
+                break;
         }
     }
 
@@ -392,18 +449,22 @@ public sealed class BootAppState : AppState
         if (mAssetsLoadState >= AssetsLoadState.LoadLoginScreens) CheckChangeLoginScreen();
         switch (mAssetsLoadState)
         {
-            case AssetsLoadState.LoadBootScreens when ui.isReady && ui.IsScreenSetLoaded(UIScreenSet.Type.Boot, false) && !ui.isChangingScreen:
+            case AssetsLoadState.LoadBootScreens when ui.isReady && ui.IsScreenSetLoaded(UIScreenSet.Type.Boot, false)
+                && !ui.isChangingScreen:
                 // Show the legal notice when the player opens the game, but not when the game restarts. If no page
                 // is open, show it after a restart as well, because the window stays covered until a page opens.
                 if (!App.instance.isRestarting || ui.currentScreen == null) ui.ChangeScreen(UIScreenType.LegalScreen);
                 AudioManager.instance.StartMusic();
                 SetAssetsLoadState(AssetsLoadState.LoadLoginScreens);
                 break;
-            case AssetsLoadState.LoadLoginScreens when ui.IsScreenSetLoaded(UIScreenSet.Type.Login, false) && Game.IsActive()
+            case AssetsLoadState.LoadLoginScreens when ui.IsScreenSetLoaded(UIScreenSet.Type.Login, false)
+                && Game.IsActive()
                 && mAssetBundlesState == AssetBundlesState.Done:
                 SetAssetsLoadState(AssetsLoadState.LoadCoreScreens);
                 break;
-            case AssetsLoadState.LoadCoreScreens when ui.IsScreenSetLoaded(UIScreenSet.Type.Core, false): SetAssetsLoadState(AssetsLoadState.HQSceneLoad); break;
+            case AssetsLoadState.LoadCoreScreens when ui.IsScreenSetLoaded(UIScreenSet.Type.Core, false):
+                SetAssetsLoadState(AssetsLoadState.HQSceneLoad);
+                break;
         }
     }
 
@@ -412,7 +473,9 @@ public sealed class BootAppState : AppState
     {
         var ui = UIManager.instance;
         if (!App.instance.isRestarting && Clock.Time - mTimeOnEnter <= LegalNoticeSeconds) return;
-        if (!ui.IsScreenSetLoaded(UIScreenSet.Type.Login, false) || ui.isChangingScreen || ui.currentScreen is LoginScreen) return;
+        if (!ui.IsScreenSetLoaded(UIScreenSet.Type.Login, false) || ui.isChangingScreen
+            || ui.currentScreen is LoginScreen)
+            return;
         ui.ChangeScreen(UIScreenType.LoginScreen);
     }
 }

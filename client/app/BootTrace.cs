@@ -30,14 +30,18 @@ public static class BootTrace
 
     public static void LogIfStuck(BootAppState bootState)
     {
-        if (_currentTrace is not { } state || Clock.RealTime - state.LastStepTime < 2 || bootState.loadingProgress01 >= 1) return;
+        if (_currentTrace is not { } state || Clock.RealTime - state.LastStepTime < 2
+            || bootState.loadingProgress01 >= 1)
+            return;
         state.LastStepTime = Clock.RealTime;
-        PrintLine($"    still waiting: data {bootState.playfabState} for {DescribeWaitReason(bootState.playfabState)}; bundles {bootState.assetBundlesState} for {DescribeWaitReason(bootState.assetBundlesState)}; "
+        PrintLine(
+            $"    still waiting: data {bootState.playfabState} for {DescribeWaitReason(bootState.playfabState)}; bundles {bootState.assetBundlesState} for {DescribeWaitReason(bootState.assetBundlesState)}; "
             + $"interface {bootState.assetsLoadState} for {DescribeWaitReason(bootState.assetsLoadState)}");
     }
 
     private static void PrintLine(string text) =>
-        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{Clock.RealTime - _currentTrace!.Start,6:0.00} s  {text}"));
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+            $"{Clock.RealTime - _currentTrace!.Start,6:0.00} s  {text}"));
 
     private static string DescribeWaitReason(BootAppState.PlayfabState step) => step switch
     {
@@ -45,15 +49,19 @@ public static class BootTrace
         BootAppState.PlayfabState.ConnectToPlayFab => "the answer to the login",
         BootAppState.PlayfabState.VerifyClientVersion => "the update notice",
         BootAppState.PlayfabState.CheckSelectLanguage => "the choice of a language",
-        BootAppState.PlayfabState.ValidateTitleDataPt1 or BootAppState.PlayfabState.ValidateTitleDataPt2 => "the backend's check of the player's data",
+        BootAppState.PlayfabState.ValidateTitleDataPt1 or BootAppState.PlayfabState.ValidateTitleDataPt2 =>
+            "the backend's check of the player's data",
         BootAppState.PlayfabState.LoadPlayfabData => string.Join(", ", ListUnmetConditions(
-            (Game.instance.titleDataManager.isReady, "title data"), (Game.instance.userDataManager.isReady, "player data"),
-            (ServerTime.isReady, "the server's time"), (Game.instance.player.loginData.isReady, "the answer to the login report"))),
+            (Game.instance.titleDataManager.isReady, "title data"),
+            (Game.instance.userDataManager.isReady, "player data"), (ServerTime.isReady, "the server's time"),
+            (Game.instance.player.loginData.isReady, "the answer to the login report"))),
         BootAppState.PlayfabState.InventorySync => string.Join(", ", ListUnmetConditions(
-            (Game.instance.playerRank.mPlayerStatisticsReady, "statistics"), (Game.instance.storeManager.isReady, "the store"))),
+            (Game.instance.playerRank.mPlayerStatisticsReady, "statistics"),
+            (Game.instance.storeManager.isReady, "the store"))),
         BootAppState.PlayfabState.ManagerSetups => "the bundles",
         BootAppState.PlayfabState.ResourcesLoaded => string.Join(", ", ListUnmetConditions(
-            (Game.instance.inventoryManager.mHasBeenValidated, "the check of the cards"), (Game.instance.headquarters.mIsReady, "the headquarters"))),
+            (Game.instance.inventoryManager.mHasBeenValidated, "the check of the cards"),
+            (Game.instance.headquarters.mIsReady, "the headquarters"))),
         BootAppState.PlayfabState.WaitLoadUI => "the screens, and for what has to be read",
         _ => "nothing",
     };

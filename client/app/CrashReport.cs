@@ -6,7 +6,8 @@ public static class CrashReport
     public const string FileName = "last-error.txt";
 
     /// <summary>The report's path; null if the game keeps no files.</summary>
-    public static string? FilePath => World.Current.Options.SaveDataFolder is { } folder ? Path.Combine(folder, FileName) : null;
+    public static string? FilePath =>
+        World.Current.Options.SaveDataFolder is { } folder ? Path.Combine(folder, FileName) : null;
 
     public static void AddNote(string key, string value) => World.Current.CrashReportNotes[key] = value;
 
@@ -19,7 +20,8 @@ public static class CrashReport
         foreach (var (key, value) in World.Current.CrashReportNotes) text.Append(key).Append(": ").AppendLine(value);
         text.AppendLine().AppendLine(logLine.Text).AppendLine(logLine.StackTrace);
         // Replace the home folder, because its path contains the player's user name.
-        if (Environment.GetFolderPath(Environment.SpecialFolder.UserProfile) is { Length: > 1 } homeFolder) text.Replace(homeFolder, "~");
+        if (Environment.GetFolderPath(Environment.SpecialFolder.UserProfile) is { Length: > 1 } homeFolder)
+            text.Replace(homeFolder, "~");
         try
         {
             System.IO.File.WriteAllText(file, text.ToString());

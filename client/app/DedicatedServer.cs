@@ -68,7 +68,9 @@ public sealed class DedicatedServer : IDisposable
     /// <summary>The service's profile folder. It isn't the game's, so that both can run on one machine.</summary>
     public static string DefaultProfileFolder => $"{RunOptions.DefaultProfileFolder}-service";
 
-    private static readonly TimeSpan Minute = TimeSpan.FromMinutes(1), PollInterval = TimeSpan.FromSeconds(0.25), RetryDelay = TimeSpan.FromSeconds(5);
+    private static readonly TimeSpan Minute = TimeSpan.FromMinutes(1),
+        PollInterval = TimeSpan.FromSeconds(0.25),
+        RetryDelay = TimeSpan.FromSeconds(5);
 
     private readonly DedicatedServerOptions _options;
     private readonly GameClock _clock = new();
@@ -93,12 +95,14 @@ public sealed class DedicatedServer : IDisposable
         using var terminateHandler = PosixSignalRegistration.Create(PosixSignal.SIGTERM, End);
         try
         {
-            if ((options.BackupFileToWrite ?? options.BackupFileToRestore) is { } file) return WriteOrRestoreBackup(options, file);
+            if ((options.BackupFileToWrite ?? options.BackupFileToRestore) is { } file)
+                return WriteOrRestoreBackup(options, file);
             using var run = new DedicatedServer(options, stopSignals);
             run.Start();
             return 0;
         }
-        catch (Exception problem) when (problem is StorageException or IOException or InvalidDataException or UnauthorizedAccessException
+        catch (Exception problem) when (problem is StorageException or IOException or InvalidDataException
+            or UnauthorizedAccessException
             or CryptographicException or System.Net.Sockets.SocketException)
         {
             DedicatedServerLog.TryWrite(Console.Error, GetErrorText(problem));
@@ -112,17 +116,22 @@ public sealed class DedicatedServer : IDisposable
         }
     }
 
-    private static string GetErrorText(Exception problem) => problem.InnerException is { } reason ? $"{problem.Message} ({reason.Message})" : problem.Message;
+    private static string GetErrorText(Exception problem) => problem.InnerException is { } reason
+        ? $"{problem.Message} ({reason.Message})"
+        : problem.Message;
 
     private static int WriteOrRestoreBackup(DedicatedServerOptions options, string file)
     {
         if (options.DatabaseConnection != null)
         {
-            Console.Error.WriteLine("These careers are in PostgreSQL. Back them up with pg_dump and restore them with pg_restore.");
+            Console.Error.WriteLine(
+                "These careers are in PostgreSQL. Back them up with pg_dump and restore them with pg_restore.");
             return 2;
         }
-        if (options.BackupFileToRestore == null) ServiceDataBackup.Write(options.Profile, file);
-        else ServiceDataBackup.Restore(options.Profile, file, new GameClock().UtcNow);
+        if (options.BackupFileToRestore == null)
+            ServiceDataBackup.Write(options.Profile, file);
+        else
+            ServiceDataBackup.Restore(options.Profile, file, new GameClock().UtcNow);
         Console.WriteLine(options.BackupFileToRestore == null
             ? $"Saved all careers and keys from {options.Profile} to {file}."
             : $"Restored {options.Profile} from {file}. The files that were there are kept next to the new ones, with \".replaced\" in their names.");
@@ -131,16 +140,24 @@ public sealed class DedicatedServer : IDisposable
 
     private void Start()
     {
-        if (_options.ConfigOverridesFolder is { } folder && Path.Combine(folder, "titledata") is var titleDataFolder && !Directory.Exists(titleDataFolder))
+        if (_options.ConfigOverridesFolder is { } folder && Path.Combine(folder, "titledata") is var titleDataFolder
+            && !Directory.Exists(titleDataFolder))
             _log.Warn($"The folder {titleDataFolder} doesn't exist, so no published configuration is used.");
         DisposeAtEnd(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
         if (CreateGameServer() is not { } server) return;
         if (server.StorageProblemNotice is { } notice) _log.Warn(notice.Message);
-        var certificate = _options.PublicHost == null && _options.CertificateFile == null ? null
-            : new ServiceCertificate(_options.Profile, _options.PublicHost ?? "localhost", _clock.GetUtcNow(), _options.CertificateFile, _log.Info);
-        var backendService = DisposeAtEnd(new BackendService(server, new ServiceOptions { Port = _options.Port, PublicHostName = _options.PublicHost, Certificate = certificate }));
+        var certificate = _options.PublicHost == null && _options.CertificateFile == null
+            ? null
+            : new ServiceCertificate(_options.Profile, _options.PublicHost ?? "localhost", _clock.GetUtcNow(),
+                _options.CertificateFile, _log.Info);
+        var backendService = DisposeAtEnd(new BackendService(server,
+            new ServiceOptions
+                { Port = _options.Port, PublicHostName = _options.PublicHost, Certificate = certificate }));
         var matchServer = DisposeAtEnd(_options.PublicHost is { } host
-            ? new MatchServer.MatchServer(CreateMatchServerOptions(System.Net.IPAddress.Any) with { PublicHostName = host })
+            ? new MatchServer.MatchServer(CreateMatchServerOptions(System.Net.IPAddress.Any) with
+            {
+                PublicHostName = host
+            })
             : EmbeddedMatchServer.StartOnThisMachine(CreateMatchServerOptions));
         _log.Info($"Players start the game with: {GameLauncher.GameCommand} --backend \"{backendService.Address}\"");
         var profile = _options.Profile == DefaultProfileFolder ? "" : $" --profile \"{_options.Profile}\"";
@@ -166,12 +183,18 @@ public sealed class DedicatedServer : IDisposable
             {
                 return DisposeAtEnd(new GameServer(new(Path.Combine(_options.Profile, ServiceDataBackup.CareerFolder))
                 {
-                    Clock = _clock, RequiredClientVersion = VersionUtility.GetFullVersion(), ConfigOverridesFolder = _options.ConfigOverridesFolder, Log = _log.Warn,
-                    OpenStorage = _options.DatabaseConnection is { } database ? () => new PostgresStorage(database) : null,
+                    Clock = _clock,
+                    RequiredClientVersion = VersionUtility.GetFullVersion(),
+                    ConfigOverridesFolder = _options.ConfigOverridesFolder,
+                    Log = _log.Warn,
+                    OpenStorage = _options.DatabaseConnection is { } database
+                        ? () => new PostgresStorage(database)
+                        : null,
                 }));
             }
             catch (StorageException storageError) when (storageError.InnerException is DbException { IsTransient: true }
-                || storageError is { Code: BackendErrorCode.StorageFull, InnerException: not UnauthorizedAccessException })
+                || storageError is
+                    { Code: BackendErrorCode.StorageFull, InnerException: not UnauthorizedAccessException })
             {
                 _log.Warn(GetErrorText(storageError));
             }
@@ -183,21 +206,28 @@ public sealed class DedicatedServer : IDisposable
     /// Serves until the process is asked to stop. Races that are
     /// under way are finished first, unless it is asked again.
     /// </summary>
-    private void ServeUntilStopped(GameServer server, BackendService backendService, MatchServer.MatchServer matchServer, DedicatedServerHealthCheck healthCheck)
+    private void ServeUntilStopped(GameServer server, BackendService backendService,
+        MatchServer.MatchServer matchServer, DedicatedServerHealthCheck healthCheck)
     {
         var (callCountAtLastLog, lateFrameCountAtLastLog) = (0L, 0L);
         for (CheckHealth(); !_stopSignals.Wait(Minute); CheckHealth()) LogStatus();
 
         matchServer.RefuseNewRaces();
-        for (var waitedTime = PollInterval; !_stopSignals.Wait(PollInterval) && matchServer.MessageRouter.HasActiveRaces; waitedTime += PollInterval)
+        for (var waitedTime = PollInterval;
+            !_stopSignals.Wait(PollInterval) && matchServer.MessageRouter.HasActiveRaces;
+            waitedTime += PollInterval)
         {
-            if (waitedTime == PollInterval) _log.Info("Waiting for the current races to finish; no new ones start. Press Ctrl+C again to end them now.");
+            if (waitedTime == PollInterval)
+                _log.Info(
+                    "Waiting for the current races to finish; no new ones start. Press Ctrl+C again to end them now.");
             if (waitedTime.Ticks % Minute.Ticks == 0) LogStatus();
         }
         _log.Info("Stopping.");
 
         void CheckHealth() => healthCheck.Check(_log.Warn, _options.DatabaseConnection == null
-            ? default : QueryStorage(server, session => (session.Time()() + _options.OffsetFromSystemClock - _clock.UtcNow).Duration(), default));
+            ? default
+            : QueryStorage(server,
+                session => (session.Time()() + _options.OffsetFromSystemClock - _clock.UtcNow).Duration(), default));
 
         void LogStatus()
         {
@@ -205,7 +235,8 @@ public sealed class DedicatedServer : IDisposable
             var load = matchServer.MessageRouter.Load.TotalLoad;
             var errorCount = _log.GetAndResetErrorCount();
             if (answeredCallCount > callCountAtLastLog || matchServer.MessageRouter.MatchCount > 0 || errorCount > 0)
-                _log.Info($"{QueryStorage(server, session => $"{GameServer.CountOnlinePlayers(session, _clock.UtcNow)}", "?")} players, {matchServer.MessageRouter.MatchCount} races, {load.Late - lateFrameCountAtLastLog} late frames, {answeredCallCount - callCountAtLastLog} calls, {errorCount} errors");
+                _log.Info(
+                    $"{QueryStorage(server, session => $"{GameServer.CountOnlinePlayers(session, _clock.UtcNow)}", "?")} players, {matchServer.MessageRouter.MatchCount} races, {load.Late - lateFrameCountAtLastLog} late frames, {answeredCallCount - callCountAtLastLog} calls, {errorCount} errors");
             callCountAtLastLog = answeredCallCount;
             lateFrameCountAtLastLog = load.Late;
         }
@@ -240,7 +271,10 @@ public sealed class DedicatedServer : IDisposable
 /// Warns the operator of problems that will soon harm the service: clocks that differ, a disk that
 /// fills up, a certificate that expires. Repeats a warning only when things have become worse.
 /// </summary>
-public sealed class DedicatedServerHealthCheck(string profileFolder, ServiceCertificate? certificate, TimeProvider clock)
+public sealed class DedicatedServerHealthCheck(
+    string profileFolder,
+    ServiceCertificate? certificate,
+    TimeProvider clock)
 {
     private const long LowDiskSpaceBytes = 1 << 30;
     private const int CertificateWarningDays = 14;
@@ -254,24 +288,31 @@ public sealed class DedicatedServerHealthCheck(string profileFolder, ServiceCert
     /// </param>
     public void Check(Action<string> warn, TimeSpan databaseClockDifference)
     {
-        if (databaseClockDifference < TimeSpan.FromMinutes(1)) _clockDifferenceWarningThreshold = default;
+        if (databaseClockDifference < TimeSpan.FromMinutes(1))
+            _clockDifferenceWarningThreshold = default;
         else if (databaseClockDifference >= _clockDifferenceWarningThreshold)
         {
             _clockDifferenceWarningThreshold = 2 * databaseClockDifference;
-            warn($"The clocks of this machine and the database differ by {databaseClockDifference.TotalMinutes:0} minutes. Synchronise both over the network (NTP): each server ends events and pays prizes by its own clock, so two players could win the same first prize.");
+            warn(
+                $"The clocks of this machine and the database differ by {databaseClockDifference.TotalMinutes:0} minutes. Synchronise both over the network (NTP): each server ends events and pays prizes by its own clock, so two players could win the same first prize.");
         }
 
         var freeBytes = DiskSpace.GetFreeSpace(profileFolder);
-        if (freeBytes >= LowDiskSpaceBytes) _lastReportedFreeBytes = 2 * LowDiskSpaceBytes;
+        if (freeBytes >= LowDiskSpaceBytes)
+            _lastReportedFreeBytes = 2 * LowDiskSpaceBytes;
         else if (freeBytes < _lastReportedFreeBytes && freeBytes <= _lastReportedFreeBytes / 2)
         {
             _lastReportedFreeBytes = freeBytes;
-            warn($"The disk with {profileFolder} has only {freeBytes >> 20} MB left. Free some space: when it is full, no career can be saved.");
+            warn(
+                $"The disk with {profileFolder} has only {freeBytes >> 20} MB left. Free some space: when it is full, no career can be saved.");
         }
 
-        var days = certificate?.End is { } end ? (int)Math.Floor((end.ToUniversalTime() - clock.GetUtcNow().UtcDateTime).TotalDays) : int.MaxValue;
+        var days = certificate?.End is { } end
+            ? (int)Math.Floor((end.ToUniversalTime() - clock.GetUtcNow().UtcDateTime).TotalDays)
+            : int.MaxValue;
         if (days < _lastReportedCertificateDaysLeft)
-            warn($"The certificate {(days < 0 ? "has expired" : $"expires in {days} days")}. {certificate!.ReadError ?? "Renew it: players can't connect with an expired one."}");
+            warn(
+                $"The certificate {(days < 0 ? "has expired" : $"expires in {days} days")}. {certificate!.ReadError ?? "Renew it: players can't connect with an expired one."}");
         _lastReportedCertificateDaysLeft = Math.Min(days, CertificateWarningDays + 1);
     }
 }
@@ -310,7 +351,9 @@ public sealed class DedicatedServerLog(TimeProvider clock)
         lock (_reportedErrors)
         {
             _errorCount++;
-            if (_reportedErrors.Count < MaxReportedErrors && !_reportedErrors.Contains(text) && TryWrite(Console.Error, Line(text))) _reportedErrors.Add(text);
+            if (_reportedErrors.Count < MaxReportedErrors && !_reportedErrors.Contains(text)
+                && TryWrite(Console.Error, Line(text)))
+                _reportedErrors.Add(text);
         }
     }
 

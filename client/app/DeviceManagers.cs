@@ -12,7 +12,9 @@ public sealed class MemoryManager : Component
         // Check every 300 frames whether the machine is running out of memory.
         if (Clock.FrameNumber % 300 != 0) return;
         var memoryInfo = GC.GetGCMemoryInfo();
-        if (memoryInfo.MemoryLoadBytes > memoryInfo.HighMemoryLoadThresholdBytes && GC.GetTotalMemory(false) > 400_000_000) ReceivedMemoryWarning();
+        if (memoryInfo.MemoryLoadBytes > memoryInfo.HighMemoryLoadThresholdBytes
+            && GC.GetTotalMemory(false) > 400_000_000)
+            ReceivedMemoryWarning();
     }
 
     public void ReceivedMemoryWarning()
@@ -60,6 +62,7 @@ public sealed class ANRSupervisorManager
 public static class HapticManager
 {
     public enum VibrationRequest { None, VeryLow, Low, Medium, Warning, Failure }
+
     public enum VibrationPreference { Off, Low, Medium, High }
 
     public static void Vibrate(VibrationRequest inVibration)
@@ -80,12 +83,19 @@ public static class HapticManager
     public static VibrationRequest AdjustVibrationForPlayerPrefs(VibrationRequest inVibration)
     {
         var level = inVibration;
-        switch ((VibrationPreference)Preferences.GetInt(PreferencesScreen.vibrationPreference, (int)VibrationPreference.Medium))
+        switch ((VibrationPreference)Preferences.GetInt(PreferencesScreen.vibrationPreference,
+            (int)VibrationPreference.Medium))
         {
-            case VibrationPreference.Off: return VibrationRequest.None;
-            case VibrationPreference.Low: level--; break;
-            case VibrationPreference.High: level++; break;
+            case VibrationPreference.Off:
+                return VibrationRequest.None;
+            case VibrationPreference.Low:
+                level--;
+                break;
+            case VibrationPreference.High:
+                level++;
+                break;
         }
-        return level < VibrationRequest.VeryLow ? VibrationRequest.None : level > VibrationRequest.Failure ? VibrationRequest.Failure : level;
+        return level < VibrationRequest.VeryLow ? VibrationRequest.None : level > VibrationRequest.Failure
+            ? VibrationRequest.Failure : level;
     }
 }

@@ -21,7 +21,10 @@ public sealed class FacebookHelper
         public Priority priorityLvl;
     }
 
-    private sealed record PictureRequest(string playfabID, Action<string, Sprite?>? OnRequestComplete, Priority priorityLvl);
+    private sealed record PictureRequest(
+        string playfabID,
+        Action<string, Sprite?>? OnRequestComplete,
+        Priority priorityLvl);
 
     private const string SpriteName = "FacebookSprite";
     private const int MaxCachedPictures = 200;
@@ -32,7 +35,8 @@ public sealed class FacebookHelper
     private double mNextRequestTime;
 
     private static string OwnPlayerID => MultiplayerClient.instance.data.mPlayfabPlayerID;
-    private static bool AreProfilePicturesDisabled => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.FBPhotosOff);
+    private static bool AreProfilePicturesDisabled =>
+        Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.FBPhotosOff);
 
     /// <summary>
     /// Finds a player's picture. If it has to be loaded first, <paramref name="onReply"/> is called twice: immediately
@@ -40,8 +44,10 @@ public sealed class FacebookHelper
     /// </summary>
     public static void GetUserProfileImage(string id, string address, Action<string, Sprite?> onReply)
     {
-        if (App.IsActive() && Game.IsActive()) App.instance.facebookHelper.FindPicture(id, address, onReply);
-        else onReply(id, null);
+        if (App.IsActive() && Game.IsActive())
+            App.instance.facebookHelper.FindPicture(id, address, onReply);
+        else
+            onReply(id, null);
     }
 
     private void FindPicture(string id, string address, Action<string, Sprite?> onReply)
@@ -63,24 +69,28 @@ public sealed class FacebookHelper
         }
         if (profilePictures.TryGetValue(id, out var cachedPicture))
         {
-            cachedPicture.priorityLvl = (Priority)Math.Max((int)cachedPicture.priorityLvl, (int)AssignPriorityLevel(id));
+            cachedPicture.priorityLvl =
+                (Priority)Math.Max((int)cachedPicture.priorityLvl, (int)AssignPriorityLevel(id));
             if (!IsPictureFromBackend(address) || AreProfilePicturesDisabled)
             {
                 profilePictures.Remove(id);
                 onReply(id, null);
             }
-            else onReply(id, cachedPicture.sprite);
+            else
+                onReply(id, cachedPicture.sprite);
             return;
         }
         onReply(id, null);
-        if (IsPictureFromBackend(address) && !AreProfilePicturesDisabled) mPictureRequests.Enqueue(new(id, onReply, AssignPriorityLevel(id)));
+        if (IsPictureFromBackend(address) && !AreProfilePicturesDisabled)
+            mPictureRequests.Enqueue(new(id, onReply, AssignPriorityLevel(id)));
     }
 
     /// <summary>
     /// Whether a picture's address belongs to the backend. Pictures are never requested from other
     /// addresses, because their owners would learn that this player has opened the page.
     /// </summary>
-    private static bool IsPictureFromBackend(string? address) => address?.StartsWith(ProfilePictures.AddressPrefix, StringComparison.Ordinal) == true;
+    private static bool IsPictureFromBackend(string? address) =>
+        address?.StartsWith(ProfilePictures.AddressPrefix, StringComparison.Ordinal) == true;
 
     /// <summary>Call in each frame. Requests the next picture: one at a time, and at most one a second.</summary>
     public void OnLateUpdate()
@@ -93,7 +103,8 @@ public sealed class FacebookHelper
             return;
         }
         mWaitingForRequest = true;
-        PlayFabUtils.SendRequest(new GetPictureRequest(request.playfabID), reply => FinishPictureRequest(Read(reply.Picture)), _ => FinishPictureRequest(null));
+        PlayFabUtils.SendRequest(new GetPictureRequest(request.playfabID),
+            reply => FinishPictureRequest(Read(reply.Picture)), _ => FinishPictureRequest(null));
 
         void FinishPictureRequest(Sprite? sprite)
         {
@@ -115,27 +126,33 @@ public sealed class FacebookHelper
         if (!Convert.TryFromBase64String(picture, bytes, out var length)) return null;
         using var data = SKData.CreateCopy(bytes.AsSpan(0, length));
         using var codec = SKCodec.Create(data);
-        if (codec is not { Info: { Width: ProfilePictures.SideLength, Height: ProfilePictures.SideLength } }) return null;
+        if (codec is not { Info: { Width: ProfilePictures.SideLength, Height: ProfilePictures.SideLength } })
+            return null;
         using var bitmap = SKBitmap.Decode(codec);
         return bitmap == null ? null : new ImageSprite(SKImage.FromBitmap(bitmap)) { Name = SpriteName };
     }
 
     public void CachePlayerProfilePicture(string playfabID, Sprite? sprite, Priority priority)
     {
-        if (priority != Priority.DoNotSave) profilePictures.TryAdd(playfabID, new() { sprite = sprite, priorityLvl = priority });
+        if (priority != Priority.DoNotSave)
+            profilePictures.TryAdd(playfabID, new() { sprite = sprite, priorityLvl = priority });
     }
 
     private static Priority AssignPriorityLevel(string playfabID)
     {
         var pageName = UIManager.InstanceExists ? UIManager.instance.currentScreenName : "";
-        if (Game.instance.stateManager?.currentState is MultiplayerJoinLobbyState || pageName is nameof(UIScreenType.LobbyScreen) or nameof(UIScreenType.CreateLobbyScreen))
-            return Game.instance.facebookFriendsManager.Friends.Exists(friend => friend.PlayfabID == playfabID) ? Priority.Friend : Priority.Race;
+        if (Game.instance.stateManager?.currentState is MultiplayerJoinLobbyState
+            || pageName is nameof(UIScreenType.LobbyScreen) or nameof(UIScreenType.CreateLobbyScreen))
+            return Game.instance.facebookFriendsManager.Friends.Exists(friend => friend.PlayfabID == playfabID)
+                ? Priority.Friend
+                : Priority.Race;
         return pageName is nameof(UIScreenType.LeaderboardScreen) or nameof(UIScreenType.HomeScreen)
             or nameof(UIScreenType.MastersLeaderboardScreen) or nameof(UIScreenType.GMAOverviewScreen)
             // Cache pictures during a race, because teams change places
             // all the time, and their pictures are needed again.
             or nameof(UIScreenType.SessionHUD)
-            ? Priority.LeaderBoard : Priority.DoNotSave;
+            ? Priority.LeaderBoard
+            : Priority.DoNotSave;
     }
 
     /// <summary>
@@ -152,13 +169,15 @@ public sealed class FacebookHelper
     public void RemoveRaceImages()
     {
         foreach (var (id, picture) in profilePictures)
-            if (picture.priorityLvl == Priority.Race) profilePictures.Remove(id);
+            if (picture.priorityLvl == Priority.Race)
+                profilePictures.Remove(id);
     }
 
     private void Remove(Priority max)
     {
         foreach (var (id, picture) in profilePictures)
-            if (picture.priorityLvl <= max) profilePictures.Remove(id);
+            if (picture.priorityLvl <= max)
+                profilePictures.Remove(id);
     }
 
     public void OnLowMemory() => profilePictures.Clear();

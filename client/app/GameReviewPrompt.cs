@@ -7,10 +7,12 @@ public sealed class GameReviewPrompt
     private const string ReviewPermissionToken = "question";
     private string? mPlayReviewInfo;
 
-    public Task<string> RequestPermissionToAskForReview() => UsageConsent.IsGiven ? Task.FromResult(ReviewPermissionToken)
+    public Task<string> RequestPermissionToAskForReview() => UsageConsent.IsGiven
+        ? Task.FromResult(ReviewPermissionToken)
         : Task.FromException<string>(new NotSupportedException("Nobody is asked who keeps his answers to himself."));
 
-    public void ShowReviewDialog(string reviewRequestToken) => UIManager.instance.dialogBoxManager.GetDialog<RateUsDialogBox>()?.Show();
+    public void ShowReviewDialog(string reviewRequestToken) =>
+        UIManager.instance.dialogBoxManager.GetDialog<RateUsDialogBox>()?.Show();
 
     /// <summary>
     /// Prepares to ask the player for a review of the game. Call when a page opens; he is asked when he leaves it.

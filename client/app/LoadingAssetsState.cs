@@ -8,6 +8,7 @@ using System.Globalization;
 public sealed class LoadingAssetsState : AppState
 {
     public enum GState { None, Unloading, WaitUnload, Resources, Loading, WaitLoad }
+
     public enum EState { None, Loading }
 
     private const double MaxRequestWaitSeconds = 5;
@@ -19,7 +20,10 @@ public sealed class LoadingAssetsState : AppState
     private EGameState mGameStateToSet;
     private UIScreenSet.Type mScreenSetToLoad = UIScreenSet.Type.NotSet;
     private bool mLoadCircuit, mLoadScreenSet, mLoadUIManager;
-    private bool mWaitForMatchMakingState, mWaitForCircuitDetailsFromServer, mWaitForEventTeamReset, mWaitForUnloadLiveries;
+    private bool mWaitForMatchMakingState,
+        mWaitForCircuitDetailsFromServer,
+        mWaitForEventTeamReset,
+        mWaitForUnloadLiveries;
 
     public override StateType stateType => StateType.LoadingAssets;
     public EGameState postLoadGameState => mGameStateToSet;
@@ -31,6 +35,7 @@ public sealed class LoadingAssetsState : AppState
         mAppStateToSet = app_state;
         mGameStateToSet = game_state;
     }
+
     public void SetWaitForMatchMakingState(bool inValue) => mWaitForMatchMakingState = inValue;
     public void SetWaitForCircuitDetailsFromServer(bool inValue) => mWaitForCircuitDetailsFromServer = inValue;
 
@@ -47,26 +52,33 @@ public sealed class LoadingAssetsState : AppState
         if (inPreviousState != StateType.Boot) AudioManager.instance.PlayNextMusicTrack();
         // Keep the current page if the game restarts so early that it has no loading screen yet.
         if (UI is not { isReady: true } ui) return;
-        if (mGameStateToSet is EGameState.MultiplayerResources or EGameState.TutorialLocalSimResourcesState or EGameState.LocalSimResourcesState
-            || (mGameStateToSet == EGameState.TutorialStartState && Game.IsActive() && Game.instance.tutorialManager is { sessionTutorialId: 1 }))
-            ui.ChangeScreenFull(UIScreenType.SessionLoadingScreen, UIManager.ScreenTransition.FadeFrom, 1, inDeferredCheck: false);
+        if (mGameStateToSet is EGameState.MultiplayerResources or EGameState.TutorialLocalSimResourcesState
+                or EGameState.LocalSimResourcesState
+            || (mGameStateToSet == EGameState.TutorialStartState && Game.IsActive()
+                && Game.instance.tutorialManager is { sessionTutorialId: 1 }))
+            ui.ChangeScreenFull(UIScreenType.SessionLoadingScreen, UIManager.ScreenTransition.FadeFrom, 1,
+                inDeferredCheck: false);
         // Show the title page even if another page is still fading in.
         // Otherwise, that page would stay open during the restart.
-        else if (inPreviousState != StateType.Boot && !AreMenusReady && ui.GetScreen(UIScreenType.TitleLoadingScreen) is { } title)
-            ui.ChangeScreen(UIManager.CreateNavigationData(title), UIManager.ScreenTransition.Wipe, 1, UIManager.NavigationType.Normal);
+        else if (inPreviousState != StateType.Boot && !AreMenusReady
+            && ui.GetScreen(UIScreenType.TitleLoadingScreen) is { } title)
+            ui.ChangeScreen(UIManager.CreateNavigationData(title), UIManager.ScreenTransition.Wipe, 1,
+                UIManager.NavigationType.Normal);
     }
 
     /// <summary>
     /// Whether the next login has to wait until the backend has answered all
     /// requests, because these may still change the player's data.
     /// </summary>
-    private bool IsWaitingForRequests => isFollowedByLogin && Services.Current.BackendCallTracker.Open > 0 && Clock.RealTime - mEnterTime < MaxRequestWaitSeconds;
+    private bool IsWaitingForRequests => isFollowedByLogin && Services.Current.BackendCallTracker.Open > 0
+        && Clock.RealTime - mEnterTime < MaxRequestWaitSeconds;
 
     private bool IsGoingToMenus => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState
         or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
 
     /// <summary>Whether the game can return to the home screen without a loading page.</summary>
-    private bool AreMenusReady => IsGoingToMenus && UI is { isReady: true } ui && ui.IsScreenSetLoaded(UIScreenSet.Type.Frontend, false);
+    private bool AreMenusReady => IsGoingToMenus && UI is { isReady: true } ui
+        && ui.IsScreenSetLoaded(UIScreenSet.Type.Frontend, false);
 
     public override void OnExit(StateType inNextState)
     {
@@ -81,7 +93,9 @@ public sealed class LoadingAssetsState : AppState
         {
             switch (step)
             {
-                case GState.Unloading: Unload(); break;
+                case GState.Unloading:
+                    Unload();
+                    break;
                 case GState.WaitUnload:
                     if (UI is { isUnloadingScreens: true } || mWaitForUnloadLiveries || IsWaitingForRequests) break;
                     mState = GState.Resources;
@@ -91,8 +105,12 @@ public sealed class LoadingAssetsState : AppState
                     if (World.Current.HasWindow) SystemMemory.ReturnUnusedMemory();
                     mState = GState.Loading;
                     break;
-                case GState.Loading: Load(); break;
-                case GState.WaitLoad: WaitLoad(); break;
+                case GState.Loading:
+                    Load();
+                    break;
+                case GState.WaitLoad:
+                    WaitLoad();
+                    break;
             }
         }
         catch (Exception error)
@@ -114,7 +132,8 @@ public sealed class LoadingAssetsState : AppState
             mWaitForEventTeamReset = true;
             // If the player's team can't be loaded, restart the game:
             // the login then reports the problem and tries again.
-            Game.instance.userDataManager.RefreshPlayerDeck(false, OnTeamReset, () => App.instance.RestartGame(false, true));
+            Game.instance.userDataManager.RefreshPlayerDeck(false, OnTeamReset,
+                () => App.instance.RestartGame(false, true));
             TalkingToPlayfabDialogBox.ShowWhile(() => mWaitForEventTeamReset);
         }
         if (UI is not { isLoadingScreens: false, isUnloadingScreens: false } ui || mWaitForEventTeamReset) return;
@@ -124,8 +143,10 @@ public sealed class LoadingAssetsState : AppState
 
         mLoadCircuit = false;
         mCircuitLoadingState = EState.None;
-        if (mGameStateToSet == EGameState.None) UnloadEverything(ui);
-        else ChooseWhatToLoad(ui);
+        if (mGameStateToSet == EGameState.None)
+            UnloadEverything(ui);
+        else
+            ChooseWhatToLoad(ui);
     }
 
     public void OnTeamReset(object? inTeam) => mWaitForEventTeamReset = false;
@@ -134,8 +155,12 @@ public sealed class LoadingAssetsState : AppState
     {
         if (Game.IsActive()) RaceLoader.instance.UnloadRace();
         ui.Unload();
-        foreach (var set in new[] { UIScreenSet.Type.Boot, UIScreenSet.Type.Login, UIScreenSet.Type.Core, UIScreenSet.Type.Simulation,
-            UIScreenSet.Type.Frontend, UIScreenSet.Type.Tutorial }) ui.UnloadScreenSet(set);
+        foreach (var set in new[]
+            {
+                UIScreenSet.Type.Boot, UIScreenSet.Type.Login, UIScreenSet.Type.Core, UIScreenSet.Type.Simulation,
+                UIScreenSet.Type.Frontend, UIScreenSet.Type.Tutorial
+            })
+            ui.UnloadScreenSet(set);
         mWaitForUnloadLiveries = true;
         App.instance.Run(UnloadLiveries());
         mState = GState.WaitUnload;
@@ -154,7 +179,9 @@ public sealed class LoadingAssetsState : AppState
             mState = GState.Loading;
             return;
         }
-        mScreenSetToLoad = mGameStateToSet is EGameState.TutorialStartState or EGameState.TutorialSessionState ? UIScreenSet.Type.Tutorial : UIScreenSet.Type.Simulation;
+        mScreenSetToLoad = mGameStateToSet is EGameState.TutorialStartState or EGameState.TutorialSessionState
+            ? UIScreenSet.Type.Tutorial
+            : UIScreenSet.Type.Simulation;
         mLoadCircuit = true;
         mState = GState.Resources;
     }
@@ -190,7 +217,8 @@ public sealed class LoadingAssetsState : AppState
     }
 
     public bool IsScreenSetLoaded() => UI is { isReady: true } ui
-        && (!mLoadScreenSet || mScreenSetToLoad == UIScreenSet.Type.NotSet || ui.IsScreenSetLoaded(mScreenSetToLoad, false));
+        && (!mLoadScreenSet || mScreenSetToLoad == UIScreenSet.Type.NotSet
+            || ui.IsScreenSetLoaded(mScreenSetToLoad, false));
 
     private void WaitLoad()
     {
@@ -218,10 +246,12 @@ public sealed class LoadingAssetsState : AppState
         if (appState != StateType.None) App.instance.stateManager.SetState(appState);
         if (gameState == EGameState.None || !Game.IsActive()) return;
         var page = UI?.currentScreen;
-        Game.instance.stateManager.SetState(gameState, GameStateManager.StateChangeType.CheckForFadedScreenChange, false);
+        Game.instance.stateManager.SetState(gameState, GameStateManager.StateChangeType.CheckForFadedScreenChange,
+            false);
         // If the same page is still open, close it and open it again. A lobby's page stops asking the
         // server for news when a race is about to start, and only begins again when it is opened.
-        if (gameState == EGameState.Frontend && page != null && UI is { isChangingScreen: false } ui && ui.currentScreen == page)
+        if (gameState == EGameState.Frontend && page != null && UI is { isChangingScreen: false } ui
+            && ui.currentScreen == page)
             ui.ChangeScreen(page.screenType, static () => { });
     }
 
@@ -247,5 +277,6 @@ public sealed class LoadingAssetsState : AppState
         return count == 0 ? 0 : Math.Clamp(sum / count, 0, 1);
     }
 
-    public override string ToString() => string.Create(CultureInfo.InvariantCulture, $"{mState} for {mAppStateToSet}, {mGameStateToSet}");
+    public override string ToString() =>
+        string.Create(CultureInfo.InvariantCulture, $"{mState} for {mAppStateToSet}, {mGameStateToSet}");
 }

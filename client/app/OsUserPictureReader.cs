@@ -31,19 +31,24 @@ public static class OsUserPictureReader
         {
             if (new FileInfo(file) is not { Exists: true, Length: < MaxFileBytes }) return null;
             using var codec = SKCodec.Create(file);
-            if (codec is not { Info: { Width: > 0 and <= MaxSidePixels, Height: > 0 and <= MaxSidePixels } }) return null;
+            if (codec is not { Info: { Width: > 0 and <= MaxSidePixels, Height: > 0 and <= MaxSidePixels } })
+                return null;
             using var bitmap = SKBitmap.Decode(codec);
             if (bitmap == null) return null;
             using var whole = SKImage.FromBitmap(bitmap);
-            using var surface = SKSurface.Create(new SKImageInfo(ProfilePictures.SideLength, ProfilePictures.SideLength));
+            using var surface =
+                SKSurface.Create(new SKImageInfo(ProfilePictures.SideLength, ProfilePictures.SideLength));
             var side = Math.Min(whole.Width, whole.Height);
             var left = (whole.Width - side) / 2f;
             var top = (whole.Height - side) / 2f;
-            surface.Canvas.DrawImage(whole, new SKRect(left, top, left + side, top + side), new SKRect(0, 0, ProfilePictures.SideLength, ProfilePictures.SideLength),
+            surface.Canvas.DrawImage(whole, new SKRect(left, top, left + side, top + side),
+                new SKRect(0, 0, ProfilePictures.SideLength, ProfilePictures.SideLength),
                 new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
             using var small = surface.Snapshot();
             using var data = small.Encode(SKEncodedImageFormat.Png, 100);
-            return Convert.ToBase64String(data.Span) is { Length: <= ProfilePictures.MaxBase64Length } text ? text : null;
+            return Convert.ToBase64String(data.Span) is { Length: <= ProfilePictures.MaxBase64Length } text
+                ? text
+                : null;
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {

@@ -48,7 +48,8 @@ public sealed record RunOptions
     public static string SecondInstanceProfileFolder => $"{DefaultProfileFolder}-second";
 
     public static string DefaultProfileFolder => Path.Combine(
-        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), "undercut");
+        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData,
+            Environment.SpecialFolderOption.DoNotVerify), "undercut");
 
     /// <summary>Whether the player has a career on this machine.</summary>
     public static bool HasCareer => Directory.Exists(GetCareerFolder(DefaultProfileFolder));
@@ -95,12 +96,16 @@ public sealed class RunningGame : IDisposable
     {
         var profile = options.Profile ?? RunOptions.DefaultProfileFolder;
         CreateProfileFolder(profile);
-        if (options is not { BackendAddress: null, FirstInstanceProfileFolder: null }) _profileLock = SqliteStorage.TakeLock(profile);
+        if (options is not { BackendAddress: null, FirstInstanceProfileFolder: null })
+            _profileLock = SqliteStorage.TakeLock(profile);
         var clock = new GameClock();
         if (options.OffsetFromSystemClock != default) clock.ShiftTime(options.OffsetFromSystemClock);
         World = new World(new WorldOptions
         {
-            Width = options.Width, Height = options.Height, SaveDataFolder = profile, ContentFolder = ContentFolder.Root,
+            Width = options.Width,
+            Height = options.Height,
+            SaveDataFolder = profile,
+            ContentFolder = ContentFolder.Root,
             Seed = options.RandomSeed ?? Environment.TickCount,
         });
         CrashReport.AddNote("Build", VersionUtility.GetFullVersion());
@@ -108,20 +113,26 @@ public sealed class RunningGame : IDisposable
         Services.Current = new Services(clock, options.RandomSeed)
         {
             HasGameWindow = options.HasWindow,
-            ShouldNewTeamStartInSecondTier = options.ShouldNewTeamSkipFirstSeries || options.FirstInstanceProfileFolder != null,
+            ShouldNewTeamStartInSecondTier =
+                options.ShouldNewTeamSkipFirstSeries || options.FirstInstanceProfileFolder != null,
             NewCareersStartWithTutorial = options.StartsWithTutorial,
         };
         if (options.HasWindow) ReportCrashes(World, Services.Current);
         Localisation.Start();
-        if (options.Language is { } language) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
+        if (options.Language is { } language)
+            Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
         Services.Current.Backend = _backend = options switch
         {
             { CreateBackend: { } createBackend } => createBackend(),
-            { FirstInstanceProfileFolder: { } hostProfileFolder } => new BackendInOtherProcess(hostProfileFolder, !options.HasWindow),
+            { FirstInstanceProfileFolder: { } hostProfileFolder } => new BackendInOtherProcess(hostProfileFolder,
+                !options.HasWindow),
             { BackendAddress: { } address } => new RemoteBackend(address, !options.HasWindow),
             _ => new EmbeddedBackend(new BackendOptions(RunOptions.GetCareerFolder(profile))
             {
-                Clock = clock, RequiredClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong?)options.RandomSeed, Log = text => Debug.LogWarning(text),
+                Clock = clock,
+                RequiredClientVersion = VersionUtility.GetFullVersion(),
+                Seed = (ulong?)options.RandomSeed,
+                Log = text => Debug.LogWarning(text),
                 ConfigOverridesFolder = options.ConfigOverridesFolder,
             }),
         };
@@ -137,29 +148,32 @@ public sealed class RunningGame : IDisposable
         app.Add<App>();
         app.Add<DeeplinkListener>();
         if (_backend is BackendInOtherProcess sharedBackend) UIManager.instance.Run(sharedBackend.ShowWaitingDialog());
-        if (_backend is EmbeddedBackend { Server.StorageProblemNotice: { } notice }) UIManager.instance.Run(ShowStorageNotice(() => StorageProblemTexts.GetProblemText(notice)));
+        if (_backend is EmbeddedBackend { Server.StorageProblemNotice: { } notice })
+            UIManager.instance.Run(ShowStorageNotice(() => StorageProblemTexts.GetProblemText(notice)));
     }
 
     /// <summary>
     /// Writes a report after an unhandled exception, and tells the
     /// player where it is. Otherwise the window would just disappear.
     /// </summary>
-    private static void ReportCrashes(World world, Services services) => AppDomain.CurrentDomain.UnhandledException += (_, error) =>
-    {
-        // Set the current world and services, which are stored per
-        // thread, because the exception may come from any thread.
-        World.Current = world;
-        Services.Current = services;
-        CrashReport.WriteReport(new(LogLevel.Exception, "The game ended.", $"{error.ExceptionObject}"));
-        Platform.ShowError(Localisation.Format(Texts.SupportPage, CrashReport.FilePath ?? CrashReport.FileName));
-    };
+    private static void ReportCrashes(World world, Services services) => AppDomain.CurrentDomain.UnhandledException +=
+        (_, error) =>
+        {
+            // Set the current world and services, which are stored per
+            // thread, because the exception may come from any thread.
+            World.Current = world;
+            Services.Current = services;
+            CrashReport.WriteReport(new(LogLevel.Exception, "The game ended.", $"{error.ExceptionObject}"));
+            Platform.ShowError(Localisation.Format(Texts.SupportPage, CrashReport.FilePath ?? CrashReport.FileName));
+        };
 
     private static void CreateProfileFolder(string profile)
     {
         if (OperatingSystem.IsWindows() || Directory.Exists(profile)) return;
         try
         {
-            Directory.CreateDirectory(profile, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
+            Directory.CreateDirectory(profile,
+                UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
@@ -170,7 +184,8 @@ public sealed class RunningGame : IDisposable
     /// <summary>Tells the player that stored data was lost or restored. Waits until the home screen is open.</summary>
     public static IEnumerator<Wait> ShowStorageNotice(Func<string> getText)
     {
-        yield return Wait.Until(() => IsOnScreen(nameof(UIScreenType.HomeScreen)) && !UIManager.instance.dialogBoxManager.IsDialogOpen());
+        yield return Wait.Until(() =>
+            IsOnScreen(nameof(UIScreenType.HomeScreen)) && !UIManager.instance.dialogBoxManager.IsDialogOpen());
         GenericConfirmationDialogBox.ShowMessage(Texts.StorageNoticeTitle, getText(), Texts.Ok);
     }
 
@@ -178,7 +193,8 @@ public sealed class RunningGame : IDisposable
 
     /// <summary>Runs frames until a screen is open. Returns false if that takes too long.</summary>
     /// <param name="timeoutSeconds">In seconds of game time.</param>
-    public bool RunUntil(string screen, float timeoutSeconds = 120) => World.RunUntil(() => IsOnScreen(screen), (int)(timeoutSeconds * 30));
+    public bool RunUntil(string screen, float timeoutSeconds = 120) =>
+        World.RunUntil(() => IsOnScreen(screen), (int)(timeoutSeconds * 30));
 
     /// <summary>Starts a quick race as soon as the home screen is open.</summary>
     /// <param name="shouldSkipPages">
@@ -188,6 +204,7 @@ public sealed class RunningGame : IDisposable
     public void StartRaceAtOnce(QuickRace race, bool shouldSkipPages = true)
     {
         UIManager.instance.Run(RunSteps());
+
         IEnumerator<Wait> RunSteps()
         {
             yield return Wait.Until(() => IsOnScreen(nameof(UIScreenType.HomeScreen)));
@@ -200,7 +217,9 @@ public sealed class RunningGame : IDisposable
         }
     }
 
-    private static bool IsOnScreen(string screen) => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui && ui.currentScreenName == screen;
+    private static bool IsOnScreen(string screen) =>
+        UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui
+        && ui.currentScreenName == screen;
 
     public void Dispose()
     {

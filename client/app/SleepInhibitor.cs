@@ -20,16 +20,22 @@ public sealed partial class SleepInhibitor(string? messageBusAddress)
     {
         if (shouldStayOn == _isScreenKeptOn) return;
         _isScreenKeptOn = shouldStayOn;
-        if (OperatingSystem.IsWindows()) _ = SetThreadExecutionState(shouldStayOn ? StayInEffectFlag | SystemAndDisplayRequiredFlags : StayInEffectFlag);
+        if (OperatingSystem.IsWindows())
+            _ = SetThreadExecutionState(shouldStayOn
+                ? StayInEffectFlag | SystemAndDisplayRequiredFlags
+                : StayInEffectFlag);
         else if (OperatingSystem.IsMacOS())
         {
             _keepAwakeProcess?.Kill();
-            _keepAwakeProcess = shouldStayOn ? Process.Start("/usr/bin/caffeinate", ["-d", "-w", $"{Environment.ProcessId}"]) : null;
+            _keepAwakeProcess = shouldStayOn
+                ? Process.Start("/usr/bin/caffeinate", ["-d", "-w", $"{Environment.ProcessId}"])
+                : null;
         }
         else if (messageBusAddress != null)
         {
             var previousConnection = _keepAwakeConnection;
-            _keepAwakeConnection = Task.Run(() => RequestToKeepScreenOn(previousConnection, messageBusAddress, shouldStayOn));
+            _keepAwakeConnection =
+                Task.Run(() => RequestToKeepScreenOn(previousConnection, messageBusAddress, shouldStayOn));
         }
     }
 
@@ -37,7 +43,8 @@ public sealed partial class SleepInhibitor(string? messageBusAddress)
     /// Asks a Linux desktop to keep the screen on, or to stop doing so.
     /// The request holds as long as the returned connection stays open.
     /// </summary>
-    private static async Task<DBusConnection?> RequestToKeepScreenOn(Task<DBusConnection?> previousConnection, string messageBusAddress, bool shouldStayOn)
+    private static async Task<DBusConnection?> RequestToKeepScreenOn(Task<DBusConnection?> previousConnection,
+        string messageBusAddress, bool shouldStayOn)
     {
         (await previousConnection.ConfigureAwait(false))?.Dispose();
         if (!shouldStayOn) return null;
@@ -49,7 +56,8 @@ public sealed partial class SleepInhibitor(string? messageBusAddress)
             await connection.CallMethodAsync(CreateInhibitMessage(connection)).ConfigureAwait(false);
             return connection;
         }
-        catch (Exception error) when (error is DBusExceptionBase or IOException or ArgumentException or ObjectDisposedException)
+        catch (Exception error) when (error is DBusExceptionBase or IOException or ArgumentException
+            or ObjectDisposedException)
         {
             // Give up, because this desktop has no service that keeps the screen on.
             connection?.Dispose();

@@ -9,7 +9,8 @@ public static class StorageProblemTexts
     {
         // Only say that the service can't save, because players can
         // neither free disk space on a shared service nor restart it.
-        BackendErrorCode.StorageFull or BackendErrorCode.StorageDamaged when Services.Current.Backend is RemoteBackend => Localisation.Localise(Texts.ServiceCantSave),
+        BackendErrorCode.StorageFull or BackendErrorCode.StorageDamaged when Services.Current.Backend is RemoteBackend
+            => Localisation.Localise(Texts.ServiceCantSave),
         BackendErrorCode.StorageFull => Localisation.Localise(Texts.StorageFull),
         BackendErrorCode.StorageDamaged => Localisation.Localise(Texts.StorageDamaged),
         BackendErrorCode.WrongServer => Localisation.Localise(Texts.WrongServer),
@@ -18,19 +19,23 @@ public static class StorageProblemTexts
         _ => null,
     };
 
-    public static string GetStartErrorText(Exception error) => error is not StorageException storageError ? error.Message :
-        storageError.Code == BackendErrorCode.ServiceUnavailable ? Localisation.Localise(Texts.StorageInUse) : GetProblemText(storageError.Code) ?? storageError.Message;
+    public static string GetStartErrorText(Exception error) => error is not StorageException storageError
+        ? error.Message :
+        storageError.Code == BackendErrorCode.ServiceUnavailable ? Localisation.Localise(Texts.StorageInUse)
+            : GetProblemText(storageError.Code) ?? storageError.Message;
 
     public static string GetProblemText(StorageNotice notice) =>
-        Localisation.Format(notice.BackupAgeHours == null ? Texts.StorageAnew : notice.KeptDamagedFile == null ? Texts.CareerFileMissing : Texts.StorageRestored,
-            notice.BackupAgeHours ?? 0);
+        Localisation.Format(
+            notice.BackupAgeHours == null ? Texts.StorageAnew : notice.KeptDamagedFile == null ? Texts.CareerFileMissing
+            : Texts.StorageRestored, notice.BackupAgeHours ?? 0);
 
     /// <summary>Tells the player after the login that part of his career couldn't be read.</summary>
     /// <param name="hoursLost">
     /// The age in hours of the copy that replaces it; negative if there
     /// was no copy, so that a new career begins.
     /// </param>
-    public static string GetLostDataText(int hoursLost) => Localisation.Format(hoursLost < 0 ? Texts.RecordsAnew : Texts.RecordsRestored, hoursLost);
+    public static string GetLostDataText(int hoursLost) =>
+        Localisation.Format(hoursLost < 0 ? Texts.RecordsAnew : Texts.RecordsRestored, hoursLost);
 }
 
 /// <summary>A window that only tells the player why the game can't start.</summary>

@@ -1,7 +1,8 @@
 /// <summary>Prints the reminders that the desktop would show if the game were closed now.</summary>
 public sealed class ListRemindersCommand : ICommand
 {
-    public string Help => "./play --reminders                  lists the notifications that you would get if you closed the game now";
+    public string Help =>
+        "./play --reminders                  lists the notifications that you would get if you closed the game now";
 
     public int? Run(CommandLineOptions options)
     {
@@ -9,7 +10,8 @@ public sealed class ListRemindersCommand : ICommand
         using var run = options.StartGame();
         if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) return 1;
         App.instance.notifications.PlanReminders();
-        foreach (var (_, reminder) in App.instance.notifications.PlannedReminders) Console.WriteLine($"{reminder.Due:yyyy-MM-dd HH:mm:ss}  {reminder.Text}");
+        foreach (var (_, reminder) in App.instance.notifications.PlannedReminders)
+            Console.WriteLine($"{reminder.Due:yyyy-MM-dd HH:mm:ss}  {reminder.Text}");
         return 0;
     }
 }
@@ -22,7 +24,9 @@ public sealed class ShowRemindersCommand : ICommand
     public string Help => "";
 
     public int? Run(CommandLineOptions options) =>
-        options.Arguments is ["--remind", var list] ? ReminderNotifier.RunAsBackgroundProcess(list, options.OffsetFromSystemClock) : null;
+        options.Arguments is ["--remind", var list]
+            ? ReminderNotifier.RunAsBackgroundProcess(list, options.OffsetFromSystemClock)
+            : null;
 }
 
 /// <summary>
@@ -30,9 +34,12 @@ public sealed class ShowRemindersCommand : ICommand
 /// </summary>
 public sealed class TestTutorialCrashRecoveryCommand : ICommand
 {
-    public string Help => "./play --survive DIR                plays the introduction and kills the game at each step, to check that it continues";
+    public string Help =>
+        "./play --survive DIR                plays the introduction and kills the game at each step, to check that it continues";
 
-    public int? Run(CommandLineOptions options) => options.Arguments is ["--survive", var testOutputFolder] ? RepeatedGameKillTest.Run(Path.GetFullPath(testOutputFolder)) : null;
+    public int? Run(CommandLineOptions options) => options.Arguments is ["--survive", var testOutputFolder]
+        ? RepeatedGameKillTest.Run(Path.GetFullPath(testOutputFolder))
+        : null;
 }
 
 /// <summary>Prints all posts and questions that appear during a career, and counts repetitions.</summary>
@@ -42,7 +49,9 @@ public sealed class PrintStoryTextsCommand : ICommand
 
     public int? Run(CommandLineOptions options)
     {
-        if (options.Arguments is not ["--paddock", var raceCountText] || !int.TryParse(raceCountText, out var raceCount)) return null;
+        if (options.Arguments is not ["--paddock", var raceCountText]
+            || !int.TryParse(raceCountText, out var raceCount))
+            return null;
         options.UseTemporaryCareer();
         using var run = options.StartGame();
         if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) return 1;

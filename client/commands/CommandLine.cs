@@ -13,13 +13,26 @@ public static class CommandLine
 {
     private static readonly ICommand[] Commands =
     [
-        new StartGameCommand(), new RunUntilScreenCommand(), new OpenWidgetGalleryCommand(), new ScreenshotCommand(), new ScreenshotAllPagesCommand(),
-        new RunClickScriptCommand(), new RunClickScriptInGameCommand(), new PressRandomButtonsCommand(), new RandomCareersCommand(),
-        new ListRemindersCommand(), new TestTutorialCrashRecoveryCommand(), new PrintStoryTextsCommand(), new SaveTournamentWinnerImagesCommand(),
-        new RunBenchmarksCommand(), new ShowRemindersCommand(), new RunDedicatedServerCommand(),
+        new StartGameCommand(),
+        new RunUntilScreenCommand(),
+        new OpenWidgetGalleryCommand(),
+        new ScreenshotCommand(),
+        new ScreenshotAllPagesCommand(),
+        new RunClickScriptCommand(),
+        new RunClickScriptInGameCommand(),
+        new PressRandomButtonsCommand(),
+        new RandomCareersCommand(),
+        new ListRemindersCommand(),
+        new TestTutorialCrashRecoveryCommand(),
+        new PrintStoryTextsCommand(),
+        new SaveTournamentWinnerImagesCommand(),
+        new RunBenchmarksCommand(),
+        new ShowRemindersCommand(),
+        new RunDedicatedServerCommand(),
     ];
 
-    private static string Help => $"{string.Join('\n', Commands.Select(command => command.Help).Where(help => help.Length > 0))}\n\n{CommandLineOptions.Help}";
+    private static string Help =>
+        $"{string.Join('\n', Commands.Select(command => command.Help).Where(help => help.Length > 0))}\n\n{CommandLineOptions.Help}";
 
     public static int Run(string[] args)
     {
@@ -30,7 +43,8 @@ public static class CommandLine
             return 0;
         }
         foreach (var command in Commands)
-            if (command.Run(options) is { } exitCode) return exitCode;
+            if (command.Run(options) is { } exitCode)
+                return exitCode;
         Console.Error.WriteLine(GameLauncher.ReplaceScriptNamesInHelp(Help));
         return 2;
     }

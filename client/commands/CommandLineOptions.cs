@@ -40,10 +40,12 @@ public sealed class CommandLineOptions
         {
             for (; _argumentIndex < args.Length; _argumentIndex++) Read(args[_argumentIndex]);
         }
-        catch (Exception error) when (error is FormatException or OverflowException or ArgumentException or IndexOutOfRangeException)
+        catch (Exception error) when (error is FormatException or OverflowException or ArgumentException
+            or IndexOutOfRangeException)
         {
             throw new InvalidDataException(_argumentIndex < args.Length
-                ? $"{args[_argumentIndex]} isn't a valid value for {args[_argumentIndex - 1]}." : $"{args[^1]} needs a value.");
+                ? $"{args[_argumentIndex]} isn't a valid value for {args[_argumentIndex - 1]}."
+                : $"{args[^1]} needs a value.");
         }
     }
 
@@ -84,59 +86,123 @@ public sealed class CommandLineOptions
             case "--size":
                 var size = Next().Split('x');
                 if (size.Length != 2) throw new FormatException();
-                _gameOptions = _gameOptions with { Width = ReadPixelLength(size[0]), Height = ReadPixelLength(size[1]) };
+                _gameOptions = _gameOptions with
+                {
+                    Width = ReadPixelLength(size[0]), Height = ReadPixelLength(size[1])
+                };
                 HasWindowSize = true;
                 break;
-            case "--language": _gameOptions = _gameOptions with { Language = ReadLanguage(Next()) }; break;
-            case "--seed": _gameOptions = _gameOptions with { RandomSeed = int.Parse(Next()) }; break;
-            case "--profile": _gameOptions = _gameOptions with { Profile = Path.GetFullPath(Next()) }; break;
-            case "--clock": _gameOptions = _gameOptions with { OffsetFromSystemClock = ReadClockOffset(Next()) }; break;
+            case "--language":
+                _gameOptions = _gameOptions with { Language = ReadLanguage(Next()) };
+                break;
+            case "--seed":
+                _gameOptions = _gameOptions with { RandomSeed = int.Parse(Next()) };
+                break;
+            case "--profile":
+                _gameOptions = _gameOptions with { Profile = Path.GetFullPath(Next()) };
+                break;
+            case "--clock":
+                _gameOptions = _gameOptions with { OffsetFromSystemClock = ReadClockOffset(Next()) };
+                break;
             case "--backend":
                 _gameOptions = _gameOptions with { BackendAddress = Next() };
                 Backend.ServiceAddress.Parse(_gameOptions.BackendAddress);
                 break;
-            case "--join": _gameOptions = _gameOptions with { FirstInstanceProfileFolder = RunOptions.DefaultProfileFolder }; break;
-            case var _ when argument.StartsWith(JoinOption): _gameOptions = _gameOptions with { FirstInstanceProfileFolder = argument[JoinOption.Length..] }; break;
-            case "--seasoned": _gameOptions = _gameOptions with { ShouldNewTeamSkipFirstSeries = true }; break;
-            case "--published": _gameOptions = _gameOptions with { ConfigOverridesFolder = Path.GetFullPath(Next()) }; break;
-            case "--founded": _shouldPlayIntroduction = false; break;
-            case "--newcomer": _shouldPlayIntroduction = true; break;
-            case "--race": _raceCircuit = Next(); break;
-            case "--laps": _lapCount = ReadLapCount(Next()); break;
-            case "--weather": _weather = Enum.Parse<QuickRaceWeather>(Next(), true); break;
-            case "--live": IsLive = true; break;
-            case "--listen": SoundOutputFile = Path.GetFullPath(Next()); break;
-            case "--trace-boot": BootTrace.Enabled = true; break;
-            case "--trace-match": TrafficLogger.Enabled = true; break;
-            case "--trace-events": TallyhornLogger.Enabled = true; break;
-            case "--watch-pause": CVN.Utils.SaveMonitor.Enabled = true; break;
+            case "--join":
+                _gameOptions = _gameOptions with { FirstInstanceProfileFolder = RunOptions.DefaultProfileFolder };
+                break;
+            case var _ when argument.StartsWith(JoinOption):
+                _gameOptions = _gameOptions with { FirstInstanceProfileFolder = argument[JoinOption.Length..] };
+                break;
+            case "--seasoned":
+                _gameOptions = _gameOptions with { ShouldNewTeamSkipFirstSeries = true };
+                break;
+            case "--published":
+                _gameOptions = _gameOptions with { ConfigOverridesFolder = Path.GetFullPath(Next()) };
+                break;
+            case "--founded":
+                _shouldPlayIntroduction = false;
+                break;
+            case "--newcomer":
+                _shouldPlayIntroduction = true;
+                break;
+            case "--race":
+                _raceCircuit = Next();
+                break;
+            case "--laps":
+                _lapCount = ReadLapCount(Next());
+                break;
+            case "--weather":
+                _weather = Enum.Parse<QuickRaceWeather>(Next(), true);
+                break;
+            case "--live":
+                IsLive = true;
+                break;
+            case "--listen":
+                SoundOutputFile = Path.GetFullPath(Next());
+                break;
+            case "--trace-boot":
+                BootTrace.Enabled = true;
+                break;
+            case "--trace-match":
+                TrafficLogger.Enabled = true;
+                break;
+            case "--trace-events":
+                TallyhornLogger.Enabled = true;
+                break;
+            case "--watch-pause":
+                CVN.Utils.SaveMonitor.Enabled = true;
+                break;
             // Older installations of the service pass the port directly after --serve.
-            case "--serve" when _argumentIndex + 1 < _args.Length && ushort.TryParse(_args[_argumentIndex + 1], out var port):
+            case "--serve" when _argumentIndex + 1 < _args.Length
+                && ushort.TryParse(_args[_argumentIndex + 1], out var port):
                 _dedicatedServerOptions = _dedicatedServerOptions with { Port = port };
                 Arguments.Add(argument);
                 _argumentIndex++;
                 break;
-            case "--port": _dedicatedServerOptions = _dedicatedServerOptions with { Port = ushort.Parse(Next()) }; break;
-            case "--public": _dedicatedServerOptions = _dedicatedServerOptions with { PublicHost = ReadHost(Next()) }; break;
-            case "--certificate": _dedicatedServerOptions = _dedicatedServerOptions with { CertificateFile = Next() }; break;
-            case "--backup": _dedicatedServerOptions = _dedicatedServerOptions with { BackupFileToWrite = Path.GetFullPath(Next()) }; break;
-            case "--restore": _dedicatedServerOptions = _dedicatedServerOptions with { BackupFileToRestore = Path.GetFullPath(Next()) }; break;
-            case "--database": _dedicatedServerOptions = _dedicatedServerOptions with { DatabaseConnection = Next() }; break;
-            default: Arguments.Add(argument); break;
+            case "--port":
+                _dedicatedServerOptions = _dedicatedServerOptions with { Port = ushort.Parse(Next()) };
+                break;
+            case "--public":
+                _dedicatedServerOptions = _dedicatedServerOptions with { PublicHost = ReadHost(Next()) };
+                break;
+            case "--certificate":
+                _dedicatedServerOptions = _dedicatedServerOptions with { CertificateFile = Next() };
+                break;
+            case "--backup":
+                _dedicatedServerOptions = _dedicatedServerOptions with { BackupFileToWrite = Path.GetFullPath(Next()) };
+                break;
+            case "--restore":
+                _dedicatedServerOptions =
+                    _dedicatedServerOptions with { BackupFileToRestore = Path.GetFullPath(Next()) };
+                break;
+            case "--database":
+                _dedicatedServerOptions = _dedicatedServerOptions with { DatabaseConnection = Next() };
+                break;
+            default:
+                Arguments.Add(argument);
+                break;
         }
     }
 
-    private static string ReadLanguage(string name) => Enum.TryParse<DeviceLanguage>(name, true, out var language) && Localisation.IsValidLanguage(language) ? name
-        : throw new InvalidDataException($"The game isn't available in {name}. Choose from {string.Join(", ", Localisation.supportedLanguages)}.");
+    private static string ReadLanguage(string name) => Enum.TryParse<DeviceLanguage>(name, true, out var language)
+        && Localisation.IsValidLanguage(language)
+            ? name
+            : throw new InvalidDataException(
+                $"The game isn't available in {name}. Choose from {string.Join(", ", Localisation.supportedLanguages)}.");
 
     /// <summary>Reads a width or height in pixels, up to 16,384: larger pictures can't be saved.</summary>
-    private static int ReadPixelLength(string text) => int.Parse(text) is > 0 and <= 16_384 and var length ? length : throw new FormatException();
+    private static int ReadPixelLength(string text) =>
+        int.Parse(text) is > 0 and <= 16_384 and var length ? length : throw new FormatException();
 
-    private static int ReadLapCount(string text) => int.Parse(text) is > 0 and <= QuickRace.MaxLaps and var laps ? laps
+    private static int ReadLapCount(string text) => int.Parse(text) is > 0 and <= QuickRace.MaxLaps and var laps
+        ? laps
         : throw new InvalidDataException($"{text} isn't valid for --laps: a race has 1 to {QuickRace.MaxLaps} laps.");
 
-    private static string ReadHost(string name) => Uri.CheckHostName(name) != UriHostNameType.Unknown ? name
-        : throw new InvalidDataException($"{name} isn't valid for --public: give only a host name or an IP address, like host.example.");
+    private static string ReadHost(string name) => Uri.CheckHostName(name) != UriHostNameType.Unknown
+        ? name
+        : throw new InvalidDataException(
+            $"{name} isn't valid for --public: give only a host name or an IP address, like host.example.");
 
     /// <summary>
     /// Reads how far the game's clock should run ahead of the real one, from a
@@ -144,7 +210,9 @@ public sealed class CommandLineOptions
     /// </summary>
     private static TimeSpan ReadClockOffset(string text)
     {
-        if (DateTime.TryParseExact(text, "s", null, System.Globalization.DateTimeStyles.AdjustToUniversal | System.Globalization.DateTimeStyles.AssumeUniversal, out var moment))
+        if (DateTime.TryParseExact(text, "s", null,
+            System.Globalization.DateTimeStyles.AdjustToUniversal | System.Globalization.DateTimeStyles.AssumeUniversal,
+            out var moment))
             return moment - new VLTShared.GameClock().UtcNow;
         var time = double.Parse(text[..^1]) * (text[^1] switch
         {
@@ -155,7 +223,9 @@ public sealed class CommandLineOptions
             _ => throw new FormatException(),
         });
         // Don't let the clock run before 1970, because a career can't store such times.
-        return (new VLTShared.GameClock().UtcNow + time).Year is >= 1970 and < 3000 ? time : throw new FormatException();
+        return (new VLTShared.GameClock().UtcNow + time).Year is >= 1970 and < 3000
+            ? time
+            : throw new FormatException();
     }
 
     /// <summary>
@@ -185,13 +255,18 @@ public sealed class CommandLineOptions
     {
         // If the player has no career yet, a command without a window uses a temporary career. Otherwise,
         // the command would begin the player's own career, and he would miss the introduction.
-        if (!hasWindow && _gameOptions is { BackendAddress: null, FirstInstanceProfileFolder: null } && !RunOptions.HasCareer) UseTemporaryCareer();
+        if (!hasWindow && _gameOptions is { BackendAddress: null, FirstInstanceProfileFolder: null }
+            && !RunOptions.HasCareer)
+            UseTemporaryCareer();
         return new(_gameOptions with
         {
             HasWindow = hasWindow,
-            Profile = _gameOptions.Profile ?? (_gameOptions.FirstInstanceProfileFolder == null ? null : RunOptions.SecondInstanceProfileFolder),
+            Profile = _gameOptions.Profile ?? (_gameOptions.FirstInstanceProfileFolder == null
+                ? null
+                : RunOptions.SecondInstanceProfileFolder),
             StartsWithTutorial = _shouldPlayIntroduction
-                ?? hasWindow && _raceCircuit == null && _gameOptions.FirstInstanceProfileFolder == null && !_gameOptions.ShouldNewTeamSkipFirstSeries,
+            ?? hasWindow && _raceCircuit == null && _gameOptions.FirstInstanceProfileFolder == null
+            && !_gameOptions.ShouldNewTeamSkipFirstSeries,
         });
     }
 

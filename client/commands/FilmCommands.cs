@@ -1,7 +1,8 @@
 /// <summary>Runs a film, a script of clicks and checks, on pages with sample data.</summary>
 public sealed class RunClickScriptCommand : ICommand
 {
-    public string Help => "./play --film SCRIPT DIR            runs a script of clicks, waits and checks on screens with sample data, and saves a picture of each step";
+    public string Help =>
+        "./play --film SCRIPT DIR            runs a script of clicks, waits and checks on screens with sample data, and saves a picture of each step";
 
     public int? Run(CommandLineOptions options)
     {
@@ -30,11 +31,17 @@ public sealed class RunClickScriptInGameCommand : ICommand
         if (options.Arguments is not ["--film-game", var script, var outputFolder]) return null;
         options.UseTemporaryCareer();
         using var run = options.StartGame(options.IsLive);
-        if (options.IsLive) RealTimePacer.Start();
-        else FrameDrivenClock.Start(shouldRoundStartTime: true);
+        if (options.IsLive)
+            RealTimePacer.Start();
+        else
+            FrameDrivenClock.Start(shouldRoundStartTime: true);
         if (options.Race is { } race) run.StartRaceAtOnce(race, shouldSkipPages: false);
-        using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 } ? GameWindow.Open(run.World, "Undercut", hidden: true) : null;
-        if (window == null && script == "-") Console.WriteLine("Without a display, races are black in the pictures. Put xvfb-run -a in front of the command to see them.");
+        using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 }
+            ? GameWindow.Open(run.World, "Undercut", hidden: true)
+            : null;
+        if (window == null && script == "-")
+            Console.WriteLine(
+                "Without a display, races are black in the pictures. Put xvfb-run -a in front of the command to see them.");
         var listener = options.SoundOutputFile == null ? null : Listener.Start();
         if (window != null) EndScriptOnQuitSignal(run.World, window);
         List<string> failures;

@@ -23,7 +23,10 @@ public static partial class GameLauncher
     /// Replaces the commands in a help text by those that work in this copy of the game, and keeps its columns aligned.
     /// </summary>
     public static string ReplaceScriptNamesInHelp(string help) =>
-        IsPackaged ? Option().Replace(help, $"{PackagedGameCommand}$1").Replace(GameScript, PackagedGameCommand).Replace(ServiceScript, ServiceCommand) : help;
+        IsPackaged
+            ? Option().Replace(help, $"{PackagedGameCommand}$1").Replace(GameScript, PackagedGameCommand)
+                .Replace(ServiceScript, ServiceCommand)
+            : help;
 
     [GeneratedRegex(@"\./play(.*?) {4}(?=  )")]
     private static partial Regex Option();

@@ -3,8 +3,10 @@ public sealed class OpenWidgetGalleryCommand : ICommand
 {
     public string Help => "./play --gallery                    opens a gallery of all widgets in all states";
 
-    public int? Run(CommandLineOptions options) => options.Arguments is not ["--gallery"] ? null
-        : StartGameCommand.RunInWindow(options, () => options.StartInterface(isRealTime: true), run => run.World, _ => ComponentGallery.OpenAllPages());
+    public int? Run(CommandLineOptions options) => options.Arguments is not ["--gallery"]
+        ? null
+        : StartGameCommand.RunInWindow(options, () => options.StartInterface(isRealTime: true), run => run.World,
+            _ => ComponentGallery.OpenAllPages());
 }
 
 /// <summary>Saves a picture of one page, or of a race.</summary>
@@ -25,7 +27,9 @@ public sealed class ScreenshotCommand : ICommand
         run.Open(name);
         StandaloneUserInterface.SaveImage(run.World.CaptureImage(), file);
         if (ComponentGallery.PageNames.Contains(name)) return 0;
-        foreach (var fault in PageThumbnailSheet.FindCurrentPageFaults(name).Concat(PageThumbnailSheet.FindUnreadableTexts(name))) Console.WriteLine(fault);
+        foreach (var fault in PageThumbnailSheet.FindCurrentPageFaults(name)
+            .Concat(PageThumbnailSheet.FindUnreadableTexts(name)))
+            Console.WriteLine(fault);
         return 0;
     }
 }
@@ -33,7 +37,8 @@ public sealed class ScreenshotCommand : ICommand
 /// <summary>Saves all pages in one picture, and reports faults in their layout.</summary>
 public sealed class ScreenshotAllPagesCommand : ICommand
 {
-    public string Help => "./play --contact-sheet FILE.png     saves all screens and dialogs in one picture, or as separate pictures if you name a folder";
+    public string Help =>
+        "./play --contact-sheet FILE.png     saves all screens and dialogs in one picture, or as separate pictures if you name a folder";
 
     public int? Run(CommandLineOptions options)
     {
@@ -41,8 +46,11 @@ public sealed class ScreenshotAllPagesCommand : ICommand
         SampleHeadquarters.HasWorkingStaff = true;
         using var run = options.StartInterface();
         var pages = PageThumbnailSheet.Open(run);
-        if (file.EndsWith(".png", StringComparison.OrdinalIgnoreCase)) PageThumbnailSheet.Save(file, pages);
-        else foreach (var page in pages) StandaloneUserInterface.SaveImage(page.Image, Path.Combine(file, $"{page.Name.Replace(':', '-')}.png"));
+        if (file.EndsWith(".png", StringComparison.OrdinalIgnoreCase))
+            PageThumbnailSheet.Save(file, pages);
+        else
+            foreach (var page in pages)
+                StandaloneUserInterface.SaveImage(page.Image, Path.Combine(file, $"{page.Name.Replace(':', '-')}.png"));
         foreach (var fault in pages.SelectMany(page => page.Faults)) Console.WriteLine(fault);
         return pages.Exists(page => page.Faults.Count > 0) ? 1 : 0;
     }
@@ -54,7 +62,8 @@ public sealed class ScreenshotAllPagesCommand : ICommand
 /// </summary>
 public sealed class SaveTournamentWinnerImagesCommand : ICommand
 {
-    public string Help => "./play --winners                    saves pictures of the teams that won the last tournament";
+    public string Help =>
+        "./play --winners                    saves pictures of the teams that won the last tournament";
 
     public int? Run(CommandLineOptions options)
     {

@@ -5,7 +5,9 @@ public sealed class PressRandomButtonsCommand : ICommand
 {
     private static readonly Dictionary<string, Func<RandomInputTest>> RandomInputTestFactoriesByArea = new()
     {
-        ["pages"] = () => new GamePageRandomInputTest(), ["races"] = () => new RaceRandomInputTest(), ["rooms"] = () => new FriendsRoomRandomInputTest()
+        ["pages"] = () => new GamePageRandomInputTest(),
+        ["races"] = () => new RaceRandomInputTest(),
+        ["rooms"] = () => new FriendsRoomRandomInputTest()
     };
 
     public string Help => """
@@ -15,7 +17,9 @@ public sealed class PressRandomButtonsCommand : ICommand
 
     public int? Run(CommandLineOptions options)
     {
-        if (options.Arguments is not ["--press", var count, .. var testNames] || !int.TryParse(count, out var pressCount) || testNames is not ([] or [_])) return null;
+        if (options.Arguments is not ["--press", var count, .. var testNames]
+            || !int.TryParse(count, out var pressCount) || testNames is not ([] or [_]))
+            return null;
         if (testNames is [var testName] && !RandomInputTestFactoriesByArea.ContainsKey(testName)) return null;
         var testRunner = new RandomInputTestRunner(options.Seed, Path.Combine(Path.GetTempPath(), "undercut-found"));
         var faultCount = (testNames.Count == 0 ? [.. RandomInputTestFactoriesByArea.Keys] : testNames)

@@ -8,14 +8,17 @@ public sealed class RunDedicatedServerCommand : ICommand
     {
         switch (options.Arguments)
         {
-            case ["--serve"]: return DedicatedServer.Run(options.DedicatedServerOptions);
+            case ["--serve"]:
+                return DedicatedServer.Run(options.DedicatedServerOptions);
             case ["--serve", "--help"]:
                 Console.WriteLine(DedicatedServer.HelpText);
                 return 0;
             case ["--serve", var unknownOption, ..]:
-                Console.Error.WriteLine($"Unknown server option: {unknownOption}. See {GameLauncher.ServiceCommand} --help.");
+                Console.Error.WriteLine(
+                    $"Unknown server option: {unknownOption}. See {GameLauncher.ServiceCommand} --help.");
                 return 2;
-            default: return null;
+            default:
+                return null;
         }
     }
 }

@@ -4,7 +4,8 @@ using System.Globalization;
 /// <summary>Runs the game without a window until a screen is open, and prints how long that took.</summary>
 public sealed class RunUntilScreenCommand : ICommand
 {
-    public string Help => "./play --until HomeScreen           starts without a window, quits when this screen has opened, and prints how long that took";
+    public string Help =>
+        "./play --until HomeScreen           starts without a window, quits when this screen has opened, and prints how long that took";
 
     public int? Run(CommandLineOptions options)
     {
@@ -17,7 +18,8 @@ public sealed class RunUntilScreenCommand : ICommand
         var hasOpened = run.RunUntil(screen, race == null ? 60 : 900);
         listener?.SaveSoundRecording(options.SoundOutputFile!);
         Console.WriteLine(hasOpened
-            ? string.Create(CultureInfo.InvariantCulture, $"{screen} after {Clock.Time:0.0} s; {stopwatch.Elapsed.TotalSeconds:0.0} s of work")
+            ? string.Create(CultureInfo.InvariantCulture,
+                $"{screen} after {Clock.Time:0.0} s; {stopwatch.Elapsed.TotalSeconds:0.0} s of work")
             : $"{screen} didn't open. The current screen is {UIManager.instance.currentScreenName}.");
         return hasOpened ? 0 : 1;
     }

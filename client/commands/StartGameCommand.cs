@@ -11,7 +11,8 @@ public sealed class StartGameCommand : ICommand
     public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ([] or [_])
-            || !options.Arguments.TrueForAll(argument => argument.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal)))
+            || !options.Arguments.TrueForAll(argument =>
+                argument.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal)))
             return null;
         // If a player starts a single race before he has a career, use a
         // temporary career, so that his own still begins with the introduction.
@@ -24,7 +25,8 @@ public sealed class StartGameCommand : ICommand
     }
 
     /// <summary>Runs the game or the gallery in a window until the player closes it. Returns the exit code.</summary>
-    public static int RunInWindow<TRun>(CommandLineOptions options, Func<TRun> start, Func<TRun, World> getWorld, Action<TRun> onWindowOpened) where TRun : IDisposable
+    public static int RunInWindow<TRun>(CommandLineOptions options, Func<TRun> start, Func<TRun, World> getWorld,
+        Action<TRun> onWindowOpened) where TRun : IDisposable
     {
         try
         {
@@ -36,7 +38,8 @@ public sealed class StartGameCommand : ICommand
             StoredWindowPlacement.Save(window.Left);
             return 0;
         }
-        catch (Exception error) when (error is Backend.StorageException or InvalidDataException or IOException or UnauthorizedAccessException)
+        catch (Exception error) when (error is Backend.StorageException or InvalidDataException or IOException
+            or UnauthorizedAccessException)
         {
             // Also show the error in a window, because a player who started the game by its icon sees no terminal.
             DedicatedServerLog.TryWrite(Console.Error, error.Message);

@@ -8,24 +8,37 @@ using SkiaSharp;
 /// </summary>
 public static class Debug
 {
-    public static void Log(object? message, object? sourceObject = null) => Engine.Log.Info(FormatMessage(message, sourceObject));
+    public static void Log(object? message, object? sourceObject = null) =>
+        Engine.Log.Info(FormatMessage(message, sourceObject));
+
     public static void LogInfo(object? message, object? sourceObject = null) => Log(message, sourceObject);
-    public static void LogWarning(object? message, object? sourceObject = null) => Engine.Log.Warning(FormatMessage(message, sourceObject));
-    public static void LogError(object? message, object? sourceObject = null) => Engine.Log.Error(FormatMessage(message, sourceObject));
+
+    public static void LogWarning(object? message, object? sourceObject = null) =>
+        Engine.Log.Warning(FormatMessage(message, sourceObject));
+
+    public static void LogError(object? message, object? sourceObject = null) =>
+        Engine.Log.Error(FormatMessage(message, sourceObject));
 
     public static void LogFormat(string format, params object?[] values) => Log(Fill(format, values));
     public static void LogWarningFormat(string format, params object?[] values) => LogWarning(Fill(format, values));
     public static void LogErrorFormat(string format, params object?[] values) => LogError(Fill(format, values));
-    public static void LogFormat(Node sourceObject, string format, params object?[] values) => Log(Fill(format, values), sourceObject);
-    public static void LogWarningFormat(Node sourceObject, string format, params object?[] values) => LogWarning(Fill(format, values), sourceObject);
-    public static void LogErrorFormat(Node sourceObject, string format, params object?[] values) => LogError(Fill(format, values), sourceObject);
+
+    public static void LogFormat(Node sourceObject, string format, params object?[] values) =>
+        Log(Fill(format, values), sourceObject);
+
+    public static void LogWarningFormat(Node sourceObject, string format, params object?[] values) =>
+        LogWarning(Fill(format, values), sourceObject);
+
+    public static void LogErrorFormat(Node sourceObject, string format, params object?[] values) =>
+        LogError(Fill(format, values), sourceObject);
 
     public static void LogCat(params object?[] items) => Log(string.Concat(items));
     public static void LogInfoCat(params object?[] items) => Log(string.Concat(items));
     public static void LogWarningCat(params object?[] items) => LogWarning(string.Concat(items));
     public static void LogErrorCat(params object?[] items) => LogError(string.Concat(items));
 
-    public static void LogException(Exception exception, object? sourceObject = null) => Engine.Log.Exception(exception);
+    public static void LogException(Exception exception, object? sourceObject = null) =>
+        Engine.Log.Exception(exception);
 
     /// <summary>Logs an exception that the game can recover from, without ending the session.</summary>
     public static void LogExceptionSilent(Exception exception)
@@ -39,6 +52,7 @@ public static class Debug
     /// a condition, use <see cref="GameUtility.Assert(bool)"/>.
     /// </summary>
     public static void Assert(bool condition) { }
+
     public static void Assert(bool condition, object? message) { }
     public static void AssertFormat(bool condition, string message, params object?[] values) { }
 
@@ -70,13 +84,16 @@ public static class Debug
 
     public static event Action<Line>? LineDrawn;
 
-    public static void DrawLine(Vector3 start, Vector3 end, SKColor? color = null, float duration = 0, bool depthTest = true) =>
+    public static void DrawLine(Vector3 start, Vector3 end, SKColor? color = null, float duration = 0,
+        bool depthTest = true) =>
         LineDrawn?.Invoke(new(start, end, color ?? SKColors.White, duration, depthTest));
 
-    public static void DrawRay(Vector3 start, Vector3 direction, SKColor? color = null, float duration = 0, bool depthTest = true) =>
+    public static void DrawRay(Vector3 start, Vector3 direction, SKColor? color = null, float duration = 0,
+        bool depthTest = true) =>
         DrawLine(start, start + direction, color, duration, depthTest);
 
-    private static string Fill(string format, object?[] values) => string.Format(CultureInfo.InvariantCulture, format, values);
+    private static string Fill(string format, object?[] values) =>
+        string.Format(CultureInfo.InvariantCulture, format, values);
 
     private static string FormatMessage(object? message, object? sourceObject)
     {

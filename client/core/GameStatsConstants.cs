@@ -20,9 +20,11 @@ public static class GameStatsConstants
     public static float GetPitStopAverageTimeLoss() => SimGameStatsConstants.GetPitStopAverageTimeLoss();
 
     /// <summary>Rates a title sponsor's initial payment from 1 to 4.</summary>
-    public static int GetTitleSponsorUpFrontLevel(long amount) => GetLevel((float)amount / SimGameStatsConstants.millionScalar, 5, 7, 9);
+    public static int GetTitleSponsorUpFrontLevel(long amount) =>
+        GetLevel((float)amount / SimGameStatsConstants.millionScalar, 5, 7, 9);
 
-    public static int GetTitleSponsorPerRaceLevel(long amount) => GetLevel((float)amount / SimGameStatsConstants.millionScalar, 0.5f, 0.7f, 0.9f);
+    public static int GetTitleSponsorPerRaceLevel(long amount) =>
+        GetLevel((float)amount / SimGameStatsConstants.millionScalar, 0.5f, 0.7f, 0.9f);
 
     public static int GetTitleSponsorDurationLevel(int races) => races <= 6 ? 1 : races <= 8 ? 2 : 3;
 
@@ -30,5 +32,6 @@ public static class GameStatsConstants
         maxPlayerCrashesSeason = RandomUtility.GetRandom(minRandomPlayerCrashesSeason, maxRandomPlayerCrashesSeason);
 
     private static int GetLevel(float moneyInMillions, float minForLevel2, float minForLevel3, float minForLevel4) =>
-        moneyInMillions < minForLevel2 ? 1 : moneyInMillions < minForLevel3 ? 2 : moneyInMillions < minForLevel4 ? 3 : 4;
+        moneyInMillions < minForLevel2 ? 1 : moneyInMillions < minForLevel3 ? 2 : moneyInMillions < minForLevel4 ? 3
+        : 4;
 }

@@ -59,7 +59,8 @@ public static partial class GameUtility
             Debug.LogWarning("Tried to ordinize 0 - possibly unset value. Defaulting to 1st.");
             return OrdinalTextKeys[0];
         }
-        Debug.LogWarning($"Tried to ordinalize the number {inNumber} when current values only go to {MaxOrdinalWithText}");
+        Debug.LogWarning(
+            $"Tried to ordinalize the number {inNumber} when current values only go to {MaxOrdinalWithText}");
         return inNumber.ToString(CultureInfo.InvariantCulture);
     }
 
@@ -73,16 +74,22 @@ public static partial class GameUtility
 
     public static void OrdinalString(int inNumber, StringBuilder builder)
     {
-        if (inNumber is >= 0 and <= MaxOrdinalWithText) Localisation.Localise(builder, OrdinalLocalisationID(inNumber));
-        else builder.Append(inNumber);
+        if (inNumber is >= 0 and <= MaxOrdinalWithText)
+            Localisation.Localise(builder, OrdinalLocalisationID(inNumber));
+        else
+            builder.Append(inNumber);
     }
 
     /// <summary>A target such as "3rd or above".</summary>
-    public static string FormatForPositionOrAbove(int inPosition) => inPosition < 2 ? OrdinalString(inPosition)
-        : Localisation.Localise(Texts.PositionOrAbove, new StringVariableParser { ordinalNumberString = OrdinalString(inPosition) });
+    public static string FormatForPositionOrAbove(int inPosition) => inPosition < 2
+        ? OrdinalString(inPosition)
+        : Localisation.Localise(Texts.PositionOrAbove,
+            new StringVariableParser { ordinalNumberString = OrdinalString(inPosition) });
 
     public static string GetLocalisedMonthShort(DateTime date) => GetLocalisedMonthShort(date.Month - 1);
-    public static string GetLocalisedMonthShort(int month_num) => Localisation.GetEnumLocalisationID((MonthShort)month_num);
+
+    public static string GetLocalisedMonthShort(int month_num) =>
+        Localisation.GetEnumLocalisationID((MonthShort)month_num);
 
     /// <summary>
     /// When the current season ends, in UTC by the device's clock, which may differ
@@ -113,8 +120,10 @@ public static partial class GameUtility
 
     private static void AppendLongDate(StringBuilder builder, DateTime date)
     {
-        if (IsDayWrittenAsOrdinal(date.Day)) OrdinalString(date.Day, builder);
-        else Append(builder, date.Day);
+        if (IsDayWrittenAsOrdinal(date.Day))
+            OrdinalString(date.Day, builder);
+        else
+            Append(builder, date.Day);
         builder.Append(' ');
         AppendMonthAndYear(builder, date);
     }

@@ -23,13 +23,14 @@ public static partial class GameUtility
 
     public static void SetOptionalCardNameText(Label? field, InventoryItem? card)
     {
-        if (card != null) SetOptionalText(field, card switch
-        {
-            DriverInventoryItem driver => driver.name,
-            StrategyInventoryItem strategy => Localisation.Localise(strategy.name),
-            EngineInventoryItem engine => EngineLooks.GetName(engine),
-            _ => "",
-        });
+        if (card != null)
+            SetOptionalText(field, card switch
+            {
+                DriverInventoryItem driver => driver.name,
+                StrategyInventoryItem strategy => Localisation.Localise(strategy.name),
+                EngineInventoryItem engine => EngineLooks.GetName(engine),
+                _ => "",
+            });
     }
 
     public static void SetAllTextFields(IReadOnlyList<Label?>? fields, string? text) => SetOptionalText(fields, text);
@@ -43,14 +44,18 @@ public static partial class GameUtility
     /// Shows the text of a key. If the key is unknown, the key itself
     /// is shown. If it is null or empty, the label keeps its text.
     /// </summary>
-    public static void SetOptionalTextLocalise(Label? field, string? key, object? placeholderSource = null) => Localisation.Localise(key, field, placeholderSource);
+    public static void SetOptionalTextLocalise(Label? field, string? key, object? placeholderSource = null) =>
+        Localisation.Localise(key, field, placeholderSource);
 
     // Labels that show numbers
 
-    public static void SetOptionalTextIntValue(Label? field, long value, NumberMode mode = NumberMode.None, int min_digits = 1) =>
-        SetText(field, (value, mode, min_digits), static (text, of) => AppendNumber(text, of.value, of.mode, of.min_digits));
+    public static void SetOptionalTextIntValue(Label? field, long value, NumberMode mode = NumberMode.None,
+        int min_digits = 1) =>
+        SetText(field, (value, mode, min_digits),
+            static (text, of) => AppendNumber(text, of.value, of.mode, of.min_digits));
 
-    public static void SetOptionalTextIntValue(IReadOnlyList<Label?>? fields, long value, NumberMode mode = NumberMode.None) =>
+    public static void SetOptionalTextIntValue(IReadOnlyList<Label?>? fields, long value,
+        NumberMode mode = NumberMode.None) =>
         SetText(fields, (value, mode), static (text, of) => AppendNumber(text, of.value, of.mode));
 
     /// <param name="icon">
@@ -79,7 +84,9 @@ public static partial class GameUtility
 
     // Labels that show times, positions and dates
 
-    public static void FormatTimeSpan(TimeSpan duration, Label? field) => SetText(field, duration, static (text, of) => FormatTimeSpan(of, text));
+    public static void FormatTimeSpan(TimeSpan duration, Label? field) =>
+        SetText(field, duration, static (text, of) => FormatTimeSpan(of, text));
+
     public static void SetOptionalTextTimeSpan(Label? field, TimeSpan duration) => FormatTimeSpan(duration, field);
 
     public static void SetSessionTimeText(float inTime, Label? field) => SetText(field, inTime, GetSessionTimeText);
@@ -87,21 +94,27 @@ public static partial class GameUtility
     /// <summary>Shows a position such as "3rd"; "-" for 0, which means that there is none yet.</summary>
     public static void OrdinalStringSetRichText(int inNumber, Label? field)
     {
-        if (inNumber == 0) SetOptionalText(field, "-");
-        else SetOptionalTextLocalise(field, OrdinalLocalisationID(inNumber));
+        if (inNumber == 0)
+            SetOptionalText(field, "-");
+        else
+            SetOptionalTextLocalise(field, OrdinalLocalisationID(inNumber));
     }
 
     public static void FormatForPositionOrAbove(int inPosition, Label? field)
     {
-        if (inPosition < 2) OrdinalStringSetRichText(inPosition, field);
-        else ShowTextWithOrdinal(field, Texts.PositionOrAbove, inPosition);
+        if (inPosition < 2)
+            OrdinalStringSetRichText(inPosition, field);
+        else
+            ShowTextWithOrdinal(field, Texts.PositionOrAbove, inPosition);
     }
 
     /// <summary>Shows date and time: "05 Mar 2024,  14:07".</summary>
-    public static void SetOptionalLocalisedDateTimeText(DateTime date, Label? field) => SetText(field, date, AppendDateTime);
+    public static void SetOptionalLocalisedDateTimeText(DateTime date, Label? field) =>
+        SetText(field, date, AppendDateTime);
 
     /// <summary>Shows a date: "5th Mar 2024".</summary>
-    public static void SetOptionalLocalisedLongDateText(DateTime date, Label? field) => SetText(field, date, AppendLongDate);
+    public static void SetOptionalLocalisedLongDateText(DateTime date, Label? field) =>
+        SetText(field, date, AppendLongDate);
 
     private static void ShowTextWithOrdinal(Label? field, string key, int position) =>
         SetOptionalTextLocalise(field, key, new StringVariableParser { ordinalNumberString = OrdinalString(position) });

@@ -14,6 +14,7 @@ public static partial class GameUtility
     }
 
     private const string CashIcon = UIConstants.CASH_ICON;
+
     public static void Append(StringBuilder builder, int value, int min_digits = 1) =>
         Append(builder, (long)value, min_digits);
 
@@ -35,10 +36,12 @@ public static partial class GameUtility
     /// Writes two numbers into a template such as "00.000": the first
     /// one replaces the first group of zeros, the second one the last.
     /// </summary>
-    public static void Format(StringBuilder builder, string format, int firstPlaceholderValue, int secondPlaceholderValue, bool isMilliseconds) =>
+    public static void Format(StringBuilder builder, string format, int firstPlaceholderValue,
+        int secondPlaceholderValue, bool isMilliseconds) =>
         Format(builder, format, firstPlaceholderValue, firstPlaceholderValue, secondPlaceholderValue, isMilliseconds);
 
-    public static void Format(StringBuilder builder, string format, int firstPlaceholderValue, int secondPlaceholderValue, int thirdPlaceholderValue, bool isMilliseconds)
+    public static void Format(StringBuilder builder, string format, int firstPlaceholderValue,
+        int secondPlaceholderValue, int thirdPlaceholderValue, bool isMilliseconds)
     {
         int digitCount = 0, filledPlaceholderCount = 0;
         var isFraction = false;
@@ -50,7 +53,8 @@ public static partial class GameUtility
                 digitCount++;
                 continue;
             }
-            if (digitCount > 0) AppendGroup(filledPlaceholderCount++ == 0 ? firstPlaceholderValue : secondPlaceholderValue);
+            if (digitCount > 0)
+                AppendGroup(filledPlaceholderCount++ == 0 ? firstPlaceholderValue : secondPlaceholderValue);
             builder.Append(character);
             isFraction = character is '.' or ',';
         }
@@ -58,14 +62,18 @@ public static partial class GameUtility
 
         void AppendGroup(int value)
         {
-            if (isFraction) AppendAsFractional(builder, value, digitCount, isMilliseconds);
-            else Append(builder, value, digitCount);
+            if (isFraction)
+                AppendAsFractional(builder, value, digitCount, isMilliseconds);
+            else
+                Append(builder, value, digitCount);
             digitCount = 0;
         }
     }
 
     public static void AppendMoney(StringBuilder builder, int value) => AppendMoney(builder, (long)value);
-    public static void AppendMoney(StringBuilder builder, long value) => AppendAbbreviation(builder, value * UIConstants.MONEY_MULTIPLIER);
+
+    public static void AppendMoney(StringBuilder builder, long value) =>
+        AppendAbbreviation(builder, value * UIConstants.MONEY_MULTIPLIER);
 
     /// <summary>Writes an amount of money without an icon: "12.48M", or "+270K" if it was won.</summary>
     public static string Money(long thousands, bool isGain = false)
@@ -102,7 +110,8 @@ public static partial class GameUtility
         builder.Append(text[..length]);
     }
 
-    public static void GetCurrencyString(StringBuilder builder, int inValue) => GetCurrencyString(builder, (long)inValue);
+    public static void GetCurrencyString(StringBuilder builder, int inValue) =>
+        GetCurrencyString(builder, (long)inValue);
 
     public static void GetCurrencyString(StringBuilder builder, long inValue)
     {
@@ -122,9 +131,12 @@ public static partial class GameUtility
 
     public static void AppendNumber(StringBuilder builder, long value, NumberMode mode, int min_digits = 1)
     {
-        if (mode == NumberMode.Money) AppendMoney(builder, value);
-        else if (mode == NumberMode.Abbreviation || (mode == NumberMode.PlayerStat && value > 999_999)) AppendAbbreviation(builder, value);
-        else Append(builder, value, min_digits);
+        if (mode == NumberMode.Money)
+            AppendMoney(builder, value);
+        else if (mode == NumberMode.Abbreviation || (mode == NumberMode.PlayerStat && value > 999_999))
+            AppendAbbreviation(builder, value);
+        else
+            Append(builder, value, min_digits);
     }
 
     private static void AppendSign(StringBuilder builder, long value, bool hasPlusOnZero)

@@ -37,12 +37,14 @@ public static partial class GameUtility
     /// <summary>Writes a duration in whole weeks, days or hours.</summary>
     public static string FormatTimeSpanWeeks(TimeSpan duration)
     {
-        if (duration.TotalDays >= 7) return FormatCount(Math.Max(1, Math.Round(Math.Round(duration.TotalDays) / 7)), Texts.OneWeek, Texts.Weeks);
+        if (duration.TotalDays >= 7)
+            return FormatCount(Math.Max(1, Math.Round(Math.Round(duration.TotalDays) / 7)), Texts.OneWeek, Texts.Weeks);
         if (duration.TotalDays >= 1) return FormatCount(Math.Round(duration.TotalDays), Texts.OneDay, Texts.Days);
         if (duration.TotalHours >= 1) return FormatCount(Math.Round(duration.TotalHours), Texts.OneHour, Texts.Hours);
         return Localisation.Localise(Texts.UnderOneHour);
 
-        static string FormatCount(double count, string singularKey, string pluralKey) => Localisation.Format(count == 1 ? singularKey : pluralKey, (int)count);
+        static string FormatCount(double count, string singularKey, string pluralKey) =>
+            Localisation.Format(count == 1 ? singularKey : pluralKey, (int)count);
     }
 
     public static string GetLapTimeText(float inLapTime, bool inIsCurrentLap = false)
@@ -64,8 +66,10 @@ public static partial class GameUtility
         var minutes = (int)(inLapTime / 60);
         var whole = (int)inLapTime;
         var milliseconds = GetMilliseconds(inLapTime - whole);
-        if (minutes != 0) Format(builder, "0:00.000", minutes, whole % 60, milliseconds, isMilliseconds: true);
-        else Format(builder, "0.000", whole, milliseconds, isMilliseconds: true);
+        if (minutes != 0)
+            Format(builder, "0:00.000", minutes, whole % 60, milliseconds, isMilliseconds: true);
+        else
+            Format(builder, "0.000", whole, milliseconds, isMilliseconds: true);
 
         if (inIsCurrentLap) builder.Length -= 2;
     }
@@ -84,7 +88,8 @@ public static partial class GameUtility
         builder.Append(inTimeGap > 0 || MathsUtility.ApproximatelyZero(inTimeGap) ? '+' : '-');
 
         var whole = (int)magnitude;
-        Format(builder, Localisation.GetLapTimeFormatting(true), whole, GetMilliseconds(magnitude - whole), isMilliseconds: true);
+        Format(builder, Localisation.GetLapTimeFormatting(true), whole, GetMilliseconds(magnitude - whole),
+            isMilliseconds: true);
 
         if (trimTo1DecimalPlace) builder.Length -= 2;
     }
@@ -100,8 +105,10 @@ public static partial class GameUtility
     public static void GetSessionTimeText(StringBuilder builder, float inTime)
     {
         HoursMinutesSeconds(inTime, out var hours, out var minutes, out var seconds);
-        if (hours == 0) Format(builder, "0:00", minutes, seconds, isMilliseconds: false);
-        else Format(builder, "0:0:00", hours, minutes, seconds, isMilliseconds: false);
+        if (hours == 0)
+            Format(builder, "0:00", minutes, seconds, isMilliseconds: false);
+        else
+            Format(builder, "0:0:00", hours, minutes, seconds, isMilliseconds: false);
     }
 
     /// <summary>
@@ -114,11 +121,13 @@ public static partial class GameUtility
 
         // Convert to decimal before rounding, like the displayed text. As a float,
         // 5.35 is stored as slightly less, and would be rounded to 5.3.
-        static decimal RoundAsDisplayed(float seconds) => Math.Round((decimal)seconds, 1, MidpointRounding.AwayFromZero);
+        static decimal RoundAsDisplayed(float seconds) =>
+            Math.Round((decimal)seconds, 1, MidpointRounding.AwayFromZero);
     }
 
     /// <summary>A number of seconds with its unit, such as "4.0 s", in the player's language.</summary>
-    public static string FormatSeconds(float seconds) => Localisation.Localise(Texts.PitStopSeconds, new StringVariableParser { floatValue1 = seconds });
+    public static string FormatSeconds(float seconds) =>
+        Localisation.Localise(Texts.PitStopSeconds, new StringVariableParser { floatValue1 = seconds });
 
     public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes, out int seconds)
     {

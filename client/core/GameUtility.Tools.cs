@@ -6,6 +6,7 @@ public static partial class GameUtility
 {
     /// <summary>A random whole number. The upper bound is excluded.</summary>
     public static int GetRandom(int inMin, int inMax) => RandomUtility.GetRandom(inMin, inMax);
+
     public static int GetRandomInc(int inMin, int inMax) => RandomUtility.GetRandomInc(inMin, inMax);
 
     /// <summary>Shuffles a list so that no entry stays where it was.</summary>
@@ -40,13 +41,16 @@ public static partial class GameUtility
     }
 
     /// <summary>The name of a team, or a placeholder if it has none yet.</summary>
-    public static string TeamName(string? name) => string.IsNullOrWhiteSpace(name) ? Localisation.Localise(Texts.NamelessTeam) : name;
+    public static string TeamName(string? name) =>
+        string.IsNullOrWhiteSpace(name) ? Localisation.Localise(Texts.NamelessTeam) : name;
 
     /// <summary>
     /// Loads a text file from a bundle. Before the login this is
     /// the installed version, afterwards the latest downloaded one.
     /// </summary>
     public static string? LoadTextAsset(string filename, string bundle) =>
-        (Services.Current.AssetBundles is { state: AssetBundleManager.State.Finished } bundleManager ? bundleManager.GetAsset<string>(filename, bundle) : null)
+        (Services.Current.AssetBundles is { state: AssetBundleManager.State.Finished } bundleManager
+            ? bundleManager.GetAsset<string>(filename, bundle)
+            : null)
         ?? Content.Asset<string>(filename, bundle);
 }

@@ -30,8 +30,12 @@ public static partial class GameUtility
 
     // ---- Colours ----
 
-    public static SKColor ColorFromInts(int red, int green, int blue, int alpha = 255) => new((byte)red, (byte)green, (byte)blue, (byte)alpha);
-    public static SKColor GetNormalisedColor(int red, int green, int blue, int alpha = 255) => ColorFromInts(red, green, blue, alpha);
+    public static SKColor ColorFromInts(int red, int green, int blue, int alpha = 255) =>
+        new((byte)red, (byte)green, (byte)blue, (byte)alpha);
+
+    public static SKColor GetNormalisedColor(int red, int green, int blue, int alpha = 255) =>
+        ColorFromInts(red, green, blue, alpha);
+
     public static SKColor GetColorIgnoringAlpha(SKColor colour, SKColor alpha) => colour.WithAlpha(alpha.Alpha);
 
     /// <summary>How bright a colour looks, 0 to 1.</summary>
@@ -40,8 +44,11 @@ public static partial class GameUtility
     public static SKColor SetColorAccordingToTheLuma(SKColor background, SKColor colourOnDark, SKColor colourOnLight) =>
         GetLumaValue(background) > MinLumaOfLightColour ? colourOnLight : colourOnDark;
 
-    public static SKColor GetFrontEndStatColorRelatedText(float stat, float maximum, IReadOnlyList<ColourWithText>? levelColours = null) =>
-        GetColourForStat(stat, maximum, levelColours).useLightText ? UIColors.instance.lightText : UIColors.instance.darkText;
+    public static SKColor GetFrontEndStatColorRelatedText(float stat, float maximum,
+        IReadOnlyList<ColourWithText>? levelColours = null) =>
+        GetColourForStat(stat, maximum, levelColours).useLightText
+            ? UIColors.instance.lightText
+            : UIColors.instance.darkText;
 
     public static SKColor GetCurrencyColor(long amount) => amount switch
     {
@@ -85,7 +92,8 @@ public static partial class GameUtility
         SetAllTextFields(fields, wrapper.stringBuilder);
     }
 
-    public static void SetOptionalTextLocalise(IReadOnlyList<Label?>? fields, Enum value, object? genderTarget = null) =>
+    public static void
+        SetOptionalTextLocalise(IReadOnlyList<Label?>? fields, Enum value, object? genderTarget = null) =>
         SetOptionalTextLocalise(fields, Localisation.GetEnumLocalisationID(value), genderTarget);
 
     public static void SetAllTextFieldsLocalise(IReadOnlyList<Label?> fields, string? key)
@@ -109,10 +117,13 @@ public static partial class GameUtility
 
     public static void SetOptionalTextIntValue(
         IReadOnlyList<Label?>? fields, long value, string icon, NumberMode mode = NumberMode.None) =>
-        SetText(fields, (value, icon, mode), static (text, of) => AppendNumber(text.Append(of.icon).Append(' '), of.value, of.mode));
+        SetText(fields, (value, icon, mode),
+            static (text, of) => AppendNumber(text.Append(of.icon).Append(' '), of.value, of.mode));
 
-    public static void SetOptionalTextIntValueWithLineBreak(Label? field, long value, string icon, NumberMode mode = NumberMode.None) =>
-        SetText(field, (value, icon, mode), static (text, of) => AppendNumber(text.Append(of.icon).Append('\n'), of.value, of.mode));
+    public static void SetOptionalTextIntValueWithLineBreak(Label? field, long value, string icon,
+        NumberMode mode = NumberMode.None) =>
+        SetText(field, (value, icon, mode),
+            static (text, of) => AppendNumber(text.Append(of.icon).Append('\n'), of.value, of.mode));
 
     public static void SetOptionalTextIntValueWithSign(
         IReadOnlyList<Label?>? fields, long value, bool signOnZero = false, NumberMode mode = NumberMode.None) =>
@@ -149,14 +160,16 @@ public static partial class GameUtility
 
     /// <summary>Writes a multiplier: "x3", or "3x" if <paramref name="xFirst"/> is false.</summary>
     public static void SetOptionalTextIntValueTimes(Label? field, long value, bool xFirst = true) =>
-        SetText(field, (value, xFirst), static (text, of) => AppendMultiplier(text, of.value, of.xFirst, NumberMode.None));
+        SetText(field, (value, xFirst),
+            static (text, of) => AppendMultiplier(text, of.value, of.xFirst, NumberMode.None));
 
     public static void SetOptionalTextIntValueTimes(
         Label? field, long value, string icon, bool xFirst = true, NumberMode mode = NumberMode.None) =>
         SetText(field, (value, icon, xFirst, mode), static (text, of) =>
             AppendMultiplier(text.Append(of.icon).Append(' '), of.value, of.xFirst, of.mode));
 
-    public static void SetOptionalTextFraction(Label? field, long value, long max) => SetOptionalTextFraction(field, "", value, max);
+    public static void SetOptionalTextFraction(Label? field, long value, long max) =>
+        SetOptionalTextFraction(field, "", value, max);
 
     public static void SetOptionalTextFraction(Label? field, string prefix, long value, long max) =>
         SetText(field, (prefix, value, max), static (text, of) =>
@@ -177,17 +190,21 @@ public static partial class GameUtility
     /// card packs. If the reward is empty, the label stays as it is.
     /// </summary>
     /// <param name="money">In thousands.</param>
-    public static void SetOptionalTextReward(Label? field, int money, int tokens, string? cardPackGrade = null, int packCount = 0)
+    public static void SetOptionalTextReward(Label? field, int money, int tokens, string? cardPackGrade = null,
+        int packCount = 0)
     {
-        if (money != 0 && tokens != 0) SetText(field, (money, tokens), static (text, of) =>
-        {
-            AppendSign(text.Append(PassIcon).Append(' '), of.tokens, hasPlusOnZero: false);
-            Append(text, of.tokens);
-            AppendSign(text.Append("  ").Append(CashIcon).Append(' '), of.money, hasPlusOnZero: false);
-            AppendMoney(text, of.money);
-        });
-        else if (money != 0) SetOptionalTextIntValueWithSign(field, money, CashIcon, mode: NumberMode.Money);
-        else if (tokens != 0) SetOptionalTextIntValueWithSign(field, tokens, PassIcon);
+        if (money != 0 && tokens != 0)
+            SetText(field, (money, tokens), static (text, of) =>
+            {
+                AppendSign(text.Append(PassIcon).Append(' '), of.tokens, hasPlusOnZero: false);
+                Append(text, of.tokens);
+                AppendSign(text.Append("  ").Append(CashIcon).Append(' '), of.money, hasPlusOnZero: false);
+                AppendMoney(text, of.money);
+            });
+        else if (money != 0)
+            SetOptionalTextIntValueWithSign(field, money, CashIcon, mode: NumberMode.Money);
+        else if (tokens != 0)
+            SetOptionalTextIntValueWithSign(field, tokens, PassIcon);
         else if (cardPackGrade is "Bronze" or "Silver" or "Gold" or "Platinum")
             SetOptionalTextIntValue(field, packCount, UIConstants.GetCardPackIcon(cardPackGrade));
     }
@@ -206,21 +223,29 @@ public static partial class GameUtility
         if (shouldHighlight) SetTextColour(fields, SKColors.Magenta);
     }
 
-    public static void FormatTimeSpan(TimeSpan duration, IReadOnlyList<Label?>? fields) => SetText(fields, duration, static (text, of) => FormatTimeSpan(of, text));
-    public static void SetOptionalTextTimeSpan(IReadOnlyList<Label?>? fields, TimeSpan duration) => FormatTimeSpan(duration, fields);
+    public static void FormatTimeSpan(TimeSpan duration, IReadOnlyList<Label?>? fields) =>
+        SetText(fields, duration, static (text, of) => FormatTimeSpan(of, text));
+
+    public static void SetOptionalTextTimeSpan(IReadOnlyList<Label?>? fields, TimeSpan duration) =>
+        FormatTimeSpan(duration, fields);
 
     public static void SetGapTimeText(float inTimeGap, Label? field, bool trimTo1DecimalPlace = false) =>
-        SetText(field, (inTimeGap, trimTo1DecimalPlace), static (text, of) => GetGapTimeText(text, of.inTimeGap, of.trimTo1DecimalPlace));
+        SetText(field, (inTimeGap, trimTo1DecimalPlace),
+            static (text, of) => GetGapTimeText(text, of.inTimeGap, of.trimTo1DecimalPlace));
 
     public static void FormatForBestOnGrid(int inPosition, Label? field)
     {
-        if (inPosition == 1) SetOptionalTextLocalise(field, Texts.BestOnGrid);
-        else if (inPosition == 10) SetOptionalTextLocalise(field, Texts.WorstOnGrid);
-        else ShowTextWithOrdinal(field, Texts.PositionOnGrid, inPosition);
+        if (inPosition == 1)
+            SetOptionalTextLocalise(field, Texts.BestOnGrid);
+        else if (inPosition == 10)
+            SetOptionalTextLocalise(field, Texts.WorstOnGrid);
+        else
+            ShowTextWithOrdinal(field, Texts.PositionOnGrid, inPosition);
     }
 
     /// <summary>Writes month and year: "Mar 2024".</summary>
-    public static void SetOptionalLocalisedShortDateText(DateTime date, Label? field) => SetText(field, date, AppendMonthAndYear);
+    public static void SetOptionalLocalisedShortDateText(DateTime date, Label? field) =>
+        SetText(field, date, AppendMonthAndYear);
 
     private static void AppendMultiplier(StringBuilder text, long value, bool isXBeforeNumber, NumberMode mode)
     {
@@ -232,7 +257,8 @@ public static partial class GameUtility
     // ---- Layout ----
 
     /// <summary>The scroll position that brings a target node to a place in the view. Doesn't scroll there.</summary>
-    public static Vector2 GetScrollRectTargetPosition(Node target, ScrollView view, AnchorType axes, AnchorLocation location)
+    public static Vector2 GetScrollRectTargetPosition(Node target, ScrollView view, AnchorType axes,
+        AnchorLocation location)
     {
         var x = GetScrollOffsetToNode(target, view).X;
         var y = GetScrollOffsetToNode(target, view).Y;
@@ -240,12 +266,24 @@ public static partial class GameUtility
         var viewSize = view.Node.Rect.Size;
         switch (location)
         {
-            case AnchorLocation.Top: y -= size.Y / 2; break;
-            case AnchorLocation.CenterVertical: y -= viewSize.Y / 2; break;
-            case AnchorLocation.Bottom: y -= viewSize.Y - size.Y / 2; break;
-            case AnchorLocation.Left: x -= viewSize.X - size.X / 2; break;
-            case AnchorLocation.CenterHorizontal: x -= viewSize.X / 2; break;
-            case AnchorLocation.Right: x -= size.X / 2; break;
+            case AnchorLocation.Top:
+                y -= size.Y / 2;
+                break;
+            case AnchorLocation.CenterVertical:
+                y -= viewSize.Y / 2;
+                break;
+            case AnchorLocation.Bottom:
+                y -= viewSize.Y - size.Y / 2;
+                break;
+            case AnchorLocation.Left:
+                x -= viewSize.X - size.X / 2;
+                break;
+            case AnchorLocation.CenterHorizontal:
+                x -= viewSize.X / 2;
+                break;
+            case AnchorLocation.Right:
+                x -= size.X / 2;
+                break;
         }
         var now = view.Content.Rect.Position;
         return new(axes == AnchorType.Y ? now.X : x, axes == AnchorType.X ? now.Y : y);
@@ -341,8 +379,11 @@ public static partial class GameUtility
         {
             foreach (var renderer in root.GetAllBelow<MeshRenderer>(shouldIncludeInactive: false))
             {
-                if (renderer.Node.Layer != TappableLayer || renderer.Mesh is not { } mesh || !Matrix4x4.Invert(renderer.Node.Transform.WorldMatrix, out var worldToMesh)) continue;
-                var distance = DistanceToBoundingBox(Vector3.Transform(from, worldToMesh), Vector3.TransformNormal(direction, worldToMesh), mesh.Min, mesh.Max);
+                if (renderer.Node.Layer != TappableLayer || renderer.Mesh is not { } mesh
+                    || !Matrix4x4.Invert(renderer.Node.Transform.WorldMatrix, out var worldToMesh))
+                    continue;
+                var distance = DistanceToBoundingBox(Vector3.Transform(from, worldToMesh),
+                    Vector3.TransformNormal(direction, worldToMesh), mesh.Min, mesh.Max);
                 if (distance >= nearestDistance) continue;
                 hit = renderer.Node;
                 nearestDistance = distance;
@@ -363,7 +404,9 @@ public static partial class GameUtility
         return entryDistance <= Math.Min(last.X, Math.Min(last.Y, last.Z)) ? entryDistance : float.PositiveInfinity;
     }
 
-    public static bool IsParentInHierarchy(Node? node, Node parent) => node.IsAlive() && node != parent && node.IsAtOrBelow(parent);
+    public static bool IsParentInHierarchy(Node? node, Node parent) =>
+        node.IsAlive() && node != parent && node.IsAtOrBelow(parent);
+
     public static bool IsChildInHierarchy(Node node, Node? child) => IsParentInHierarchy(child, node);
     public static string GetPath(Node node) => node.Path;
 
@@ -387,7 +430,8 @@ public static partial class GameUtility
     }
 
     /// <summary>Formats a share as a percentage: 0.125 becomes "12.5%" with one decimal place.</summary>
-    public static string FormatForPercentage(float inNormValue, float inDecimalPlaces, bool inSign, bool inForceDecimalPlaces)
+    public static string FormatForPercentage(float inNormValue, float inDecimalPlaces, bool inSign,
+        bool inForceDecimalPlaces)
     {
         var places = (int)Math.Ceiling(Math.Max(inDecimalPlaces, 0));
         var pattern = places == 0 ? "0" : "0." + new string(inForceDecimalPlaces ? '0' : '#', places);
@@ -408,7 +452,8 @@ public static partial class GameUtility
 
     // ---- Times ----
 
-    public static void HoursMinutesSeconds(float inSeconds, out int hours) => hours = ExtractTimeUnits(ref inSeconds, 3600);
+    public static void HoursMinutesSeconds(float inSeconds, out int hours) =>
+        hours = ExtractTimeUnits(ref inSeconds, 3600);
 
     public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes)
     {
@@ -416,7 +461,8 @@ public static partial class GameUtility
         minutes = ExtractTimeUnits(ref inSeconds, 60);
     }
 
-    public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes, out int seconds, out int milliseconds)
+    public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes, out int seconds,
+        out int milliseconds)
     {
         hours = ExtractTimeUnits(ref inSeconds, 3600);
         MinutesSeconds(inSeconds, out minutes, out seconds, out milliseconds);
@@ -445,7 +491,8 @@ public static partial class GameUtility
 
     /// <summary>A random rating for a person, close to the guide rating.</summary>
     public static int GenerateRating(int inGuideRating) => Math.Clamp(
-        GetRandomInc(inGuideRating - MaxRandomPersonRatingChange, inGuideRating + MaxRandomPersonRatingChange), MinPersonRating, MaxPersonRating);
+        GetRandomInc(inGuideRating - MaxRandomPersonRatingChange, inGuideRating + MaxRandomPersonRatingChange),
+        MinPersonRating, MaxPersonRating);
 
     /// <summary>Wraps a value round: below the minimum it becomes the maximum, above the maximum the minimum.</summary>
     public static int Wrap(int inValue, int inMin, int inMax) =>
@@ -501,20 +548,25 @@ public static partial class GameUtility
     /// <summary>The text without its tags.</summary>
     public static string StripLinksFromString(string text)
     {
-        for (var openingBracketIndex = text.LastIndexOf('<'); openingBracketIndex >= 0;
+        for (var openingBracketIndex = text.LastIndexOf('<');
+            openingBracketIndex >= 0;
             openingBracketIndex = openingBracketIndex == 0 ? -1 : text.LastIndexOf('<', openingBracketIndex - 1))
         {
             var closingBracketIndex = text.IndexOf('>', openingBracketIndex);
-            if (closingBracketIndex >= 0) text = text.Remove(openingBracketIndex, closingBracketIndex + 1 - openingBracketIndex);
+            if (closingBracketIndex >= 0)
+                text = text.Remove(openingBracketIndex, closingBracketIndex + 1 - openingBracketIndex);
         }
         return text;
     }
 
     public static string GetTranslation(string inKey) => inKey;
-    public static string GetTranslation(string inKey, string placeholder, string placeholderValue) => inKey.Replace(placeholder, placeholderValue);
+
+    public static string GetTranslation(string inKey, string placeholder, string placeholderValue) =>
+        inKey.Replace(placeholder, placeholderValue);
 
     public static string GetTranslation(
-        string inKey, string placeholder, string placeholderValue, string secondPlaceholder, string secondPlaceholderValue) =>
+        string inKey, string placeholder, string placeholderValue, string secondPlaceholder,
+        string secondPlaceholderValue) =>
         inKey.Replace(placeholder, placeholderValue).Replace(secondPlaceholder, secondPlaceholderValue);
 
     public static bool IsValidEmail(string? text) => !string.IsNullOrEmpty(text) && EmailPattern.IsMatch(text);
@@ -538,7 +590,9 @@ public static partial class GameUtility
     public static void GetSubList<T>(IReadOnlyList<List<T>?>? lists, int inIndex, out List<T>? list) =>
         list = inIndex >= 0 && inIndex < lists?.Count ? lists[inIndex] : null;
 
-    public static T? FindInParents<T>(Node? node) where T : class => node.IsAlive() ? node.FindInSelfOrAncestors<T>() : null;
+    public static T? FindInParents<T>(Node? node) where T : class =>
+        node.IsAlive() ? node.FindInSelfOrAncestors<T>() : null;
+
     public static T GetOrAddComponent<T>(Node node) where T : Engine.Component, new() => node.GetOrAdd<T>();
     public static Material CloneMaterial(Material material) => material.Copy();
     public static bool HasParameterOfType(Animator animator, string name) => animator.CanTrigger(name);
@@ -691,5 +745,6 @@ public static partial class GameUtility
     /// <summary>Does nothing, because controls play their click sounds themselves.</summary>
     public static void AddClickSounds(Node node) { }
 
-    public static bool ButtonIsClickable(Button? button) => button.IsAlive() && button.Interactable && button.Node.Active;
+    public static bool ButtonIsClickable(Button? button) =>
+        button.IsAlive() && button.Interactable && button.Node.Active;
 }

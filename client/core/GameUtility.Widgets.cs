@@ -64,13 +64,16 @@ public static partial class GameUtility
             value = 0;
         }
         value = Math.Clamp(value, slider.Min, slider.Max);
-        if (!MathsUtility.Approximately(slider.Value, value, Math.Abs(slider.Max - slider.Min) / steps)) slider.Value = value;
+        if (!MathsUtility.Approximately(slider.Value, value, Math.Abs(slider.Max - slider.Min) / steps))
+            slider.Value = value;
     }
 
-    public static void SetNormalizedSliderAmountIfDifferent(Slider? slider, float value, float steps = defaultSliderIncrements)
+    public static void SetNormalizedSliderAmountIfDifferent(Slider? slider, float value,
+        float steps = defaultSliderIncrements)
     {
         value = Math.Clamp(value, 0, 1);
-        if (slider.IsAlive() && !MathsUtility.Approximately(slider.NormalizedValue, value, 1 / steps)) slider.NormalizedValue = value;
+        if (slider.IsAlive() && !MathsUtility.Approximately(slider.NormalizedValue, value, 1 / steps))
+            slider.NormalizedValue = value;
     }
 
     public static void SetImageColour(Graphic? image, SKColor colour)
@@ -104,10 +107,18 @@ public static partial class GameUtility
         {
             switch (control)
             {
-                case Button button: button.Clicked.RemoveTemporaryListeners(); break;
-                case Toggle toggle: toggle.Changed.RemoveTemporaryListeners(); break;
-                case Slider slider: slider.Changed.RemoveTemporaryListeners(); break;
-                case Dropdown dropdown: dropdown.Changed.RemoveTemporaryListeners(); break;
+                case Button button:
+                    button.Clicked.RemoveTemporaryListeners();
+                    break;
+                case Toggle toggle:
+                    toggle.Changed.RemoveTemporaryListeners();
+                    break;
+                case Slider slider:
+                    slider.Changed.RemoveTemporaryListeners();
+                    break;
+                case Dropdown dropdown:
+                    dropdown.Changed.RemoveTemporaryListeners();
+                    break;
             }
         }
     }
@@ -115,7 +126,8 @@ public static partial class GameUtility
     /// <summary>
     /// Whether a touch is inside a node's rectangle. The caller passes the buffers, so that no memory is allocated.
     /// </summary>
-    public static bool IsClickOnTapDetectOverlayObject(Vector2 touch, Node node, ref SKRect rectangle, Vector2[] corners)
+    public static bool IsClickOnTapDetectOverlayObject(Vector2 touch, Node node, ref SKRect rectangle,
+        Vector2[] corners)
     {
         node.Rect.GetCorners(corners);
         rectangle = new SKRect(corners[0].X, corners[0].Y, corners[2].X, corners[1].Y);

@@ -86,7 +86,8 @@ public static partial class GameUtility
     public static void Assert(bool inExpression, string inErrorMessage, object? context = null)
     {
         if (inExpression) return;
-        if (assertMode == AssertMode.LogError) Debug.LogError(inErrorMessage, context);
+        if (assertMode == AssertMode.LogError)
+            Debug.LogError(inErrorMessage, context);
         else if (assertMode == AssertMode.ThrowException) throw new AssertException(inErrorMessage);
     }
 }

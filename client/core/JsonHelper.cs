@@ -29,8 +29,10 @@ public static class JsonHelper
             if (!isInsideQuotes && character is ('}' or ']')) AppendNewLine(--depth);
             result.Append(character);
             if (isInsideQuotes) continue;
-            if (character is '{' or '[') AppendNewLine(++depth);
-            else if (character == ',') AppendNewLine(depth);
+            if (character is '{' or '[')
+                AppendNewLine(++depth);
+            else if (character == ',')
+                AppendNewLine(depth);
             else if (character == ':') result.Append(' ');
         }
         return result.ToString();

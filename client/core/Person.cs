@@ -29,21 +29,24 @@ public class Person : IPerson, IEquatable<Person>, IComparable<Person>
     public bool Equals(Person? other) => other != null && other.mName == mName;
     public override bool Equals(object? other) => Equals(other as Person);
     public override int GetHashCode() => mName.GetHashCode(StringComparison.Ordinal);
-    public int CompareTo(Person? other) => other == null ? 1 : string.Compare(mName, other.mName, StringComparison.InvariantCulture);
+
+    public int CompareTo(Person? other) =>
+        other == null ? 1 : string.Compare(mName, other.mName, StringComparison.InvariantCulture);
 
     public void SetName(string firstName, string lastName, string threeLetterName)
-        {
-            mFirstName = firstName;
-            mLastName = lastName;
-            mThreeLetterName = threeLetterName;
-            mName = $"{firstName} {lastName}";
-        }
+    {
+        mFirstName = firstName;
+        mLastName = lastName;
+        mThreeLetterName = threeLetterName;
+        mName = $"{firstName} {lastName}";
+    }
 
     public static void SortByName<T>(List<T> persons, bool ascending) where T : Person =>
         persons.Sort((a, b) => ascending ? a.CompareTo(b) : b.CompareTo(a));
 
     /// <summary>Whether the family name comes first in a country.</summary>
-    public static bool UseEasternNamingConvention(Nationality.Country country) => country is Nationality.Country.Cambodia
-        or Nationality.Country.China or Nationality.Country.Hungary or Nationality.Country.Japan
-        or Nationality.Country.NorthKorea or Nationality.Country.SouthKorea or Nationality.Country.Vietnam;
+    public static bool UseEasternNamingConvention(Nationality.Country country) =>
+        country is Nationality.Country.Cambodia
+            or Nationality.Country.China or Nationality.Country.Hungary or Nationality.Country.Japan
+            or Nationality.Country.NorthKorea or Nationality.Country.SouthKorea or Nationality.Country.Vietnam;
 }

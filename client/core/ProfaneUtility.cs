@@ -35,7 +35,8 @@ public static class ProfaneUtility
             var startIndex = name.IndexOf(word, StringComparison.OrdinalIgnoreCase);
             if (startIndex < 0) continue;
             isProfane = true;
-            for (var i = startIndex; i < startIndex + word.Length; i++) maskedName[i] = sanitizedCharacters[GameUtility.GetRandom(0, sanitizedCharacters.Length)];
+            for (var i = startIndex; i < startIndex + word.Length; i++)
+                maskedName[i] = sanitizedCharacters[GameUtility.GetRandom(0, sanitizedCharacters.Length)];
         }
         sanitisedName = maskedName.ToString();
         return isProfane;
@@ -48,9 +49,12 @@ public static class ProfaneUtility
         : Result.Okay;
 
     /// <summary>Why a name isn't allowed, for the field in which it is entered; empty if it is allowed.</summary>
-    public static string GetRefusalText(Result result) => result == Result.Okay ? "" : GetRefusalText(result == Result.Profane ? Texts.NameOffensive : Texts.NameLength);
+    public static string GetRefusalText(Result result) => result == Result.Okay
+        ? ""
+        : GetRefusalText(result == Result.Profane ? Texts.NameOffensive : Texts.NameLength);
 
-    private static string GetRefusalText(string reason) => $"{Localisation.Localise(Texts.InvalidName)} - {Localisation.Localise(reason)}";
+    private static string GetRefusalText(string reason) =>
+        $"{Localisation.Localise(Texts.InvalidName)} - {Localisation.Localise(reason)}";
 
     /// <summary>Why the backend has refused a name; null if the error has another reason.</summary>
     public static string? GetRefusalText(BackendError error) => error.Code switch

@@ -22,7 +22,8 @@ public sealed class SaveMonitor : IDisposable
     /// Whether a value is skipped, because it contains no collections,
     /// or belongs to the interface and not to the career.
     /// </summary>
-    private static bool IsIgnored(object value) => value is string or Delegate or Type or Component or Node || value.GetType() is { IsPrimitive: true } or { IsEnum: true };
+    private static bool IsIgnored(object value) => value is string or Delegate or Type or Component or Node
+        || value.GetType() is { IsPrimitive: true } or { IsEnum: true };
 
     private readonly HashSet<object> mIgnoredObjects = new(ReferenceEqualityComparer.Instance);
     private readonly List<CollectionInfo> mCollectionInfoList = [];
@@ -54,7 +55,8 @@ public sealed class SaveMonitor : IDisposable
     public void LogChangesInWatchedCollections()
     {
         foreach (var info in mCollectionInfoList)
-            if (info.mCollection.Count != info.mCount) Debug.LogError($"Collection changed at {info.Path}");
+            if (info.mCollection.Count != info.mCount)
+                Debug.LogError($"Collection changed at {info.Path}");
     }
 
     private void FindCollectionsToWatch(object owner, string path)
@@ -62,11 +64,13 @@ public sealed class SaveMonitor : IDisposable
         // This method calls itself for each object within an object. If they are nested too
         // deeply, throw an exception here, because a stack overflow would end the game.
         RuntimeHelpers.EnsureSufficientExecutionStack();
-        if (owner is ICollection collection and not Array) mCollectionInfoList.Add(new(collection, collection.Count, path));
+        if (owner is ICollection collection and not Array)
+            mCollectionInfoList.Add(new(collection, collection.Count, path));
 
         for (var type = owner.GetType(); type != null; type = type.BaseType)
         {
-            foreach (var field in type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
+            foreach (var field in type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic
+                | BindingFlags.DeclaredOnly))
             {
                 if (field.FieldType.IsPointer || field.IsDefined(typeof(NonSerializedAttribute))) continue;
                 if (field.GetValue(owner) is not { } value || IsIgnored(value) || !mIgnoredObjects.Add(value)) continue;

@@ -41,7 +41,8 @@ public static class DateTimeUtility
     /// </summary>
     public static TimeSpan GetTimeUntil(DateTime time) => time == DateTime.MinValue ? TimeSpan.MinValue : time - Now;
 
-    public static DateTime SafeParse(string text, DateTime defaultTime) => DateTime.TryParse(text, out var time) ? time : defaultTime;
+    public static DateTime SafeParse(string text, DateTime defaultTime) =>
+        DateTime.TryParse(text, out var time) ? time : defaultTime;
 
     /// <summary>The whole seconds from now until a notification is due; negative if it is overdue.</summary>
     public static int GetNotificationTime(DateTime inTargetTime) => (int)(inTargetTime - Now).TotalSeconds;

@@ -21,7 +21,8 @@ public static class VersionUtility
     public static Version GetVersionEnum(string titleId, IReadOnlyList<string> deploymentTitleIds)
     {
         for (var i = 0; i < deploymentTitleIds.Count; i++)
-            if (deploymentTitleIds[i] == titleId) return (Version)i;
+            if (deploymentTitleIds[i] == titleId)
+                return (Version)i;
         throw new InvalidOperationException($"Title ID is not valid - {titleId}");
     }
 }

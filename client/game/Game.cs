@@ -52,7 +52,8 @@ public sealed partial class Game
     private readonly List<Coroutine> mRoutines = [];
     private bool mIsBeingDestroyed;
 
-    public static Game instance => Services.Current.Game ?? throw new InvalidOperationException("No game has been created yet.");
+    public static Game instance =>
+        Services.Current.Game ?? throw new InvalidOperationException("No game has been created yet.");
 
     /// <summary>Whether the game is being shut down.</summary>
     public bool isBeingDestroyed => mIsBeingDestroyed;
@@ -69,10 +70,13 @@ public sealed partial class Game
         var game = instance;
         var complete = true;
         foreach (var (part, warning) in new (object?, string)[]
-        {
-            (game.stateManager, "State Manager is dead!"), (game.time, "time is dead!"), (game.weatherManager, "weatherManager is dead!"),
-            (game.circuitManager, "circuitManager is dead!"), (game.tutorialManager, "tutorialManager is dead!"),
-        })
+            {
+                (game.stateManager, "State Manager is dead!"),
+                (game.time, "time is dead!"),
+                (game.weatherManager, "weatherManager is dead!"),
+                (game.circuitManager, "circuitManager is dead!"),
+                (game.tutorialManager, "tutorialManager is dead!"),
+            })
         {
             if (part != null) continue;
             Debug.LogWarning(warning);

@@ -14,7 +14,11 @@ public sealed class GameTimer
     /// <summary>
     /// The length of one simulation step of a race in seconds. The state machine sets it every frame.
     /// </summary>
-    public static float baseSimulationDeltaTime { get => Services.Current.RaceSimulationStepSeconds ?? 1 / 15f; set => Services.Current.RaceSimulationStepSeconds = value; }
+    public static float baseSimulationDeltaTime
+    {
+        get => Services.Current.RaceSimulationStepSeconds ?? 1 / 15f;
+        set => Services.Current.RaceSimulationStepSeconds = value;
+    }
 
     public static float deltaTime => Clock.CappedDelta;
     public static float simulationDeltaTime => baseSimulationDeltaTime;

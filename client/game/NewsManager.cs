@@ -13,21 +13,25 @@ public sealed class NewsManager
     public const int ALL_TIERS = TitleNewsBody.AllTiers;
 
     private const int MaxImageBytes = 4 << 20;
-    private static readonly HttpClient ImageClient = new() { Timeout = TimeSpan.FromSeconds(15), MaxResponseContentBufferSize = MaxImageBytes };
+    private static readonly HttpClient ImageClient = new()
+        { Timeout = TimeSpan.FromSeconds(15), MaxResponseContentBufferSize = MaxImageBytes };
 
     /// <summary>A news item that is meant for this player.</summary>
     public sealed class NewsItem(TitleNewsItem item, TitleNewsBody body)
     {
         public readonly TitleNewsItem Item = item;
         public readonly bool GMA = body.GMA, HomeScreen = body.HomeScreen;
-        public readonly NewsActionOpenURL? OpenUrl = body.OpenUrl is { URL.Length: > 0 } openUrlAction ? openUrlAction : null;
-        public readonly NewsQueueNotification? Notification = body.Notification is { Text.Length: > 0 } notification ? notification : null;
+        public readonly NewsActionOpenURL? OpenUrl =
+            body.OpenUrl is { URL.Length: > 0 } openUrlAction ? openUrlAction : null;
+        public readonly NewsQueueNotification? Notification =
+            body.Notification is { Text.Length: > 0 } notification ? notification : null;
 
         /// <summary>The address of a picture that still has to be downloaded; otherwise empty.</summary>
         public string ImageURL = IsWebAddress(body.Image) ? body.Image : "";
         public Sprite? Image = IsWebAddress(body.Image) ? null : NewsFormatter.CreateImage(body.Image);
 
-        private static bool IsWebAddress(string address) => Uri.TryCreate(address, UriKind.Absolute, out var uri) && uri.Scheme is ("https" or "http");
+        private static bool IsWebAddress(string address) => Uri.TryCreate(address, UriKind.Absolute, out var uri)
+            && uri.Scheme is ("https" or "http");
 
         /// <summary>The title in the player's language.</summary>
         public string Title => NewsFormatter.FormatText(Item.Title, body);
@@ -64,11 +68,13 @@ public sealed class NewsManager
             return;
         }
         mNewsIDToShowFirst = first?.Item.NewsId;
-        PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply => OnNewsFetchedHomescreen(reply.News), _ => NoNewsToShow(), blocksInput: true);
+        PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply => OnNewsFetchedHomescreen(reply.News),
+            _ => NoNewsToShow(), blocksInput: true);
     }
 
     /// <summary>Chooses the headline again, because the current one may expire while the game is open.</summary>
-    public void RefreshHeadline() => PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply => ChooseHeadline(reply.News), _ => { });
+    public void RefreshHeadline() =>
+        PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply => ChooseHeadline(reply.News), _ => { });
 
     private void ChooseHeadline(List<TitleNewsItem> news)
     {
@@ -83,11 +89,15 @@ public sealed class NewsManager
         ChooseHeadline(news);
         // Ignore the time of the last news that was read if it is in the future, because the device's
         // clock was ahead then. Otherwise, no news would count as new until that time.
-        mLastReadNewsTimestamp = ParseTime(Preferences.GetText(READ_NEWS_PREF)) is { } newestReadItemTime && newestReadItemTime <= Now ? newestReadItemTime : DateTime.MinValue;
+        mLastReadNewsTimestamp =
+            ParseTime(Preferences.GetText(READ_NEWS_PREF)) is { } newestReadItemTime && newestReadItemTime <= Now
+                ? newestReadItemTime
+                : DateTime.MinValue;
         newsItems.Clear();
         ParseTheNews(news, newsItems, false);
         if (newsItems.Count == 0) return;
-        if (!Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.News);
+        if (!Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News))
+            Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.News);
         // Don't show a special offer to a player who is shown news.
         Game.instance.popupNotificationQueue.RemoveNotification(Notification.OpenAppBundle);
         if (newsItems.Exists(item => item.ImageURL.Length > 0)) Game.instance.RunCoroutine(DownloadImages(false));
@@ -104,30 +114,40 @@ public sealed class NewsManager
     {
         allNewsItems.Clear();
         ParseTheNews(news, allNewsItems, true);
-        if (allNewsItems.Count == 0) NoNewsToShow();
-        else Game.instance.RunCoroutine(DownloadImages(true));
+        if (allNewsItems.Count == 0)
+            NoNewsToShow();
+        else
+            Game.instance.RunCoroutine(DownloadImages(true));
         TalkingToPlayfabDialogBox.ShowWhile(() => allNewsItems.Exists(static item => item.ImageURL.Length > 0));
     }
 
-    public static void NoNewsToShow() => GenericConfirmationDialogBox.ShowMessage(Texts.NoNewsTitle, Texts.NoNewsInfo, Texts.Ok);
+    public static void NoNewsToShow() =>
+        GenericConfirmationDialogBox.ShowMessage(Texts.NoNewsTitle, Texts.NoNewsInfo, Texts.Ok);
 
     // ---- Choosing the news for this player ----
 
     public void ParseTheNews(IEnumerable<TitleNewsItem> news, List<NewsItem> target, bool includeReadNews)
     {
         foreach (var item in news)
-            if (IsNewItemValid(item, out var validItem, includeReadNews)) target.Add(validItem);
+            if (IsNewItemValid(item, out var validItem, includeReadNews))
+                target.Add(validItem);
     }
 
-    public bool IsNewItemValid(TitleNewsItem item, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out NewsItem? validItem, bool includeReadNews)
+    public bool IsNewItemValid(TitleNewsItem item,
+        [System.Diagnostics.CodeAnalysis.NotNullWhen(true)]
+        out NewsItem? validItem, bool includeReadNews)
     {
         validItem = null;
-        if (item.Timestamp > Now || (!includeReadNews && mLastReadNewsTimestamp != DateTime.MinValue && item.Timestamp < mLastReadNewsTimestamp.AddSeconds(1))) return false;
+        if (item.Timestamp > Now || (!includeReadNews && mLastReadNewsTimestamp != DateTime.MinValue
+            && item.Timestamp < mLastReadNewsTimestamp.AddSeconds(1)))
+            return false;
         if (ReadNewsBody(item) is not { } body) return false;
         var series = Game.instance.player.playerChampionshipData.currentSeriesID;
         if ((body.Version is { Length: > 0 } version && version != PlayFabUtils.GetClientVersion())
             || (body.FullVersion is { Length: > 0 } full && full != VersionUtility.GetVersion())
-            || (body.Tier != ALL_TIERS && body.Tier != series) || ParseTime(body.ExpiryTime) < Now || (body.HomeScreen && series <= 0)) return false;
+            || (body.Tier != ALL_TIERS && body.Tier != series) || ParseTime(body.ExpiryTime) < Now
+            || (body.HomeScreen && series <= 0))
+            return false;
         validItem = new(item, body);
         return true;
     }
@@ -146,7 +166,10 @@ public sealed class NewsManager
     }
 
     private static DateTime? ParseTime(string? text) =>
-        DateTime.TryParse(text, CultureInfo.InvariantCulture, DateTimeStyles.AdjustToUniversal | DateTimeStyles.AssumeUniversal, out var time) ? time : null;
+        DateTime.TryParse(text, CultureInfo.InvariantCulture,
+            DateTimeStyles.AdjustToUniversal | DateTimeStyles.AssumeUniversal, out var time)
+            ? time
+            : null;
 
     // ---- Pictures ----
 
@@ -165,7 +188,8 @@ public sealed class NewsManager
     }
 
     private void ShowAllNews() =>
-        UIManager.instance.dialogBoxManager.GetDialog<NewsDialogBox>()?.Show(true, Math.Max(0, allNewsItems.FindIndex(item => item.Item.NewsId == mNewsIDToShowFirst)));
+        UIManager.instance.dialogBoxManager.GetDialog<NewsDialogBox>()?.Show(true,
+            Math.Max(0, allNewsItems.FindIndex(item => item.Item.NewsId == mNewsIDToShowFirst)));
 
     /// <returns>The picture; null if it can't be downloaded or the file isn't a picture.</returns>
     private static async Task<SKImage?> DownloadImage(Uri address)
@@ -189,20 +213,26 @@ public static class NewsFormatter
         var insertedTexts = Array.ConvertAll(body.Words, GetItemNames);
         return Localisation.GetTextOrKey(text, new StringVariableParser
         {
-            stringValue1 = insertedTexts.ElementAtOrDefault(0) ?? "", stringValue2 = insertedTexts.ElementAtOrDefault(1) ?? "", intValue1 = body.Number,
+            stringValue1 = insertedTexts.ElementAtOrDefault(0) ?? "",
+            stringValue2 = insertedTexts.ElementAtOrDefault(1) ?? "",
+            intValue1 = body.Number,
         });
     }
 
-    private static string GetItemNames(string itemReferences) => string.Join(", ", itemReferences.Split('|').Select(one => one.Split(':') switch
-    {
-        ["circuit", ..] => FindCircuit(one) is { } circuit ? Localisation.GetTextOrKey(circuit.Name) : "",
-        ["strategy", var id] => Localisation.Localise(Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait?.name),
-        _ => Localisation.GetTextOrKey(one),
-    }));
+    private static string GetItemNames(string itemReferences) => string.Join(", ",
+        itemReferences.Split('|').Select(one => one.Split(':') switch
+        {
+            ["circuit", ..] => FindCircuit(one) is { } circuit ? Localisation.GetTextOrKey(circuit.Name) : "",
+            ["strategy", var id] => Localisation.Localise(Game.instance.balanceDataManager.GetStrategyBalanceData(id)
+                ?.trait?.name),
+            _ => Localisation.GetTextOrKey(one),
+        }));
 
-    private static Circuit? FindCircuit(string circuitReference) => circuitReference.Split(':') is ["circuit", var place, var layout]
+    private static Circuit? FindCircuit(string circuitReference) =>
+        circuitReference.Split(':') is ["circuit", var place, var layout]
         && int.TryParse(place, out var locationID) && int.TryParse(layout, out var layoutID)
-        ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(locationID, layoutID) : null;
+            ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(locationID, layoutID)
+            : null;
 
     /// <summary>
     /// Draws the picture for a news item: a circuit or an icon. Returns null if the name stands for neither.
@@ -210,7 +240,10 @@ public static class NewsFormatter
     public static Sprite? CreateImage(string name)
     {
         if (CircuitDetailsLookup.GetOutline(FindCircuit(name)) is { } outline)
-            return new DrawnSprite(200, 140, (canvas, bounds, _) => CircuitOutlineArt.Draw(canvas, outline, bounds, true));
-        return name.Split(':') is ["sign", var iconName] ? new DrawnSprite(140, 140, (canvas, bounds, _) => IconArt.Draw(canvas, iconName, bounds, Theme.Bone)) : null;
+            return new DrawnSprite(200, 140,
+                (canvas, bounds, _) => CircuitOutlineArt.Draw(canvas, outline, bounds, true));
+        return name.Split(':') is ["sign", var iconName]
+            ? new DrawnSprite(140, 140, (canvas, bounds, _) => IconArt.Draw(canvas, iconName, bounds, Theme.Bone))
+            : null;
     }
 }

@@ -10,11 +10,13 @@ public sealed class PopupNotificationQueue
     /// <summary>The types of notification, most important first.</summary>
     public enum NotificationType
     {
-        InDriverHireState, DeveloperGift, FacebookReward, RaceRefund, EventReward, DriversRemoved, Dilemma, OfferNewHomeScreen, News,
-        UpdateEngineReset, UpdateStrategyReset, UpdateEngineAndStrategyReset, PartsMigrated, SeasonRewards, RaceResults, ChampionshipPromotion,
-        SeriesPromotion, WornParts, OnVehicleUnlocked, PartBuilt, TournamentReward, GMAPublicBan, GMAT7Ban, GMAT7BanLimit, ShowEningeUpgrade,
-        RankUp, OnPartUnlocked, OnEngineUnlocked, OnSponsorsUnlocked, OnTier2NotificationPrompt, JoinChampionshipInterview, ProjectFinished,
-        CustomEngineUpgradeFinished, OpenAppBundle, RankUpBundle, PostRaceBundle, RWFAvailable, DailyLogin, ReferralReward, Count,
+        InDriverHireState, DeveloperGift, FacebookReward, RaceRefund, EventReward, DriversRemoved, Dilemma,
+        OfferNewHomeScreen, News, UpdateEngineReset, UpdateStrategyReset, UpdateEngineAndStrategyReset, PartsMigrated,
+        SeasonRewards, RaceResults, ChampionshipPromotion, SeriesPromotion, WornParts, OnVehicleUnlocked, PartBuilt,
+        TournamentReward, GMAPublicBan, GMAT7Ban, GMAT7BanLimit, ShowEningeUpgrade, RankUp, OnPartUnlocked,
+        OnEngineUnlocked, OnSponsorsUnlocked, OnTier2NotificationPrompt, JoinChampionshipInterview, ProjectFinished,
+        CustomEngineUpgradeFinished, OpenAppBundle, RankUpBundle, PostRaceBundle, RWFAvailable, DailyLogin,
+        ReferralReward, Count,
     }
 
     /// <summary>
@@ -33,7 +35,10 @@ public sealed class PopupNotificationQueue
     /// when the player joins it, so they are stored until they have been shown.
     /// </summary>
     private static readonly NotificationType[] SeriesUnlockNotifications =
-        [NotificationType.OnPartUnlocked, NotificationType.OnEngineUnlocked, NotificationType.OnSponsorsUnlocked, NotificationType.RWFAvailable];
+    [
+        NotificationType.OnPartUnlocked, NotificationType.OnEngineUnlocked, NotificationType.OnSponsorsUnlocked,
+        NotificationType.RWFAvailable
+    ];
 
     private readonly int[] mNotificationQueue = new int[(int)NotificationType.Count];
     private readonly List<object> mPendingBackendRequests = [];
@@ -46,17 +51,21 @@ public sealed class PopupNotificationQueue
     /// <summary>
     /// Identifies the player and his series in the settings, because several teams on this machine share the settings.
     /// </summary>
-    private static string PlayerAndSeriesKey => $"{MultiplayerClient.instance.data.mPlayfabPlayerID}:{Game.instance.player.playerChampionshipData.currentSeriesID}";
+    private static string PlayerAndSeriesKey =>
+        $"{MultiplayerClient.instance.data.mPlayfabPlayerID}:{Game.instance.player.playerChampionshipData.currentSeriesID}";
 
     // ---- Waiting notifications ----
 
     private NotificationType mNextNotification =>
-        Array.FindIndex(mNotificationQueue, static count => count > 0) is >= 0 and var next ? (NotificationType)next : NotificationType.Count;
+        Array.FindIndex(mNotificationQueue, static count => count > 0) is >= 0 and var next
+            ? (NotificationType)next
+            : NotificationType.Count;
 
     public bool HasUnshownNotifications => mNextNotification != NotificationType.Count;
     public bool IsNotificationInQueue(NotificationType type) => mNotificationQueue[(int)type] > 0;
 
-    public static bool CanQueueNotification(NotificationType type) => !Game.instance.tutorialManager.tutorialFirstCoreLoop
+    public static bool CanQueueNotification(NotificationType type) =>
+        !Game.instance.tutorialManager.tutorialFirstCoreLoop
         || type is NotificationType.ChampionshipPromotion or NotificationType.JoinChampionshipInterview;
 
     public void AddNotificationToQueue(NotificationType type)
@@ -72,15 +81,22 @@ public sealed class PopupNotificationQueue
     {
         if (!SeriesUnlockNotifications.Contains(type)) return;
         Preferences.SetText(PreferenceKeys.UnseenSeriesNews,
-            string.Join(' ', [PlayerAndSeriesKey, .. SeriesUnlockNotifications.Where(IsNotificationInQueue).Select(waitingType => $"{waitingType}")]));
+            string.Join(' ',
+            [
+                PlayerAndSeriesKey,
+                .. SeriesUnlockNotifications.Where(IsNotificationInQueue).Select(waitingType => $"{waitingType}")
+            ]));
         Preferences.Save();
     }
 
     /// <summary>Adds the notifications about a new series that had not been shown when the game was closed.</summary>
     public void LoadSeriesUnlockNotifications()
     {
-        if (Preferences.GetText(PreferenceKeys.UnseenSeriesNews).Split(' ') is not [var key, .. var unshownNotificationTypes] || key != PlayerAndSeriesKey) return;
-        foreach (var type in SeriesUnlockNotifications.Where(type => unshownNotificationTypes.Contains($"{type}"))) AddNotificationToQueue(type);
+        if (Preferences.GetText(PreferenceKeys.UnseenSeriesNews).Split(' ') is not
+                [var key, .. var unshownNotificationTypes] || key != PlayerAndSeriesKey)
+            return;
+        foreach (var type in SeriesUnlockNotifications.Where(type => unshownNotificationTypes.Contains($"{type}")))
+            AddNotificationToQueue(type);
     }
 
     /// <summary>
@@ -98,8 +114,10 @@ public sealed class PopupNotificationQueue
 
     // ---- Showing one notification after the other ----
 
-    private static bool IsHomeScreenOpen => UIManager.InstanceExists && UI.isReady && UI.currentScreenName == nameof(UIScreenType.HomeScreen);
-    private static bool CanOpenNotification => IsHomeScreenOpen && UI is { isChangingScreen: false, isScreenFadeActive: false } && !Game.instance.stateManager.isChangingState
+    private static bool IsHomeScreenOpen => UIManager.InstanceExists && UI.isReady
+        && UI.currentScreenName == nameof(UIScreenType.HomeScreen);
+    private static bool CanOpenNotification => IsHomeScreenOpen
+        && UI is { isChangingScreen: false, isScreenFadeActive: false } && !Game.instance.stateManager.isChangingState
         && !UI.dialogBoxManager.IsDialogOpen() && !Game.instance.tutorialManager.IsAnyTutorialShowing;
 
     /// <summary>
@@ -111,7 +129,8 @@ public sealed class PopupNotificationQueue
         mOnAllNotificationsShown = onAllNotificationsShown;
         // If the player didn't finish signing a new driver, he is
         // asked again as soon as he has the money and staff for it.
-        if (!IsNotificationInQueue(NotificationType.InDriverHireState) && DriverWaitingForCar is { } driver && ReplaceStaffScreen.CanSign(driver))
+        if (!IsNotificationInQueue(NotificationType.InDriverHireState) && DriverWaitingForCar is { } driver
+            && ReplaceStaffScreen.CanSign(driver))
             AddNotificationToQueue(NotificationType.InDriverHireState);
     }
 
@@ -119,7 +138,8 @@ public sealed class PopupNotificationQueue
     public void Update()
     {
         var now = Clock.RealTime;
-        if (Input.Down || Input.WasPointerReleased || Input.Back || Input.IsHeld(Key.Enter) || Input.IsHeld(Key.Space)) mNotificationPauseEndTime = now + PauseAfterPressSeconds;
+        if (Input.Down || Input.WasPointerReleased || Input.Back || Input.IsHeld(Key.Enter) || Input.IsHeld(Key.Space))
+            mNotificationPauseEndTime = now + PauseAfterPressSeconds;
         if (now - mLastBackendRequestTime > MaxReplyWaitSeconds) mPendingBackendRequests.Clear();
         if (!CanOpenNotification) return;
         mShownNotificationType = NotificationType.Count;
@@ -128,15 +148,20 @@ public sealed class PopupNotificationQueue
 
     private void ShowNextNotification()
     {
-        if (DeletionRequest.hasRequestedDelete) DeletionRequest.ShowDeletionBlocker();
-        else if (EndGameDialogBox.ShouldOpenOnHomeScreen) Show<EndGameDialogBox>(dialog => dialog.Show());
+        if (DeletionRequest.hasRequestedDelete)
+            DeletionRequest.ShowDeletionBlocker();
+        else if (EndGameDialogBox.ShouldOpenOnHomeScreen)
+            Show<EndGameDialogBox>(dialog => dialog.Show());
         // While the player waits for a race, only show the notification that it was cancelled.
-        else if (Game.instance.raceQueueManager.isInQueue) ShowSpecificNotification(NotificationType.RaceRefund);
+        else if (Game.instance.raceQueueManager.isInQueue)
+            ShowSpecificNotification(NotificationType.RaceRefund);
         else
         {
             (var onAllNotificationsShown, mOnAllNotificationsShown) = (mOnAllNotificationsShown, null);
-            if (HasUnshownNotifications) ShowSpecificNotification(mNextNotification);
-            else onAllNotificationsShown?.Invoke();
+            if (HasUnshownNotifications)
+                ShowSpecificNotification(mNextNotification);
+            else
+                onAllNotificationsShown?.Invoke();
         }
     }
 
@@ -155,7 +180,8 @@ public sealed class PopupNotificationQueue
     /// </summary>
     public void RequeueShownNotification()
     {
-        if (mShownNotificationType is not (NotificationType.Count or NotificationType.RaceRefund) && IsHomeScreenOpen && UI.dialogBoxManager.IsDialogOpen())
+        if (mShownNotificationType is not (NotificationType.Count or NotificationType.RaceRefund) && IsHomeScreenOpen
+            && UI.dialogBoxManager.IsDialogOpen())
             AddNotificationToQueue(mShownNotificationType);
         mShownNotificationType = NotificationType.Count;
     }
@@ -170,45 +196,115 @@ public sealed class PopupNotificationQueue
     {
         switch (type)
         {
-            case NotificationType.InDriverHireState: ResumeDriverSigning(); break;
-            case NotificationType.DeveloperGift: Show<GlobalRefundDialogBox>(dialog => dialog.Show()); break;
-            case NotificationType.FacebookReward: Show<FacebookDialogBox>(reward => reward.Show(FacebookDialogBox.OpenMode.ClaimReward)); break;
-            case NotificationType.RaceRefund: Game.instance.raceQueueManager.RemoveFromQueue(false); break;
-            case NotificationType.EventReward: ShowEventReward(); break;
-            case NotificationType.DriversRemoved when RemovedDrivers.CompensationAmount > 0: Show<DriverCompensationDialogBox>(pay => pay.Show()); break;
-            case NotificationType.Dilemma: Game.instance.userDataManager.dilemmaManager.ShowDilemma(); break;
-            case NotificationType.News: Show<NewsDialogBox>(dialog => dialog.Show(false)); break;
-            case NotificationType.UpdateEngineReset: ShowMessage(Texts.EngineResetTitle, Texts.EngineResetInfo); break;
-            case NotificationType.UpdateStrategyReset: ShowMessage(Texts.StrategyResetTitle, Texts.StrategyResetInfo); break;
-            case NotificationType.UpdateEngineAndStrategyReset: ShowMessage(Texts.EngineAndStrategyResetTitle, Texts.EngineAndStrategyResetInfo); break;
-            case NotificationType.PartsMigrated: ShowMessage(Texts.PartsMovedTitle, Texts.PartsMovedInfo); break;
-            case NotificationType.SeasonRewards: Show<SeasonRewardDialogBox>(dialog => dialog.Show()); break;
-            case NotificationType.RaceResults: ShowRaceResults(); break;
-            case NotificationType.ChampionshipPromotion or NotificationType.SeriesPromotion: ShowPlayerPromotion(); break;
-            case NotificationType.WornParts when FixPartsScreen.CanRepairAnyPart: Open(UIScreenType.PartsDecayScreen); break;
-            case NotificationType.OnVehicleUnlocked when CarUnlockedScreen.Waiting != null: Open(UIScreenType.CarUnlockedScreen); break;
-            case NotificationType.PartBuilt: ShowBuiltPart(); break;
-            case NotificationType.TournamentReward: Show<EventEndedDialogBox>(dialog => dialog.Show(GameModes.Tournament)); break;
-            case NotificationType.GMAPublicBan: GmaManager.ShowNewBanPopup(GmaManager.BanType.Public); break;
-            case NotificationType.GMAT7Ban: GmaManager.ShowNewBanPopup(GmaManager.BanType.T7); break;
-            case NotificationType.GMAT7BanLimit: Game.instance.gmaManager.ShowT7BanLimitPopup(); break;
-            case NotificationType.ShowEningeUpgrade: UpgradeEngine.ShowUpgradeResultUI(); break;
-            case NotificationType.RankUp: Open(UIScreenType.LeagueIntroScreen); break;
-            case NotificationType.OnPartUnlocked: Show<PartUnlockedDialogBox>(dialog => dialog.Show()); break;
-            case NotificationType.OnEngineUnlocked: Show<EngineUnlockedDialogBox>(engines => engines.Show()); break;
-            case NotificationType.OnSponsorsUnlocked: Show<SponsorsUnlockedDialogBox>(sponsors => sponsors.Show()); break;
-            case NotificationType.JoinChampionshipInterview: Game.instance.player.playerChampionshipData.ShowJoinChampionshipInterview(); break;
+            case NotificationType.InDriverHireState:
+                ResumeDriverSigning();
+                break;
+            case NotificationType.DeveloperGift:
+                Show<GlobalRefundDialogBox>(dialog => dialog.Show());
+                break;
+            case NotificationType.FacebookReward:
+                Show<FacebookDialogBox>(reward => reward.Show(FacebookDialogBox.OpenMode.ClaimReward));
+                break;
+            case NotificationType.RaceRefund:
+                Game.instance.raceQueueManager.RemoveFromQueue(false);
+                break;
+            case NotificationType.EventReward:
+                ShowEventReward();
+                break;
+            case NotificationType.DriversRemoved when RemovedDrivers.CompensationAmount > 0:
+                Show<DriverCompensationDialogBox>(pay => pay.Show());
+                break;
+            case NotificationType.Dilemma:
+                Game.instance.userDataManager.dilemmaManager.ShowDilemma();
+                break;
+            case NotificationType.News:
+                Show<NewsDialogBox>(dialog => dialog.Show(false));
+                break;
+            case NotificationType.UpdateEngineReset:
+                ShowMessage(Texts.EngineResetTitle, Texts.EngineResetInfo);
+                break;
+            case NotificationType.UpdateStrategyReset:
+                ShowMessage(Texts.StrategyResetTitle, Texts.StrategyResetInfo);
+                break;
+            case NotificationType.UpdateEngineAndStrategyReset:
+                ShowMessage(Texts.EngineAndStrategyResetTitle, Texts.EngineAndStrategyResetInfo);
+                break;
+            case NotificationType.PartsMigrated:
+                ShowMessage(Texts.PartsMovedTitle, Texts.PartsMovedInfo);
+                break;
+            case NotificationType.SeasonRewards:
+                Show<SeasonRewardDialogBox>(dialog => dialog.Show());
+                break;
+            case NotificationType.RaceResults:
+                ShowRaceResults();
+                break;
+            case NotificationType.ChampionshipPromotion or NotificationType.SeriesPromotion:
+                ShowPlayerPromotion();
+                break;
+            case NotificationType.WornParts when FixPartsScreen.CanRepairAnyPart:
+                Open(UIScreenType.PartsDecayScreen);
+                break;
+            case NotificationType.OnVehicleUnlocked when CarUnlockedScreen.Waiting != null:
+                Open(UIScreenType.CarUnlockedScreen);
+                break;
+            case NotificationType.PartBuilt:
+                ShowBuiltPart();
+                break;
+            case NotificationType.TournamentReward:
+                Show<EventEndedDialogBox>(dialog => dialog.Show(GameModes.Tournament));
+                break;
+            case NotificationType.GMAPublicBan:
+                GmaManager.ShowNewBanPopup(GmaManager.BanType.Public);
+                break;
+            case NotificationType.GMAT7Ban:
+                GmaManager.ShowNewBanPopup(GmaManager.BanType.T7);
+                break;
+            case NotificationType.GMAT7BanLimit:
+                Game.instance.gmaManager.ShowT7BanLimitPopup();
+                break;
+            case NotificationType.ShowEningeUpgrade:
+                UpgradeEngine.ShowUpgradeResultUI();
+                break;
+            case NotificationType.RankUp:
+                Open(UIScreenType.LeagueIntroScreen);
+                break;
+            case NotificationType.OnPartUnlocked:
+                Show<PartUnlockedDialogBox>(dialog => dialog.Show());
+                break;
+            case NotificationType.OnEngineUnlocked:
+                Show<EngineUnlockedDialogBox>(engines => engines.Show());
+                break;
+            case NotificationType.OnSponsorsUnlocked:
+                Show<SponsorsUnlockedDialogBox>(sponsors => sponsors.Show());
+                break;
+            case NotificationType.JoinChampionshipInterview:
+                Game.instance.player.playerChampionshipData.ShowJoinChampionshipInterview();
+                break;
             case NotificationType.ProjectFinished:
                 Show<HQProjectUnlockedDialogBox>(done => done.Show());
                 Game.instance.headquarters.projects.MarkProjectAsAnnounced();
                 break;
-            case NotificationType.CustomEngineUpgradeFinished: Show<CustomEngineUpgradeFinishedDialogBox>(dialog => dialog.Show()); break;
-            case NotificationType.OpenAppBundle: Game.instance.upsellManager.TryShowPopup(true); break;
-            case NotificationType.RankUpBundle when RankUpBundleDialogBox.IsBundleAvailable(): Show<RankUpBundleDialogBox>(bundle => bundle.Show()); break;
-            case NotificationType.PostRaceBundle: Game.instance.upsellManager.TryShowPopup(false); break;
-            case NotificationType.RWFAvailable: Show<FriendsUnlockedDialogBox>(dialog => dialog.Show()); break;
-            case NotificationType.DailyLogin when Game.instance.dailyLoginManager.isReadyToClaim: DailyLoginManager.TryShowRewards(); break;
-            case NotificationType.ReferralReward: FacebookFriendsManager.CollectReferralRewards(); break;
+            case NotificationType.CustomEngineUpgradeFinished:
+                Show<CustomEngineUpgradeFinishedDialogBox>(dialog => dialog.Show());
+                break;
+            case NotificationType.OpenAppBundle:
+                Game.instance.upsellManager.TryShowPopup(true);
+                break;
+            case NotificationType.RankUpBundle when RankUpBundleDialogBox.IsBundleAvailable():
+                Show<RankUpBundleDialogBox>(bundle => bundle.Show());
+                break;
+            case NotificationType.PostRaceBundle:
+                Game.instance.upsellManager.TryShowPopup(false);
+                break;
+            case NotificationType.RWFAvailable:
+                Show<FriendsUnlockedDialogBox>(dialog => dialog.Show());
+                break;
+            case NotificationType.DailyLogin when Game.instance.dailyLoginManager.isReadyToClaim:
+                DailyLoginManager.TryShowRewards();
+                break;
+            case NotificationType.ReferralReward:
+                FacebookFriendsManager.CollectReferralRewards();
+                break;
         }
     }
 
@@ -219,9 +315,11 @@ public sealed class PopupNotificationQueue
 
     private static void Open(UIScreenType screen) => UI.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, 0.5f);
 
-    private static void ShowMessage(string title, string text) => Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "", null, Texts.Confirm, text, title));
+    private static void ShowMessage(string title, string text) =>
+        Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "", null, Texts.Confirm, text, title));
 
-    private static DriverInventoryItem? DriverWaitingForCar => Game.instance.inventoryManager.Drivers.Find(card => card.isWaitingForCarAssignment);
+    private static DriverInventoryItem? DriverWaitingForCar =>
+        Game.instance.inventoryManager.Drivers.Find(card => card.isWaitingForCarAssignment);
 
     private static void ResumeDriverSigning()
     {
@@ -235,18 +333,27 @@ public sealed class PopupNotificationQueue
     private static void ShowEventReward()
     {
         var newCosmetics = Game.instance.userDataManager.newCosmeticItems;
-        var eventName = Localisation.Localise(Game.instance.eventManager.GetEventLocalData(Game.instance.userDataManager.GetLastPlayedEventID())?.eventName);
-        CosmeticAward[] awards = [.. newCosmetics.Select(item => CosmeticAward.Create(eventName, Enum.Parse<CosmeticType>(item.ItemType, true), item.ItemID))];
+        var eventName = Localisation.Localise(Game.instance.eventManager
+            .GetEventLocalData(Game.instance.userDataManager.GetLastPlayedEventID())?.eventName);
+        CosmeticAward[] awards =
+        [
+            .. newCosmetics.Select(item =>
+                CosmeticAward.Create(eventName, Enum.Parse<CosmeticType>(item.ItemType, true), item.ItemID))
+        ];
         newCosmetics.Clear();
-        if (awards.Length > 0) Show<CosmeticAwardedDialogBox>(dialog => dialog.Show(awards));
-        else if (Game.instance.eventManager.HasUnclaimedPrize) Show<EventEndedDialogBox>(eventDialog => eventDialog.Show(GameModes.Event));
+        if (awards.Length > 0)
+            Show<CosmeticAwardedDialogBox>(dialog => dialog.Show(awards));
+        else if (Game.instance.eventManager.HasUnclaimedPrize)
+            Show<EventEndedDialogBox>(eventDialog => eventDialog.Show(GameModes.Event));
     }
 
     private static void ShowRaceResults()
     {
         var info = Localisation.Localise(Texts.RaceResultsInfo);
-        if (UI.currentScreen is not LobbyScreen && PostRaceRewards.GetPostRaceRewards() is { GM: not (int)GameModes.PlayWithFriends })
-            Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "", () => Open(UIScreenType.PostRaceRewardsScreen), Texts.SeeResults, info, Texts.RaceResultsTitle));
+        if (UI.currentScreen is not LobbyScreen && PostRaceRewards.GetPostRaceRewards() is
+            { GM: not (int)GameModes.PlayWithFriends })
+            Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "",
+                () => Open(UIScreenType.PostRaceRewardsScreen), Texts.SeeResults, info, Texts.RaceResultsTitle));
         // Show the result in this dialog if the rewards page would be empty: after a race with
         // friends, or if the rewards were already paid out before the game was started. A player
         // in a room also gets this dialog, because the rewards page leads out of the room.
@@ -257,26 +364,34 @@ public sealed class PopupNotificationQueue
                     $"{info}\n{FormatDriverResult(result, 0, result.D1P)}\n{FormatDriverResult(result, 1, result.D2P)}{FormatPrizeMoney(result.RewardsDelta)}{FormatFoundMaterials(result.DC)}",
                     Texts.RaceResultsTitle);
                 // Show the result again later if another message replaces it, for example because the room is closed.
-                dialog.OnDismissed = () => Game.instance.popupNotificationQueue.AddNotificationToQueue(NotificationType.RaceResults);
+                dialog.OnDismissed = () =>
+                    Game.instance.popupNotificationQueue.AddNotificationToQueue(NotificationType.RaceResults);
             });
 
         static string FormatDriverResult(RewardsResult race, int car, int place)
         {
             var driver = Game.instance.eventManager.FindRaceDriver(race, car, out _);
-            var driverResults = PostRaceRewards.GetPostRaceRewards() != null ? PostRaceRewards.GetPostRaceDriverData() : PostRaceRewards.PendingResult?.DriverResults;
+            var driverResults = PostRaceRewards.GetPostRaceRewards() != null
+                ? PostRaceRewards.GetPostRaceDriverData()
+                : PostRaceRewards.PendingResult?.DriverResults;
             var gainedXP = driverResults?.Find(result => result.ID == driver?.itemId)?.GainedXP ?? 0;
-            return $"{driver?.name} {GameUtility.OrdinalString(place)}{(gainedXP > 0 ? $", {Localisation.Format(Texts.XpGained, gainedXP)}" : "")}";
+            return
+                $"{driver?.name} {GameUtility.OrdinalString(place)}{(gainedXP > 0 ? $", {Localisation.Format(Texts.XpGained, gainedXP)}" : "")}";
         }
 
         static string FormatPrizeMoney(RewardsDelta award) => award.MN is > 0 and var money
-            ? $"\n{Localisation.Pair(Localisation.Localise(Texts.PrizeMoney), GameUtility.Cash(money, true))}" : "";
+            ? $"\n{Localisation.Pair(Localisation.Localise(Texts.PrizeMoney), GameUtility.Cash(money, true))}"
+            : "";
 
         static string FormatFoundMaterials(AwardDevelopmentCurrencyData? award)
         {
             if (award == null) return "";
-            var foundItems = award.TraitDeltas.SelectMany(trait => trait.Items).Append(new() { DevItem = award.DevItem, Amount = award.Amount })
-                .Concat(award.Delta.Select((amount, kind) => new ShortDevItem { DevItem = kind, Amount = amount })).Where(item => item is { DevItem: >= 0, Amount: > 0 });
-            return $"\n{string.Join("  ", foundItems.GroupBy(item => item.DevItem).OrderBy(kind => kind.Key).Select(kind => $"{DevelopmentItem.DevIcon[kind.Key]} +{kind.Sum(item => item.Amount)}"))}";
+            var foundItems = award.TraitDeltas.SelectMany(trait => trait.Items)
+                .Append(new() { DevItem = award.DevItem, Amount = award.Amount })
+                .Concat(award.Delta.Select((amount, kind) => new ShortDevItem { DevItem = kind, Amount = amount }))
+                .Where(item => item is { DevItem: >= 0, Amount: > 0 });
+            return
+                $"\n{string.Join("  ", foundItems.GroupBy(item => item.DevItem).OrderBy(kind => kind.Key).Select(kind => $"{DevelopmentItem.DevIcon[kind.Key]} +{kind.Sum(item => item.Amount)}"))}";
         }
     }
 
@@ -284,7 +399,8 @@ public sealed class PopupNotificationQueue
     {
         if (Game.instance.tutorialManager is { tutorialFirstCoreLoop: true, tutorialSandboxActive: false }) return;
         Game.instance.tweetManager.SendTweet(Game.instance.player.playerChampionshipData.wasTierPromoted
-            ? SourceEnum.Source.TierPromotion : SourceEnum.Source.ChampionshipPromotion, null,
+                ? SourceEnum.Source.TierPromotion
+                : SourceEnum.Source.ChampionshipPromotion, null,
             () => Open(UIScreenType.ChampionshipPromotionScreen));
     }
 

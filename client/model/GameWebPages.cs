@@ -6,7 +6,9 @@ public static class GameWebPages
 {
     private static string GetWebAddress(GameWebPage page) =>
         Content.LoadResource<string>("Data/Links") is { } linksJson
-            && Json.Read<Dictionary<string, string>>(linksJson).GetValueOrDefault(page.ToString()) is { } address ? address : "";
+        && Json.Read<Dictionary<string, string>>(linksJson).GetValueOrDefault(page.ToString()) is { } address
+            ? address
+            : "";
 
     private static (string Title, string Text)? GetDialogTexts(GameWebPage page) => page switch
     {
@@ -23,10 +25,13 @@ public static class GameWebPages
         if (GetWebAddress(page) is { Length: > 0 } address)
         {
             // The address of the help page ends with the player's language, so that it can answer in that language.
-            Platform.OpenWebPage(page == GameWebPage.Support ? address + Localisation.GetLanguageLocale(Localisation.currentLanguage) : address);
+            Platform.OpenWebPage(page == GameWebPage.Support
+                ? address + Localisation.GetLanguageLocale(Localisation.currentLanguage)
+                : address);
             return;
         }
         if (GetDialogTexts(page) is not var (title, text)) return;
-        GenericConfirmationDialogBox.ShowMessage(title, Localisation.Format(text, CrashReport.FilePath ?? CrashReport.FileName), Texts.Ok);
+        GenericConfirmationDialogBox.ShowMessage(title,
+            Localisation.Format(text, CrashReport.FilePath ?? CrashReport.FileName), Texts.Ok);
     }
 }

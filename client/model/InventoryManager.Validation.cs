@@ -29,17 +29,22 @@ public sealed partial class InventoryManager
         var team = Game.instance.player.team;
         if (Game.instance.titleDataManager.validationDefaultCards is not { } defaultCards) return;
         var (car1, car2) = (team.GetCar(0), team.GetCar(1));
-        if (car1 is not { engine: not null, strategy: not null } || car2 is not { engine: not null, strategy: not null }) return;
+        if (car1 is not { engine: not null, strategy: not null }
+            || car2 is not { engine: not null, strategy: not null })
+            return;
 
-        var haveEnginesChanged = ReplaceEngineIfLocked(car1, defaultCards.Car1_Engine) | ReplaceEngineIfLocked(car2, defaultCards.Car2_Engine);
-        var haveStrategiesChanged = ReplaceStrategyIfLocked(car1, car2, defaultCards.Car1_Strategy, defaultCards.Car2_Strategy)
+        var haveEnginesChanged = ReplaceEngineIfLocked(car1, defaultCards.Car1_Engine)
+            | ReplaceEngineIfLocked(car2, defaultCards.Car2_Engine);
+        var haveStrategiesChanged =
+            ReplaceStrategyIfLocked(car1, car2, defaultCards.Car1_Strategy, defaultCards.Car2_Strategy)
             | ReplaceStrategyIfLocked(car2, car1, defaultCards.Car2_Strategy, defaultCards.Car1_Strategy);
         if (!haveEnginesChanged && !haveStrategiesChanged) return;
 
         team.RefreshTraits();
         team.SubmitTeamToPlayfab(false);
         Game.instance.popupNotificationQueue.AddNotificationToQueue(haveEnginesChanged
-            ? PopupNotificationQueue.NotificationType.UpdateEngineAndStrategyReset : PopupNotificationQueue.NotificationType.UpdateStrategyReset);
+            ? PopupNotificationQueue.NotificationType.UpdateEngineAndStrategyReset
+            : PopupNotificationQueue.NotificationType.UpdateStrategyReset);
     }
 
     /// <summary>
@@ -56,14 +61,17 @@ public sealed partial class InventoryManager
     private bool ReplaceStrategyIfLocked(Car car, Car other, string defaultStrategyId, string alternativeStrategyId)
     {
         if (car.strategy!.data is { } data && IsUnlocked(data)) return false;
-        car.SetStrategy(GetStrategyCard(other.strategy!.itemId == defaultStrategyId ? alternativeStrategyId : defaultStrategyId));
+        car.SetStrategy(GetStrategyCard(other.strategy!.itemId == defaultStrategyId
+            ? alternativeStrategyId
+            : defaultStrategyId));
         return true;
     }
 
     private void FindAndRemoveDuplicateCards()
     {
         var removed = new List<string>();
-        foreach (var duplicateCards in mDrivers.GroupBy(card => card.itemId).Where(group => group.Count() > 1).Select(group => group.ToList()).ToList())
+        foreach (var duplicateCards in mDrivers.GroupBy(card => card.itemId).Where(group => group.Count() > 1)
+            .Select(group => group.ToList()).ToList())
         {
             // The player may have several copies of a driver's card. If he is negotiating a contract
             // with the driver, keep the copy that contains the state of these contract talks.
@@ -77,19 +85,24 @@ public sealed partial class InventoryManager
                 left--;
             }
         }
-        foreach (var duplicateCards in mStrategies.GroupBy(card => card.itemId).Where(group => group.Count() > 1).Select(group => group.SkipLast(1).ToList()).ToList())
+        foreach (var duplicateCards in mStrategies.GroupBy(card => card.itemId).Where(group => group.Count() > 1)
+            .Select(group => group.SkipLast(1).ToList()).ToList())
         {
             removed.AddRange(duplicateCards.Select(copy => copy.itemInstanceId));
             mStrategies.RemoveAll(duplicateCards.Contains);
         }
 
-        if (removed.Count == 0) FindAndMergeDuplicateEngines();
-        else BackendClient.Send(server => server.Validate_RemoveDuplicates(new() { duplicates = removed }), _ => FindAndMergeDuplicateEngines());
+        if (removed.Count == 0)
+            FindAndMergeDuplicateEngines();
+        else
+            BackendClient.Send(server => server.Validate_RemoveDuplicates(new() { duplicates = removed }),
+                _ => FindAndMergeDuplicateEngines());
     }
 
     private void FindAndMergeDuplicateEngines()
     {
-        var duplicateIds = mEngines.GroupBy(card => card.itemId).Where(group => group.Count() > 1).Select(group => group.Key).ToList();
+        var duplicateIds = mEngines.GroupBy(card => card.itemId).Where(group => group.Count() > 1)
+            .Select(group => group.Key).ToList();
         if (duplicateIds.Count == 0)
         {
             hasBeenValidated = true;

@@ -37,20 +37,32 @@ public sealed partial class InventoryManager
         var now = ServerTime.GetCurrentServerTime();
         // Wait until a minute has passed since the last update. If the clock has been set back, the last update can
         // lie in the future. Duration() makes this difference positive, so that the game doesn't wait for that moment.
-        if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true || (now - previousUpdateTime).Duration() < TimeSpan.FromMinutes(1)) return;
+        if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true
+            || (now - previousUpdateTime).Duration() < TimeSpan.FromMinutes(1))
+            return;
         mLastTraitUpdateTime = now;
         foreach (var driver in mDrivers) driver.RefreshTraits();
         Game.instance.player.team.RefreshTraits();
-        if (UIManager.InstanceExists && mDrivers.Exists(driver => driver.HasTemporaryTraitEnded(previousUpdateTime))) UIManager.instance.RefreshCurrentPage();
+        if (UIManager.InstanceExists && mDrivers.Exists(driver => driver.HasTemporaryTraitEnded(previousUpdateTime)))
+            UIManager.instance.RefreshCurrentPage();
     }
 
     // ---- Item codes ----
 
-    public static InventoryItemType GetInventoryItemType(char card_type) => ItemTypeAndRarityCodes.GetInventoryItemType(card_type);
-    public static InventoryItemType GetInventoryItemType(string? inItemClass) => ItemTypeAndRarityCodes.GetInventoryItemType(inItemClass);
-    public static InventoryItemType GetInventoryItemType(ItemInstance item) => ItemTypeAndRarityCodes.GetInventoryItemType(item.ItemClass);
-    public static GameEnums.Rarity GetInventoryItemRarity(string? inItemClass) => ItemTypeAndRarityCodes.GetInventoryItemRarity(inItemClass);
-    public static bool IsInventoryItemACard(string? inItemClass) => ItemTypeAndRarityCodes.IsInventoryItemACard(inItemClass);
+    public static InventoryItemType GetInventoryItemType(char card_type) =>
+        ItemTypeAndRarityCodes.GetInventoryItemType(card_type);
+
+    public static InventoryItemType GetInventoryItemType(string? inItemClass) =>
+        ItemTypeAndRarityCodes.GetInventoryItemType(inItemClass);
+
+    public static InventoryItemType GetInventoryItemType(ItemInstance item) =>
+        ItemTypeAndRarityCodes.GetInventoryItemType(item.ItemClass);
+
+    public static GameEnums.Rarity GetInventoryItemRarity(string? inItemClass) =>
+        ItemTypeAndRarityCodes.GetInventoryItemRarity(inItemClass);
+
+    public static bool IsInventoryItemACard(string? inItemClass) =>
+        ItemTypeAndRarityCodes.IsInventoryItemACard(inItemClass);
 
     // ---- Loading ----
 
@@ -66,7 +78,8 @@ public sealed partial class InventoryManager
         mDrivers.Clear();
         mStrategies.Clear();
         mEngines.Clear();
-        if (mCurrencyBalances != null) Game.instance.financeManager.ParseVirturalCurrencyInventorySetup(mCurrencyBalances);
+        if (mCurrencyBalances != null)
+            Game.instance.financeManager.ParseVirturalCurrencyInventorySetup(mCurrencyBalances);
 
         // Duplicate cards are added here as well. ValidatePlayerCards removes them later.
         foreach (var item in mResult ?? []) Add(item, canAddDuplicates: true);
@@ -89,9 +102,13 @@ public sealed partial class InventoryManager
     /// </summary>
     private void UpdateVIPMembership(ItemInstance token, bool isNew)
     {
-        if (!isNew && mVIPToken != null && VipMembershipRules.End(mVIPToken.Expiration) > VipMembershipRules.End(token.Expiration)) return;
-        if (isNew) Game.instance.vipManager.RunWithoutResettingDailyReward(() => mVIPToken = token);
-        else mVIPToken = token;
+        if (!isNew && mVIPToken != null
+            && VipMembershipRules.End(mVIPToken.Expiration) > VipMembershipRules.End(token.Expiration))
+            return;
+        if (isNew)
+            Game.instance.vipManager.RunWithoutResettingDailyReward(() => mVIPToken = token);
+        else
+            mVIPToken = token;
     }
 
     private void Add(ItemInstance item, bool canAddDuplicates)
@@ -100,12 +117,22 @@ public sealed partial class InventoryManager
         {
             switch (GetInventoryItemType(item))
             {
-                case InventoryItemType.Driver: AddCard(mDrivers, () => new(item)); break;
-                case InventoryItemType.Strategy: AddCard(mStrategies, () => new(item)); break;
-                case InventoryItemType.Engine: AddCard(mEngines, () => new(item)); break;
-                case InventoryItemType.RankDealToken: mPromotionDealTokens.Add(item.ItemId); break;
-                case InventoryItemType.VIPToken or InventoryItemType.VIPTokenLifetime or InventoryItemType.VIPTokenSilver:
-                    UpdateVIPMembership(item, isNew: !canAddDuplicates); break;
+                case InventoryItemType.Driver:
+                    AddCard(mDrivers, () => new(item));
+                    break;
+                case InventoryItemType.Strategy:
+                    AddCard(mStrategies, () => new(item));
+                    break;
+                case InventoryItemType.Engine:
+                    AddCard(mEngines, () => new(item));
+                    break;
+                case InventoryItemType.RankDealToken:
+                    mPromotionDealTokens.Add(item.ItemId);
+                    break;
+                case InventoryItemType.VIPToken or InventoryItemType.VIPTokenLifetime
+                    or InventoryItemType.VIPTokenSilver:
+                    UpdateVIPMembership(item, isNew: !canAddDuplicates);
+                    break;
                 case InventoryItemType.Bundle when !mBundles.ContainsKey(item.ItemId):
                     var bundle = new InventoryItem();
                     bundle.Set(item);
@@ -125,7 +152,9 @@ public sealed partial class InventoryManager
     }
 
     public void OnAssetBundlesLoaded() => CountAvailableUpgrades();
-    private void CountAvailableUpgrades() => mNumDriverUpgradesAvailable = mDrivers.Count(driver => driver.canUpgradeForInventoryUpgradeCount);
+
+    private void CountAvailableUpgrades() => mNumDriverUpgradesAvailable =
+        mDrivers.Count(driver => driver.canUpgradeForInventoryUpgradeCount);
 
     // ---- Replies that change a card ----
 
@@ -153,17 +182,23 @@ public sealed partial class InventoryManager
 
     public DriverInventoryItem? GetDriverCard(string? item_id) => mDrivers.Find(card => card.itemId == item_id);
     public EngineInventoryItem? GetEngineCard(string? item_id) => mEngines.Find(card => card.itemId == item_id);
-    public EngineInventoryItem? GetEngineCardByInstanceId(string inItemInstanceId) => mEngines.Find(card => card.itemInstanceId == inItemInstanceId);
+
+    public EngineInventoryItem? GetEngineCardByInstanceId(string inItemInstanceId) =>
+        mEngines.Find(card => card.itemInstanceId == inItemInstanceId);
 
     // If the player doesn't own a card, GetStrategyCard and the methods with "OrDefault"
     // create it from the balance data, without an instance ID.
 
-    public StrategyInventoryItem GetStrategyCard(string item_id) => mStrategies.Find(card => card.itemId == item_id) ?? new(item_id);
+    public StrategyInventoryItem GetStrategyCard(string item_id) =>
+        mStrategies.Find(card => card.itemId == item_id) ?? new(item_id);
+
     public StrategyInventoryItem GetStrategyOrDefaultCard(string item_id) => GetStrategyCard(item_id);
     public DriverInventoryItem GetDriverOrDefaultCard(string item_id) => GetDriverCard(item_id) ?? new(item_id);
 
     public EngineInventoryItem? GetEngineOrDefaultCard(string item_id) =>
-        GetEngineCard(item_id) ?? (Game.instance.balanceDataManager.GetEngineBalanceData(item_id) is { } data ? new(data) : null);
+        GetEngineCard(item_id) ?? (Game.instance.balanceDataManager.GetEngineBalanceData(item_id) is { } data
+            ? new(data)
+            : null);
 
     public InventoryItem? GetInventoryItem(string item_id) => GetInventoryItemType(item_id) switch
     {
@@ -176,21 +211,27 @@ public sealed partial class InventoryManager
     // ---- Lists and counts ----
 
     /// <summary>Whether the player has reached the series and class that unlock this card.</summary>
-    public static bool IsUnlocked(BalanceData card) => Unlocks.IsItemUnlocked(card, ChampionshipProgress.currentSeriesID, (int)ChampionshipProgress.highestClass);
+    public static bool IsUnlocked(BalanceData card) => Unlocks.IsItemUnlocked(card,
+        ChampionshipProgress.currentSeriesID, (int)ChampionshipProgress.highestClass);
 
     private static bool IsInTeam(DriverInventoryItem driver) =>
-        Game.instance.player.team is { } team && (driver.itemId == team.driver1?.itemId || driver.itemId == team.driver2?.itemId);
+        Game.instance.player.team is { } team
+        && (driver.itemId == team.driver1?.itemId || driver.itemId == team.driver2?.itemId);
 
     public void GetAllValidUnhiredDrivers(List<DriverInventoryItem> drivers) =>
-        drivers.AddRange(mDrivers.Where(driver => driver.data.InventoryDriver && IsUnlocked(driver.data) && !IsInTeam(driver)));
+        drivers.AddRange(mDrivers.Where(driver =>
+            driver.data.InventoryDriver && IsUnlocked(driver.data) && !IsInTeam(driver)));
 
-    public int GetAllValidUnhiredDriversCount() => mDrivers.Count(driver => IsUnlocked(driver.data) && !IsInTeam(driver));
+    public int GetAllValidUnhiredDriversCount() =>
+        mDrivers.Count(driver => IsUnlocked(driver.data) && !IsInTeam(driver));
 
     public void GetAllValidStrategyCards(List<StrategyInventoryItem> strategies) =>
         strategies.AddRange(mStrategies.Where(card => card.data is { } data && IsUnlocked(data)));
 
     public int GetAllValidStrategyCardsCount() => mStrategies.Count(card => card.data is { } data && IsUnlocked(data));
-    public void GetAllValidEnginesCards(List<EngineInventoryItem> engines) => engines.AddRange(mEngines.Where(card => IsUnlocked(card.data)));
+
+    public void GetAllValidEnginesCards(List<EngineInventoryItem> engines) =>
+        engines.AddRange(mEngines.Where(card => IsUnlocked(card.data)));
 
     public int GetNumberOf(InventoryItemType filter_card_type) => filter_card_type switch
     {
@@ -206,14 +247,19 @@ public sealed partial class InventoryManager
     /// The number of drivers whose contract hasn't run out. Counts only the team's
     /// two drivers, because all others need a new contract before they can race.
     /// </summary>
-    public int GetNumberOfDriversWithRacesLeft() => mDrivers.Count(driver => !driver.contractRunOut && driver.team != null);
+    public int GetNumberOfDriversWithRacesLeft() =>
+        mDrivers.Count(driver => !driver.contractRunOut && driver.team != null);
 
-    public int GetNumberOfUpgradesAvailable(InventoryItemType item_type) => item_type == InventoryItemType.Driver ? mNumDriverUpgradesAvailable : 0;
+    public int GetNumberOfUpgradesAvailable(InventoryItemType item_type) =>
+        item_type == InventoryItemType.Driver ? mNumDriverUpgradesAvailable : 0;
+
     public static int GetNumberOfNewCards(InventoryItemType item_type) => 0;
 
     // ---- Bundles, membership, cars and liveries ----
 
-    public bool DoesPlayerOwnBundle(StoreItem? store_item) => store_item != null && DoesPlayerOwnBundle(store_item.itemId);
+    public bool DoesPlayerOwnBundle(StoreItem? store_item) =>
+        store_item != null && DoesPlayerOwnBundle(store_item.itemId);
+
     public bool DoesPlayerOwnBundle(string item_id) => mBundles.ContainsKey(item_id);
     public ItemInstance? GetVIPToken() => mVIPToken;
 

@@ -25,7 +25,9 @@ public sealed class LiveGameAccessForUI : GameAccessForUI
     public override int GameMode => (int)Player.mGameMode;
 
     public override bool AreControlsLockedByTutorial => Running?.tutorialManager?.isRingFenceMode == true;
-    public override int TutorialStage => Running?.tutorialManager is { tutorialsActive: true } tutorialManager ? tutorialManager.sessionTutorialId : -1;
+    public override int TutorialStage => Running?.tutorialManager is { tutorialsActive: true } tutorialManager
+        ? tutorialManager.sessionTutorialId
+        : -1;
 
     public override bool IsInRaceQueue => Running?.raceQueueManager?.isInQueue == true;
     public override bool IsRaceReminderOn => Running?.raceQueueManager?.isNotifyActive == true;
@@ -35,32 +37,45 @@ public sealed class LiveGameAccessForUI : GameAccessForUI
     public override bool HasVIPReward => Running?.vipManager?.HasVIPToCollect() == true;
 
     public override int GetBalance(CurrencyType currency) => Running?.financeManager?.Get(currency) ?? 0;
+
     public override void OpenCurrencyPage(CurrencyType currency)
     {
         var dialogManager = UIManager.instance.dialogBoxManager;
         // If the player wants to buy money or tokens, open the shop. But if a dialog
         // is open, stay on the page, and offer them in a second dialog above the first.
         if (currency is CurrencyType.Money or CurrencyType.Tokens && !dialogManager.IsDialogOpen())
-            StoreScreen.OpenSegment(currency == CurrencyType.Money ? StoreScreen.StoreSegment.Money : StoreScreen.StoreSegment.Tokens);
-        else if (currency == CurrencyType.Money) dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.Overview, 0);
-        else if (currency == CurrencyType.Tokens) dialogManager.GetDialog<TokensDialogBox>()?.Show();
-        else if (currency == CurrencyType.InstantResearchTokens) dialogManager.GetDialog<InstantResearchDialogBox>()?.Show();
-        else if (currency == CurrencyType.Staff) dialogManager.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.Overview);
-        else if (currency == CurrencyType.ResearchPoints) dialogManager.GetDialog<BuildPointsPopup>()?.Show(BuildPointsPopup.Mode.Overview, 0);
+            StoreScreen.OpenSegment(currency == CurrencyType.Money
+                ? StoreScreen.StoreSegment.Money
+                : StoreScreen.StoreSegment.Tokens);
+        else if (currency == CurrencyType.Money)
+            dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.Overview, 0);
+        else if (currency == CurrencyType.Tokens)
+            dialogManager.GetDialog<TokensDialogBox>()?.Show();
+        else if (currency == CurrencyType.InstantResearchTokens)
+            dialogManager.GetDialog<InstantResearchDialogBox>()?.Show();
+        else if (currency == CurrencyType.Staff)
+            dialogManager.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.Overview);
+        else if (currency == CurrencyType.ResearchPoints)
+            dialogManager.GetDialog<BuildPointsPopup>()?.Show(BuildPointsPopup.Mode.Overview, 0);
         else if (currency == CurrencyType.CardShards) dialogManager.GetDialog<PartMaterialsDialogBox>()?.Show();
     }
 
     public override int AvailableStaffCount => Staff - BusyStaffCount;
 
     private static int Staff => Running?.headquarters is { data: { } data }
-        ? Running.titleDataManager.careerBalancingTables.Headquarters.staffData[data.StaffLevel - 1].StaffAmount : 0;
+        ? Running.titleDataManager.careerBalancingTables.Headquarters.staffData[data.StaffLevel - 1].StaffAmount
+        : 0;
 
-    public override int BusyStaffCount => Running is not { headquarters.data: { } data } game ? 0 : Staff - StaffRules.GetUnassignedStaffCount(
-        game.titleDataManager.careerBalancingTables, data,
-        game.partsManager.partsData, [game.player.team.driver1?.state, game.player.team.driver2?.state], game.userDataManager.customEngine);
+    public override int BusyStaffCount => Running is not { headquarters.data: { } data } game
+        ? 0
+        : Staff - StaffRules.GetUnassignedStaffCount(
+            game.titleDataManager.careerBalancingTables, data, game.partsManager.partsData,
+            [game.player.team.driver1?.state, game.player.team.driver2?.state], game.userDataManager.customEngine);
 
     public override RaceHeaderData? Race => Running?.sessionManager?.mEventDetails is { circuit: { } circuit } details
-        ? new(circuit.Name, CountryList.GetName(circuit.Country), details.lapCount, Running.traitManager.GetTrackTrait(circuit.Trait)?.name) : null;
+        ? new(circuit.Name, CountryList.GetName(circuit.Country), details.lapCount,
+            Running.traitManager.GetTrackTrait(circuit.Trait)?.name)
+        : null;
 
     public override void Continue() => Running?.stateManager?.OnContinueButton();
 
@@ -70,8 +85,10 @@ public sealed class LiveGameAccessForUI : GameAccessForUI
 
     public override void SetPurchasesDisabledWarningVisible(bool show)
     {
-        if (show) UIManager.instance.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()?.Show();
-        else PurchasesDisabledDialogBox.HideUnlessPageSellsItems();
+        if (show)
+            UIManager.instance.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()?.Show();
+        else
+            PurchasesDisabledDialogBox.HideUnlessPageSellsItems();
     }
 
     // ---- Sounds and cameras behind the pages ----
@@ -85,13 +102,15 @@ public sealed class LiveGameAccessForUI : GameAccessForUI
     public override void ShowCircuitBackground(string? cameraViewName)
     {
         Running?.sessionManager?.SetCircuitActive(cameraViewName != null);
-        SessionCameraManager?.SetCameraEnabled(cameraViewName != null, cameraViewName == null ? default : Enum.Parse<SessionCameraController.Usage>(cameraViewName));
+        SessionCameraManager?.SetCameraEnabled(cameraViewName != null,
+            cameraViewName == null ? default : Enum.Parse<SessionCameraController.Usage>(cameraViewName));
     }
 
     public override void SetCamerasEnabled(bool areRaceCamerasOn, bool areCarStudioCamerasOn)
     {
         if (SessionCameraManager?.cameraController?.GetCamera() is { } camera) camera.Enabled = areRaceCamerasOn;
-        if (CarRenderManager.instance is { isEnabled: true, carDisplay: { } carDisplay }) carDisplay.ToggleAllCameras(areCarStudioCamerasOn);
+        if (CarRenderManager.instance is { isEnabled: true, carDisplay: { } carDisplay })
+            carDisplay.ToggleAllCameras(areCarStudioCamerasOn);
     }
 
     public override string PlayerName => Player.mPlayerName;
@@ -104,8 +123,10 @@ public sealed class LiveGameAccessForUI : GameAccessForUI
     {
         // If the player is in the menus already, only open the home
         // screen, so that he keeps his place in the queue for a race.
-        if (State == EGameState.Frontend) UIManager.instance.navigationBars.frontendTopBar.OnHomeButton();
-        else MultiplayerManager.GoToFrontend();
+        if (State == EGameState.Frontend)
+            UIManager.instance.navigationBars.frontendTopBar.OnHomeButton();
+        else
+            MultiplayerManager.GoToFrontend();
     }
 
     /// <summary>
@@ -118,6 +139,8 @@ public sealed class LiveGameAccessForUI : GameAccessForUI
         team.GetCar(car).traits.GetTraitsModifyingCarFrontend(stat, list);
         var unit = stat == CarStat.Performance ? " " + Localisation.Localise(Texts.PerformanceShort) : "%";
         return (list.Sum(entry => entry.modifier),
-            string.Join('\n', list.Select(entry => Localisation.Pair(Localisation.Localise(entry.trait.name), $"{entry.modifier:+0;-0}{unit}"))));
+            string.Join('\n',
+                list.Select(entry =>
+                    Localisation.Pair(Localisation.Localise(entry.trait.name), $"{entry.modifier:+0;-0}{unit}"))));
     }
 }

@@ -3,8 +3,10 @@ using Career;
 /// <summary>All traits, by ID. Those of circuits have IDs such as TT1 instead of numbers.</summary>
 public sealed class TraitManager
 {
-    public const string STAT_TRAITS_DATABASE_FNAME = "statsTraitsData.json", RACE_TRAITS_DATABASE_FNAME = "raceTraitsData.json",
-        RACE_TRAITS_SIM_DATA_FNAME = "RaceTraitsRedisData.json", TRACK_TRAITS_DATABASE_FNAME = "TrackTraits.json";
+    public const string STAT_TRAITS_DATABASE_FNAME = "statsTraitsData.json",
+        RACE_TRAITS_DATABASE_FNAME = "raceTraitsData.json",
+        RACE_TRAITS_SIM_DATA_FNAME = "RaceTraitsRedisData.json",
+        TRACK_TRAITS_DATABASE_FNAME = "TrackTraits.json";
 
     private Dictionary<int, StatsTrait> mStatsTraits = [];
     private Dictionary<int, RaceTraitSim> mRaceTraits = [];
@@ -17,7 +19,9 @@ public sealed class TraitManager
         mRaceTraits = [];
         foreach (var text in Read<List<TraitText>>(STAT_TRAITS_DATABASE_FNAME) ?? []) Add(new StatsTrait(text));
 
-        var records = (Read<List<RaceTraitSharedJSON>>(RACE_TRAITS_SIM_DATA_FNAME, AssetBundleNames.SIM_BALANCE_DATA) ?? []).ToDictionary(record => record.ID);
+        var records =
+            (Read<List<RaceTraitSharedJSON>>(RACE_TRAITS_SIM_DATA_FNAME, AssetBundleNames.SIM_BALANCE_DATA) ?? [])
+            .ToDictionary(record => record.ID);
         foreach (var text in Read<List<TraitText>>(RACE_TRAITS_DATABASE_FNAME) ?? [])
         {
             var trait = new RaceTrait(text);
@@ -27,7 +31,8 @@ public sealed class TraitManager
             mRaceTraits.Add(trait.traitID, sim);
         }
 
-        mTrackTraits = Read<Dictionary<string, TrackTraitText>>(TRACK_TRAITS_DATABASE_FNAME)?.ToDictionary(entry => entry.Key, entry => new TrackTrait(entry.Value));
+        mTrackTraits = Read<Dictionary<string, TrackTraitText>>(TRACK_TRAITS_DATABASE_FNAME)
+            ?.ToDictionary(entry => entry.Key, entry => new TrackTrait(entry.Value));
 
         void Add(StatsTrait trait) => mStatsTraits.Add(trait.traitID, trait);
     }
@@ -40,7 +45,8 @@ public sealed class TraitManager
     }
 
     public BaseTrait? GetTrait(int traitId) =>
-        mStatsTraits.TryGetValue(traitId, out var stats) ? stats : mRaceTraits.TryGetValue(traitId, out var race) ? race.GetUITrait() : null;
+        mStatsTraits.TryGetValue(traitId, out var stats) ? stats : mRaceTraits.TryGetValue(traitId, out var race)
+            ? race.GetUITrait() : null;
 
     public RaceTraitSim? GetSimRaceTrait(int traitId) => mRaceTraits.GetValueOrDefault(traitId);
     public bool IsSimTrait(int traitId) => mRaceTraits.ContainsKey(traitId);

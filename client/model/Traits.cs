@@ -41,7 +41,8 @@ public abstract class BaseTrait(TraitText text)
     /// </summary>
     public string iconName => iconPath[(iconPath.LastIndexOf('_') + 1)..];
 
-    public Sprite? GetIcon() => App.IsActive() ? App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Cards, iconPath) : null;
+    public Sprite? GetIcon() =>
+        App.IsActive() ? App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Cards, iconPath) : null;
 }
 
 /// <summary>A trait and how much it adds to a value, for the lists that explain the value.</summary>
@@ -67,9 +68,10 @@ public readonly record struct StatsTraitBonus(StatsTraitBonus.BonusType bonusTyp
 {
     public enum BonusType
     {
-        Reliability, Performance, FuelEfficiency, Overall, TeamMateOverall, TeamMateOvertaking, TeamMateDefending, TeamMateQualifying,
-        TeamMateSpeed, TeamMateSmoothness, TeamMateRaceStarts, Overtaking, Defending, Qualifying, Speed, Smoothness, RaceStarts, PrizeMoney,
-        PrizeShards, PitTimeTenths, PitPercentage, ContractCost, XPRate, EngineerPerf, ContractRenewalCost, TeamMateXPRate, ExtraMaterial, NONE
+        Reliability, Performance, FuelEfficiency, Overall, TeamMateOverall, TeamMateOvertaking, TeamMateDefending,
+        TeamMateQualifying, TeamMateSpeed, TeamMateSmoothness, TeamMateRaceStarts, Overtaking, Defending, Qualifying,
+        Speed, Smoothness, RaceStarts, PrizeMoney, PrizeShards, PitTimeTenths, PitPercentage, ContractCost, XPRate,
+        EngineerPerf, ContractRenewalCost, TeamMateXPRate, ExtraMaterial, NONE
     }
 
     /// <summary>
@@ -78,11 +80,14 @@ public readonly record struct StatsTraitBonus(StatsTraitBonus.BonusType bonusTyp
     /// </summary>
     private static readonly string[] BonusNamesInContent =
     [
-        "REL", "PERF", "FE", "RATING", "TMRATING", "TMOV", "TMDF", "TMQLY", "TMSP", "TMSM", "TMRS", "OV", "DF", "QLY", "SP", "SM", "RS", "PRZMNY",
-        "PRZSHARD", "PIT_TIME_TENTHS", "PIT_PCT", "CONTRACT_COST_PCT", "XPRATE", "ENGPERF", "CONTRACTCOST", "TMXPRATE", "EXTRA_MAT",
+        "REL", "PERF", "FE", "RATING", "TMRATING", "TMOV", "TMDF", "TMQLY", "TMSP", "TMSM", "TMRS", "OV", "DF", "QLY",
+        "SP", "SM", "RS", "PRZMNY", "PRZSHARD", "PIT_TIME_TENTHS", "PIT_PCT", "CONTRACT_COST_PCT", "XPRATE", "ENGPERF",
+        "CONTRACTCOST", "TMXPRATE", "EXTRA_MAT",
     ];
 
-    public static BonusType Parse(string? name) => Array.IndexOf(BonusNamesInContent, name) is >= 0 and var type ? (BonusType)type : BonusType.NONE;
+    public static BonusType Parse(string? name) => Array.IndexOf(BonusNamesInContent, name) is >= 0 and var type
+        ? (BonusType)type
+        : BonusType.NONE;
 
     public static BonusType GetBonusTypeForDriverStat(DriverStat stat) => stat switch
     {
@@ -145,16 +150,20 @@ public sealed class StatsTrait : BaseTrait
     {
         var first = (int)GetBonusValue(getBonusType(DriverStat.Overtaking));
         for (var stat = DriverStat.Defending; stat <= DriverStat.Starts; stat++)
-            if ((int)GetBonusValue(getBonusType(stat)) != first) return 0;
+            if ((int)GetBonusValue(getBonusType(stat)) != first)
+                return 0;
         return first;
     }
 
-    public bool ContainsBonus(StatsTraitBonus.BonusType bonusType) => mBonuses.Exists(bonus => bonus.bonusType == bonusType);
+    public bool ContainsBonus(StatsTraitBonus.BonusType bonusType) =>
+        mBonuses.Exists(bonus => bonus.bonusType == bonusType);
 
     /// <summary>The trait's bonus of this type, whether or not its conditions hold.</summary>
-    public float GetBonusValue(StatsTraitBonus.BonusType bonusType) => mBonuses.Sum(bonus => bonus.bonusType == bonusType ? bonus.bonusValue : 0);
+    public float GetBonusValue(StatsTraitBonus.BonusType bonusType) =>
+        mBonuses.Sum(bonus => bonus.bonusType == bonusType ? bonus.bonusValue : 0);
 
-    public float GetBonusFreeAgent(StatsTraitBonus.BonusType bonusType) => HasConditions() ? 0 : GetBonusValue(bonusType);
+    public float GetBonusFreeAgent(StatsTraitBonus.BonusType bonusType) =>
+        HasConditions() ? 0 : GetBonusValue(bonusType);
 
     public bool HasConditions() => balance is { SN: true } or { BC: not null } or { EN: not null };
 
@@ -162,15 +171,19 @@ public sealed class StatsTrait : BaseTrait
     public bool IsTraitActive(int carIndex) =>
         Game.instance.player.team is { } team ? IsTraitActive(team, carIndex) : balance?.EN == null;
 
-    public bool IsTraitActive(Team team, int carIndex) => balance != null && (!HasConditions() || team.carsAndBonuses.IsActive(balance, carIndex));
+    public bool IsTraitActive(Team team, int carIndex) =>
+        balance != null && (!HasConditions() || team.carsAndBonuses.IsActive(balance, carIndex));
 
-    public float GetBonus(StatsTraitBonus.BonusType bonusType, int carIndex) => IsTraitActive(carIndex) ? GetBonusValue(bonusType) : 0;
+    public float GetBonus(StatsTraitBonus.BonusType bonusType, int carIndex) =>
+        IsTraitActive(carIndex) ? GetBonusValue(bonusType) : 0;
 
-    public override StringVariableParser SetupLocalisation() => mBonuses is not [var first, ..] ? new() : new()
-    {
-        intValue1 = first.bonusValue, intValue2 = mBonuses[Math.Min(1, mBonuses.Count - 1)].bonusValue,
-        floatValue1 = first.bonusType == StatsTraitBonus.BonusType.PitTimeTenths ? first.bonusValue * 0.1f : 0,
-    };
+    public override StringVariableParser SetupLocalisation() => mBonuses is not [var first, ..]
+        ? new()
+        : new()
+        {
+            intValue1 = first.bonusValue, intValue2 = mBonuses[Math.Min(1, mBonuses.Count - 1)].bonusValue,
+            floatValue1 = first.bonusType == StatsTraitBonus.BonusType.PitTimeTenths ? first.bonusValue * 0.1f : 0,
+        };
 
     /// <summary>
     /// Adds the stats traits among these ids to a list. Race traits are skipped; unknown ids are logged.
@@ -181,8 +194,10 @@ public sealed class StatsTrait : BaseTrait
         foreach (var id in ids)
         {
             if (manager.IsSimTrait(id)) continue;
-            if (manager.GetTrait(id) is StatsTrait trait) collectedTraits.Add(trait);
-            else Debug.Log($"Could not categorize trait id: {id}");
+            if (manager.GetTrait(id) is StatsTrait trait)
+                collectedTraits.Add(trait);
+            else
+                Debug.Log($"Could not categorize trait id: {id}");
         }
     }
 }
@@ -194,6 +209,11 @@ public sealed class RaceTrait(TraitText text) : BaseTrait(text)
     public RaceTraitSim? simTrait { get; private set; }
     public void SetSimTrait(RaceTraitSim sim) => simTrait = sim;
 
-    public override StringVariableParser SetupLocalisation() => simTrait?.modifierBonuses is not [var first, ..] bonuses ? new()
-        : new() { floatValue1 = first.second, intValue1 = (int)first.second, intValue2 = bonuses.Count > 1 ? (int)bonuses[1].second : 0 };
+    public override StringVariableParser SetupLocalisation() => simTrait?.modifierBonuses is not [var first, ..] bonuses
+        ? new()
+        : new()
+        {
+            floatValue1 = first.second, intValue1 = (int)first.second,
+            intValue2 = bonuses.Count > 1 ? (int)bonuses[1].second : 0
+        };
 }

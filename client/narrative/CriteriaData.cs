@@ -15,7 +15,8 @@ public sealed class CriteriaData
         var data = new CriteriaData { criteriaString = text };
         foreach (var step in text.Replace(" ", "").Split(CriteriaEnum.splitChar))
         {
-            if (!Enum.TryParse<CriteriaEnum.Criteria>(step, out var criterion)) Debug.LogWarning($"Could not parse {step}.");
+            if (!Enum.TryParse<CriteriaEnum.Criteria>(step, out var criterion))
+                Debug.LogWarning($"Could not parse {step}.");
             data.criteria.Add(criterion);
         }
         return data;
@@ -42,7 +43,8 @@ public sealed class CriteriaData
 
     public Type GetDataType() => CriteriaEnum.GetDataType(criteria[^1]);
 
-    public override string ToString() => Convert.ToString(GetData(), System.Globalization.CultureInfo.InvariantCulture) ?? "";
+    public override string ToString() =>
+        Convert.ToString(GetData(), System.Globalization.CultureInfo.InvariantCulture) ?? "";
 }
 
 public static partial class CriteriaEnum
@@ -77,7 +79,8 @@ public static partial class CriteriaEnum
         Criteria.Status1Driver => typeof(IPerson),
         Criteria.TheName => typeof(string),
         Criteria.Brakes or Criteria.Gearbox => throw CreateUnknownTypeError(step),
-        _ => TextPlaceholderResolvers.GlobalKeywordResolvers.GetValueOrDefault(step)?.ResultType ?? throw CreateUnknownTypeError(step),
+        _ => TextPlaceholderResolvers.GlobalKeywordResolvers.GetValueOrDefault(step)?.ResultType
+            ?? throw CreateUnknownTypeError(step),
     };
 
     /// <summary>
@@ -88,19 +91,29 @@ public static partial class CriteriaEnum
         person != null && AuthorValidatorsByCriteria.TryGetValue(step, out var isValid) && isValid(person);
 
     private static readonly Dictionary<Criteria, Func<IPerson, bool>> AuthorValidatorsByCriteria = new[]
-    {
-        (Kind: nameof(Fan), Steps: (Criteria[])[Criteria.Fan]),
-        (Kind: nameof(TeamEngineer), Steps: [Criteria.Engineer]),
-        (Kind: nameof(DriverInventoryItem), Steps: [Criteria.PlayerDriver, Criteria.Driver1, Criteria.Driver, Criteria.PlayerDriver1,
-            Criteria.PlayerDriver2, Criteria.Driver2, Criteria.Status1Driver]),
-        (Kind: "", Steps: [Criteria.MediaPerson, Criteria.MersualtRep, Criteria.KitanoRep, Criteria.TectraRep, Criteria.HammerRep,
-            Criteria.Subject, Criteria.Teammate, Criteria.Subject2, Criteria.Number2SessionPlacePlayerDriver,
-            Criteria.Number1SessionPlacePlayerDriver, Criteria.OvertakeVictim, Criteria.TeamOrderVictim, Criteria.RandomDriver,
-            Criteria.Number2Place, Criteria.Number1Place, Criteria.Number1DC, Criteria.Number2DC, Criteria.RandomSessionDriver,
-            Criteria.RandomPlayerDriver, Criteria.Number9Place]),
-    }.SelectMany(kind => kind.Steps.Select(step => (step, kind.Kind)))
-     .ToDictionary(stepAndAuthorKind => stepAndAuthorKind.step,
-         stepAndAuthorKind => (Func<IPerson, bool>)(person => stepAndAuthorKind.Kind.Length == 0 || person.GetType().Name == stepAndAuthorKind.Kind));
+        {
+            (Kind: nameof(Fan), Steps: (Criteria[])[Criteria.Fan]),
+            (Kind: nameof(TeamEngineer), Steps: [Criteria.Engineer]),
+            (Kind: nameof(DriverInventoryItem), Steps:
+            [
+                Criteria.PlayerDriver, Criteria.Driver1, Criteria.Driver, Criteria.PlayerDriver1,
+                Criteria.PlayerDriver2, Criteria.Driver2, Criteria.Status1Driver
+            ]),
+            (Kind: "", Steps:
+            [
+                Criteria.MediaPerson, Criteria.MersualtRep, Criteria.KitanoRep, Criteria.TectraRep, Criteria.HammerRep,
+                Criteria.Subject, Criteria.Teammate, Criteria.Subject2, Criteria.Number2SessionPlacePlayerDriver,
+                Criteria.Number1SessionPlacePlayerDriver, Criteria.OvertakeVictim, Criteria.TeamOrderVictim,
+                Criteria.RandomDriver,
+                Criteria.Number2Place, Criteria.Number1Place, Criteria.Number1DC, Criteria.Number2DC,
+                Criteria.RandomSessionDriver,
+                Criteria.RandomPlayerDriver, Criteria.Number9Place
+            ]),
+        }.SelectMany(kind => kind.Steps.Select(step => (step, kind.Kind)))
+        .ToDictionary(stepAndAuthorKind => stepAndAuthorKind.step,
+            stepAndAuthorKind => (Func<IPerson, bool>)(person =>
+                stepAndAuthorKind.Kind.Length == 0 || person.GetType().Name == stepAndAuthorKind.Kind));
 
-    private static NotImplementedException CreateUnknownTypeError(Criteria step) => new($"Criteria type is not implemented: {step}");
+    private static NotImplementedException CreateUnknownTypeError(Criteria step) =>
+        new($"Criteria type is not implemented: {step}");
 }

@@ -46,9 +46,13 @@ public class GameValuesForTexts
         }
 
         private sealed record SampleTeam(string teamName, IPerson? driver1) : ITeamValuesForTexts;
+
         private sealed record SamplePlayer(string name, ITeamValuesForTexts? team) : IPlayerValuesForTexts;
+
         private sealed record SampleChampionship(string Name) : IChampionshipValuesForTexts;
-        private sealed record SampleCircuit(string Name, string GenderTableKey, Enum CircuitEnum) : ICircuitValuesForTexts;
+
+        private sealed record SampleCircuit(string Name, string GenderTableKey, Enum CircuitEnum)
+            : ICircuitValuesForTexts;
 
         public static readonly IPerson[] Drivers =
         [
@@ -60,12 +64,15 @@ public class GameValuesForTexts
         public static readonly ITeamValuesForTexts Team = new SampleTeam("Corvane", Drivers[0]);
         public static readonly IPlayerValuesForTexts Player = new SamplePlayer("Corvane", Team);
         public static readonly IChampionshipValuesForTexts Championship = new SampleChampionship("Harbour Trophy");
-        public static readonly ICircuitValuesForTexts Circuit = new SampleCircuit(Texts.CircuitTondela, Texts.CircuitTondela, DayOfWeek.Sunday);
+        public static readonly ICircuitValuesForTexts Circuit =
+            new SampleCircuit(Texts.CircuitTondela, Texts.CircuitTondela, DayOfWeek.Sunday);
 
-        private static SampleDriver CreateDriver(string firstName, string last, Person.Gender gender, int position) => new()
-        {
-            mName = $"{firstName} {last}", mFirstName = firstName, mLastName = last, mGender = gender, standingsPosition = position,
-        };
+        private static SampleDriver CreateDriver(string firstName, string last, Person.Gender gender, int position) =>
+            new()
+            {
+                mName = $"{firstName} {last}", mFirstName = firstName, mLastName = last, mGender = gender,
+                standingsPosition = position,
+            };
     }
 }
 

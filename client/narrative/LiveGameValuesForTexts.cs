@@ -12,24 +12,31 @@ public sealed class LiveGameValuesForTexts : GameValuesForTexts
     private static readonly CurrentPlayer CurrentPlayerValues = new();
 
     private static Game? ActiveGame => Game.IsActive() ? Game.instance : null;
-    private static SessionManager? Session => ActiveGame?.sessionManager is { mStandings.Count: > 0 } session ? session : null;
+    private static SessionManager? Session =>
+        ActiveGame?.sessionManager is { mStandings.Count: > 0 } session ? session : null;
 
     public override IPlayerValuesForTexts? Player => ActiveGame == null ? base.Player : CurrentPlayerValues;
     public override ITeamValuesForTexts? Team => ActiveGame == null ? base.Team : ActiveGame.player?.team;
-    public override IPerson? Engineer => ActiveGame == null ? base.Engineer : ActiveGame.headquarters?.engineerManager.engineer is { } engineer ? new TeamEngineer(engineer) : null;
+    public override IPerson? Engineer => ActiveGame == null ? base.Engineer
+        : ActiveGame.headquarters?.engineerManager.engineer is { } engineer ? new TeamEngineer(engineer) : null;
     public override int SeriesID => ActiveGame?.player?.playerChampionshipData?.currentSeriesID ?? base.SeriesID;
 
-    public override IChampionshipValuesForTexts? Championship => ActiveGame?.player?.playerChampionshipData?.currentChampionship is { } championship
-        ? new NamedChampionship(Localisation.Localise(championship.Name)) : base.Championship;
+    public override IChampionshipValuesForTexts? Championship =>
+        ActiveGame?.player?.playerChampionshipData?.currentChampionship is { } championship
+            ? new NamedChampionship(Localisation.Localise(championship.Name))
+            : base.Championship;
 
-    public override ICircuitValuesForTexts? Circuit => ActiveGame?.sessionManager?.mEventDetails?.circuit ?? base.Circuit;
-    public override IReadOnlyList<IPerson> Standings => Session is { } session ? [.. session.mStandings.Select(car => car.driver)] : base.Standings;
+    public override ICircuitValuesForTexts? Circuit =>
+        ActiveGame?.sessionManager?.mEventDetails?.circuit ?? base.Circuit;
+    public override IReadOnlyList<IPerson> Standings =>
+        Session is { } session ? [.. session.mStandings.Select(car => car.driver)] : base.Standings;
 
     /// <summary>
     /// In a race, the driver who drives this car now. Otherwise, the driver whose contract is for this car.
     /// </summary>
     public override IPerson? PlayerDriver(int car) => ActiveGame == null ? base.PlayerDriver(car)
-        : Session != null ? ActiveGame.vehicleManager.GetPlayerVehicles().ElementAtOrDefault(car)?.driver : ActiveGame.player?.team?.GetCar(car)?.driver;
+        : Session != null ? ActiveGame.vehicleManager.GetPlayerVehicles().ElementAtOrDefault(car)?.driver
+        : ActiveGame.player?.team?.GetCar(car)?.driver;
 
     public override int SponsorTargetPlace => Session?.target.position ?? base.SponsorTargetPlace;
     public override int CurrentLap => Session?.mLap ?? base.CurrentLap;
@@ -46,6 +53,11 @@ public sealed class LiveGameValuesForTexts : GameValuesForTexts
         }
     }
 
-    public override string TutorialTeamPrincipalName => ActiveGame?.titleDataManager.GetFormulaETeamPrincipal() is { Length: > 0 } name ? name : base.TutorialTeamPrincipalName;
-    public override string TutorialTeamName => ActiveGame?.titleDataManager.GetFormulaETeam() is { Length: > 0 } name ? name : base.TutorialTeamName;
+    public override string TutorialTeamPrincipalName =>
+        ActiveGame?.titleDataManager.GetFormulaETeamPrincipal() is { Length: > 0 } name
+            ? name
+            : base.TutorialTeamPrincipalName;
+    public override string TutorialTeamName => ActiveGame?.titleDataManager.GetFormulaETeam() is { Length: > 0 } name
+        ? name
+        : base.TutorialTeamName;
 }

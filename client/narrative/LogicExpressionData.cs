@@ -16,7 +16,11 @@ public sealed class LogicExpressionData
     /// reads. A side that only consists of constants has no paths.
     /// </summary>
     public sealed record LogicStatement(
-        string expression, CriteriaData[] firstParameter, CriteriaData[] secondParameter, LogicalOperators logicOperator, Predicate<StringVariableParser> GetResult)
+        string expression,
+        CriteriaData[] firstParameter,
+        CriteriaData[] secondParameter,
+        LogicalOperators logicOperator,
+        Predicate<StringVariableParser> GetResult)
     {
         /// <summary>The type of the values that are compared.</summary>
         public Type GetDataType() => (firstParameter.Length > 0 ? firstParameter : secondParameter)[0].GetDataType();
@@ -65,7 +69,8 @@ public sealed class LogicExpressionData
     /// The text couldn't be parsed, or one of its values can't be calculated or compared.
     /// </exception>
     public bool EvaluateExpression(StringVariableParser? values = null) =>
-        (_condition ?? throw new InvalidOperationException($"No criteria data for logic expression: {originalExpression}"))(values ?? new());
+        (_condition ?? throw new InvalidOperationException(
+            $"No criteria data for logic expression: {originalExpression}"))(values ?? new());
 
     private sealed class Parser(string text)
     {
@@ -141,7 +146,8 @@ public sealed class LogicExpressionData
             if (leftSidePlaceholderPaths.Length + rightSidePlaceholderPaths.Length == 0)
                 throw new FormatException($"No criteria data for logic expression: {text[start.._textIndex]}");
 
-            var statement = new LogicStatement(text[start.._textIndex].TrimEnd(), leftSidePlaceholderPaths, rightSidePlaceholderPaths, comparison,
+            var statement = new LogicStatement(text[start.._textIndex].TrimEnd(), leftSidePlaceholderPaths,
+                rightSidePlaceholderPaths, comparison,
                 values => Compare(comparison, leftSide(values), rightSide(values)));
             Statements.Add(statement);
             return statement.GetResult;
@@ -174,7 +180,10 @@ public sealed class LogicExpressionData
                 var (isMultiplication, first) = (TryConsume("*"), left);
                 if (!isMultiplication && !TryConsume("/")) return left;
                 var second = ParseOperand();
-                left = values => isMultiplication ? Number(first(values)) * Number(second(values)) : Number(first(values)) / Number(second(values));
+                left = values =>
+                    isMultiplication
+                        ? Number(first(values)) * Number(second(values))
+                        : Number(first(values)) / Number(second(values));
             }
         }
 
@@ -201,13 +210,16 @@ public sealed class LogicExpressionData
             }
 
             var start = _textIndex;
-            while (_textIndex < text.Length && (char.IsAsciiLetterOrDigit(text[_textIndex]) || text[_textIndex] is '_' or '.')) _textIndex++;
+            while (_textIndex < text.Length
+                && (char.IsAsciiLetterOrDigit(text[_textIndex]) || text[_textIndex] is '_' or '.'))
+                _textIndex++;
             if (_textIndex == start) throw CreateSyntaxError("a value");
             var token = text[start.._textIndex];
 
             if (double.TryParse(token, CultureInfo.InvariantCulture, out var number)) return _ => number;
             if (bool.TryParse(token, out var flag)) return _ => flag;
-            if (token.Split(CriteriaEnum.splitChar).FirstOrDefault(step => !Enum.IsDefined(typeof(CriteriaEnum.Criteria), step)) is { } unknownStep)
+            if (token.Split(CriteriaEnum.splitChar)
+                    .FirstOrDefault(step => !Enum.IsDefined(typeof(CriteriaEnum.Criteria), step)) is { } unknownStep)
                 throw new FormatException($"Nothing is called {unknownStep}.");
 
             var path = CriteriaData.GetCriteriaData(token);
@@ -228,7 +240,8 @@ public sealed class LogicExpressionData
             while (_textIndex < text.Length && text[_textIndex] == ' ') _textIndex++;
         }
 
-        private FormatException CreateSyntaxError(string expectedPart) => new($"Expected {expectedPart} at \"{text[_textIndex..]}\".");
+        private FormatException CreateSyntaxError(string expectedPart) =>
+            new($"Expected {expectedPart} at \"{text[_textIndex..]}\".");
     }
 
     /// <summary>
@@ -246,13 +259,16 @@ public sealed class LogicExpressionData
 
     private static bool Compare(LogicalOperators comparison, object? first, object? second)
     {
-        if (first is QuotedWord left) first = left.ConvertToTypeOf(second);
+        if (first is QuotedWord left)
+            first = left.ConvertToTypeOf(second);
         else if (second is QuotedWord right) second = right.ConvertToTypeOf(first);
 
         switch (comparison)
         {
-            case LogicalOperators.Equal: return first != null && AreEqual(first, second);
-            case LogicalOperators.NotEqual: return first == null ? second != null : !AreEqual(first, second);
+            case LogicalOperators.Equal:
+                return first != null && AreEqual(first, second);
+            case LogicalOperators.NotEqual:
+                return first == null ? second != null : !AreEqual(first, second);
         }
         if (!IsNumber(first)) return false;
         var order = Number(first).CompareTo(Number(second));
@@ -275,7 +291,8 @@ public sealed class LogicExpressionData
         int number => number,
         float number => number,
         double number => number,
-        QuotedWord quotedWord when double.TryParse(quotedWord.Text, CultureInfo.InvariantCulture, out var number) => number,
+        QuotedWord quotedWord when double.TryParse(quotedWord.Text, CultureInfo.InvariantCulture, out var number) =>
+            number,
         _ => throw new InvalidOperationException($"{value ?? "nothing"} is no number."),
     };
 }

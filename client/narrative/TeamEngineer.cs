@@ -6,7 +6,8 @@ public sealed class TeamEngineer : Person
     public EngineerCreationData profile { get; }
 
     /// <summary>The current lead engineer; null if there is none.</summary>
-    public static TeamEngineer? CurrentLeadEngineer => Game.instance.headquarters.engineerManager.engineer is { } engineer ? new(engineer) : null;
+    public static TeamEngineer? CurrentLeadEngineer =>
+        Game.instance.headquarters.engineerManager.engineer is { } engineer ? new(engineer) : null;
 
     public TeamEngineer(Engineer engineer)
     {

@@ -5,7 +5,8 @@ public sealed class TweetAccesssoryData(TweetAccesssoryData.TweetDecoration deco
 {
     public enum TweetDecoration
     {
-        None, PersonalityTrait, LegendaryEngineer, LegendaryMechanic, ResearchUnlocked, HQUpgrade, SupplierNodeAcquired, SponsorEnded, PartBuildFinished, StaffContractEnded,
+        None, PersonalityTrait, LegendaryEngineer, LegendaryMechanic, ResearchUnlocked, HQUpgrade, SupplierNodeAcquired,
+        SponsorEnded, PartBuildFinished, StaffContractEnded,
     }
 
     public TweetDecoration tweetDecoration = decoration;

@@ -6,7 +6,8 @@ using Source = Career.SourceEnum.Source;
 /// </summary>
 public static class TweetsAboutPlayerTeam
 {
-    public static void ShowTweet(Source source, DriverInventoryItem? driver, Action? then = null, TweetAccesssoryData? extra = null) =>
+    public static void ShowTweet(Source source, DriverInventoryItem? driver, Action? then = null,
+        TweetAccesssoryData? extra = null) =>
         Game.instance.tweetManager.SendTweet(source, driver, then, false, extra);
 
     public static void ShowPartTweet(Source source, PartType part, Action? then = null) =>

@@ -14,7 +14,11 @@ public sealed class TweetsDatabase
 
     private readonly record struct TweetCacheData(TweetData tweet, int index);
 
-    public readonly TweetDataBySource[] tweets = [.. Enumerable.Range(0, (int)SourceEnum.Source.Count).Select(source => new TweetDataBySource((SourceEnum.Source)source))];
+    public readonly TweetDataBySource[] tweets =
+    [
+        .. Enumerable.Range(0, (int)SourceEnum.Source.Count)
+            .Select(source => new TweetDataBySource((SourceEnum.Source)source))
+    ];
 
     private readonly List<TweetCacheData> mTweetCache = [];
 
@@ -23,7 +27,8 @@ public sealed class TweetsDatabase
     {
         var reader = new CsvReader(table);
         while (reader.ReadRecord() is { } row)
-            tweets[(int)Enum.Parse<SourceEnum.Source>(row[1])].tweets.Add(new(CriteriaData.GetCriteriaData(row[2]), row[3], row[0]));
+            tweets[(int)Enum.Parse<SourceEnum.Source>(row[1])].tweets
+                .Add(new(CriteriaData.GetCriteriaData(row[2]), row[3], row[0]));
     }
 
     public static TweetsDatabase LoadBuiltIn()
@@ -38,17 +43,21 @@ public sealed class TweetsDatabase
     /// <summary>
     /// Chooses a post that the player hasn't read lately and whose condition is met; null if there is none.
     /// </summary>
-    public TweetData? GetTweet(SourceEnum.Source inSource, TweetManager tweet_manager, bool allow_reset = true, StringVariableParser? values = null)
+    public TweetData? GetTweet(SourceEnum.Source inSource, TweetManager tweet_manager, bool allow_reset = true,
+        StringVariableParser? values = null)
     {
         mTweetCache.Clear();
         if ((uint)inSource >= (uint)tweets.Length) return null;
         var tweetsOfSource = tweets[(int)inSource].tweets;
         for (var i = 0; i < tweetsOfSource.Count; i++)
-            if (!tweet_manager.HasPlayerSeenTweet(inSource, i) && IsConditionMet(tweetsOfSource[i].criteriaExpression, values)) mTweetCache.Add(new(tweetsOfSource[i], i));
+            if (!tweet_manager.HasPlayerSeenTweet(inSource, i)
+                && IsConditionMet(tweetsOfSource[i].criteriaExpression, values))
+                mTweetCache.Add(new(tweetsOfSource[i], i));
 
         if (mTweetCache.Count > 0)
         {
-            var chosenTweetEntry = mTweetCache[mTweetCache.Count > 1 ? RandomUtility.GetRandom(0, mTweetCache.Count - 1) : 0];
+            var chosenTweetEntry =
+                mTweetCache[mTweetCache.Count > 1 ? RandomUtility.GetRandom(0, mTweetCache.Count - 1) : 0];
             tweet_manager.MarkTweetAsSeen(inSource, chosenTweetEntry.index);
             return chosenTweetEntry.tweet;
         }

@@ -2,7 +2,12 @@ using System.Numerics;
 using PathType = PathController.PathType;
 
 /// <summary>The predicted position of a car some seconds after its last update, with its direction and path.</summary>
-public readonly record struct PredictedPosition(float Time, SimVector3 Position, SimVector3 Forward, PathType Path, int Gate);
+public readonly record struct PredictedPosition(
+    float Time,
+    SimVector3 Position,
+    SimVector3 Forward,
+    PathType Path,
+    int Gate);
 
 /// <summary>
 /// Predicts how a car drives on while no updates come: along the track as fast as
@@ -60,7 +65,8 @@ public sealed class DeadReckoning
     public void MeasurePace(Vehicle car, FrequentNetworkState from, FrequentNetworkState to, float seconds)
     {
         mPredictedPath = null;
-        if (seconds <= 0 || from.currentPathType != (int)PathType.Track || to.currentPathType != (int)PathType.Track) return;
+        if (seconds <= 0 || from.currentPathType != (int)PathType.Track || to.currentPathType != (int)PathType.Track)
+            return;
         var gates = car.pathController.GetPathData(PathType.Track).gates.Count;
         var passedGateCount = PathUtility.WrapIndex(to.previousGateID - from.previousGateID, gates);
         if (passedGateCount > MaxTrackPointsBetweenUpdates) return;
@@ -70,7 +76,8 @@ public sealed class DeadReckoning
         mSecondsMoving = pace < MaxStandstillSpeed ? 0 : mSecondsMoving + seconds;
         if (mSecondsMoving < SecondsToUsualSpeed || car is not RacingVehicle) return;
         if (passedGateCount > 0 && Field.At((float)to.previousGateID / gates) is { } usualPace)
-            mSpeedRatioToOtherCars = float.Lerp(mSpeedRatioToOtherCars, Math.Clamp(pace / usualPace, MinSpeedRatioToOtherCars, MaxSpeedRatioToOtherCars), 0.3f);
+            mSpeedRatioToOtherCars = float.Lerp(mSpeedRatioToOtherCars,
+                Math.Clamp(pace / usualPace, MinSpeedRatioToOtherCars, MaxSpeedRatioToOtherCars), 0.3f);
         Field.RecordPace(from.previousGateID, passedGateCount, gates, pace);
     }
 
@@ -91,8 +98,11 @@ public sealed class DeadReckoning
         }
         var predictedPoint = mPredictedPath.Current;
         return predictedPoint.Time > mPrevious.Time
-            ? predictedPoint with { Position = SimVector3.Lerp(mPrevious.Position, predictedPoint.Position,
-                (seconds - mPrevious.Time) / (predictedPoint.Time - mPrevious.Time)) }
+            ? predictedPoint with
+            {
+                Position = SimVector3.Lerp(mPrevious.Position, predictedPoint.Position,
+                    (seconds - mPrevious.Time) / (predictedPoint.Time - mPrevious.Time))
+            }
             : predictedPoint;
     }
 
@@ -104,19 +114,21 @@ public sealed class DeadReckoning
     {
         var type = (PathType)last.currentPathType;
         var from = new SimVector3(last.positionX, 0, last.positionZ);
-        var hasUnfinishedPitStop = last.currentStrategyState is (int)SessionStrategy.Status.Pitting or (int)SessionStrategy.Status.WaitingForSetupCompletion;
+        var hasUnfinishedPitStop = last.currentStrategyState is (int)SessionStrategy.Status.Pitting
+            or (int)SessionStrategy.Status.WaitingForSetupCompletion;
         var path = car.pathController.GetPathData(type);
         var drivingLine = GetDrivingLine(path);
         var points = drivingLine.splinePositions;
         var point = drivingLine.FindClosestPointIDToPosition(from,
-            path.EstimateGateDistance(path.gates[PathUtility.WrapIndex(last.previousGateID, path.gates.Count)], drivingLine.length));
+            path.EstimateGateDistance(path.gates[PathUtility.WrapIndex(last.previousGateID, path.gates.Count)],
+                drivingLine.length));
         // If the car isn't on the racing line, for example because
         // it drives beside another car, it returns to the line.
         var sidewaysOffset = SimVector3.Dot(Flatten(from - points[point].position), points[point].right);
         var forwardOffset = SimVector3.Dot(Flatten(from - points[point].position), points[point].forward);
         var (meanSpeedOfAllCars, speed) = (Field.Mean ?? pace, pace);
 
-        for (var time = 0f; ;)
+        for (var time = 0f;;)
         {
             if (Next(car, type, point, points.Length, hasUnfinishedPitStop) is { } next)
             {
@@ -141,10 +153,12 @@ public sealed class DeadReckoning
                 ahead = 0;
             }
             var expectedSpeed = type != PathType.Track ? PitLaneSpeed
-                : car is RacingVehicle ? EstimateSpeedAtPathPoint(point, points.Length, time < SecondsAtLastSpeed ? pace : meanSpeedOfAllCars) : pace;
+                : car is RacingVehicle ? EstimateSpeedAtPathPoint(point, points.Length,
+                    time < SecondsAtLastSpeed ? pace : meanSpeedOfAllCars) : pace;
             var distance = Math.Max(0, (points[ahead].position - points[point].position).magnitude - forwardOffset);
             // A car brakes at once, but takes time to speed up.
-            var reachedSpeed = Math.Min(expectedSpeed, MathF.Sqrt(speed * speed + 2 * Acceleration * TimeScale * TimeScale * distance));
+            var reachedSpeed = Math.Min(expectedSpeed,
+                MathF.Sqrt(speed * speed + 2 * Acceleration * TimeScale * TimeScale * distance));
             time += distance / Math.Max(MaxStandstillSpeed, (Math.Min(speed, reachedSpeed) + reachedSpeed) / 2);
             point = ahead;
             speed = reachedSpeed;
@@ -152,17 +166,20 @@ public sealed class DeadReckoning
 
             PredictedPosition GetPosition() =>
                 new(time, Flatten(points[point].position + points[point].forward * forwardOffset
-                    + points[point].right * (sidewaysOffset * Math.Clamp(1 - time / SecondsToRacingLine, 0, 1))), points[point].forward,
+                        + points[point].right * (sidewaysOffset * Math.Clamp(1 - time / SecondsToRacingLine, 0, 1))),
+                    points[point].forward,
                     type, point * path.gates.Count / points.Length);
         }
     }
 
-    private static PathSpline GetDrivingLine(PathData path) => path.type == PathData.Type.Loop ? path.racingLineSpline : path.centerLineSpline;
+    private static PathSpline GetDrivingLine(PathData path) =>
+        path.type == PathData.Type.Loop ? path.racingLineSpline : path.centerLineSpline;
 
     private static float TimeScale => DesignData.instance.sessionData.timeScale;
     private static float PitLaneSpeed => Game.instance.sessionManager.raceRules.pitlaneSpeed * TimeScale;
 
-    private float EstimateSpeedAtPathPoint(int point, int points, float fallbackPace) => Field.At((float)point / points) * mSpeedRatioToOtherCars ?? fallbackPace;
+    private float EstimateSpeedAtPathPoint(int point, int points, float fallbackPace) =>
+        Field.At((float)point / points) * mSpeedRatioToOtherCars ?? fallbackPace;
 
     /// <summary>
     /// Finds the path onto which a car turns when it reaches a point of its current
@@ -175,17 +192,28 @@ public sealed class DeadReckoning
         {
             case PathType.Track when hasUnfinishedPitStop:
                 var gates = car.pathController.GetPathData(type).gates.Count;
-                return point * gates / points == Game.instance.sessionManager.circuit!.pitlaneEntryTrackPathID ? PathType.PitlaneEntry : null;
-            case PathType.PitlaneEntry when isAtPathEnd: return PathType.Pitlane;
+                return point * gates / points == Game.instance.sessionManager.circuit!.pitlaneEntryTrackPathID
+                    ? PathType.PitlaneEntry
+                    : null;
+            case PathType.PitlaneEntry when isAtPathEnd:
+                return PathType.Pitlane;
             case PathType.Pitlane when hasUnfinishedPitStop:
                 var pitLaneCenterLine = car.pathController.GetPathData(type).centerLineSpline;
-                var pitBoxEntrance = car.pathController.GetPathData(PathType.PitboxEntry).centerLineSpline.splinePositions[0].position;
-                return point >= pitLaneCenterLine.FindClosestPointIDToPosition(pitBoxEntrance, -1) ? PathType.PitboxEntry : null;
-            case PathType.Pitlane when isAtPathEnd: return PathType.PitlaneExit;
-            case PathType.PitboxEntry when isAtPathEnd && hasUnfinishedPitStop: return PathType.PitboxExit;
-            case PathType.PitboxExit when isAtPathEnd: return PathType.Pitlane;
-            case PathType.PitlaneExit when isAtPathEnd: return PathType.Track;
-            default: return null;
+                var pitBoxEntrance = car.pathController.GetPathData(PathType.PitboxEntry).centerLineSpline
+                    .splinePositions[0].position;
+                return point >= pitLaneCenterLine.FindClosestPointIDToPosition(pitBoxEntrance, -1)
+                    ? PathType.PitboxEntry
+                    : null;
+            case PathType.Pitlane when isAtPathEnd:
+                return PathType.PitlaneExit;
+            case PathType.PitboxEntry when isAtPathEnd && hasUnfinishedPitStop:
+                return PathType.PitboxExit;
+            case PathType.PitboxExit when isAtPathEnd:
+                return PathType.Pitlane;
+            case PathType.PitlaneExit when isAtPathEnd:
+                return PathType.Track;
+            default:
+                return null;
         }
     }
 
@@ -218,7 +246,10 @@ public sealed class TrackSpeedProfile
 
     /// <param name="lapShare">The position on the lap, from 0 to 1.</param>
     /// <returns>The speed there in metres per second; null if no car has been there yet.</returns>
-    public float? At(float lapShare) => mPace.Length > 0 && mPace[(int)(lapShare * mPace.Length) % mPace.Length] is > MinValidSpeed and var pace ? pace : null;
+    public float? At(float lapShare) =>
+        mPace.Length > 0 && mPace[(int)(lapShare * mPace.Length) % mPace.Length] is > MinValidSpeed and var pace
+            ? pace
+            : null;
 
     /// <summary>
     /// The mean speed of all cars round the track. Used in the first lap, while the speed in the

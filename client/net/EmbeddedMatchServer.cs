@@ -53,8 +53,11 @@ public sealed class EmbeddedMatchServer : IDisposable
             {
                 var options = new MatchServerOptions(address, backend.Server.Matches, run.Clock)
                 {
-                    HostPlayerId = MultiplayerClient.instance.data.mPlayfabPlayerID, HasManualClock = !run.HasGameWindow,
-                    MatchThreadCount = 1, Key = key, Log = text => Debug.LogWarning(text),
+                    HostPlayerId = MultiplayerClient.instance.data.mPlayfabPlayerID,
+                    HasManualClock = !run.HasGameWindow,
+                    MatchThreadCount = 1,
+                    Key = key,
+                    Log = text => Debug.LogWarning(text),
                 };
                 return run.ConfigureMatchServer?.Invoke(options) ?? options;
             }), backend.Server);
@@ -69,7 +72,7 @@ public sealed class EmbeddedMatchServer : IDisposable
     /// <exception cref="SocketException">There is no free address.</exception>
     public static MatchServer.MatchServer StartOnThisMachine(Func<IPAddress, MatchServerOptions> options)
     {
-        for (var attempt = 1; ; attempt++)
+        for (var attempt = 1;; attempt++)
         {
             try
             {
@@ -86,10 +89,11 @@ public sealed class EmbeddedMatchServer : IDisposable
     /// Returns a random loopback address, so that several games on one machine use different
     /// ones. The last try uses 127.0.0.1, because some systems have no other loopback address.
     /// </summary>
-    private static IPAddress ChooseAddress(bool isLastTry) => isLastTry ? IPAddress.Loopback
+    private static IPAddress ChooseAddress(bool isLastTry) => isLastTry
+        ? IPAddress.Loopback
         : new([127, (byte)Random.Next(1, 255), (byte)Random.Next(0, 255), (byte)Random.Next(1, 255)]);
 
-#pragma warning disable RS0030    // Not the random numbers of the run: two runs with the same seed would take the same address.
+#pragma warning disable RS0030 // Not the random numbers of the run: two runs with the same seed would take the same address.
     private static Random Random { get; } = new();
 #pragma warning restore RS0030
 

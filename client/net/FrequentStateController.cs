@@ -27,7 +27,10 @@ public class FrequentStateController : NetworkStateController
     /// slower at first, because it may hardly have moved on screen before.
     /// <c>CatchUpAcceleration</c>: by how much this share may change per second.
     /// </summary>
-    private const double MaxSecondsTooEarlyOrLate = 3, MaxCarSpeedChangeFraction = 0.25, MaxBriefCarSlowdownFraction = 0.8, CatchUpAcceleration = 0.8;
+    private const double MaxSecondsTooEarlyOrLate = 3,
+        MaxCarSpeedChangeFraction = 0.25,
+        MaxBriefCarSlowdownFraction = 0.8,
+        CatchUpAcceleration = 0.8;
 
     /// <summary>
     /// After a wrong prediction, a car can be beside its real path on screen. It then moves back to this path
@@ -77,7 +80,8 @@ public class FrequentStateController : NetworkStateController
     private const float UsualDisplayDelaySeconds = 0.4f;
 
     /// <summary>How many seconds the cars on screen are behind the match server.</summary>
-    public static double DisplayDelaySeconds => UsualDisplayDelaySeconds + MultiplayerTime.instance.extraDisplayDelaySeconds;
+    public static double DisplayDelaySeconds =>
+        UsualDisplayDelaySeconds + MultiplayerTime.instance.extraDisplayDelaySeconds;
 
     protected override float networkDelay => UsualDisplayDelaySeconds;
     protected override double DisplayedRaceTime => GetCurrentClientTimeStamp() + mCarSecondsAheadOfServer;
@@ -87,8 +91,10 @@ public class FrequentStateController : NetworkStateController
     private static ResyncSceneFade Fade => MultiplayerGame.instance.resyncSceneFade;
     private static FrequentNetworkState GetState(NetworkStateEntry entry) => (FrequentNetworkState)entry.networkState;
     private static SimVector3 GetStatePosition(FrequentNetworkState state) => new(state.positionX, 0, state.positionZ);
+
     private static (PathController.PathType Path, int Gate) GetPathAndLastPassedGate(FrequentNetworkState state) =>
         ((PathController.PathType)state.currentPathType, state.previousGateID);
+
     private static SimVector3 Flatten(SimVector3 vector) => new(vector.x, 0, vector.z);
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
@@ -96,14 +102,16 @@ public class FrequentStateController : NetworkStateController
         // After a long gap in the updates, the car has to wait until the picture of the race is covered. Don't
         // reset the correction before, because this would end the wait, and the player would see the car jump.
         if (mCarPathUnknownSince == null) ResetPositionCorrection(inVehicle);
-        SetPosition(inVehicle, GetStatePosition(GetState(inEntry)), GetState(inEntry).heading, GetPathAndLastPassedGate(GetState(inEntry)));
+        SetPosition(inVehicle, GetStatePosition(GetState(inEntry)), GetState(inEntry).heading,
+            GetPathAndLastPassedGate(GetState(inEntry)));
         // If this update is old, for example from the starting grid, the car has probably moved on since.
         // Mark its position as a guess, so that the next update corrects it without a visible jump.
         var secondsSinceUpdate = DisplayedRaceTime - inEntry.serverTime;
         mAreCarCoordinatesGuessed = secondsSinceUpdate > LongUpdateGapSeconds;
         // If the player joins a running race, keep the scene covered
         // until the next updates show where the cars really are.
-        if (networkStates.Count == 1 && secondsSinceUpdate is >= 0 and <= LongUpdateGapSeconds && Fade.CoverOpacity > 0) Fade.Request(mLastDisplayedRaceTime);
+        if (networkStates.Count == 1 && secondsSinceUpdate is >= 0 and <= LongUpdateGapSeconds && Fade.CoverOpacity > 0)
+            Fade.Request(mLastDisplayedRaceTime);
     }
 
     private void ResetPositionCorrection(Vehicle car)
@@ -129,16 +137,18 @@ public class FrequentStateController : NetworkStateController
             mDrawnCarSpeed = Flatten(inVehicle.position - mShownPosition).magnitude / elapsedSeconds;
             mShownPosition = inVehicle.position;
         }
-        if (Fade.ShouldRepositionCars) ResetPositionCorrection(inVehicle);
-        else if (mCarPathUnknownSince == null && networkStates[^1].serverTime > mNewestUpdateTime) ProcessNewUpdates(inVehicle);
+        if (Fade.ShouldRepositionCars)
+            ResetPositionCorrection(inVehicle);
+        else if (mCarPathUnknownSince == null && networkStates[^1].serverTime > mNewestUpdateTime)
+            ProcessNewUpdates(inVehicle);
 
         mLastDisplayedRaceTime = currentTime;
         if (mCarOffsetFromServerPath.magnitude is > 0 and var lateralDistance)
             mCarOffsetFromServerPath *= Math.Max(MathF.Exp((float)-elapsedSeconds / ReturnToPathSeconds),
                 1 - MaxReturnToPathSpeed * (float)elapsedSeconds / lateralDistance);
         mSpeedReductionFraction += Math.Clamp(
-            Math.Clamp(mCarSecondsAheadOfServer, -MaxCarSpeedChangeFraction, MaxCarSpeedChangeFraction) - mSpeedReductionFraction,
-            -CatchUpAcceleration * elapsedSeconds, CatchUpAcceleration * elapsedSeconds);
+            Math.Clamp(mCarSecondsAheadOfServer, -MaxCarSpeedChangeFraction, MaxCarSpeedChangeFraction)
+            - mSpeedReductionFraction, -CatchUpAcceleration * elapsedSeconds, CatchUpAcceleration * elapsedSeconds);
         mCarSecondsAheadOfServer -= mSpeedReductionFraction * elapsedSeconds;
     }
 
@@ -154,15 +164,18 @@ public class FrequentStateController : NetworkStateController
         var newUpdateTime = networkStates[first].serverTime;
         var isPathKnown = true;
         for (var i = first; i < networkStates.Count; i++)
-            mDeadReckoning.MeasurePace(car, GetState(networkStates[i - 1]), GetState(networkStates[i]), (float)GetSecondsSincePreviousUpdate(i));
-        for (var i = networkStates.Count - 1; i >= first; i--) isPathKnown &= GetSecondsSincePreviousUpdate(i) < LongUpdateGapSeconds || TryPredictMissingUpdates(car, i);
+            mDeadReckoning.MeasurePace(car, GetState(networkStates[i - 1]), GetState(networkStates[i]),
+                (float)GetSecondsSincePreviousUpdate(i));
+        for (var i = networkStates.Count - 1; i >= first; i--)
+            isPathKnown &= GetSecondsSincePreviousUpdate(i) < LongUpdateGapSeconds || TryPredictMissingUpdates(car, i);
         if (!mAreCarCoordinatesGuessed || (isPathKnown && TryRejoinServerPath(car, networkStates.Count))) return;
         TryRejoinServerPath(car, first);
         mCarPathUnknownSince = last;
         Fade.Request(newUpdateTime + GetDisplayDelay());
     }
 
-    private double GetSecondsSincePreviousUpdate(int updateIndex) => networkStates[updateIndex].serverTime - networkStates[updateIndex - 1].serverTime;
+    private double GetSecondsSincePreviousUpdate(int updateIndex) =>
+        networkStates[updateIndex].serverTime - networkStates[updateIndex - 1].serverTime;
 
     /// <summary>
     /// Tries to let the car drive on from its position on screen, so that it doesn't jump.
@@ -176,16 +189,23 @@ public class FrequentStateController : NetworkStateController
         var carRaceTime = mLastDisplayedRaceTime + mCarSecondsAheadOfServer;
         var last = networkStates[count - 1];
         var duration = 2 * Math.Max(0, carRaceTime - last.serverTime) + MaxSecondsTooEarlyOrLate;
-        List<(double Time, SimVector3 Place)> pathPoints = [.. GetCarPathThroughUpdates(count),
+        List<(double Time, SimVector3 Place)> pathPoints =
+        [
+            .. GetCarPathThroughUpdates(count),
             .. IsStillDriving(GetState(last), GetSpeedBeforeUpdate(count - 1))
-                ? PredictPath(car, count - 1, duration) : [(last.serverTime + duration, GetStatePosition(GetState(last)))]];
+                ? PredictPath(car, count - 1, duration)
+                : [(last.serverTime + duration, GetStatePosition(GetState(last)))]
+        ];
         var (time, position) = FindNearestPoint(pathPoints, Flatten(car.position), carRaceTime);
         mCarSecondsAheadOfServer = time - mLastDisplayedRaceTime;
         mCarOffsetFromServerPath = Flatten(car.position) - position;
         var next = pathPoints.Find(point => point.Time > time + UpdateIntervalSeconds);
         var pace = (next.Place - position).magnitude / (next.Time - time);
-        if (next.Time > 0 && pace > MaxStandstillSpeed) mSpeedReductionFraction = Math.Clamp(1 - mDrawnCarSpeed / pace, -MaxCarSpeedChangeFraction, MaxBriefCarSlowdownFraction);
-        return mCarOffsetFromServerPath.magnitude < MaxOffsetFromServerPath && Math.Abs(mCarSecondsAheadOfServer) < MaxSecondsTooEarlyOrLate;
+        if (next.Time > 0 && pace > MaxStandstillSpeed)
+            mSpeedReductionFraction = Math.Clamp(1 - mDrawnCarSpeed / pace, -MaxCarSpeedChangeFraction,
+                MaxBriefCarSlowdownFraction);
+        return mCarOffsetFromServerPath.magnitude < MaxOffsetFromServerPath
+            && Math.Abs(mCarSecondsAheadOfServer) < MaxSecondsTooEarlyOrLate;
     }
 
     /// <summary>
@@ -196,11 +216,11 @@ public class FrequentStateController : NetworkStateController
     {
         yield return (networkStates[0].serverTime, GetStatePosition(GetState(networkStates[0])));
         for (var i = 1; i < count; i++)
-            for (var step = 1; step <= InterpolatedPointsPerUpdate; step++)
-            {
-                var t = (float)step / InterpolatedPointsPerUpdate;
-                yield return (networkStates[i - 1].serverTime + GetSecondsSincePreviousUpdate(i) * t, GetPosition(i, t));
-            }
+        for (var step = 1; step <= InterpolatedPointsPerUpdate; step++)
+        {
+            var t = (float)step / InterpolatedPointsPerUpdate;
+            yield return (networkStates[i - 1].serverTime + GetSecondsSincePreviousUpdate(i) * t, GetPosition(i, t));
+        }
     }
 
     /// <summary>
@@ -213,7 +233,8 @@ public class FrequentStateController : NetworkStateController
         var nextPosition = GetStatePosition(GetState(networkStates[updateIndex]));
         var t = interpolationFactor;
         var seconds = GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]);
-        if (WasMovedToGarage(updateIndex)) return t < 1 ? previousPosition + GetVelocity(updateIndex - 1) * (t * seconds) : nextPosition;
+        if (WasMovedToGarage(updateIndex))
+            return t < 1 ? previousPosition + GetVelocity(updateIndex - 1) * (t * seconds) : nextPosition;
         return previousPosition + (nextPosition - previousPosition) * (t * t * (3 - 2 * t))
             + (GetVelocity(updateIndex - 1) * (1 - t) - GetVelocity(updateIndex) * t) * (t * (1 - t) * seconds);
     }
@@ -222,8 +243,10 @@ public class FrequentStateController : NetworkStateController
     /// Whether this update has put an eliminated car into its garage. The car then disappears
     /// from the track at once, because it would otherwise be seen flying across the land.
     /// </summary>
-    private bool WasMovedToGarage(int updateIndex) => updateIndex > 0 && GetState(networkStates[updateIndex]).currentPathType == (int)PathController.PathType.GarageExit
-        && GetState(networkStates[updateIndex - 1]).currentPathType is not ((int)PathController.PathType.GarageEntry or (int)PathController.PathType.GarageExit);
+    private bool WasMovedToGarage(int updateIndex) => updateIndex > 0
+        && GetState(networkStates[updateIndex]).currentPathType == (int)PathController.PathType.GarageExit
+        && GetState(networkStates[updateIndex - 1]).currentPathType is not ((int)PathController.PathType.GarageEntry
+            or (int)PathController.PathType.GarageExit);
 
     /// <summary>The car's velocity at the time of an update, calculated from the updates before and after it.</summary>
     private SimVector3 GetVelocity(int updateIndex)
@@ -236,17 +259,23 @@ public class FrequentStateController : NetworkStateController
         var next = GetSecondsBetweenUpdates(networkStates[updateIndex], networkStates[updateIndex + 1]);
         var velocity = SimVector3.Lerp(earlierVelocity, laterVelocity, last / (last + next));
         // Limit the velocity, because a car that comes to a stop would otherwise be seen rolling forwards and back.
-        return velocity * Math.Min(1, 3 * Math.Min(earlierVelocity.magnitude, laterVelocity.magnitude) / Math.Max((float)MaxStandstillSpeed, velocity.magnitude));
+        return velocity * Math.Min(1,
+            3 * Math.Min(earlierVelocity.magnitude, laterVelocity.magnitude)
+            / Math.Max((float)MaxStandstillSpeed, velocity.magnitude));
     }
 
-    private SimVector3? GetVelocityBeforeUpdate(int updateIndex) => updateIndex < 1 || updateIndex >= networkStates.Count || WasMovedToGarage(updateIndex) ? null
-        : (GetStatePosition(GetState(networkStates[updateIndex])) - GetStatePosition(GetState(networkStates[updateIndex - 1])))
+    private SimVector3? GetVelocityBeforeUpdate(int updateIndex) =>
+        updateIndex < 1 || updateIndex >= networkStates.Count || WasMovedToGarage(updateIndex)
+            ? null
+            : (GetStatePosition(GetState(networkStates[updateIndex]))
+                - GetStatePosition(GetState(networkStates[updateIndex - 1])))
             * (1 / GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]));
 
     /// <summary>Predicts the car's path after an update, if it drives on as before.</summary>
     private IEnumerable<(double Time, SimVector3 Place)> PredictPath(Vehicle car, int updateIndex, double duration) =>
         mDeadReckoning.PredictMovement(car, GetState(networkStates[updateIndex]), GetSpeedBeforeUpdate(updateIndex))
-            .TakeWhile(point => point.Time < duration).Select(point => (networkStates[updateIndex].serverTime + point.Time, point.Position));
+            .TakeWhile(point => point.Time < duration).Select(point =>
+                (networkStates[updateIndex].serverTime + point.Time, point.Position));
 
     /// <summary>
     /// Whether to predict that the car keeps moving. A car that stands still is only expected to start again at the
@@ -268,7 +297,8 @@ public class FrequentStateController : NetworkStateController
     /// <summary>
     /// Finds the point of a path that is closest to a position and a time, and when the car is there.
     /// </summary>
-    private static (double Time, SimVector3 Place) FindNearestPoint(List<(double Time, SimVector3 Place)> pathPoints, SimVector3 position, double expectedTime)
+    private static (double Time, SimVector3 Place) FindNearestPoint(List<(double Time, SimVector3 Place)> pathPoints,
+        SimVector3 position, double expectedTime)
     {
         var nearestTime = expectedTime;
         var nearestPosition = position;
@@ -278,7 +308,8 @@ public class FrequentStateController : NetworkStateController
             var start = pathPoints[i - 1].Place;
             var step = pathPoints[i].Place - pathPoints[i - 1].Place;
             var duration = pathPoints[i].Time - pathPoints[i - 1].Time;
-            var t = step.magnitude > 0 ? Math.Clamp(SimVector3.Dot(position - start, step) / (step.magnitude * step.magnitude), 0, 1)
+            var t = step.magnitude > 0
+                ? Math.Clamp(SimVector3.Dot(position - start, step) / (step.magnitude * step.magnitude), 0, 1)
                 : duration > 0 ? Math.Clamp((expectedTime - pathPoints[i - 1].Time) / duration, 0, 1) : 0;
             var pointTime = pathPoints[i - 1].Time + duration * t;
             var pointPosition = start + step * (float)t;
@@ -305,12 +336,15 @@ public class FrequentStateController : NetworkStateController
         var gapSeconds = GetSecondsSincePreviousUpdate(updateIndex);
         var (from, to) = (GetState(last), GetState(newUpdate));
         var (carArrivalTime, nearestPosition) = FindNearestPoint(
-            [(last.serverTime, GetStatePosition(from)), .. PredictPath(car, updateIndex - 1, gapSeconds * 2)], GetStatePosition(to), newUpdate.serverTime);
+            [(last.serverTime, GetStatePosition(from)), .. PredictPath(car, updateIndex - 1, gapSeconds * 2)],
+            GetStatePosition(to), newUpdate.serverTime);
         if ((GetStatePosition(to) - nearestPosition).magnitude > MaxOffsetFromServerPath
-            || Math.Abs(carArrivalTime - newUpdate.serverTime) > MaxSecondsTooEarlyOrLate) return false;
+            || Math.Abs(carArrivalTime - newUpdate.serverTime) > MaxSecondsTooEarlyOrLate)
+            return false;
         var predictedDrivingSeconds = (float)(carArrivalTime - last.serverTime);
         var pace = GetSpeedBeforeUpdate(updateIndex - 1);
-        var predictionError = GetStatePosition(to) - mDeadReckoning.PredictMovement(car, from, pace, predictedDrivingSeconds).Position;
+        var predictionError = GetStatePosition(to)
+            - mDeadReckoning.PredictMovement(car, from, pace, predictedDrivingSeconds).Position;
         var count = (int)(gapSeconds / UpdateIntervalSeconds);
         for (var i = 1; i < count; i++)
         {
@@ -331,18 +365,21 @@ public class FrequentStateController : NetworkStateController
 
     // ---- Moving the car on screen ----
 
-    protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float interpolationFactor)
+    protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry,
+        NetworkStateEntry inPreviousEntry, float interpolationFactor)
     {
         var updateIndex = IndexOf(inMostRecentEntry);
         var from = GetState(inPreviousEntry);
         var to = GetState(inMostRecentEntry);
         mAreCarCoordinatesGuessed = false;
         Show(inVehicle, GetPosition(updateIndex, interpolationFactor),
-            Quaternion.Lerp(GetRotation(from.heading), GetRotation(to.heading), WasMovedToGarage(updateIndex) ? 0 : interpolationFactor),
+            Quaternion.Lerp(GetRotation(from.heading), GetRotation(to.heading),
+                WasMovedToGarage(updateIndex) ? 0 : interpolationFactor),
             GetPathAndLastPassedGate(WasMovedToGarage(updateIndex) ? from : to), from, to, interpolationFactor);
     }
 
-    protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inSecondsSinceLastPacket)
+    protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry,
+        NetworkStateEntry inPreviousEntry, double inSecondsSinceLastPacket)
     {
         var previousState = GetState(inPreviousEntry);
         var last = GetState(inMostRecentEntry);
@@ -353,33 +390,41 @@ public class FrequentStateController : NetworkStateController
         var path = GetPathAndLastPassedGate(last);
         if (IsStillDriving(last, pace))
         {
-            var predictedPosition = mDeadReckoning.PredictMovement(inVehicle, last, pace, (float)inSecondsSinceLastPacket);
+            var predictedPosition =
+                mDeadReckoning.PredictMovement(inVehicle, last, pace, (float)inSecondsSinceLastPacket);
             position = predictedPosition.Position;
             heading = GetHeading(predictedPosition.Forward);
             path = (predictedPosition.Path, predictedPosition.Gate);
         }
         mAreCarCoordinatesGuessed = true;
-        Show(inVehicle, position, GetRotation(heading), path, previousState, last, 1 + (float)inSecondsSinceLastPacket / intervalSeconds);
+        Show(inVehicle, position, GetRotation(heading), path, previousState, last,
+            1 + (float)inSecondsSinceLastPacket / intervalSeconds);
     }
 
     private void Show(Vehicle car, SimVector3 position, Quaternion heading,
         (PathController.PathType Path, int Gate) path, FrequentNetworkState from, FrequentNetworkState to, float t)
     {
         heading = Quaternion.Lerp(GetRotation(car.headingInFullTurns), heading, 0.75f);
-        SetPosition(car, position + mCarOffsetFromServerPath, MathsUtility.NormalizeEulerAngle01(2 * MathF.Atan2(heading.Y, heading.W) * SimMathf.Rad2Deg), path);
+        SetPosition(car, position + mCarOffsetFromServerPath,
+            MathsUtility.NormalizeEulerAngle01(2 * MathF.Atan2(heading.Y, heading.W) * SimMathf.Rad2Deg), path);
 
         var data = car.vehicleData;
         data.ERSCharge01 = ExtrapolateValue(from.ERSCharge01, to.ERSCharge01);
         data.attackModeCharge01 = ExtrapolateValue(from.attackModeCharge01, to.attackModeCharge01);
         data.fanBoostTime01 = ExtrapolateValue(from.fanBoostTime01, to.fanBoostTime01);
 
-        float ExtrapolateValue(float previousValue, float last) => Math.Clamp(previousValue + (last - previousValue) * t, 0, 1);
+        float ExtrapolateValue(float previousValue, float last) =>
+            Math.Clamp(previousValue + (last - previousValue) * t, 0, 1);
     }
 
-    private static Quaternion GetRotation(float headingInFullTurns) => Quaternion.CreateFromAxisAngle(Vector3.UnitY, headingInFullTurns * MathF.Tau);
-    protected static float GetHeading(SimVector3 forward) => MathsUtility.NormalizeEulerAngle01(MathF.Atan2(forward.x, forward.z) * SimMathf.Rad2Deg);
+    private static Quaternion GetRotation(float headingInFullTurns) =>
+        Quaternion.CreateFromAxisAngle(Vector3.UnitY, headingInFullTurns * MathF.Tau);
 
-    private static void SetPosition(Vehicle car, SimVector3 position, float headingInFullTurns, (PathController.PathType Path, int Gate) path)
+    protected static float GetHeading(SimVector3 forward) =>
+        MathsUtility.NormalizeEulerAngle01(MathF.Atan2(forward.x, forward.z) * SimMathf.Rad2Deg);
+
+    private static void SetPosition(Vehicle car, SimVector3 position, float headingInFullTurns,
+        (PathController.PathType Path, int Gate) path)
     {
         car.SetPosition(position);
         car.SetRotation(headingInFullTurns);
@@ -396,7 +441,9 @@ public class FrequentStateController : NetworkStateController
         var now = GetMostRecentState(GetCurrentClientTimeStamp());
         var updateIndex = IndexOf(inMostRecentEntry);
         var state = GetState(now);
-        var stateAtShownPosition = GetState(networkStates[WasMovedToGarage(updateIndex) && !mAreCarCoordinatesGuessed ? updateIndex - 1 : updateIndex]);
+        var stateAtShownPosition =
+            GetState(networkStates[
+                WasMovedToGarage(updateIndex) && !mAreCarCoordinatesGuessed ? updateIndex - 1 : updateIndex]);
         if (inVehicle is RacingVehicle racing) racing.mStandingsPosition = state.standingsPosition;
         inVehicle.vehicleData.UpdateStrategyStatus(now.serverTime, (SessionStrategy.Status)state.currentStrategyState);
         inVehicle.vehicleData.SetCurrentBehaviour((AIBehaviourStateManager.Behaviour)state.currentBehaviour);

@@ -9,7 +9,9 @@ public sealed class MessagePooling
     public static NetworkMessage GetNetworkMessage() => Current.networkMessagePool.Get();
     public static void ReturnNetworkMessage(NetworkMessage inMessage) => Current.networkMessagePool.Return(inMessage);
     public static TimestampMessage GetTimestampMessage() => Current.timestampMessagePool.Get();
-    public static void ReturnTimestampMessage(TimestampMessage inMessage) => Current.timestampMessagePool.Return(inMessage);
+
+    public static void ReturnTimestampMessage(TimestampMessage inMessage) =>
+        Current.timestampMessagePool.Return(inMessage);
 
     public void ResetData()
     {

@@ -14,19 +14,30 @@ public sealed class MultiplayerChatManager : MatchServerRequester
         mRequestChatLoop = Loop(new()
         {
             clientMessageType = MessageType.CHAT_command_SyncChatData, sendMessageIntervalSeconds = 2,
-            serverMessageTypes = [MessageType.CHAT_response_SyncChatData, MessageType.MATCH_response_NoMatchFound, MessageType.HUB_response_RequestAuth],
-            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.FromBody(new MSG_Chat_SyncChatData { lastServerTime = mLastUpdateTime })),
+            serverMessageTypes =
+            [
+                MessageType.CHAT_response_SyncChatData, MessageType.MATCH_response_NoMatchFound,
+                MessageType.HUB_response_RequestAuth
+            ],
+            sendMessageHandler = type => Network.SendMessage(type,
+                NetworkMessage.FromBody(new MSG_Chat_SyncChatData { lastServerTime = mLastUpdateTime })),
             receivedMessageHandler = (packet, type) =>
             {
-                if (type == MessageType.CHAT_response_SyncChatData) ReceiveSmileys(packet.ReadBody<RSP_Chat_SyncChatData>());
+                if (type == MessageType.CHAT_response_SyncChatData)
+                    ReceiveSmileys(packet.ReadBody<RSP_Chat_SyncChatData>());
                 return true;
             },
         });
         mSetChatEntryLoop = Loop(new()
         {
-            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.CHAT_command_SetChatEntry, sendMessageIntervalSeconds = 1, timeoutMessageMaxCounter = 0,
-            serverMessageTypes = [MessageType.CHAT_acknowledgement_SetChatEntry, MessageType.MATCH_response_NoMatchFound],
-            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.FromBody(new MSG_Chat_SetChatEntry { chatEntry = (short)targetChatEntry })),
+            mode = MultiplayerLoopMode.UntilReceived,
+            clientMessageType = MessageType.CHAT_command_SetChatEntry,
+            sendMessageIntervalSeconds = 1,
+            timeoutMessageMaxCounter = 0,
+            serverMessageTypes =
+                [MessageType.CHAT_acknowledgement_SetChatEntry, MessageType.MATCH_response_NoMatchFound],
+            sendMessageHandler = type => Network.SendMessage(type,
+                NetworkMessage.FromBody(new MSG_Chat_SetChatEntry { chatEntry = (short)targetChatEntry })),
             receivedMessageHandler = (_, _) => true,
         });
     }
@@ -55,7 +66,11 @@ public sealed class MultiplayerChatManager : MatchServerRequester
     public void ReceiveSmileys(RSP_Chat_SyncChatData reply)
     {
         mLastUpdateTime = reply.serverTime;
-        ChatMessage[] messages = [.. reply.chatData.Where(message => message is { chatEntry: > 0 and < (short)SimChatEntry.Count, teamID: >= 0 and < TeamManager.TEAM_COUNT })];
+        ChatMessage[] messages =
+        [
+            .. reply.chatData.Where(message => message is
+                { chatEntry: > 0 and < (short)SimChatEntry.Count, teamID: >= 0 and < TeamManager.TEAM_COUNT })
+        ];
         if (messages.Length > 0) OnChatDataUpdated?.Invoke(messages);
     }
 }

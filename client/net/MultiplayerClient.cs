@@ -68,7 +68,8 @@ public sealed class MultiplayerClient
     /// <summary>
     /// The client. It also exists in runs without the MultiplayerManager component, such as tests and tools.
     /// </summary>
-    public static MultiplayerClient instance => Services.Current.Multiplayer?.mClient ?? (Services.Current.MultiplayerClientForTestsAndTools ??= new());
+    public static MultiplayerClient instance => Services.Current.Multiplayer?.mClient
+        ?? (Services.Current.MultiplayerClientForTestsAndTools ??= new());
     public static MultiplayerClient sInstance => instance;
 
     public readonly MultiplayerNetwork network;
@@ -141,7 +142,8 @@ public sealed class MultiplayerClient
         managers.serverLoginManager.OnRestartGame();
     }
 
-    private static void OnClientStatusChange(NetworkClientStatusType inStatus) => Debug.Log($"Client Network Status Changed to - {inStatus}");
+    private static void OnClientStatusChange(NetworkClientStatusType inStatus) =>
+        Debug.Log($"Client Network Status Changed to - {inStatus}");
 }
 
 /// <summary>The managers that lead the player through a match, each through one stage.</summary>
@@ -157,7 +159,9 @@ public sealed class MultiplayerManagers(MultiplayerClient client)
     public readonly MultiplayerChatManager chatManager = new(client);
 
     private IEnumerable<MatchServerRequester> MatchServerRequesters =>
-        [serverLoginManager, queueManager, loadResourcesManager, setupManager, raceManager, raceEndManager, chatManager];
+    [
+        serverLoginManager, queueManager, loadResourcesManager, setupManager, raceManager, raceEndManager, chatManager
+    ];
 
     public void OnUpdate()
     {
@@ -171,7 +175,8 @@ public sealed class MultiplayerManagers(MultiplayerClient client)
         resolver.OnMessageReceived(inPacket);
         foreach (var stage in MatchServerRequesters) stage.OnMessageReceived(inPacket);
         client.playWithFriends.OnMessageReceived(inPacket);
-        if (inPacket.GetNetworkMessageType() == NetworkPacketMessage.MessageType.HUB_response_RequestAuth) Debug.Log("Server has requested client to reauthenticate");
+        if (inPacket.GetNetworkMessageType() == NetworkPacketMessage.MessageType.HUB_response_RequestAuth)
+            Debug.Log("Server has requested client to reauthenticate");
     }
 
     public void ResetData()
@@ -232,12 +237,14 @@ public abstract class MatchServerRequester(MultiplayerClient client)
     /// Tells the player if his career was opened on another machine, which now has his
     /// race. Asks the backend, because a message from the match server could be forged.
     /// </summary>
-    internal static void TellPlayerIfLoggedOut() => PlayFabUtils.SendRequest(new GetServerTimeRequest(), _ => { }, TellPlayerIfLoggedOut);
+    internal static void TellPlayerIfLoggedOut() =>
+        PlayFabUtils.SendRequest(new GetServerTimeRequest(), _ => { }, TellPlayerIfLoggedOut);
 
     internal static void TellPlayerIfLoggedOut(BackendError error)
     {
         if (error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired)
-            UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageProblemTexts.GetProblemText(error.Code)!, true, null, "");
+            UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()
+                ?.Show(StorageProblemTexts.GetProblemText(error.Code)!, true, null, "");
     }
 
     protected static void PassToCurrentGameState(MultiplayerStageMSG message)
@@ -250,18 +257,19 @@ public enum MatchMakingError
 {
     None, AuthResponse_InvalidSessionID, AuthResponse_InternalServerError, AuthResponse_InvalidServerVerificationCode,
     AuthResponse_ServerMaintenanceMode, QueueResponse_ServerMaintenanceMode, QueueResponse_InternalServerError,
-    QueueResponse_InvalidGameMode, QueueResponse_InvalidGameModeSettings, CancelQueue_InQueueError, CancelQueue_InvalidAuthCode,
-    QueueReauth_LoginQueueError, Auth_TimeOut, JoinQueue_TimeOut, InQueue_TimeOut, CancelQueue_TimeOut, QueueReauth_TimeOut,
-    ServerResolver_Timeout,
+    QueueResponse_InvalidGameMode, QueueResponse_InvalidGameModeSettings, CancelQueue_InQueueError,
+    CancelQueue_InvalidAuthCode, QueueReauth_LoginQueueError, Auth_TimeOut, JoinQueue_TimeOut, InQueue_TimeOut,
+    CancelQueue_TimeOut, QueueReauth_TimeOut, ServerResolver_Timeout,
 }
 
 public enum PlayWithFriendsError
 {
-    Login_InvalidSessionID, Login_InternalServerError, Login_ServiceUnavailable, Login_InvalidServerVerificationCode, Login_TimedOut,
-    Login_LoginInProgress, Create_Failed_ServiceFull, Create_Failed_Playfab, Create_Failed_ServerInternalError,
-    Create_Failed_Client_LoginTimeout, Create_Failed_Client_ResolveTimeout, Join_Failed_GroupNotFound, Join_Failed_PlayfabError,
-    Join_Failed_GroupFull, Join_Failed_GroupInRace, Join_Failed_Banned, Join_Failed_ServerInternalError, Join_Failed_Client_InvalidCode,
-    Join_Failed_Client_JoinTimeout, Join_Failed_Client_ResolveTimeout,
+    Login_InvalidSessionID, Login_InternalServerError, Login_ServiceUnavailable, Login_InvalidServerVerificationCode,
+    Login_TimedOut, Login_LoginInProgress, Create_Failed_ServiceFull, Create_Failed_Playfab,
+    Create_Failed_ServerInternalError, Create_Failed_Client_LoginTimeout, Create_Failed_Client_ResolveTimeout,
+    Join_Failed_GroupNotFound, Join_Failed_PlayfabError, Join_Failed_GroupFull, Join_Failed_GroupInRace,
+    Join_Failed_Banned, Join_Failed_ServerInternalError, Join_Failed_Client_InvalidCode, Join_Failed_Client_JoinTimeout,
+    Join_Failed_Client_ResolveTimeout,
 }
 
 public sealed partial class Services

@@ -7,7 +7,8 @@ public sealed class MultiplayerData
     private string mChosenTeamName = "";
 
     /// <summary>The name of the player's team, or the default one in the current language.</summary>
-    public string mPlayerName => mChosenTeamName.Length > 0 ? mChosenTeamName : Localisation.Localise(Texts.DefaultTeamName);
+    public string mPlayerName =>
+        mChosenTeamName.Length > 0 ? mChosenTeamName : Localisation.Localise(Texts.DefaultTeamName);
 
     public string mPlayfabPlayerID { get; private set; } = "";
     public string mPlayfabSesionID { get; private set; } = "";
@@ -36,7 +37,10 @@ public sealed class MultiplayerData
     public void SetSessionID(long id) => mSessionID = id;
     public void SetLoginQueueSessionTicket(long ticket) => mLoginQueueSessionTicket = ticket;
     public void SetPlayerEntityKey(string id, string type) => mPlayerEntityKey = (id, type);
-    public void SetFrequentData(byte[] inBytes) => (mFrequentUpdateData, mCarPositionsArrivalTime) = (inBytes, MultiplayerTime.instance.time);
+
+    public void SetFrequentData(byte[] inBytes) =>
+        (mFrequentUpdateData, mCarPositionsArrivalTime) = (inBytes, MultiplayerTime.instance.time);
+
     public void SetRegularData(byte[] inBytes) => mRegularUpdateData = inBytes;
     public void SetIsReconnectingToRace(bool value) => mIsReconnectingToRace = value;
 

@@ -27,7 +27,8 @@ public sealed class MultiplayerGame
         // Use the match's ID as the seed, so that all its players see the same clouds.
         if (inDetails.matchID != 0) weather.GenerateCloudsForDrySession(new((int)inDetails.matchID));
         LoadDataForCircuit(circuit, inDetails.raceLength, inDetails.rulesetID);
-        if (App.IsActive()) App.instance.stateManager.GetState<LoadingAssetsState>()?.SetWaitForCircuitDetailsFromServer(false);
+        if (App.IsActive())
+            App.instance.stateManager.GetState<LoadingAssetsState>()?.SetWaitForCircuitDetailsFromServer(false);
     }
 
     public static void LoadDataForCircuit(Circuit? circuit, int raceLength, int rulesetID)
@@ -56,7 +57,9 @@ public sealed class MultiplayerGame
         // on the grid. So use the time at which these updates arrived. This happens if
         // the player joins a running race, or if he lost his connection on the grid.
         if (client.time.time >= time)
-            time = Math.Min(Game.instance.vehicleManager.vehicles[0].frequentStateController.GetCurrentClientTimeStamp(), client.data.mCarPositionsArrivalTime);
+            time = Math.Min(
+                Game.instance.vehicleManager.vehicles[0].frequentStateController.GetCurrentClientTimeStamp(),
+                client.data.mCarPositionsArrivalTime);
         ProcessNetworkStates(client.data.mFrequentUpdateData, NetworkStateType.FrequentData, time);
         ProcessNetworkStates(client.data.mRegularUpdateData, NetworkStateType.RegularData, client.time.time);
     });
@@ -107,7 +110,8 @@ public sealed class MultiplayerGame
                 instance.mNewestUpdateTime = inServerTime;
             }
             UpdateVehicleNetworkStates(message.carStates, inServerTime);
-            Game.instance.vehicleManager.safetyVehicle?.AddNetworkState(new(inServerTime, CopyState(message.safetyCarState)));
+            Game.instance.vehicleManager.safetyVehicle?.AddNetworkState(new(inServerTime,
+                CopyState(message.safetyCarState)));
             FrequentUpdateMessagePool.Return(message, true);
         }
         catch (Exception error) when (error is InvalidDataException or EndOfStreamException)
@@ -120,7 +124,8 @@ public sealed class MultiplayerGame
     {
         foreach (var state in inStates)
             if (state?.IsValid() == true && HasValidPathType(state))
-                Game.instance.vehicleManager.GetVehicle(state.GetCarID())?.AddNetworkState(new(inServerTime, CopyState(state)));
+                Game.instance.vehicleManager.GetVehicle(state.GetCarID())
+                    ?.AddNetworkState(new(inServerTime, CopyState(state)));
     }
 
     /// <summary>
@@ -139,7 +144,8 @@ public sealed class MultiplayerGame
     /// according to the update. Not every circuit has run-off lanes.
     /// </summary>
     private static bool HasValidPathType(NetworkState inState) =>
-        inState is not FrequentNetworkState { currentPathType: (int)SimPathController.PathType.CrashLane } || Game.instance.sessionManager.circuit?.HasCrashLanes() == true;
+        inState is not FrequentNetworkState { currentPathType: (int)SimPathController.PathType.CrashLane }
+        || Game.instance.sessionManager.circuit?.HasCrashLanes() == true;
 
     // ---- Loading ----
 
@@ -150,7 +156,8 @@ public sealed class MultiplayerGame
     private static void LoadRace(EGameState next)
     {
         Game.instance.sessionManager.SetChampionship(Game.instance.championship);
-        App.instance.stateManager.GetState<LoadingAssetsState>()?.SetPostLoadingStates(AppState.StateType.Playing, next);
+        App.instance.stateManager.GetState<LoadingAssetsState>()
+            ?.SetPostLoadingStates(AppState.StateType.Playing, next);
         App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
     }
 }

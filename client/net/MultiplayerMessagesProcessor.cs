@@ -5,7 +5,9 @@ public sealed class MultiplayerMessagesProcessor(MultiplayerClient client)
     {
         var isUnencrypted = inPacket.encryptionMode == ServerPacketEncryptionMode.None;
         if ((isUnencrypted ? inPacket.message
-            : inPacket.encryptionMode == ServerPacketEncryptionMode.AES ? client.network.security.DecryptAES(inPacket.message) : null) is not { } body) return;
+                : inPacket.encryptionMode == ServerPacketEncryptionMode.AES
+                    ? client.network.security.DecryptAES(inPacket.message) : null) is not { } body)
+            return;
         if (PacketValidator.ValidatePacketData(body) is { } fault)
         {
             PacketValidator.Report(fault);
@@ -17,7 +19,8 @@ public sealed class MultiplayerMessagesProcessor(MultiplayerClient client)
             var type = packet.GetNetworkMessageType();
             if (isUnencrypted && !PacketValidator.CanBeUnencrypted(type)) return;
             ProcessPacket(packet, type);
-            if (TrafficLogger.Enabled) client.network.trafficLogger.LogMessageReceived(type, packet.GetInternalMessageByteArray());
+            if (TrafficLogger.Enabled)
+                client.network.trafficLogger.LogMessageReceived(type, packet.GetInternalMessageByteArray());
         }
         catch (Exception error)
         {
@@ -36,15 +39,18 @@ public sealed class MultiplayerMessagesProcessor(MultiplayerClient client)
                 break;
             case MessageTypeHeader.PingExtended:
                 var extendedPong = packet.Read<PongExtendedMessage>();
-                if (!PacketValidator.IsValidTime(extendedPong.serverTime) || !Enum.IsDefined(extendedPong.messageType)) return;
+                if (!PacketValidator.IsValidTime(extendedPong.serverTime) || !Enum.IsDefined(extendedPong.messageType))
+                    return;
                 client.network.statusManager.ReceivePong(extendedPong.id, extendedPong.serverTime);
-                packet = new NetworkPacket().Setup(packet.GetPlayerID(), extendedPong.messageType, extendedPong.message);
+                packet = new NetworkPacket().Setup(packet.GetPlayerID(), extendedPong.messageType,
+                    extendedPong.message);
                 break;
             case MessageTypeHeader.DebugMessage:
                 Debug.Log(packet.Read<NetworkMessage>().ReadMessageAsString());
                 return;
         }
-        if (type != MessageType.PONG && NetworkPacketMessage.DisplayMessageInLogs(type)) Debug.Log($"Received Message - Message Type {type}");
+        if (type != MessageType.PONG && NetworkPacketMessage.DisplayMessageInLogs(type))
+            Debug.Log($"Received Message - Message Type {type}");
         client.managers.OnMessageReceived(packet);
     }
 }

@@ -9,7 +9,12 @@ using System.Net.Sockets;
 /// </summary>
 public sealed class MultiplayerNetwork
 {
-    private const int targetPort = 8000, socketBufferSize = 1 << 20, socketTimeOutMS = 500, socketTimeToLive = 255, MaxQueuedPackets = 2000, MaxDatagramBytes = 2048;
+    private const int targetPort = 8000,
+        socketBufferSize = 1 << 20,
+        socketTimeOutMS = 500,
+        socketTimeToLive = 255,
+        MaxQueuedPackets = 2000,
+        MaxDatagramBytes = 2048;
 
     private readonly MultiplayerClient mMultiplayerClient;
     private readonly MultiplayerMessagesProcessor messagesProcessor;
@@ -20,7 +25,9 @@ public sealed class MultiplayerNetwork
     /// window, this is the machine's time, because a thread receives packets at any moment. Without a
     /// window, each frame receives the packets itself, and the time only advances from frame to frame.
     /// </summary>
-    private readonly Func<double> mNow = Services.Current.HasGameWindow ? () => MonotonicTime.Now.TotalSeconds : () => Clock.RealTime;
+    private readonly Func<double> mNow = Services.Current.HasGameWindow
+        ? () => MonotonicTime.Now.TotalSeconds
+        : () => Clock.RealTime;
     private Socket? mClient;
     private Thread? mListenerThread;
     private readonly byte[] mReceiveBuffer = new byte[MaxDatagramBytes];
@@ -63,7 +70,8 @@ public sealed class MultiplayerNetwork
     /// sends if it only knows the server's host name, because then there is no address to compare.
     /// </summary>
     public bool IsCurrentServer(string? address) =>
-        IPAddress.TryParse(address, out var parsedAddress) && (parsedAddress.Equals(IPAddress.Any) || parsedAddress.Equals(mServerPublicAddress));
+        IPAddress.TryParse(address, out var parsedAddress)
+        && (parsedAddress.Equals(IPAddress.Any) || parsedAddress.Equals(mServerPublicAddress));
 
     // ---- The socket ----
 
@@ -77,7 +85,9 @@ public sealed class MultiplayerNetwork
             SendTimeout = socketTimeOutMS, SendBufferSize = socketBufferSize, ReceiveBufferSize = socketBufferSize,
         };
         if (target.AddressFamily == AddressFamily.InterNetwork) socket.Ttl = socketTimeToLive;
-        socket.Bind(new IPEndPoint(target.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0));
+        socket.Bind(
+            new IPEndPoint(target.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any,
+                0));
         mClient = socket;
         if (Services.Current.HasGameWindow)
         {
@@ -100,9 +110,10 @@ public sealed class MultiplayerNetwork
             {
                 return;
             }
-            catch (SocketException error) when (error.SocketErrorCode is SocketError.OperationAborted or SocketError.Interrupted or SocketError.Shutdown or SocketError.NotSocket)
+            catch (SocketException error) when (error.SocketErrorCode is SocketError.OperationAborted
+                or SocketError.Interrupted or SocketError.Shutdown or SocketError.NotSocket)
             {
-                return;    // The socket was closed.
+                return; // The socket was closed.
             }
             catch (SocketException)
             {
@@ -126,11 +137,14 @@ public sealed class MultiplayerNetwork
 
     private void ReceivePacket(Socket socket)
     {
-        EndPoint from = new IPEndPoint(socket.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0);
+        EndPoint from =
+            new IPEndPoint(socket.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0);
         var length = socket.ReceiveFrom(mReceiveBuffer, ref from);
         if (!mProcessPackets || mPacketQueue.Count >= MaxQueuedPackets) return;
-        if (PacketValidator.ValidateServerPacket(mReceiveBuffer.AsSpan(0, length), from, mTargetIP) is { } fault) mRejectionReason = fault;
-        else mPacketQueue.Enqueue((ServerPacket.Read(mReceiveBuffer.AsSpan(0, length)), mNow()));
+        if (PacketValidator.ValidateServerPacket(mReceiveBuffer.AsSpan(0, length), from, mTargetIP) is { } fault)
+            mRejectionReason = fault;
+        else
+            mPacketQueue.Enqueue((ServerPacket.Read(mReceiveBuffer.AsSpan(0, length)), mNow()));
     }
 
     public void ForceStopClient(bool inStopStatusManager)
@@ -152,7 +166,9 @@ public sealed class MultiplayerNetwork
         if (mMultiplayerClient.data.isSessionValid && mProcessPackets) orders.OnUpdate();
         // Usually one packet per frame is enough. Process more after a long
         // frame or a pause, because the game would otherwise never catch up.
-        for (var count = Math.Max(1, (int)(Clock.RealDelta * 30)) + mPacketQueue.Count / 4; count > 0 && mPacketQueue.TryDequeue(out var next); count--)
+        for (var count = Math.Max(1, (int)(Clock.RealDelta * 30)) + mPacketQueue.Count / 4;
+            count > 0 && mPacketQueue.TryDequeue(out var next);
+            count--)
         {
             statusManager.SecondsPacketWaitedForProcessing = mNow() - next.Arrived;
             messagesProcessor.ProcessPacket(next.Packet);
@@ -179,7 +195,9 @@ public sealed class MultiplayerNetwork
         if (inType == MessageType.PING_LoginQueue)
         {
             if (!data.isLoginQueueSessionTicketValid) return false;
-            return Send(inType, new SessionPacket(data.mLoginQueueSessionTicket, inType, inMessage).toBytes(Next(ref mSessionMessageCounter), security.EncryptAES));
+            return Send(inType,
+                new SessionPacket(data.mLoginQueueSessionTicket, inType, inMessage).toBytes(
+                    Next(ref mSessionMessageCounter), security.EncryptAES));
         }
         if (!data.isSessionValid) return false;
         var packet = NetworkPacketPool.GetPacket().Setup(data.mSessionID, inType, inMessage);
@@ -197,7 +215,8 @@ public sealed class MultiplayerNetwork
     }
 
     public bool SendAuthRequest(ORDAuthRequest authRequest) =>
-        authRequest.isValid() && security.EncryptRSA(Serializer.Serialize(authRequest)) is { } request && Send(MessageType.AUTH_request, request);
+        authRequest.isValid() && security.EncryptRSA(Serializer.Serialize(authRequest)) is { } request
+        && Send(MessageType.AUTH_request, request);
 
     public bool SendServiceHealthMessage() => Send(MessageType.SERVICE_status, []);
 

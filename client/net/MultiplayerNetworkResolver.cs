@@ -31,21 +31,33 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         mTimeoutHandler = onTimeout;
         var run = ++mCurrentServerSearchID;
         // Use the server that holds the player's room. It is already known from the room's code.
-        if (client.data.mGameMode == GameModes.PlayWithFriends && client.playWithFriends.loginManager.TargetServer is { } friendsLobbyServer)
+        if (client.data.mGameMode == GameModes.PlayWithFriends && client.playWithFriends.loginManager.TargetServer is
+            { } friendsLobbyServer)
         {
             if (client.network.security.SetCertificate(friendsLobbyServer.certificate))
-                ResolveAddress(run, new() { ServerDns = Socket.OSSupportsIPv4 ? friendsLobbyServer.ipv4Address : friendsLobbyServer.ipv6Address });
-            else FinishSearch(false);
+                ResolveAddress(run,
+                    new()
+                    {
+                        ServerDns = Socket.OSSupportsIPv4
+                            ? friendsLobbyServer.ipv4Address
+                            : friendsLobbyServer.ipv6Address
+                    });
+            else
+                FinishSearch(false);
             return;
         }
         PlayFabUtils.SendRequest(new GetTitleDataRequest(["VersionData"]), reply =>
         {
             if (run != mCurrentServerSearchID) return;
-            var settingsByGameVersion = reply.Data.TryGetValue("VersionData", out var text) ? Json.Read<Dictionary<string, VersionData?>>(text) : [];
-            if (settingsByGameVersion.GetValueOrDefault(PlayFabUtils.GetClientFullVersion()) is { ServerDns.Length: > 0 } server
+            var settingsByGameVersion = reply.Data.TryGetValue("VersionData", out var text)
+                ? Json.Read<Dictionary<string, VersionData?>>(text)
+                : [];
+            if (settingsByGameVersion.GetValueOrDefault(PlayFabUtils.GetClientFullVersion()) is
+                    { ServerDns.Length: > 0 } server
                 && client.network.security.SetCertificate(server.ServerCertificate))
                 ResolveAddress(run, server);
-            else FinishSearch(false);
+            else
+                FinishSearch(false);
         }, _ =>
         {
             if (run == mCurrentServerSearchID) FinishSearch(false);
@@ -60,16 +72,20 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
             ProbeServers([address]);
             return;
         }
-        var backendHost = Services.Current.Backend is RemoteBackend backend && backend.Host != server.ServerDns ? backend.Host : null;
+        var backendHost = Services.Current.Backend is RemoteBackend backend && backend.Host != server.ServerDns
+            ? backend.Host
+            : null;
         new Thread(() =>
-        {
-            // Also try the address of the backend. Many routers don't let
-            // players reach a server in their own home by its public name.
-            var addresses = LookUpAddresses(server.ServerDns, server)
-                .Concat(backendHost == null ? [] : LookUpAddresses(backendHost, server).Where(IsLocalNetworkAddress)).Distinct().ToArray();
-            lock (this) mServerLookupResult = (run, addresses);
-        })
-        { Name = "NetworkResolver", IsBackground = true }.Start();
+            {
+                // Also try the address of the backend. Many routers don't let
+                // players reach a server in their own home by its public name.
+                var addresses = LookUpAddresses(server.ServerDns, server)
+                    .Concat(
+                        backendHost == null ? [] : LookUpAddresses(backendHost, server).Where(IsLocalNetworkAddress))
+                    .Distinct().ToArray();
+                lock (this) mServerLookupResult = (run, addresses);
+            })
+            { Name = "NetworkResolver", IsBackground = true }.Start();
     }
 
     private (int Run, IPAddress[] Addresses)? mServerLookupResult;
@@ -89,17 +105,22 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         {
             // The name couldn't be looked up, so try the fallback addresses.
         }
-        return [.. new[]
-        {
-            Socket.OSSupportsIPv4 ? Best(AddressFamily.InterNetwork, server.FallbackClusterIpv4) : null,
-            Socket.OSSupportsIPv6 ? Best(AddressFamily.InterNetworkV6, server.FallbackClusterIpv6) : null,
-        }.OfType<IPAddress>()];
+        return
+        [
+            .. new[]
+            {
+                Socket.OSSupportsIPv4 ? Best(AddressFamily.InterNetwork, server.FallbackClusterIpv4) : null,
+                Socket.OSSupportsIPv6 ? Best(AddressFamily.InterNetworkV6, server.FallbackClusterIpv6) : null,
+            }.OfType<IPAddress>()
+        ];
 
-        IPAddress? Best(AddressFamily family, string fallbackAddress) => Array.FindLast(resolvedAddresses, address => address.AddressFamily == family && !address.IsIPv6LinkLocal)
+        IPAddress? Best(AddressFamily family, string fallbackAddress) => Array.FindLast(resolvedAddresses,
+                address => address.AddressFamily == family && !address.IsIPv6LinkLocal)
             ?? (server.FallbackClusterName != "" && IPAddress.TryParse(fallbackAddress, out var other) ? other : null);
     }
 
-    private static bool IsLocalNetworkAddress(IPAddress address) => IPAddress.IsLoopback(address) || address.IsIPv6UniqueLocal
+    private static bool IsLocalNetworkAddress(IPAddress address) => IPAddress.IsLoopback(address)
+        || address.IsIPv6UniqueLocal
         || address.GetAddressBytes() is [10, _, _, _] or [172, >= 16 and < 32, _, _] or [192, 168, _, _];
 
     /// <summary>Asks the addresses in turn until one answers.</summary>
@@ -114,8 +135,10 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         var max = iterationsNumber * addresses.Length;
         mLoop = new(new()
         {
-            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.SERVICE_status, serverMessageTypes = [MessageType.SERVICE_response_status],
-            sendMessageIntervalSeconds = sendIntervalSec, timeoutMessageMaxCounter = 0, timeoutMaxTimeSec = max * sendIntervalSec + 1,
+            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.SERVICE_status,
+            serverMessageTypes = [MessageType.SERVICE_response_status],
+            sendMessageIntervalSeconds = sendIntervalSec, timeoutMessageMaxCounter = 0,
+            timeoutMaxTimeSec = max * sendIntervalSec + 1,
             sendMessageHandler = _ =>
             {
                 if (sentCount == max) return false;

@@ -12,7 +12,9 @@ public sealed class MultiplayerOrderEntry(MultiplayerOrder order)
     /// </summary>
     public double timeOfConfirmation { get; private set; }
 
-    public bool ShouldBeSent() => mLastTimeOrderSent == null || MultiplayerTime.instance.time >= mLastTimeOrderSent + WaitingAckTimer;
+    public bool ShouldBeSent() => mLastTimeOrderSent == null
+        || MultiplayerTime.instance.time >= mLastTimeOrderSent + WaitingAckTimer;
+
     public void Send() => mLastTimeOrderSent = MultiplayerTime.instance.time;
     public void Confirm() => timeOfConfirmation = MultiplayerTime.instance.time;
 }
@@ -22,7 +24,8 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
 {
     /// <summary>The orders that the server hasn't confirmed yet, oldest first.</summary>
     private readonly List<MultiplayerOrderEntry> mEntries = [];
-    private readonly Dictionary<(MultiplayerOrder.Group Group, int Vehicle), MultiplayerOrderEntry> mLastAckedEntries = [];
+    private readonly Dictionary<(MultiplayerOrder.Group Group, int Vehicle), MultiplayerOrderEntry> mLastAckedEntries =
+        [];
     private short mCurrentOrderID;
 
     public bool HasOrders => mEntries.Count > 0;
@@ -46,7 +49,8 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
     {
         inEntry.Send();
         send(inEntry.order.messageType, Serializer.Serialize(inEntry.order));
-        mEntries.RemoveAll(other => other != inEntry && IsOrderFor(other, inEntry.order.group, inEntry.order.targetVehicleID));
+        mEntries.RemoveAll(other =>
+            other != inEntry && IsOrderFor(other, inEntry.order.group, inEntry.order.targetVehicleID));
     }
 
     /// <summary>
@@ -59,7 +63,8 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
         confirmedEntry.Confirm();
         mLastAckedEntries[(confirmedEntry.order.group, confirmedEntry.order.targetVehicleID)] = confirmedEntry;
         mEntries.Remove(confirmedEntry);
-        if (confirmedEntry.order.group == MultiplayerOrder.Group.QuitGame) Game.instance.stateManager.SetState(EGameState.MultiplayerQuitGameState);
+        if (confirmedEntry.order.group == MultiplayerOrder.Group.QuitGame)
+            Game.instance.stateManager.SetState(EGameState.MultiplayerQuitGameState);
         return true;
     }
 

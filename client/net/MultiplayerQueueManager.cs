@@ -2,9 +2,9 @@ public enum MPManagerQueueState { Iddle, JoinQueue, CancelQueue, SkipQueue }
 
 public enum MPManagerQueueStatus
 {
-    Iddle, inQueue, inMatch, MatchInProgress, CancelQueue, InternalServer_Error, ServiceUnavailable_Error, InvalidGameMode_Error,
-    InvalidGameModeSettings_Error, CancelQueue_InQueueError, CancelQueue_InvalidAuthCode, QueueReauth_LoginQueueError, InQueue_TimeOut,
-    JoinQueue_TimeOut, CancelQueue_TimeOut, QueueReauth_TimeOut,
+    Iddle, inQueue, inMatch, MatchInProgress, CancelQueue, InternalServer_Error, ServiceUnavailable_Error,
+    InvalidGameMode_Error, InvalidGameModeSettings_Error, CancelQueue_InQueueError, CancelQueue_InvalidAuthCode,
+    QueueReauth_LoginQueueError, InQueue_TimeOut, JoinQueue_TimeOut, CancelQueue_TimeOut, QueueReauth_TimeOut,
 }
 
 /// <summary>Waits in the match server's queue until there is a match.</summary>
@@ -19,16 +19,26 @@ public sealed class MultiplayerQueueManager : MatchServerRequester
     {
         mPingLoop = Loop(new()
         {
-            clientMessageType = MessageType.PING_Queue, sendMessageIntervalSeconds = 1, timeoutMaxTimeSec = MaxSecondsInQueue,
-            serverMessageTypes = [MessageType.PONG, MessageType.HUB_response_MatchDetails, MessageType.HUB_response_RequestAuth, MessageType.HUB_response_CancelQueue],
-            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler,
+            clientMessageType = MessageType.PING_Queue,
+            sendMessageIntervalSeconds = 1,
+            timeoutMaxTimeSec = MaxSecondsInQueue,
+            serverMessageTypes =
+            [
+                MessageType.PONG, MessageType.HUB_response_MatchDetails, MessageType.HUB_response_RequestAuth,
+                MessageType.HUB_response_CancelQueue
+            ],
+            sendMessageHandler = OnSendMessageHandler,
+            receivedMessageHandler = OnReceivedMessageHandler,
             timeoutHandler = () => StopWaitingForMatch(MPManagerQueueStatus.InQueue_TimeOut),
         });
         mJoinRequestLoop = Loop(new()
         {
-            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.HUB_command_JoinQueue, timeoutMaxTimeSec = MaxSecondsInQueue,
+            mode = MultiplayerLoopMode.UntilReceived,
+            clientMessageType = MessageType.HUB_command_JoinQueue,
+            timeoutMaxTimeSec = MaxSecondsInQueue,
             serverMessageTypes = [MessageType.HUB_response_JoinQueue, MessageType.HUB_response_RequestAuth],
-            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler,
+            sendMessageHandler = OnSendMessageHandler,
+            receivedMessageHandler = OnReceivedMessageHandler,
             timeoutHandler = () => StopWaitingForMatch(MPManagerQueueStatus.JoinQueue_TimeOut),
         });
         mCancelRequestLoop = Loop(new()
@@ -72,8 +82,10 @@ public sealed class MultiplayerQueueManager : MatchServerRequester
     {
         switch (inType)
         {
-            case MessageType.HUB_command_JoinQueue: return Network.SendMessage(inType, NetworkMessage.FromBody(GetQueueJoinMessage()));
-            case MessageType.PING_Queue: return Network.SendMessage(inType, Network.statusManager.GetNewPingMessage());
+            case MessageType.HUB_command_JoinQueue:
+                return Network.SendMessage(inType, NetworkMessage.FromBody(GetQueueJoinMessage()));
+            case MessageType.PING_Queue:
+                return Network.SendMessage(inType, Network.statusManager.GetNewPingMessage());
             default:
                 if (ServerLogin.hasPlayerLoggedToServers) return Network.SendMessage(inType);
                 SetStatus(MPManagerQueueStatus.CancelQueue);
@@ -89,12 +101,13 @@ public sealed class MultiplayerQueueManager : MatchServerRequester
     {
         var mode = Client.data.mGameMode;
         var order = new ORDQueueJoin { gameMode = (short)mode };
-        if (mode == GameModes.Championship) order.championshipID = (short)Game.instance.player.playerChampionshipData.currentChampionshipID;
+        if (mode == GameModes.Championship)
+            order.championshipID = (short)Game.instance.player.playerChampionshipData.currentChampionshipID;
         if (!Client.data.mIsReconnectingToRace && Game.instance.raceQueueManager.GetNextCircuit(mode) is { } circuit)
-            {
-                order.circuit = (short)circuit.CircuitEnum;
-                order.layout = (short)circuit.Layout;
-            }
+        {
+            order.circuit = (short)circuit.CircuitEnum;
+            order.layout = (short)circuit.Layout;
+        }
         return order;
     }
 
@@ -122,11 +135,14 @@ public sealed class MultiplayerQueueManager : MatchServerRequester
                     SetStatus(MPManagerQueueStatus.CancelQueue_InQueueError);
                 }
                 break;
-            case MessageType.HUB_response_MatchDetails: AcceptMatch(inPacket.ReadBody<RSPMatchDetails>()); break;
+            case MessageType.HUB_response_MatchDetails:
+                AcceptMatch(inPacket.ReadBody<RSPMatchDetails>());
+                break;
             case MessageType.HUB_response_RequestAuth:
                 if (!ServerLogin.TryBeginRelogin()) return false;
                 SetState(MPManagerQueueState.Iddle);
-                LogInAgain(() => SetState(MPManagerQueueState.JoinQueue), () => SetStatus(MPManagerQueueStatus.QueueReauth_TimeOut),
+                LogInAgain(() => SetState(MPManagerQueueState.JoinQueue),
+                    () => SetStatus(MPManagerQueueStatus.QueueReauth_TimeOut),
                     () => SetStatus(MPManagerQueueStatus.QueueReauth_LoginQueueError));
                 break;
         }
@@ -136,7 +152,8 @@ public sealed class MultiplayerQueueManager : MatchServerRequester
     private void AcceptMatch(RSPMatchDetails match)
     {
         if (!Game.instance.sessionManager.isDifferentMatchUniqueID(match.matchUuid)) return;
-        if (Game.instance.circuitManager.GetCircuitByLocationNameLayout(match.name, match.layout) == null || !Enum.IsDefined((RaceSessionLength)match.raceLength))
+        if (Game.instance.circuitManager.GetCircuitByLocationNameLayout(match.name, match.layout) == null
+            || !Enum.IsDefined((RaceSessionLength)match.raceLength))
         {
             Debug.LogWarning($"This game has no circuit {match.name} with layout {match.layout}.");
             return;
@@ -149,14 +166,21 @@ public sealed class MultiplayerQueueManager : MatchServerRequester
     private bool OnCancelQueueReceivedMessageHandler(NetworkPacket inPacket, MessageType inType)
     {
         if (mCurrentState == MPManagerQueueState.Iddle) return false;
-        if (inType == MessageType.HUB_response_RequestAuth) SetStatus(MPManagerQueueStatus.CancelQueue);
+        if (inType == MessageType.HUB_response_RequestAuth)
+            SetStatus(MPManagerQueueStatus.CancelQueue);
         else
             switch (inPacket.ReadBody<RSPQueueCancel>().response)
             {
-                case RSPQueueCancelStatus.Successfull: SetStatus(MPManagerQueueStatus.CancelQueue); break;
-                case RSPQueueCancelStatus.InvalidAuthCode: SetStatus(MPManagerQueueStatus.CancelQueue_InvalidAuthCode); break;
+                case RSPQueueCancelStatus.Successfull:
+                    SetStatus(MPManagerQueueStatus.CancelQueue);
+                    break;
+                case RSPQueueCancelStatus.InvalidAuthCode:
+                    SetStatus(MPManagerQueueStatus.CancelQueue_InvalidAuthCode);
+                    break;
                 // It is too late to leave the queue: the match has begun, and the player is in it.
-                default: SetState(MPManagerQueueState.JoinQueue); break;
+                default:
+                    SetState(MPManagerQueueState.JoinQueue);
+                    break;
             }
         return true;
     }

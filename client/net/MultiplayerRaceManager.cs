@@ -11,11 +11,17 @@ public sealed class MultiplayerRaceManager : MatchServerRequester
         clientMessageType = MessageType.PING_Race,
         serverMessageTypes =
         [
-            MessageType.PONG, MessageType.MATCH_update_FrequentUpdate, MessageType.MATCH_update_RegularUpdate, MessageType.MATCH_order_Acknowledgement,
-            MessageType.MATCH_order_PitVehicle_Acknowledgement, MessageType.MATCH_response_NoMatchFound,
-            MessageType.MATCH_response_MatchEnded, MessageType.HUB_response_RequestAuth,
+            MessageType.PONG,
+            MessageType.MATCH_update_FrequentUpdate,
+            MessageType.MATCH_update_RegularUpdate,
+            MessageType.MATCH_order_Acknowledgement,
+            MessageType.MATCH_order_PitVehicle_Acknowledgement,
+            MessageType.MATCH_response_NoMatchFound,
+            MessageType.MATCH_response_MatchEnded,
+            MessageType.HUB_response_RequestAuth,
         ],
-        sendMessageHandler = type => Network.SendMessage(type, Network.statusManager.GetNewPingMessage()), receivedMessageHandler = OnReceivedMessageHandler,
+        sendMessageHandler = type => Network.SendMessage(type, Network.statusManager.GetNewPingMessage()),
+        receivedMessageHandler = OnReceivedMessageHandler,
     });
 
     public bool SetState(State inState)
@@ -43,23 +49,32 @@ public sealed class MultiplayerRaceManager : MatchServerRequester
                 });
                 break;
             case MessageType.MATCH_order_Acknowledgement:
-                Network.orders.ProcessAcknowledgement(Serializer.Deserialize(new MSG_ORDER_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!);
+                Network.orders.ProcessAcknowledgement(Serializer.Deserialize(new MSG_ORDER_Acknowledgement(),
+                    inPacket.Read<TimestampMessage>().message)!);
                 break;
             case MessageType.MATCH_order_PitVehicle_Acknowledgement:
-                var pitStopAcknowledgement = Serializer.Deserialize(new MSG_ORDER_PitData_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!;
+                var pitStopAcknowledgement = Serializer.Deserialize(new MSG_ORDER_PitData_Acknowledgement(),
+                    inPacket.Read<TimestampMessage>().message)!;
                 if (!Network.orders.ProcessAcknowledgement(pitStopAcknowledgement)
-                    || Game.instance.vehicleManager.GetVehicle(pitStopAcknowledgement.vehicleID) is not { } car || !car.driver.IsPlayersDriver()) break;
+                    || Game.instance.vehicleManager.GetVehicle(pitStopAcknowledgement.vehicleID) is not { } car
+                    || !car.driver.IsPlayersDriver())
+                    break;
                 car.vehicleData.UpdatePitStop(pitStopAcknowledgement);
-                if (pitStopAcknowledgement.totalPitTime < 0) Game.instance.sessionManager.radioMessageManager.ReportRefusedPitCall(car.carID);
+                if (pitStopAcknowledgement.totalPitTime < 0)
+                    Game.instance.sessionManager.radioMessageManager.ReportRefusedPitCall(car.carID);
                 break;
             case MessageType.MATCH_update_FrequentUpdate or MessageType.MATCH_update_RegularUpdate:
                 var raceUpdate = inPacket.Read(MessagePooling.GetTimestampMessage());
                 if (PacketValidator.IsValidTime(raceUpdate.serverTimeStamp))
-                    MultiplayerGame.ProcessNetworkStates(raceUpdate.message, inType == MessageType.MATCH_update_FrequentUpdate ? NetworkState.NetworkStateType.FrequentData
-                        : NetworkState.NetworkStateType.RegularData, raceUpdate.serverTimeStamp / 1000);
+                    MultiplayerGame.ProcessNetworkStates(raceUpdate.message,
+                        inType == MessageType.MATCH_update_FrequentUpdate
+                            ? NetworkState.NetworkStateType.FrequentData
+                            : NetworkState.NetworkStateType.RegularData, raceUpdate.serverTimeStamp / 1000);
                 MessagePooling.ReturnTimestampMessage(raceUpdate);
                 break;
-            case MessageType.MATCH_response_NoMatchFound: Game.instance.stateManager.GetState<MultiplayerRaceState>()?.OnMatchUnknownToServer(); break;
+            case MessageType.MATCH_response_NoMatchFound:
+                Game.instance.stateManager.GetState<MultiplayerRaceState>()?.OnMatchUnknownToServer();
+                break;
         }
         return true;
     }
@@ -86,14 +101,25 @@ public sealed class MultiplayerRaceEndManager : MatchServerRequester
         mPingLoop = Loop(new()
         {
             clientMessageType = MessageType.PING_Race,
-            serverMessageTypes = [MessageType.PONG, MessageType.MATCH_response_MatchEnded, MessageType.MATCH_response_NoMatchFound, MessageType.HUB_response_RequestAuth],
-            sendMessageHandler = type => Network.SendMessage(type, Network.statusManager.GetNewPingMessage()), receivedMessageHandler = OnReceivedMessageHandler,
+            serverMessageTypes =
+            [
+                MessageType.PONG, MessageType.MATCH_response_MatchEnded, MessageType.MATCH_response_NoMatchFound,
+                MessageType.HUB_response_RequestAuth
+            ],
+            sendMessageHandler = type => Network.SendMessage(type, Network.statusManager.GetNewPingMessage()),
+            receivedMessageHandler = OnReceivedMessageHandler,
         });
         mSyncLapDataLoop = Loop(new()
         {
-            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.MATCH_command_SyncRaceData, sendMessageIntervalSeconds = 1, timeoutMessageMaxCounter = 0,
-            serverMessageTypes = [MessageType.MATCH_response_SyncRaceData, MessageType.MATCH_response_NoMatchFound], timeoutMaxTimeSec = Timeout,
-            sendMessageHandler = type => Network.SendMessage(type), receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => SetStatus(RaceEndStatus.InPostRace),
+            mode = MultiplayerLoopMode.UntilReceived,
+            clientMessageType = MessageType.MATCH_command_SyncRaceData,
+            sendMessageIntervalSeconds = 1,
+            timeoutMessageMaxCounter = 0,
+            serverMessageTypes = [MessageType.MATCH_response_SyncRaceData, MessageType.MATCH_response_NoMatchFound],
+            timeoutMaxTimeSec = Timeout,
+            sendMessageHandler = type => Network.SendMessage(type),
+            receivedMessageHandler = OnReceivedMessageHandler,
+            timeoutHandler = () => SetStatus(RaceEndStatus.InPostRace),
         });
     }
 
@@ -134,10 +160,13 @@ public sealed class MultiplayerRaceEndManager : MatchServerRequester
                 // Correct the number of pit stops: updates only contain a car's
                 // last stop, so a player who was away has missed earlier ones.
                 foreach (var car in raceHistory.vehicleRaceHistory.OfType<VehicleRaceHistory>())
-                    if (Game.instance.vehicleManager.GetVehicle(car.vehicleID)?.vehicleData is { } data) data.stops = Math.Max(data.stops, car.tyreHistory.Length - 1);
+                    if (Game.instance.vehicleManager.GetVehicle(car.vehicleID)?.vehicleData is { } data)
+                        data.stops = Math.Max(data.stops, car.tyreHistory.Length - 1);
                 SetStatus(RaceEndStatus.InPostRace);
                 break;
-            case MessageType.MATCH_response_NoMatchFound: SetStatus(RaceEndStatus.InPostRace); break;
+            case MessageType.MATCH_response_NoMatchFound:
+                SetStatus(RaceEndStatus.InPostRace);
+                break;
         }
         return true;
     }

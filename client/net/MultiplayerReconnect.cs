@@ -35,16 +35,22 @@ public sealed class MultiplayerReconnect
     /// <param name="callback">
     /// Receives the address of the match's server; null if the player is in no match any more.
     /// </param>
-    public static void FindMatchServer(Action<string?> callback) => PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([playerInRaceFlag]),
-        reply => callback(reply.Data.TryGetValue(playerInRaceFlag, out var text) ? Json.Read<PlayerReconnectNormalData>(text).clusterIPAddress : null), _ => { });
+    public static void FindMatchServer(Action<string?> callback) => PlayFabUtils.SendRequest(
+        new GetReadOnlyDataRequest([playerInRaceFlag]),
+        reply => callback(reply.Data.TryGetValue(playerInRaceFlag, out var text)
+            ? Json.Read<PlayerReconnectNormalData>(text).clusterIPAddress
+            : null), _ => { });
 
-    public bool IsNormalReconnectDataValid() => mNormalReconnectData is { raceFlag: true, gameMode: not (int)GameModes.NotSet } race
+    public bool IsNormalReconnectDataValid() => mNormalReconnectData is
+            { raceFlag: true, gameMode: not (int)GameModes.NotSet } race
         && IPAddress.TryParse(race.clusterIPAddress, out _);
 
     public bool IsGroupReconnectDataValid() => mGroupReconnectData is { gameVersion.Length: > 0 } group
-        && PlayWithFriends_CodeResolver.IsUniqueCodeValid(group.groupCode) && group.gameVersion == PlayFabUtils.GetClientFullVersion();
+        && PlayWithFriends_CodeResolver.IsUniqueCodeValid(group.groupCode)
+        && group.gameVersion == PlayFabUtils.GetClientFullVersion();
 
-    public void SetupGroupReconnectData(string code, string gameVersion) => mGroupReconnectData = new() { groupCode = code, gameVersion = gameVersion };
+    public void SetupGroupReconnectData(string code, string gameVersion) =>
+        mGroupReconnectData = new() { groupCode = code, gameVersion = gameVersion };
 
     public bool TryTriggerNormalReconnect()
     {
@@ -53,7 +59,8 @@ public sealed class MultiplayerReconnect
         data.SetIsReconnectingToRace(true);
         data.SetGameMode((GameModes)mNormalReconnectData!.gameMode);
         Game.instance.player.team.OnPreSession();
-        Game.instance.stateManager.SetState(EGameState.MultiplayerMatchmaking, GameStateManager.StateChangeType.NoScreenChange, false);
+        Game.instance.stateManager.SetState(EGameState.MultiplayerMatchmaking,
+            GameStateManager.StateChangeType.NoScreenChange, false);
         return true;
     }
 
@@ -62,15 +69,19 @@ public sealed class MultiplayerReconnect
         if (!IsGroupReconnectDataValid()) return false;
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
         Game.instance.player.team.OnPreSession();
-        Game.instance.stateManager.SetState(EGameState.MultiplayerJoinLobbyState, GameStateManager.StateChangeType.CheckForFadedScreenChange, false);
+        Game.instance.stateManager.SetState(EGameState.MultiplayerJoinLobbyState,
+            GameStateManager.StateChangeType.CheckForFadedScreenChange, false);
         return true;
     }
 
     public void ResetNormalReconnectPlayerFlag(Action? callback) =>
-        BackendClient.Send(server => server.RaceSetup_SetPlayersInRaceFlag(new() { playfabIDs = [MultiplayerClient.instance.data.mPlayfabPlayerID] }), _ => callback?.Invoke());
+        BackendClient.Send(
+            server => server.RaceSetup_SetPlayersInRaceFlag(new()
+                { playfabIDs = [MultiplayerClient.instance.data.mPlayfabPlayerID] }), _ => callback?.Invoke());
 
     public void ResetGroupReconnectPlayerFlag(Action? callback) => BackendClient.Send(
-        server => server.Servers_ClearGroupDataSingle(new() { id = MultiplayerClient.instance.data.mPlayfabPlayerID }), _ => callback?.Invoke(), onError: error =>
+        server => server.Servers_ClearGroupDataSingle(new() { id = MultiplayerClient.instance.data.mPlayfabPlayerID }),
+        _ => callback?.Invoke(), onError: error =>
         {
             // Continue even after an error, because the player would otherwise be stuck on the loading page.
             PlayFabUtils.OnErrorCallback(error);

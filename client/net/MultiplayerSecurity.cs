@@ -44,12 +44,14 @@ public sealed class MultiplayerSecurity
         mRSA?.VerifyData(mAuthCode, inVerificationCode, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1) == true;
 
     /// <returns>The encrypted message; null if that fails.</returns>
-    public byte[]? EncryptRSA(byte[] inBytes) => RunCipher("Encrypt RSA", () => mRSA?.Encrypt(inBytes, RSAEncryptionPadding.OaepSHA256));
+    public byte[]? EncryptRSA(byte[] inBytes) =>
+        RunCipher("Encrypt RSA", () => mRSA?.Encrypt(inBytes, RSAEncryptionPadding.OaepSHA256));
 
     public byte[] EncryptAES(byte[] inBytes) => mAES.EncryptEcb(inBytes, PaddingMode.PKCS7);
 
     /// <returns>The decrypted message; null if that fails.</returns>
-    public byte[]? DecryptAES(byte[] inBytes) => RunCipher("Decrypt AES", () => mAES.DecryptEcb(inBytes, PaddingMode.PKCS7));
+    public byte[]? DecryptAES(byte[] inBytes) =>
+        RunCipher("Decrypt AES", () => mAES.DecryptEcb(inBytes, PaddingMode.PKCS7));
 
     private static byte[]? RunCipher(string operationName, Func<byte[]?> cipher)
     {

@@ -1,6 +1,10 @@
 public enum MPManagerSetupState { Iddle, SetupRace, SetupSend, SetupComplete }
 
-public enum MPManagerSetupStatus { Iddle, SetupRace, WaitingOthersSetup, SetupComplete, WaitGameModeData, InRace, RaceEnded, NoRaceFound, Setup_Error, Timeout }
+public enum MPManagerSetupStatus
+{
+    Iddle, SetupRace, WaitingOthersSetup, SetupComplete, WaitGameModeData, InRace, RaceEnded, NoRaceFound, Setup_Error,
+    Timeout
+}
 
 /// <summary>
 /// Sends the player's choice of tyres for the start, and then
@@ -14,18 +18,28 @@ public sealed class MultiplayerSetupManager : MatchServerRequester
 
     public MultiplayerSetupManager(MultiplayerClient client) : base(client)
     {
-        MessageType[] sharedReplyTypes = [MessageType.MATCH_response_MatchEnded, MessageType.MATCH_response_NoMatchFound, MessageType.HUB_response_RequestAuth, MessageType.PONG];
+        MessageType[] sharedReplyTypes =
+        [
+            MessageType.MATCH_response_MatchEnded, MessageType.MATCH_response_NoMatchFound,
+            MessageType.HUB_response_RequestAuth, MessageType.PONG
+        ];
         mSetupLoop = Loop(CreateSettings(MessageType.MATCH_command_Setup, 2, 0, [MessageType.MATCH_response_Setup]));
         mSetupLoop.settings.mode = MultiplayerLoopMode.UntilReceived;
         mPingSetupLoop = Loop(CreateSettings(MessageType.PING_Setup, 2, 90,
-            [.. sharedReplyTypes, MessageType.MATCH_response_ResourceData, MessageType.MATCH_response_Setup_QualifyingResults,
-                MessageType.MATCH_response_Setup_FrequentData, MessageType.MATCH_response_Setup_RegularData]));
+        [
+            .. sharedReplyTypes, MessageType.MATCH_response_ResourceData,
+            MessageType.MATCH_response_Setup_QualifyingResults,
+            MessageType.MATCH_response_Setup_FrequentData, MessageType.MATCH_response_Setup_RegularData
+        ]));
         mPingPreRaceLoop = Loop(CreateSettings(MessageType.PING_PreRace, 5, 60, sharedReplyTypes));
 
-        MultiplayerMessageLoopSettings CreateSettings(MessageType requestType, float intervalSeconds, float limit, MessageType[] replyTypes) => new()
+        MultiplayerMessageLoopSettings CreateSettings(MessageType requestType, float intervalSeconds, float limit,
+            MessageType[] replyTypes) => new()
         {
-            clientMessageType = requestType, sendMessageIntervalSeconds = intervalSeconds, timeoutMaxTimeSec = limit, serverMessageTypes = replyTypes,
-            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = OnTimeoutHandler,
+            clientMessageType = requestType, sendMessageIntervalSeconds = intervalSeconds, timeoutMaxTimeSec = limit,
+            serverMessageTypes = replyTypes,
+            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler,
+            timeoutHandler = OnTimeoutHandler,
             // No limit on attempts, because a player can still join the running race when his connection is back.
             timeoutMessageMaxCounter = 0,
         };
@@ -40,12 +54,13 @@ public sealed class MultiplayerSetupManager : MatchServerRequester
         if (state == inState) return false;
         state = inState;
         Debug.Log($"[Setup Manager] New State -> {inState}");
-        if (inState != MPManagerSetupState.SetupComplete) SetStatus(inState switch
-        {
-            MPManagerSetupState.SetupRace => MPManagerSetupStatus.SetupRace,
-            MPManagerSetupState.SetupSend => MPManagerSetupStatus.WaitingOthersSetup,
-            _ => MPManagerSetupStatus.Iddle,
-        });
+        if (inState != MPManagerSetupState.SetupComplete)
+            SetStatus(inState switch
+            {
+                MPManagerSetupState.SetupRace => MPManagerSetupStatus.SetupRace,
+                MPManagerSetupState.SetupSend => MPManagerSetupStatus.WaitingOthersSetup,
+                _ => MPManagerSetupStatus.Iddle,
+            });
         return true;
     }
 
@@ -56,7 +71,9 @@ public sealed class MultiplayerSetupManager : MatchServerRequester
         Debug.Log($"[Setup Manager] New Status -> {inStatus}");
         switch (inStatus)
         {
-            case MPManagerSetupStatus.Iddle: StopMessageLoops(); break;
+            case MPManagerSetupStatus.Iddle:
+                StopMessageLoops();
+                break;
             case MPManagerSetupStatus.SetupRace:
                 setupStage = PingSetupStage.QualifyingResults;
                 mPingSetupLoop.Start();
@@ -69,7 +86,9 @@ public sealed class MultiplayerSetupManager : MatchServerRequester
                 _tyreChoice = new() { car1TyreOption = GetTyreChoice(0), car2TyreOption = GetTyreChoice(1) };
                 mSetupLoop.Start();
                 break;
-            case MPManagerSetupStatus.SetupComplete or MPManagerSetupStatus.WaitGameModeData: mSetupLoop.Stop(); break;
+            case MPManagerSetupStatus.SetupComplete or MPManagerSetupStatus.WaitGameModeData:
+                mSetupLoop.Stop();
+                break;
             case MPManagerSetupStatus.InRace or MPManagerSetupStatus.RaceEnded or MPManagerSetupStatus.NoRaceFound:
                 // When the race page opens, keep sending tyres that aren't confirmed
                 // yet: they can reach the server while the cars still stand on the grid.
@@ -100,12 +119,15 @@ public sealed class MultiplayerSetupManager : MatchServerRequester
     /// The tyres for one of the player's cars. If he was away when he
     /// had to choose them, the car gets those that the game recommends.
     /// </summary>
-    private static short GetTyreChoice(int car) => (short)(Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(car)
-        is not (int)TyreOption.AutoPick and var chosenOption
-        ? chosenOption : (int)TyreSet.GetTyreOption(RaceTyrePlanner.RecommendStartCompound(car)));
+    private static short GetTyreChoice(int car) =>
+        (short)(Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(car)
+            is not (int)TyreOption.AutoPick and var chosenOption
+            ? chosenOption
+            : (int)TyreSet.GetTyreOption(RaceTyrePlanner.RecommendStartCompound(car)));
 
     private bool SendPing() => Network.SendMessage(MessageType.PING_Extended,
-        Network.statusManager.GetNewExtendedPingMessage(MessageType.PING_Setup, new MSG_PING_Setup { stage = setupStage }));
+        Network.statusManager.GetNewExtendedPingMessage(MessageType.PING_Setup,
+            new MSG_PING_Setup { stage = setupStage }));
 
     /// <summary>Requests the data of this setup stage at once, without waiting for the next regular ping.</summary>
     private void Request(PingSetupStage stage)
@@ -122,15 +144,19 @@ public sealed class MultiplayerSetupManager : MatchServerRequester
             case MessageType.HUB_response_RequestAuth:
                 if (!ServerLogin.TryBeginRelogin()) return false;
                 SetStatus(MPManagerSetupStatus.Iddle);
-                LogInAgain(() => SetStatus(MPManagerSetupStatus.SetupRace), () => SetStatus(MPManagerSetupStatus.Setup_Error));
+                LogInAgain(() => SetStatus(MPManagerSetupStatus.SetupRace),
+                    () => SetStatus(MPManagerSetupStatus.Setup_Error));
                 break;
             case MessageType.MATCH_response_Setup:
                 if (status <= MPManagerSetupStatus.WaitGameModeData) SetStatus(MPManagerSetupStatus.SetupComplete);
                 break;
             // All players have chosen their tyres, so the server starts the race earlier. Store the new times.
-            case MessageType.MATCH_response_ResourceData: Client.time.sync.SetupSyncedTime(inPacket.ReadBody<MSG_Response_ResourceData>()); break;
+            case MessageType.MATCH_response_ResourceData:
+                Client.time.sync.SetupSyncedTime(inPacket.ReadBody<MSG_Response_ResourceData>());
+                break;
             case MessageType.MATCH_response_Setup_QualifyingResults:
-                Game.instance.teamManager.SetupQualifyingData(Read<MSG_Response_Setup_QualifyingResults>(inPacket).qualifyingResults);
+                Game.instance.teamManager.SetupQualifyingData(Read<MSG_Response_Setup_QualifyingResults>(inPacket)
+                    .qualifyingResults);
                 // If the server hasn't confirmed the player's tyres yet, send them
                 // before the next request, so that its reply already includes them.
                 if (mSetupLoop.isRunning) OnSendMessageHandler(MessageType.MATCH_command_Setup);
@@ -144,11 +170,16 @@ public sealed class MultiplayerSetupManager : MatchServerRequester
                 Client.data.SetRegularData(Read<MSG_Response_Setup_RegularData>(inPacket).regularUpdateData);
                 SetStatus(MPManagerSetupStatus.InRace);
                 break;
-            case MessageType.MATCH_response_NoMatchFound: SetStatus(MPManagerSetupStatus.NoRaceFound); break;
-            case MessageType.MATCH_response_MatchEnded: SetStatus(MPManagerSetupStatus.RaceEnded); break;
+            case MessageType.MATCH_response_NoMatchFound:
+                SetStatus(MPManagerSetupStatus.NoRaceFound);
+                break;
+            case MessageType.MATCH_response_MatchEnded:
+                SetStatus(MPManagerSetupStatus.RaceEnded);
+                break;
         }
         return true;
 
-        static T Read<T>(NetworkPacket packet) where T : class, new() => Serializer.Deserialize(new T(), packet.Read<TimestampMessage>().message)!;
+        static T Read<T>(NetworkPacket packet) where T : class, new() =>
+            Serializer.Deserialize(new T(), packet.Read<TimestampMessage>().message)!;
     }
 }

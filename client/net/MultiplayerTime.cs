@@ -42,14 +42,18 @@ public sealed class MultiplayerTime
     /// <param name="inSecondsSincePreviousUpdate">How many seconds have passed since the previous update.</param>
     public void OnRaceUpdate(double inSecondsSincePreviousUpdate)
     {
-        if (inSecondsSincePreviousUpdate < LostConnectionSeconds) mLongestUpdateGapSeconds = Math.Max(mLongestUpdateGapSeconds, inSecondsSincePreviousUpdate);
+        if (inSecondsSincePreviousUpdate < LostConnectionSeconds)
+            mLongestUpdateGapSeconds = Math.Max(mLongestUpdateGapSeconds, inSecondsSincePreviousUpdate);
     }
 
     private void AdjustRaceDisplayDelay()
     {
         mLongestUpdateGapSeconds -= Clock.RealDelta * DisplayDelayDecreasePerSecond;
         var max = Clock.RealDelta * MaxDisplayDelayChangePerSecond;
-        extraDisplayDelaySeconds += Math.Clamp(Math.Max(0, mLongestUpdateGapSeconds + DisplayDelayMarginSeconds - UsualUpdateGapSeconds) - extraDisplayDelaySeconds, -max, max);
+        extraDisplayDelaySeconds +=
+            Math.Clamp(
+                Math.Max(0, mLongestUpdateGapSeconds + DisplayDelayMarginSeconds - UsualUpdateGapSeconds)
+                - extraDisplayDelaySeconds, -max, max);
     }
 
     /// <summary>
@@ -81,8 +85,10 @@ public sealed class MultiplayerTime
     {
         var behind = inServerTimeMS / 1000 - time;
         behind -= Math.Clamp(behind, -inUncertaintyMS / 1000, inUncertaintyMS / 1000);
-        if (Math.Abs(behind) > MaxGradualClockCorrectionSeconds) UpdateNetworkTime(inServerTimeMS);
-        else mSecondsBehindServer = behind;
+        if (Math.Abs(behind) > MaxGradualClockCorrectionSeconds)
+            UpdateNetworkTime(inServerTimeMS);
+        else
+            mSecondsBehindServer = behind;
     }
 }
 
@@ -94,20 +100,24 @@ public sealed class MultiplayerTimeSync
     /// <summary>If fewer seconds than this are left to prepare the cars, the pages for that are skipped.</summary>
     private const double minimumTimeForSetup = 5;
 
-    private double mSetupStartTimeSynced, mSetupEndTimeSynced, mQualifyingEndTimeSynced, mGridLightsStartTimeSynced, mRaceStartTimeSynced;
+    private double mSetupStartTimeSynced,
+        mSetupEndTimeSynced,
+        mQualifyingEndTimeSynced,
+        mGridLightsStartTimeSynced,
+        mRaceStartTimeSynced;
 
     private static double Now => MultiplayerTime.instance.time;
     public double raceStart => mRaceStartTimeSynced;
     private double CarSetupStageSeconds => Math.Max(1, mSetupEndTimeSynced - mSetupStartTimeSynced);
 
     public void SetupSyncedTime(MSG_Response_ResourceData inData)
-        {
-            mSetupStartTimeSynced = inData.setupStartTimeSynced / 1000.0;
-            mSetupEndTimeSynced = inData.setupEndTimeSynced / 1000.0;
-            mQualifyingEndTimeSynced = inData.qualifyingEndTimeSynced / 1000.0;
-            mGridLightsStartTimeSynced = inData.gridLightsStartTimeSynced / 1000.0;
-            mRaceStartTimeSynced = inData.raceStartTimeSynced / 1000.0;
-        }
+    {
+        mSetupStartTimeSynced = inData.setupStartTimeSynced / 1000.0;
+        mSetupEndTimeSynced = inData.setupEndTimeSynced / 1000.0;
+        mQualifyingEndTimeSynced = inData.qualifyingEndTimeSynced / 1000.0;
+        mGridLightsStartTimeSynced = inData.gridLightsStartTimeSynced / 1000.0;
+        mRaceStartTimeSynced = inData.raceStartTimeSynced / 1000.0;
+    }
 
     public void Reset() => SetupSyncedTime(new());
 
@@ -128,12 +138,17 @@ public sealed class MultiplayerTimeSync
     };
 
     public bool ShouldSkipStage(MultiplayerTimeSyncStage inStage) => inStage <= MultiplayerTimeSyncStage.SetupEnd
-        ? Now >= mSetupEndTimeSynced - minimumTimeForSetup : IsStageComplete(inStage);
+        ? Now >= mSetupEndTimeSynced - minimumTimeForSetup
+        : IsStageComplete(inStage);
 
     /// <summary>The progress of the start lights, from 0 at the first light to 1 at the start.</summary>
-    public float GetGridLightsPositionNormalized() => mRaceStartTimeSynced <= mGridLightsStartTimeSynced ? 0
-        : (float)Math.Clamp(1 - (mRaceStartTimeSynced - Now) / (mRaceStartTimeSynced - mGridLightsStartTimeSynced), 0, 1);
+    public float GetGridLightsPositionNormalized() => mRaceStartTimeSynced <= mGridLightsStartTimeSynced
+        ? 0
+        : (float)Math.Clamp(1 - (mRaceStartTimeSynced - Now) / (mRaceStartTimeSynced - mGridLightsStartTimeSynced), 0,
+            1);
 
     public int GetSecondsLeftToSetupEnd() => (int)Math.Round(Math.Max(0, mSetupEndTimeSynced - Now));
-    public float GetSecondsLeftToSetupEndAsPercentage() => (float)Math.Clamp((mSetupEndTimeSynced - Now) / CarSetupStageSeconds, 0, 1);
+
+    public float GetSecondsLeftToSetupEndAsPercentage() =>
+        (float)Math.Clamp((mSetupEndTimeSynced - Now) / CarSetupStageSeconds, 0, 1);
 }

@@ -25,12 +25,14 @@ public abstract class NetworkStateController
 
     /// <summary>How many seconds the race on screen is behind the match server's clock.</summary>
     protected double GetDisplayDelay() => networkDelay + MultiplayerTime.instance.extraDisplayDelaySeconds;
+
     public double GetCurrentClientTimeStamp() => MultiplayerTime.instance.time - GetDisplayDelay();
     public void ClearAccumulatedStates() => mNetworkStates.Clear();
 
     public void ReceiveNetworkState(NetworkStateEntry inEntry)
     {
-        var playbackTime = Math.Min(Math.Min(LatestUsableUpdateTime, LastProcessedUpdateTime), Math.Min(DisplayedRaceTime, GetCurrentClientTimeStamp()));
+        var playbackTime = Math.Min(Math.Min(LatestUsableUpdateTime, LastProcessedUpdateTime),
+            Math.Min(DisplayedRaceTime, GetCurrentClientTimeStamp()));
         // Remove old updates, but keep one more than is needed to show the car now. If the car's movement
         // was predicted wrongly, the next step may show the car at a slightly earlier moment of the race.
         while (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[2].serverTime < playbackTime)
@@ -42,13 +44,17 @@ public abstract class NetworkStateController
         // Packets can arrive out of order or twice. Drop an update that
         // is too late to be shown, or that would change a predicted path.
         var place = mNetworkStates.FindIndex(entry => entry.serverTime >= inEntry.serverTime);
-        if (place < 0) mNetworkStates.Add(inEntry);
+        if (place < 0)
+            mNetworkStates.Add(inEntry);
         else if (inEntry.serverTime > playbackTime && inEntry.serverTime < mNetworkStates[place].serverTime
-            && !mNetworkStates[place].isGuess && (place == 0 || !mNetworkStates[place - 1].isGuess)) mNetworkStates.Insert(place, inEntry);
+            && !mNetworkStates[place].isGuess && (place == 0 || !mNetworkStates[place - 1].isGuess))
+            mNetworkStates.Insert(place, inEntry);
     }
 
     protected int IndexOf(NetworkStateEntry inEntry) => mNetworkStates.IndexOf(inEntry);
-    protected void InsertGuessedState(int inIndex, double inTime, NetworkState inState) => mNetworkStates.Insert(inIndex, new(inTime, inState, isGuess: true));
+
+    protected void InsertGuessedState(int inIndex, double inTime, NetworkState inState) =>
+        mNetworkStates.Insert(inIndex, new(inTime, inState, isGuess: true));
 
     public void Update(Vehicle inVehicle)
     {
@@ -56,9 +62,14 @@ public abstract class NetworkStateController
         Prepare(inVehicle);
         var playbackTime = DisplayedRaceTime;
         var mostRecentEntry = GetMostRecentState(playbackTime);
-        if (GetPreviousMostRecentState(mostRecentEntry) is not { } previous || !Game.instance.sessionManager.isSessionActive) SetState(inVehicle, mostRecentEntry);
-        else if (playbackTime > mostRecentEntry.serverTime) Extrapolate(inVehicle, mostRecentEntry, previous, playbackTime - mostRecentEntry.serverTime);
-        else Interpolate(inVehicle, mostRecentEntry, previous, (float)MathsUtility.NormaliseValue(playbackTime, mostRecentEntry.serverTime, previous.serverTime));
+        if (GetPreviousMostRecentState(mostRecentEntry) is not { } previous
+            || !Game.instance.sessionManager.isSessionActive)
+            SetState(inVehicle, mostRecentEntry);
+        else if (playbackTime > mostRecentEntry.serverTime)
+            Extrapolate(inVehicle, mostRecentEntry, previous, playbackTime - mostRecentEntry.serverTime);
+        else
+            Interpolate(inVehicle, mostRecentEntry, previous,
+                (float)MathsUtility.NormaliseValue(playbackTime, mostRecentEntry.serverTime, previous.serverTime));
         SetStateData(inVehicle, mostRecentEntry);
     }
 
@@ -93,7 +104,8 @@ public abstract class NetworkStateController
     private NetworkStateEntry? GetPreviousMostRecentState(NetworkStateEntry inEntry)
     {
         for (var i = mNetworkStates.Count - 1; i >= 0; i--)
-            if (mNetworkStates[i].serverTime < inEntry.serverTime) return mNetworkStates[i];
+            if (mNetworkStates[i].serverTime < inEntry.serverTime)
+                return mNetworkStates[i];
         return null;
     }
 
@@ -101,10 +113,13 @@ public abstract class NetworkStateController
     /// Puts a car where a single update says, because there is no earlier update or the race isn't running.
     /// </summary>
     protected virtual void SetState(Vehicle inVehicle, NetworkStateEntry inEntry) { }
-    protected abstract void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float interpolationFactor);
+
+    protected abstract void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry,
+        NetworkStateEntry inPreviousEntry, float interpolationFactor);
 
     /// <summary>Shows a car whose next update is late.</summary>
-    protected abstract void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inSecondsSinceLastPacket);
+    protected abstract void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry,
+        NetworkStateEntry inPreviousEntry, double inSecondsSinceLastPacket);
 
     /// <summary>Sets the values that can't be interpolated, such as modes.</summary>
     protected virtual void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry) { }
@@ -120,7 +135,8 @@ public sealed class RegularStateController : NetworkStateController
 
     private static RegularNetworkState GetState(NetworkStateEntry entry) => (RegularNetworkState)entry.networkState;
 
-    protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float interpolationFactor)
+    protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry,
+        NetworkStateEntry inPreviousEntry, float interpolationFactor)
     {
         var data = inVehicle.vehicleData;
         var from = GetState(inPreviousEntry);
@@ -128,20 +144,24 @@ public sealed class RegularStateController : NetworkStateController
         // Show the newest tyres and condition of the car at once. With the delay of the other
         // values, the player would only see the crew's work after the car has left its pit
         // box. Only while the car is still driving into the box, keep the old tyres on screen.
-        if (inVehicle.pathController.currentPathType != PathController.PathType.PitboxEntry || inVehicle.pathController.IsAtPitBox())
+        if (inVehicle.pathController.currentPathType != PathController.PathType.PitboxEntry
+            || inVehicle.pathController.IsAtPitBox())
         {
             var newestState = GetState(networkStates[^1]);
             data.UpdateTyreSet((TyreSet.Compound)newestState.tyreCompound, newestState.tyreCondition);
             data.carConditionNormalized = newestState.carConditionNormalized;
         }
-        data.fuel.fuelLapCount = SimMathf.Lerp(data.fuel.fuelLapCount, SimMathf.Lerp(from.fuelLapCount, to.fuelLapCount, interpolationFactor), LerpValue);
-        data.fuel.fuelLapDelta = SimMathf.Lerp(data.fuel.fuelLapDelta, SimMathf.Lerp(from.fuelLapDelta, to.fuelLapDelta, interpolationFactor), LerpValue);
+        data.fuel.fuelLapCount = SimMathf.Lerp(data.fuel.fuelLapCount,
+            SimMathf.Lerp(from.fuelLapCount, to.fuelLapCount, interpolationFactor), LerpValue);
+        data.fuel.fuelLapDelta = SimMathf.Lerp(data.fuel.fuelLapDelta,
+            SimMathf.Lerp(from.fuelLapDelta, to.fuelLapDelta, interpolationFactor), LerpValue);
         // While updates were missing, the game may have counted a lap too many, so take the lap from the update. Not
         // in the first quarter of a lap, because there the update may still be from before the car crossed the line.
         if (inVehicle.pathController.GetDistanceAlongTrackPath01() > .25f) data.currentLap = to.currentLap;
     }
 
-    protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inSecondsSinceLastPacket) =>
+    protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry,
+        NetworkStateEntry inPreviousEntry, double inSecondsSinceLastPacket) =>
         inVehicle.vehicleData.UpdateTyresFuelAndCondition(GetState(inMostRecentEntry));
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
@@ -180,13 +200,16 @@ public sealed class SafetyCarStateController : FrequentStateController
     /// The paths that the safety car can be on. The pit entry is left out: it runs so close to
     /// the track that it could be the nearest path even while the safety car is on the track.
     /// </summary>
-    private static readonly PathController.PathType[] PossiblePaths = [PathController.PathType.Track, PathController.PathType.Pitlane, PathController.PathType.PitlaneExit];
+    private static readonly PathController.PathType[] PossiblePaths =
+        [PathController.PathType.Track, PathController.PathType.Pitlane, PathController.PathType.PitlaneExit];
 
     public void ReceiveNetworkState(Vehicle car, double time, SafetyCarFrequentNetworkState update)
     {
         var position = new SimVector3(update.positionX, 0, update.positionZ);
-        var (path, gate) = PossiblePaths.Select(type => (type, Gate: SimPathController.FindGatesAround(car.pathController.GetPathData(type), position).Previous))
-            .MinBy(candidate => GetDistanceFromSpline(car.pathController.GetPathData(candidate.type).centerLineSpline, position));
+        var (path, gate) = PossiblePaths.Select(type => (type,
+                Gate: SimPathController.FindGatesAround(car.pathController.GetPathData(type), position).Previous))
+            .MinBy(candidate =>
+                GetDistanceFromSpline(car.pathController.GetPathData(candidate.type).centerLineSpline, position));
         var state = NetworkStatePool<FrequentNetworkState>.Get();
         state.Reset();
         state.positionX = update.positionX;
@@ -194,11 +217,13 @@ public sealed class SafetyCarStateController : FrequentStateController
         state.heading = update.heading;
         state.currentPathType = (int)path;
         state.previousGateID = gate;
-        if (networkStates is [.., { networkState: FrequentNetworkState last } previousEntry] && time > previousEntry.serverTime)
+        if (networkStates is [.., { networkState: FrequentNetworkState last } previousEntry]
+            && time > previousEntry.serverTime)
         {
             var from = new SimVector3(last.positionX, 0, last.positionZ);
             var seconds = (float)(time - previousEntry.serverTime);
-            if (last.currentPathType == (int)PathController.PathType.Pitlane && !IsInGarage(car, from) && IsInGarage(car, position))
+            if (last.currentPathType == (int)PathController.PathType.Pitlane && !IsInGarage(car, from)
+                && IsInGarage(car, position))
                 position = PredictPositionOnWayToGarage(car, last, seconds, state);
             state.speed = (int)((position - from).magnitude / seconds / DesignData.instance.sessionData.timeScale);
         }
@@ -209,7 +234,8 @@ public sealed class SafetyCarStateController : FrequentStateController
     /// Predicts where the safety car is on its way from the pit lane into its garage. The match
     /// server moves it there in a single step, which would look like a jump on screen.
     /// </summary>
-    private static SimVector3 PredictPositionOnWayToGarage(Vehicle car, FrequentNetworkState last, float seconds, FrequentNetworkState state)
+    private static SimVector3 PredictPositionOnWayToGarage(Vehicle car, FrequentNetworkState last, float seconds,
+        FrequentNetworkState state)
     {
         var pace = last.speed * DesignData.instance.sessionData.timeScale;
         state.Clone(last);
@@ -224,8 +250,9 @@ public sealed class SafetyCarStateController : FrequentStateController
     }
 
     private static bool IsInGarage(Vehicle car, SimVector3 position) =>
-        GetDistanceFromSpline(car.pathController.GetPathData(PathController.PathType.Pitlane).centerLineSpline, position)
-            > PitLane.RoadMiddleToGarageDoorMetres - PitLane.RoadMiddleToLaneMetres;
+        GetDistanceFromSpline(car.pathController.GetPathData(PathController.PathType.Pitlane).centerLineSpline,
+            position)
+        > PitLane.RoadMiddleToGarageDoorMetres - PitLane.RoadMiddleToLaneMetres;
 
     private static float GetDistanceFromSpline(PathSpline spline, SimVector3 position) =>
         (spline.splinePositions[spline.FindClosestPointIDToPosition(position, -1)].position - position).magnitude;

@@ -1,4 +1,5 @@
 public enum NetworkClientStatusType { Connected, Disconnected }
+
 public enum NetworkConnectionStatusType { Poor, Okay, Great }
 
 /// <summary>
@@ -80,7 +81,8 @@ public sealed class NetworkStatusManager
         // The reply also contains the server's time. If the reply took longer than usual, it is unknown
         // whether it was delayed on the way there or back, so this time may be wrong by half of the delay.
         var latency = ping.latencyMS!.Value;
-        MultiplayerTime.instance.Synchronise(serverTime + latency / 2 + secondsInQueue * 1000, (latency - GetLatencies(double.PositiveInfinity).Min()) / 2);
+        MultiplayerTime.instance.Synchronise(serverTime + latency / 2 + secondsInQueue * 1000,
+            (latency - GetLatencies(double.PositiveInfinity).Min()) / 2);
     }
 
     // ---- Quality of the connection ----
@@ -88,7 +90,11 @@ public sealed class NetworkStatusManager
     private List<double> GetLatencies(double window)
     {
         var now = Now;
-        return [.. mOperations.Values.Where(ping => ping.receivedTime >= now - window && ping.receivedTime <= now).Select(ping => ping.latencyMS!.Value)];
+        return
+        [
+            .. mOperations.Values.Where(ping => ping.receivedTime >= now - window && ping.receivedTime <= now)
+                .Select(ping => ping.latencyMS!.Value)
+        ];
     }
 
     /// <summary>
@@ -100,35 +106,44 @@ public sealed class NetworkStatusManager
         var latencies = GetLatencies(window);
         if (latencies.Count < 2) return 0;
         var average = Math.Round(latencies.Average());
-        var standardDeviation = Math.Round(Math.Sqrt(latencies.Average(latency => (latency - average) * (latency - average))));
+        var standardDeviation =
+            Math.Round(Math.Sqrt(latencies.Average(latency => (latency - average) * (latency - average))));
         var usualLatencies = latencies.FindAll(latency => Math.Abs(latency - average) <= standardDeviation);
-        return usualLatencies.Count < 3 ? 0 : (int)Math.Round((usualLatencies.Sum() - usualLatencies.Max()) / (usualLatencies.Count - 1));
+        return usualLatencies.Count < 3
+            ? 0
+            : (int)Math.Round((usualLatencies.Sum() - usualLatencies.Max()) / (usualLatencies.Count - 1));
     }
 
-    public NetworkConnectionStatusType GetConnectionStatus() => GetStandardDeviationAverageMS(latencyCalculationWindowSecs) switch
-    {
-        <= connectionLatencyMaxGreat => NetworkConnectionStatusType.Great,
-        <= connectionLatencyMaxOkay => NetworkConnectionStatusType.Okay,
-        _ => NetworkConnectionStatusType.Poor,
-    };
+    public NetworkConnectionStatusType GetConnectionStatus() =>
+        GetStandardDeviationAverageMS(latencyCalculationWindowSecs) switch
+        {
+            <= connectionLatencyMaxGreat => NetworkConnectionStatusType.Great,
+            <= connectionLatencyMaxOkay => NetworkConnectionStatusType.Okay,
+            _ => NetworkConnectionStatusType.Poor,
+        };
 
     public void CheckConnectionStatus()
     {
         if (!mActive) return;
         var secondsSincePacket = Now - mLastPacketReceivedTime;
-        SetClientStatus(secondsSincePacket > clientTimeoutSecs ? NetworkClientStatusType.Disconnected : NetworkClientStatusType.Connected);
+        SetClientStatus(secondsSincePacket > clientTimeoutSecs
+            ? NetworkClientStatusType.Disconnected
+            : NetworkClientStatusType.Connected);
         var isConnectionLost = clientStatus == NetworkClientStatusType.Disconnected;
         var isConnectionSlow = GetConnectionStatus() == NetworkConnectionStatusType.Poor;
         if (isConnectionLost || isConnectionSlow)
-            Debug.Log($"[Poor Connection] {secondsSincePacket:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
+            Debug.Log(
+                $"[Poor Connection] {secondsSincePacket:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
         if (!UIManager.InstanceExists) return;
         var dialogManager = UIManager.instance.dialogBoxManager;
         // Two games on this machine can race each other, on a match server inside one of them. If that
         // game was closed, the race is over. So don't show the dialog below, which says that the computer
         // drives the player's cars until he is back. Another message tells the player what has happened.
         var isHostingAppClosed = Services.Current is { IsOnline: false, Backend: BackendInOtherProcess };
-        if ((isConnectionLost || isConnectionSlow) && !isHostingAppClosed) dialogManager.GetDialog<ConnectionStatusDialogBox>()?.Show(isConnectionLost);
-        else dialogManager.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
+        if ((isConnectionLost || isConnectionSlow) && !isHostingAppClosed)
+            dialogManager.GetDialog<ConnectionStatusDialogBox>()?.Show(isConnectionLost);
+        else
+            dialogManager.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
     }
 
     private void SetClientStatus(NetworkClientStatusType status)

@@ -25,13 +25,18 @@ public sealed class ResyncSceneFade
     public bool ShouldRepositionCars { get; private set; }
 
     /// <summary>How opaque the cover over the scene is, from 0 to 1.</summary>
-    public float CoverOpacity => (float)Math.Clamp(1 - Math.Max(mTimeWhenSceneIsCovered - Now, Now - mTimeWhenCarsAreMoved - SceneCoveredSeconds) / FadeSeconds, 0, 1);
+    public float CoverOpacity =>
+        (float)Math.Clamp(
+            1 - Math.Max(mTimeWhenSceneIsCovered - Now, Now - mTimeWhenCarsAreMoved - SceneCoveredSeconds)
+            / FadeSeconds, 0, 1);
 
     /// <summary>
     /// Call when the cars have been placed for a race. The scene is covered at first and then
     /// fades in, because a player who joins a running race still waits for the first updates.
     /// </summary>
-    public void StartWithCoveredScene() => (mTimeWhenSceneIsCovered, mTimeWhenCarsAreMoved, mPreviousServerTime, ShouldRepositionCars) = (Now, Now, double.MaxValue, false);
+    public void StartWithCoveredScene() =>
+        (mTimeWhenSceneIsCovered, mTimeWhenCarsAreMoved, mPreviousServerTime, ShouldRepositionCars) =
+        (Now, Now, double.MaxValue, false);
 
     /// <param name="time">
     /// The earliest time at which the cars can be moved to their
@@ -41,12 +46,15 @@ public sealed class ResyncSceneFade
     {
         var coverOpacity = CoverOpacity;
         var earliestFadeOutEnd = Now + (1 - CoverOpacity) * FadeSeconds;
-        mTimeWhenCarsAreMoved = Math.Max(Now > mTimeWhenCarsAreMoved ? earliestFadeOutEnd + SceneCoveredSeconds : mTimeWhenCarsAreMoved, time);
+        mTimeWhenCarsAreMoved =
+            Math.Max(Now > mTimeWhenCarsAreMoved ? earliestFadeOutEnd + SceneCoveredSeconds : mTimeWhenCarsAreMoved,
+                time);
         // If the scene is already covered, keep it covered. Otherwise
         // cars would be seen in the wrong places for a moment.
         mTimeWhenSceneIsCovered = coverOpacity > 0 ? earliestFadeOutEnd : mTimeWhenCarsAreMoved - SceneCoveredSeconds;
     }
 
     /// <summary>Call in each step before the cars move.</summary>
-    public void Step() => (ShouldRepositionCars, mPreviousServerTime) = (mPreviousServerTime < mTimeWhenCarsAreMoved && mTimeWhenCarsAreMoved <= Now, Now);
+    public void Step() => (ShouldRepositionCars, mPreviousServerTime) =
+        (mPreviousServerTime < mTimeWhenCarsAreMoved && mTimeWhenCarsAreMoved <= Now, Now);
 }

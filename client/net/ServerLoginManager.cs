@@ -1,4 +1,7 @@
-public enum ServerLoginErrorStatus { InvalidSessionID, InternalServerError, ServiceUnavailable, InvalidServerVerificationCode, TimedOut, LoginInProgress }
+public enum ServerLoginErrorStatus
+{
+    InvalidSessionID, InternalServerError, ServiceUnavailable, InvalidServerVerificationCode, TimedOut, LoginInProgress
+}
 
 /// <summary>
 /// Logs the player in to the match server, before any other request and whenever the server asks for it.
@@ -30,15 +33,27 @@ public sealed class ServerLoginManager : MatchServerRequester
     {
         mLoginLoop = Loop(new()
         {
-            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.AUTH_request,
-            serverMessageTypes = [MessageType.AUTH_response_Success, MessageType.AUTH_response_Error, MessageType.AUTH_response_LoginQueue],
-            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = OnAuthTimeout,
+            mode = MultiplayerLoopMode.UntilReceived,
+            clientMessageType = MessageType.AUTH_request,
+            serverMessageTypes =
+            [
+                MessageType.AUTH_response_Success, MessageType.AUTH_response_Error, MessageType.AUTH_response_LoginQueue
+            ],
+            sendMessageHandler = OnSendMessageHandler,
+            receivedMessageHandler = OnReceivedMessageHandler,
+            timeoutHandler = OnAuthTimeout,
         });
         mLoginQueueLoop = Loop(new()
         {
             clientMessageType = MessageType.PING_LoginQueue,
-            serverMessageTypes = [MessageType.AUTH_response_Success, MessageType.AUTH_response_Error, MessageType.AUTH_response_LoginQueue, MessageType.HUB_response_LoginQueue],
-            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = OnAuthTimeout,
+            serverMessageTypes =
+            [
+                MessageType.AUTH_response_Success, MessageType.AUTH_response_Error,
+                MessageType.AUTH_response_LoginQueue, MessageType.HUB_response_LoginQueue
+            ],
+            sendMessageHandler = OnSendMessageHandler,
+            receivedMessageHandler = OnReceivedMessageHandler,
+            timeoutHandler = OnAuthTimeout,
         });
     }
 
@@ -55,7 +70,8 @@ public sealed class ServerLoginManager : MatchServerRequester
         return true;
     }
 
-    public void Login(Action<RSPAuthSuccessStatus> onSuccess, Action<ServerLoginErrorStatus> onError, Action<bool, int> onQueueUpdate, bool isReconnecting)
+    public void Login(Action<RSPAuthSuccessStatus> onSuccess, Action<ServerLoginErrorStatus> onError,
+        Action<bool, int> onQueueUpdate, bool isReconnecting)
     {
         if (mIsLoggingIn)
         {
@@ -93,11 +109,15 @@ public sealed class ServerLoginManager : MatchServerRequester
 
     private bool OnSendMessageHandler(MessageType inType)
     {
-        if (inType == MessageType.PING_LoginQueue) Network.SendMessage(inType, Network.statusManager.GetNewPingMessage());
-        else Network.SendAuthRequest(new()
-        {
-            authCode = Network.security.GetAuthCode(), playfabSessionID = Client.data.mPlayfabSesionID, playfabID = Client.data.mPlayfabPlayerID,
-        });
+        if (inType == MessageType.PING_LoginQueue)
+            Network.SendMessage(inType, Network.statusManager.GetNewPingMessage());
+        else
+            Network.SendAuthRequest(new()
+            {
+                authCode = Network.security.GetAuthCode(),
+                playfabSessionID = Client.data.mPlayfabSesionID,
+                playfabID = Client.data.mPlayfabPlayerID,
+            });
         return true;
     }
 
@@ -107,13 +127,15 @@ public sealed class ServerLoginManager : MatchServerRequester
         switch (inType)
         {
             case MessageType.HUB_response_LoginQueue:
-                if (mIsPlayerInLoginQueue) mServerQueueHandler?.Invoke(true, inPacket.ReadBody<RSPLoginQueue>().queuePosition);
+                if (mIsPlayerInLoginQueue)
+                    mServerQueueHandler?.Invoke(true, inPacket.ReadBody<RSPLoginQueue>().queuePosition);
                 break;
             case MessageType.AUTH_response_Success:
                 var success = inPacket.ReadBody<RSPAuthRequestSuccess>();
                 hasPlayerLoggedToServers = Network.security.VerifyAuthCode(success.verificationCode);
                 LeaveQueue();
-                if (!hasPlayerLoggedToServers) Fail(ServerLoginErrorStatus.InvalidServerVerificationCode);
+                if (!hasPlayerLoggedToServers)
+                    Fail(ServerLoginErrorStatus.InvalidServerVerificationCode);
                 else
                 {
                     Client.data.SetSessionID(success.playerSessionID);
@@ -126,15 +148,19 @@ public sealed class ServerLoginManager : MatchServerRequester
                 LeaveQueue();
                 Fail((ServerLoginErrorStatus)inPacket.ReadBody<RSPAuthRequestError>().response);
                 break;
-            case MessageType.AUTH_response_LoginQueue: EnterQueue(inPacket.ReadBody<RSPAuthRequestQueue>()); break;
+            case MessageType.AUTH_response_LoginQueue:
+                EnterQueue(inPacket.ReadBody<RSPAuthRequestQueue>());
+                break;
         }
         return true;
     }
 
     private void EnterQueue(RSPAuthRequestQueue place)
     {
-        if (!Network.security.VerifyAuthCode(place.verificationCode)) Fail(ServerLoginErrorStatus.InvalidServerVerificationCode);
-        else if (Client.data.mIsReconnectingToRace) Fail(ServerLoginErrorStatus.ServiceUnavailable);
+        if (!Network.security.VerifyAuthCode(place.verificationCode))
+            Fail(ServerLoginErrorStatus.InvalidServerVerificationCode);
+        else if (Client.data.mIsReconnectingToRace)
+            Fail(ServerLoginErrorStatus.ServiceUnavailable);
         else
         {
             Client.data.SetLoginQueueSessionTicket(place.sessionTicket);

@@ -21,22 +21,26 @@ public static class BackendClient
     /// <param name="skip_queue">
     /// Whether to send the request at once, despite the limit on requests and without waiting for earlier replies.
     /// </param>
-    public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply> onDone, Action? onFailed = null, bool blocksInput = false,
-        Action<BackendError>? onError = null, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false) =>
+    public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply> onDone,
+        Action? onFailed = null, bool blocksInput = false, Action<BackendError>? onError = null,
+        PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false) =>
         Send(function, (result, _) => onDone(result), onFailed, blocksInput, onError, priority, skip_queue);
 
     /// <summary>
     /// Calls a server function, and also passes its name to <paramref name="onDone"/>,
     /// for callers that record the cost of several functions.
     /// </summary>
-    public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply, string> onDone, Action? onFailed = null, bool blocksInput = false,
-        Action<BackendError>? onError = null, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false)
+    public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply, string> onDone,
+        Action? onFailed = null, bool blocksInput = false, Action<BackendError>? onError = null,
+        PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false)
     {
         var call = ServerRequestBuilder.FromCall(server => function(server));
         Send(call, reply =>
         {
-            if (PlayFabUtils.TryDeserializeCloudScriptResult<TReply>(reply, out var result)) onDone(result, call.FunctionName);
-            else onFailed?.Invoke();
+            if (PlayFabUtils.TryDeserializeCloudScriptResult<TReply>(reply, out var result))
+                onDone(result, call.FunctionName);
+            else
+                onFailed?.Invoke();
         }, blocksInput, onError ?? (error =>
         {
             PlayFabUtils.OnErrorCallback(error);
@@ -50,9 +54,11 @@ public static class BackendClient
     /// <see cref="PlayFabUtils.CheckForError"/> reports to the player.
     /// </param>
     /// <param name="onError">Called if there is no reply; if null, the player is notified.</param>
-    public static void Send(Action<IServerFunctions> function, Action<FunctionReply>? onReply = null, bool blocksInput = false, Action<BackendError>? onError = null,
+    public static void Send(Action<IServerFunctions> function, Action<FunctionReply>? onReply = null,
+        bool blocksInput = false, Action<BackendError>? onError = null,
         PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal) =>
-        Send(ServerRequestBuilder.FromCall(function), onReply, blocksInput, onError ?? PlayFabUtils.OnErrorCallback, priority, skip_queue: false);
+        Send(ServerRequestBuilder.FromCall(function), onReply, blocksInput, onError ?? PlayFabUtils.OnErrorCallback,
+            priority, skip_queue: false);
 
     private static void Send(ServerRequestBuilder call, Action<FunctionReply>? onReply, bool blocksInput,
         Action<BackendError> onError, PlayFabUtils.Priority priority, bool skip_queue)
@@ -73,7 +79,8 @@ public static class BackendClient
     public static void Pay(CurrencyType currency, int balance, TallyhornManager.VCPurchaseEvent reason)
     {
         TallyhornManager.SaveCurrencyDataSnapshot();
-        Game.instance.financeManager.Set(currency, balance, shouldShowGainsAtOnce: false, shouldNotifyBalanceListeners: true);
+        Game.instance.financeManager.Set(currency, balance, shouldShowGainsAtOnce: false,
+            shouldNotifyBalanceListeners: true);
         TallyhornManager.OnVirtualCurrencyPurchaseEvent(reason, currency, balance, true);
     }
 
@@ -89,7 +96,8 @@ public static class BackendClient
         {
             if (left is not { } balance) continue;
             TallyhornManager.SaveCurrencyDataSnapshot();
-            Game.instance.financeManager.Set(currency, balance, shouldShowGainsAtOnce: false, shouldNotifyBalanceListeners: true);
+            Game.instance.financeManager.Set(currency, balance, shouldShowGainsAtOnce: false,
+                shouldNotifyBalanceListeners: true);
             TallyhornManager.OnVirtualCurrencyEvent(function, currency, balance, true);
         }
     }

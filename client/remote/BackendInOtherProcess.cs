@@ -12,7 +12,8 @@ public sealed class SharedBackendHost : IDisposable
     private readonly Task<BackendService?> _serviceTask;
 
     /// <param name="profile">The folder in which other games look for this game's address.</param>
-    public SharedBackendHost(GameServer server, string profile) => _serviceTask = Task.Run(() => Open(server, Path.Combine(profile, BackendAddressFileName)));
+    public SharedBackendHost(GameServer server, string profile) =>
+        _serviceTask = Task.Run(() => Open(server, Path.Combine(profile, BackendAddressFileName)));
 
     private static BackendService? Open(GameServer server, string file)
     {
@@ -27,7 +28,8 @@ public sealed class SharedBackendHost : IDisposable
                 File.WriteAllText(file, service.Address);
                 return service;
             }
-            catch (Exception error) when (error is IOException or UnauthorizedAccessException or System.Net.Sockets.SocketException)
+            catch (Exception error) when (error is IOException or UnauthorizedAccessException
+                or System.Net.Sockets.SocketException)
             {
                 // Another program uses the previous port, or Windows has reserved it, so try any free port. If that
                 // also fails, or if the file with the address can't be written, other games can't join this one.
@@ -45,7 +47,10 @@ public sealed class SharedBackendHost : IDisposable
     {
         try
         {
-            return File.ReadAllText(file) is var text && Uri.TryCreate(text, UriKind.Absolute, out var address) && address.IsLoopback ? text : null;
+            return File.ReadAllText(file) is var text && Uri.TryCreate(text, UriKind.Absolute, out var address)
+                && address.IsLoopback
+                    ? text
+                    : null;
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
@@ -78,16 +83,21 @@ public sealed class BackendInOtherProcess(string profile, bool shouldWaitForRepl
     public bool IsConnected => _backend != null;
     public bool IsReachable => _backend?.IsReachable ?? true;
 
-    public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+    public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError)
+        where TReply : class
     {
-        if (_backend != null) _backend.Send(request, onReply, onError);
-        else _waitingRequests.Enqueue(backend => backend.Send(request, onReply, onError));
+        if (_backend != null)
+            _backend.Send(request, onReply, onError);
+        else
+            _waitingRequests.Enqueue(backend => backend.Send(request, onReply, onError));
     }
 
     public void Update()
     {
-        if (_backend == null) FindOtherGameInstance();
-        else if (!shouldWaitForReplies && _backend.IsReachable && Environment.TickCount64 - _lastContactAttemptMilliseconds >= ConnectionCheckIntervalMilliseconds)
+        if (_backend == null)
+            FindOtherGameInstance();
+        else if (!shouldWaitForReplies && _backend.IsReachable
+            && Environment.TickCount64 - _lastContactAttemptMilliseconds >= ConnectionCheckIntervalMilliseconds)
         {
             // Send a request regularly. During a race, no other request would
             // notice that the other game was closed, and the cars would drive on.
@@ -109,7 +119,8 @@ public sealed class BackendInOtherProcess(string profile, bool shouldWaitForRepl
             }
             _addressSearchTask = null;
         }
-        else if (_addressSearchTask == null && Environment.TickCount64 - _lastContactAttemptMilliseconds >= BackendSearchIntervalMilliseconds)
+        else if (_addressSearchTask == null && Environment.TickCount64 - _lastContactAttemptMilliseconds
+            >= BackendSearchIntervalMilliseconds)
         {
             _lastContactAttemptMilliseconds = Environment.TickCount64;
             _addressSearchTask = Task.Run(FindAddress);
@@ -121,7 +132,9 @@ public sealed class BackendInOtherProcess(string profile, bool shouldWaitForRepl
     {
         if (SharedBackendHost.ReadAddress(profile) is not { } address) return null;
         using var client = new BackendServiceClient(address, shouldUseLongTimeout: shouldWaitForReplies);
-        return (await client.Send(new GetServerTimeRequest(), null)).Error?.Code == BackendErrorCode.NotLoggedIn ? address : null;
+        return (await client.Send(new GetServerTimeRequest(), null)).Error?.Code == BackendErrorCode.NotLoggedIn
+            ? address
+            : null;
     }
 
     public void EndLoginSession()
@@ -135,10 +148,13 @@ public sealed class BackendInOtherProcess(string profile, bool shouldWaitForRepl
     /// <summary>Shows a dialog while this game waits for the other one.</summary>
     public IEnumerator<Wait> ShowWaitingDialog()
     {
-        yield return Wait.Until(() => IsConnected || (UIManager.instance.dialogBoxManager is { isReady: true } dialogManager && !dialogManager.IsDialogOpen()));
+        yield return Wait.Until(() =>
+            IsConnected || (UIManager.instance.dialogBoxManager is { isReady: true } dialogManager
+                && !dialogManager.IsDialogOpen()));
         if (IsConnected) yield break;
         var dialog = UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>();
-        dialog?.Show(null, null, World.Current.Quit, Texts.Quit, Texts.WaitingForNeighbour, Texts.WaitingForNeighbourTitle);
+        dialog?.Show(null, null, World.Current.Quit, Texts.Quit, Texts.WaitingForNeighbour,
+            Texts.WaitingForNeighbourTitle);
         yield return Wait.Until(() => IsConnected);
         dialog?.Hide();
     }

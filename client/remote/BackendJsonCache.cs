@@ -34,7 +34,8 @@ public abstract class BackendJsonCache
     /// <exception cref="System.Text.Json.JsonException">The value can't be read as this type.</exception>
     public T GetData<T>(string inKey)
     {
-        if (!TryFindText(inKey, out var text)) throw new KeyNotFoundException($"[{Name}] GetData - key - {inKey} not found ");
+        if (!TryFindText(inKey, out var text))
+            throw new KeyNotFoundException($"[{Name}] GetData - key - {inKey} not found ");
         try
         {
             return Json.Read<T>(text);

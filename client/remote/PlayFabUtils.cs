@@ -14,7 +14,11 @@ public static class PlayFabUtils
     /// A call of a server function. Its ID stays the same when it
     /// is sent again, so that the server executes it only once.
     /// </summary>
-    public sealed record CloudScriptCallRequest(string function, string argument, Action<FunctionReply>? callback, Action<BackendError>? errorCallback)
+    public sealed record CloudScriptCallRequest(
+        string function,
+        string argument,
+        Action<FunctionReply>? callback,
+        Action<BackendError>? errorCallback)
     {
         public string Id { get; } = Guid.NewGuid().ToString("N");
         public bool IsFromMenus { get; } = IsInMenus;
@@ -63,7 +67,9 @@ public static class PlayFabUtils
         public bool IsHandlingStaleReply;
     }
 
-    public const string AZURE_VERSION_POSTFIX = ServerRequestBuilder.Version, DeviceUID = PreferenceKeys.DeviceID, PFIDKC = "pfid";
+    public const string AZURE_VERSION_POSTFIX = ServerRequestBuilder.Version,
+        DeviceUID = PreferenceKeys.DeviceID,
+        PFIDKC = "pfid";
     public const float RETRY_WAIT = .5f;
     private const double RateLimitPeriodSeconds = 15;
     private const int MaxCallsPerPeriod = 7, MaxCallsPerPeriodDuringBoot = 10;
@@ -72,7 +78,8 @@ public static class PlayFabUtils
 
     public static string contentUpdateKey => "ContentUpdateSeen_" + GetClientVersion();
 
-    public static IGameBackend Backend => Services.Current.Backend ?? throw new InvalidOperationException("No backend is connected.");
+    public static IGameBackend Backend =>
+        Services.Current.Backend ?? throw new InvalidOperationException("No backend is connected.");
 
     // ---- Server functions ----
 
@@ -80,14 +87,17 @@ public static class PlayFabUtils
     /// <param name="skip_queue">
     /// Whether to send the request at once, despite the limit on requests and without waiting for earlier replies.
     /// </param>
-    public static void ExecuteCloudScript(string function_name, RequestBase? function_parameter, Action<FunctionReply>? callback,
-        Action<BackendError>? error_callback = null, Priority priority = Priority.Normal, bool skip_queue = false)
+    public static void ExecuteCloudScript(string function_name, RequestBase? function_parameter,
+        Action<FunctionReply>? callback, Action<BackendError>? error_callback = null,
+        Priority priority = Priority.Normal, bool skip_queue = false)
     {
-        var request = new CloudScriptCallRequest(function_name, Json.Write<object>(function_parameter ?? new()), callback, error_callback);
+        var request = new CloudScriptCallRequest(function_name, Json.Write<object>(function_parameter ?? new()),
+            callback, error_callback);
         CrashReport.AddNote("LastFunction", function_name);
         Debug.Log($"[AF] {function_name}");
 
-        if (skip_queue || priority == Priority.High || (Game.IsActive() && Game.instance.titleDataManager?.IsFeatureActive(FeatureToggle.TurnOffCloudScriptQueue) == true))
+        if (skip_queue || priority == Priority.High || (Game.IsActive()
+            && Game.instance.titleDataManager?.IsFeatureActive(FeatureToggle.TurnOffCloudScriptQueue) == true))
         {
             SendCloudScriptRequestToServer(request, !skip_queue);
             return;
@@ -101,7 +111,8 @@ public static class PlayFabUtils
     /// Errors go to <see cref="OnErrorCallback"/>, unless the caller handles them.
     /// </summary>
     /// <param name="blocksInput">Whether all input is blocked until the reply arrives.</param>
-    public static void SendRequest<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError>? onError = null, bool blocksInput = false)
+    public static void SendRequest<TReply>(BackendRequest<TReply> request, Action<TReply> onReply,
+        Action<BackendError>? onError = null, bool blocksInput = false)
         where TReply : class
     {
         TalkingToPlayfabDialogBox.ShowWhile(() => blocksInput);
@@ -109,15 +120,16 @@ public static class PlayFabUtils
         // new team names, because only the reply tells whether the team now has this name, and requests whose caller
         // doesn't handle errors, because the player would otherwise see an error message at once.
         SendToBackend(request, IsInMenus, reply =>
-        {
-            blocksInput = false;
-            onReply(reply);
-        }, error =>
-        {
-            blocksInput = false;
-            (onError ?? OnErrorCallback)(error);
-        }, shouldRetry: request is PurchaseItemRequest or UpdateDisplayNameRequest || onError == null,
-            mustKeepOrder: request is PurchaseItemRequest or LinkProfileRequest or UnlinkIdentityRequest or LoginRequest);
+            {
+                blocksInput = false;
+                onReply(reply);
+            }, error =>
+            {
+                blocksInput = false;
+                (onError ?? OnErrorCallback)(error);
+            }, shouldRetry: request is PurchaseItemRequest or UpdateDisplayNameRequest || onError == null,
+            mustKeepOrder: request is PurchaseItemRequest or LinkProfileRequest or UnlinkIdentityRequest
+                or LoginRequest);
     }
 
     private static void SendCloudScriptRequestToServer(CloudScriptCallRequest request, bool mustKeepOrder = true)
@@ -125,7 +137,8 @@ public static class PlayFabUtils
         State.mRequestTimeLogs.Enqueue(Clock.RealTime);
         SendToBackend(new ExecuteFunctionRequest(request.function, request.argument, request.Id), request.IsFromMenus,
             reply => request.callback?.Invoke(reply), error => request.errorCallback?.Invoke(error),
-            shouldRetry: !App.IsActive() || App.instance.clientVersionManager?.versionData is not { PlayfabRetries: false }, mustKeepOrder);
+            shouldRetry: !App.IsActive() || App.instance.clientVersionManager?.versionData is not
+                { PlayfabRetries: false }, mustKeepOrder);
     }
 
     /// <param name="shouldRetry">Whether to repeat the request while the backend is busy or can't be reached.</param>
@@ -139,7 +152,8 @@ public static class PlayFabUtils
             State.SequentialRequests.Enqueue((request, Start));
             SendDueSequentialRequests();
         }
-        else Start();
+        else
+            Start();
 
         void Start()
         {
@@ -151,10 +165,12 @@ public static class PlayFabUtils
         {
             Backend.Send(request, reply => HandleReply(() => onReply(reply)), error =>
             {
-                if (!shouldRetry || !BackendErrorCode.IsTransient(error.Code) || !App.IsActive()) HandleReply(() => onError(error));
+                if (!shouldRetry || !BackendErrorCode.IsTransient(error.Code) || !App.IsActive())
+                    HandleReply(() => onError(error));
                 // While the game closes, there is no time to repeat a
                 // request, but each one that still waits is sent once.
-                else if (World.Current.Quitting) HandleReply(static () => { });
+                else if (World.Current.Quitting)
+                    HandleReply(static () => { });
                 else if (game == State.Game) App.instance.Run(SendAgain());
             });
         }
@@ -197,18 +213,22 @@ public static class PlayFabUtils
     /// <param name="shouldSendAll">Whether to send all these requests now, without waiting for replies.</param>
     private static void SendDueSequentialRequests(bool shouldSendAll = false)
     {
-        var canSendAll = shouldSendAll || Backend.HasReliableOrderedDelivery || (World.Current.Quitting && Clock.RealTime - State.LastForcedSendTime > 1);
+        var canSendAll = shouldSendAll || Backend.HasReliableOrderedDelivery
+            || (World.Current.Quitting && Clock.RealTime - State.LastForcedSendTime > 1);
         while ((State.Underway == 0 || canSendAll) && State.SequentialRequests.TryDequeue(out var next))
         {
             // A restarting game logs in again. Drop a login or sign-out that was still waiting: the backend could carry
             // it out after the new login, and this machine would no longer belong to the career that the game shows.
-            if ((shouldSendAll || App.IsUnloadingGameBeforeLogin) && next.Request is LoginRequest or UnlinkIdentityRequest) continue;
+            if ((shouldSendAll || App.IsUnloadingGameBeforeLogin)
+                && next.Request is LoginRequest or UnlinkIdentityRequest)
+                continue;
             State.Underway++;
             next.Send();
         }
     }
 
-    private static bool IsInMenus => Game.IsActive() && Game.instance.stateManager?.IsInState(EGameState.Frontend) == true;
+    private static bool IsInMenus =>
+        Game.IsActive() && Game.instance.stateManager?.IsInState(EGameState.Frontend) == true;
 
     /// <summary>
     /// Sends as many waiting calls as the limit for the last 15 seconds allows. Called in every frame.
@@ -216,16 +236,23 @@ public static class PlayFabUtils
     public static void ProcessQueuedCloudScriptRequests()
     {
         var state = State;
-        while (state.mRequestTimeLogs.TryPeek(out var oldestTime) && Clock.RealTime - oldestTime > RateLimitPeriodSeconds) state.mRequestTimeLogs.Dequeue();
-        var limit = App.IsActive() && App.instance.stateManager?.currentState is BootAppState ? MaxCallsPerPeriodDuringBoot : MaxCallsPerPeriod;
+        while (state.mRequestTimeLogs.TryPeek(out var oldestTime)
+            && Clock.RealTime - oldestTime > RateLimitPeriodSeconds)
+            state.mRequestTimeLogs.Dequeue();
+        var limit = App.IsActive() && App.instance.stateManager?.currentState is BootAppState
+            ? MaxCallsPerPeriodDuringBoot
+            : MaxCallsPerPeriod;
         var waitingCount = state.mRequestQueue.Count + state.mRequestQueueLowPriority.Count;
         for (var i = 0; i < waitingCount; i++)
         {
             if (state.mRequestTimeLogs.Count < limit)
             {
-                if (state.mRequestQueue.TryDequeue(out var next) || state.mRequestQueueLowPriority.TryDequeue(out next)) SendCloudScriptRequestToServer(next);
+                if (state.mRequestQueue.TryDequeue(out var next) || state.mRequestQueueLowPriority.TryDequeue(out next))
+                    SendCloudScriptRequestToServer(next);
             }
-            else Log.WarningOnce($"PlayFab Limit Hit: {waitingCount + state.mRequestTimeLogs.Count} in the last 15 seconds");
+            else
+                Log.WarningOnce(
+                    $"PlayFab Limit Hit: {waitingCount + state.mRequestTimeLogs.Count} in the last 15 seconds");
         }
     }
 
@@ -292,7 +319,8 @@ public static class PlayFabUtils
     {
         var message = GetErrorMessage(response);
         if (string.IsNullOrEmpty(message)) return false;
-        if (response.FunctionResult == null || !ShowRefusal(response.FunctionName, message)) OnErrorCallback(new() { Message = message, Endpoint = response.FunctionName });
+        if (response.FunctionResult == null || !ShowRefusal(response.FunctionName, message))
+            OnErrorCallback(new() { Message = message, Endpoint = response.FunctionName });
         return true;
     }
 
@@ -303,16 +331,21 @@ public static class PlayFabUtils
     /// <returns>False if no page is open yet; the refusal is then handled like an error.</returns>
     private static bool ShowRefusal(string function, string reason)
     {
-        if (!UIManager.InstanceExists || !Game.IsActive() || UIManager.instance is not { dialogBoxManager.isReady: true, currentScreen: not null } ui) return false;
+        if (!UIManager.InstanceExists || !Game.IsActive() || UIManager.instance is not
+            { dialogBoxManager.isReady: true, currentScreen: not null } ui)
+            return false;
         Debug.LogWarning($"{function} refused: {reason}");
         if (Game.instance.stateManager?.mCurrentState?.IsSimulation() == true) return true;
-        var (text, title) = function.Contains("_Purchase") ? (Texts.OfferChanged, Texts.OfferChangedTitle) : (Texts.NotPossibleNow, Texts.NotPossibleNowTitle);
+        var (text, title) = function.Contains("_Purchase")
+            ? (Texts.OfferChanged, Texts.OfferChangedTitle)
+            : (Texts.NotPossibleNow, Texts.NotPossibleNowTitle);
         GenericConfirmationDialogBox.ShowMessage(title, text, Texts.Ok, ui.RefreshCurrentPage);
         return true;
     }
 
     /// <summary>Why the function refused or failed; null if it succeeded.</summary>
-    public static string? GetErrorMessage(FunctionReply response) => response.FunctionResult != null ? response.GetRefusalReason()
+    public static string? GetErrorMessage(FunctionReply response) => response.FunctionResult != null
+        ? response.GetRefusalReason()
         : response.Error?.StackTrace is { Length: > 0 } trace ? trace : "No Function Result";
 
     // ---- Failures ----
@@ -323,10 +356,13 @@ public static class PlayFabUtils
         if (error.Code == BackendErrorCode.ReceiptAlreadyUsed) return;
         if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogManager)
         {
-            if (!NoInternetConnectionDialogBox.IsOnline) dialogManager.GetDialog<NoInternetConnectionDialogBox>()?.Show();
+            if (!NoInternetConnectionDialogBox.IsOnline)
+                dialogManager.GetDialog<NoInternetConnectionDialogBox>()?.Show();
             else if (!Game.IsActive() || Game.instance.stateManager?.mCurrentState?.IsSimulation() != true)
             {
-                if (Game.IsActive()) dialogManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageProblemTexts.GetProblemText(error.Code) ?? text, true, null, "");
+                if (Game.IsActive())
+                    dialogManager.GetDialog<PlayfabErrorDialogBox>()
+                        ?.Show(StorageProblemTexts.GetProblemText(error.Code) ?? text, true, null, "");
             }
             Debug.LogWarning($"Playfab Error:\n{text}");
         }
@@ -337,7 +373,8 @@ public static class PlayFabUtils
     {
         var text = $"Error Code {error.Code}: {error.Endpoint} {error.Message}";
         if (error.Details is { Count: > 0 } details)
-            text += " -" + string.Concat(details.Select((entry, i) => $" Detail {i + 1}  {entry.Key} : {string.Join(", ", entry.Value)}"));
+            text += " -" + string.Concat(details.Select((entry, i) =>
+                $" Detail {i + 1}  {entry.Key} : {string.Join(", ", entry.Value)}"));
         Debug.LogWarning(text);
         return text;
     }
@@ -351,7 +388,9 @@ public static class PlayFabUtils
     /// Used in requests and in most keys of the configuration.
     /// </summary>
     public static string GetClientVersion() => State.mStoredAppVersion ??=
-        GetClientFullVersion().Split('.') is { Length: > 2 } parts ? $"{parts[0]}.{parts[1]}.0" : GetClientFullVersion();
+        GetClientFullVersion().Split('.') is { Length: > 2 } parts
+            ? $"{parts[0]}.{parts[1]}.0"
+            : GetClientFullVersion();
 
     public static void SplitVersionNumber(string version_string, out int year, out float version)
     {
@@ -373,7 +412,9 @@ public static class PlayFabUtils
     }
 
     public static string SanitizeTitleDataKey(string inKey) => $"{inKey}_{GetClientVersion()}";
-    public static List<string> SanitizeTitleDataKeys(IEnumerable<string> inKeys) => [.. inKeys.Select(SanitizeTitleDataKey)];
+
+    public static List<string> SanitizeTitleDataKeys(IEnumerable<string> inKeys) =>
+        [.. inKeys.Select(SanitizeTitleDataKey)];
 
     /// <summary>
     /// The key that opens this machine's career at each backend. It never
@@ -399,12 +440,17 @@ public static class PlayFabUtils
 /// </summary>
 internal static class AccountKeyFile
 {
-    private static string? FilePath => World.Current.Options.SaveDataFolder is { } folder ? Path.Combine(folder, "account.key") : null;
+    private static string? FilePath =>
+        World.Current.Options.SaveDataFolder is { } folder ? Path.Combine(folder, "account.key") : null;
 
     public static string? Read() =>
-        FilePath is { } file && System.IO.File.Exists(file) && System.IO.File.ReadAllText(file).Trim() is { Length: 32 } key ? key : null;
+        FilePath is { } file && System.IO.File.Exists(file)
+        && System.IO.File.ReadAllText(file).Trim() is { Length: 32 } key
+            ? key
+            : null;
 
-    public static string CreateKey() => Convert.ToHexString(System.Security.Cryptography.RandomNumberGenerator.GetBytes(16));
+    public static string CreateKey() =>
+        Convert.ToHexString(System.Security.Cryptography.RandomNumberGenerator.GetBytes(16));
 
     /// <summary>Stores the key of this machine's account in a file. Call before the account is created.</summary>
     public static void SaveToFile(string key)

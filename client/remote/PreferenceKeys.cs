@@ -1,18 +1,31 @@
 /// <summary>The keys of all settings and other values that are stored on this machine.</summary>
 public static class PreferenceKeys
 {
-    public const string ShowLoginButtons = "SHOW_LOGIN_BUTTONS", DeviceID = "DeviceID", Language = "Language", HasSelectedLanguage = "SelectedLanguage";
+    public const string ShowLoginButtons = "SHOW_LOGIN_BUTTONS",
+        DeviceID = "DeviceID",
+        Language = "Language",
+        HasSelectedLanguage = "SelectedLanguage";
 
-    public const string Music = "MusicPreference", Sfx = "SfxPreference", AutoManageERS = "AutoManageERSPreference",
-        AutoOpenRadioMessages = "AutoOpenRadioMessagesPreference", VibrationLevel = "VibrationLevel", GraphicsQuality = "GraphicsQualitySetting",
-        CarsAsIconsOrModels = "ShowCarVisualMode", PlayerLivery = "PlayerLiveryCachePref";
+    public const string Music = "MusicPreference",
+        Sfx = "SfxPreference",
+        AutoManageERS = "AutoManageERSPreference",
+        AutoOpenRadioMessages = "AutoOpenRadioMessagesPreference",
+        VibrationLevel = "VibrationLevel",
+        GraphicsQuality = "GraphicsQualitySetting",
+        CarsAsIconsOrModels = "ShowCarVisualMode",
+        PlayerLivery = "PlayerLiveryCachePref";
 
     /// <summary>The window's last position and size.</summary>
     public const string WindowPlacement = "Window";
 
-    public const string LastSeenLiveryStoreDay = "LastLiveryStoreIndex", LastSeenDealsDay = "DEALS_DAY", LastSeenTournamentLiveryId = "LastLiveryId", LastReadNewsID = "ReadNewsID",
-        LastReviewRequestGameVersion = "RateUs_Version", LastShownShopOffer = "lastUpsellData",
-        LastAppFreezeTimestamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
+    public const string LastSeenLiveryStoreDay = "LastLiveryStoreIndex",
+        LastSeenDealsDay = "DEALS_DAY",
+        LastSeenTournamentLiveryId = "LastLiveryId",
+        LastReadNewsID = "ReadNewsID",
+        LastReviewRequestGameVersion = "RateUs_Version",
+        LastShownShopOffer = "lastUpsellData",
+        LastAppFreezeTimestamp = "LastANRTimeStamp",
+        TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
 
     /// <summary>
     /// The time at which a new part was finished, stored once the player has been notified about it, so that
@@ -28,11 +41,16 @@ public static class PreferenceKeys
     /// 0 no). <c>UsageEventsInstallationId</c>: the ID under which they are sent.
     /// <c>UsageDataDeletionRequests</c>: earlier IDs whose events the server still has to delete.
     /// </summary>
-    public const string UsageEventsConsent = "UsageEvents", UsageEventsInstallationId = "UsageSource", UsageDataDeletionRequests = "UsageForget";
+    public const string UsageEventsConsent = "UsageEvents",
+        UsageEventsInstallationId = "UsageSource",
+        UsageDataDeletionRequests = "UsageForget";
 
-    public const string NotificationPermissionGranted = "Notifications_HasAccepted", NotificationsEnabled = "NotificationsEnabled",
-        TournamentNotifications = "TournamentNotificationsEnabled", HQNotifications = "HQNotificationsEnabled",
-        SponsorNotifications = "SponsorNotificationsEnabled", LastTimeAskedToAllowNotifications = "Notifications_TimeAtLastAsk",
+    public const string NotificationPermissionGranted = "Notifications_HasAccepted",
+        NotificationsEnabled = "NotificationsEnabled",
+        TournamentNotifications = "TournamentNotificationsEnabled",
+        HQNotifications = "HQNotificationsEnabled",
+        SponsorNotifications = "SponsorNotificationsEnabled",
+        LastTimeAskedToAllowNotifications = "Notifications_TimeAtLastAsk",
         StoredNotification = "StoredNotification";
 
     // ---- Keys of the career that is open; each career on this machine has its own ----

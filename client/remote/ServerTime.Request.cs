@@ -17,13 +17,17 @@ public static partial class ServerTime
     /// <summary>Asks for the backend's time again if the machine's clock has been set.</summary>
     public static void CheckClockChange()
     {
-        if (!isReady || (Set - Services.Current.GameStartTimeBySystemClock).Duration() < TimeSpan.FromSeconds(1) || !Services.Current.IsOnline) return;
+        if (!isReady || (Set - Services.Current.GameStartTimeBySystemClock).Duration() < TimeSpan.FromSeconds(1)
+            || !Services.Current.IsOnline)
+            return;
         var previousOffset = GetServerTimeOffset();
         RequestTime(() =>
         {
             // Refresh the page, because its countdowns were computed with the old difference between the clocks.
-            if ((GetServerTimeOffset() - previousOffset).Duration() > TimeSpan.FromSeconds(1) && Game.IsActiveAndComplete()
-                && Game.instance.stateManager.IsInState(EGameState.Frontend) && !UIManager.instance.isChangingScreen) UIManager.instance.RefreshCurrentPage();
+            if ((GetServerTimeOffset() - previousOffset).Duration() > TimeSpan.FromSeconds(1)
+                && Game.IsActiveAndComplete()
+                && Game.instance.stateManager.IsInState(EGameState.Frontend) && !UIManager.instance.isChangingScreen)
+                UIManager.instance.RefreshCurrentPage();
         }, static _ => Services.Current.IsServerTimeKnown = true);
     }
 
@@ -54,8 +58,10 @@ public static partial class ServerTime
             onDone();
         }, error =>
         {
-            if (BackendErrorCode.IsTransient(error.Code) && App.IsActive()) App.instance.Run(RequestAgain());
-            else onFailed(error);
+            if (BackendErrorCode.IsTransient(error.Code) && App.IsActive())
+                App.instance.Run(RequestAgain());
+            else
+                onFailed(error);
         });
 
         IEnumerator<Wait> RequestAgain()

@@ -6,21 +6,53 @@ using Career;
 /// </summary>
 public sealed partial class UserDataManager : BackendJsonCache
 {
-    public const string PLAYER_LIVERY_SELECTIONS = "LiveriesSelected", PLAYER_VEHICLE_OWNERSHIP = "LiveriesOwned", PLAYER_LIVERY_ID = "LiveryID",
-        PLAYER_EVENT_LIVERY_ID = "EventLiveryID", PLAYER_EVENT_DATA = "EventData", DECK_NAME = "Team", EVENT_DECK_NAME = "EventTeam",
-        RACE_FINISHED_KEY = "RaceFinished", CHECKPOINT_DATA_KEY = "CurrentTutorialStep", TUTORIALS_FINISHED_FLAG = "TutorialsFinished",
-        SPONSOR_DATA = "PlayerSponsorData", ENGINE_UPGRADE = "EngineUpgrade", TIMED_REWARD_COOLDOWN = "TimedRewardRefreshTimeMs",
-        PREVIOUSLY_LINKED_FACEBOOK = "FBLinked", SHOW_PROFILE_TO_OTHERS = "FriendsLinked", COSMETICS_SELECTION = "CosmeticSelection", STORE_DATA = "StoreData",
-        HEADQUARTERS_DATA = "Headquarters", PARTS = "Parts", PARTS_MANAGER_DATA = "PartsManager",
-        DRIVER_CONTRACT_COOLDOWN = "DriverContractCooldown", CHAMPIONSHIP_DATA = "ChampionshipData", VIP = "VIP",
-        FREE_REWARD_DATA = "HourlyReward", DEVELOPMENT_CURRENCY = "DevelopmentCurrency", RANK_POINTS = "RankPoints",
-        EXHIBITION_INDEX = "ExhibitionIndex", TOOLTIPS = "Tooltips", NOTIFY_FRIENDS_ONLINE = "NotifyFriendsOnline",
-        DEVELOPER_GIFTS = "DeveloperGifts", REMOVED_DRIVERS = "RemovedDrivers", SHOW_FACEBOOK_PICTURE = "ShowFacebookPicture",
-        HIDE_TEAM_INFO = "HideTeamInfo", NEW_USER = "NewUserFlag", USER_VERSION_DATA = "UserVersionData",
-        SOFT_UPDATE_REWARD_DATE = "SoftUpdateRewardDate", COSMETIC_BANNERS = "CosmeticBanners", COSMETIC_MOTTOS = "CosmeticMottos",
-        COSMETIC_LOGO = "CosmeticLogos", COSMETIC_LOGOBACKGROUND = "CosmeticLogoBackgrounds", COSMETIC_REWARDS = "PlayerAchievementLevels",
-        CLAIMED_COLLECTION_DATA = "CollectionClaims", CUSTOM_ENGINE = "CustomEngine", TOURNAMENT_DATA = "TournamentData",
-        GMA_DATA = "GMAData", SEASON_PASS_DATA = "SeasonPassData", AD_REWARD_DATA = "AdRewardData";
+    public const string PLAYER_LIVERY_SELECTIONS = "LiveriesSelected",
+        PLAYER_VEHICLE_OWNERSHIP = "LiveriesOwned",
+        PLAYER_LIVERY_ID = "LiveryID",
+        PLAYER_EVENT_LIVERY_ID = "EventLiveryID",
+        PLAYER_EVENT_DATA = "EventData",
+        DECK_NAME = "Team",
+        EVENT_DECK_NAME = "EventTeam",
+        RACE_FINISHED_KEY = "RaceFinished",
+        CHECKPOINT_DATA_KEY = "CurrentTutorialStep",
+        TUTORIALS_FINISHED_FLAG = "TutorialsFinished",
+        SPONSOR_DATA = "PlayerSponsorData",
+        ENGINE_UPGRADE = "EngineUpgrade",
+        TIMED_REWARD_COOLDOWN = "TimedRewardRefreshTimeMs",
+        PREVIOUSLY_LINKED_FACEBOOK = "FBLinked",
+        SHOW_PROFILE_TO_OTHERS = "FriendsLinked",
+        COSMETICS_SELECTION = "CosmeticSelection",
+        STORE_DATA = "StoreData",
+        HEADQUARTERS_DATA = "Headquarters",
+        PARTS = "Parts",
+        PARTS_MANAGER_DATA = "PartsManager",
+        DRIVER_CONTRACT_COOLDOWN = "DriverContractCooldown",
+        CHAMPIONSHIP_DATA = "ChampionshipData",
+        VIP = "VIP",
+        FREE_REWARD_DATA = "HourlyReward",
+        DEVELOPMENT_CURRENCY = "DevelopmentCurrency",
+        RANK_POINTS = "RankPoints",
+        EXHIBITION_INDEX = "ExhibitionIndex",
+        TOOLTIPS = "Tooltips",
+        NOTIFY_FRIENDS_ONLINE = "NotifyFriendsOnline",
+        DEVELOPER_GIFTS = "DeveloperGifts",
+        REMOVED_DRIVERS = "RemovedDrivers",
+        SHOW_FACEBOOK_PICTURE = "ShowFacebookPicture",
+        HIDE_TEAM_INFO = "HideTeamInfo",
+        NEW_USER = "NewUserFlag",
+        USER_VERSION_DATA = "UserVersionData",
+        SOFT_UPDATE_REWARD_DATE = "SoftUpdateRewardDate",
+        COSMETIC_BANNERS = "CosmeticBanners",
+        COSMETIC_MOTTOS = "CosmeticMottos",
+        COSMETIC_LOGO = "CosmeticLogos",
+        COSMETIC_LOGOBACKGROUND = "CosmeticLogoBackgrounds",
+        COSMETIC_REWARDS = "PlayerAchievementLevels",
+        CLAIMED_COLLECTION_DATA = "CollectionClaims",
+        CUSTOM_ENGINE = "CustomEngine",
+        TOURNAMENT_DATA = "TournamentData",
+        GMA_DATA = "GMAData",
+        SEASON_PASS_DATA = "SeasonPassData",
+        AD_REWARD_DATA = "AdRewardData";
 
     private bool mIsReady;
     private Action<TeamSerialized?>? mOnRefreshTeamData;
@@ -61,7 +93,8 @@ public sealed partial class UserDataManager : BackendJsonCache
     public LeaderboardTier leaderboardLeague { get; set; } = LeaderboardTier.Bronze;
     public DilemmaManager dilemmaManager { get; } = new();
 
-    public bool isReady => mIsReady && Game.instance.player.playerChampionshipData.isReady && Game.instance.partsManager.isReady;
+    public bool isReady => mIsReady && Game.instance.player.playerChampionshipData.isReady
+        && Game.instance.partsManager.isReady;
 
     // ---- Loading ----
 
@@ -91,7 +124,8 @@ public sealed partial class UserDataManager : BackendJsonCache
         isProfileShownToOthers = GetDataOrDefault(SHOW_PROFILE_TO_OTHERS, false);
         if (isProfileShownToOthers && displayFacebookProfilePicture) Game.instance.player.FetchProfileImage();
         adRefreshTimePlayfab = GetDataOrDefault(TIMED_REWARD_COOLDOWN, -1L);
-        if (HasCachedKey(RACE_FINISHED_KEY)) game.playerRank.hasFinishedRace = GetDataOrDefault(RACE_FINISHED_KEY, false);
+        if (HasCachedKey(RACE_FINISHED_KEY))
+            game.playerRank.hasFinishedRace = GetDataOrDefault(RACE_FINISHED_KEY, false);
         tutorialsFinished = GetDataOrDefault(TUTORIALS_FINISHED_FLAG, false);
         tutorialCheckpoint = GetDataOrDefault<int?>(CHECKPOINT_DATA_KEY, null);
         headquartersData = GetDataOrDefault<HeadquartersData>(HEADQUARTERS_DATA, null!);
@@ -106,8 +140,10 @@ public sealed partial class UserDataManager : BackendJsonCache
         game.partsManager.ProcessPlayerTitleData();
         game.player.playerChampionshipData.ProcessPlayerTitleData();
         game.vipManager.LoadPlayerTitleData(GetDataOrDefault<int?>(VIP, null));
-        if (HasCachedKey(DEVELOPMENT_CURRENCY)) mDevelopmentCurrency = GetData<DevelopmentCurency>(DEVELOPMENT_CURRENCY);
-        else DevelopmentItems.GiveInitialDevCurrency();
+        if (HasCachedKey(DEVELOPMENT_CURRENCY))
+            mDevelopmentCurrency = GetData<DevelopmentCurency>(DEVELOPMENT_CURRENCY);
+        else
+            DevelopmentItems.GiveInitialDevCurrency();
         exhibitionData = GetDataOrNew<ExhbitionData>(EXHIBITION_INDEX);
         tooltips = GetDataOrNew<List<int>>(TOOLTIPS);
         mDeveloperGifts = GetDataOrNew<List<string>>(DEVELOPER_GIFTS);
@@ -146,10 +182,12 @@ public sealed partial class UserDataManager : BackendJsonCache
     // ---- Deals and events ----
 
     public bool HasPlayerPurchasedDeal(string slot_id, string store_id) =>
-        playerShopDeals?.DealEndTimes.GetValueOrDefault(slot_id) is { } purchasedDeal && purchasedDeal.StoreID == store_id && ServerTime.GetCurrentServerTime() < purchasedDeal.End;
+        playerShopDeals?.DealEndTimes.GetValueOrDefault(slot_id) is { } purchasedDeal
+        && purchasedDeal.StoreID == store_id && ServerTime.GetCurrentServerTime() < purchasedDeal.End;
 
     public void SetPlayerPurchasedDeal(string inSlotID, string inItemID, string inStoreID, DateTime inEndTime) =>
-        (playerShopDeals ??= new()).DealEndTimes[inSlotID] = new() { ItemID = inItemID, StoreID = inStoreID, End = inEndTime };
+        (playerShopDeals ??= new()).DealEndTimes[inSlotID] =
+        new() { ItemID = inItemID, StoreID = inStoreID, End = inEndTime };
 
     public void SetRankDealEndTime(long time, bool store)
     {
@@ -157,14 +195,19 @@ public sealed partial class UserDataManager : BackendJsonCache
         if (store && playerShopDeals != null) playerShopDeals.RankEndTime = time;
     }
 
-    public bool IsWaitingOnEventReward() => mEventData.collectedLeaderboardVersion != mEventData.lastPlayedLeaderboardVersion;
-    public void SetEventRewardCollected() => mEventData.collectedLeaderboardVersion = mEventData.lastPlayedLeaderboardVersion;
+    public bool IsWaitingOnEventReward() =>
+        mEventData.collectedLeaderboardVersion != mEventData.lastPlayedLeaderboardVersion;
+
+    public void SetEventRewardCollected() =>
+        mEventData.collectedLeaderboardVersion = mEventData.lastPlayedLeaderboardVersion;
+
     public void MarkEventAsPlayed(int id, int version, int day)
-        {
-            mEventData.lastPlayedEventID = id;
-            mEventData.lastPlayedLeaderboardVersion = version;
-            mEventData.lastPlayedDay = day;
-        }
+    {
+        mEventData.lastPlayedEventID = id;
+        mEventData.lastPlayedLeaderboardVersion = version;
+        mEventData.lastPlayedDay = day;
+    }
+
     public bool HasRacedInEventToday() => mEventData.lastPlayedDay == TodayIndex;
     private static int TodayIndex => DayAndWeekCalculator.DayIndex(ServerTime.GetCurrentServerTime());
     public int GetLastPlayedEventID() => mEventData.lastPlayedEventID;
@@ -176,8 +219,10 @@ public sealed partial class UserDataManager : BackendJsonCache
 
     public void CheckForDevGift()
     {
-        if (!Game.instance.tutorialManager.tutorialFirstCoreLoop && !mDeveloperGifts.Contains(DeveloperGift.CurrentGiftId))
-            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.DeveloperGift);
+        if (!Game.instance.tutorialManager.tutorialFirstCoreLoop
+            && !mDeveloperGifts.Contains(DeveloperGift.CurrentGiftId))
+            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType
+                .DeveloperGift);
     }
 
     public void SetDevGifts(List<string> gifts) => mDeveloperGifts = gifts;
@@ -202,5 +247,6 @@ public sealed partial class UserDataManager : BackendJsonCache
         BackendClient.Send(server => server.NewUser_SetNewUserFlag(new() { NewUser = true }));
     }
 
-    public static bool UsesFacebookPicture() => Game.IsActive() && Game.instance.userDataManager is { isProfileShownToOthers: true };
+    public static bool UsesFacebookPicture() =>
+        Game.IsActive() && Game.instance.userDataManager is { isProfileShownToOthers: true };
 }

@@ -8,12 +8,17 @@ using SkiaSharp;
 public sealed class CarRenderManager
 {
     public const string FRONTEND_CAR_SCENE = "FrontendCar", PLAYER_LIVERY_PREF = PreferenceKeys.PlayerLivery;
-    public const int PLAYER_LIVERY_DEFAULT = LiveryPropertiesEntry.DefaultLiveryID, shadowDownsample = 4, antiAliasing = 2;
+    public const int PLAYER_LIVERY_DEFAULT = LiveryPropertiesEntry.DefaultLiveryID,
+        shadowDownsample = 4,
+        antiAliasing = 2;
 
     public static readonly LiveryDatabaseFile[] databaseFiles =
     [
-        new("LiveryDatabase", "liveriesdata"), new("FELiveryDatabase", "feliverydata"), new("StockLiveryDatabase", "stockliverydata"),
-        new("ConLiveryDatabase", "conliverydata"), new("RetroLiveryDatabase", "retroliverydata"),
+        new("LiveryDatabase", "liveriesdata"),
+        new("FELiveryDatabase", "feliverydata"),
+        new("StockLiveryDatabase", "stockliverydata"),
+        new("ConLiveryDatabase", "conliverydata"),
+        new("RetroLiveryDatabase", "retroliverydata"),
     ];
 
     private readonly LiveryTextureCache mLiveryTextures = new();
@@ -23,12 +28,20 @@ public sealed class CarRenderManager
     private bool mIsLoaded, mIsEnable, mIsWaitingToShow;
     private int mVehicleCount;
 
-    public static CarRenderManager instance => Services.Current.App?.carRenderManager ?? (Services.Current.CarRenderer ??= new());
+    public static CarRenderManager instance =>
+        Services.Current.App?.carRenderManager ?? (Services.Current.CarRenderer ??= new());
 
     public FrontendCarDisplay? carDisplay { get; private set; }
     public bool isLoaded => mIsLoaded;
     public bool isEnabled => mIsEnable;
-    public LiveryDatabase liveryDatabase { get { LoadData(); return mLiveryDatabase; } }
+    public LiveryDatabase liveryDatabase
+    {
+        get
+        {
+            LoadData();
+            return mLiveryDatabase;
+        }
+    }
     public List<LiveryPropertiesEntry>? liveryData => VehicleCatalogue?.liveryData;
     public List<VehicleData>? vehicleData => VehicleCatalogue?.vehicleData;
 
@@ -53,13 +66,15 @@ public sealed class CarRenderManager
         LoadData();
         PreparePlayerCarMeshes();
         mIsWaitingToShow = false;
-        if (!SceneLoader.IsRegistered(FRONTEND_CAR_SCENE)) SceneLoader.Register(FRONTEND_CAR_SCENE, _ => new Node("FrontendCar").Add<FrontendCarDisplay>());
+        if (!SceneLoader.IsRegistered(FRONTEND_CAR_SCENE))
+            SceneLoader.Register(FRONTEND_CAR_SCENE, _ => new Node("FrontendCar").Add<FrontendCarDisplay>());
         var sceneLoad = SceneLoader.Load(FRONTEND_CAR_SCENE);
         App.instance.Run(WaitForMeshes());
 
         IEnumerator<Wait> WaitForMeshes()
         {
-            while (!sceneLoad.Done || mMeshTasksByBodyAndUrgency.Values.Any(meshTask => !meshTask.IsCompleted)) yield return Engine.Wait.NextFrame;
+            while (!sceneLoad.Done || mMeshTasksByBodyAndUrgency.Values.Any(meshTask => !meshTask.IsCompleted))
+                yield return Engine.Wait.NextFrame;
             OnSceneLoaded();
             onComplete?.Invoke();
         }
@@ -73,7 +88,9 @@ public sealed class CarRenderManager
     public void PreparePlayerCarMeshes()
     {
         LoadData();
-        if (mBalanceAndLiveryData != null) AreCarMeshesReady(GetLivery(Preferences.GetInt(PLAYER_LIVERY_PREF, PLAYER_LIVERY_DEFAULT)), inIsUrgent: true);
+        if (mBalanceAndLiveryData != null)
+            AreCarMeshesReady(GetLivery(Preferences.GetInt(PLAYER_LIVERY_PREF, PLAYER_LIVERY_DEFAULT)),
+                inIsUrgent: true);
     }
 
     /// <summary>
@@ -81,25 +98,27 @@ public sealed class CarRenderManager
     /// a class of car starts to build them on other cores, which takes about a second.
     /// </summary>
     /// <param name="inIsUrgent">Whether to build these meshes before all others that are waiting.</param>
-    public bool AreCarMeshesReady(LiveryPropertiesEntry? inLivery, bool inIsUrgent = false) => AreCarMeshesReady(GetCarBodyType(inLivery), inIsUrgent);
+    public bool AreCarMeshesReady(LiveryPropertiesEntry? inLivery, bool inIsUrgent = false) =>
+        AreCarMeshesReady(GetCarBodyType(inLivery), inIsUrgent);
 
     public bool AreCarMeshesReady(string body, bool inIsUrgent = false)
     {
         if (!World.Current.HasWindow) return true;
-        if (!mMeshTasksByBodyAndUrgency.TryGetValue((body, inIsUrgent), out var meshTask)) mMeshTasksByBodyAndUrgency[(body, inIsUrgent)] = meshTask =
-            BackgroundWork.Start(() => Parallel.For(0, 4, BackgroundWork.ParallelLoopOptions, level =>
-        {
-            if (level != CarMeshes.BlurredWheelDetailLevel)
-            {
-                CarMeshes.Body(body, level);
-                CarMeshes.Driver(body, level);
-            }
-            foreach (var front in (bool[])[true, false])
-            {
-                CarMeshes.GetWheel(body, front, null, level);
-                if (level == 0) CarMeshes.GetRim(body, front);
-            }
-        }), inIsUrgent);
+        if (!mMeshTasksByBodyAndUrgency.TryGetValue((body, inIsUrgent), out var meshTask))
+            mMeshTasksByBodyAndUrgency[(body, inIsUrgent)] = meshTask =
+                BackgroundWork.Start(() => Parallel.For(0, 4, BackgroundWork.ParallelLoopOptions, level =>
+                {
+                    if (level != CarMeshes.BlurredWheelDetailLevel)
+                    {
+                        CarMeshes.Body(body, level);
+                        CarMeshes.Driver(body, level);
+                    }
+                    foreach (var front in (bool[])[true, false])
+                    {
+                        CarMeshes.GetWheel(body, front, null, level);
+                        if (level == 0) CarMeshes.GetRim(body, front);
+                    }
+                }), inIsUrgent);
         return meshTask.IsCompleted;
     }
 
@@ -107,14 +126,19 @@ public sealed class CarRenderManager
     /// Whether a car's meshes and its livery, painted at this size in pixels, are
     /// ready, so that it can be drawn at once. If not, other cores start to prepare them.
     /// </summary>
-    public bool IsReady(LiveryPropertiesEntry inLivery, int inTextureSizePixels, int inNumber = 1, string? inSponsor = null, bool inIsUrgent = false) =>
-        mLiveryTextures.IsTextureReady(GetPaint(inLivery, inNumber, inSponsor), GetCarBodyType(inLivery), inTextureSizePixels, inIsUrgent)
-            & AreCarMeshesReady(inLivery, inIsUrgent);
+    public bool IsReady(LiveryPropertiesEntry inLivery, int inTextureSizePixels, int inNumber = 1,
+        string? inSponsor = null, bool inIsUrgent = false) =>
+        mLiveryTextures.IsTextureReady(GetPaint(inLivery, inNumber, inSponsor), GetCarBodyType(inLivery),
+            inTextureSizePixels, inIsUrgent)
+        & AreCarMeshesReady(inLivery, inIsUrgent);
 
     private void OnSceneLoaded()
     {
-        carDisplay = (SceneLoader.FindNode(FRONTEND_CAR_SCENE) ?? throw new InvalidOperationException("The car's studio is missing.")).Get<FrontendCarDisplay>()!;
-        if (GetLivery(Preferences.GetInt(PLAYER_LIVERY_PREF, PLAYER_LIVERY_DEFAULT)) is { } livery) mCachedLivery ??= livery;
+        carDisplay =
+            (SceneLoader.FindNode(FRONTEND_CAR_SCENE)
+                ?? throw new InvalidOperationException("The car's studio is missing.")).Get<FrontendCarDisplay>()!;
+        if (GetLivery(Preferences.GetInt(PLAYER_LIVERY_PREF, PLAYER_LIVERY_DEFAULT)) is { } livery)
+            mCachedLivery ??= livery;
         carDisplay.Setup();
         carDisplay.Node.SetActive(false);
         mIsLoaded = true;
@@ -129,10 +153,12 @@ public sealed class CarRenderManager
     {
         var bundleManager = AssetBundleManager.instance;
         if (mBalanceAndLiveryData != null || bundleManager.state != AssetBundleManager.State.Finished) return;
-        mBalanceAndLiveryData = bundleManager.GetAsset<VehicleAndLiveryDataAsset>("VehicleAndLiveryData", "vehicledata");
+        mBalanceAndLiveryData =
+            bundleManager.GetAsset<VehicleAndLiveryDataAsset>("VehicleAndLiveryData", "vehicledata");
         if (mBalanceAndLiveryData == null) return;
         mLiveryDatabase = new();
-        foreach (var file in databaseFiles) mLiveryDatabase.Merge(bundleManager.GetAsset<LiveryDatabase>(file.Name, file.AssetBundle));
+        foreach (var file in databaseFiles)
+            mLiveryDatabase.Merge(bundleManager.GetAsset<LiveryDatabase>(file.Name, file.AssetBundle));
         mLiveryDatabase.BuildTables();
         foreach (var vehicle in mBalanceAndLiveryData.vehicleData) vehicle.BuildTable(mBalanceAndLiveryData.liveryData);
     }
@@ -140,8 +166,10 @@ public sealed class CarRenderManager
     public void Enable()
     {
         mIsEnable = true;
-        if (mIsLoaded) carDisplay!.Node.SetActive(true);
-        else mIsWaitingToShow = true;
+        if (mIsLoaded)
+            carDisplay!.Node.SetActive(true);
+        else
+            mIsWaitingToShow = true;
     }
 
     /// <summary>Shows the player's car in 3D behind the open page.</summary>
@@ -167,7 +195,10 @@ public sealed class CarRenderManager
     public LiveryPropertiesEntry? GetLiveryProperties(int inID) => GetLivery(inID) ?? GetDefaultLivery();
     public LiveryPropertiesEntry? GetLiveryDataFromResponse(int inID) => GetLiveryProperties(inID);
     public LiveryPropertiesEntry? GetFirstLivery() => liveryData?[0];
-    public List<LiveryPropertiesEntry>? GetLiveryListForVehicle(int inVehicleID) => liveryData?.FindAll(livery => livery.VehicleID == inVehicleID);
+
+    public List<LiveryPropertiesEntry>? GetLiveryListForVehicle(int inVehicleID) =>
+        liveryData?.FindAll(livery => livery.VehicleID == inVehicleID);
+
     public LiveryPropertiesEntry? GetPlayerLiveryData() => mCachedLivery ?? GetDefaultLivery();
     public LiveryPropertiesEntry? GetEventLivery() => GetLivery(Game.instance.userDataManager.eventLiveryId);
 
@@ -186,12 +217,15 @@ public sealed class CarRenderManager
     // ---- Vehicles ----
 
     public VehicleData? GetVehicle(int inID) => vehicleData?.Find(vehicle => vehicle.id == inID);
-    public VehicleFilter? GetVehicleFilterByName(string inName) => VehicleCatalogue?.championshipFilters.Find(championshipFilter => championshipFilter.name == inName);
+
+    public VehicleFilter? GetVehicleFilterByName(string inName) =>
+        VehicleCatalogue?.championshipFilters.Find(championshipFilter => championshipFilter.name == inName);
 
     /// <exception cref="InvalidOperationException">
     /// There is no vehicle filter for the championship's type of car.
     /// </exception>
-    public int[] GetAvailableVehiclesForChampionship(ChampionshipData inChampionship) => GetVehicleFilterByName(inChampionship.CarType)?.vehiclesIDs
+    public int[] GetAvailableVehiclesForChampionship(ChampionshipData inChampionship) =>
+        GetVehicleFilterByName(inChampionship.CarType)?.vehiclesIDs
         ?? throw new InvalidOperationException("No vehicle filter available");
 
     public int[] GetAvailableVehiclesForChampionship() =>
@@ -204,14 +238,17 @@ public sealed class CarRenderManager
     }
 
     public void SortVehiclesByOwnership() => vehicleData?.Sort((a, b) =>
-        InventoryManager.IsVehicleOwned(b.id).CompareTo(InventoryManager.IsVehicleOwned(a.id)) is not 0 and var owned ? owned : a.order.CompareTo(b.order));
+        InventoryManager.IsVehicleOwned(b.id).CompareTo(InventoryManager.IsVehicleOwned(a.id)) is not 0 and var owned
+            ? owned
+            : a.order.CompareTo(b.order));
 
-    public void CountVehicleLiveries(VehicleData inVehicle, out int outOwnedLiveryCount, out int outOwnedLiveryVariantCount,
-        out int outTotalLiveryCount, out int outTotalLiveryVariantCount)
+    public void CountVehicleLiveries(VehicleData inVehicle, out int outOwnedLiveryCount,
+        out int outOwnedLiveryVariantCount, out int outTotalLiveryCount, out int outTotalLiveryVariantCount)
     {
         var liveries = GetLiveryListForVehicle(inVehicle.id) ?? [];
         outTotalLiveryCount = outTotalLiveryVariantCount = liveries.Count;
-        outOwnedLiveryCount = outOwnedLiveryVariantCount = liveries.Count(livery => InventoryManager.IsLiveryOwned(livery.ID));
+        outOwnedLiveryCount = outOwnedLiveryVariantCount =
+            liveries.Count(livery => InventoryManager.IsLiveryOwned(livery.ID));
     }
 
     /// <summary>
@@ -245,8 +282,11 @@ public sealed class CarRenderManager
     }
 
     /// <summary>The name of the sponsor under contract with the player's team; null if there is none.</summary>
-    public static string? SignedSponsorName => Game.IsActive() && Game.instance.userDataManager.sponsorData is { state: SponsorState.InProgress or SponsorState.Complete } signed
-        && Game.instance.sponsorManager.GetSponsorByID(signed.sponsorID) is { } objective ? CircuitTexturePainter.Sponsor(objective.logoID) : null;
+    public static string? SignedSponsorName => Game.IsActive() && Game.instance.userDataManager.sponsorData is
+            { state: SponsorState.InProgress or SponsorState.Complete } signed
+        && Game.instance.sponsorManager.GetSponsorByID(signed.sponsorID) is { } objective
+            ? CircuitTexturePainter.Sponsor(objective.logoID)
+            : null;
 
     /// <summary>
     /// Design and colours of a livery. If the livery is unknown, the car is plain grey and a warning is logged once.
@@ -257,17 +297,22 @@ public sealed class CarRenderManager
         var entry = inLivery == null ? null : liveryDatabase.GetLiveryFileData(inLivery);
         var variation = entry?.GetVariation(inLivery!.VariationID) ?? entry?.variations.FirstOrDefault();
         inSponsor ??= CircuitTexturePainter.Sponsor(inLivery?.ID ?? 0);
-        var secondarySponsor = CircuitTexturePainter.Sponsor((inLivery?.ID ?? 0) * 5 + 3) is var name && name != inSponsor
-            ? name : CircuitTexturePainter.Sponsor((inLivery?.ID ?? 0) * 5 + 4);
+        var secondarySponsor =
+            CircuitTexturePainter.Sponsor((inLivery?.ID ?? 0) * 5 + 3) is var name && name != inSponsor
+                ? name
+                : CircuitTexturePainter.Sponsor((inLivery?.ID ?? 0) * 5 + 4);
         if (entry == null || variation == null)
         {
             Log.WarningOnce($"Could not find meta for: {inLivery?.ID.ToString() ?? "a car without livery"}");
             return new("", new SKColor(150, 154, 162), new SKColor(90, 94, 102), SKColors.White, inNumber, inSponsor);
         }
         var design = entry.name[(entry.name.IndexOf('_') + 1)..];
-        var paint = new CarPaint(design, variation.primary.ToColour(), variation.secondary.ToColour(), variation.tertiary.ToColour(), inNumber, inSponsor)
+        var paint = new CarPaint(design, variation.primary.ToColour(), variation.secondary.ToColour(),
+            variation.tertiary.ToColour(), inNumber, inSponsor)
         {
-            SecondarySponsor = secondarySponsor, SurfaceFinish = new(variation.roughness, variation.secondRoughness, variation.overrideMetallic ? variation.metallicness : 0),
+            SecondarySponsor = secondarySponsor,
+            SurfaceFinish = new(variation.roughness, variation.secondRoughness,
+                variation.overrideMetallic ? variation.metallicness : 0),
         };
         return inLivery!.Colours is { } team
             ? paint with { Primary = team.primaryColor, Secondary = team.secondaryColor, Tertiary = team.tertiaryColor }
@@ -275,7 +320,8 @@ public sealed class CarRenderManager
     }
 
     /// <summary>The texture of a livery, painted on the first call.</summary>
-    public Texture GetLiveryTexture(CarPaint inPaint, string inBodyClass, int inTextureSizePixels) => mLiveryTextures.Get(inPaint, inBodyClass, inTextureSizePixels);
+    public Texture GetLiveryTexture(CarPaint inPaint, string inBodyClass, int inTextureSizePixels) =>
+        mLiveryTextures.Get(inPaint, inBodyClass, inTextureSizePixels);
 
     public void LoadLiveryTextures(LiveryPropertiesEntry? inLivery)
     {
@@ -291,12 +337,15 @@ public sealed class CarRenderManager
     public void CleanupTextureCache(LiveryPropertiesEntry[]? inKeptLiveries)
     {
         var keptTextures = new HashSet<Texture>();
-        if (mIsEnable && carDisplay?.customizedCar.picture is { } displayedCarTexture) keptTextures.Add(displayedCarTexture);
+        if (mIsEnable && carDisplay?.customizedCar.picture is { } displayedCarTexture)
+            keptTextures.Add(displayedCarTexture);
         foreach (var livery in liveryData ?? [])
         {
             if (livery.Texture is not { } texture) continue;
-            if (livery == mCachedLivery || inKeptLiveries?.Contains(livery) == true) keptTextures.Add(texture);
-            else livery.Texture = null;
+            if (livery == mCachedLivery || inKeptLiveries?.Contains(livery) == true)
+                keptTextures.Add(texture);
+            else
+                livery.Texture = null;
         }
         mLiveryTextures.Clear(keptTextures);
     }
@@ -317,20 +366,23 @@ public sealed class CarRenderManager
         });
     }
 
-    public void SetLiverySelection(int inLiveryID, Action<FunctionReply>? onResponse, Action<BackendError>? onError = null)
+    public void SetLiverySelection(int inLiveryID, Action<FunctionReply>? onResponse,
+        Action<BackendError>? onError = null)
     {
         if (!InventoryManager.IsLiveryOwned(inLiveryID)) return;
         var selections = Game.instance.userDataManager.liverySelections;
         var livery = GetLivery(inLiveryID);
         var previousLivery = livery == null ? null : GetLivery(selections.GetLiveryIDForVehicle(livery.VehicleID));
         if (livery != null) selections.SetLiverySelection(livery);
-        CallBackend(server => server.Liveries_SetLiverySelection(new() { livID = inLiveryID }), onResponse, onError, () =>
-        {
-            if (previousLivery != null) selections.SetLiverySelection(previousLivery);
-        });
+        CallBackend(server => server.Liveries_SetLiverySelection(new() { livID = inLiveryID }), onResponse, onError,
+            () =>
+            {
+                if (previousLivery != null) selections.SetLiverySelection(previousLivery);
+            });
     }
 
-    private static void CallBackend(Action<IServerFunctions> function, Action<FunctionReply>? onResponse, Action<BackendError>? onError, Action undoChange) =>
+    private static void CallBackend(Action<IServerFunctions> function, Action<FunctionReply>? onResponse,
+        Action<BackendError>? onError, Action undoChange) =>
         BackendClient.Send(function, onResponse, onError: error =>
         {
             undoChange();

@@ -24,7 +24,12 @@ public sealed class LiveryVariation
 /// <summary>The design of a livery, and the colours in which it comes.</summary>
 public sealed class LiveryMetaEntry
 {
-    public string name = "", filePath = "", maskFilePath = "", wheelTrimFilePath = "", simFilePath = "", simMaskFilePath = "";
+    public string name = "",
+        filePath = "",
+        maskFilePath = "",
+        wheelTrimFilePath = "",
+        simFilePath = "",
+        simMaskFilePath = "";
     public bool thumbnailIsMask, useSimMask = true;
     public FloatColour simBase = new() { a = 1 };
     public LiveryVariation[] variations = [];
@@ -75,13 +80,17 @@ public sealed class LiveryDatabase
     }
 
     public LiveryMetaEntry? GetLiveryFileData(LiveryPropertiesEntry inLivery) => GetLiveryFileData(inLivery.LiveryID);
-    public LiveryMetaEntry? GetLiveryFileData(string inLiveryID) => inLiveryID == "" ? null : mLiveriesByName?.GetValueOrDefault(inLiveryID);
+
+    public LiveryMetaEntry? GetLiveryFileData(string inLiveryID) =>
+        inLiveryID == "" ? null : mLiveriesByName?.GetValueOrDefault(inLiveryID);
 
     public LiveryValidity ValidateLivery(LiveryPropertiesEntry inLivery)
     {
         if (GetLiveryFileData(inLivery) is not { } entry) return LiveryValidity.LiveryIDInvalid;
-        return inLivery.VariationID == "" || entry.variations.Length == 0 || entry.GetVariation(inLivery.VariationID) != null
-            ? LiveryValidity.Valid : LiveryValidity.VariantIDInvalid;
+        return inLivery.VariationID == "" || entry.variations.Length == 0
+            || entry.GetVariation(inLivery.VariationID) != null
+                ? LiveryValidity.Valid
+                : LiveryValidity.VariantIDInvalid;
     }
 }
 
@@ -92,24 +101,48 @@ public sealed record LiveryDatabaseFile(string Name, string AssetBundle);
 /// </summary>
 public static class CarAndLiveryExtensions
 {
-    private sealed class LiveryTextures { public Texture? Livery, Mask, WheelTrim; public TeamColor? Colours; }
+    private sealed class LiveryTextures
+    {
+        public Texture? Livery, Mask, WheelTrim;
+        public TeamColor? Colours;
+    }
 
     private static readonly ConditionalWeakTable<LiveryPropertiesEntry, LiveryTextures> TexturesByLivery = [];
     private static readonly ConditionalWeakTable<VehicleData, List<LiveryPropertiesEntry>> Liveries = [];
 
     extension(LiveryPropertiesEntry livery)
     {
-        public Texture? Texture { get => TexturesByLivery.GetOrCreateValue(livery).Livery; set => TexturesByLivery.GetOrCreateValue(livery).Livery = value; }
-        public Texture? Mask { get => TexturesByLivery.GetOrCreateValue(livery).Mask; set => TexturesByLivery.GetOrCreateValue(livery).Mask = value; }
-        public Texture? WheelTrimTex { get => TexturesByLivery.GetOrCreateValue(livery).WheelTrim; set => TexturesByLivery.GetOrCreateValue(livery).WheelTrim = value; }
+        public Texture? Texture
+        {
+            get => TexturesByLivery.GetOrCreateValue(livery).Livery;
+            set => TexturesByLivery.GetOrCreateValue(livery).Livery = value;
+        }
+        public Texture? Mask
+        {
+            get => TexturesByLivery.GetOrCreateValue(livery).Mask;
+            set => TexturesByLivery.GetOrCreateValue(livery).Mask = value;
+        }
+        public Texture? WheelTrimTex
+        {
+            get => TexturesByLivery.GetOrCreateValue(livery).WheelTrim;
+            set => TexturesByLivery.GetOrCreateValue(livery).WheelTrim = value;
+        }
         public bool isTexturesLoaded => livery.Texture != null;
 
         /// <summary>The team colours that replace the livery's own colours; null if they aren't replaced.</summary>
-        public TeamColor? Colours { get => TexturesByLivery.GetOrCreateValue(livery).Colours; private set => TexturesByLivery.GetOrCreateValue(livery).Colours = value; }
+        public TeamColor? Colours
+        {
+            get => TexturesByLivery.GetOrCreateValue(livery).Colours;
+            private set => TexturesByLivery.GetOrCreateValue(livery).Colours = value;
+        }
 
         /// <summary>Creates a livery with the same design for another car, in a team's colours.</summary>
         public LiveryPropertiesEntry CopyForVehicle(int vehicleID, TeamColor colours) =>
-            new() { Name = livery.Name, ID = livery.ID, VehicleID = vehicleID, LiveryID = livery.LiveryID, VariationID = livery.VariationID, Colours = colours };
+            new()
+            {
+                Name = livery.Name, ID = livery.ID, VehicleID = vehicleID, LiveryID = livery.LiveryID,
+                VariationID = livery.VariationID, Colours = colours
+            };
     }
 
     extension(VehicleData vehicle)
@@ -149,7 +182,8 @@ public static class CarAndLiveryExtensions
         private void PutDefaultLiveryFirst()
         {
             var list = vehicle.allVehicleLiveries;
-            if (list.FindIndex(livery => livery.ID == vehicle.defaultLiveryID) is not (>= 0 and var defaultIndex)) return;
+            if (list.FindIndex(livery => livery.ID == vehicle.defaultLiveryID) is not (>= 0 and var defaultIndex))
+                return;
             var first = list[defaultIndex];
             list.RemoveAt(defaultIndex);
             list.Insert(0, first);
@@ -159,27 +193,32 @@ public static class CarAndLiveryExtensions
     extension(VehicleOwnership ownership)
     {
         public int CountVehicleLiveries(int vehicleID) =>
-            ownership.liveries.Count(id => CarRenderManager.instance.GetLivery(id) is { } livery && livery.VehicleID == vehicleID);
+            ownership.liveries.Count(id =>
+                CarRenderManager.instance.GetLivery(id) is { } livery && livery.VehicleID == vehicleID);
 
         public bool TryAddRewardResult_Liveries(GlobalPlayerResult inResult, object? inEventType = null)
         {
             const int livery = 200;
             if ((int)inResult.rewardType != livery) return false;
-            if (!ownership.liveries.Contains((int)inResult.rewardValue)) ownership.liveries.Add((int)inResult.rewardValue);
+            if (!ownership.liveries.Contains((int)inResult.rewardValue))
+                ownership.liveries.Add((int)inResult.rewardValue);
             return true;
         }
     }
 
     extension(LiverySelections selected)
     {
-        public int GetLiveryIDForVehicle(int vehicleID) => selected.selections.Find(entry => entry.vehicleID == vehicleID)?.liveryID ?? -1;
+        public int GetLiveryIDForVehicle(int vehicleID) =>
+            selected.selections.Find(entry => entry.vehicleID == vehicleID)?.liveryID ?? -1;
+
         public bool IsDefaultSelection(int liveryID) => selected.selections.Exists(entry => entry.liveryID == liveryID);
 
         public void SetLiverySelection(LiveryPropertiesEntry inLivery)
         {
             var existingEntries = selected.selections.FindAll(entry => entry.vehicleID == inLivery.VehicleID);
             foreach (var entry in existingEntries) entry.liveryID = inLivery.ID;
-            if (existingEntries.Count == 0) selected.selections.Add(new() { vehicleID = inLivery.VehicleID, liveryID = inLivery.ID });
+            if (existingEntries.Count == 0)
+                selected.selections.Add(new() { vehicleID = inLivery.VehicleID, liveryID = inLivery.ID });
         }
     }
 }

@@ -37,12 +37,16 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
 
             var dialog = ui.dialogBoxManager?.openDialogs.LastOrDefault();
             var lesson = CurrentLesson;
-            DetectScreenChange($"{screen.GetType().Name}{(dialog == null ? "" : $" {dialog.GetType().Name}")}{(lesson == null ? "" : $" {lesson.Node.Name}")}");
+            DetectScreenChange(
+                $"{screen.GetType().Name}{(dialog == null ? "" : $" {dialog.GetType().Name}")}{(lesson == null ? "" : $" {lesson.Node.Name}")}");
             if (_frameNumber - _lastProgressFrame < FramesUntilFirstClick) continue;
             if (ScreenContentReader.CutOffText is { } text) return $"no room for {text}";
-            if (_seenPages.Add(_currentScreenDescription)) onNewPage($"{_frameNumber / 1800}m{_frameNumber / 30 % 60:00} {_currentScreenDescription}");
-            if ((lesson != null && FollowLessonStep(lesson.Node)) || PressNextControl(dialog, screen, ui)) _lastProgressFrame = _frameNumber;
-            else if (_frameNumber - _lastProgressFrame > FramesUntilGivingUp && _timeSincePageChange.Elapsed.TotalSeconds > 60 && screen is not SessionHUD)
+            if (_seenPages.Add(_currentScreenDescription))
+                onNewPage($"{_frameNumber / 1800}m{_frameNumber / 30 % 60:00} {_currentScreenDescription}");
+            if ((lesson != null && FollowLessonStep(lesson.Node)) || PressNextControl(dialog, screen, ui))
+                _lastProgressFrame = _frameNumber;
+            else if (_frameNumber - _lastProgressFrame > FramesUntilGivingUp
+                && _timeSincePageChange.Elapsed.TotalSeconds > 60 && screen is not SessionHUD)
                 return $"nothing to press on {_currentScreenDescription}";
         }
         return $"still on {_currentScreenDescription}";
@@ -57,13 +61,16 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
         : null;
 
     /// <returns>Whether a lesson covers the page, so that nothing else can be clicked.</returns>
-    public bool FollowLesson() => CurrentLesson is { } lesson && (FollowLessonStep(lesson.Node) || lesson.Node.GetAllBelow<Button>(shouldIncludeInactive: false).Any());
+    public bool FollowLesson() => CurrentLesson is { } lesson && (FollowLessonStep(lesson.Node)
+        || lesson.Node.GetAllBelow<Button>(shouldIncludeInactive: false).Any());
 
     /// <summary>
     /// Whether the player has finished the tutorial, and is on the home screen without an open dialog.
     /// </summary>
-    public static bool IsTutorialOver => UIManager.instance is { currentScreen: HomeScreen } ui && ui.dialogBoxManager?.IsDialogOpen() == false
-        && Game.instance.tutorialManager is { isPartsLessonDue: true, tutorialFirstCoreLoop: false, currentTutorial: null };
+    public static bool IsTutorialOver => UIManager.instance is { currentScreen: HomeScreen } ui
+        && ui.dialogBoxManager?.IsDialogOpen() == false
+        && Game.instance.tutorialManager is
+            { isPartsLessonDue: true, tutorialFirstCoreLoop: false, currentTutorial: null };
 
     private void DetectScreenChange(string place)
     {
@@ -75,29 +82,38 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
 
     private bool FollowLessonStep(Node lesson)
     {
-        if (lesson.GetAllBelow<TutorialButtonMask>(shouldIncludeInactive: false).Any(mask => Click(mask.fakeButton.Node))) return true;
+        if (lesson.GetAllBelow<TutorialButtonMask>(shouldIncludeInactive: false)
+            .Any(mask => Click(mask.fakeButton.Node)))
+            return true;
         if (ChooseFirstOption(lesson)) return true;
-        if (lesson.GetAllBelow<TextInput>(shouldIncludeInactive: false).FirstOrDefault() is { Text.Length: 0 }) world.Type("Corvane");
+        if (lesson.GetAllBelow<TextInput>(shouldIncludeInactive: false).FirstOrDefault() is { Text.Length: 0 })
+            world.Type("Corvane");
         return ClickMainButton(lesson);
     }
 
     private bool PressNextControl(UIDialogBox? dialog, UIScreen screen, UIManager ui)
     {
         if (dialog is TalkingToPlayfabDialogBox) return false;
-        if (dialog is DriverLevelUpDialogBox level && (Click(level.upgradeButton.button) || Array.Exists(level.driverStats, skill => Click(skill.upgradeButton)))) return true;
+        if (dialog is DriverLevelUpDialogBox level && (Click(level.upgradeButton.button)
+            || Array.Exists(level.driverStats, skill => Click(skill.upgradeButton))))
+            return true;
         if (dialog != null)
         {
             if (!ChooseFirstOption(dialog.Node) && !ClickMainButton(dialog.Node)) dialog.OnBackButton();
             // Also closes the offer that the player can't afford; otherwise it would stay open for ever.
-            if (dialog is CurrencyDialog && ui.dialogBoxManager?.openDialogs is [.., OfferDialogBox offer]) offer.OnBackButton();
+            if (dialog is CurrencyDialog && ui.dialogBoxManager?.openDialogs is [.., OfferDialogBox offer])
+                offer.OnBackButton();
             return true;
         }
         if (screen is SessionHUD race) return Array.Exists(race.sessionDriverWidgets, CallIntoPits);
         if (screen is HomeScreen homeScreen) return Click(homeScreen.CareerRaceButton.Node);
-        if (ClickMainButton(screen.Node) || (ui.navigationBars is { } navBars && ClickMainButton(navBars.Node))) return true;
+        if (ClickMainButton(screen.Node) || (ui.navigationBars is { } navBars && ClickMainButton(navBars.Node)))
+            return true;
         // If the player can't leave the page, he waits, because it will continue by itself.
-        if (_frameNumber - _lastProgressFrame < FramesUntilGuessing || ui.navigationBars?.GetTopBar(ui.navigationBars.GetActiveTopBar()) is not { } topBar
-            || (!world.CanClick(topBar.homeButton.Node) && !world.CanClick(topBar.backButton.Node))) return false;
+        if (_frameNumber - _lastProgressFrame < FramesUntilGuessing
+            || ui.navigationBars?.GetTopBar(ui.navigationBars.GetActiveTopBar()) is not { } topBar
+            || (!world.CanClick(topBar.homeButton.Node) && !world.CanClick(topBar.backButton.Node)))
+            return false;
 
         // Clicks the largest control. If that has already been tried on this page, goes to the home screen.
         if (_triedPages.Add(_currentScreenDescription)
@@ -124,13 +140,18 @@ public sealed class BeginnerBot(World world, Action<string> onNewPage)
             return Click(openPitWidget.confirmPitButton)
                 || Click((Array.Find(openPitWidget.tyreWidget.tyreWidgets, tyre => tyre.isRecommendedObject.Active)
                     ?? openPitWidget.tyreWidget.tyreWidgets[0]).toggle);
-        return car.vehicle is { DriverOrderReceiver: not null, IsOutOfRace: false, HasFinished: false,
-            IsGoingToPit: false, IsInPitLane: false, TyreCondition: < WornTyreCondition } own
-            && RaceHudUtility.Race is { } race && race.LapCount - own.CompletedLaps > 1 && Click(car.driverActions.pitStrategyButton.Node);
+        return car.vehicle is
+            {
+                DriverOrderReceiver: not null, IsOutOfRace: false, HasFinished: false,
+                IsGoingToPit: false, IsInPitLane: false, TyreCondition: < WornTyreCondition
+            } own
+            && RaceHudUtility.Race is { } race && race.LapCount - own.CompletedLaps > 1
+            && Click(car.driverActions.pitStrategyButton.Node);
     }
 
     private bool ClickMainButton(Node place) => place.GetAllBelow<ButtonGraphic>(shouldIncludeInactive: false)
-        .Any(buttonFace => buttonFace.Kind == ButtonKind.Main && buttonFace.Node.Get<Control>() is { Interactable: true } && Click(buttonFace.Node));
+        .Any(buttonFace => buttonFace.Kind == ButtonKind.Main
+            && buttonFace.Node.Get<Control>() is { Interactable: true } && Click(buttonFace.Node));
 
     private bool Click(Control control) => control.Interactable && Click(control.Node);
 

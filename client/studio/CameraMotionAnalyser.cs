@@ -12,7 +12,11 @@ public sealed class CameraMotionAnalyser
     private float _previousYaw;
 
     public CameraMotionAnalyser(CircuitScene circuit) =>
-        _walls = [.. circuit.visual?.Root.GetAllBelow<MeshRenderer>().Where(part => part.Node.Name is "Wall" or "PitWall" or "Garages" && part.Mesh != null) ?? []];
+        _walls =
+        [
+            .. circuit.visual?.Root.GetAllBelow<MeshRenderer>().Where(part =>
+                part.Node.Name is "Wall" or "PitWall" or "Garages" && part.Mesh != null) ?? []
+        ];
 
     /// <summary>How far the camera has turned since the last frame, in degrees.</summary>
     public float TurnDegreesSinceLastFrame { get; private set; }
@@ -49,7 +53,9 @@ public sealed class CameraMotionAnalyser
         var behaviour = controller.GetBehaviour(controller.type);
         var shot = (car, behaviour.lookAtPoint != null);
         var (camera, ((cameraPosition, rotation), carPosition)) =
-            (controller.GetCamera(), (controller.GetCamera().SmoothedPose, car.Node.GetAllBelow<MeshRenderer>().First().SmoothedTransform.Translation));
+            (controller.GetCamera(),
+                (controller.GetCamera().SmoothedPose,
+                    car.Node.GetAllBelow<MeshRenderer>().First().SmoothedTransform.Translation));
         var ahead = Vector3.Transform(Vector3.UnitZ, rotation);
         var yaw = MathF.Atan2(ahead.X, ahead.Z) * 180 / MathF.PI;
         var isSameShot = shot.Equals(_previousCameraShotKey) && behaviour.lookAtPoint == null;
@@ -60,11 +66,14 @@ public sealed class CameraMotionAnalyser
             _recentYaws.Clear();
         }
 
-        TurnDegreesSinceLastFrame = 2 * MathF.Acos(Math.Clamp(MathF.Abs(Quaternion.Dot(rotation, _cameraRotation)), 0, 1)) * 180 / MathF.PI;
+        TurnDegreesSinceLastFrame =
+            2 * MathF.Acos(Math.Clamp(MathF.Abs(Quaternion.Dot(rotation, _cameraRotation)), 0, 1)) * 180 / MathF.PI;
         JumpDistance = (cameraPosition - _cameraPosition - (carPosition - _carPosition)).Length();
         YawJitter = _yawJitter.Update(MathF.IEEERemainder(yaw - _previousYaw, 360) / seconds, time);
         while (_recentYaws.TryPeek(out var oldestYaw) && time - oldestYaw.Time > 1) _recentYaws.Dequeue();
-        TurnDegreesInLastSecond = _recentYaws.Count == 0 ? 0 : _recentYaws.Max(then => MathF.Abs(MathF.IEEERemainder(yaw - then.Yaw, 360)));
+        TurnDegreesInLastSecond = _recentYaws.Count == 0
+            ? 0
+            : _recentYaws.Max(then => MathF.Abs(MathF.IEEERemainder(yaw - then.Yaw, 360)));
         _recentYaws.Enqueue((time, yaw));
         IsCarInView = camera.ToViewport(car.modelPosition) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 };
         IsCarBehindWall = IsBehindWall(carPosition with { Y = 0.9f }, cameraPosition);
@@ -84,11 +93,15 @@ public sealed class CameraMotionAnalyser
         {
             var mesh = wall.Mesh!;
             var toWall = mesh.Centre - from;
-            if ((toWall - offset * Math.Clamp(Vector3.Dot(toWall, offset) / offset.LengthSquared(), 0, 1)).LengthSquared() > mesh.Radius * mesh.Radius) continue;
+            if ((toWall - offset * Math.Clamp(Vector3.Dot(toWall, offset) / offset.LengthSquared(), 0, 1))
+                .LengthSquared() > mesh.Radius * mesh.Radius)
+                continue;
             var corners = mesh.Vertices;
             var order = mesh.Indices;
             for (var i = 0; i < order.Length; i += 3)
-                if (IntersectsTriangle(from, offset, corners[order[i]].Position, corners[order[i + 1]].Position, corners[order[i + 2]].Position)) return true;
+                if (IntersectsTriangle(from, offset, corners[order[i]].Position, corners[order[i + 1]].Position,
+                    corners[order[i + 2]].Position))
+                    return true;
         }
         return false;
     }

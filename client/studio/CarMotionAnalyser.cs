@@ -70,7 +70,9 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
         var mesh = _body.DetailLevels?[0].Mesh;
         var heading = new Vector2(bodyTransform.M31, bodyTransform.M33);
         var centre = Vector3.Transform(mesh?.Centre ?? default, bodyTransform);
-        _halfCarSize = (mesh == null ? AssumedHalfCarSize : new Vector2(mesh.Max.X - mesh.Min.X, mesh.Max.Z - mesh.Min.Z) / 2) * heading.Length();
+        _halfCarSize =
+            (mesh == null ? AssumedHalfCarSize : new Vector2(mesh.Max.X - mesh.Min.X, mesh.Max.Z - mesh.Min.Z) / 2)
+            * heading.Length();
         heading = Vector2.Normalize(heading);
         var position = new Vector2(centre.X, centre.Z);
         MovementSinceLastFrame = position - At;
@@ -84,7 +86,10 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
         var frame = Math.Max(seconds, Clock.RealDelta);
         var sidewaysMovement = _velocity == default ? 0 : GetSidewaysMovement(velocity, _velocity) * frame;
         var racingLineBend = GetRacingLineBend(track, Speed * frame);
-        SidewaysJitterMetres = _sidewaysJitter.Update(sidewaysMovement - Math.Clamp(sidewaysMovement, Math.Min(0, racingLineBend), Math.Max(0, racingLineBend)), time);
+        SidewaysJitterMetres =
+            _sidewaysJitter.Update(
+                sidewaysMovement - Math.Clamp(sidewaysMovement, Math.Min(0, racingLineBend),
+                    Math.Max(0, racingLineBend)), time);
         TurnJitterRadiansPerSecond = _turnJitter.Update(TurnRadiansSinceLastFrame / seconds, time);
         _velocity = velocity;
         return ++_frameCount > 3;
@@ -93,7 +98,8 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
     /// <summary>
     /// Returns how far a movement goes sideways, compared with the direction of the previous movement.
     /// </summary>
-    private static float GetSidewaysMovement(Vector2 direction, Vector2 last) => (direction.X * last.Y - direction.Y * last.X) / last.Length();
+    private static float GetSidewaysMovement(Vector2 direction, Vector2 last) =>
+        (direction.X * last.Y - direction.Y * last.X) / last.Length();
 
     /// <summary>
     /// Returns how far the racing line bends sideways over this distance; in the pits, how far the pit lane
@@ -116,7 +122,8 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
         }
     }
 
-    private static float Angle(Vector2 from, Vector2 to) => MathF.Atan2(to.X * from.Y - to.Y * from.X, Vector2.Dot(from, to));
+    private static float Angle(Vector2 from, Vector2 to) =>
+        MathF.Atan2(to.X * from.Y - to.Y * from.X, Vector2.Dot(from, to));
 
     /// <summary>Returns how far the outlines of two cars overlap, in metres; negative if they don't.</summary>
     public static float GetOverlapMetres(CarMotionAnalyser one, CarMotionAnalyser other)
@@ -125,12 +132,14 @@ public sealed class CarMotionAnalyser(VisualVehicle car)
         if (offset.LengthSquared() > 100) return -1;
         var min = float.MaxValue;
         foreach (var car in (ReadOnlySpan<CarMotionAnalyser>)[one, other])
-            foreach (var axis in (ReadOnlySpan<Vector2>)[car.Heading, new(car.Heading.Y, -car.Heading.X)])
-                min = Math.Min(min, one.GetHalfExtent(axis) + other.GetHalfExtent(axis) - MathF.Abs(Vector2.Dot(offset, axis)));
+        foreach (var axis in (ReadOnlySpan<Vector2>)[car.Heading, new(car.Heading.Y, -car.Heading.X)])
+            min = Math.Min(min,
+                one.GetHalfExtent(axis) + other.GetHalfExtent(axis) - MathF.Abs(Vector2.Dot(offset, axis)));
         return min;
     }
 
-    private float GetHalfExtent(Vector2 axis) => _halfCarSize.Y * MathF.Abs(Vector2.Dot(axis, Heading)) + _halfCarSize.X * MathF.Abs(Vector2.Dot(axis, new(Heading.Y, -Heading.X)));
+    private float GetHalfExtent(Vector2 axis) => _halfCarSize.Y * MathF.Abs(Vector2.Dot(axis, Heading))
+        + _halfCarSize.X * MathF.Abs(Vector2.Dot(axis, new(Heading.Y, -Heading.X)));
 
     /// <summary>
     /// Returns how far the car's outer side is beyond the edge of the road, in metres; 0

@@ -16,10 +16,16 @@ public static class CareerNewsPrinter
     /// </summary>
     private static readonly (Source From, Source To, int Times)[] News =
     [
-        (Source.PartBuilding, Source.PartBuilding, 30), (Source.PartFinished, Source.PartFinished, 30), (Source.DriverHired, Source.DriverHired, 10),
-        (Source.DriverRenegotiatedSuccess, Source.DriverRenegotiatedSuccess, 8), (Source.DriverNegotiationFailed, Source.DriverNegotiationFailed, 3),
-        (Source.StaffHire, Source.StaffHire, 8), (Source.HQUpgradeStarted, Source.HQUpgradeStarted, 4),
-        (Source.TraitHappy, Source.TraitOpentoOffers, 12), (Source.ChampionshipPromotion, Source.ChampionshipPromotion, 7), (Source.TierPromotion, Source.TierPromotion, 3),
+        (Source.PartBuilding, Source.PartBuilding, 30),
+        (Source.PartFinished, Source.PartFinished, 30),
+        (Source.DriverHired, Source.DriverHired, 10),
+        (Source.DriverRenegotiatedSuccess, Source.DriverRenegotiatedSuccess, 8),
+        (Source.DriverNegotiationFailed, Source.DriverNegotiationFailed, 3),
+        (Source.StaffHire, Source.StaffHire, 8),
+        (Source.HQUpgradeStarted, Source.HQUpgradeStarted, 4),
+        (Source.TraitHappy, Source.TraitOpentoOffers, 12),
+        (Source.ChampionshipPromotion, Source.ChampionshipPromotion, 7),
+        (Source.TierPromotion, Source.TierPromotion, 3),
     ];
 
     /// <summary>Plays the events of a career with this number of races, and prints the texts that they cause.</summary>
@@ -27,7 +33,10 @@ public static class CareerNewsPrinter
     public static int Read(World world, int races)
     {
         var lastRaceByText = new Dictionary<string, int>();
-        var projects = new Queue<Source>(Game.instance.titleDataManager.careerBalancingTables.Projects.Projects.Select(project => (Source)project.tweet));
+        var projects =
+            new Queue<Source>(
+                Game.instance.titleDataManager.careerBalancingTables.Projects.Projects.Select(project =>
+                    (Source)project.tweet));
         var championshipIds = new Queue<int>(Game.instance.titleDataManager.careerBalancingTables.Ladder.Championships
             .Where(championship => !championship.IsTutorialChampionship())
             .Select(championship => championship.ID));
@@ -36,23 +45,30 @@ public static class CareerNewsPrinter
         for (var race = 1; race <= races; race++)
         {
             foreach (var (from, to, percentage) in News)
-                if (RandomUtility.GetRandom(0, 100) < percentage) SendEvent((Source)RandomUtility.GetRandomInc((int)from, (int)to));
-            if (RandomUtility.GetRandom(0, 100) < FactoryProjectNewsChancePercent && projects.TryDequeue(out var project)) SendEvent(project);
+                if (RandomUtility.GetRandom(0, 100) < percentage)
+                    SendEvent((Source)RandomUtility.GetRandomInc((int)from, (int)to));
+            if (RandomUtility.GetRandom(0, 100) < FactoryProjectNewsChancePercent
+                && projects.TryDequeue(out var project))
+                SendEvent(project);
             if (race % RacesBetweenDilemmas == 0) AskQuestion();
 
             void PrintText(string who, string text, string key)
             {
-                var isRepeated = lastRaceByText.TryGetValue(key, out var previousRaceNumber) && race - previousRaceNumber < MinRacesBetweenRepeats;
+                var isRepeated = lastRaceByText.TryGetValue(key, out var previousRaceNumber)
+                    && race - previousRaceNumber < MinRacesBetweenRepeats;
                 if (isRepeated) repeatedTextCount++;
                 lastRaceByText[key] = race;
-                Console.WriteLine($"{race,3}  {who}: {text}{(isRepeated ? $"  << as after race {previousRaceNumber}" : "")}");
+                Console.WriteLine(
+                    $"{race,3}  {who}: {text}{(isRepeated ? $"  << as after race {previousRaceNumber}" : "")}");
             }
 
             void SendEvent(Source source)
             {
                 Send(source);
                 PrintAndCloseSocialMediaPosts(PrintText);
-                if (source is Source.ChampionshipPromotion or Source.TierPromotion && championshipIds.TryDequeue(out var newChampionshipId)) AnswerInterview(newChampionshipId);
+                if (source is Source.ChampionshipPromotion or Source.TierPromotion
+                    && championshipIds.TryDequeue(out var newChampionshipId))
+                    AnswerInterview(newChampionshipId);
             }
 
             void AnswerInterview(int championship)
@@ -63,7 +79,9 @@ public static class CareerNewsPrinter
                     account.CareerProgress.Championship = championship;
                     interview = DilemmaFunctions.Interview(account);
                 });
-                if (interview == null || !Game.instance.userDataManager.dilemmaManager.ShowInterview(interview, static () => { })) return;
+                if (interview == null
+                    || !Game.instance.userDataManager.dilemmaManager.ShowInterview(interview, static () => { }))
+                    return;
                 AnswerQuestion(UIManager.instance.dialogBoxManager.GetDialog<DilemmaInterviewDialogBox>()!);
             }
 
@@ -79,7 +97,8 @@ public static class CareerNewsPrinter
                 if (!world.RunUntil(() => dialog.IsActive(), 300)) return;
                 world.RunFrames(10);
                 var options = Array.FindAll(dialog.toggles, toggle => toggle.Node.Active && toggle.Interactable);
-                PrintText($"{dialog.senderName.VisibleText} asks", dialog.dilemmaText.VisibleText, dialog.dilemmaText.VisibleText);
+                PrintText($"{dialog.senderName.VisibleText} asks", dialog.dilemmaText.VisibleText,
+                    dialog.dilemmaText.VisibleText);
                 options[RandomUtility.GetRandom(0, options.Length)].On = true;
                 world.RunUntil(() => dialog.continueButton!.Interactable, 60);
                 dialog.continueButton!.Clicked.Raise();
@@ -92,16 +111,21 @@ public static class CareerNewsPrinter
     }
 
     private static void EditCareerInBackend(Action<ServerFunctionCall> change) =>
-        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            change);
 
     private static void Send(Source source)
     {
         var team = Game.instance.player.team;
         var tweetManager = Game.instance.tweetManager;
         var driver = RandomUtility.GetRandomInc(0, 1) == 0 ? team.driver1 : team.driver2;
-        if (source is Source.PartBuilding or Source.PartFinished) TweetsAboutPlayerTeam.ShowPartTweet(source, (PartType)RandomUtility.GetRandom(0, (int)PartType.Count));
-        else if (source is Source.DriverHired or Source.DriverRenegotiatedSuccess or Source.DriverNegotiationFailed) TweetsAboutPlayerTeam.ShowTweet(source, driver);
-        else tweetManager.SendTweet(source, source is >= Source.TraitHappy and <= Source.TraitOpentoOffers ? driver : null);
+        if (source is Source.PartBuilding or Source.PartFinished)
+            TweetsAboutPlayerTeam.ShowPartTweet(source, (PartType)RandomUtility.GetRandom(0, (int)PartType.Count));
+        else if (source is Source.DriverHired or Source.DriverRenegotiatedSuccess or Source.DriverNegotiationFailed)
+            TweetsAboutPlayerTeam.ShowTweet(source, driver);
+        else
+            tweetManager.SendTweet(source,
+                source is >= Source.TraitHappy and <= Source.TraitOpentoOffers ? driver : null);
     }
 
     private static void PrintAndCloseSocialMediaPosts(Action<string, string, string> printText)
@@ -109,7 +133,8 @@ public static class CareerNewsPrinter
         var dialog = UIManager.instance.dialogBoxManager.GetDialog<TweetDialogBox>()!;
         while (dialog.IsActive())
         {
-            printText($"{dialog.senderName.VisibleText} ({dialog.senderType.VisibleText})", dialog.tweetText.VisibleText, dialog.tweetText.VisibleText);
+            printText($"{dialog.senderName.VisibleText} ({dialog.senderType.VisibleText})",
+                dialog.tweetText.VisibleText, dialog.tweetText.VisibleText);
             dialog.OnBackButton();
         }
     }

@@ -32,34 +32,39 @@ public sealed class FaultyBackend : IGameBackend
 
     private FaultyBackend(IGameBackend backend) => _backend = backend;
 
-    public static FaultyBackend Current => Services.Current.Backend as FaultyBackend ?? (FaultyBackend)(Services.Current.Backend = new FaultyBackend(Services.Current.Backend!));
+    public static FaultyBackend Current => Services.Current.Backend as FaultyBackend
+        ?? (FaultyBackend)(Services.Current.Backend = new FaultyBackend(Services.Current.Backend!));
 
     /// <summary>
     /// The backend server in this process. If games play together in a
     /// <see cref="GameInstanceGroup"/>, all use the server of the first game.
     /// </summary>
     public static GameServer Server => Services.Current.SharedServer
-        ?? ((EmbeddedBackend)(Services.Current.Backend is FaultyBackend backend ? backend._backend : Services.Current.Backend!)).Server;
+        ?? ((EmbeddedBackend)(Services.Current.Backend is FaultyBackend backend
+            ? backend._backend
+            : Services.Current.Backend!)).Server;
 
     /// <summary>The match server in this process; null until it is open.</summary>
-    public static MatchServer.MessageRouter? MatchServerHub => Services.Current.SharedMatchMessageRouter ?? Services.Current.EmbeddedMatchServer?.MessageRouter;
+    public static MatchServer.MessageRouter? MatchServerHub => Services.Current.SharedMatchMessageRouter
+        ?? Services.Current.EmbeddedMatchServer?.MessageRouter;
 
     /// <param name="seconds">
     /// Seconds until a reply arrives or, if calls get lost, until the game gives up waiting for it.
     /// </param>
     public static void Break(ConnectionFault fault = ConnectionFault.Silent, float seconds = 0)
-        {
-            Current._currentFault = fault;
-            Current._delaySeconds = seconds;
-            Current._isConnectionLost = fault == ConnectionFault.Silent && seconds == 0;
-        }
+    {
+        Current._currentFault = fault;
+        Current._delaySeconds = seconds;
+        Current._isConnectionLost = fault == ConnectionFault.Silent && seconds == 0;
+    }
 
     public static void Repair()
     {
         var backend = Current;
         backend._currentFault = ConnectionFault.None;
         backend._isConnectionLost = false;
-        if (backend.RequestSent == null && backend._delayedActions.Count == 0) Services.Current.Backend = backend._backend;
+        if (backend.RequestSent == null && backend._delayedActions.Count == 0)
+            Services.Current.Backend = backend._backend;
     }
 
     public bool IsFaulty => _currentFault != ConnectionFault.None || _delayedActions.Count > 0;
@@ -71,16 +76,26 @@ public sealed class FaultyBackend : IGameBackend
     /// </summary>
     public event Action<object>? RequestSent, RequestCompleted;
 
-    public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+    public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError)
+        where TReply : class
     {
         RequestSent?.Invoke(request);
-        switch (_currentFault != ConnectionFault.Patchy ? _currentFault : _random.Next(3) == 0 ? ConnectionFault.Silent : ConnectionFault.None)
+        switch (_currentFault != ConnectionFault.Patchy ? _currentFault : _random.Next(3) == 0 ? ConnectionFault.Silent
+            : ConnectionFault.None)
         {
             // If calls get lost and no delay is set, they fail at once, as without a connection.
-            case ConnectionFault.Silent when _delaySeconds == 0: MainThread.Post(Fail); break;
-            case ConnectionFault.Silent: Delay(Fail); break;
-            case ConnectionFault.Late: Delay(() => Pass(onReply, onError)); break;
-            case ConnectionFault.Deaf: Pass(_ => Delay(Fail), _ => Delay(Fail)); break;
+            case ConnectionFault.Silent when _delaySeconds == 0:
+                MainThread.Post(Fail);
+                break;
+            case ConnectionFault.Silent:
+                Delay(Fail);
+                break;
+            case ConnectionFault.Late:
+                Delay(() => Pass(onReply, onError));
+                break;
+            case ConnectionFault.Deaf:
+                Pass(_ => Delay(Fail), _ => Delay(Fail));
+                break;
             default:
                 _isConnectionLost = false;
                 Pass(onReply, onError);
@@ -96,7 +111,11 @@ public sealed class FaultyBackend : IGameBackend
         void Fail()
         {
             _isConnectionLost = _currentFault != ConnectionFault.None;
-            onError(new() { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't respond.", Endpoint = request.GetType().Name });
+            onError(new()
+            {
+                Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't respond.",
+                Endpoint = request.GetType().Name
+            });
         }
     }
 

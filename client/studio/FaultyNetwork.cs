@@ -67,11 +67,13 @@ public sealed class FaultyNetwork : IDisposable
 
     private static Socket Open(IPEndPoint endPoint)
     {
-        var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { Blocking = false, ReceiveBufferSize = 1 << 20 };
+        var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp)
+            { Blocking = false, ReceiveBufferSize = 1 << 20 };
         // Shares the match servers' port with other programs, because a service on this machine may already
         // use this port. The system chooses all other ports. These aren't shared, because the system could
         // then choose one that another run of the game uses, and that run would get the server's answers.
-        if (endPoint.Port == Port) socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.ReuseAddress, true);
+        if (endPoint.Port == Port)
+            socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.ReuseAddress, true);
         socket.Bind(endPoint);
         return socket;
     }
@@ -84,7 +86,8 @@ public sealed class FaultyNetwork : IDisposable
         {
             EndPoint from = new IPEndPoint(IPAddress.Any, 0);
             var bytes = _buffer[.._listeningSocket.ReceiveFrom(_buffer, ref from)];
-            if (!_playerSockets.TryGetValue((IPEndPoint)from, out var playerSocket)) _playerSockets[(IPEndPoint)from] = playerSocket = Open(new(IPAddress.Loopback, 0));
+            if (!_playerSockets.TryGetValue((IPEndPoint)from, out var playerSocket))
+                _playerSockets[(IPEndPoint)from] = playerSocket = Open(new(IPAddress.Loopback, 0));
             ForwardDatagram(() => playerSocket.SendTo(bytes, _serverAddress));
         }
         foreach (var (player, playerSocket) in _playerSockets)
@@ -93,7 +96,8 @@ public sealed class FaultyNetwork : IDisposable
                 var bytes = _buffer[..playerSocket.Receive(_buffer)];
                 ForwardDatagram(() => _listeningSocket.SendTo(bytes, player));
             }
-        while (!IsHoldingDatagrams && _delayedDatagrams.TryPeek(out var sendDatagram, out var sendTimeAndSequenceNumber) && sendTimeAndSequenceNumber.Time <= _elapsedSeconds)
+        while (!IsHoldingDatagrams && _delayedDatagrams.TryPeek(out var sendDatagram, out var sendTimeAndSequenceNumber)
+            && sendTimeAndSequenceNumber.Time <= _elapsedSeconds)
         {
             _delayedDatagrams.Dequeue();
             sendDatagram();
@@ -102,9 +106,14 @@ public sealed class FaultyNetwork : IDisposable
 
     private void ForwardDatagram(Action sendDatagram)
     {
-        for (var copiesToSend = !IsFaultless && _random.NextDouble() < DuplicatedDatagramShare ? 2 : 1; copiesToSend > 0; copiesToSend--)
-            if (_random.NextDouble() < LossShare) LostDatagramCount++;
-            else _delayedDatagrams.Enqueue(sendDatagram, (_elapsedSeconds + DelaySeconds * (0.8 + 0.4 * _random.NextDouble()), ++_datagramCount));
+        for (var copiesToSend = !IsFaultless && _random.NextDouble() < DuplicatedDatagramShare ? 2 : 1;
+            copiesToSend > 0;
+            copiesToSend--)
+            if (_random.NextDouble() < LossShare)
+                LostDatagramCount++;
+            else
+                _delayedDatagrams.Enqueue(sendDatagram,
+                    (_elapsedSeconds + DelaySeconds * (0.8 + 0.4 * _random.NextDouble()), ++_datagramCount));
     }
 
     public void Dispose()

@@ -8,16 +8,26 @@ public sealed class FrameBenchmark : IDisposable
 {
     private static readonly UIScreenType[] MeasuredPages =
     [
-        UIScreenType.GarageScreen, UIScreenType.LiveryScreen, UIScreenType.PartDesignSelectionScreen, UIScreenType.PlayerScreen, UIScreenType.SponsorsScreen,
-        UIScreenType.ExhibitionRaceScreen, UIScreenType.CreateLobbyScreen, UIScreenType.ChampionshipPromotionScreen, UIScreenType.HQScreen, UIScreenType.HQProjectsScreen,
+        UIScreenType.GarageScreen,
+        UIScreenType.LiveryScreen,
+        UIScreenType.PartDesignSelectionScreen,
+        UIScreenType.PlayerScreen,
+        UIScreenType.SponsorsScreen,
+        UIScreenType.ExhibitionRaceScreen,
+        UIScreenType.CreateLobbyScreen,
+        UIScreenType.ChampionshipPromotionScreen,
+        UIScreenType.HQScreen,
+        UIScreenType.HQProjectsScreen,
     ];
 
     private static readonly UIScreenType[] PagesToOpen =
     [
-        UIScreenType.HomeScreen, .. MeasuredPages, UIScreenType.MyTeamScreen, UIScreenType.ScoutingScreen, UIScreenType.HireStaffScreen, UIScreenType.CarScreen,
-        UIScreenType.EngineSelectionScreen, UIScreenType.StoreScreen, UIScreenType.LiveryStoreScreen, UIScreenType.EditProfileScreen,
-        UIScreenType.RankOverviewScreen, UIScreenType.LeaderboardScreen, UIScreenType.CalendarScreen, UIScreenType.RaceEventsScreen, UIScreenType.SeriesSelectScreen,
-        UIScreenType.SeasonPassScreen, UIScreenType.GMAOverviewScreen, UIScreenType.PreferencesScreen,
+        UIScreenType.HomeScreen, .. MeasuredPages, UIScreenType.MyTeamScreen, UIScreenType.ScoutingScreen,
+        UIScreenType.HireStaffScreen, UIScreenType.CarScreen, UIScreenType.EngineSelectionScreen,
+        UIScreenType.StoreScreen, UIScreenType.LiveryStoreScreen, UIScreenType.EditProfileScreen,
+        UIScreenType.RankOverviewScreen, UIScreenType.LeaderboardScreen, UIScreenType.CalendarScreen,
+        UIScreenType.RaceEventsScreen, UIScreenType.SeriesSelectScreen, UIScreenType.SeasonPassScreen,
+        UIScreenType.GMAOverviewScreen, UIScreenType.PreferencesScreen,
     ];
 
     private readonly DirectoryInfo _playerProfileFolder = Directory.CreateTempSubdirectory("undercut");
@@ -26,7 +36,8 @@ public sealed class FrameBenchmark : IDisposable
 
     private FrameBenchmark()
     {
-        _run = new(new() { Profile = _playerProfileFolder.FullName, RandomSeed = 1, ShouldNewTeamSkipFirstSeries = true });
+        _run = new(new()
+            { Profile = _playerProfileFolder.FullName, RandomSeed = 1, ShouldNewTeamSkipFirstSeries = true });
         _window = GameWindow.Open(_run.World, "Undercut", hidden: true);
         _window.ShouldAdaptQuality = Services.Current.IsRunningInRealTime = true;
         FrameDrivenClock.Start();
@@ -43,12 +54,17 @@ public sealed class FrameBenchmark : IDisposable
         Console.WriteLine("ms a frame");
         var shouldMeasureAll = selectedTests.Count == 0;
         if (selectedTests.Remove("home") || shouldMeasureAll)
-            using (var game = new FrameBenchmark()) areFramesFast &= game.CheckPageFrameTimes();
+            using (var game = new FrameBenchmark())
+                areFramesFast &= game.CheckPageFrameTimes();
         if (selectedTests.Remove("pages") || shouldMeasureAll)
-            using (var game = new FrameBenchmark()) areFramesFast &= game.CheckPageOpeningTimes();
-        foreach (var circuit in !shouldMeasureAll ? selectedTests : [.. Enumerable.Range(0, (int)ECircuit.Count).Select(number => $"{number}")])
-            foreach (var weather in new[] { QuickRaceWeather.Dry, QuickRaceWeather.Rain })
-                using (var game = new FrameBenchmark()) areFramesFast &= game.CheckRaceFrameTimes(QuickRace.At(circuit, 3, weather));
+            using (var game = new FrameBenchmark())
+                areFramesFast &= game.CheckPageOpeningTimes();
+        foreach (var circuit in !shouldMeasureAll
+            ? selectedTests
+            : [.. Enumerable.Range(0, (int)ECircuit.Count).Select(number => $"{number}")])
+        foreach (var weather in new[] { QuickRaceWeather.Dry, QuickRaceWeather.Rain })
+            using (var game = new FrameBenchmark())
+                areFramesFast &= game.CheckRaceFrameTimes(QuickRace.At(circuit, 3, weather));
         return areFramesFast ? 0 : 1;
     }
 
@@ -94,13 +110,13 @@ public sealed class FrameBenchmark : IDisposable
         Open(UIScreenType.HomeScreen);
         var areFramesFast = true;
         foreach (var time in new[] { "first", "again" })
-            foreach (var page in PagesToOpen)
-            {
-                var frameTimes = new FrameTimes();
-                frameTimes.Step(_window, () => UIManager.instance.ChangeScreen(page));
-                for (var i = 0; i < 24 || UIManager.instance.isChangingScreen; i++) frameTimes.Step(_window);
-                areFramesFast &= PrintAndCheckFrameTimes($"{page}, {time}", frameTimes);
-            }
+        foreach (var page in PagesToOpen)
+        {
+            var frameTimes = new FrameTimes();
+            frameTimes.Step(_window, () => UIManager.instance.ChangeScreen(page));
+            for (var i = 0; i < 24 || UIManager.instance.isChangingScreen; i++) frameTimes.Step(_window);
+            areFramesFast &= PrintAndCheckFrameTimes($"{page}, {time}", frameTimes);
+        }
         return areFramesFast;
     }
 
@@ -125,7 +141,8 @@ public sealed class FrameBenchmark : IDisposable
         }
         RunUntil(() => car.IsBeingServiced);
         Measure(20);
-        App.instance.sessionCameraManager.cameraController.SetBehaviour(SessionCameraController.Behaviour.Static, false, 0);
+        App.instance.sessionCameraManager.cameraController.SetBehaviour(SessionCameraController.Behaviour.Static, false,
+            0);
         for (var i = 0; i < 10; i++) _run.World.RunFrame();
         Measure(15);
         return PrintAndCheckFrameTimes($"{(ECircuit)race.Circuit}, {race.Weather}", frameTimes);
@@ -140,7 +157,8 @@ public sealed class FrameBenchmark : IDisposable
     }
 
     private static bool IsOnScreen(UIScreenType page) =>
-        UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: { } screen } && screen.screenType == page;
+        UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: { } screen }
+        && screen.screenType == page;
 
     private static bool PrintAndCheckFrameTimes(string name, FrameTimes frameTimes)
     {
@@ -158,7 +176,8 @@ public sealed class FrameBenchmark : IDisposable
         while (!condition())
         {
             _run.World.RunFrame(.1f);
-            if (Stopwatch.GetElapsedTime(start).TotalSeconds > 120) throw new InvalidDataException("The game didn't get far enough to be measured.");
+            if (Stopwatch.GetElapsedTime(start).TotalSeconds > 120)
+                throw new InvalidDataException("The game didn't get far enough to be measured.");
         }
     }
 

@@ -12,7 +12,8 @@ public sealed class FrameTimes
     private string _slowestFrameDetails = "";
 
     /// <summary>Whether 95 % of the frames took less than 1/30 of a second, and none took more than 1/10.</summary>
-    public bool AreFramesFast => At(_frameTimes, .95) < TargetFrameMilliseconds && At(_frameTimes, 1) < MaxFrameMilliseconds;
+    public bool AreFramesFast =>
+        At(_frameTimes, .95) < TargetFrameMilliseconds && At(_frameTimes, 1) < MaxFrameMilliseconds;
 
     /// <param name="playerAction">
     /// An action of the player, such as opening a page, that is
@@ -32,7 +33,9 @@ public sealed class FrameTimes
                 $"logic {window.LastLogicFrameMilliseconds:0}, scene {window.LastSceneDrawMilliseconds:0}, interface {window.LastInterfaceDrawMilliseconds:0}";
         _frameTimes.Add(time);
         _cpuTimesPerFrame.Add(threadCpuMilliseconds
-            + Math.Max(0, Environment.CpuUsage.TotalTime.TotalMilliseconds - processCpuMilliseconds - threadCpuMilliseconds) / Environment.ProcessorCount);
+            + Math.Max(0,
+                Environment.CpuUsage.TotalTime.TotalMilliseconds - processCpuMilliseconds - threadCpuMilliseconds)
+            / Environment.ProcessorCount);
     }
 
     public void Add(FrameTimes otherTimes)
@@ -48,9 +51,11 @@ public sealed class FrameTimes
         return File.Exists(file) ? long.Parse(File.ReadAllText(file).Split(' ')[0]) / 1e6 : 0;
     }
 
-    private static double At(List<double> times, double share) => times.Order().ElementAtOrDefault(Math.Min(times.Count - 1, (int)(times.Count * share)));
+    private static double At(List<double> times, double share) =>
+        times.Order().ElementAtOrDefault(Math.Min(times.Count - 1, (int)(times.Count * share)));
 
-    private static string FormatTimes(List<double> times) => $"{At(times, .5),5:0.0}, 95 of 100 below {At(times, .95),5:0.0}, slowest {At(times, 1),5:0.0}";
+    private static string FormatTimes(List<double> times) =>
+        $"{At(times, .5),5:0.0}, 95 of 100 below {At(times, .95),5:0.0}, slowest {At(times, 1),5:0.0}";
 
     public override string ToString() =>
         $"{FormatTimes(_frameTimes)}{(_slowestFrameDetails.Length > 0 ? $" ({_slowestFrameDetails})" : "")}; alone {FormatTimes(_cpuTimesPerFrame)}";

@@ -50,7 +50,9 @@ public sealed class GameInstanceGroup : IDisposable
         get
         {
             RunInGame(1, EmbeddedMatchServer.Open);
-            return _network ?? throw new InvalidDataException("This game has no match server of its own, or the server started before the script.");
+            return _network
+                ?? throw new InvalidDataException(
+                    "This game has no match server of its own, or the server started before the script.");
         }
     }
 
@@ -66,7 +68,8 @@ public sealed class GameInstanceGroup : IDisposable
     /// <param name="game">The game's number, counted from 1.</param>
     public T In<T>(int game, Func<T> function)
     {
-        if (game < 1 || game > Count) throw new InvalidDataException($"There is no game {game}: join opens the next one.");
+        if (game < 1 || game > Count)
+            throw new InvalidDataException($"There is no game {game}: join opens the next one.");
         if (game == _activeGameId) return function();
         // The games share a clipboard, as if they ran on one machine.
         var (result, clipboardText) = (default(T), Clipboard.Text);
@@ -128,10 +131,10 @@ public sealed class GameInstanceGroup : IDisposable
         var game = new GameInstance();
         _games.Add(game);
         new Thread(() =>
-        {
-            foreach (var step in game.PendingActions.GetConsumingEnumerable()) step();
-        })
-        { IsBackground = true, Name = $"Game {Count}" }.Start();
+            {
+                foreach (var step in game.PendingActions.GetConsumingEnumerable()) step();
+            })
+            { IsBackground = true, Name = $"Game {Count}" }.Start();
         // Stops the other games while the new one starts. How many frames a start takes depends on the machine, and
         // the other games would run just as many. The same script would then have a different result each time.
         _shouldStepOnlyActiveGame = true;
@@ -145,20 +148,27 @@ public sealed class GameInstanceGroup : IDisposable
         }
     }
 
-    private (RunOptions Options, GameServer Server, MatchServer.MessageRouter Matches, DateTimeOffset Now) PrepareAdditionalGame()
+    private (RunOptions Options, GameServer Server, MatchServer.MessageRouter Matches, DateTimeOffset Now)
+        PrepareAdditionalGame()
     {
         var (run, world) = (Services.Current, World.Current);
         if (!run.HasGameWindow) EmbeddedMatchServer.Open();
         if (run.HasGameWindow || run.EmbeddedMatchServer == null || world.Options.SaveDataFolder is not { } profile)
-            throw new InvalidDataException("Other games can only join with --film-game, without --backend and without --live.");
+            throw new InvalidDataException(
+                "Other games can only join with --film-game, without --backend and without --live.");
         return (new()
         {
-            Profile = Path.Combine(profile, $"game-{Count + 1}"), FirstInstanceProfileFolder = profile, RandomSeed = world.Options.Seed + Count,
-            Language = $"{Localisation.currentLanguage}", Width = world.Width, Height = world.Height,
+            Profile = Path.Combine(profile, $"game-{Count + 1}"),
+            FirstInstanceProfileFolder = profile,
+            RandomSeed = world.Options.Seed + Count,
+            Language = $"{Localisation.currentLanguage}",
+            Width = world.Width,
+            Height = world.Height,
         }, FaultyBackend.Server, run.EmbeddedMatchServer.MessageRouter, run.Clock.GetUtcNow());
     }
 
-    private void Start(GameInstance game, RunOptions options, GameServer server, MatchServer.MessageRouter matchServer, DateTimeOffset now)
+    private void Start(GameInstance game, RunOptions options, GameServer server, MatchServer.MessageRouter matchServer,
+        DateTimeOffset now)
     {
         var run = game.Run = new(options);
         Services.Current.SharedServer = server;
@@ -166,7 +176,8 @@ public sealed class GameInstanceGroup : IDisposable
         Services.Current.Clock.Hold(now);
         var stopwatch = System.Diagnostics.Stopwatch.StartNew();
         while (!run.RunUntil(nameof(UIScreenType.HomeScreen)))
-            if (stopwatch.Elapsed.TotalSeconds > Timeout) throw new InvalidDataException($"The new game is stuck on {UIManager.instance.currentScreenName}.");
+            if (stopwatch.Elapsed.TotalSeconds > Timeout)
+                throw new InvalidDataException($"The new game is stuck on {UIManager.instance.currentScreenName}.");
         FrameDrivenClock.Start();
         RunOtherGamesAlongside(run.World);
     }
@@ -190,7 +201,8 @@ public sealed class GameInstanceGroup : IDisposable
             _network?.Step(seconds);
             var activeGameNumber = _activeGameId;
             for (var game = 1; game <= Count; game++)
-                if (game != activeGameNumber) RunInGame(game, () => World.Current.RunFrame(seconds));
+                if (game != activeGameNumber)
+                    RunInGame(game, () => World.Current.RunFrame(seconds));
         }
         finally
         {

@@ -22,7 +22,8 @@ public sealed class LegibilityChecker
     /// <summary>
     /// Texts that were readable in an earlier run of the game, so that later runs needn't check them again.
     /// </summary>
-    [ThreadStatic] private static HashSet<(string Path, SKColor Colour, bool On, DeviceLanguage Language)>? _readableTexts;
+    [ThreadStatic]
+    private static HashSet<(string Path, SKColor Colour, bool On, DeviceLanguage Language)>? _readableTexts;
 
     private readonly HashSet<(Node, SKColor, bool)> _checkedTexts = [];
     private readonly List<Label> _unreadableLabels = [];
@@ -35,20 +36,25 @@ public sealed class LegibilityChecker
     {
         // Checks nothing in a small window, because letters are so
         // thin there that none of their pixels has their colour.
-        if (World.Current.Height < 720 || World.Current.IsDisplayFrozen || UIManager.instance is not { isScreenFadeActive: false, isChangingScreen: false }) return null;
+        if (World.Current.Height < 720 || World.Current.IsDisplayFrozen || UIManager.instance is not
+            { isScreenFadeActive: false, isChangingScreen: false })
+            return null;
         var readableTexts = _readableTexts ??= [];
         var front = UIManager.instance.dialogBoxManager?.openDialogs.LastOrDefault()?.Node;
         var labels = ScreenContentReader.VisibleLabels.Where(label => !_checkedTexts.Contains(GetStyle(label))
-            && (front == null || label.Node.IsAtOrBelow(front))
-            && ShouldBeReadable(label)
-            && IsMostlyVisible(label)
-            && !(readableTexts.Contains(GetStyleWithPathAndLanguage(label)) && _checkedTexts.Add(GetStyle(label)))).ToList();
+                && (front == null || label.Node.IsAtOrBelow(front))
+                && ShouldBeReadable(label)
+                && IsMostlyVisible(label)
+                && !(readableTexts.Contains(GetStyleWithPathAndLanguage(label)) && _checkedTexts.Add(GetStyle(label))))
+            .ToList();
         var contrasts = MeasureContrasts(labels);
         _unreadableLabels.Clear();
         for (var i = 0; i < labels.Count; i++)
         {
-            if (contrasts[i] < MinContrast) _unreadableLabels.Add(labels[i]);
-            else _checkedTexts.Add(GetStyle(labels[i]));
+            if (contrasts[i] < MinContrast)
+                _unreadableLabels.Add(labels[i]);
+            else
+                _checkedTexts.Add(GetStyle(labels[i]));
             if (contrasts[i] >= MinContrast) readableTexts.Add(GetStyleWithPathAndLanguage(labels[i]));
         }
         return _unreadableLabels is [var unreadableLabel, ..]
@@ -63,7 +69,8 @@ public sealed class LegibilityChecker
     /// Identifies a text by its label, its colour, and whether it is on a
     /// toggle that is on, because such a toggle has another background.
     /// </summary>
-    private static (Node Node, SKColor Colour, bool On) GetStyle(Label label) => (label.Node, label.Color, label.Node.FindInSelfOrAncestors<Control>() is Toggle { On: true });
+    private static (Node Node, SKColor Colour, bool On) GetStyle(Label label) => (label.Node, label.Color,
+        label.Node.FindInSelfOrAncestors<Control>() is Toggle { On: true });
 
     /// <summary>
     /// Identifies a text and its style by values that are the same in every run of the game. The language is one
@@ -75,7 +82,8 @@ public sealed class LegibilityChecker
     public static IEnumerable<string> FindUnreadableTexts(Node root)
     {
         var labels = root.GetAllBelow<Label>(shouldIncludeInactive: false).Where(ShouldBeReadable).ToList();
-        return MeasureContrasts(labels).Zip(labels).Where(contrastAndLabel => contrastAndLabel.First < MinContrast).Select(contrastAndLabel => contrastAndLabel.Second.VisibleText);
+        return MeasureContrasts(labels).Zip(labels).Where(contrastAndLabel => contrastAndLabel.First < MinContrast)
+            .Select(contrastAndLabel => contrastAndLabel.Second.VisibleText);
     }
 
     /// <returns>
@@ -92,13 +100,14 @@ public sealed class LegibilityChecker
             .Where(text => !text.Place.IsEmpty)
             .ToList();
         for (var i = 0; i < texts.Count; i++)
-            for (var j = i + 1; j < texts.Count; j++)
-                // Compares only texts in the same layer. What opens over a page is in another
-                // layer and has its own background, so its texts may lie over those of the page.
-                if (texts[i].Layer == texts[j].Layer
-                    && texts[i].label.Text != texts[j].label.Text
-                    && SKRectI.Intersect(texts[i].Place, texts[j].Place) is { Width: > 4, Height: > 4 })
-                    return $"\"{texts[i].label.VisibleText}\" and \"{texts[j].label.VisibleText}\" lie over each other at {ScreenContentReader.GetPath(texts[i].label.Node)} and {ScreenContentReader.GetPath(texts[j].label.Node)}";
+        for (var j = i + 1; j < texts.Count; j++)
+            // Compares only texts in the same layer. What opens over a page is in another
+            // layer and has its own background, so its texts may lie over those of the page.
+            if (texts[i].Layer == texts[j].Layer
+                && texts[i].label.Text != texts[j].label.Text
+                && SKRectI.Intersect(texts[i].Place, texts[j].Place) is { Width: > 4, Height: > 4 })
+                return
+                    $"\"{texts[i].label.VisibleText}\" and \"{texts[j].label.VisibleText}\" lie over each other at {ScreenContentReader.GetPath(texts[i].label.Node)} and {ScreenContentReader.GetPath(texts[j].label.Node)}";
         return null;
     }
 
@@ -117,14 +126,19 @@ public sealed class LegibilityChecker
         var colours = labels.ConvertAll(label => label.Color);
         var width = World.Current.Width;
         // Hides coins and other icons that fly past, because they only cover texts for a moment.
-        var flyingIcons = ScreenContentReader.RootNodes.SelectMany(node => node.GetAllBelow<CanvasParticles>(shouldIncludeInactive: false))
+        var flyingIcons = ScreenContentReader.RootNodes
+            .SelectMany(node => node.GetAllBelow<CanvasParticles>(shouldIncludeInactive: false))
             .Select(icons => (icons.Node.Rect, icons.Node.Rect.Opacity)).ToList();
         foreach (var (rect, _) in flyingIcons) rect.Opacity = 0;
         var (pageWithRedTexts, redTexts) = Draw(red);
         var (pageWithGreenTexts, greenTexts) = Draw(green);
         for (var i = 0; i < labels.Count; i++) labels[i].Color = colours[i];
         foreach (var (rect, opacity) in flyingIcons) rect.Opacity = opacity;
-        return [.. labels.Where((_, i) => CountCoveredPixels(places[i]) >= minCoveredPixelCount).Select(label => label.VisibleText)];
+        return
+        [
+            .. labels.Where((_, i) => CountCoveredPixels(places[i]) >= minCoveredPixelCount)
+                .Select(label => label.VisibleText)
+        ];
 
         (SKColor[] Page, SKColor[] TextsAlone) Draw(SKColor colour)
         {
@@ -137,9 +151,11 @@ public sealed class LegibilityChecker
         {
             var count = 0;
             for (var y = place.Top; y < place.Bottom; y++)
-                for (var i = y * width + place.Left; i < y * width + place.Right; i++)
-                    // Skips words that have a colour of their own, because they look the same in all pictures.
-                    if (redTexts[i].Alpha > minLetterPixelAlpha && redTexts[i] != greenTexts[i] && pageWithRedTexts[i] == pageWithGreenTexts[i]) count++;
+            for (var i = y * width + place.Left; i < y * width + place.Right; i++)
+                // Skips words that have a colour of their own, because they look the same in all pictures.
+                if (redTexts[i].Alpha > minLetterPixelAlpha && redTexts[i] != greenTexts[i]
+                    && pageWithRedTexts[i] == pageWithGreenTexts[i])
+                    count++;
             return count;
         }
     }
@@ -151,9 +167,16 @@ public sealed class LegibilityChecker
         var bounds = GetBounds(label.Node);
         var scale = bounds.Width / Math.Max(1, rect.Width);
         var width = (int)(scale * Math.Min(rect.Width, label.GetTextWidth(rect.Width)));
-        var height = (int)(scale * (label.GetPreferredHeight(rect.Width) - label.Style.LineHeight + label.Style.Size * .6f));
-        var x = label.Horizontal switch { Align.Centre => bounds.MidX - width / 2, Align.End => bounds.Right - width, _ => bounds.Left };
-        var y = label.Vertical switch { Align.Centre => bounds.MidY - height / 2, Align.End => bounds.Bottom - height, _ => bounds.Top };
+        var height =
+            (int)(scale * (label.GetPreferredHeight(rect.Width) - label.Style.LineHeight + label.Style.Size * .6f));
+        var x = label.Horizontal switch
+        {
+            Align.Centre => bounds.MidX - width / 2, Align.End => bounds.Right - width, _ => bounds.Left
+        };
+        var y = label.Vertical switch
+        {
+            Align.Centre => bounds.MidY - height / 2, Align.End => bounds.Bottom - height, _ => bounds.Top
+        };
         return SKRectI.Intersect(new(x, y, x + width, y + height), GetBounds(label));
     }
 
@@ -165,7 +188,9 @@ public sealed class LegibilityChecker
     {
         if (label.Text is "" or "·" || label.Color.Alpha < 255) return false;
         for (var node = label.Node; node != null; node = node.Parent)
-            if (node.Rect.Opacity < 1 || node.Get<CanvasGroup>() is { Alpha: < 1 } || node.Get<Control>() is { AcceptsInput: false }) return false;
+            if (node.Rect.Opacity < 1 || node.Get<CanvasGroup>() is { Alpha: < 1 }
+                || node.Get<Control>() is { AcceptsInput: false })
+                return false;
         return true;
     }
 
@@ -188,21 +213,27 @@ public sealed class LegibilityChecker
         var sceneColours = sceneReplacementImage == null ? RaceBackgroundColourRange : TeamPageBackgroundColourRange;
         if (sceneReplacementImage != null) background.SetBackground(UIBackground.Type.Scene);
         // Hides pictures that no text overlaps, because painting them takes the most time.
-        var hidden = ScreenContentReader.RootNodes.SelectMany(root => root.GetAllBelow<CachedGraphic>(shouldIncludeInactive: false)).Select(graphic => graphic.Node)
-            .Where(picture => picture.Children.Count == 0 && GetBounds(picture) is var bounds && !places.Exists(place => place.IntersectsWith(bounds)))
-            .Concat(sceneReplacementImage == null ? [] : [sceneReplacementImage]).Distinct().Select(node => (node.Rect, node.Rect.Opacity)).ToList();
+        var hidden = ScreenContentReader.RootNodes
+            .SelectMany(root => root.GetAllBelow<CachedGraphic>(shouldIncludeInactive: false))
+            .Select(graphic => graphic.Node)
+            .Where(picture => picture.Children.Count == 0 && GetBounds(picture) is var bounds
+                && !places.Exists(place => place.IntersectsWith(bounds)))
+            .Concat(sceneReplacementImage == null ? [] : [sceneReplacementImage]).Distinct()
+            .Select(node => (node.Rect, node.Rect.Opacity)).ToList();
         foreach (var (rect, _) in hidden) rect.Opacity = 0;
 
         using var imageWithTexts = DrawScreenAreas(places);
         // Reads the texts' colours only after drawing, because controls set them while they are drawn.
         var colours = labels.ConvertAll(label => label.Color);
         using var imageWithoutTexts = DrawScreenAreas(places, labels, default);
-        float?[] contrasts = [.. places.Select(place => ComputeContrast(imageWithTexts, imageWithoutTexts, place, sceneColours))];
+        float?[] contrasts =
+            [.. places.Select(place => ComputeContrast(imageWithTexts, imageWithoutTexts, place, sceneColours))];
         if (Array.Exists(contrasts, contrast => contrast < MinContrast))
         {
             using var imageWithWhiteTexts = DrawScreenAreas(places, labels, SKColors.White);
             for (var i = 0; i < contrasts.Length; i++)
-                if (contrasts[i] < MinContrast && !IsTextInFront(imageWithWhiteTexts, imageWithoutTexts, places[i])) contrasts[i] = null;
+                if (contrasts[i] < MinContrast && !IsTextInFront(imageWithWhiteTexts, imageWithoutTexts, places[i]))
+                    contrasts[i] = null;
         }
 
         for (var i = 0; i < labels.Count; i++) labels[i].Color = colours[i];
@@ -223,13 +254,15 @@ public sealed class LegibilityChecker
         var page => page?.Node.GetFirstBelow<CarShowcase>()?.Node,
     };
 
-    private static float? ComputeContrast(SKBitmap imageWithTexts, SKBitmap imageWithoutTexts, SKRectI place, SKColor[] sceneColours)
+    private static float? ComputeContrast(SKBitmap imageWithTexts, SKBitmap imageWithoutTexts, SKRectI place,
+        SKColor[] sceneColours)
     {
         var contrasts = new List<float>();
         foreach (var (with, without) in FindLetterPixels(imageWithTexts, imageWithoutTexts, place))
             contrasts.Add(without.Alpha == 255
                 ? Theme.GetContrast(with, without)
-                : sceneColours.Min(background => Theme.GetContrast(Blend(background, with), Blend(background, without))));
+                : sceneColours.Min(background =>
+                    Theme.GetContrast(Blend(background, with), Blend(background, without))));
         contrasts.Sort();
         // Returns a high value from the sorted list: only a tenth of the pixels have a higher contrast. Most pixels
         // of small letters are only partly covered by the letter, so their contrast is lower than that of the text.
@@ -243,24 +276,30 @@ public sealed class LegibilityChecker
     private static bool IsTextInFront(SKBitmap imageWithWhiteTexts, SKBitmap imageWithoutTexts, SKRectI place)
     {
         const int minRed = 200;
-        return FindLetterPixels(imageWithWhiteTexts, imageWithoutTexts, place).Exists(pixelColours => pixelColours.With.Red > minRed);
+        return FindLetterPixels(imageWithWhiteTexts, imageWithoutTexts, place)
+            .Exists(pixelColours => pixelColours.With.Red > minRed);
     }
 
-    private static List<(SKColor With, SKColor Without)> FindLetterPixels(SKBitmap imageWithTexts, SKBitmap imageWithoutTexts, SKRectI place)
+    private static List<(SKColor With, SKColor Without)> FindLetterPixels(SKBitmap imageWithTexts,
+        SKBitmap imageWithoutTexts, SKRectI place)
     {
         var with = MemoryMarshal.Cast<byte, SKColor>(imageWithTexts.GetPixelSpan());
         var without = MemoryMarshal.Cast<byte, SKColor>(imageWithoutTexts.GetPixelSpan());
         var coloursWithAndWithoutText = new List<(SKColor, SKColor)>();
         for (var y = place.Top; y < place.Bottom; y++)
-            for (var pixelIndex = y * imageWithTexts.Width + place.Left; pixelIndex < y * imageWithTexts.Width + place.Right; pixelIndex++)
-                if (with[pixelIndex] != without[pixelIndex]) coloursWithAndWithoutText.Add((with[pixelIndex], without[pixelIndex]));
+        for (var pixelIndex = y * imageWithTexts.Width + place.Left;
+            pixelIndex < y * imageWithTexts.Width + place.Right;
+            pixelIndex++)
+            if (with[pixelIndex] != without[pixelIndex])
+                coloursWithAndWithoutText.Add((with[pixelIndex], without[pixelIndex]));
         return coloursWithAndWithoutText;
     }
 
     private static SKColor Blend(SKColor background, SKColor foreground)
     {
         var transparency = 255 - foreground.Alpha;
-        return new(Add(foreground.Red, background.Red), Add(foreground.Green, background.Green), Add(foreground.Blue, background.Blue));
+        return new(Add(foreground.Red, background.Red), Add(foreground.Green, background.Green),
+            Add(foreground.Blue, background.Blue));
         byte Add(byte part, byte behind) => (byte)Math.Min(255, part + behind * transparency / 255);
     }
 
@@ -272,7 +311,8 @@ public sealed class LegibilityChecker
     {
         var place = SKRectI.Intersect(GetBounds(label.Node), new(0, 0, World.Current.Width, World.Current.Height));
         for (var node = label.Node.Parent; node != null; node = node.Parent)
-            if (node.Get<ClippingArea>() != null) place = SKRectI.Intersect(place, GetBounds(node));
+            if (node.Get<ClippingArea>() != null)
+                place = SKRectI.Intersect(place, GetBounds(node));
         return place;
     }
 
@@ -287,7 +327,8 @@ public sealed class LegibilityChecker
     /// <param name="labelsToRecolour">
     /// The texts to draw in <paramref name="colour"/>; the others keep their own colours.
     /// </param>
-    private static SKBitmap DrawScreenAreas(List<SKRectI> places, List<Label>? labelsToRecolour = null, SKColor colour = default)
+    private static SKBitmap DrawScreenAreas(List<SKRectI> places, List<Label>? labelsToRecolour = null,
+        SKColor colour = default)
     {
         foreach (var label in labelsToRecolour ?? []) label.Color = colour;
         var bitmap = CreateScreenBitmap();
@@ -315,7 +356,8 @@ public sealed class LegibilityChecker
 
     private static SKBitmap CreateScreenBitmap()
     {
-        var bitmap = new SKBitmap(new SKImageInfo(World.Current.Width, World.Current.Height, SKColorType.Bgra8888, SKAlphaType.Premul));
+        var bitmap = new SKBitmap(new SKImageInfo(World.Current.Width, World.Current.Height, SKColorType.Bgra8888,
+            SKAlphaType.Premul));
         bitmap.Erase(SKColors.Transparent);
         return bitmap;
     }

@@ -17,14 +17,18 @@ public sealed class Listener : Component
 
     protected override void OnFrame()
     {
-        if (!Game.IsActive() || Game.instance.sessionManager == _subscribedSession || Game.instance.sessionManager is not { } session) return;
+        if (!Game.IsActive() || Game.instance.sessionManager == _subscribedSession
+            || Game.instance.sessionManager is not { } session)
+            return;
         _subscribedSession = session;
         session.commentaryManager.OnNewCommentaryEntry += (text, source) => Print($"commentary  {source}", text);
-        session.radioMessageManager.OnNewRadioMessage += (car, _, source, text) => Print($"radio {car + 1}     {source}", text);
+        session.radioMessageManager.OnNewRadioMessage +=
+            (car, _, source, text) => Print($"radio {car + 1}     {source}", text);
     }
 
     private void Print(string who, string text) =>
-        Console.WriteLine($"{Clock.RealTime - _recordingStartTime,7:0.0} s  lap {Game.instance.sessionManager.lap,2}  {who,-40} {text}");
+        Console.WriteLine(
+            $"{Clock.RealTime - _recordingStartTime,7:0.0} s  lap {Game.instance.sessionManager.lap,2}  {who,-40} {text}");
 
     /// <summary>Ends the recording, and writes it to a file.</summary>
     public void SaveSoundRecording(string file)

@@ -33,7 +33,9 @@ public sealed class MotionFaultCounter(string name, string unit, float limit)
         return _isReported = true;
     }
 
-    public string Describe() => $"{name}{RandomInputTestRunner.ExampleSeparator}{Amount:0.#} {unit}, at worst {_largestFaultDescription}";
+    public string Describe() =>
+        $"{name}{RandomInputTestRunner.ExampleSeparator}{Amount:0.#} {unit}, at worst {_largestFaultDescription}";
 
-    public override string ToString() => $"{(IsOverLimit ? '!' : ' ')} {name,-38} {Amount,7:0.00} {unit,-8} of {limit,5:0.##}   {_largestFaultDescription}";
+    public override string ToString() =>
+        $"{(IsOverLimit ? '!' : ' ')} {name,-38} {Amount,7:0.00} {unit,-8} of {limit,5:0.##}   {_largestFaultDescription}";
 }

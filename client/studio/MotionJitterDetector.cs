@@ -11,7 +11,9 @@ public sealed class MotionJitterDetector(float minValueChange)
     public float Update(float change, double time)
     {
         if (MathF.Abs(change) < minValueChange) return 0;
-        var back = change * _lastMovement < 0 && time - _lastMovementTime < MaxSecondsUntilReversal ? Math.Min(MathF.Abs(change), MathF.Abs(_lastMovement)) : 0;
+        var back = change * _lastMovement < 0 && time - _lastMovementTime < MaxSecondsUntilReversal
+            ? Math.Min(MathF.Abs(change), MathF.Abs(_lastMovement))
+            : 0;
         _lastMovement = change;
         _lastMovementTime = time;
         return back;

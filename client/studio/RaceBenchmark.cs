@@ -21,20 +21,20 @@ public sealed class RaceBenchmark
     {
         var areAllRacesFast = true;
         foreach (var circuit in circuits.Count > 0 ? circuits : DefaultCircuits)
-            foreach (var weather in new[] { QuickRaceWeather.Dry, QuickRaceWeather.Rain })
+        foreach (var weather in new[] { QuickRaceWeather.Dry, QuickRaceWeather.Rain })
+        {
+            var profile = Directory.CreateTempSubdirectory("undercut");
+            using (var run = new RunningGame(new() { Profile = profile.FullName, RandomSeed = 1 }))
+            using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
             {
-                var profile = Directory.CreateTempSubdirectory("undercut");
-                using (var run = new RunningGame(new() { Profile = profile.FullName, RandomSeed = 1 }))
-                using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
-                {
-                    Console.WriteLine($"{circuit}, {weather}: ms a frame");
-                    // Moves the game's clock by the length of each frame, because
-                    // frames that aren't drawn pass faster than real time.
-                    FrameDrivenClock.Start();
-                    areAllRacesFast &= new RaceBenchmark(run, window).Race(QuickRace.At(circuit, LapCount, weather));
-                }
-                profile.Delete(recursive: true);
+                Console.WriteLine($"{circuit}, {weather}: ms a frame");
+                // Moves the game's clock by the length of each frame, because
+                // frames that aren't drawn pass faster than real time.
+                FrameDrivenClock.Start();
+                areAllRacesFast &= new RaceBenchmark(run, window).Race(QuickRace.At(circuit, LapCount, weather));
             }
+            profile.Delete(recursive: true);
+        }
         return areAllRacesFast ? 0 : 1;
     }
 
@@ -62,7 +62,8 @@ public sealed class RaceBenchmark
         return _raceFrameTimes.AreFramesFast;
     }
 
-    private static bool IsOnScreen(string screen) => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screen;
+    private static bool IsOnScreen(string screen) =>
+        UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screen;
 
     private void RunWithoutDrawing(int frameCount)
     {
@@ -78,7 +79,8 @@ public sealed class RaceBenchmark
         const int frameCount = 9000, seconds = 240;
         var start = Stopwatch.GetTimestamp();
         while (!_run.World.RunUntil(condition, frameCount))
-            if (Stopwatch.GetElapsedTime(start).TotalSeconds > seconds) throw new InvalidDataException("The race didn't get far enough to be measured.");
+            if (Stopwatch.GetElapsedTime(start).TotalSeconds > seconds)
+                throw new InvalidDataException("The race didn't get far enough to be measured.");
     }
 
     private void MeasureFrames(string phaseName, int frameCount, Key? heldKey = null)
@@ -90,7 +92,8 @@ public sealed class RaceBenchmark
         for (var i = 0; i < frameCount; i++) frameTimes.Step(_window);
         if (heldKey is { } up) _run.World.ReleaseKey(up);
         _raceFrameTimes.Add(frameTimes);
-        Console.WriteLine($"  {phaseName,-13} {frameTimes}; {(GC.GetAllocatedBytesForCurrentThread() - allocatedBytesAtStart) / 1024.0 / frameCount:0} KB allocated a frame, "
+        Console.WriteLine(
+            $"  {phaseName,-13} {frameTimes}; {(GC.GetAllocatedBytesForCurrentThread() - allocatedBytesAtStart) / 1024.0 / frameCount:0} KB allocated a frame, "
             + $"{(GC.GetTotalPauseDuration() - garbageCollectionTimeAtStart).TotalMilliseconds:0.0} ms of collecting");
     }
 }

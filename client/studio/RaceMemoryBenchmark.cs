@@ -14,7 +14,8 @@ public static class RaceMemoryBenchmark
         var max = 0L;
         var first = (GpuMemoryUse.Count?)null;
         var last = default(GpuMemoryUse.Count);
-        using (var run = new RunningGame(new() { Profile = profile.FullName, RandomSeed = 1, ShouldNewTeamSkipFirstSeries = true }))
+        using (var run = new RunningGame(new()
+            { Profile = profile.FullName, RandomSeed = 1, ShouldNewTeamSkipFirstSeries = true }))
         using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
         {
             FrameDrivenClock.Start();
@@ -22,9 +23,11 @@ public static class RaceMemoryBenchmark
             foreach (var circuit in circuits.Count > 0 ? circuits : DefaultCircuitPerRace)
             {
                 run.StartRaceAtOnce(QuickRace.At(circuit, 1, QuickRaceWeather.Dry));
-                if (!run.World.RunUntil(() => RaceHudUtility.Race is { Cars: [{ Speed: > 30 }, ..] }, 9000)) throw new InvalidDataException("The race didn't begin.");
+                if (!run.World.RunUntil(() => RaceHudUtility.Race is { Cars: [{ Speed: > 30 }, ..] }, 9000))
+                    throw new InvalidDataException("The race didn't begin.");
                 max = Math.Max(max, MeasureMemory($"race at {circuit}"));
-                if (!ClickScriptRunner.ContinueToHomeScreen(run.World)) throw new InvalidDataException("The race didn't lead back to the home screen.");
+                if (!ClickScriptRunner.ContinueToHomeScreen(run.World))
+                    throw new InvalidDataException("The race didn't lead back to the home screen.");
                 ClickScriptRunner.CloseMessageDialogs(run.World);
                 MeasureMemory("home");
                 last = run.World.GpuMemory.CurrentUse;
@@ -35,11 +38,15 @@ public static class RaceMemoryBenchmark
             {
                 for (var i = 0; i < 30; i++) window.Step(1 / 30f);
                 var usedMegabytes = Environment.WorkingSet >> 20;
-                Console.WriteLine($"{description,-16} {usedMegabytes,4} MB; on the graphics card {run.World.GpuMemory.CurrentUse}");
+                Console.WriteLine(
+                    $"{description,-16} {usedMegabytes,4} MB; on the graphics card {run.World.GpuMemory.CurrentUse}");
                 return usedMegabytes;
             }
         }
         profile.Delete(recursive: true);
-        return max < MaxMemoryMegabytes && last.TextureCount <= first!.Value.TextureCount && last.MeshCount <= first.Value.MeshCount + 10 ? 0 : 1;
+        return max < MaxMemoryMegabytes && last.TextureCount <= first!.Value.TextureCount
+            && last.MeshCount <= first.Value.MeshCount + 10
+                ? 0
+                : 1;
     }
 }

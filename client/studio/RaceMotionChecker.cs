@@ -46,8 +46,8 @@ public sealed class RaceMotionChecker
     public IReadOnlyList<MotionFaultCounter> Faults =>
     [
         _carBesideRoadFault, _carOverlapOnTrackFault, _carOverlapInPitsFault, _carSlideFault, _turnOnTheSpotFault,
-        _sidewaysJitterFault, _turnJitterFault, _suddenSpeedChangeFault, _carJumpFault,
-        _fastCameraTurnFault, _cameraJitterFault, _suddenCameraTurnFault, _cameraJumpFault, _carOutOfViewFault, _carBehindWallFault
+        _sidewaysJitterFault, _turnJitterFault, _suddenSpeedChangeFault, _carJumpFault, _fastCameraTurnFault,
+        _cameraJitterFault, _suddenCameraTurnFault, _cameraJumpFault, _carOutOfViewFault, _carBehindWallFault
     ];
 
     /// <summary>
@@ -56,7 +56,8 @@ public sealed class RaceMotionChecker
     /// keeps no distance there: when many cars stop at once, they drive through each other.
     /// </summary>
     public IEnumerable<MotionFaultCounter> News => Faults.Where(fault => fault != _carOverlapInPitsFault
-        && fault.IsAboveLimitForFirstTime(AllowedFaultsMultiplierAt30Fps * Math.Max(1, (float)_raceTime / UsualRaceSeconds)));
+        && fault.IsAboveLimitForFirstTime(AllowedFaultsMultiplierAt30Fps
+            * Math.Max(1, (float)_raceTime / UsualRaceSeconds)));
 
     /// <summary>Call after each frame.</summary>
     /// <param name="seconds">Seconds since the last frame.</param>
@@ -76,20 +77,27 @@ public sealed class RaceMotionChecker
         }
         _raceTime += seconds;
         var session = Game.instance.sessionManager;
-        if (_carAnalysers.Count == 0) _carAnalysers.AddRange(session.standings.Select(vehicle => new CarMotionAnalyser(vehicle.visualVehicle!)));
+        if (_carAnalysers.Count == 0)
+            _carAnalysers.AddRange(session.standings.Select(vehicle => new CarMotionAnalyser(vehicle.visualVehicle!)));
         _visibleCarAnalysers.Clear();
         foreach (var car in _carAnalysers)
-            if (car.Update(session.circuit!.road!, seconds, _raceTime)) _visibleCarAnalysers.Add(car);
+            if (car.Update(session.circuit!.road!, seconds, _raceTime))
+                _visibleCarAnalysers.Add(car);
         if (arePositionsExtrapolated) _cameraMotion?.Reset();
         foreach (var car in _visibleCarAnalysers) CheckMotion(car, seconds, arePositionsExtrapolated);
         if (arePositionsExtrapolated) return;
         for (var i = 0; i < _visibleCarAnalysers.Count; i++)
-            for (var k = i + 1; k < _visibleCarAnalysers.Count; k++)
-                if (CarMotionAnalyser.GetOverlapMetres(_visibleCarAnalysers[i], _visibleCarAnalysers[k]) is > 0.02f and var overlap)
-                    (_visibleCarAnalysers[i].IsInPits && _visibleCarAnalysers[k].IsInPits ? _carOverlapInPitsFault : _carOverlapOnTrackFault)
-                        .Add(seconds, overlap, "m", $"{DescribeSituation(_visibleCarAnalysers[i])}, and {Name(_visibleCarAnalysers[k])}");
+        for (var k = i + 1; k < _visibleCarAnalysers.Count; k++)
+            if (CarMotionAnalyser.GetOverlapMetres(_visibleCarAnalysers[i], _visibleCarAnalysers[k]) is > 0.02f
+                and var overlap)
+                (_visibleCarAnalysers[i].IsInPits && _visibleCarAnalysers[k].IsInPits
+                        ? _carOverlapInPitsFault
+                        : _carOverlapOnTrackFault)
+                    .Add(seconds, overlap, "m",
+                        $"{DescribeSituation(_visibleCarAnalysers[i])}, and {Name(_visibleCarAnalysers[k])}");
         _cameraMotion ??= new(session.circuit!);
-        if (_cameraMotion.Update(seconds, _raceTime) && _raceTime > UncheckedSecondsAfterStart) CheckMotion(_cameraMotion, seconds);
+        if (_cameraMotion.Update(seconds, _raceTime) && _raceTime > UncheckedSecondsAfterStart)
+            CheckMotion(_cameraMotion, seconds);
     }
 
     /// <summary>
@@ -97,35 +105,53 @@ public sealed class RaceMotionChecker
     /// dialog pauses or covers it, or after the player has left it.
     /// </summary>
     private static bool IsRaceVisible => App.instance.stateManager.IsCurrentState(AppState.StateType.Playing)
-        && Game.instance.stateManager is { isChangingState: false, currentState: IRaceInProgressState or TutorialSessionState }
+        && Game.instance.stateManager is
+            { isChangingState: false, currentState: IRaceInProgressState or TutorialSessionState }
         && !LocalSimRaceState.IsRaceCoveredByDialog
         && RaceHudUtility.UnpausedDeltaTime > 0 && SessionCameraController.instance.GetCamera().Enabled;
 
     private void CheckMotion(CarMotionAnalyser car, float seconds, bool arePositionsExtrapolated)
     {
-        const float walkingSpeed = 3, minTurnRadius = 4, minDistanceOffRoad = 0.1f,
-            highSpeed = 60, suddenSpeedLossPerSecond = 600, suddenSpeedGainPerSecond = 400, maxUnexplainedMovement = 1.5f;
-        if (car.ImpossibleMovementSinceLastFrame > maxUnexplainedMovement) _carJumpFault.Add(1, car.ImpossibleMovementSinceLastFrame, "m", DescribeSituation(car));
+        const float walkingSpeed = 3,
+            minTurnRadius = 4,
+            minDistanceOffRoad = 0.1f,
+            highSpeed = 60,
+            suddenSpeedLossPerSecond = 600,
+            suddenSpeedGainPerSecond = 400,
+            maxUnexplainedMovement = 1.5f;
+        if (car.ImpossibleMovementSinceLastFrame > maxUnexplainedMovement)
+            _carJumpFault.Add(1, car.ImpossibleMovementSinceLastFrame, "m", DescribeSituation(car));
         if (arePositionsExtrapolated) return;
         var frame = Math.Max(seconds, Clock.RealDelta);
-        if (car.GetDistanceOffRoad(Game.instance.sessionManager.circuit!.road!) is > minDistanceOffRoad and var distance)
+        if (car.GetDistanceOffRoad(Game.instance.sessionManager.circuit!.road!) is > minDistanceOffRoad
+            and var distance)
             _carBesideRoadFault.Add(seconds, distance, "m", DescribeSituation(car));
-        if (car.Speed > walkingSpeed && car.SlipAngle > 12 * RadiansPerDegree) _carSlideFault.Add(seconds, car.SlipAngle / RadiansPerDegree, "°", DescribeSituation(car));
-        if (MathF.Abs(car.TurnRadiansSinceLastFrame) > car.MovementSinceLastFrame.Length() / minTurnRadius + 0.2f * RadiansPerDegree)
-            _turnOnTheSpotFault.Add(seconds, MathF.Abs(car.TurnRadiansSinceLastFrame) / RadiansPerDegree, "° in a picture", DescribeSituation(car));
-        if (car.Speed > highSpeed && car.SidewaysJitterMetres > 0) _sidewaysJitterFault.Add(1, car.SidewaysJitterMetres, "m", DescribeSituation(car));
-        if (car.TurnJitterRadiansPerSecond > 0) _turnJitterFault.Add(1, car.TurnJitterRadiansPerSecond / RadiansPerDegree, "°/s", DescribeSituation(car));
-        if (car.SpeedGainSinceLastFrame > suddenSpeedGainPerSecond * frame || car.SpeedGainSinceLastFrame < -suddenSpeedLossPerSecond * frame)
+        if (car.Speed > walkingSpeed && car.SlipAngle > 12 * RadiansPerDegree)
+            _carSlideFault.Add(seconds, car.SlipAngle / RadiansPerDegree, "°", DescribeSituation(car));
+        if (MathF.Abs(car.TurnRadiansSinceLastFrame)
+            > car.MovementSinceLastFrame.Length() / minTurnRadius + 0.2f * RadiansPerDegree)
+            _turnOnTheSpotFault.Add(seconds, MathF.Abs(car.TurnRadiansSinceLastFrame) / RadiansPerDegree,
+                "° in a picture", DescribeSituation(car));
+        if (car.Speed > highSpeed && car.SidewaysJitterMetres > 0)
+            _sidewaysJitterFault.Add(1, car.SidewaysJitterMetres, "m", DescribeSituation(car));
+        if (car.TurnJitterRadiansPerSecond > 0)
+            _turnJitterFault.Add(1, car.TurnJitterRadiansPerSecond / RadiansPerDegree, "°/s", DescribeSituation(car));
+        if (car.SpeedGainSinceLastFrame > suddenSpeedGainPerSecond * frame
+            || car.SpeedGainSinceLastFrame < -suddenSpeedLossPerSecond * frame)
             _suddenSpeedChangeFault.Add(1, MathF.Abs(car.SpeedGainSinceLastFrame), "m/s", DescribeSituation(car));
     }
 
     private void CheckMotion(CameraMotionAnalyser camera, float seconds)
     {
         const float usualFrameSeconds = 1 / 60f;
-        var situation = DescribeSituation(_carAnalysers.Find(car => car.Car == SessionCameraController.instance.vehicle!.visualVehicle)!);
-        if (camera.TurnDegreesInLastSecond > 100) _fastCameraTurnFault.Add(seconds, camera.TurnDegreesInLastSecond, "°", situation);
+        var situation =
+            DescribeSituation(_carAnalysers.Find(car =>
+                car.Car == SessionCameraController.instance.vehicle!.visualVehicle)!);
+        if (camera.TurnDegreesInLastSecond > 100)
+            _fastCameraTurnFault.Add(seconds, camera.TurnDegreesInLastSecond, "°", situation);
         if (camera.YawJitter > 0) _cameraJitterFault.Add(1, camera.YawJitter, "°/s", situation);
-        if (camera.TurnDegreesSinceLastFrame > 3 * Math.Max(1, seconds / usualFrameSeconds)) _suddenCameraTurnFault.Add(1, camera.TurnDegreesSinceLastFrame, "°", situation);
+        if (camera.TurnDegreesSinceLastFrame > 3 * Math.Max(1, seconds / usualFrameSeconds))
+            _suddenCameraTurnFault.Add(1, camera.TurnDegreesSinceLastFrame, "°", situation);
         if (camera.JumpDistance > 2) _cameraJumpFault.Add(1, camera.JumpDistance, "m", situation);
         if (!camera.IsCarInView) _carOutOfViewFault.Add(seconds, seconds, "s", situation);
         if (camera.IsCarBehindWall) _carBehindWallFault.Add(seconds, seconds, "s", situation);
@@ -134,5 +160,6 @@ public sealed class RaceMotionChecker
     private string DescribeSituation(CarMotionAnalyser car) =>
         $"{Name(car)} at {_raceTime:0.0} s, {(car.IsInPits ? "in the pits" : $"{car.Car.distanceAlongTrack:0} m after the line")}, {car.Speed:0} m/s";
 
-    private static string Name(CarMotionAnalyser car) => car.Car.vehicle is RacingVehicle racing ? racing.driver.lastName : car.Car.vehicle.name;
+    private static string Name(CarMotionAnalyser car) =>
+        car.Car.vehicle is RacingVehicle racing ? racing.driver.lastName : car.Car.vehicle.name;
 }

@@ -10,7 +10,12 @@ public sealed class RaceMotionTest
     private const int RaceLapCount = 6;
     private static readonly DateTime StartTime = new(2027, 4, 7, 12, 0, 0, DateTimeKind.Utc);
 
-    private sealed record MotionRaceSetup(bool IsOnlineMatch, bool IsWet, string FrameRateMode, string Circuit, int Seed);
+    private sealed record MotionRaceSetup(
+        bool IsOnlineMatch,
+        bool IsWet,
+        string FrameRateMode,
+        string Circuit,
+        int Seed);
 
     /// <summary>Frame times that vary, as on a machine that is busy with other work.</summary>
     private const string UnevenFrameRate = "uneven";
@@ -32,12 +37,16 @@ public sealed class RaceMotionTest
         var areAllMovementsNatural = true;
         List<string> circuits = arguments.Count > 0 ? arguments : ["7"];
         foreach (var circuit in circuits)
-            foreach (var (kind, weather, pace) in from kind in raceKinds where kind == "alone" || circuit == circuits[0]
-                from weather in weathers from pace in frameRates select (kind, weather, pace))
-                areAllMovementsNatural &= Race(new(kind == "match", weather == "wet", pace, circuit, seed));
+        foreach (var (kind, weather, pace) in from kind in raceKinds
+            where kind == "alone" || circuit == circuits[0]
+            from weather in weathers
+            from pace in frameRates
+            select (kind, weather, pace))
+            areAllMovementsNatural &= Race(new(kind == "match", weather == "wet", pace, circuit, seed));
         return areAllMovementsNatural ? 0 : 1;
 
-        List<string> TakeArguments(params string[] choices) => choices.Where(arguments.Remove).ToList() is { Count: > 0 } selectedChoices ? selectedChoices : [.. choices];
+        List<string> TakeArguments(params string[] choices) =>
+            choices.Where(arguments.Remove).ToList() is { Count: > 0 } selectedChoices ? selectedChoices : [.. choices];
     }
 
     private static bool Race(MotionRaceSetup kind)
@@ -46,10 +55,14 @@ public sealed class RaceMotionTest
         try
         {
             // Always begins at the same time, because the next match, its circuit and its rivals depend on the time.
-            using var run = new RunningGame(new() { Profile = profile.FullName, RandomSeed = kind.Seed,
-                ShouldNewTeamSkipFirstSeries = true, OffsetFromSystemClock = StartTime - new GameClock().UtcNow });
+            using var run = new RunningGame(new()
+            {
+                Profile = profile.FullName, RandomSeed = kind.Seed,
+                ShouldNewTeamSkipFirstSeries = true, OffsetFromSystemClock = StartTime - new GameClock().UtcNow
+            });
             FrameDrivenClock.Start(shouldRoundStartTime: true);
-            Console.WriteLine($"{(kind.IsOnlineMatch ? "match" : $"alone, circuit {kind.Circuit}")}, {(kind.IsWet ? "wet" : "dry")}, {kind.FrameRateMode}, seed {kind.Seed}");
+            Console.WriteLine(
+                $"{(kind.IsOnlineMatch ? "match" : $"alone, circuit {kind.Circuit}")}, {(kind.IsWet ? "wet" : "dry")}, {kind.FrameRateMode}, seed {kind.Seed}");
             var motionChecker = new RaceMotionChecker();
             using var window = StartRace(run, kind, profile.FullName);
             DriveRace(kind, window, motionChecker);
@@ -64,25 +77,37 @@ public sealed class RaceMotionTest
 
     private static HeadlessWindow StartRace(RunningGame run, MotionRaceSetup kind, string outputFolder)
     {
-        if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) throw new InvalidDataException("The game didn't reach the home screen.");
+        if (!run.RunUntil(nameof(UIScreenType.HomeScreen)))
+            throw new InvalidDataException("The game didn't reach the home screen.");
         var window = new HeadlessWindow(run.World);
         if (kind.IsOnlineMatch)
         {
-            Services.Current.ConfigureMatchServer = options => options with { LapCount = RaceLapCount, Backend = Weather.Wrap(options.Backend, kind.IsWet) };
+            Services.Current.ConfigureMatchServer = options => options with
+            {
+                LapCount = RaceLapCount, Backend = Weather.Wrap(options.Backend, kind.IsWet)
+            };
             var scriptRunner = new ClickScriptRunner(run, outputFolder);
-            if ((scriptRunner.Step("alone") ?? scriptRunner.Step("race Exhibition")) is { } failure) throw new InvalidDataException(failure);
+            if ((scriptRunner.Step("alone") ?? scriptRunner.Step("race Exhibition")) is { } failure)
+                throw new InvalidDataException(failure);
         }
-        else run.StartRaceAtOnce(QuickRace.At(kind.Circuit, RaceLapCount, kind.IsWet ? QuickRaceWeather.Rain : QuickRaceWeather.Dry));
+        else
+            run.StartRaceAtOnce(QuickRace.At(kind.Circuit, RaceLapCount,
+                kind.IsWet ? QuickRaceWeather.Rain : QuickRaceWeather.Dry));
         for (var frame = 0; !IsRacing; frame++)
         {
-            if (frame > 20_000) throw new InvalidDataException($"The race didn't begin. The current screen is {UIManager.instance.currentScreenName}.");
-            if (frame % 60 == 59 && UIManager.instance is { isChangingScreen: false, currentScreen: not HomeScreen }) Game.instance.stateManager.OnContinueButton();
+            if (frame > 20_000)
+                throw new InvalidDataException(
+                    $"The race didn't begin. The current screen is {UIManager.instance.currentScreenName}.");
+            if (frame % 60 == 59 && UIManager.instance is { isChangingScreen: false, currentScreen: not HomeScreen })
+                Game.instance.stateManager.OnContinueButton();
             run.World.RunFrame();
         }
         return window;
     }
 
-    private static bool IsRacing => Game.instance.stateManager.currentState?.type is EGameState.LocalSimRaceState or EGameState.MultiplayerRaceState;
+    private static bool IsRacing =>
+        Game.instance.stateManager.currentState?.type is EGameState.LocalSimRaceState
+            or EGameState.MultiplayerRaceState;
 
     private static void DriveRace(MotionRaceSetup kind, HeadlessWindow window, RaceMotionChecker motionChecker)
     {
@@ -100,7 +125,8 @@ public sealed class RaceMotionTest
             motionChecker.Update(seconds);
             // Calls the player's two cars into the pits in different laps, so that both stops are checked.
             if (pitStopCount < 2 && race.LeaderLap > pitStopCount + 1)
-                race.GetPlayersCars().ElementAt(pitStopCount++).DriverOrderReceiver!.Pit(kind.IsWet ? Compound.Wet : Compound.Medium, shouldRepair: true, fuelLaps: null);
+                race.GetPlayersCars().ElementAt(pitStopCount++).DriverOrderReceiver!.Pit(
+                    kind.IsWet ? Compound.Wet : Compound.Medium, shouldRepair: true, fuelLaps: null);
             if (isSafetyCarTestOver || race.LeaderLap < RaceLapCount - 2) continue;
             isSafetyCarTestOver = true;
             ClickScriptRunner.ShowFlag(RaceFlag.SafetyCar);
@@ -116,7 +142,8 @@ public sealed class RaceMotionTest
         public static IMatchServerBackend Wrap(IMatchServerBackend backend, bool isWet)
         {
             var backendProxy = Create<IMatchServerBackend, Weather>();
-            (((Weather)backendProxy)._backend, ((Weather)backendProxy)._indexOfWeatherCurve) = (backend, isWet ? new QuickRace(0).WettestWeatherCurveIndex : -1);
+            (((Weather)backendProxy)._backend, ((Weather)backendProxy)._indexOfWeatherCurve) =
+                (backend, isWet ? new QuickRace(0).WettestWeatherCurveIndex : -1);
             return backendProxy;
         }
 

@@ -17,12 +17,14 @@ public sealed class RacePhotographer : IDisposable
     /// <param name="light">The time of day; null for the usual one of the circuit.</param>
     public RacePhotographer(QuickRace race, int width, int height, TimeOfDay? light = null)
     {
-        _run = new RunningGame(new() { Profile = _profileFolder.FullName, RandomSeed = 1, Width = width, Height = height });
+        _run = new RunningGame(new()
+            { Profile = _profileFolder.FullName, RandomSeed = 1, Width = width, Height = height });
         _window = GameWindow.Open(_run.World, "Undercut", hidden: true);
         FrameDrivenClock.Start();
         if (light is { } hour) CircuitBuilder.GetVenue((ECircuit)race.Circuit).Light.Time = hour;
         _run.StartRaceAtOnce(race);
-        Run(() => RaceHudUtility.Race != null && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreenName: nameof(UIScreenType.SessionHUD) });
+        Run(() => RaceHudUtility.Race != null && UIManager.instance is
+            { isChangingScreen: false, isScreenFadeActive: false, currentScreenName: nameof(UIScreenType.SessionHUD) });
         foreach (var canvas in UIManager.instance.currentScreen!.Node.GetAllBelow<Canvas>()) canvas.Enabled = false;
         UIManager.instance.background.SetBackground(UIBackground.Type.Race);
     }
@@ -39,7 +41,8 @@ public sealed class RacePhotographer : IDisposable
     private void Run(Func<bool> condition)
     {
         for (var tryCount = 0; !_run.World.RunUntil(condition, 900); tryCount++)
-            if (tryCount > 200) throw new InvalidDataException("The race didn't get far enough.");
+            if (tryCount > 200)
+                throw new InvalidDataException("The race didn't get far enough.");
     }
 
     private void Run(float seconds)
@@ -67,7 +70,8 @@ public sealed class RacePhotographer : IDisposable
                 Run(() => RaceHudUtility.Race!.Cars[0].Speed > 30);
                 break;
             case "pits":
-                foreach (var car in RaceHudUtility.Race!.GetPlayersCars()) car.DriverOrderReceiver!.Pit(TyreSet.Compound.Medium, true, null);
+                foreach (var car in RaceHudUtility.Race!.GetPlayersCars())
+                    car.DriverOrderReceiver!.Pit(TyreSet.Compound.Medium, true, null);
                 Run(() => RaceHudUtility.Race!.GetPlayersCars().Any(car => car.IsBeingServiced));
                 RaceHudUtility.Race!.GetPlayersCars().First(car => car.IsBeingServiced).FollowWithCamera();
                 Run(1.5f);
@@ -97,10 +101,12 @@ public sealed class RacePhotographer : IDisposable
     private void MoveCameraToGrandstand()
     {
         var grid = Track.GetPositionAlongLap(-45, 0, 0);
-        var grandstandCrowds = Game.instance.sessionManager.circuit!.Node.GetAllBelow<InstancedRenderer>().First(renderer => renderer.Node.Name == "Crowd").Instances;
+        var grandstandCrowds = Game.instance.sessionManager.circuit!.Node.GetAllBelow<InstancedRenderer>()
+            .First(renderer => renderer.Node.Name == "Crowd").Instances;
         // Chooses a grandstand behind the last cars, because from the
         // others the bridge over the finish line would hide the grid.
-        var grandstand = grandstandCrowds.MinBy(one => Vector3.Distance(one.Position, Track.GetPositionAlongLap(-95, -Track.Venue.Pits.Sign * 18, 0)));
+        var grandstand = grandstandCrowds.MinBy(one =>
+            Vector3.Distance(one.Position, Track.GetPositionAlongLap(-95, -Track.Venue.Pits.Sign * 18, 0)));
         var one = grandstand.Transform(new(15, 5.6f, -1.4f));
         var other = grandstand.Transform(new(-15, 5.6f, -1.4f));
         var from = Vector3.Distance(one, grid) > Vector3.Distance(other, grid) ? one : other;
@@ -114,11 +120,14 @@ public sealed class RacePhotographer : IDisposable
     /// </summary>
     private void MoveCameraToCorner()
     {
-        var corner = Enumerable.Range(50, Track.Count - 50).FirstOrDefault(i => MathF.Abs(Track.Curvature[i]) > .009f) + 6;
-        Run(() => RaceHudUtility.Race!.Standings[2].LapProgress * Track.Count is var position && position > corner && position < Track.Count * .8f);
+        var corner = Enumerable.Range(50, Track.Count - 50).FirstOrDefault(i => MathF.Abs(Track.Curvature[i]) > .009f)
+            + 6;
+        Run(() => RaceHudUtility.Race!.Standings[2].LapProgress * Track.Count is var position && position > corner
+            && position < Track.Count * .8f);
         Track.Distance(new(FollowedCar.modelPosition.X, FollowedCar.modelPosition.Z), out var nearestPointIndex);
         var insideDirection = MathF.Sign(Track.Curvature[corner]);
-        PointCamera(Track.At(corner + 4, insideDirection * 6.2f, 3.4f), Track.At(Math.Min(nearestPointIndex, corner - 9), insideDirection * -1.5f, .6f));
+        PointCamera(Track.At(corner + 4, insideDirection * 6.2f, 3.4f),
+            Track.At(Math.Min(nearestPointIndex, corner - 9), insideDirection * -1.5f, .6f));
     }
 
     private void PointCamera(Vector3 from, Vector3 to)

@@ -21,7 +21,8 @@ public static class RacePictureSaver
         """;
 
     public static bool IsPictureName(string name) =>
-        name is "cars" or "circuits" || name.StartsWith("livery:", StringComparison.Ordinal) || name.StartsWith("race:", StringComparison.Ordinal);
+        name is "cars" or "circuits" || name.StartsWith("livery:", StringComparison.Ordinal)
+        || name.StartsWith("race:", StringComparison.Ordinal);
 
     /// <summary>Starts a game world without the interface, because that would cover the picture.</summary>
     private static World Start(int width = 1280, int height = 720)
@@ -69,7 +70,9 @@ public static class RacePictureSaver
             && !option.StartsWith("layout"));
         var weather = options.Contains("rain") ? QuickRaceWeather.Rain : QuickRaceWeather.Dry;
         var light = Array.Find(options, option => Enum.TryParse<LightingConditions.TimeOfDay>(option, true, out _));
-        var layout = Array.Find(options, option => option.StartsWith("layout")) is { } number ? int.Parse(number["layout".Length..]) - 1 : 0;
+        var layout = Array.Find(options, option => option.StartsWith("layout")) is { } number
+            ? int.Parse(number["layout".Length..]) - 1
+            : 0;
         using var race = new RacePhotographer(QuickRace.At(circuit, 3, weather) with { Layout = layout },
             width, height, light == null ? null : Enum.Parse<LightingConditions.TimeOfDay>(light, true));
         race.GoToMoment(raceMomentName ?? "");
@@ -81,8 +84,10 @@ public static class RacePictureSaver
     {
         const int width = 426, height = 240, circuitsPerRow = 2;
         string[] cameraViews = ["stands", "car", "above"];
-        var venues = Enum.GetValues<ECircuit>().Where(circuit => File.Exists(ContentFolder.Path("circuits", $"{circuit}.json"))).ToArray();
-        using var sheet = new SKBitmap(circuitsPerRow * cameraViews.Length * width, (venues.Length + circuitsPerRow - 1) / circuitsPerRow * height);
+        var venues = Enum.GetValues<ECircuit>()
+            .Where(circuit => File.Exists(ContentFolder.Path("circuits", $"{circuit}.json"))).ToArray();
+        using var sheet = new SKBitmap(circuitsPerRow * cameraViews.Length * width,
+            (venues.Length + circuitsPerRow - 1) / circuitsPerRow * height);
         using var canvas = new SKCanvas(sheet);
         for (var i = 0; i < venues.Length; i++)
         {
@@ -93,8 +98,11 @@ public static class RacePictureSaver
                 using var picture = race.TakeScreenshot();
                 var x = (i % circuitsPerRow * cameraViews.Length + k) * width;
                 var y = i / circuitsPerRow * height;
-                canvas.DrawBitmap(picture, new SKRect(x, y, x + width, y + height), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
-                if (k == 0) CircuitTexturePainter.DrawFittedText(canvas, $"{(int)venues[i]} {venues[i]}", SKColors.White, new(x + 8, y + 8, x + 130, y + 26));
+                canvas.DrawBitmap(picture, new SKRect(x, y, x + width, y + height),
+                    new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
+                if (k == 0)
+                    CircuitTexturePainter.DrawFittedText(canvas, $"{(int)venues[i]} {venues[i]}", SKColors.White,
+                        new(x + 8, y + 8, x + 130, y + 26));
             }
             // Saves the picture after each circuit, because all circuits together
             // take minutes, and a developer can look at the first ones earlier.
@@ -110,7 +118,10 @@ public static class RacePictureSaver
     {
         const int width = 426, height = 300;
         (Atmosphere Light, float Turn, float Away, float Height, float View)[] views =
-            [(Atmosphere.Showroom, 38, 8.6f, 2.1f, 31), (Atmosphere.Day, 192, 10.3f, 2.6f, 20), (Atmosphere.Night, 170, 10.3f, 2.6f, 20)];
+        [
+            (Atmosphere.Showroom, 38, 8.6f, 2.1f, 31), (Atmosphere.Day, 192, 10.3f, 2.6f, 20),
+            (Atmosphere.Night, 170, 10.3f, 2.6f, 20)
+        ];
         using var sheet = new SKBitmap(width * views.Length, height * CarMeshes.CarBodyTypes.Length);
         using var canvas = new SKCanvas(sheet);
         var liveryTextures = new LiveryTextureCache();
@@ -119,9 +130,12 @@ public static class RacePictureSaver
             var root = new Node("Studio", null);
             var rivalTeam = Career.BuiltInTeams.All[(i + 1) % 10];
             var carModel = new CarModel(root, CarMeshes.CarBodyTypes[i]);
-            carModel.SetLivery(liveryTextures.Get(new(LiveryTexturePainter.Designs[(i + 5) % LiveryTexturePainter.Designs.Length],
-                SKColor.Parse(rivalTeam.PrimaryColour), SKColor.Parse(rivalTeam.SecondaryColour), SKColor.Parse(rivalTeam.TertiaryColour),
-                7 + i, CircuitTexturePainter.Sponsor(i)), carModel.Body, 2048), PaintFinish.Gloss);
+            carModel.SetLivery(
+                liveryTextures.Get(
+                    new(LiveryTexturePainter.Designs[(i + 5) % LiveryTexturePainter.Designs.Length],
+                        SKColor.Parse(rivalTeam.PrimaryColour), SKColor.Parse(rivalTeam.SecondaryColour),
+                        SKColor.Parse(rivalTeam.TertiaryColour), 7 + i, CircuitTexturePainter.Sponsor(i)),
+                    carModel.Body, 2048), PaintFinish.Gloss);
             carModel.RollWheels(0, 0);
             var camera = new Node("Camera", root).Add<Camera>();
             camera.Target = new RenderTexture(width, height, 2);
@@ -137,7 +151,9 @@ public static class RacePictureSaver
                 window.Step(1 / 30f);
                 window.Step(1 / 30f);
                 using var picture = camera.Target.Read();
-                if (picture != null) canvas.DrawBitmap(picture, new SKRect(k * width, i * height, (k + 1) * width, (i + 1) * height), new SKSamplingOptions(SKFilterMode.Linear));
+                if (picture != null)
+                    canvas.DrawBitmap(picture, new SKRect(k * width, i * height, (k + 1) * width, (i + 1) * height),
+                        new SKSamplingOptions(SKFilterMode.Linear));
             }
             camera.Target.Dispose();
             root.Destroy();
@@ -156,7 +172,9 @@ public static class RacePictureSaver
         var root = new Node("Studio", null);
         var paint = carRenderManager.GetPaint(livery);
         var carModel = new CarModel(root, carRenderManager.GetCarBodyType(livery));
-        carModel.SetLivery(carRenderManager.GetLiveryTexture(paint, carModel.Body, FrontendCustomizedCar.LargeTextureSize), paint.SurfaceFinish);
+        carModel.SetLivery(
+            carRenderManager.GetLiveryTexture(paint, carModel.Body, FrontendCustomizedCar.LargeTextureSize),
+            paint.SurfaceFinish);
         carModel.SetRimColour(paint.Tertiary);
         carModel.RollWheels(0, 0);
         var camera = new Node("Camera", root).Add<Camera>();
@@ -175,7 +193,9 @@ public static class RacePictureSaver
             window.Step(1 / 30f);
             window.Step(1 / 30f);
             using var picture = camera.Target.Read();
-            if (picture != null) StandaloneUserInterface.SaveImage(SKImage.FromBitmap(picture), isPictureOfCarShadow ? Path.ChangeExtension(file, null) + "_shadow.png" : file);
+            if (picture != null)
+                StandaloneUserInterface.SaveImage(SKImage.FromBitmap(picture),
+                    isPictureOfCarShadow ? Path.ChangeExtension(file, null) + "_shadow.png" : file);
         }
         camera.Target.Dispose();
         root.Destroy();

@@ -31,14 +31,20 @@ public static class RepeatedGameKillTest
         for (var start = 1; start <= maxStartCount; start++)
         {
             var info = new ProcessStartInfo(Environment.ProcessPath!);
-            if (Path.GetFileNameWithoutExtension(info.FileName) == "dotnet") info.ArgumentList.Add(Environment.GetCommandLineArgs()[0]);
-            foreach (var argument in new[] { "--film-game", scriptPath, outputFolder,
-                "--newcomer", "--profile", Path.Combine(outputFolder, "profile"), "--seed", $"{start}" })
+            if (Path.GetFileNameWithoutExtension(info.FileName) == "dotnet")
+                info.ArgumentList.Add(Environment.GetCommandLineArgs()[0]);
+            foreach (var argument in new[]
+                {
+                    "--film-game", scriptPath, outputFolder,
+                    "--newcomer", "--profile", Path.Combine(outputFolder, "profile"), "--seed", $"{start}"
+                })
                 info.ArgumentList.Add(argument);
             using var game = Process.Start(info)!;
             game.WaitForExit();
             if (game.ExitCode == exitCodeWhenKilled) continue;
-            Console.WriteLine(game.ExitCode == 0 ? $"The introduction was finished after {start} starts." : $"Start {start} failed with exit code {game.ExitCode}.");
+            Console.WriteLine(game.ExitCode == 0
+                ? $"The introduction was finished after {start} starts."
+                : $"Start {start} failed with exit code {game.ExitCode}.");
             return game.ExitCode;
         }
         return 1;

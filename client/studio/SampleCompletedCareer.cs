@@ -19,7 +19,8 @@ public static class SampleCompletedCareer
 
         var levels = gameContent.Parts.Brakes.Count - 1;
         foreach (var department in call.Parts.PartBuilder) department.Level = levels;
-        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleHeadquarters.SetCarPartLevel(call, part, levels);
+        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2))
+            SampleHeadquarters.SetCarPartLevel(call, part, levels);
 
         foreach (var item in player.Items)
         {
@@ -29,7 +30,8 @@ public static class SampleCompletedCareer
                 engine.State.ReliabilityLevel = data.RelCost.Count;
                 engine.State.FuelEfficiencyLevel = data.FECost.Count;
                 engine.State.UpgradedTraitIndices = [.. Enumerable.Range(0, data.Traits.Count)];
-                engine.State.UnlockedModesBySlot = [.. data.EngineModes.Select(modes => Enumerable.Range(1, modes.Ids.Length - 1).ToList())];
+                engine.State.UnlockedModesBySlot =
+                    [.. data.EngineModes.Select(modes => Enumerable.Range(1, modes.Ids.Length - 1).ToList())];
             }
             if (player.Driver(item.ItemId) is not { } driver) continue;
             var card = gameContent.Driver(item.ItemId)!;
@@ -40,7 +42,11 @@ public static class SampleCompletedCareer
 
         call.Garage.vehicles = [.. gameContent.Vehicles.vehicleData.Select(vehicle => vehicle.id)];
         call.Garage.liveries = [.. gameContent.Vehicles.liveryData.Select(livery => livery.ID)];
-        foreach (var statistic in new[] { "Wins", "Podiums", "Pole Positions", "Points", PlayerStatistics.MoneySpent, "Pitstops", "PartsBuilt", "Races" })
+        foreach (var statistic in new[]
+            {
+                "Wins", "Podiums", "Pole Positions", "Points", PlayerStatistics.MoneySpent, "Pitstops", "PartsBuilt",
+                "Races"
+            })
             player.Statistics.Set(statistic, HighStatisticValue);
         new CosmeticItemFunctions(call).CosmeticRewards_CollectAllAchievements();
 
@@ -57,6 +63,9 @@ public static class SampleCompletedCareer
             new CustomBuiltEngineFunctions(call).CustomEngine_TryFinishBuild();
         }
 
-        List<PlayerSeasonPassClaim> Claimed() => [.. Enumerable.Range(0, steps).Select(level => new PlayerSeasonPassClaim { level = level })];
+        List<PlayerSeasonPassClaim> Claimed() =>
+        [
+            .. Enumerable.Range(0, steps).Select(level => new PlayerSeasonPassClaim { level = level })
+        ];
     }
 }

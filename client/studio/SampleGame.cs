@@ -55,7 +55,8 @@ public sealed class SampleGame : IDisposable
     private LoginReply LogIn()
     {
         LoginReply? login = null;
-        Backend.Send(new LoginRequest("sample-device-0001"), reply => login = reply, error => throw new InvalidOperationException(error.Message));
+        Backend.Send(new LoginRequest("sample-device-0001"), reply => login = reply,
+            error => throw new InvalidOperationException(error.Message));
         Backend.Update();
         return login!;
     }

@@ -47,8 +47,14 @@ public static class SampleHeadquarters
         while (parts.Building.Count < 3) parts.Building.Add(null);
         parts.Building[(int)PartType.Gearbox] = new()
         {
-            Level = 8, StaffAllocated = 0, EndTime = call.NowMs - 1_000,
-            Part = new() { partType = PartType.Gearbox, level = 8, performance = next.Perf, maxPerformance = next.Perf, reliability = next.Rel, isNew = true },
+            Level = 8,
+            StaffAllocated = 0,
+            EndTime = call.NowMs - 1_000,
+            Part = new()
+            {
+                partType = PartType.Gearbox, level = 8, performance = next.Perf, maxPerformance = next.Perf,
+                reliability = next.Rel, isNew = true
+            },
         };
     }
 
@@ -70,9 +76,13 @@ public static class SampleHeadquarters
     public static void Prepare(UIScreenType type)
     {
         var game = Game.instance;
-        (GameAccessForUI.Current.AvailableStaffCount, GameAccessForUI.Current.BusyStaffCount) = (game.headquarters.GetAvalibleStaff(), game.headquarters.GetAssignedStaff());
-        game.financeManager.SetTournamentTokens(GameAccessForUI.Current.BalancesByCurrency[CurrencyType.TournamentTokens], true);
-        if (type == UIScreenType.SponsorsScreen) game.userDataManager.SetSponsorData(new() { state = SponsorState.Complete, tier = 2, sponsorID = 210, raceComplete = true });
+        (GameAccessForUI.Current.AvailableStaffCount, GameAccessForUI.Current.BusyStaffCount) = (
+            game.headquarters.GetAvalibleStaff(), game.headquarters.GetAssignedStaff());
+        game.financeManager.SetTournamentTokens(
+            GameAccessForUI.Current.BalancesByCurrency[CurrencyType.TournamentTokens], true);
+        if (type == UIScreenType.SponsorsScreen)
+            game.userDataManager.SetSponsorData(new()
+                { state = SponsorState.Complete, tier = 2, sponsorID = 210, raceComplete = true });
         if (type != UIScreenType.PowertrainDevelopmentScreen) return;
         game.financeManager.SetMoney(84_200, true);
         GameAccessForUI.Current.BalancesByCurrency[CurrencyType.Money] = 84_200;
@@ -87,10 +97,18 @@ public static class SampleHeadquarters
         Name = "Halcyon", Mark = 3, Colour1 = 3, Colour2 = 1, Colours = [0, 1, 2, 3, 5, 8],
         Data = new()
         {
-            TournamentID = CustomEngineManager.CurrentOrNextTournament.ID, Seen = true, Perf = 252, Rel = 75, FE = 64,
-            MaxModes = 3, Modes = [3, 2, 5, 9, 1], Traits = [210025, 210021], TraitsActive = [210025, null],
+            TournamentID = CustomEngineManager.CurrentOrNextTournament.ID,
+            Seen = true,
+            Perf = 252,
+            Rel = 75,
+            FE = 64,
+            MaxModes = 3,
+            Modes = [3, 2, 5, 9, 1],
+            Traits = [210025, 210021],
+            TraitsActive = [210025, null],
             Completed = [new() { Col = 0, Idx = 0 }, new() { Col = 1, Idx = 1 }, new() { Col = 0, Idx = 1 }],
-            Building = new() { Col = 2, Idx = 0, Staff = 26, EndTime = ServerTime.GetCurrentServerTimeUTCMS() + 1_122_000 },
+            Building = new()
+                { Col = 2, Idx = 0, Staff = 26, EndTime = ServerTime.GetCurrentServerTimeUTCMS() + 1_122_000 },
         },
     });
 }

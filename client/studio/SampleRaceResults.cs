@@ -4,17 +4,22 @@ using Type = UIScreenType;
 /// <summary>Sample results and rewards of a finished race, for the pages that follow it.</summary>
 public static class SampleRaceResults
 {
-    private static readonly Type[] PostRacePages = [Type.RacePodiumScreen, Type.PostRaceRewardsScreen, Type.PostRaceMaterialsScreen, Type.PostRaceSessionScreen];
+    private static readonly Type[] PostRacePages =
+        [Type.RacePodiumScreen, Type.PostRaceRewardsScreen, Type.PostRaceMaterialsScreen, Type.PostRaceSessionScreen];
     private const int MaxFrames = 60_000;
 
     /// <summary>
     /// Suffixes that can be added to a page's name, to show the page after another kind of race or with another result.
     /// </summary>
-    public const string EventPageNameSuffix = ":Event", TournamentPageNameSuffix = ":Tournament", TopSeriesPageNameSuffix = ":TopTier", MidfieldPageNameSuffix = ":Midfield";
+    public const string EventPageNameSuffix = ":Event",
+        TournamentPageNameSuffix = ":Tournament",
+        TopSeriesPageNameSuffix = ":TopTier",
+        MidfieldPageNameSuffix = ":Midfield";
 
     public static readonly string[] ResultsPageVariantNames =
     [
-        .. new[] { EventPageNameSuffix, TournamentPageNameSuffix, TopSeriesPageNameSuffix }.Select(kind => nameof(Type.PostRaceRewardsScreen) + kind),
+        .. new[] { EventPageNameSuffix, TournamentPageNameSuffix, TopSeriesPageNameSuffix }.Select(kind =>
+            nameof(Type.PostRaceRewardsScreen) + kind),
         nameof(Type.RacePodiumScreen) + MidfieldPageNameSuffix
     ];
 
@@ -101,22 +106,45 @@ public static class SampleRaceResults
         var target = game.sessionManager.target.position;
         var sponsorMoney = progress.currentSeries?.SponsorBonus ?? 0;
         var traits = team.carsAndBonuses.TraitBonus(0, "PRZMNY") + team.carsAndBonuses.TraitBonus(1, "PRZMNY");
-        var money = prizeMoneyByPlace.ElementAtOrDefault(FirstCarPlace - 1) + prizeMoneyByPlace.ElementAtOrDefault(SecondCarPlace - 1) + sponsorMoney + traits;
+        var money = prizeMoneyByPlace.ElementAtOrDefault(FirstCarPlace - 1)
+            + prizeMoneyByPlace.ElementAtOrDefault(SecondCarPlace - 1) + sponsorMoney + traits;
         var points = progress.GetPointsForPosition(FirstCarPlace) + progress.GetPointsForPosition(SecondCarPlace);
-        var award = new AwardDevelopmentCurrencyData { Delta = [4, 3, 0, 2, 0, 2, 0, 1, 0], TraitDeltas = [new() { TraitId = 1, Items = [new() { DevItem = 1, Amount = 2 }] }] };
-        award.DevCurrency.DevItems = [.. award.Delta.Select((gainedAmount, kind) => gainedAmount + game.userDataManager.GetAmountOfDevelopmentItem(kind))];
+        var award = new AwardDevelopmentCurrencyData
+        {
+            Delta = [4, 3, 0, 2, 0, 2, 0, 1, 0],
+            TraitDeltas = [new() { TraitId = 1, Items = [new() { DevItem = 1, Amount = 2 }] }]
+        };
+        award.DevCurrency.DevItems =
+        [
+            .. award.Delta.Select((gainedAmount, kind) =>
+                gainedAmount + game.userDataManager.GetAmountOfDevelopmentItem(kind))
+        ];
         Services.Current.PostRace = new(game)
         {
             mState = PostRaceRewards.State.Finished,
             mPostRaceReward = new()
             {
-                D1P = FirstCarPlace, D2P = SecondCarPlace, Pos = FirstCarPlace - 1, GM = (int)GameModes.Championship, Pts = points, RaceIndex = 3,
+                D1P = FirstCarPlace,
+                D2P = SecondCarPlace,
+                Pos = FirstCarPlace - 1,
+                GM = (int)GameModes.Championship,
+                Pts = points,
+                RaceIndex = 3,
                 TotalPoints = progress.GetTotalChampionshipPoints(progress.currentChampionship!) + points,
-                Rewards = new() { MN = game.financeManager.Get(CurrencyType.Money) + money }, RewardsDelta = new() { MN = money, SponsorMoney = sponsorMoney, TraitMoney = traits },
-                SponsorTarget = target, DC = award,
+                Rewards = new() { MN = game.financeManager.Get(CurrencyType.Money) + money },
+                RewardsDelta = new() { MN = money, SponsorMoney = sponsorMoney, TraitMoney = traits },
+                SponsorTarget = target,
+                DC = award,
             },
-            mDriverData = [.. new[] { team.driver1!, team.driver2! }.Select((driver, car) =>
-                new PostRaceDriverResult { ID = driver.itemId, XP = driver.XP, GainedXP = 240 - car * 60, Traits = driver.state.TemporaryTraits })],
+            mDriverData =
+            [
+                .. new[] { team.driver1!, team.driver2! }.Select((driver, car) =>
+                    new PostRaceDriverResult
+                    {
+                        ID = driver.itemId, XP = driver.XP, GainedXP = 240 - car * 60,
+                        Traits = driver.state.TemporaryTraits
+                    })
+            ],
         };
     }
 
@@ -139,8 +167,8 @@ public static class SampleRaceResults
                 balance.TT = 1_410;
                 gainedAmounts.TT = 160;
                 if (game.tournamentManager.GetResults(game.tournamentManager.DayIndex).Count == 0)
-                    game.tournamentManager.AddRaceResults(game.tournamentManager.TournamentID, game.tournamentManager.DayIndex,
-                        new() { points = 22, position = 6 });
+                    game.tournamentManager.AddRaceResults(game.tournamentManager.TournamentID,
+                        game.tournamentManager.DayIndex, new() { points = 22, position = 6 });
                 break;
             case TopSeriesPageNameSuffix:
                 var ranks = game.playerRank.endGameRankData!;

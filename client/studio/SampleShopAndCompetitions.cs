@@ -7,7 +7,10 @@ public static class SampleShopAndCompetitions
     {
         Game.instance.userDataManager.vehicleOwnership.liveries.Add(86);
         LeaderboardPanel.GetLeaderboardRows = CreateLeaderboard;
-        LeaderboardLastSeasonWinner.FindLastWinner = type => type == LeaderboardType.HallOfFame ? null : (new(0, "Thistlow", TeamLogos.GetLogo("Thistlow"), 11_320), Livery(86));
+        LeaderboardLastSeasonWinner.FindLastWinner = type =>
+            type == LeaderboardType.HallOfFame
+                ? null
+                : (new(0, "Thistlow", TeamLogos.GetLogo("Thistlow"), 11_320), Livery(86));
         var levels = new PlayerAchievementLevels();
         foreach (var (stat, level) in levels.achievements.Zip([4, 5, 3, 4, 5, 4, 4, 4])) stat.level = level;
         Game.instance.userDataManager.achievementLevels = levels;
@@ -17,7 +20,8 @@ public static class SampleShopAndCompetitions
     {
         Contents =
         [
-            new() { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = 150 }, new() { rewardType = GlobalPlayerReward.RewardType.Money, rewardValue = 1_200 },
+            new() { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = 150 },
+            new() { rewardType = GlobalPlayerReward.RewardType.Money, rewardValue = 1_200 },
             new() { rewardType = GlobalPlayerReward.RewardType.PaddockTokens, rewardValue = 40 },
             new() { rewardType = GlobalPlayerReward.RewardType.Material_Rare1, rewardValue = 12 },
             new() { rewardType = GlobalPlayerReward.RewardType.Logo, rewardItemID = "4" },
@@ -28,17 +32,19 @@ public static class SampleShopAndCompetitions
     {
         var storeManager = Game.instance.storeManager;
         Game.instance.userDataManager.SetRankDealEndTime(ServerTime.GetCurrentServerTimeUTCMS() + 144_000_000, false);
-        if (offer is OpenAppBundleDialogBox livery and not RankUpBundleDialogBox) livery.Show(Livery(150)!);
+        if (offer is OpenAppBundleDialogBox livery and not RankUpBundleDialogBox)
+            livery.Show(Livery(150)!);
         else if ((offer is RankUpBundleDialogBox
-            ? storeManager.GetPacks(GameEnums.StoreSections.PromotionDeals)
-            : storeManager.GetPacks(GameEnums.StoreSections.Starter2)).FirstOrDefault() is { } item)
-            offer.Show(() => offer is RankUpBundleDialogBox ? new StoreScreenPromotionDeal(item) : new StoreScreenBundleItem(item));
+                ? storeManager.GetPacks(GameEnums.StoreSections.PromotionDeals)
+                : storeManager.GetPacks(GameEnums.StoreSections.Starter2)).FirstOrDefault() is { } item)
+            offer.Show(() =>
+                offer is RankUpBundleDialogBox ? new StoreScreenPromotionDeal(item) : new StoreScreenBundleItem(item));
     }
 
     private static readonly string[] TeamNames =
     [
-        "Lantern Row", "Thistlow", "Second Breakfast GP", "Corvane", "Tin Hare", "Pelagos", "Slow Hands", "Ostrand", "Kite and Anchor", "Solmare",
-        "Dry Line Club", "Greywick", "Paper Crane", "Arrowden", "Late Apex", "Vesterholm",
+        "Lantern Row", "Thistlow", "Second Breakfast GP", "Corvane", "Tin Hare", "Pelagos", "Slow Hands", "Ostrand",
+        "Kite and Anchor", "Solmare", "Dry Line Club", "Greywick", "Paper Crane", "Arrowden", "Late Apex", "Vesterholm",
     ];
 
     /// <summary>A leaderboard of sample teams, with badges as varied as those that players make.</summary>
@@ -50,16 +56,26 @@ public static class SampleShopAndCompetitions
             var fields = LogoArt.BackgroundNames.ToArray();
             var emblemNames = LogoArt.EmblemNames.ToArray();
             var colours = TeamLogos.GetLogo(TeamLogos.TeamNames.ElementAt((i * 3 + 2) % 10));
-            var logo = name == "Corvane" ? UICharacterPortraitBody.GetPlayersLogo() : TeamLogos.TeamNames.Contains(name) ? TeamLogos.GetLogo(name)
-                : colours with { BackgroundShape = fields[i * 5 % fields.Length], Emblem = emblemNames[(i * 7 + 3) % emblemNames.Length] };
-            return new LeaderboardTableEntry(i, i < TeamNames.Length ? name : $"{name} {(char)('A' + i % 26)}", logo, 9_840 - i * 213 - i * i * (1 + (int)type), i == 3)
+            var logo = name == "Corvane" ? UICharacterPortraitBody.GetPlayersLogo() : TeamLogos.TeamNames.Contains(name)
+                ? TeamLogos.GetLogo(name)
+                : colours with
+                {
+                    BackgroundShape = fields[i * 5 % fields.Length],
+                    Emblem = emblemNames[(i * 7 + 3) % emblemNames.Length]
+                };
+            return new LeaderboardTableEntry(i, i < TeamNames.Length ? name : $"{name} {(char)('A' + i % 26)}", logo,
+                9_840 - i * 213 - i * i * (1 + (int)type), i == 3)
             {
                 PlayerId = $"team-Silver-{i}",
                 Card = i == 3
                     ? CosmeticLooks.GetPlayersTeamProfileCard()
                     : CosmeticLooks.GetTeamProfileCard($"team-Silver-{i}", name,
-                        new() { ["motto"] = $"{i * 5 % 22 + 1}", ["banner"] = $"{i * 7 % 60 + 1}" }, logo)
-                    with { Membership = i % 5 == 1 ? VIPStatus.GoldVIP : i % 7 == 4 ? VIPStatus.SilverVIP : VIPStatus.NotVIP },
+                            new() { ["motto"] = $"{i * 5 % 22 + 1}", ["banner"] = $"{i * 7 % 60 + 1}" }, logo)
+                        with
+                        {
+                            Membership = i % 5 == 1 ? VIPStatus.GoldVIP : i % 7 == 4 ? VIPStatus.SilverVIP
+                            : VIPStatus.NotVIP
+                        },
             };
         }),
     ];
@@ -69,8 +85,12 @@ public static class SampleShopAndCompetitions
     {
         var tournament = Game.instance.tournamentManager;
         Game.instance.tutorialManager.OnTooltipSeen(TournamentIntroduction.Number);
-        tournament.SetupTournamentData(new() { ID = 7, Active = true, RosterID = 0,
-            TotalDays = TournamentSchedule.TotalDays, TournamentDays = TournamentSchedule.RaceDayCount, DayIndex = 2, GlobalIndex = 4 });
+        tournament.SetupTournamentData(new()
+        {
+            ID = 7, Active = true, RosterID = 0,
+            TotalDays = TournamentSchedule.TotalDays, TournamentDays = TournamentSchedule.RaceDayCount, DayIndex = 2,
+            GlobalIndex = 4
+        });
         if (tournament.GetResults(0).Count > 0) return;
         foreach (var (day, place, points) in new[] { (0, 3, 30), (0, 5, 25), (1, 1, 43), (1, 2, 38), (2, 2, 34) })
             tournament.AddRaceResults(7, day, new() { position = place, points = points });

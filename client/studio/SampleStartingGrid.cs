@@ -3,7 +3,11 @@ using Type = UIScreenType;
 /// <summary>A sample race that is about to start, for the pages before it.</summary>
 public static class SampleStartingGrid
 {
-    private static readonly Type[] PreRacePages = [Type.SessionLoadingScreen, Type.CircuitOverviewScreen, Type.TyreSelectScreen, Type.QualifyingScreen, Type.GridScreen];
+    private static readonly Type[] PreRacePages =
+    [
+        Type.SessionLoadingScreen, Type.CircuitOverviewScreen, Type.TyreSelectScreen, Type.QualifyingScreen,
+        Type.GridScreen
+    ];
 
     /// <summary>
     /// Sets up a race over twelve laps with ten teams and their
@@ -21,7 +25,8 @@ public static class SampleStartingGrid
         host.GetCircuit(out var circuit, out var layout, out var length, out var rulesetId);
         MultiplayerGame.instance.SetCircuitDetails(new()
         {
-            name = (short)circuit, layout = (short)layout, raceLength = (short)length, rulesetID = (short)rulesetId, weatherCurve = host.weatherCurve,
+            name = (short)circuit, layout = (short)layout, raceLength = (short)length, rulesetID = (short)rulesetId,
+            weatherCurve = host.weatherCurve,
         });
         game.sessionManager.SetChampionship(game.championship);
         if (!world.RunUntil(() => host.areTeamsPrepared, 600)) return;

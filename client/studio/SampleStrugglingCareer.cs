@@ -23,7 +23,11 @@ public static class SampleStrugglingCareer
         headquarters.StaffLevel = random.Next(1, 20);
         headquarters.HQLevel = random.Next(3, 10);
         if (headquarters.Engineer is { } engineer) engineer.contractRaces = random.Next(4);
-        headquarters.CompletedProjects = [.. call.Content.Projects.Projects.Where(project => project.hqLvl < headquarters.HQLevel - 1).Select(project => project.id)];
+        headquarters.CompletedProjects =
+        [
+            .. call.Content.Projects.Projects.Where(project => project.hqLvl < headquarters.HQLevel - 1)
+                .Select(project => project.id)
+        ];
         CareerMaintenance.RecalculateHeadquartersBonuses(call);
 
         int ChooseOne(params int[] amounts) => amounts[random.Next(amounts.Length)];
@@ -36,7 +40,8 @@ public static class SampleStrugglingCareer
     {
         var headquarters = call.Headquarters;
         if (call.CareerProgress.Series >= call.Number("StaffUnlockTier")
-            && call.Content.Projects.Projects.Find(project => !headquarters.CompletedProjects.Contains(project.id)) is { } next)
+            && call.Content.Projects.Projects.Find(project => !headquarters.CompletedProjects.Contains(project.id)) is
+                { } next)
             headquarters.ProjectInProgress ??= new()
             {
                 ProjectID = next.id,

@@ -7,17 +7,22 @@ using SkiaSharp;
 /// <param name="drivers">
 /// Returns the driver of the car with this number. If null, the drivers have numbers instead of names.
 /// </param>
-public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First, string Last, PortraitLook Portrait)>? drivers = null) : IReadOnlyRace
+public sealed class SimulatedRaceView(
+    HeadlessRace race,
+    Func<int, (string First, string Last, PortraitLook Portrait)>? drivers = null) : IReadOnlyRace
 {
-    private Car[] _cars => field ??= [.. race.Race.vehicleManager.vehicles.ToArray().Select(car =>
-        new Car(this, race, car, drivers?.Invoke(car.id) ?? ("Driver", $"{car.id + 1}", default))
-    {
-        // Gives energy modes and attack mode only to each team's second
-        // car, so that the display can be seen with and without them.
-        EnergyModes = car.carID == 0 ? [] : [EnergyMode.Harvest, EnergyMode.Hybrid, EnergyMode.Power],
-        IsEquippedWithAttackMode = car.carID == 1,
-        Traits = Traits,
-    })];
+    private Car[] _cars => field ??=
+    [
+        .. race.Race.vehicleManager.vehicles.ToArray().Select(car =>
+            new Car(this, race, car, drivers?.Invoke(car.id) ?? ("Driver", $"{car.id + 1}", default))
+            {
+                // Gives energy modes and attack mode only to each team's second
+                // car, so that the display can be seen with and without them.
+                EnergyModes = car.carID == 0 ? [] : [EnergyMode.Harvest, EnergyMode.Hybrid, EnergyMode.Power],
+                IsEquippedWithAttackMode = car.carID == 1,
+                Traits = Traits,
+            })
+    ];
 
     /// <summary>The traits that the player's drivers, strategies and engines give the car.</summary>
     public IReadOnlyList<TraitWithSource> Traits { get; init; } = [];
@@ -27,7 +32,8 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
     private SimSessionWeatherDetails Weather => Session.currentSessionWeather;
 
     public string Circuit => $"KRD_Circuits_100001{(int)Session.eventDetails.circuit.circuit:00}";
-    public SimVector3[] RacingLinePoints => [.. race.Race.circuitScene.GetTrackPath().data.gates.Select(gate => gate.position)];
+    public SimVector3[] RacingLinePoints =>
+        [.. race.Race.circuitScene.GetTrackPath().data.gates.Select(gate => gate.position)];
     public int LeaderLap => Math.Min(Session.lap, LapCount);
     public int LapCount => Session.lapCount;
     public float RaceProgress => ReadFromSimulatedRace(() => Session.GetNormalizedSessionTime());
@@ -40,10 +46,15 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
     public ICarView? FastestLapCar => Session.fastestLapVehicle is { } car ? _cars[car.id] : null;
     public float FastestLapTime => Session.fastestLap?.time ?? 0;
     public float TrackWater => Weather.GetNormalizedTrackWater();
-    public float GetTrackWaterAtRaceProgress(float progress) => Weather.GetNormalizedTrackWaterAtNormalizedTime(progress);
+
+    public float GetTrackWaterAtRaceProgress(float progress) =>
+        Weather.GetNormalizedTrackWaterAtNormalizedTime(progress);
+
     public RainType GetRainAtRaceProgress(float progress) => Weather.GetRainAtNormalizedTime(progress);
     public CloudType GetCloudAtRaceProgress(float progress) => Weather.GetCloudAtNormalizedTime(progress);
-    public int GetPoints(int position) => position is >= 1 and <= 10 ? new[] { 25, 18, 15, 12, 10, 8, 6, 4, 2, 1 }[position - 1] : 0;
+
+    public int GetPoints(int position) =>
+        position is >= 1 and <= 10 ? new[] { 25, 18, 15, 12, 10, 8, 6, 4, 2, 1 }[position - 1] : 0;
 
     public int GetPrizeMoney(int position) => 0;
     public int SponsorTargetPlace => 5;
@@ -58,7 +69,11 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         using (race.Context.Enter()) return readValue();
     }
 
-    private sealed class Car(SimulatedRaceView view, HeadlessRace race, SimRacingVehicle car, (string First, string Last, PortraitLook Portrait) driver)
+    private sealed class Car(
+        SimulatedRaceView view,
+        HeadlessRace race,
+        SimRacingVehicle car,
+        (string First, string Last, PortraitLook Portrait) driver)
         : ICarView, IDriverOrderReceiver
     {
         private float _pitStopDuration;
@@ -67,15 +82,18 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public int TeamCarIndex => car.carID;
         public int Team => car.id / 2;
         public string TeamName => Career.BuiltInTeams.All[Team % Career.BuiltInTeams.All.Length].Name;
-        public SKColor TeamColour => SKColor.Parse(Career.BuiltInTeams.All[Team % Career.BuiltInTeams.All.Length].PrimaryColour);
+        public SKColor TeamColour =>
+            SKColor.Parse(Career.BuiltInTeams.All[Team % Career.BuiltInTeams.All.Length].PrimaryColour);
         public string FirstName => driver.First;
         public string LastName => driver.Last;
-        public IPerson Driver { get; } = new Person { mLastName = driver.Last, mGender = driver.Portrait.Female ? Person.Gender.Female : Person.Gender.Male };
+        public IPerson Driver { get; } = new Person
+            { mLastName = driver.Last, mGender = driver.Portrait.Female ? Person.Gender.Female : Person.Gender.Male };
         public string ThreeLetterName => $"D{Number + 1:00}";
         public bool IsPlayerCar => Team == 0;
         public int Position => car.standingsPosition;
         public int CompletedLaps => car.timer.lap;
-        public float LapProgress => In(() => car.pathController.GetDistanceAlongPath01(SimPathController.PathType.Track));
+        public float LapProgress =>
+            In(() => car.pathController.GetDistanceAlongPath01(SimPathController.PathType.Track));
         public SimVector3 WorldPosition => car.transform.position;
         public float Speed => car.speed;
         public float? GapToLeader => car.timer.hasCrossedStartLine ? car.timer.gapToLeader : null;
@@ -85,10 +103,13 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public float LastLapTime => car.timer.GetPreviousLapData()?.time ?? 0;
         public float FastestLapTime => car.timer.GetFastestLapTime();
         public int PitStopCount => car.timer.stops;
-        public IReadOnlyList<LapView> Laps => [.. car.timer.lapData.Select((lap, i) => new LapView(i + 1, lap.time, 0, Position))];
+        public IReadOnlyList<LapView> Laps =>
+            [.. car.timer.lapData.Select((lap, i) => new LapView(i + 1, lap.time, 0, Position))];
         public Compound Tyres => car.setup.tyreSet.GetCompound();
         public float TyreCondition => car.setup.tyreSet.GetCondition();
-        public float TyreLapsLeft => In(() => car.setup.tyreSet.GetTyreDistanceIncludingEstimatedWearRate() / race.Race.circuitScene.GetTrackPath().data.length);
+        public float TyreLapsLeft => In(() =>
+            car.setup.tyreSet.GetTyreDistanceIncludingEstimatedWearRate()
+            / race.Race.circuitScene.GetTrackPath().data.length);
         public float CarCondition => car.performance.carCondition.carConditionNormalized;
         public float FuelLapsLeft => car.performance.fuel.GetFuelLapsRemainingFloat();
         public float FuelLevel => car.performance.fuel.GetNormalisedFuelLevel();
@@ -119,10 +140,14 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         // ---- Orders ----
 
         public IReadOnlyList<EngineMode> EngineModes =>
-            [.. Enum.GetValues<EngineMode>().Where(mode => mode < EngineMode.Count && car.performance.fuel.isEngineModeUnlocked[(int)mode])];
+        [
+            .. Enum.GetValues<EngineMode>().Where(mode =>
+                mode < EngineMode.Count && car.performance.fuel.isEngineModeUnlocked[(int)mode])
+        ];
 
         public bool CanCancelPitStop => IsGoingToPit && !IsInPitLane
-            && SessionStrategy.HasTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, race.Race.circuitScene.pitlaneEntryTrackPathID);
+            && SessionStrategy.HasTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0,
+                race.Race.circuitScene.pitlaneEntryTrackPathID);
 
         public float MaxLapProgressForPitCall => race.Race.circuitScene.maxLapProgressForPitCall;
 
@@ -134,10 +159,14 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public bool IsRepairOrdered { get; private set; }
         public int MaxFuelLaps => (int)car.performance.fuel.fuelTankLapCountCapacity;
         public float PitTime => _pitStopDuration;
-        public float EstimatePitTime(bool shouldChangeTyres, bool shouldRepair) => In(() => car.setup.EstimateCrewWorkTime(shouldChangeTyres, shouldRepair));
+
+        public float EstimatePitTime(bool shouldChangeTyres, bool shouldRepair) =>
+            In(() => car.setup.EstimateCrewWorkTime(shouldChangeTyres, shouldRepair));
+
         public (float Tyres, float Fuel, float Repair) PitStepSeconds { get; private set; }
         public float ConditionAfterRepair => Math.Min(1, CarCondition + .5f);
-        public IReadOnlyList<DrivingStyle> DrivingStyles { get; } = [DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve];
+        public IReadOnlyList<DrivingStyle> DrivingStyles { get; } =
+            [DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve];
         public IReadOnlyList<EnergyMode> EnergyModes { get; init; } = [];
         public bool IsEquippedWithAttackMode { get; init; }
         public bool IsEquippedWithFanBoost { get; init; }
@@ -145,23 +174,35 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public int DriverRating => 72;
         public IReadOnlyList<TraitWithSource> Traits { get; init; } = [];
         public bool IsTraitActive(BaseTrait trait) => trait.isPositiveTrait;
-        public float GetMinSafeCarCondition(EngineMode mode) => In(() => DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0);
+
+        public float GetMinSafeCarCondition(EngineMode mode) => In(() =>
+            DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0);
+
         public float GetTyreLifeInLaps(Compound compound) => 6 + 3 * (int)compound;
         public float GetTyreTimeLossPerLap(Compound compound, float condition) => .3f * (int)compound;
-        public float GetWearPerLap(DrivingStyle style) => (style == DrivingStyle.Attack ? 1.3f : style == DrivingStyle.Neutral ? 1 : .7f) / GetTyreLifeInLaps(Tyres);
-        public float GetFuelPerLap(EngineMode mode) => In(() => DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.fuelBurnRate ?? 1);
+
+        public float GetWearPerLap(DrivingStyle style) =>
+            (style == DrivingStyle.Attack ? 1.3f : style == DrivingStyle.Neutral ? 1 : .7f) / GetTyreLifeInLaps(Tyres);
+
+        public float GetFuelPerLap(EngineMode mode) => In(() =>
+            DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.fuelBurnRate ?? 1);
 
         public IReadOnlyList<Compound> AvailableCompounds => In<IReadOnlyList<Compound>>(() =>
         {
             var offer = DesignData.instance.trackLayoutDesignData.TrackData.trackTyreCompoundOptions;
-            return [(Compound)offer.firstTyreOption, (Compound)offer.secondTyreOption, (Compound)offer.thirdTyreOption, Compound.Intermediate, Compound.Wet];
+            return
+            [
+                (Compound)offer.firstTyreOption, (Compound)offer.secondTyreOption, (Compound)offer.thirdTyreOption,
+                Compound.Intermediate, Compound.Wet
+            ];
         });
 
         public void Pit(Compound? tyres, bool shouldRepair, float? fuelLaps)
         {
             OrderedTyres = tyres;
             IsRepairOrdered = shouldRepair;
-            var reply = In(() => car.strategy.OrderPitStop(tyres != null, GetTyreOption(tyres ?? Tyres), shouldRepair, fuelLaps != null, fuelLaps ?? 0));
+            var reply = In(() => car.strategy.OrderPitStop(tyres != null, GetTyreOption(tyres ?? Tyres), shouldRepair,
+                fuelLaps != null, fuelLaps ?? 0));
             _pitStopDuration = reply.TotalSeconds;
             PitStepSeconds = (reply.TyreChangeSeconds, reply.RefuelSeconds, reply.RepairSeconds);
         }
@@ -175,12 +216,27 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
             return true;
         });
 
-        public void SetEnergyMode(EnergyMode mode) => In(() => { car.ERSController.SetERSMode(mode); return true; });
-        public void SetAttackMode(AttackModeController.Mode mode) => In(() => { car.attackModeController.SetMode(mode); return true; });
-        public void SetFanBoost(FanBoostController.Mode mode) => In(() => { car.fanBoostController.SetMode(mode); return true; });
+        public void SetEnergyMode(EnergyMode mode) => In(() =>
+        {
+            car.ERSController.SetERSMode(mode);
+            return true;
+        });
+
+        public void SetAttackMode(AttackModeController.Mode mode) => In(() =>
+        {
+            car.attackModeController.SetMode(mode);
+            return true;
+        });
+
+        public void SetFanBoost(FanBoostController.Mode mode) => In(() =>
+        {
+            car.fanBoostController.SetMode(mode);
+            return true;
+        });
 
         private TyreOption GetTyreOption(Compound compound) =>
-            In(() => OfferedTyreCompounds.GetForCurrentCircuit(race.Session.raceRules.tyreCompoundsAvailable).FindTyreOptionWithCompound(compound));
+            In(() => OfferedTyreCompounds.GetForCurrentCircuit(race.Session.raceRules.tyreCompoundsAvailable)
+                .FindTyreOptionWithCompound(compound));
 
         private T In<T>(Func<T> readValue)
         {

@@ -9,11 +9,16 @@ public sealed class StandaloneUserInterface : IDisposable
     /// <summary>The player's account and its backend.</summary>
     public SampleGame SampleAccount => _game;
 
-    public StandaloneUserInterface(int width = 1280, int height = 720, string? language = null, int seed = 1, string? profileFolder = null, bool shouldRunInRealTime = false)
+    public StandaloneUserInterface(int width = 1280, int height = 720, string? language = null, int seed = 1,
+        string? profileFolder = null, bool shouldRunInRealTime = false)
     {
         var clock = new GameClock();
         if (!shouldRunInRealTime) clock.Hold(new DateTimeOffset(2031, 6, 14, 18, 0, 0, TimeSpan.Zero));
-        World = new World(new WorldOptions { Width = width, Height = height, SaveDataFolder = profileFolder, ContentFolder = ContentFolder.Root, Seed = seed });
+        World = new World(new WorldOptions
+        {
+            Width = width, Height = height, SaveDataFolder = profileFolder, ContentFolder = ContentFolder.Root,
+            Seed = seed
+        });
         Services.Current = new Services(clock, seed);
         Localisation.Start();
         if (language != null) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
@@ -24,7 +29,8 @@ public sealed class StandaloneUserInterface : IDisposable
         manager.Load();
         new Node("Sample game").Add(new SampleGameUpdater());
         if (!shouldRunInRealTime) FrameDrivenClock.Start();
-        if (!World.RunUntil(() => manager.isReady, 60)) throw new InvalidOperationException("The interface does not start.");
+        if (!World.RunUntil(() => manager.isReady, 60))
+            throw new InvalidOperationException("The interface does not start.");
         Game.instance.stateManager.SetState(EGameState.Frontend, GameStateManager.StateChangeType.NoScreenChange);
     }
 
@@ -37,22 +43,28 @@ public sealed class StandaloneUserInterface : IDisposable
             // Opens the home screen first, so that the back button has a
             // target, and so that a page that is already open is entered again.
             var current = UIManager.instance.currentScreen;
-            if ((current == null || current.screenType == type) && type != UIScreenType.HomeScreen) Open(nameof(UIScreenType.HomeScreen));
+            if ((current == null || current.screenType == type) && type != UIScreenType.HomeScreen)
+                Open(nameof(UIScreenType.HomeScreen));
             SampleStartingGrid.Prepare(World, type);
             SampleCareer.Promote(_game, type == UIScreenType.ChampionshipPromotionScreen);
             SampleRaceResults.Prepare(World, type, kind);
             SampleCareer.Prepare(type);
-            if (!World.RunUntil(() => UIManager.instance.currentScreen?.screenType == type, 120)) throw new InvalidOperationException($"{name} does not open.");
+            if (!World.RunUntil(() => UIManager.instance.currentScreen?.screenType == type, 120))
+                throw new InvalidOperationException($"{name} does not open.");
         }
         else if (UIScenes.DialogClassesByName.TryGetValue(name, out var dialog))
         {
             if (UIManager.instance.currentScreen == null) Open(nameof(UIScreenType.HomeScreen));
             SampleDialogs.Show(dialog);
         }
-        else if (UIScenes.IsScreenWithoutEnumValue(name)) OpenScreenByClassName(name);
-        else if (name == "tutorial") SampleFriendsPostsAndTutorial.OpenSampleTutorialStep(this);
-        else if (ComponentGallery.PageNames.Contains(name)) ComponentGallery.Open(name);
-        else throw new InvalidDataException($"There is no screen or dialog {name}.");
+        else if (UIScenes.IsScreenWithoutEnumValue(name))
+            OpenScreenByClassName(name);
+        else if (name == "tutorial")
+            SampleFriendsPostsAndTutorial.OpenSampleTutorialStep(this);
+        else if (ComponentGallery.PageNames.Contains(name))
+            ComponentGallery.Open(name);
+        else
+            throw new InvalidDataException($"There is no screen or dialog {name}.");
         World.RunFrames(40);
     }
 

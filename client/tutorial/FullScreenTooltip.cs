@@ -4,8 +4,10 @@
 /// </summary>
 public class FullScreenTooltip : Tooltip
 {
-    [IntentionallyNull("Introductions that end by themselves have none.")] public Button? continueButton;
-    [IntentionallyNull("Short ones fit on the page.")] public TutorialStagedScroll? stagedScroll;
+    [IntentionallyNull("Introductions that end by themselves have none.")]
+    public Button? continueButton;
+    [IntentionallyNull("Short ones fit on the page.")]
+    public TutorialStagedScroll? stagedScroll;
 
     private const float FastAnimationSpeed = 5;
     private Animator? mAnimator;
@@ -27,7 +29,8 @@ public class FullScreenTooltip : Tooltip
     {
         base.OnUpdate();
         if (mAnimator is { Speed: FastAnimationSpeed, Done: true }) mAnimator.Speed = 1;
-        if (Node.IsSelfActive && !Manager.tutorialsActive && Manager.CanShowTooltip(ID) && Input.ConsumeBackKeyPress()) Hide();
+        if (Node.IsSelfActive && !Manager.tutorialsActive && Manager.CanShowTooltip(ID) && Input.ConsumeBackKeyPress())
+            Hide();
     }
 
     /// <summary>
@@ -36,16 +39,21 @@ public class FullScreenTooltip : Tooltip
     /// </summary>
     public void OnContinueClicked()
     {
-        if (mAnimator is { Done: false }) mAnimator.Speed = FastAnimationSpeed;
-        else if (stagedScroll is { isComplete: false } scroll) scroll.GoToNextStage();
-        else Hide();
+        if (mAnimator is { Done: false })
+            mAnimator.Speed = FastAnimationSpeed;
+        else if (stagedScroll is { isComplete: false } scroll)
+            scroll.GoToNextStage();
+        else
+            Hide();
     }
 
     public override void Hide()
     {
         Manager.OnTooltipSeen(ID);
-        if (mAnimator == null) CloseAnimationFinished();
-        else mAnimator.SetBool(AnimationHashes.RunOutroAnim, true);
+        if (mAnimator == null)
+            CloseAnimationFinished();
+        else
+            mAnimator.SetBool(AnimationHashes.RunOutroAnim, true);
     }
 
     protected void CloseAnimationFinished()
@@ -101,6 +109,7 @@ public sealed class TutorialStagedScroll : UIStagedScroll
     {
         base.OnFrame();
         mCompletionDelayTimer += Clock.Delta;
-        if (mCompletionDelayTimer > MinReadingSeconds && !isComplete && scrollRect.NormalizedY < ScrollEndTolerance) Array.Fill(mCompleteStages, true);
+        if (mCompletionDelayTimer > MinReadingSeconds && !isComplete && scrollRect.NormalizedY < ScrollEndTolerance)
+            Array.Fill(mCompleteStages, true);
     }
 }

@@ -10,14 +10,17 @@ public static class TutorialControlFinder
     private const BindingFlags Public = BindingFlags.Instance | BindingFlags.Public;
 
     private static readonly Dictionary<string, Type> PageTypesByName = typeof(TutorialControlFinder).Assembly.GetTypes()
-        .Where(type => !type.IsAbstract && (type.IsSubclassOf(typeof(UIScreen)) || type.IsSubclassOf(typeof(UIDialogBox)) || type == typeof(UINavigationBars)))
+        .Where(type => !type.IsAbstract && (type.IsSubclassOf(typeof(UIScreen))
+            || type.IsSubclassOf(typeof(UIDialogBox)) || type == typeof(UINavigationBars)))
         .ToDictionary(type => type.Name);
 
     /// <summary>Marks the controls that a step points at, which are named in the step's row.</summary>
     public static void Mark(TutorialStepData row)
     {
         if (row.Highlight.Length > 0) Mark<TutorialMaskTarget>(row.Id, row.Highlight);
-        if (row.Control.Length > 0 && Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is { } maskTarget && row.Presses) SetButtonToPress(maskTarget);
+        if (row.Control.Length > 0 && Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is { } maskTarget
+            && row.Presses)
+            SetButtonToPress(maskTarget);
     }
 
     /// <summary>
@@ -40,21 +43,29 @@ public static class TutorialControlFinder
     public static void LockCarControlButtons(SessionHUD hud)
     {
         foreach (var car in hud.sessionDriverWidgets)
-            foreach (var button in new[] { car.styleButton, car.engineButton, car.driverActions.pitStrategyButton })
-                if (button.Get<TutorialSessionButtonBlocker>() == null) button.Node.Add(new TutorialSessionButtonBlocker { sessionTutorialIDToBeEnabled = TutorialManager.RACE_1 });
+        foreach (var button in new[] { car.styleButton, car.engineButton, car.driverActions.pitStrategyButton })
+            if (button.Get<TutorialSessionButtonBlocker>() == null)
+                button.Node.Add(new TutorialSessionButtonBlocker
+                    { sessionTutorialIDToBeEnabled = TutorialManager.RACE_1 });
     }
 
     private static T? Mark<T>(int id, string path) where T : TutorialMaskTarget, new()
     {
         if (FindControl(path) is not { } node) return null;
-        if (node.Components.OfType<T>().FirstOrDefault(maskTarget => maskTarget.tutorialId == id && maskTarget.GetType() == typeof(T)) is { } existingMaskTarget)
+        if (node.Components.OfType<T>()
+                .FirstOrDefault(maskTarget => maskTarget.tutorialId == id && maskTarget.GetType() == typeof(T)) is
+            { } existingMaskTarget)
             return existingMaskTarget;
         var maskTarget = node.Add(new T { tutorialId = id, targetTransform = node });
-        if (maskTarget is TutorialButtonMaskTarget button) node.Get<TutorialSessionButtonBlocker>()?.UnlockWhileHighlighted(button);
+        if (maskTarget is TutorialButtonMaskTarget button)
+            node.Get<TutorialSessionButtonBlocker>()?.UnlockWhileHighlighted(button);
         var ui = UIManager.instance;
-        if (path.StartsWith(nameof(UINavigationBars), StringComparison.Ordinal)) ui.navigationBars.SaveTutorialMasks();
-        else if (PageTypesByName[path.Split('.')[0]].IsSubclassOf(typeof(UIScreen))) ui.currentScreen?.SaveTutorialMasks();
-        else ui.dialogBoxManager.tutorialHolder.SaveTutorialMasks();
+        if (path.StartsWith(nameof(UINavigationBars), StringComparison.Ordinal))
+            ui.navigationBars.SaveTutorialMasks();
+        else if (PageTypesByName[path.Split('.')[0]].IsSubclassOf(typeof(UIScreen)))
+            ui.currentScreen?.SaveTutorialMasks();
+        else
+            ui.dialogBoxManager.tutorialHolder.SaveTutorialMasks();
         return maskTarget;
     }
 
@@ -70,7 +81,8 @@ public static class TutorialControlFinder
         {
             if (currentObject == null) return null;
             var (name, index) = SplitNameAndIndex(part);
-            currentObject = currentObject.GetType().GetField(name, Public)?.GetValue(currentObject) ?? currentObject.GetType().GetProperty(name, Public)?.GetValue(currentObject);
+            currentObject = currentObject.GetType().GetField(name, Public)?.GetValue(currentObject)
+                ?? currentObject.GetType().GetProperty(name, Public)?.GetValue(currentObject);
             if (index is { } i) currentObject = currentObject is IList list && i < list.Count ? list[i] : null;
         }
         return currentObject as Node ?? (currentObject as Component)?.Node;
@@ -88,10 +100,13 @@ public static class TutorialControlFinder
         {
             var (name, index) = SplitNameAndIndex(part);
             var next = type.GetField(name, Public)?.FieldType ?? type.GetProperty(name, Public)?.PropertyType;
-            if (next != null && index != null) next = next.IsArray ? next.GetElementType() : next.GetGenericArguments().FirstOrDefault();
+            if (next != null && index != null)
+                next = next.IsArray ? next.GetElementType() : next.GetGenericArguments().FirstOrDefault();
             if (next == null) return $"{type.Name} has no {part}";
             type = next;
         }
-        return type == typeof(Node) || type.IsSubclassOf(typeof(Component)) ? null : $"{path} is nothing that can be seen";
+        return type == typeof(Node) || type.IsSubclassOf(typeof(Component))
+            ? null
+            : $"{path} is nothing that can be seen";
     }
 }

@@ -33,7 +33,8 @@ public class TutorialDilemma : UIElement
         {
             panel.Put<UIElementBackground>("Surface", out var panelSurface).Fill();
             panelSurface.Kind = Surface.Dialog;
-            panel.Box(frame => frame.Add(out characterPortrait).BottomLeft(0, 0, Person, Person)).Clipped(Theme.PanelCornerRadius).AlongLeft(Person);
+            panel.Box(frame => frame.Add(out characterPortrait).BottomLeft(0, 0, Person, Person))
+                .Clipped(Theme.PanelCornerRadius).AlongLeft(Person);
             characterPortrait.body.picture.Crop = Crop.FullWidthBust;
             panel.Text(out _driverName, "", TextStyles.NameSmall).At(Person + 14, 16, 230, 18);
             panel.Text(out _questionText, "", TextStyles.Text).At(Person + 14, 40, 240, 72);
@@ -48,7 +49,8 @@ public class TutorialDilemma : UIElement
     public void Show(ICarView inVehicle)
     {
         var carPanelPath = $"{nameof(SessionHUD)}.sessionDriverWidgets[{Car}]";
-        TutorialControlFinder.Mark(dilemmaType, $"{carPanelPath}.driverActions.pitStrategyButton", $"{carPanelPath}.sessionTyreInfo");
+        TutorialControlFinder.Mark(dilemmaType, $"{carPanelPath}.driverActions.pitStrategyButton",
+            $"{carPanelPath}.sessionTyreInfo");
         if (!buttonMask.TrySetupTarget((int)dilemmaType) || !buttonMask.IsTargetAvailable()) return;
         TimesShown++;
         SetActive(true);
@@ -57,11 +59,15 @@ public class TutorialDilemma : UIElement
             characterPortrait.body.picture.Look = DriverCardFactory.CreateCardData(driver).Portrait;
             _driverName.Text = driver.name;
         }
-        _questionText.SetLocalisedText(dilemmaType == SessionDilemma.Driver2TyresLow ? Texts.TutorialTyresLow : Texts.TutorialTyresGone);
+        _questionText.SetLocalisedText(dilemmaType == SessionDilemma.Driver2TyresLow
+            ? Texts.TutorialTyresLow
+            : Texts.TutorialTyresGone);
         tyreInfoWidget.Setup(inVehicle);
         buttonMask.Show();
-        if (highlightMask.TrySetupTarget((int)dilemmaType)) highlightMask.Show();
-        else highlightMask.Hide();
+        if (highlightMask.TrySetupTarget((int)dilemmaType))
+            highlightMask.Show();
+        else
+            highlightMask.Hide();
         LayoutPanel();
     }
 
@@ -70,7 +76,8 @@ public class TutorialDilemma : UIElement
     private void LayoutPanel()
     {
         var bounds = buttonMask.highlightImage.GetTargetBounds();
-        _panel.Rect.PlaceTopLeft(Math.Clamp(bounds.MidX - Width / 2, PageMargin, Node.Rect.Size.X - Width - PageMargin), bounds.Top - GapToButton - Height, Width, Height);
+        _panel.Rect.PlaceTopLeft(Math.Clamp(bounds.MidX - Width / 2, PageMargin, Node.Rect.Size.X - Width - PageMargin),
+            bounds.Top - GapToButton - Height, Width, Height);
     }
 
     public void OnTutorialDilemmaCompleted()

@@ -24,9 +24,12 @@ public sealed class TutorialEngineerTip : Tooltip
     /// </summary>
     private void LayoutTip()
     {
-        if (_isAtBottom) Node.Rect.PlaceBottomLeft(24, 12, 800, Height);
-        else if (GameAccessForUI.Current.IsInRaceQueue || GameAccessForUI.Current.IsRaceReminderOn) Node.Rect.PlaceTopLeft(84, 8, Width, Height);
-        else Node.Rect.PlaceTopRight(424, 8, Width, Height);
+        if (_isAtBottom)
+            Node.Rect.PlaceBottomLeft(24, 12, 800, Height);
+        else if (GameAccessForUI.Current.IsInRaceQueue || GameAccessForUI.Current.IsRaceReminderOn)
+            Node.Rect.PlaceTopLeft(84, 8, Width, Height);
+        else
+            Node.Rect.PlaceTopRight(424, 8, Width, Height);
     }
 
     protected override void Layout(UIBuilder ui)
@@ -59,6 +62,7 @@ public sealed class TutorialEngineerTip : Tooltip
         tip.SetLocalisedText(UITutorialStep.GetTextKeyByConstantName(_tipTextName));
         gotItButton.Interactable = false;
         Run(EnableButtonLater());
+
         IEnumerator<Wait> EnableButtonLater()
         {
             yield return Wait.Seconds(ButtonDisabledSeconds);
@@ -79,6 +83,7 @@ public sealed class TutorialEngineerTip : Tooltip
         Hide();
         gotItButton.Interactable = false;
         Run(FadeOut());
+
         IEnumerator<Wait> FadeOut()
         {
             for (var left = FadeOutSeconds; left > 0; left -= Clock.Delta)
@@ -105,5 +110,6 @@ public sealed class TutorialTipData
     /// <summary>Whether the tip is at the bottom of the page, where there is more room than beside the title.</summary>
     public bool AtFoot;
 
-    public static List<TutorialTipData> ReadAll(string contentFolder) => Json.ReadFile<List<TutorialTipData>>(Path.Combine(contentFolder, "tutorial", "Tips.json"));
+    public static List<TutorialTipData> ReadAll(string contentFolder) =>
+        Json.ReadFile<List<TutorialTipData>>(Path.Combine(contentFolder, "tutorial", "Tips.json"));
 }

@@ -31,7 +31,8 @@ public sealed partial class TutorialManager
         }
         if (tutorialOverlay.GetTutorialByID(next) is not TutorialStep step || step.isOn) return false;
 
-        if (screen?.ContainsTutorial(next) == true) return !UIManager.instance.dialogBoxManager.IsDialogOpen() && Show(step, next);
+        if (screen?.ContainsTutorial(next) == true)
+            return !UIManager.instance.dialogBoxManager.IsDialogOpen() && Show(step, next);
         if (isNextStepInDialog)
         {
             if (!Show(step, next)) return false;
@@ -49,14 +50,18 @@ public sealed partial class TutorialManager
     /// </summary>
     private void SkipObsoleteSteps(TutorialScreenHolder tutorialOverlay)
     {
-        while (GetNextTutorialData() is { } row && GetTutorialByID(row.Id) is TutorialStep { isOn: false, ShouldBeSkipped: true }) SetTutorialSeen(row.Id);
+        while (GetNextTutorialData() is { } row
+            && GetTutorialByID(row.Id) is TutorialStep { isOn: false, ShouldBeSkipped: true })
+            SetTutorialSeen(row.Id);
         if (UIManager.instance.isChangingScreen || Game.instance.stateManager.isChangingState
-            || currentTutorial != null || tutorialOverlay.GetCurrentScreen() is not { } screen) return;
+            || currentTutorial != null || tutorialOverlay.GetCurrentScreen() is not { } screen)
+            return;
         // Skip no further steps while a dialog is open. When the player enters a race, this page can stay
         // open behind a dialog until the backend replies. If the tutorial continues on this page after
         // the race, the steps during the race would be skipped.
         if (UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
-        var optionalStepsAhead = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { IsOptional: true }).ToList();
+        var optionalStepsAhead =
+            Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { IsOptional: true }).ToList();
         if (optionalStepsAhead.Count == 0 || optionalStepsAhead.Exists(row => screen.ContainsTutorial(row.Id))) return;
         if (!screen.ContainsTutorial(GetTutorialData(optionalStepsAhead[^1].nextTutorialId)?.Id ?? 0)) return;
         foreach (var row in optionalStepsAhead) SetTutorialSeen(row.Id);
@@ -81,11 +86,16 @@ public sealed partial class TutorialManager
         SkipObsoleteSteps(tutorialOverlay);
         if (mNextTutorial is not { } next) return false;
         var ui = UIManager.instance;
-        if (tutorialOverlay.GetTutorialByID(next) is not TutorialStep { isOn: false } step || tutorialOverlay.GetCurrentScreen()?.ContainsTutorial(next) == true
-            || ui.currentScreenName != nameof(UIScreenType.HomeScreen) || !step.MeetsConditionsToShow()) return false;
-        if (!ui.previousScreenName.Contains("Loading", StringComparison.Ordinal) && ui.previousScreenName != nameof(UIScreenType.PartDesignSelectionScreen)) return false;
+        if (tutorialOverlay.GetTutorialByID(next) is not TutorialStep { isOn: false } step
+            || tutorialOverlay.GetCurrentScreen()?.ContainsTutorial(next) == true
+            || ui.currentScreenName != nameof(UIScreenType.HomeScreen) || !step.MeetsConditionsToShow())
+            return false;
+        if (!ui.previousScreenName.Contains("Loading", StringComparison.Ordinal)
+            && ui.previousScreenName != nameof(UIScreenType.PartDesignSelectionScreen))
+            return false;
         if (!Enum.TryParse<UIScreenType>(tutorialOverlay.GetScreenNameForTutorial(next), out var page)
-            || !UIScreenSet.GetScreens(UIScreenSet.Type.Frontend).Contains(page)) return false;
+            || !UIScreenSet.GetScreens(UIScreenSet.Type.Frontend).Contains(page))
+            return false;
         ui.ChangeScreen(page);
         return true;
     }
@@ -112,7 +122,8 @@ public sealed partial class TutorialManager
     /// <summary>Shows the current page's introduction on the first visit, and after that the engineer's tip.</summary>
     public void TryShowFullScreenTooltip()
     {
-        if (tutorialHolder?.GetCurrentScreen() is not { } screen || UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
+        if (tutorialHolder?.GetCurrentScreen() is not { } screen || UIManager.instance.dialogBoxManager.IsDialogOpen())
+            return;
         if (screen.fullScreenTooltip is { } tooltip)
         {
             if (CanShowTooltip(tooltip.ID) && !tooltip.Node.IsSelfActive)
@@ -129,12 +140,14 @@ public sealed partial class TutorialManager
         HideAllTooltips();
     }
 
-    public bool IsFullscreenTooltipOpen() => tutorialHolder?.GetCurrentScreen()?.fullScreenTooltip is { Node.IsSelfActive: true };
+    public bool IsFullscreenTooltipOpen() => tutorialHolder?.GetCurrentScreen()?.fullScreenTooltip is
+        { Node.IsSelfActive: true };
 
     /// <summary>
     /// Whether an introduction or the engineer's tip is open. Small hints then wait for the next visit.
     /// </summary>
-    public bool IsIntroductionOrTipOpen() => IsFullscreenTooltipOpen() || tutorialHolder?.GetCurrentScreen() is { engineerTip.Node.IsSelfActive: true };
+    public bool IsIntroductionOrTipOpen() => IsFullscreenTooltipOpen() || tutorialHolder?.GetCurrentScreen() is
+        { engineerTip.Node.IsSelfActive: true };
 
     public bool CanShowTooltip(int inID) => !SeenTooltipIds.Contains(inID) && !IsAnyTutorialShowing;
 
@@ -151,6 +164,7 @@ public sealed partial class TutorialManager
 
     public void OnTooltipOpened() => HideAllTooltips();
     public void HideAllTooltips() => tooltipHolder?.GetCurrentScreen()?.HideAllTooltips();
+
     public void ResetSeenTooltips()
     {
         SeenTooltipIds.Clear();
@@ -164,6 +178,7 @@ public sealed partial class TutorialManager
     public void UploadTooltipData()
     {
         if (Game.instance.userDataManager is { isReady: true } data)
-            BackendClient.Send(server => server.Tutorials_OnTooltipSeen(new() { tooltips = [.. data.tooltips] }), priority: PlayFabUtils.Priority.High);
+            BackendClient.Send(server => server.Tutorials_OnTooltipSeen(new() { tooltips = [.. data.tooltips] }),
+                priority: PlayFabUtils.Priority.High);
     }
 }

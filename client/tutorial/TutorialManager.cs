@@ -10,7 +10,8 @@ public sealed partial class TutorialManager
 
     public enum TutorialSessionEventTriggered { None, NeedTyres, Count }
 
-    public const string CHECKPOINT_DATA_KEY = UserDataManager.CHECKPOINT_DATA_KEY, TUTORIALS_FINISHED_FLAG = UserDataManager.TUTORIALS_FINISHED_FLAG;
+    public const string CHECKPOINT_DATA_KEY = UserDataManager.CHECKPOINT_DATA_KEY,
+        TUTORIALS_FINISHED_FLAG = UserDataManager.TUTORIALS_FINISHED_FLAG;
 
     /// <summary>
     /// The stages of the tutorial, in which <see cref="sessionTutorialId"/> counts the player's progress:
@@ -64,9 +65,14 @@ public sealed partial class TutorialManager
 
     /// <summary>Whether the player is in free play while the last steps are still to come.</summary>
     public bool tutorialSandboxActive => currentTutorial is TutorialStep step
-        && GetTutorialByID(step.ID) is TutorialStep { sandboxStateRequirement: not SandboxStateCompletionRequirement.None } shownStep
-        ? shownStep.sandboxStateRequirement == SandboxStateCompletionRequirement.CompleteTier1 ? isInFirstSandboxState : isInSecondSandboxState
-        : tutorialsActive && sessionTutorialId == SANDBOX_STATE;
+        && GetTutorialByID(step.ID) is TutorialStep
+        {
+            sandboxStateRequirement: not SandboxStateCompletionRequirement.None
+        } shownStep
+            ? shownStep.sandboxStateRequirement == SandboxStateCompletionRequirement.CompleteTier1
+                ? isInFirstSandboxState
+                : isInSecondSandboxState
+            : tutorialsActive && sessionTutorialId == SANDBOX_STATE;
 
     public bool isInFirstSandboxState => IsTutorialPausedInSeries(0);
     public bool isInSecondSandboxState => IsTutorialPausedInSeries(1);
@@ -93,7 +99,8 @@ public sealed partial class TutorialManager
     public TutorialTooltipHolder? tooltipHolder { get; private set; }
 
     private bool IsTutorialPausedInSeries(int series) =>
-        tutorialsActive && sessionTutorialId == SANDBOX_STATE && Game.instance.player.playerChampionshipData.currentSeriesID == series;
+        tutorialsActive && sessionTutorialId == SANDBOX_STATE
+        && Game.instance.player.playerChampionshipData.currentSeriesID == series;
 
     public void RegisterTutorialHolder(TutorialScreenHolder tutorialOverlay) => tutorialHolder = tutorialOverlay;
     public void RegisterTooltipHolder(TutorialTooltipHolder inHolder) => tooltipHolder = inHolder;
@@ -113,8 +120,10 @@ public sealed partial class TutorialManager
 
         var data = Game.instance.userDataManager;
         sessionEventTriggered = TutorialSessionEventTriggered.None;
-        if (data.tutorialsFinished) SetNextTutorial(null);
-        else if (data.tutorialCheckpoint is { } lastSeenStepId) SetNextTutorial(GetTutorialData(lastSeenStepId)?.nextTutorialId);
+        if (data.tutorialsFinished)
+            SetNextTutorial(null);
+        else if (data.tutorialCheckpoint is { } lastSeenStepId)
+            SetNextTutorial(GetTutorialData(lastSeenStepId)?.nextTutorialId);
         VerifyValidTutorial();
         SetupTutorialRaceData();
         FindUpcomingStates();
@@ -168,7 +177,8 @@ public sealed partial class TutorialManager
     /// Sets <see cref="hasBuiltHQ"/>: the factory has been built if no remaining step is about building it.
     /// </summary>
     public void FindUpcomingStates() => hasBuiltHQ = !Ahead().Any(row =>
-        GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Contains(OnCompleteAction.BuildHQ));
+        GetTutorialByID(row.Id) is TutorialStep step
+        && step.optionalOnCompleteActions.Contains(OnCompleteAction.BuildHQ));
 
     /// <summary>The remaining steps, beginning with the one that is due.</summary>
     public IEnumerable<TutorialData> Ahead()
@@ -180,7 +190,9 @@ public sealed partial class TutorialManager
     public TutorialData? GetTutorialData(int? inID) => inID is { } id ? GetTutorialData(id) : null;
     public TutorialData? GetNextTutorialData() => GetTutorialData(mNextTutorial);
     public Tutorial? GetTutorialByID(int inID) => tutorialHolder?.GetTutorialByID(inID);
-    public int GetIndexOfTutorial(int inID) => Game.instance.titleDataManager.tutorialData.FindIndex(row => row.Id == inID);
+
+    public int GetIndexOfTutorial(int inID) =>
+        Game.instance.titleDataManager.tutorialData.FindIndex(row => row.Id == inID);
 
     /// <summary>Whether the lesson about parts comes next.</summary>
     public bool isPartsLessonDue => mNextTutorial == PartsLessonStepID;

@@ -76,18 +76,21 @@ public class TutorialMask : UIElement
         };
     }
 
-    protected virtual bool CanHighlightTarget(TutorialMaskTarget target) => target.GetType() == typeof(TutorialMaskTarget);
+    protected virtual bool CanHighlightTarget(TutorialMaskTarget target) =>
+        target.GetType() == typeof(TutorialMaskTarget);
 
     /// <returns>Whether a control for the step was found on the page, in the navigation bars or in a dialog.</returns>
     public bool TrySetupTarget(int inID)
     {
         foreach (var source in Enum.GetValues<MaskSource>())
-            foreach (var maskTarget in GetMaskTargets(source))
-            {
-                if (maskTarget.tutorialId != inID || !maskTarget.IsAlive() || !maskTarget.Node.Active || !CanHighlightTarget(maskTarget)) continue;
-                mTarget = maskTarget;
-                return true;
-            }
+        foreach (var maskTarget in GetMaskTargets(source))
+        {
+            if (maskTarget.tutorialId != inID || !maskTarget.IsAlive() || !maskTarget.Node.Active
+                || !CanHighlightTarget(maskTarget))
+                continue;
+            mTarget = maskTarget;
+            return true;
+        }
         return false;
     }
 
@@ -104,7 +107,8 @@ public class TutorialMask : UIElement
         SetActive(true);
         // Lays out the target first, because its page may have only just opened.
         if (Source.IsAlive()) Source.Rect.UpdateLayout();
-        if (mTarget is { scrollToMove: { } scroll }) scroll.SetTarget(mTarget.alternateScrollTarget ?? mTarget.targetTransform);
+        if (mTarget is { scrollToMove: { } scroll })
+            scroll.SetTarget(mTarget.alternateScrollTarget ?? mTarget.targetTransform);
         MoveHighlightToTarget();
         highlightImage.SetActive(true);
     }
@@ -116,14 +120,16 @@ public class TutorialMask : UIElement
     protected virtual void MoveHighlightToTarget()
     {
         if (Source.IsAlive())
-            foreach (var frame in highlightTransforms) LayoutFrameOver(frame, Source, widthPadding - 5, heightPadding - 5);
+            foreach (var frame in highlightTransforms)
+                LayoutFrameOver(frame, Source, widthPadding - 5, heightPadding - 5);
     }
 
     /// <summary>Places a frame over another node, whatever the position and scale of that node.</summary>
     protected static void LayoutFrameOver(Node frame, Node source, float extraWidth, float extraHeight)
     {
         var bounds = frame.Parent!.Rect.ConvertToLocalArea(source.Rect);
-        frame.Rect.PlaceTopLeft(bounds.Left - extraWidth / 2, bounds.Top - extraHeight / 2, bounds.Width + extraWidth, bounds.Height + extraHeight);
+        frame.Rect.PlaceTopLeft(bounds.Left - extraWidth / 2, bounds.Top - extraHeight / 2, bounds.Width + extraWidth,
+            bounds.Height + extraHeight);
     }
 
     protected override void OnDeactivate()
@@ -155,8 +161,11 @@ public class TutorialButtonMask : TutorialMask
         fakeButton.Clicked.AddPermanent(() => OnPressed());
     }
 
-    protected override bool CanHighlightTarget(TutorialMaskTarget target) => target.GetType() == typeof(TutorialButtonMaskTarget);
-    public bool IsTargetAvailable() => ButtonTarget is { Node.Active: true, buttonToPress: null or { Interactable: true } };
+    protected override bool CanHighlightTarget(TutorialMaskTarget target) =>
+        target.GetType() == typeof(TutorialButtonMaskTarget);
+
+    public bool IsTargetAvailable() => ButtonTarget is
+        { Node.Active: true, buttonToPress: null or { Interactable: true } };
 
     public override void Show()
     {
@@ -180,7 +189,8 @@ public class TutorialButtonMask : TutorialMask
             for (var time = 0f; time < PulseSeconds;)
             {
                 time += Clock.Delta;
-                highlightImage.Scale = EasingUtility.EaseByType(EasingUtility.Easing.InOutBack, 1.2f, 1, Math.Clamp(time / PulseSeconds, 0, 1));
+                highlightImage.Scale = EasingUtility.EaseByType(EasingUtility.Easing.InOutBack, 1.2f, 1,
+                    Math.Clamp(time / PulseSeconds, 0, 1));
                 yield return Wait.NextFrame;
             }
             yield return Wait.Seconds(PauseSeconds);
@@ -240,11 +250,16 @@ public sealed class TutorialHighlight : Graphic
         var bounds = GetTargetBounds();
         bounds.Inflate(bounds.Width * (_scale - 1) / 2, bounds.Height * (_scale - 1) / 2);
         canvas.Save();
-        using (var targetArea = new SKRoundRect(bounds, Theme.PanelCornerRadius)) canvas.ClipRoundRect(targetArea, SKClipOperation.Difference, true);
+        using (var targetArea = new SKRoundRect(bounds, Theme.PanelCornerRadius))
+            canvas.ClipRoundRect(targetArea, SKClipOperation.Difference, true);
         if (ShouldDarkenPage) canvas.Fill(rect, Theme.DarkestNavy.Alpha(.56f));
         var colour = UIColors.instance.tutorialInfoHighlightColor;
         var pulseStrength = .5f + .5f * MathF.Cos(_elapsedPulsingSeconds * MathF.Tau);
-        using (var glowPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 10, Color = colour.Alpha(.2f + .25f * pulseStrength) })
+        using (var glowPaint = new SKPaint
+            {
+                IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 10,
+                Color = colour.Alpha(.2f + .25f * pulseStrength)
+            })
             canvas.DrawRoundRect(bounds, Theme.PanelCornerRadius, Theme.PanelCornerRadius, glowPaint);
         canvas.Restore();
         canvas.Outline(bounds, colour, 3, Theme.PanelCornerRadius);

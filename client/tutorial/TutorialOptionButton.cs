@@ -13,7 +13,8 @@ public sealed class TutorialOptionButton : UIElement
         ui.Node.Rect.Size = new(100, 48);
         ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Option, optionContent =>
         {
-            optionContent.Text(out mText, "", TextStyles.NameSmall, alignment: Align.Centre).Fill(6, 0, 6, 0).ShrinkToFit(11);
+            optionContent.Text(out mText, "", TextStyles.NameSmall, alignment: Align.Centre).Fill(6, 0, 6, 0)
+                .ShrinkToFit(11);
             mText.Vertical = Align.Centre;
         }).Fill();
         toggle.Changed.AddPermanent(OnClick);

@@ -11,7 +11,8 @@ public class TutorialTransform : Component
     private Tutorial? mTutorial;
     private bool mEnableTutorialWhenActivated, mIsActive = true;
 
-    public void OnStart() => mTutorial = Game.IsActive() ? Game.instance.tutorialManager.GetTutorialByID(tutorialID) : null;
+    public void OnStart() =>
+        mTutorial = Game.IsActive() ? Game.instance.tutorialManager.GetTutorialByID(tutorialID) : null;
 
     public void OnLateUpdate()
     {
@@ -54,7 +55,8 @@ public class TutorialRingFencer : Component
 
     public void Setup()
     {
-        var locked = conditional == Conditional.UnlockedAfterHQBuilt && Game.IsActive() && Game.instance.tutorialManager is { hasBuiltHQ: false } manager
+        var locked = conditional == Conditional.UnlockedAfterHQBuilt && Game.IsActive()
+            && Game.instance.tutorialManager is { hasBuiltHQ: false } manager
             && manager.GetTutorialByID(unlockForTutorialID) is not { Node.Active: true };
         if (Node.FindInSelfOrAncestors<Button>() is { } button) button.Interactable = !locked;
         GameUtility.SetActive(toggleObjects, !locked);
@@ -112,7 +114,8 @@ public class TutorialSessionButtonBlocker : Component
         if (!Game.IsActive()) return;
         var stage = Manager.sessionTutorialId;
         SetActive(!(Manager.isRunningSessionTutorial || stage < sessionTutorialIDToBeEnabled
-            || (stage == sessionTutorialIDToBeEnabled && tutorialStepId != 0 && Manager.IsInTutorialQueue(tutorialStepId, Ahead))));
+            || (stage == sessionTutorialIDToBeEnabled && tutorialStepId != 0
+                && Manager.IsInTutorialQueue(tutorialStepId, Ahead))));
     }
 
     private void OnStepCompleted(int inID)

@@ -17,7 +17,8 @@ public static class TutorialSceneBuilder
         var contentFolder = World.Current.Options.ContentFolder!;
         var steps = TutorialStepData.ReadAll(contentFolder);
         var tips = TutorialTipData.ReadAll(contentFolder);
-        foreach (var pageName in steps.Select(row => row.Screen).Union(tips.Select(tip => tip.Screen)).Append(nameof(UIScreenType.HQProjectsScreen)))
+        foreach (var pageName in steps.Select(row => row.Screen).Union(tips.Select(tip => tip.Screen))
+            .Append(nameof(UIScreenType.HQProjectsScreen)))
         {
             var screen = new Node(pageName, root);
             screen.Rect.Fill();
@@ -32,10 +33,14 @@ public static class TutorialSceneBuilder
                 step.Node.Rect.Fill();
                 step.Setup(row);
             }
-            if (tips.Find(tip => tip.Screen == pageName) is { } tipRow) UIBuilder.Make<TutorialEngineerTip>(screen).Setup(tipRow);
-            if (pageName == nameof(UIScreenType.HQProjectsScreen)) UIBuilder.Make<ProjectsIntroduction>(screen).Node.Rect.Fill();
+            if (tips.Find(tip => tip.Screen == pageName) is { } tipRow)
+                UIBuilder.Make<TutorialEngineerTip>(screen).Setup(tipRow);
+            if (pageName == nameof(UIScreenType.HQProjectsScreen))
+                UIBuilder.Make<ProjectsIntroduction>(screen).Node.Rect.Fill();
             if (pageName == nameof(UIScreenType.SessionHUD))
-                for (var kind = TutorialDilemma.SessionDilemma.Driver2TyresLow; kind < TutorialDilemma.SessionDilemma.Count; kind++)
+                for (var kind = TutorialDilemma.SessionDilemma.Driver2TyresLow;
+                    kind < TutorialDilemma.SessionDilemma.Count;
+                    kind++)
                     UIBuilder.Make<TutorialDilemma>(screen).dilemmaType = kind;
             screen.Add<TutorialScreen>();
         }
@@ -47,7 +52,8 @@ public static class TutorialSceneBuilder
     private static void BuildTooltipLayer()
     {
         var root = UIScenes.CreateCanvas(nameof(UIScreenType.TutorialTooltips), null, UIScenes.TutorialLayer);
-        foreach (var tooltipsOfPage in TutorialTooltipData.ReadAll(World.Current.Options.ContentFolder!).GroupBy(row => row.Screen))
+        foreach (var tooltipsOfPage in TutorialTooltipData.ReadAll(World.Current.Options.ContentFolder!)
+            .GroupBy(row => row.Screen))
         {
             var screen = new Node(tooltipsOfPage.Key, root);
             screen.Rect.Fill();

@@ -51,7 +51,8 @@ public sealed class TutorialScreen : Component
     public TutorialDilemma? openQuestion => mTutorialDilemmas.Find(dilemma => dilemma.IsEnabled());
 
     /// <summary>Whether a part of the tutorial is on screen. Tutorial races are paused during that time.</summary>
-    public bool IsAnythingOn() => mTutorialSteps.Exists(step => step.isOn) || fullScreenTooltip is { Node.IsSelfActive: true }
+    public bool IsAnythingOn() => mTutorialSteps.Exists(step => step.isOn)
+        || fullScreenTooltip is { Node.IsSelfActive: true }
         || engineerTip is { Node.IsSelfActive: true } || openQuestion != null;
 
     // ---- Showing and hiding ----
@@ -60,7 +61,8 @@ public sealed class TutorialScreen : Component
     {
         // Look for the next step in the next frame instead of now. If a dialog has just closed,
         // another one often opens at once, and the player has to answer that first.
-        if (inCommand == TutorialCommand.RefreshScreen && (inForce || IsActiveScreen())) mSecondsSinceStepCheck = StepCheckIntervalSeconds;
+        if (inCommand == TutorialCommand.RefreshScreen && (inForce || IsActiveScreen()))
+            mSecondsSinceStepCheck = StepCheckIntervalSeconds;
     }
 
     public void OnScreenChange()
@@ -71,7 +73,8 @@ public sealed class TutorialScreen : Component
             return;
         }
         TurnOn();
-        if (UIManager.instance.currentScreen is SessionHUD hud && Manager.tutorialFirstCoreLoop) TutorialControlFinder.LockCarControlButtons(hud);
+        if (UIManager.instance.currentScreen is SessionHUD hud && Manager.tutorialFirstCoreLoop)
+            TutorialControlFinder.LockCarControlButtons(hud);
         if (!UIManager.instance.dialogBoxManager.IsDialogOpen()) Manager.TryShowTutorialAction();
     }
 
@@ -88,9 +91,12 @@ public sealed class TutorialScreen : Component
         fullScreenTooltip?.SetActive(false);
         engineerTip?.SetActive(false);
         foreach (var step in mTutorialSteps)
-            if (!step.IsRunningCompletionActions) step.SetActive(false);
-        if (AreChildrenStillActive()) Run(WaitForChildrenBeforeClose());
-        else SetActive(false);
+            if (!step.IsRunningCompletionActions)
+                step.SetActive(false);
+        if (AreChildrenStillActive())
+            Run(WaitForChildrenBeforeClose());
+        else
+            SetActive(false);
     }
 
     public bool AreChildrenStillActive() => Node.Children.Any(child => child.IsSelfActive);
@@ -98,7 +104,8 @@ public sealed class TutorialScreen : Component
     private IEnumerator<Wait> WaitForChildrenBeforeClose()
     {
         var startTime = Clock.Time;
-        yield return Wait.Until(() => IsActiveScreen() || !AreChildrenStillActive() || Clock.Time - startTime >= MaxClosingSeconds);
+        yield return Wait.Until(() =>
+            IsActiveScreen() || !AreChildrenStillActive() || Clock.Time - startTime >= MaxClosingSeconds);
         if (!IsActiveScreen()) SetActive(false);
     }
 
@@ -113,24 +120,31 @@ public sealed class TutorialScreen : Component
         fullScreenTooltip?.OnUpdate();
         engineerTip?.OnUpdate();
         // Some steps wait for something that raises no event, so check regularly if one can be shown.
-        if (IsActiveScreen() && !UIManager.instance.isChangingScreen && (mSecondsSinceStepCheck += Clock.RealDelta) >= StepCheckIntervalSeconds)
+        if (IsActiveScreen() && !UIManager.instance.isChangingScreen
+            && (mSecondsSinceStepCheck += Clock.RealDelta) >= StepCheckIntervalSeconds)
         {
             mSecondsSinceStepCheck = 0;
-            if (Manager.tutorialsActive && !UIManager.instance.dialogBoxManager.IsDialogOpen()) Manager.TryShowTutorialAction();
+            if (Manager.tutorialsActive && !UIManager.instance.dialogBoxManager.IsDialogOpen())
+                Manager.TryShowTutorialAction();
         }
         if (Manager.sessionTutorialId is not (TutorialManager.RACE_1 or TutorialManager.RACE_2)
-            || UIManager.instance.currentScreen is not SessionHUD hud || screen != nameof(SessionHUD)) return;
+            || UIManager.instance.currentScreen is not SessionHUD hud || screen != nameof(SessionHUD))
+            return;
         var first = hud.sessionDriverWidgets.ElementAtOrDefault(0);
         var second = hud.sessionDriverWidgets.ElementAtOrDefault(1);
         if (first?.vehicle is not { } car || RaceHudUtility.Race is not { } race || race.LeaderLap == 0) return;
-        if (Manager.sessionTutorialId == TutorialManager.RACE_1 && car.TyreCondition < BalancingValues.TutorialD1TyresWarningPercentage
-            && car is { IsGoingToPit: false, IsInPitLane: false } && !first.pitWidget.IsOpen && second?.pitWidget.IsOpen != true)
+        if (Manager.sessionTutorialId == TutorialManager.RACE_1
+            && car.TyreCondition < BalancingValues.TutorialD1TyresWarningPercentage
+            && car is { IsGoingToPit: false, IsInPitLane: false } && !first.pitWidget.IsOpen
+            && second?.pitWidget.IsOpen != true)
         {
             Manager.sessionEventTriggered = TutorialManager.TutorialSessionEventTriggered.NeedTyres;
             Manager.TryShowTutorial();
         }
-        if (second != null && !IsAnythingOn() && race.LeaderLap < race.LapCount) UpdateTyreChangePrompts(first, second);
-        else mDilemmaTimer = 0;
+        if (second != null && !IsAnythingOn() && race.LeaderLap < race.LapCount)
+            UpdateTyreChangePrompts(first, second);
+        else
+            mDilemmaTimer = 0;
     }
 
     /// <summary>
@@ -139,11 +153,13 @@ public sealed class TutorialScreen : Component
     /// </summary>
     private void UpdateTyreChangePrompts(UISessionDriverWidget first, UISessionDriverWidget second)
     {
-        var low = Manager.sessionTutorialId == TutorialManager.RACE_1 && FindDilemma(TutorialDilemma.SessionDilemma.Driver2TyresLow) is { TimesShown: 0 };
+        var low = Manager.sessionTutorialId == TutorialManager.RACE_1
+            && FindDilemma(TutorialDilemma.SessionDilemma.Driver2TyresLow) is { TimesShown: 0 };
         var (kind, widget) = AreTyresWornOut(first) ? (TutorialDilemma.SessionDilemma.Driver1TyresAt0, first)
             : AreTyresWornOut(second) ? (TutorialDilemma.SessionDilemma.Driver2TyresAt0, second)
-            : low && NeedsNewTyres(second, BalancingValues.TutorialD2TyresDilemmaPercentage) ? (TutorialDilemma.SessionDilemma.Driver2TyresLow, second)
-            : (TutorialDilemma.SessionDilemma.Count, null);
+                : low && NeedsNewTyres(second, BalancingValues.TutorialD2TyresDilemmaPercentage)
+                    ? (TutorialDilemma.SessionDilemma.Driver2TyresLow, second)
+                    : (TutorialDilemma.SessionDilemma.Count, null);
         if (widget == null || first.pitWidget.IsOpen || second.pitWidget.IsOpen)
         {
             mDilemmaTimer = 0;
@@ -153,10 +169,14 @@ public sealed class TutorialScreen : Component
         mDilemmaTimer = 0;
         FindDilemma(kind)?.Show(widget.vehicle!);
 
-        static bool AreTyresWornOut(UISessionDriverWidget widget) => NeedsNewTyres(widget, BalancingValues.TutorialTyresDilemmaPercentage);
+        static bool AreTyresWornOut(UISessionDriverWidget widget) =>
+            NeedsNewTyres(widget, BalancingValues.TutorialTyresDilemmaPercentage);
+
         static bool NeedsNewTyres(UISessionDriverWidget widget, float tyreConditionThreshold) =>
-            widget.vehicle is { IsGoingToPit: false, IsInPitLane: false, IsOutOfRace: false, HasFinished: false } car && car.TyreCondition <= tyreConditionThreshold;
+            widget.vehicle is { IsGoingToPit: false, IsInPitLane: false, IsOutOfRace: false, HasFinished: false } car
+            && car.TyreCondition <= tyreConditionThreshold;
     }
 
-    private TutorialDilemma? FindDilemma(TutorialDilemma.SessionDilemma kind) => mTutorialDilemmas.Find(dilemma => dilemma.dilemmaType == kind);
+    private TutorialDilemma? FindDilemma(TutorialDilemma.SessionDilemma kind) =>
+        mTutorialDilemmas.Find(dilemma => dilemma.dilemmaType == kind);
 }

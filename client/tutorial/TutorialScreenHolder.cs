@@ -31,9 +31,12 @@ public sealed class TutorialScreenHolder : Component
     protected override void OnFrame()
     {
         if (canvas == null || UIManager.instance.dialogBoxManager is not { isReady: true } dialogManager) return;
-        var free = GetDialogBoxHolder() is { Node.IsSelfActive: true } || !dialogManager.openDialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox && dialog.IsActive());
+        var free = GetDialogBoxHolder() is { Node.IsSelfActive: true }
+            || !dialogManager.openDialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox && dialog.IsActive());
         // When a dialog has closed, shows the tip that couldn't be shown while the dialog was open.
-        if (free && !canvas.Enabled && !UIManager.instance.isChangingScreen && Manager?.IsNextTutorialOnCurrentScreen() == false) Manager.TryShowFullScreenTooltip();
+        if (free && !canvas.Enabled && !UIManager.instance.isChangingScreen
+            && Manager?.IsNextTutorialOnCurrentScreen() == false)
+            Manager.TryShowFullScreenTooltip();
         canvas.Enabled = free;
     }
 
@@ -67,7 +70,9 @@ public sealed class TutorialScreenHolder : Component
     public Tutorial? GetTutorialByID(int? inID) => inID is { } id ? GetTutorialByID(id) : null;
     public string? GetScreenNameForTutorial(int inID) => FindScreenOfStep(inID)?.Node.Name;
     public TutorialScreen? GetCurrentScreen() => mTutorialScreens.Find(screen => screen.IsActiveScreen());
-    public bool AnyFullScreenTutorialActive() => mTutorialScreens.Exists(screen => screen.tutorialSteps.Any(step => step.Node.Active));
+
+    public bool AnyFullScreenTutorialActive() =>
+        mTutorialScreens.Exists(screen => screen.tutorialSteps.Any(step => step.Node.Active));
 
     private TutorialScreen? FindScreenOfStep(int id) => mTutorialScreens.Find(screen => screen.ContainsTutorial(id));
 

@@ -2,7 +2,8 @@
 public sealed class TutorialStartState() : GameState(EGameState.TutorialStartState)
 {
     public override ScreenChange GetFirstScreenForState() => Game.instance.tutorialManager.isPassedFirstTutorialStep
-        ? new(UIScreenType.CircuitOverviewScreen, .2f, UIManager.ScreenTransition.Wipe) : new(UIScreenType.TutorialChooseCarScreen, .2f);
+        ? new(UIScreenType.CircuitOverviewScreen, .2f, UIManager.ScreenTransition.Wipe)
+        : new(UIScreenType.TutorialChooseCarScreen, .2f);
 
     /// <summary>Ends the game's start-up. Usually the home page does that, but new players begin here.</summary>
     public override void OnEnter(bool fromSave)

@@ -3,9 +3,10 @@ using Career;
 /// <summary>The actions that a step can run after the player has completed it. They run one after the other.</summary>
 public enum OnCompleteAction
 {
-    None = 0, ChangeScreen = 3, GoToRace1 = 4, GoToRace2 = 5, GoToRace3 = 6, EndTutorialSession = 7, PlayNextAnimationClip = 8,
-    AUTO_SubmitPlayFab = 9, SetTeamName = 10, SetupValidTeam = 12, AUTO_InvokeTutorialMaskButton = 13, OpenTutorialCardPackPlayFab = 15,
-    SubmitTeam = 16, StartTutorialCardPackPlayFab = 17, BuildHQ = 18, OpenDilemma = 19, PromoteFromTutorialChampionship = 20,
+    None = 0, ChangeScreen = 3, GoToRace1 = 4, GoToRace2 = 5, GoToRace3 = 6, EndTutorialSession = 7,
+    PlayNextAnimationClip = 8, AUTO_SubmitPlayFab = 9, SetTeamName = 10, SetupValidTeam = 12,
+    AUTO_InvokeTutorialMaskButton = 13, OpenTutorialCardPackPlayFab = 15, SubmitTeam = 16,
+    StartTutorialCardPackPlayFab = 17, BuildHQ = 18, OpenDilemma = 19, PromoteFromTutorialChampionship = 20,
     EnterSandboxState1 = 21, ExitSandboxState1 = 22, EnableSceneObject = 23, ShowTalkingToPlayfabDialog = 24,
 }
 
@@ -20,7 +21,8 @@ public class TutorialStep : Tutorial
 {
     public List<OnCompleteAction> optionalOnCompleteActions = [];
     public string screenToChangeTo = "";
-    [IntentionallyNull("Only some steps bring something along.")] public Node? objectToEnable;
+    [IntentionallyNull("Only some steps bring something along.")]
+    public Node? objectToEnable;
     public int animationStepID, minRankIndex;
     public bool mustHaveFinishedRace, mustWaitToCloseDialogBox;
     public TutorialManager.TutorialSessionEventTriggered sessionEvent;
@@ -48,9 +50,11 @@ public class TutorialStep : Tutorial
     {
         base.Show(inData);
         var actions = optionalOnCompleteActions;
-        if (!actions.Exists(action => action is OnCompleteAction.OpenTutorialCardPackPlayFab or OnCompleteAction.StartTutorialCardPackPlayFab))
+        if (!actions.Exists(action =>
+            action is OnCompleteAction.OpenTutorialCardPackPlayFab or OnCompleteAction.StartTutorialCardPackPlayFab))
             AddOnCompleteAction(OnCompleteAction.AUTO_SubmitPlayFab,
-                !actions.Exists(action => action is OnCompleteAction.SetTeamName or OnCompleteAction.ShowTalkingToPlayfabDialog));
+                !actions.Exists(action =>
+                    action is OnCompleteAction.SetTeamName or OnCompleteAction.ShowTalkingToPlayfabDialog));
         mTutorialData = inData;
         optionChoiceId = -1;
         TallyhornManager.OnTutorialStepStarted(inData);
@@ -58,7 +62,8 @@ public class TutorialStep : Tutorial
 
     public void AddOnCompleteAction(OnCompleteAction inAction, bool shouldRunFirst)
     {
-        if (!optionalOnCompleteActions.Contains(inAction)) optionalOnCompleteActions.Insert(shouldRunFirst ? 0 : optionalOnCompleteActions.Count, inAction);
+        if (!optionalOnCompleteActions.Contains(inAction))
+            optionalOnCompleteActions.Insert(shouldRunFirst ? 0 : optionalOnCompleteActions.Count, inAction);
     }
 
     /// <summary>Whether the step can be skipped, because the player has already done what it teaches.</summary>
@@ -75,12 +80,16 @@ public class TutorialStep : Tutorial
     public bool MeetsConditionsToShow()
     {
         if (Manager.isRunningSessionTutorial)
-            return !Manager.sessionTutorialController.IsPlayingAnimation() && Manager.sessionTutorialController.currentAnimationStage >= animationStepID;
+            return !Manager.sessionTutorialController.IsPlayingAnimation()
+                && Manager.sessionTutorialController.currentAnimationStage >= animationStepID;
         if (minRankIndex > 0 || (mustHaveFinishedRace && !Game.instance.playerRank.hasFinishedRace)) return false;
         // Notifications are only shown on the home page, so a step waits for them only there.
         if (mustWaitToCloseDialogBox && (UIManager.instance.dialogBoxManager.IsDialogOpen()
-            || (UIManager.instance.currentScreen is HomeScreen && Game.instance.popupNotificationQueue.HasUnshownNotifications))) return false;
-        if (sessionEvent != TutorialManager.TutorialSessionEventTriggered.None) return sessionEvent == Manager.sessionEventTriggered;
+            || (UIManager.instance.currentScreen is HomeScreen
+                && Game.instance.popupNotificationQueue.HasUnshownNotifications)))
+            return false;
+        if (sessionEvent != TutorialManager.TutorialSessionEventTriggered.None)
+            return sessionEvent == Manager.sessionEventTriggered;
         var progress = Game.instance.player.playerChampionshipData;
         return sandboxStateRequirement == SandboxStateCompletionRequirement.None
             || (progress.currentSeriesID >= (int)sandboxStateRequirement && !progress.shouldShowSeriesSelect);
@@ -95,15 +104,18 @@ public class TutorialStep : Tutorial
     {
         if (!IsOnline || !mCanMoveToNextShutdownState) return;
         currentShutdownStep = -1;
-        if (mTutorialData.isCheckpoint && optionalOnCompleteActions.Contains(OnCompleteAction.AUTO_SubmitPlayFab)) Manager.tutorialHolder?.ShowLoadingScreen();
+        if (mTutorialData.isCheckpoint && optionalOnCompleteActions.Contains(OnCompleteAction.AUTO_SubmitPlayFab))
+            Manager.tutorialHolder?.ShowLoadingScreen();
         GoToNextShutdownState();
     }
 
     public void GoToNextShutdownState()
     {
         if (!mCanMoveToNextShutdownState) return;
-        if (++currentShutdownStep < optionalOnCompleteActions.Count) SetShutdownState(optionalOnCompleteActions[currentShutdownStep]);
-        else FinishStep();
+        if (++currentShutdownStep < optionalOnCompleteActions.Count)
+            SetShutdownState(optionalOnCompleteActions[currentShutdownStep]);
+        else
+            FinishStep();
     }
 
     private void FinishStep()
@@ -111,7 +123,8 @@ public class TutorialStep : Tutorial
         if (Manager.nextTutorialIdNullable != mTutorialData.Id) return;
         Manager.SetTutorialSeen(mTutorialData.Id);
         TallyhornManager.OnTutorialStepFinished(mTutorialData);
-        if (Manager.isRunningSessionTutorial && UIManager.instance.IsScreenOpen(UIScreenType.SessionHUD)) AudioManager.instance.PlayCarsAmbience();
+        if (Manager.isRunningSessionTutorial && UIManager.instance.IsScreenOpen(UIScreenType.SessionHUD))
+            AudioManager.instance.PlayCarsAmbience();
         Hide();
         // The next step isn't shown on a page that is being left.
         if (!UIManager.instance.isChangingScreen) Manager.TryShowTutorial();
@@ -126,27 +139,37 @@ public class TutorialStep : Tutorial
             case OnCompleteAction.ChangeScreen:
                 UIManager.instance.dialogBoxManager.HideAll(true);
                 UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screenToChangeTo));
-                ContinueActionQueueWhen(() => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screenToChangeTo);
+                ContinueActionQueueWhen(() =>
+                    UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screenToChangeTo);
                 return;
 
             case OnCompleteAction.GoToRace1:
                 Manager.sessionTutorialId = TutorialManager.TUTORIAL_INTRO;
-                Game.instance.player.playerChampionshipData.JoinChampionship(Game.instance.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID), null);
+                Game.instance.player.playerChampionshipData.JoinChampionship(
+                    Game.instance.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID), null);
                 team.SetupTutorialTeam(true);
-                ContinueActionQueueWhen(() => !team.isSubmittingTeam, () => Game.instance.stateManager.SetState(EGameState.TutorialSessionState));
+                ContinueActionQueueWhen(() => !team.isSubmittingTeam,
+                    () => Game.instance.stateManager.SetState(EGameState.TutorialSessionState));
                 return;
 
-            case OnCompleteAction.GoToRace2: GoRacing(TutorialManager.RACE_1, 0); break;
-            case OnCompleteAction.GoToRace3: GoRacing(TutorialManager.RACE_2, 2); break;
+            case OnCompleteAction.GoToRace2:
+                GoRacing(TutorialManager.RACE_1, 0);
+                break;
+            case OnCompleteAction.GoToRace3:
+                GoRacing(TutorialManager.RACE_2, 2);
+                break;
 
             case OnCompleteAction.EndTutorialSession:
-                if (Manager.sessionTutorialId == TutorialManager.TUTORIAL_INTRO) Manager.PostTutorialRaceChampiosnhipSetup();
-                App.instance.stateManager.GetState<LoadingAssetsState>()?.SetPostLoadingStates(AppState.StateType.Playing, EGameState.Frontend);
+                if (Manager.sessionTutorialId == TutorialManager.TUTORIAL_INTRO)
+                    Manager.PostTutorialRaceChampiosnhipSetup();
+                App.instance.stateManager.GetState<LoadingAssetsState>()
+                    ?.SetPostLoadingStates(AppState.StateType.Playing, EGameState.Frontend);
                 App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
                 break;
 
             case OnCompleteAction.PlayNextAnimationClip:
-                if (!Manager.sessionTutorialController.IsPlayingAnimation()) Manager.sessionTutorialController.PlayNextAnimationStage();
+                if (!Manager.sessionTutorialController.IsPlayingAnimation())
+                    Manager.sessionTutorialController.PlayNextAnimationStage();
                 break;
 
             case OnCompleteAction.AUTO_SubmitPlayFab when mTutorialData.isCheckpoint:
@@ -159,7 +182,8 @@ public class TutorialStep : Tutorial
                 break;
 
             // The tutorial's card packs are empty, so there is nothing to open or to wait for.
-            case OnCompleteAction.OpenTutorialCardPackPlayFab or OnCompleteAction.StartTutorialCardPackPlayFab: break;
+            case OnCompleteAction.OpenTutorialCardPackPlayFab or OnCompleteAction.StartTutorialCardPackPlayFab:
+                break;
 
             case OnCompleteAction.SubmitTeam:
                 team.SubmitTeam();
@@ -185,9 +209,15 @@ public class TutorialStep : Tutorial
                 UIManager.instance.RefreshCurrentPage();
                 return;
 
-            case OnCompleteAction.ExitSandboxState1: Manager.sessionTutorialId = TutorialManager.SANDBOX_STATE_END; break;
-            case OnCompleteAction.EnableSceneObject: objectToEnable?.SetActive(true); break;
-            case OnCompleteAction.ShowTalkingToPlayfabDialog: TalkingToPlayfabDialogBox.ShowWhile(() => currentShutdownStep < optionalOnCompleteActions.Count); break;
+            case OnCompleteAction.ExitSandboxState1:
+                Manager.sessionTutorialId = TutorialManager.SANDBOX_STATE_END;
+                break;
+            case OnCompleteAction.EnableSceneObject:
+                objectToEnable?.SetActive(true);
+                break;
+            case OnCompleteAction.ShowTalkingToPlayfabDialog:
+                TalkingToPlayfabDialogBox.ShowWhile(() => currentShutdownStep < optionalOnCompleteActions.Count);
+                break;
         }
         GoToNextShutdownState();
     }
@@ -207,6 +237,7 @@ public class TutorialStep : Tutorial
     private void ContinueActionQueueWhen(Func<bool> condition, Action? then = null)
     {
         Game.instance.RunCoroutine(WaitForConditionAndContinue());
+
         IEnumerator<Wait> WaitForConditionAndContinue()
         {
             yield return Wait.NextFrame;
@@ -231,23 +262,25 @@ public class TutorialStep : Tutorial
         }
         mTutorialData.isSeen = true;
         mCanMoveToNextShutdownState = false;
-        BackendClient.Send(server => server.Tutorials_OnTutorialSeen(new() { tutorialID = mTutorialData.Id, itemChoiceId = optionChoiceId }), response =>
-        {
-            mCanMoveToNextShutdownState = true;
-            Apply(response);
-            GoToNextShutdownState();
-        }, () =>
-        {
-            mCanMoveToNextShutdownState = true;
-            GoToNextShutdownState();
-        }, onError: error =>
-        {
-            mCanMoveToNextShutdownState = true;
-            mTutorialData.isSeen = false;
-            Manager.tutorialHolder?.HideLoadingScreen();
-            OnRequestFailed();
-            PlayFabUtils.OnErrorCallback(error);
-        }, priority: PlayFabUtils.Priority.High);
+        BackendClient.Send(
+            server => server.Tutorials_OnTutorialSeen(new()
+                { tutorialID = mTutorialData.Id, itemChoiceId = optionChoiceId }), response =>
+            {
+                mCanMoveToNextShutdownState = true;
+                Apply(response);
+                GoToNextShutdownState();
+            }, () =>
+            {
+                mCanMoveToNextShutdownState = true;
+                GoToNextShutdownState();
+            }, onError: error =>
+            {
+                mCanMoveToNextShutdownState = true;
+                mTutorialData.isSeen = false;
+                Manager.tutorialHolder?.HideLoadingScreen();
+                OnRequestFailed();
+                PlayFabUtils.OnErrorCallback(error);
+            }, priority: PlayFabUtils.Priority.High);
     }
 
     /// <summary>Called when a request for the step has failed, so that the player can finish the step again.</summary>
@@ -260,21 +293,29 @@ public class TutorialStep : Tutorial
         inventory.AddInventoryItems(response.UserItemResponse);
         foreach (var item in response.UserItemResponse)
         {
-            if (item.ItemId.StartsWith("DC", StringComparison.Ordinal)) Manager.tutorialTextVariables.selectedDriver = inventory.GetDriverCard(item.ItemId);
-            else if (item.ItemId.StartsWith("MC", StringComparison.Ordinal)) Manager.tutorialTextVariables.selectedManager = inventory.GetStrategyCard(item.ItemId);
+            if (item.ItemId.StartsWith("DC", StringComparison.Ordinal))
+                Manager.tutorialTextVariables.selectedDriver = inventory.GetDriverCard(item.ItemId);
+            else if (item.ItemId.StartsWith("MC", StringComparison.Ordinal))
+                Manager.tutorialTextVariables.selectedManager = inventory.GetStrategyCard(item.ItemId);
         }
         foreach (var reward in response.Rewards)
         {
             if (reward.RewardID is "D1XP" or "D2XP")
             {
-                var driver = reward.RewardID == "D1XP" ? Game.instance.player.team.driver1 : Game.instance.player.team.driver2;
+                var driver = reward.RewardID == "D1XP"
+                    ? Game.instance.player.team.driver1
+                    : Game.instance.player.team.driver2;
                 driver?.SetXP(driver.XP + reward.Amount);
             }
             else if (reward.RewardID is ['D', 'I', >= '0' and <= '8'])
-                Game.instance.userDataManager.UpdateDevCurrencyWithRecycledItem(new() { DevItem = reward.RewardID[2] - '0', Amount = reward.Amount });
+                Game.instance.userDataManager.UpdateDevCurrencyWithRecycledItem(new()
+                    { DevItem = reward.RewardID[2] - '0', Amount = reward.Amount });
         }
-        Game.instance.userDataManager.ParseNewCosmeticItems([.. response.CosmeticsGranted.Select(cosmetic => cosmetic.Split(':'))
-            .Where(parts => parts.Length == 2).Select(parts => new Career.CosmeticItem { ItemType = parts[0], ItemID = parts[1] })], false);
+        Game.instance.userDataManager.ParseNewCosmeticItems([
+            .. response.CosmeticsGranted.Select(cosmetic => cosmetic.Split(':'))
+                .Where(parts => parts.Length == 2).Select(parts => new Career.CosmeticItem
+                    { ItemType = parts[0], ItemID = parts[1] })
+        ], false);
         if (response.MoneyData.PT != 0) Game.instance.financeManager.SetTokens(response.MoneyData.PT, true);
         if (response.MoneyData.MN != 0) Game.instance.financeManager.SetMoney(response.MoneyData.MN, true);
     }
@@ -301,12 +342,15 @@ public class TutorialStep : Tutorial
         foreach (var type in new[] { typeof(DilemmaDialogBox), typeof(TweetDialogBox) })
         {
             var startTime = Clock.Time;
-            yield return Wait.Until(() => IsOpen(type) || Clock.Time - startTime > (type == typeof(TweetDialogBox) ? 1.5f : timeoutSeconds));
-            yield return Wait.Until(() => !IsOpen(type) && dialogManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.IsActive() != true);
+            yield return Wait.Until(() =>
+                IsOpen(type) || Clock.Time - startTime > (type == typeof(TweetDialogBox) ? 1.5f : timeoutSeconds));
+            yield return Wait.Until(() =>
+                !IsOpen(type) && dialogManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.IsActive() != true);
         }
         UnPause();
 
-        bool IsOpen(Type type) => dialogManager.openDialogs.Any(dialog => dialog.GetType() == type && dialog.IsActive());
+        bool IsOpen(Type type) =>
+            dialogManager.openDialogs.Any(dialog => dialog.GetType() == type && dialog.IsActive());
     }
 
     public void UnPause()

@@ -113,10 +113,15 @@ public sealed class TutorialStepData : TutorialData
     public UITutorialStep.CompletionMethod Completion;
     public float Delay;
 
-    private static readonly JsonSerializerOptions JsonOptions = new(Json.Options) { Converters = { new JsonStringEnumConverter() } };
+    private static readonly JsonSerializerOptions JsonOptions = new(Json.Options)
+        { Converters = { new JsonStringEnumConverter() } };
 
-    private sealed class StepTable { public List<TutorialStepData> Data = []; }
+    private sealed class StepTable
+    {
+        public List<TutorialStepData> Data = [];
+    }
 
     public static List<TutorialStepData> ReadAll(string contentFolder) =>
-        JsonSerializer.Deserialize<StepTable>(File.ReadAllText(Path.Combine(contentFolder, "tutorial", "Steps.json")), JsonOptions)!.Data;
+        JsonSerializer.Deserialize<StepTable>(File.ReadAllText(Path.Combine(contentFolder, "tutorial", "Steps.json")),
+            JsonOptions)!.Data;
 }

@@ -83,7 +83,8 @@ public sealed class TutorialTooltipScreen : Component
     public void HideAllTooltips()
     {
         foreach (var tooltip in mTooltips)
-            if (!tooltip.IsVisible) tooltip.CloseTutorial();
+            if (!tooltip.IsVisible)
+                tooltip.CloseTutorial();
     }
 }
 
@@ -121,14 +122,17 @@ public sealed class TutorialTooltip : Tooltip
         ui.ClickableBox(out backgroundCloseButton, _ => { }).Fill().GetNode(out background).Hidden();
         ui.Add(out highlightMask).Hidden();
         highlightMask.highlightImage.CatchesTouches = false;
-        ui.Box(panel => panel.Text(out mText, "", TextStyles.Text).Fill(16, 12, 16, 12)).On(Surface.Dialog).GetNode(out tutorial).Hidden();
+        ui.Box(panel => panel.Text(out mText, "", TextStyles.Text).Fill(16, 12, 16, 12)).On(Surface.Dialog)
+            .GetNode(out tutorial).Hidden();
         mText.Wrap = true;
         mText.Vertical = Align.Centre;
         ui.Add(out openButton);
         openButton.button.Clicked.AddPermanent(() =>
         {
-            if (IsVisible) CloseTutorial();
-            else OpenTutorial();
+            if (IsVisible)
+                CloseTutorial();
+            else
+                OpenTutorial();
         });
         backgroundCloseButton.Clicked.AddPermanent(CloseTutorial);
     }
@@ -179,7 +183,8 @@ public sealed class TutorialTooltip : Tooltip
             background.SetActive(false);
             GameAccessForUI.Current.PlaySound("tutorialClick");
         }
-        else FinallyTurnOff();
+        else
+            FinallyTurnOff();
         mCurrentState = State.Off;
     }
 
@@ -198,15 +203,18 @@ public sealed class TutorialTooltip : Tooltip
         Node.Rect.Opacity = 1;
         if (mCurrentState == State.Closed) return;
         mLerp.Update(isRealTime: true);
-        if (mCurrentState == State.Open) SetPanelAndHighlightOpacity(mLerp.value);
-        else Node.Rect.Opacity = mLerp.value;
+        if (mCurrentState == State.Open)
+            SetPanelAndHighlightOpacity(mLerp.value);
+        else
+            Node.Rect.Opacity = mLerp.value;
         if (mCurrentState == State.Off && mLerp.state == AnimatedFloat.State.Idle) FinallyTurnOff();
     }
 
     /// <summary>
     /// Fades the text and the frame. The "?" button stays visible, because the player also closes the text with it.
     /// </summary>
-    private void SetPanelAndHighlightOpacity(float value) => tutorial.Rect.Opacity = highlightMask.Node.Rect.Opacity = value;
+    private void SetPanelAndHighlightOpacity(float value) =>
+        tutorial.Rect.Opacity = highlightMask.Node.Rect.Opacity = value;
 
     /// <summary>
     /// Places the "?" at the upper right corner of the control. Places
@@ -216,7 +224,8 @@ public sealed class TutorialTooltip : Tooltip
     {
         var bounds = Node.Rect.ConvertToLocalArea(mExplainedControl!.Rect);
         var canvas = Node.Rect.Size;
-        openButton.Node.Rect.PlaceTopLeft(Math.Min(bounds.Right - 4, canvas.X - ButtonSize - 4), bounds.Top - ButtonSize + 4, ButtonSize, ButtonSize);
+        openButton.Node.Rect.PlaceTopLeft(Math.Min(bounds.Right - 4, canvas.X - ButtonSize - 4),
+            bounds.Top - ButtonSize + 4, ButtonSize, ButtonSize);
         var isBelowControl = bounds.Bottom + GapToControl + Height + PageMargin < canvas.Y;
         tutorial.Rect.PlaceTopLeft(Math.Clamp(bounds.Right - Width, PageMargin, canvas.X - Width - PageMargin),
             isBelowControl ? bounds.Bottom + GapToControl : bounds.Top - GapToControl - Height, Width, Height);
@@ -235,14 +244,19 @@ public sealed class TutorialButton : UIElement
 
     protected override void Layout(UIBuilder ui)
     {
-        ui.ClickableBox(out button, press => press.Text(out buttonText, OPEN_TEXT, TextStyles.NameSmall, TextColour.Bone, Align.Centre).Fill()).Fill();
+        ui.ClickableBox(out button,
+                press => press.Text(out buttonText, OPEN_TEXT, TextStyles.NameSmall, TextColour.Bone, Align.Centre)
+                    .Fill())
+            .Fill();
         ui.Put("Ring", out mRing).Fill();
         mRing.CatchesTouches = false;
-        mRing.Painter = (canvas, rect) => canvas.Outline(rect, mIsTooltipOpen ? Theme.DangerTopColour : Theme.Amber, 2, rect.Width / 2);
+        mRing.Painter = (canvas, rect) =>
+            canvas.Outline(rect, mIsTooltipOpen ? Theme.DangerTopColour : Theme.Amber, 2, rect.Width / 2);
         new UIBuilder(button.Node).Put("Field", out mBackground).Fill();
         mBackground.Node.MoveToBack();
         mBackground.CatchesTouches = false;
-        mBackground.Painter = (canvas, rect) => canvas.Fill(rect, mIsTooltipOpen ? Theme.DangerBottomColour : Theme.DarkNavy, rect.Width / 2);
+        mBackground.Painter = (canvas, rect) =>
+            canvas.Fill(rect, mIsTooltipOpen ? Theme.DangerBottomColour : Theme.DarkNavy, rect.Width / 2);
     }
 
     public void Setup() => Show(false);
@@ -270,5 +284,6 @@ public sealed class TutorialTooltipData
 
     public string Screen => Control.Split('.')[0];
 
-    public static List<TutorialTooltipData> ReadAll(string contentFolder) => Json.ReadFile<List<TutorialTooltipData>>(Path.Combine(contentFolder, "tutorial", "Tooltips.json"));
+    public static List<TutorialTooltipData> ReadAll(string contentFolder) =>
+        Json.ReadFile<List<TutorialTooltipData>>(Path.Combine(contentFolder, "tutorial", "Tooltips.json"));
 }

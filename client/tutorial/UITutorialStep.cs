@@ -9,11 +9,19 @@ public class UITutorialStep : TutorialStep
 {
     public enum CompletionMethod { UserInput, PartBuildFinished, UserInputOrWait }
 
-    private const float Width = 560, HeightWithoutFooter = 152, HeightWithFooter = 214, PortraitBackgroundWidth = 150, PortraitSize = 208,
-        GapToControl = 24, GapToControlWithoutArrow = 8, PageMargin = 16, ConfirmButtonDisabledSeconds = 1;
+    private const float Width = 560,
+        HeightWithoutFooter = 152,
+        HeightWithFooter = 214,
+        PortraitBackgroundWidth = 150,
+        PortraitSize = 208,
+        GapToControl = 24,
+        GapToControlWithoutArrow = 8,
+        PageMargin = 16,
+        ConfirmButtonDisabledSeconds = 1;
 
     /// <summary>The portrait of race engineer Wanda Ekholm, who speaks in many steps.</summary>
-    private static readonly PortraitLook EngineerPortrait = new() { Female = true, Head = 1, SkinTone = 2, Hair = 3, HairColour = 2 };
+    private static readonly PortraitLook EngineerPortrait = new()
+        { Female = true, Head = 1, SkinTone = 2, Hair = 3, HairColour = 2 };
 
     public Node delayBlocker, backgroundMask, backgroundBlocker, invalidNameContainer;
     public Button gotItButton;
@@ -42,22 +50,27 @@ public class UITutorialStep : TutorialStep
     private bool HasNoPanel => mBodyLocID.Length == 0 && completionMethod == CompletionMethod.UserInput;
 
     public override bool IsRunningCompletionActions => mIsClosing;
-    public bool IsOptional => mStepConfiguration.Until is TutorialSkipCondition.MomentGone or TutorialSkipCondition.DepartmentLevelled or TutorialSkipCondition.Built;
+    public bool IsOptional => mStepConfiguration.Until is TutorialSkipCondition.MomentGone
+        or TutorialSkipCondition.DepartmentLevelled or TutorialSkipCondition.Built;
     public override bool ShouldBeSkipped => mStepConfiguration.Until switch
     {
-        TutorialSkipCondition.Joined => Game.instance.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship }
+        TutorialSkipCondition.Joined => Game.instance.player.playerChampionshipData is
+                { data.HasJoinedSeries: true, currentChampionship: { } championship }
             && !championship.IsTutorialChampionship(),
         TutorialSkipCondition.PartOrdered or TutorialSkipCondition.Built => HasOrderedPart,
         TutorialSkipCondition.DepartmentLevelled => HasLevelledUpDepartment || HasOrderedPart,
         TutorialSkipCondition.Signed => DriverContracts.HasSignedDriver,
-        TutorialSkipCondition.Levelled => Game.instance.player.team.driver1 is not { } driver || driver.isAtMaxLevel || driver.XP < driver.xpRequiredToLevelUp,
+        TutorialSkipCondition.Levelled => Game.instance.player.team.driver1 is not { } driver || driver.isAtMaxLevel
+            || driver.XP < driver.xpRequiredToLevelUp,
         TutorialSkipCondition.AtHome => UIManager.instance.currentScreen is HomeScreen,
         _ => false,
     };
 
     private static bool HasOrderedPart => Game.instance.partsManager.partsData is { } parts
-        && (parts.Building.Exists(part => part != null) || parts.CarParts.Car1.Concat(parts.CarParts.Car2).Any(part => part.level > 0));
-    private static bool HasLevelledUpDepartment => Game.instance.partsManager.partsData?.PartBuilder.Exists(department => department.Level > 0) == true;
+        && (parts.Building.Exists(part => part != null)
+            || parts.CarParts.Car1.Concat(parts.CarParts.Car2).Any(part => part.level > 0));
+    private static bool HasLevelledUpDepartment =>
+        Game.instance.partsManager.partsData?.PartBuilder.Exists(department => department.Level > 0) == true;
 
     // ---- Creating the panel ----
 
@@ -83,7 +96,8 @@ public class UITutorialStep : TutorialStep
     /// Returns the key of a text by the name of its constant in
     /// <see cref="Texts"/>; empty if there is no such constant.
     /// </summary>
-    public static string GetTextKeyByConstantName(string name) => name.Length == 0 ? "" : (string?)typeof(Texts).GetField(name)?.GetRawConstantValue() ?? "";
+    public static string GetTextKeyByConstantName(string name) =>
+        name.Length == 0 ? "" : (string?)typeof(Texts).GetField(name)?.GetRawConstantValue() ?? "";
 
     protected override void Layout(UIBuilder ui)
     {
@@ -106,8 +120,10 @@ public class UITutorialStep : TutorialStep
             // shoulders are cut off at the sides of the picture's background.
             panel.Box(frame =>
             {
-                frame.Add(out talmarImage).BottomLeft((PortraitBackgroundWidth - PortraitSize) / 2, 0, PortraitSize, PortraitSize);
-                frame.Add(out driverPortrait).BottomLeft((PortraitBackgroundWidth - PortraitSize) / 2, 0, PortraitSize, PortraitSize).Hidden();
+                frame.Add(out talmarImage).BottomLeft((PortraitBackgroundWidth - PortraitSize) / 2, 0, PortraitSize,
+                    PortraitSize);
+                frame.Add(out driverPortrait)
+                    .BottomLeft((PortraitBackgroundWidth - PortraitSize) / 2, 0, PortraitSize, PortraitSize).Hidden();
             }).Clipped(Theme.PanelCornerRadius).GetComponent(out ClippingArea? clippingArea);
             clippingArea.Node.Rect.PlaceAlongLeft(PortraitBackgroundWidth);
             clippingArea.OuterMargins = new(0, PortraitSize - HeightWithoutFooter + 8, 0, 0);
@@ -124,12 +140,15 @@ public class UITutorialStep : TutorialStep
                 textColumn.Text(out bodyText, "", TextStyles.Text).Grow();
                 bodyText.Wrap = true;
                 bodyText.Vertical = Align.Start;
-                textColumn.Box(field => field.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Fill(0, 0, 0, 8)).Height(48).GetNode(out mTeamNameInputBox).Hidden();
+                textColumn.Box(field =>
+                        field.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Fill(0, 0, 0, 8)).Height(48)
+                    .GetNode(out mTeamNameInputBox).Hidden();
                 teamName.TypedTextLabel!.IsPlainText = true;
                 textColumn.Row(footer =>
                 {
                     footer.Add(out tutorialToggleHolder).Height(48).Grow();
-                    footer.TextLine(out invalidNameReason, "", TextColour.Bad).Height(48).Grow().ShrinkToFit(11).GetNode(out invalidNameContainer);
+                    footer.TextLine(out invalidNameReason, "", TextColour.Bad).Height(48).Grow().ShrinkToFit(11)
+                        .GetNode(out invalidNameContainer);
                     invalidNameReason.Wrap = true;
                     invalidNameReason.Vertical = Align.Centre;
                     footer.MainButton(out gotItButton, Texts.TutorialGotIt, "").Width(150).GetLabel(out mConfirmLabel);
@@ -137,7 +156,8 @@ public class UITutorialStep : TutorialStep
             }, 4).Fill(PortraitBackgroundWidth + 20, 16, 16, 14);
             panel.Add(out mRivalPrincipal).Hidden();
         }, "Panel").GetNode(out mPanel);
-        mAnimator = mPanel.Add<Animator>().Add(AnimationHashes.RunOutroAnim, CommonNodeAnimations.SlideOut).At(AnimationHashes.RunOutroAnim, 1, () => Node.SetActive(false));
+        mAnimator = mPanel.Add<Animator>().Add(AnimationHashes.RunOutroAnim, CommonNodeAnimations.SlideOut)
+            .At(AnimationHashes.RunOutroAnim, 1, () => Node.SetActive(false));
         mAnimator.DefaultState = "Enter";
         ui.Put("Arrow", out mArrow);
         mArrow.CatchesTouches = false;
@@ -148,7 +168,8 @@ public class UITutorialStep : TutorialStep
         };
         personName.IsPlainText = true;
         // Team names can't contain < and >, because these characters are markup in the texts that show the name.
-        teamName.FilterCharacter = static (_, _, letter) => letter is '<' or '>' || char.IsControl(letter) ? '\0' : letter;
+        teamName.FilterCharacter =
+            static (_, _, letter) => letter is '<' or '>' || char.IsControl(letter) ? '\0' : letter;
         gotItButton.Clicked.AddPermanent(OnTutorialComplete);
         buttonMask.OnPressed = OnControlPressed;
 
@@ -180,8 +201,12 @@ public class UITutorialStep : TutorialStep
 
     public override bool CanShow(int inID)
     {
-        if (!base.CanShow(inID) || Game.instance.playerRank.numTotalRaces - Game.instance.playerRank.numTutorialRacesDriven < mStepConfiguration.AfterRaces) return false;
-        if (mStepConfiguration is { Until: TutorialSkipCondition.Built, Screen: nameof(PartDesignSelectionScreen) } && !HasLevelledUpDepartment)
+        if (!base.CanShow(inID)
+            || Game.instance.playerRank.numTotalRaces - Game.instance.playerRank.numTutorialRacesDriven
+            < mStepConfiguration.AfterRaces)
+            return false;
+        if (mStepConfiguration is { Until: TutorialSkipCondition.Built, Screen: nameof(PartDesignSelectionScreen) }
+            && !HasLevelledUpDepartment)
         {
             // Skips the step if no department has been levelled up,
             // because the player would pay for a part that is no better.
@@ -215,6 +240,7 @@ public class UITutorialStep : TutorialStep
         }
         foreach (var child in Node.Children) child.SetActive(child == delayBlocker);
         Game.instance.RunCoroutine(RevealPanelLater());
+
         IEnumerator<Wait> RevealPanelLater()
         {
             var startTime = Clock.RealTime;
@@ -231,8 +257,10 @@ public class UITutorialStep : TutorialStep
         backgroundBlocker.SetActive(!mStepConfiguration.Free && !HasNoPanel);
         if (Manager.isRunningSessionTutorial) AudioManager.instance.StopCarsAmbience();
 
-        if (mStepConfiguration.Highlight.Length > 0 && highlightMask.TrySetupTarget(mTutorialData.Id)) highlightMask.Show();
-        else highlightMask.Hide();
+        if (mStepConfiguration.Highlight.Length > 0 && highlightMask.TrySetupTarget(mTutorialData.Id))
+            highlightMask.Show();
+        else
+            highlightMask.Hide();
         var options = mTutorialData.optionData;
         var isNameRequired = optionalOnCompleteActions.Contains(OnCompleteAction.SetTeamName);
         if (mIsPointingAtControl && options.Count == 0)
@@ -241,7 +269,8 @@ public class UITutorialStep : TutorialStep
             buttonMask.TrySetupTarget(mTutorialData.Id);
             buttonMask.Show();
         }
-        else buttonMask.Hide();
+        else
+            buttonMask.Hide();
         gotItButton.SetActive(!mIsPointingAtControl && completionMethod == CompletionMethod.UserInput);
         tutorialToggleHolder.SetActive(options.Count > 0);
         if (options.Count > 0) tutorialToggleHolder.Setup(options, mStepConfiguration.OptionTexts, OnOptionToggled);
@@ -256,7 +285,9 @@ public class UITutorialStep : TutorialStep
         mPanel.SetActive(mBodyLocID.Length > 0);
         mAnimator.SetBool(AnimationHashes.RunOutroAnim, false);
         mRivalPrincipal.SetActive(mStepConfiguration.Rival);
-        mConfirmLabel.SetLocalisedText(mStepConfiguration.Confirm.Length > 0 ? GetTextKeyByConstantName(mStepConfiguration.Confirm) : Texts.TutorialGotIt);
+        mConfirmLabel.SetLocalisedText(mStepConfiguration.Confirm.Length > 0
+            ? GetTextKeyByConstantName(mStepConfiguration.Confirm)
+            : Texts.TutorialGotIt);
         ShowTexts();
         if (mPanel.IsSelfActive) ShowSpeaker();
         LayoutPanel(isNameRequired || options.Count > 0 || gotItButton.Node.IsSelfActive);
@@ -287,7 +318,9 @@ public class UITutorialStep : TutorialStep
 
     private void ShowSpeaker()
     {
-        var driver = mStepConfiguration.SubjectDriver ? Manager.tutorialTextVariables.selectedDriver as DriverInventoryItem ?? Game.instance.player.team.driver1 : null;
+        var driver = mStepConfiguration.SubjectDriver
+            ? Manager.tutorialTextVariables.selectedDriver as DriverInventoryItem ?? Game.instance.player.team.driver1
+            : null;
         talmarImage.SetActive(driver == null);
         driverPortrait.SetActive(driver != null);
         if (driver != null)
@@ -318,28 +351,35 @@ public class UITutorialStep : TutorialStep
         if (!mask.Node.IsSelfActive)
         {
             var y = PageMargin + (canvas.Y - height - 2 * PageMargin) * mStepConfiguration.Height;
-            mPanel.Rect.PlaceTopLeft(mStepConfiguration.Aside ? canvas.X - Width - PageMargin : (canvas.X - Width) / 2, y, Width, height);
+            mPanel.Rect.PlaceTopLeft(mStepConfiguration.Aside ? canvas.X - Width - PageMargin : (canvas.X - Width) / 2,
+                y, Width, height);
             mRivalPrincipal.Node.Rect.PlaceTopLeft(Width - 300, height + 8, 300, 72);
             return;
         }
         var bounds = mTargetBounds = mask.highlightImage.GetTargetBounds();
         var free = bounds;
-        if (mStepConfiguration.Beside.Length > 0 && TutorialControlFinder.FindControl(mStepConfiguration.Beside) is { Active: true } controlToKeepVisible)
+        if (mStepConfiguration.Beside.Length > 0 && TutorialControlFinder.FindControl(mStepConfiguration.Beside) is
+            { Active: true } controlToKeepVisible)
             free.Union(mask.highlightImage.Node.Rect.ConvertToLocalArea(controlToKeepVisible.Rect));
-        var head = PortraitSize - HeightWithoutFooter + 8;    // how far the speaker's head reaches above the panel
+        var head = PortraitSize - HeightWithoutFooter + 8; // how far the speaker's head reaches above the panel
         var left = Math.Clamp(bounds.MidX - Width * .62f, PageMargin, canvas.X - Width - PageMargin);
         var panelTop = Math.Clamp(bounds.MidY - height / 2, PageMargin + head, canvas.Y - height - PageMargin);
         // Place the panel above the control, with a gap for the arrow, if there is enough
         // room. If a second control has to stay visible, place the panel above both. The gap
         // may then be smaller, because the arrow is drawn in front of the second control.
         if (free.Top - (free == bounds ? GapToControl : GapToControlWithoutArrow) - height - head > 0)
-            PlacePanel(left, Math.Max(head, free.Top - GapToControl - height), bounds.MidX, bounds.Top - GapToControl / 2, 0);
-        else if (bounds.Top - GapToControl - height - head > 0) PlacePanel(left, bounds.Top - GapToControl - height, bounds.MidX, bounds.Top - GapToControl / 2, 0);
+            PlacePanel(left, Math.Max(head, free.Top - GapToControl - height), bounds.MidX,
+                bounds.Top - GapToControl / 2, 0);
+        else if (bounds.Top - GapToControl - height - head > 0)
+            PlacePanel(left, bounds.Top - GapToControl - height, bounds.MidX, bounds.Top - GapToControl / 2, 0);
         else if (bounds.Bottom + GapToControl + head + height + PageMargin < canvas.Y)
             PlacePanel(left, bounds.Bottom + GapToControl + head, bounds.MidX, bounds.Bottom + GapToControl / 2, 180);
-        else if (bounds.Left - GapToControl - Width > PageMargin) PlacePanel(bounds.Left - GapToControl - Width, panelTop, bounds.Left - GapToControl / 2, bounds.MidY, -90);
-        else if (bounds.Right + GapToControl + Width + PageMargin < canvas.X) PlacePanel(bounds.Right + GapToControl, panelTop, bounds.Right + GapToControl / 2, bounds.MidY, 90);
-        else PlacePanel((canvas.X - Width) / 2, canvas.Y - height - PageMargin, 0, 0, null);
+        else if (bounds.Left - GapToControl - Width > PageMargin)
+            PlacePanel(bounds.Left - GapToControl - Width, panelTop, bounds.Left - GapToControl / 2, bounds.MidY, -90);
+        else if (bounds.Right + GapToControl + Width + PageMargin < canvas.X)
+            PlacePanel(bounds.Right + GapToControl, panelTop, bounds.Right + GapToControl / 2, bounds.MidY, 90);
+        else
+            PlacePanel((canvas.X - Width) / 2, canvas.Y - height - PageMargin, 0, 0, null);
 
         void PlacePanel(float x, float y, float arrowX, float arrowY, float? arrowRotation)
         {
@@ -355,7 +395,8 @@ public class UITutorialStep : TutorialStep
     {
         if (!isOn || !mIsLaidOut || !mPanel.IsSelfActive) return;
         var mask = buttonMask.Node.IsSelfActive ? buttonMask : highlightMask;
-        if (mask.Node.IsSelfActive ? mask.highlightImage.GetTargetBounds() != mTargetBounds : Node.Rect.Size != mCanvas) LayoutPanel(gotItButton.Node.Parent!.IsSelfActive);
+        if (mask.Node.IsSelfActive ? mask.highlightImage.GetTargetBounds() != mTargetBounds : Node.Rect.Size != mCanvas)
+            LayoutPanel(gotItButton.Node.Parent!.IsSelfActive);
     }
 
     // ---- Answers ----
@@ -368,7 +409,9 @@ public class UITutorialStep : TutorialStep
             if (inOption.nextHeaderId.Length > 0) step.SetHeaderID(GetTextKeyByConstantName(inOption.nextHeaderId));
             if (inOption.optionId < mStepConfiguration.OptionTyres.Length)
                 Manager.GetTutorialData(next)!.recommendedTyres =
-                    [mStepConfiguration.OptionTyres[inOption.optionId], mStepConfiguration.OptionTyres[inOption.optionId]];
+                [
+                    mStepConfiguration.OptionTyres[inOption.optionId], mStepConfiguration.OptionTyres[inOption.optionId]
+                ];
         }
         SetGotitInteractable(true);
         optionChoiceId = inOption.optionId;
@@ -427,9 +470,13 @@ public class UITutorialStep : TutorialStep
         mTimeShowing += Clock.RealDelta;
         // Pressing anywhere confirms the step. If the panel offers answers, a press
         // on the panel doesn't count, because it may have been meant for one of them.
-        var canPressAnywhere = mPanel.IsSelfActive && gotItButton.Node.Active && gotItButton.Interactable && !mTeamNameInputBox.IsSelfActive && !mStepConfiguration.Free
+        var canPressAnywhere = mPanel.IsSelfActive && gotItButton.Node.Active && gotItButton.Interactable
+            && !mTeamNameInputBox.IsSelfActive && !mStepConfiguration.Free
             && !(tutorialToggleHolder.Node.IsSelfActive && mPanel.Rect.Contains(Input.PointerPosition));
-        if (!canPressAnywhere || mIsClosing || mTimeShowing <= Game.instance.titleDataManager.balanceDataTable.tutorialStepTimeClickAnywhere || !Input.WasPointerPressed) return;
+        if (!canPressAnywhere || mIsClosing
+            || mTimeShowing <= Game.instance.titleDataManager.balanceDataTable.tutorialStepTimeClickAnywhere
+            || !Input.WasPointerPressed)
+            return;
         mTimeShowing = 0;
         OnTutorialComplete();
     }
@@ -437,7 +484,8 @@ public class UITutorialStep : TutorialStep
     /// <summary>Completes the step when the part has been ordered, without waiting until it is built.</summary>
     private void CompleteWhenPartOrdered()
     {
-        if (mIsClosing || mTimeShowing < 2 || Game.instance.partsManager.GetBuildingPart(PartType.Brakes) == null) return;
+        if (mIsClosing || mTimeShowing < 2 || Game.instance.partsManager.GetBuildingPart(PartType.Brakes) == null)
+            return;
         OnTutorialComplete();
     }
 
@@ -469,12 +517,16 @@ public class UITutorialStep : TutorialStep
     {
         switch (inAction)
         {
-            case OnCompleteAction.SetTeamName: SetTeamName(); break;
+            case OnCompleteAction.SetTeamName:
+                SetTeamName();
+                break;
             case OnCompleteAction.AUTO_InvokeTutorialMaskButton:
                 if (completionMethod == CompletionMethod.UserInput) buttonMask.InvokeScreenButtons();
                 GoToNextShutdownState();
                 break;
-            default: base.SetShutdownState(inAction); break;
+            default:
+                base.SetShutdownState(inAction);
+                break;
         }
     }
 
@@ -494,8 +546,10 @@ public class UITutorialStep : TutorialStep
             OnRequestFailed();
             var reason = ProfaneUtility.GetRefusalText(error);
             invalidNameContainer.SetActive(reason != null);
-            if (reason == null) PlayFabUtils.OnErrorCallback(error);
-            else invalidNameReason.Text = reason;
+            if (reason == null)
+                PlayFabUtils.OnErrorCallback(error);
+            else
+                invalidNameReason.Text = reason;
         });
     }
 
@@ -510,7 +564,8 @@ public class UITutorialStep : TutorialStep
             foreach (var child in Node.Children) child.SetActive(child == mPanel);
             mAnimator.SetBool(AnimationHashes.RunOutroAnim, true);
         }
-        else base.Hide();
+        else
+            base.Hide();
         UIManager.instance.currentScreen?.UpdateTutorialLocks();
     }
 
@@ -539,7 +594,8 @@ public sealed class UITutorialStepToggleHolder : UIElement
         ui.Row(row => dialogBoxButtons = row.AddMany<TutorialOptionButton>(Max), 8, hasFullHeightChildren: true).Fill();
     }
 
-    public void Setup(List<TutorialOptionData> inOptions, IReadOnlyList<string> texts, Action<TutorialOptionData> onOptionChosen)
+    public void Setup(List<TutorialOptionData> inOptions, IReadOnlyList<string> texts,
+        Action<TutorialOptionData> onOptionChosen)
     {
         SetActive(inOptions.Count > 1);
         if (inOptions.Count == 1) onOptionChosen(inOptions[0]);

@@ -7,7 +7,8 @@ namespace Engine;
 public static class BackgroundWork
 {
     private static readonly TaskScheduler BackgroundScheduler =
-        new ConcurrentExclusiveSchedulerPair(TaskScheduler.Default, Math.Max(1, Environment.ProcessorCount / 4)).ConcurrentScheduler;
+        new ConcurrentExclusiveSchedulerPair(TaskScheduler.Default, Math.Max(1, Environment.ProcessorCount / 4))
+            .ConcurrentScheduler;
 
     /// <summary>
     /// Pass these options to parallel loops in background work. Otherwise, such a loop would use all processor cores.
@@ -18,5 +19,6 @@ public static class BackgroundWork
     /// Whether the work is urgent. Urgent work doesn't wait for other work, and may run on any core.
     /// </param>
     public static Task<T> Start<T>(Func<T> work, bool first = false) =>
-        Task.Factory.StartNew(work, CancellationToken.None, TaskCreationOptions.None, first ? TaskScheduler.Default : BackgroundScheduler);
+        Task.Factory.StartNew(work, CancellationToken.None, TaskCreationOptions.None,
+            first ? TaskScheduler.Default : BackgroundScheduler);
 }

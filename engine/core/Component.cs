@@ -32,8 +32,10 @@ public abstract class Component
             _isEnabled = value;
             if (Node == null) return;
             World.Current.Canvases.MarkLayoutChanged();
-            if (value) Start();
-            else Stop();
+            if (value)
+                Start();
+            else
+                Stop();
         }
     }
 
@@ -134,13 +136,27 @@ public abstract class Component
         {
             switch (callback)
             {
-                case Callbacks.Create: OnCreate(); break;
-                case Callbacks.Activate: OnActivate(); break;
-                case Callbacks.Begin: OnBegin(); break;
-                case Callbacks.Frame: OnFrame(); break;
-                case Callbacks.LateFrame: OnLateFrame(); break;
-                case Callbacks.Deactivate: OnDeactivate(); break;
-                case Callbacks.Remove: OnRemove(); break;
+                case Callbacks.Create:
+                    OnCreate();
+                    break;
+                case Callbacks.Activate:
+                    OnActivate();
+                    break;
+                case Callbacks.Begin:
+                    OnBegin();
+                    break;
+                case Callbacks.Frame:
+                    OnFrame();
+                    break;
+                case Callbacks.LateFrame:
+                    OnLateFrame();
+                    break;
+                case Callbacks.Deactivate:
+                    OnDeactivate();
+                    break;
+                case Callbacks.Remove:
+                    OnRemove();
+                    break;
             }
         }
         catch (Exception error)
@@ -150,7 +166,10 @@ public abstract class Component
     }
 
     [Flags]
-    internal enum Callbacks { Create = 1, Activate = 2, Begin = 4, Frame = 8, LateFrame = 16, Deactivate = 32, Remove = 64 }
+    internal enum Callbacks
+    {
+        Create = 1, Activate = 2, Begin = 4, Frame = 8, LateFrame = 16, Deactivate = 32, Remove = 64
+    }
 
     private static readonly ConcurrentDictionary<Type, Callbacks> CallbacksByType = new();
 
@@ -163,7 +182,8 @@ public abstract class Component
         Callbacks overriddenCallbacks = 0;
         foreach (var callback in Enum.GetValues<Callbacks>())
         {
-            var method = type.GetMethod($"On{callback}", BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, []);
+            var method = type.GetMethod($"On{callback}",
+                BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, []);
             if (method?.DeclaringType != typeof(Component)) overriddenCallbacks |= callback;
         }
         return overriddenCallbacks;

@@ -12,11 +12,13 @@ public static class Content
     private static ContentLoader Loader => World.Current.Content;
 
     /// <summary>A packaged resource: text, bytes, a picture or a sprite.</summary>
-    public static T? LoadResource<T>(string path) where T : class => Loader.Find<T>($"resources/{path}", shouldWarn: true);
+    public static T? LoadResource<T>(string path) where T : class =>
+        Loader.Find<T>($"resources/{path}", shouldWarn: true);
 
     public static bool HasResource(string path) => Loader.HasFile($"resources/{path}");
 
-    public static T? Asset<T>(string name, string bundle) where T : class => Loader.Find<T>($"bundles/{bundle}/{name}", shouldWarn: true);
+    public static T? Asset<T>(string name, string bundle) where T : class =>
+        Loader.Find<T>($"bundles/{bundle}/{name}", shouldWarn: true);
 
     /// <summary>A sprite of an atlas. Never null: a missing one is shown as a crossed-out red box.</summary>
     public static Sprite Sprite(string atlas, string name) => Loader.Sprite(atlas, name);
@@ -27,12 +29,17 @@ public static class Content
     /// Adds an atlas whose sprites are drawn by code. The function makes a
     /// sprite from its name, or returns null if it doesn't know the name.
     /// </summary>
-    public static void AddSprites(string atlas, Func<string, Sprite?> createSprite) => Loader.SpriteFactories[atlas] = createSprite;
+    public static void AddSprites(string atlas, Func<string, Sprite?> createSprite) =>
+        Loader.SpriteFactories[atlas] = createSprite;
 
     /// <summary>
     /// The function that finds the sprite for a "sprite" tag in a label's text, by the sprite's name.
     /// </summary>
-    public static Func<string, Sprite?>? InlineTextSpriteFinder { get => Loader.InlineTextSpriteFinder; set => Loader.InlineTextSpriteFinder = value; }
+    public static Func<string, Sprite?>? InlineTextSpriteFinder
+    {
+        get => Loader.InlineTextSpriteFinder;
+        set => Loader.InlineTextSpriteFinder = value;
+    }
 
     internal static Sprite GetInlineTextSprite(string name) => Loader.GetInlineTextSprite(name);
 
@@ -90,14 +97,16 @@ internal sealed class ContentLoader
         if (type == typeof(string)) return File.ReadAllText(file);
         if (type == typeof(byte[])) return File.ReadAllBytes(file);
         if (type == typeof(SKImage)) return SKImage.FromEncodedData(file);
-        if (type == typeof(Sprite)) return SKImage.FromEncodedData(file) is { } picture ? new ImageSprite(picture) : null;
+        if (type == typeof(Sprite))
+            return SKImage.FromEncodedData(file) is { } picture ? new ImageSprite(picture) : null;
         return null;
     }
 
     public Sprite? FindSprite(string atlas, string name)
     {
         if (CachedSprites.TryGetValue((atlas, name), out var cachedSprite)) return cachedSprite;
-        var createdSprite = SpriteFactories.GetValueOrDefault(atlas)?.Invoke(name) ?? Find<Sprite>($"resources/Atlases/{atlas}/{name}", shouldWarn: false);
+        var createdSprite = SpriteFactories.GetValueOrDefault(atlas)?.Invoke(name)
+            ?? Find<Sprite>($"resources/Atlases/{atlas}/{name}", shouldWarn: false);
         if (createdSprite != null) CachedSprites[(atlas, name)] = createdSprite;
         return createdSprite;
     }
@@ -119,7 +128,8 @@ internal sealed class ContentLoader
 
     public void Unload(string prefix)
     {
-        foreach (var key in _loadedFiles.Keys.Where(key => key.Name.StartsWith(prefix, StringComparison.Ordinal)).ToList())
+        foreach (var key in _loadedFiles.Keys.Where(key => key.Name.StartsWith(prefix, StringComparison.Ordinal))
+            .ToList())
             _loadedFiles.Remove(key);
     }
 

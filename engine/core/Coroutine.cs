@@ -60,7 +60,8 @@ public sealed class Coroutine
                 _currentWait = _steps.Current;
                 _resumeTime = Clock.Time + _currentWait.Time;
             }
-            else Done = true;
+            else
+                Done = true;
         }
         catch (Exception error)
         {

@@ -3,7 +3,8 @@ namespace Engine;
 /// <summary>Runs the components, routines and animators in each frame.</summary>
 internal sealed class FrameLoop
 {
-    private const Component.Callbacks FrameCallbacks = Component.Callbacks.Begin | Component.Callbacks.Frame | Component.Callbacks.LateFrame;
+    private const Component.Callbacks FrameCallbacks =
+        Component.Callbacks.Begin | Component.Callbacks.Frame | Component.Callbacks.LateFrame;
 
     private readonly List<Component> _runningComponents = [], _newComponents = [];
     private readonly List<Coroutine> _coroutines = [];
@@ -30,10 +31,12 @@ internal sealed class FrameLoop
 
         var count = _runningComponents.Count;
         for (var i = 0; i < count; i++)
-            if (_runningComponents[i] is { Running: true, IsJustActivated: false }) _runningComponents[i].InvokeCallback(Component.Callbacks.Frame);
+            if (_runningComponents[i] is { Running: true, IsJustActivated: false })
+                _runningComponents[i].InvokeCallback(Component.Callbacks.Frame);
         ResumeCoroutines(isEndOfFrame: false);
         for (var i = 0; i < count; i++)
-            if (_runningComponents[i] is Animator { Running: true } animator) animator.Advance();
+            if (_runningComponents[i] is Animator { Running: true } animator)
+                animator.Advance();
         RunLateFrameCallbacks(_runningComponents, count);
     }
 
@@ -46,8 +49,10 @@ internal sealed class FrameLoop
     {
         for (var i = 0; i < count; i++)
         {
-            if (i == 0 || components[i].FrameCallbackOrder != components[i - 1].FrameCallbackOrder) World.Current.Canvases.Layout();
-            if (components[i] is { Running: true, IsJustActivated: false }) components[i].InvokeCallback(Component.Callbacks.LateFrame);
+            if (i == 0 || components[i].FrameCallbackOrder != components[i - 1].FrameCallbackOrder)
+                World.Current.Canvases.Layout();
+            if (components[i] is { Running: true, IsJustActivated: false })
+                components[i].InvokeCallback(Component.Callbacks.LateFrame);
         }
     }
 
@@ -58,14 +63,19 @@ internal sealed class FrameLoop
     public bool StartNewComponents()
     {
         if (_newComponents.Count == 0) return false;
-        Component[] activeComponents = [.. _newComponents.Where(static component => component.Running)
-            .OrderBy(static component => component.FrameCallbackOrder).ThenBy(static component => component.Id)];
+        Component[] activeComponents =
+        [
+            .. _newComponents.Where(static component => component.Running)
+                .OrderBy(static component => component.FrameCallbackOrder).ThenBy(static component => component.Id)
+        ];
         foreach (var component in _newComponents) component.IsJustActivated = false;
         _newComponents.Clear();
         foreach (var component in activeComponents)
-            if (component.Running) component.Begin();
+            if (component.Running)
+                component.Begin();
         foreach (var component in activeComponents)
-            if (component.Running) component.InvokeCallback(Component.Callbacks.Frame);
+            if (component.Running)
+                component.InvokeCallback(Component.Callbacks.Frame);
         RunLateFrameCallbacks(activeComponents, activeComponents.Length);
         return true;
     }
@@ -73,7 +83,8 @@ internal sealed class FrameLoop
     public void InterpolateAnimations(float blend)
     {
         for (var i = 0; i < _runningComponents.Count; i++)
-            if (_runningComponents[i] is Animator { Running: true } animator) animator.InterpolateBetweenLogicFrames(blend);
+            if (_runningComponents[i] is Animator { Running: true } animator)
+                animator.InterpolateBetweenLogicFrames(blend);
     }
 
     public void EndFrame()
@@ -102,14 +113,16 @@ internal sealed class FrameLoop
     public void StopCoroutines(Component owner)
     {
         for (var i = 0; i < _coroutines.Count; i++)
-            if (_coroutines[i].Owner == owner) _coroutines[i].Stop();
+            if (_coroutines[i].Owner == owner)
+                _coroutines[i].Stop();
     }
 
     private void ResumeCoroutines(bool isEndOfFrame)
     {
         var count = _coroutines.Count;
         for (var i = 0; i < count; i++)
-            if (!_coroutines[i].Done && _coroutines[i].Ready(isEndOfFrame)) _coroutines[i].Step();
+            if (!_coroutines[i].Done && _coroutines[i].Ready(isEndOfFrame))
+                _coroutines[i].Step();
         if (isEndOfFrame) _coroutines.RemoveAll(static routine => routine.Done);
     }
 
@@ -119,13 +132,17 @@ internal sealed class FrameLoop
         for (var i = 0; i < _runningComponents.Count; i++)
         {
             var component = _runningComponents[i];
-            if (component.Running) _runningComponents[keptCount++] = component;
-            else component.IsInFrameLoop = false;
+            if (component.Running)
+                _runningComponents[keptCount++] = component;
+            else
+                component.IsInFrameLoop = false;
         }
         _runningComponents.RemoveRange(keptCount, _runningComponents.Count - keptCount);
         if (!_shouldSortComponents) return;
         _shouldSortComponents = false;
         _runningComponents.Sort(static (a, b) =>
-            a.FrameCallbackOrder != b.FrameCallbackOrder ? a.FrameCallbackOrder.CompareTo(b.FrameCallbackOrder) : a.Id.CompareTo(b.Id));
+            a.FrameCallbackOrder != b.FrameCallbackOrder
+                ? a.FrameCallbackOrder.CompareTo(b.FrameCallbackOrder)
+                : a.Id.CompareTo(b.Id));
     }
 }

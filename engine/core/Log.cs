@@ -43,8 +43,10 @@ public static class Log
     private static void Write(LogLevel level, string text, string stack = "")
     {
         var line = new LogLine(level, text, stack);
-        if (World.Exists) World.Current.Log.Write(line);
-        else LogSink.Print(line);
+        if (World.Exists)
+            World.Current.Log.Write(line);
+        else
+            LogSink.Print(line);
     }
 }
 
@@ -68,13 +70,18 @@ internal sealed class LogSink
 
         // Lines from other threads wait for the next frame. So do lines that are logged while the log's
         // receivers are called: a receiver that logs something would otherwise call itself for ever.
-        if (Environment.CurrentManagedThreadId == _gameThreadId && !_isNotifying) NotifyReceivers(line);
-        else _waitingLines.Enqueue(line);
+        if (Environment.CurrentManagedThreadId == _gameThreadId && !_isNotifying)
+            NotifyReceivers(line);
+        else
+            _waitingLines.Enqueue(line);
     }
 
     public void DeliverWaitingLines()
     {
-        for (var waitingCount = _waitingLines.Count; waitingCount > 0 && _waitingLines.TryDequeue(out var line); waitingCount--) NotifyReceivers(line);
+        for (var waitingCount = _waitingLines.Count;
+            waitingCount > 0 && _waitingLines.TryDequeue(out var line);
+            waitingCount--)
+            NotifyReceivers(line);
     }
 
     private void NotifyReceivers(LogLine line)

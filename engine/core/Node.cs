@@ -92,7 +92,8 @@ public sealed class Node
         IsSelfActive = on;
         World.Current.Canvases.MarkLayoutChanged();
         Rect.MarkLayoutGroupsChanged(Parent);
-        if (!on) Deactivate();
+        if (!on)
+            Deactivate();
         else if (Parent?.Active ?? true) Activate();
     }
 
@@ -126,12 +127,24 @@ public sealed class Node
         _components.Add(component);
         switch (component)
         {
-            case Canvas canvas: Canvas = canvas; break;
-            case CanvasGroup group: Group = group; break;
-            case LayoutGroup layout: Layout = layout; break;
-            case LayoutElement element: Element = element; break;
-            case ClippingArea clip: ClipArea = clip; break;
-            case Graphic graphic: FirstGraphic ??= graphic; break;
+            case Canvas canvas:
+                Canvas = canvas;
+                break;
+            case CanvasGroup group:
+                Group = group;
+                break;
+            case LayoutGroup layout:
+                Layout = layout;
+                break;
+            case LayoutElement element:
+                Element = element;
+                break;
+            case ClippingArea clip:
+                ClipArea = clip;
+                break;
+            case Graphic graphic:
+                FirstGraphic ??= graphic;
+                break;
         }
         World.Current.Canvases.MarkLayoutChanged();
         if (Active) component.OnNodeActivated();
@@ -141,7 +154,8 @@ public sealed class Node
     public T? Get<T>() where T : class
     {
         foreach (var component in _components)
-            if (component is T match) return match;
+            if (component is T match)
+                return match;
         return null;
     }
 
@@ -151,7 +165,8 @@ public sealed class Node
     public T? FindInSelfOrAncestors<T>() where T : class
     {
         for (var node = this; node != null; node = node.Parent)
-            if (node.Get<T>() is { } match) return match;
+            if (node.Get<T>() is { } match)
+                return match;
         return null;
     }
 
@@ -167,7 +182,8 @@ public sealed class Node
     {
         if (!shouldIncludeInactive && !Active) return;
         foreach (var component in _components)
-            if (component is T match) matches.Add(match);
+            if (component is T match)
+                matches.Add(match);
         foreach (var child in _children) child.GetAllBelow(matches, shouldIncludeInactive);
     }
 
@@ -178,7 +194,8 @@ public sealed class Node
     {
         if (Get<T>() is { } own) return own;
         foreach (var child in _children)
-            if (child.GetFirstBelow<T>() is { } match) return match;
+            if (child.GetFirstBelow<T>() is { } match)
+                return match;
         return null;
     }
 
@@ -198,7 +215,8 @@ public sealed class Node
     public bool IsAtOrBelow(Node other)
     {
         for (var node = this; node != null; node = node.Parent)
-            if (node == other) return true;
+            if (node == other)
+                return true;
         return false;
     }
 
@@ -219,8 +237,10 @@ public sealed class Node
         Rect.MarkLayoutGroupsChanged(parent);
         if (from == parent) return;
         Transform.MarkChanged(this);
-        if (parent?.Active ?? true) Activate();
-        else Deactivate();
+        if (parent?.Active ?? true)
+            Activate();
+        else
+            Deactivate();
     }
 
     public void MoveToFront() => MoveTo(Parent);

@@ -47,8 +47,11 @@ public static partial class Platform
     public static void ShowError(string text)
     {
         LogSink.Print(text);
-        if (OperatingSystem.IsWindows()) _ = MessageBoxW(0, text, "Undercut", ErrorIcon);
-        else if (OperatingSystem.IsMacOS()) Process.Start("osascript", ["-e", "on run words", "-e", "display alert (item 1 of words)", "-e", "end run", text]).WaitForExit();
+        if (OperatingSystem.IsWindows())
+            _ = MessageBoxW(0, text, "Undercut", ErrorIcon);
+        else if (OperatingSystem.IsMacOS())
+            Process.Start("osascript",
+                ["-e", "on run words", "-e", "display alert (item 1 of words)", "-e", "end run", text]).WaitForExit();
     }
 
     private const uint ErrorIcon = 0x10;

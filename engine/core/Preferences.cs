@@ -15,7 +15,9 @@ public static class Preferences
     public static void Delete(string key) => Store.Remove(key);
 
     public static int GetInt(string key, int fallback = 0) =>
-        int.TryParse(Store.Values.GetValueOrDefault(key), CultureInfo.InvariantCulture, out var value) ? value : fallback;
+        int.TryParse(Store.Values.GetValueOrDefault(key), CultureInfo.InvariantCulture, out var value)
+            ? value
+            : fallback;
 
     public static string GetText(string key, string fallback = "") => Store.Values.GetValueOrDefault(key, fallback);
 
@@ -59,7 +61,8 @@ internal sealed class PreferenceStore
             var savedValues = JsonSerializer.Deserialize<Dictionary<string, string?>>(File.ReadAllText(file));
             if (savedValues == null) return false;
             foreach (var (key, value) in savedValues)
-                if (value != null) Values[key] = value;
+                if (value != null)
+                    Values[key] = value;
             return true;
         }
         catch (Exception error) when (error is IOException or JsonException or UnauthorizedAccessException)
@@ -111,8 +114,10 @@ internal sealed class PreferenceStore
                 JsonSerializer.Serialize(stream, Values);
                 stream.Flush(flushToDisk: true);
             }
-            if (File.Exists(_preferencesFile)) File.Replace(next, _preferencesFile, _preferencesFile + ".old");
-            else File.Move(next, _preferencesFile);
+            if (File.Exists(_preferencesFile))
+                File.Replace(next, _preferencesFile, _preferencesFile + ".old");
+            else
+                File.Move(next, _preferencesFile);
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {

@@ -30,7 +30,8 @@ public sealed class Scene
     public T? First<T>() where T : class
     {
         foreach (var root in RootNodeList)
-            if (root.GetFirstBelow<T>() is { } component) return component;
+            if (root.GetFirstBelow<T>() is { } component)
+                return component;
         return null;
     }
 }
@@ -55,7 +56,8 @@ public static class SceneLoader
     /// Registers the function that builds a scene. Nodes that the
     /// function creates without a parent become the scene's roots.
     /// </summary>
-    public static void Register(string name, Action<Scene> build) => World.Current.Scenes.SceneBuildersByName[name] = build;
+    public static void Register(string name, Action<Scene> build) =>
+        World.Current.Scenes.SceneBuildersByName[name] = build;
 
     public static bool IsRegistered(string name) => World.Current.Scenes.SceneBuildersByName.ContainsKey(name);
 
@@ -83,8 +85,9 @@ public static class SceneLoader
     public static Node? FindNode(string name)
     {
         foreach (var scene in LoadedScenes)
-            foreach (var root in scene.Roots)
-                if ((root.Name == name ? root : root.Find(name)) is { } node) return node;
+        foreach (var root in scene.Roots)
+            if ((root.Name == name ? root : root.Find(name)) is { } node)
+                return node;
         return null;
     }
 
@@ -94,7 +97,8 @@ public static class SceneLoader
     public static T? First<T>() where T : class
     {
         foreach (var scene in LoadedScenes)
-            if (scene.First<T>() is { } component) return component;
+            if (scene.First<T>() is { } component)
+                return component;
         return null;
     }
 }
@@ -140,8 +144,10 @@ internal sealed class SceneTable
             return;
         }
         _waitingOperations.RemoveAt(0);
-        if (isUnloading) Remove(name);
-        else Build(name);
+        if (isUnloading)
+            Remove(name);
+        else
+            Build(name);
         operation.Progress = 1;
     }
 
@@ -172,6 +178,7 @@ internal sealed class SceneTable
     public void Clear()
     {
         foreach (var scene in LoadedScenes)
-            while (scene.RootNodeList.Count > 0) scene.RootNodeList[^1].Destroy();
+            while (scene.RootNodeList.Count > 0)
+                scene.RootNodeList[^1].Destroy();
     }
 }

@@ -16,9 +16,33 @@ public sealed class Transform
 
     internal Transform(Node node) => _node = node;
 
-    public Vector3 LocalPosition { get => _position; set { _position = value; MarkChanged(); } }
-    public Quaternion LocalRotation { get => _rotation; set { _rotation = value; MarkChanged(); } }
-    public Vector3 LocalScale { get => _scale; set { _scale = value; MarkChanged(); } }
+    public Vector3 LocalPosition
+    {
+        get => _position;
+        set
+        {
+            _position = value;
+            MarkChanged();
+        }
+    }
+    public Quaternion LocalRotation
+    {
+        get => _rotation;
+        set
+        {
+            _rotation = value;
+            MarkChanged();
+        }
+    }
+    public Vector3 LocalScale
+    {
+        get => _scale;
+        set
+        {
+            _scale = value;
+            MarkChanged();
+        }
+    }
 
     public Vector3 LocalEulerAngles
     {
@@ -29,15 +53,20 @@ public sealed class Transform
     public Vector3 Position
     {
         get => WorldMatrix.Translation;
-        set => LocalPosition = ParentWorldMatrix is { IsIdentity: false } parent && Matrix4x4.Invert(parent, out var inverse)
-            ? Vector3.Transform(value, inverse) : value;
+        set => LocalPosition = ParentWorldMatrix is { IsIdentity: false } parent
+            && Matrix4x4.Invert(parent, out var inverse)
+                ? Vector3.Transform(value, inverse)
+                : value;
     }
 
     public Quaternion Rotation
     {
-        get => _node.Parent?.FindOwnOrAncestorTransform() is { } parent ? Quaternion.Normalize(parent.Rotation * _rotation) : _rotation;
+        get => _node.Parent?.FindOwnOrAncestorTransform() is { } parent
+            ? Quaternion.Normalize(parent.Rotation * _rotation)
+            : _rotation;
         set => LocalRotation = _node.Parent?.FindOwnOrAncestorTransform() is { } parent
-            ? Quaternion.Normalize(Quaternion.Inverse(parent.Rotation) * value) : value;
+            ? Quaternion.Normalize(Quaternion.Inverse(parent.Rotation) * value)
+            : value;
     }
 
     public Vector3 EulerAngles { get => Angles.ToEuler(Rotation); set => Rotation = Angles.FromEuler(value); }
@@ -59,7 +88,8 @@ public sealed class Transform
         }
     }
 
-    private Matrix4x4 ParentWorldMatrix => _node.Parent?.FindOwnOrAncestorTransform()?.WorldMatrix ?? Matrix4x4.Identity;
+    private Matrix4x4 ParentWorldMatrix =>
+        _node.Parent?.FindOwnOrAncestorTransform()?.WorldMatrix ?? Matrix4x4.Identity;
 
     public void LookAt(Vector3 target)
     {
@@ -85,7 +115,8 @@ internal static class TransformExtensions
     public static Transform? FindOwnOrAncestorTransform(this Node node)
     {
         for (var ancestor = node; ancestor != null; ancestor = ancestor.Parent)
-            if (ancestor.ExistingTransform is { } transform) return transform;
+            if (ancestor.ExistingTransform is { } transform)
+                return transform;
         return null;
     }
 }

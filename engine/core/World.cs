@@ -57,7 +57,8 @@ public sealed partial class World : IDisposable
 
     public static World Current
     {
-        get => _current ?? WorldForWorkerThreads.Value ?? throw new InvalidOperationException("No world runs on this thread.");
+        get => _current ?? WorldForWorkerThreads.Value
+            ?? throw new InvalidOperationException("No world runs on this thread.");
         set
         {
             _current = value;
@@ -97,7 +98,9 @@ public sealed partial class World : IDisposable
     /// An inactive node below which other nodes are built, so that their callbacks don't run before everything is set.
     /// </summary>
     internal Node InactiveParentForNewNodes =>
-        _inactiveParentForNewNodes.IsAlive() ? _inactiveParentForNewNodes : _inactiveParentForNewNodes = Scenes.LoadedScenes[0].Add("Shelf", active: false);
+        _inactiveParentForNewNodes.IsAlive()
+            ? _inactiveParentForNewNodes
+            : _inactiveParentForNewNodes = Scenes.LoadedScenes[0].Add("Shelf", active: false);
 
     public void Resize(int width, int height)
     {

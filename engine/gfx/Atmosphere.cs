@@ -54,7 +54,8 @@ public sealed record Atmosphere
         {
             var azimuth = SunAzimuthDegrees * MathF.PI / 180;
             var height = SunElevationDegrees * MathF.PI / 180;
-            return new(MathF.Sin(azimuth) * MathF.Cos(height), MathF.Sin(height), MathF.Cos(azimuth) * MathF.Cos(height));
+            return new(MathF.Sin(azimuth) * MathF.Cos(height), MathF.Sin(height),
+                MathF.Cos(azimuth) * MathF.Cos(height));
         }
     }
 
@@ -62,21 +63,35 @@ public sealed record Atmosphere
     internal Vector3 ApplyToneMapping(Vector3 light)
     {
         var c = light * Exposure;
-        return Vector3.SquareRoot(c * (2.51f * c + new Vector3(0.03f)) / (c * (2.43f * c + new Vector3(0.59f)) + new Vector3(0.14f)));
+        return Vector3.SquareRoot(c * (2.51f * c + new Vector3(0.03f))
+            / (c * (2.43f * c + new Vector3(0.59f)) + new Vector3(0.14f)));
     }
 
     public static readonly Atmosphere Day = new()
     {
-        SunAzimuthDegrees = 118, SunElevationDegrees = 43, Sun = new(3.3f, 2.95f, 2.42f), ZenithColor = new(.12f, .33f, .86f), HorizonColor = new(.66f, .90f, 1.18f),
-        GroundColor = new(.165f, .165f, .15f), HazeColor = new(.50f, .68f, .92f), HazeColorNearSun = new(1, .94f, .82f), HazeDensity = .00032f,
-        Exposure = .52f, SunlitCloudColor = new(2.3f, 2.2f, 2.1f), ShadedCloudColor = new(.86f, .98f, 1.16f), CloudCover = .44f,
+        SunAzimuthDegrees = 118,
+        SunElevationDegrees = 43,
+        Sun = new(3.3f, 2.95f, 2.42f),
+        ZenithColor = new(.12f, .33f, .86f),
+        HorizonColor = new(.66f, .90f, 1.18f),
+        GroundColor = new(.165f, .165f, .15f),
+        HazeColor = new(.50f, .68f, .92f),
+        HazeColorNearSun = new(1, .94f, .82f),
+        HazeDensity = .00032f,
+        Exposure = .52f,
+        SunlitCloudColor = new(2.3f, 2.2f, 2.1f),
+        ShadedCloudColor = new(.86f, .98f, 1.16f),
+        CloudCover = .44f,
     };
 
     public static readonly Atmosphere Storm = new()
     {
-        SunAzimuthDegrees = 118, SunElevationDegrees = 50, Sun = new(.40f, .43f, .47f), ZenithColor = new(.27f, .32f, .38f), HorizonColor = new(.50f, .57f, .64f),
-        GroundColor = new(.12f, .13f, .13f), HazeColor = new(.40f, .46f, .52f), HazeColorNearSun = new(.46f, .51f, .56f), HazeDensity = .0019f,
-        Exposure = .86f, LampBrightness = .7f, SunlitCloudColor = new(.50f, .56f, .63f), ShadedCloudColor = new(.20f, .24f, .30f), CloudCover = 1.12f,
+        SunAzimuthDegrees = 118, SunElevationDegrees = 50, Sun = new(.40f, .43f, .47f),
+        ZenithColor = new(.27f, .32f, .38f), HorizonColor = new(.50f, .57f, .64f),
+        GroundColor = new(.12f, .13f, .13f), HazeColor = new(.40f, .46f, .52f),
+        HazeColorNearSun = new(.46f, .51f, .56f), HazeDensity = .0019f,
+        Exposure = .86f, LampBrightness = .7f, SunlitCloudColor = new(.50f, .56f, .63f),
+        ShadedCloudColor = new(.20f, .24f, .30f), CloudCover = 1.12f,
         // While the weather changes, ShadowStrength goes evenly from 1 in clear weather to -2
         // in a storm. So it reaches 0 after a third of the change. From then on, no shadows
         // are drawn, which saves time: faint shadows take as long to draw as dark ones.
@@ -85,16 +100,30 @@ public sealed record Atmosphere
 
     public static readonly Atmosphere Dusk = new()
     {
-        SunAzimuthDegrees = 64, SunElevationDegrees = 9, Sun = new(4.4f, 2.35f, 1.1f), ZenithColor = new(.085f, .21f, .66f), HorizonColor = new(1.05f, .66f, .50f),
-        GroundColor = new(.12f, .09f, .09f), HazeColor = new(.56f, .46f, .55f), HazeColorNearSun = new(2.3f, 1.1f, .44f), HazeDensity = .0006f,
-        Exposure = .66f, LampBrightness = 1, SunlitCloudColor = new(2.8f, 1.25f, .66f), ShadedCloudColor = new(.34f, .31f, .5f), CloudCover = .40f,
+        SunAzimuthDegrees = 64,
+        SunElevationDegrees = 9,
+        Sun = new(4.4f, 2.35f, 1.1f),
+        ZenithColor = new(.085f, .21f, .66f),
+        HorizonColor = new(1.05f, .66f, .50f),
+        GroundColor = new(.12f, .09f, .09f),
+        HazeColor = new(.56f, .46f, .55f),
+        HazeColorNearSun = new(2.3f, 1.1f, .44f),
+        HazeDensity = .0006f,
+        Exposure = .66f,
+        LampBrightness = 1,
+        SunlitCloudColor = new(2.8f, 1.25f, .66f),
+        ShadedCloudColor = new(.34f, .31f, .5f),
+        CloudCover = .40f,
     };
 
     public static readonly Atmosphere Night = new()
     {
-        SunAzimuthDegrees = 150, SunElevationDegrees = 55, Sun = new(1.62f, 1.50f, 1.26f), ZenithColor = new(.0025f, .0055f, .018f), HorizonColor = new(.030f, .029f, .044f),
-        GroundColor = new(.02f, .02f, .023f), SkyLightStrength = 3.2f, HazeColor = new(.030f, .027f, .038f), HazeColorNearSun = new(.036f, .031f, .040f),
-        HazeDensity = .001f, Exposure = 1.25f, LampBrightness = 1, SunlitCloudColor = new(.034f, .031f, .043f), ShadedCloudColor = new(.007f, .009f, .018f), CloudCover = .34f,
+        SunAzimuthDegrees = 150, SunElevationDegrees = 55, Sun = new(1.62f, 1.50f, 1.26f),
+        ZenithColor = new(.0025f, .0055f, .018f), HorizonColor = new(.030f, .029f, .044f),
+        GroundColor = new(.02f, .02f, .023f), SkyLightStrength = 3.2f, HazeColor = new(.030f, .027f, .038f),
+        HazeColorNearSun = new(.036f, .031f, .040f),
+        HazeDensity = .001f, Exposure = 1.25f, LampBrightness = 1, SunlitCloudColor = new(.034f, .031f, .043f),
+        ShadedCloudColor = new(.007f, .009f, .018f), CloudCover = .34f,
         // Shadows are weaker at night, because several lamps light the same ground.
         ShadowStrength = .6f,
     };
@@ -102,8 +131,9 @@ public sealed record Atmosphere
     /// <summary>The room in which single cars are shown.</summary>
     public static readonly Atmosphere Showroom = new()
     {
-        SunAzimuthDegrees = 38, SunElevationDegrees = 50, Sun = new(2.5f, 2.46f, 2.38f), ZenithColor = new(.40f, .43f, .48f), HorizonColor = new(.22f, .24f, .28f),
-        GroundColor = new(.10f, .105f, .12f), Exposure = .74f, IsPhotoStudio = true,
+        SunAzimuthDegrees = 38, SunElevationDegrees = 50, Sun = new(2.5f, 2.46f, 2.38f),
+        ZenithColor = new(.40f, .43f, .48f), HorizonColor = new(.22f, .24f, .28f), GroundColor = new(.10f, .105f, .12f),
+        Exposure = .74f, IsPhotoStudio = true,
     };
 
     /// <summary>
@@ -116,15 +146,27 @@ public sealed record Atmosphere
         if (t >= 1) return b;
         return new()
         {
-            SunAzimuthDegrees = F(a.SunAzimuthDegrees, b.SunAzimuthDegrees), SunElevationDegrees = F(a.SunElevationDegrees, b.SunElevationDegrees), Sun = LerpColor(a.Sun, b.Sun),
-            ZenithColor = LerpColor(a.ZenithColor, b.ZenithColor), HorizonColor = LerpColor(a.HorizonColor, b.HorizonColor), GroundColor = LerpColor(a.GroundColor, b.GroundColor),
-            SkyLightStrength = F(a.SkyLightStrength, b.SkyLightStrength), HazeColor = LerpColor(a.HazeColor, b.HazeColor),
+            SunAzimuthDegrees = F(a.SunAzimuthDegrees, b.SunAzimuthDegrees),
+            SunElevationDegrees = F(a.SunElevationDegrees, b.SunElevationDegrees),
+            Sun = LerpColor(a.Sun, b.Sun),
+            ZenithColor = LerpColor(a.ZenithColor, b.ZenithColor),
+            HorizonColor = LerpColor(a.HorizonColor, b.HorizonColor),
+            GroundColor = LerpColor(a.GroundColor, b.GroundColor),
+            SkyLightStrength = F(a.SkyLightStrength, b.SkyLightStrength),
+            HazeColor = LerpColor(a.HazeColor, b.HazeColor),
             HazeColorNearSun = LerpColor(a.HazeColorNearSun, b.HazeColorNearSun),
-            HazeDensity = F(a.HazeDensity, b.HazeDensity), Exposure = F(a.Exposure, b.Exposure), LampBrightness = F(a.LampBrightness, b.LampBrightness),
-            SunlitCloudColor = LerpColor(a.SunlitCloudColor, b.SunlitCloudColor), ShadedCloudColor = LerpColor(a.ShadedCloudColor, b.ShadedCloudColor),
-            CloudCover = F(a.CloudCover, b.CloudCover), CloudSpeed = F(a.CloudSpeed, b.CloudSpeed),
-            RoadWetness = F(a.RoadWetness, b.RoadWetness), RainStrength = F(a.RainStrength, b.RainStrength), ShadowStrength = F(a.ShadowStrength, b.ShadowStrength),
-            IsPhotoStudio = t < 0.5f ? a.IsPhotoStudio : b.IsPhotoStudio, HasMirroringGround = t < 0.5f ? a.HasMirroringGround : b.HasMirroringGround,
+            HazeDensity = F(a.HazeDensity, b.HazeDensity),
+            Exposure = F(a.Exposure, b.Exposure),
+            LampBrightness = F(a.LampBrightness, b.LampBrightness),
+            SunlitCloudColor = LerpColor(a.SunlitCloudColor, b.SunlitCloudColor),
+            ShadedCloudColor = LerpColor(a.ShadedCloudColor, b.ShadedCloudColor),
+            CloudCover = F(a.CloudCover, b.CloudCover),
+            CloudSpeed = F(a.CloudSpeed, b.CloudSpeed),
+            RoadWetness = F(a.RoadWetness, b.RoadWetness),
+            RainStrength = F(a.RainStrength, b.RainStrength),
+            ShadowStrength = F(a.ShadowStrength, b.ShadowStrength),
+            IsPhotoStudio = t < 0.5f ? a.IsPhotoStudio : b.IsPhotoStudio,
+            HasMirroringGround = t < 0.5f ? a.HasMirroringGround : b.HasMirroringGround,
         };
 
         float F(float x, float y) => x + (y - x) * t;

@@ -92,7 +92,8 @@ public sealed class Camera : Component
         get
         {
             var world = World.Current;
-            var (width, height) = Target is { } target ? (target.Width, target.Height) : (world.Width, (float)world.Height);
+            var (width, height) =
+                Target is { } target ? (target.Width, target.Height) : (world.Width, (float)world.Height);
             return width * Viewport.Z / Math.Max(1, height * Viewport.W);
         }
     }
@@ -103,7 +104,8 @@ public sealed class Camera : Component
     /// </summary>
     public Vector3 ToViewport(Vector3 world)
     {
-        var clipPosition = Vector4.Transform(new Vector4(world, 1), GetViewProjectionMatrix(shouldSmoothMovement: false));
+        var clipPosition =
+            Vector4.Transform(new Vector4(world, 1), GetViewProjectionMatrix(shouldSmoothMovement: false));
         var ahead = clipPosition.W;
         if (MathF.Abs(ahead) < 1e-5f) ahead = 1e-5f;
         return new(clipPosition.X / ahead * 0.5f + 0.5f, clipPosition.Y / ahead * 0.5f + 0.5f, clipPosition.W);
@@ -113,14 +115,16 @@ public sealed class Camera : Component
     {
         var transform = Node.Transform;
         var tan = MathF.Tan(FieldOfView * MathF.PI / 360);
-        var localDirection = new Vector3((viewport.X * 2 - 1 - Shift.X) * tan * AspectRatio, (viewport.Y * 2 - 1 - Shift.Y) * tan, 1);
+        var localDirection = new Vector3((viewport.X * 2 - 1 - Shift.X) * tan * AspectRatio,
+            (viewport.Y * 2 - 1 - Shift.Y) * tan, 1);
         return (transform.Position, Vector3.Normalize(Vector3.Transform(localDirection, transform.Rotation)));
     }
 
     public (Vector3 From, Vector3 Direction) GetScreenRay(Vector2 pixel)
     {
         var screen = World.Current;
-        return Ray(new((pixel.X / screen.Width - Viewport.X) / Viewport.Z, (pixel.Y / screen.Height - Viewport.Y) / Viewport.W));
+        return Ray(new((pixel.X / screen.Width - Viewport.X) / Viewport.Z,
+            (pixel.Y / screen.Height - Viewport.Y) / Viewport.W));
     }
 
     internal Vector3 EyePosition { get; private set; }
@@ -153,14 +157,16 @@ public sealed class Camera : Component
         };
     }
 
-    internal Matrix4x4 GetViewProjectionMatrix(bool shouldSmoothMovement) => GetViewMatrix(shouldSmoothMovement) * GetProjectionMatrix();
+    internal Matrix4x4 GetViewProjectionMatrix(bool shouldSmoothMovement) =>
+        GetViewMatrix(shouldSmoothMovement) * GetProjectionMatrix();
 
     /// <summary>
     /// The camera's position and rotation for the picture that is drawn next, smoothed
     /// between the last two logic frames. Read it for every picture, because each
     /// reading also stores the values that the next logic frame needs for smoothing.
     /// </summary>
-    public (Vector3 Position, Quaternion Rotation) SmoothedPose => GetSmoothedPose(Node.Transform.Position, Node.Transform.Rotation);
+    public (Vector3 Position, Quaternion Rotation) SmoothedPose =>
+        GetSmoothedPose(Node.Transform.Position, Node.Transform.Rotation);
 
     /// <summary>
     /// Smooths position and rotation between the last two logic
@@ -171,13 +177,16 @@ public sealed class Camera : Component
         var clock = World.Current.Clock;
         if (_frameNumberOfCurrentPose != clock.FrameNumber)
         {
-            var isContinuous = _frameNumberOfCurrentPose == clock.FrameNumber - 1 && Vector3.DistanceSquared(position, _currentPosition) < 900
+            var isContinuous = _frameNumberOfCurrentPose == clock.FrameNumber - 1
+                && Vector3.DistanceSquared(position, _currentPosition) < 900
                 && MathF.Abs(Quaternion.Dot(rotation, _currentRotation)) > 0.9f;
-            (_previousPosition, _previousRotation) = isContinuous ? (_currentPosition, _currentRotation) : (position, rotation);
+            (_previousPosition, _previousRotation) =
+                isContinuous ? (_currentPosition, _currentRotation) : (position, rotation);
             _frameNumberOfCurrentPose = clock.FrameNumber;
         }
         _currentPosition = position;
         _currentRotation = rotation;
-        return (Vector3.Lerp(_previousPosition, position, clock.InterpolationFactor), Quaternion.Slerp(_previousRotation, rotation, clock.InterpolationFactor));
+        return (Vector3.Lerp(_previousPosition, position, clock.InterpolationFactor),
+            Quaternion.Slerp(_previousRotation, rotation, clock.InterpolationFactor));
     }
 }

@@ -22,16 +22,19 @@ public sealed class GpuMemoryUse
         _meshCount = _meshCount + 1;
         _usedBytes = _usedBytes + bytes;
     }
+
     internal void RemoveMesh(long bytes)
     {
         _meshCount = _meshCount - 1;
         _usedBytes = _usedBytes - bytes;
     }
+
     internal void AddTexture(long bytes)
     {
         _textureCount = _textureCount + 1;
         _usedBytes = _usedBytes + bytes;
     }
+
     internal void RemoveTexture(long bytes)
     {
         _textureCount = _textureCount - 1;

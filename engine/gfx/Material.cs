@@ -20,7 +20,9 @@ public class ShaderParameters
     public void Set(string name, Matrix4x4 value) => SetValue(name, value);
     public void Set(string name, Texture value) => SetValue(name, value);
 
-    public float GetFloat(string name, float fallback = 0) => Values.GetValueOrDefault(name) is float value ? value : fallback;
+    public float GetFloat(string name, float fallback = 0) =>
+        Values.GetValueOrDefault(name) is float value ? value : fallback;
+
     public Vector4 GetVector(string name) => Values.GetValueOrDefault(name) is Vector4 value ? value : default;
     public Texture? GetTexture(string name) => Values.GetValueOrDefault(name) as Texture;
 
@@ -31,7 +33,9 @@ public class ShaderParameters
 
     private void SetValue<T>(string name, T value) where T : notnull
     {
-        if (Values.TryGetValue(name, out var previousValue) && previousValue is T same && EqualityComparer<T>.Default.Equals(same, value)) return;
+        if (Values.TryGetValue(name, out var previousValue) && previousValue is T same
+            && EqualityComparer<T>.Default.Equals(same, value))
+            return;
         Values[name] = value;
         Version++;
     }
@@ -42,11 +46,21 @@ public class ShaderParameters
         {
             switch (value)
             {
-                case float number: program.Set(name, number); break;
-                case Vector2 vector: program.Set(name, vector); break;
-                case Vector3 vector: program.Set(name, vector); break;
-                case Vector4 vector: program.Set(name, vector); break;
-                case Matrix4x4 matrix: program.Set(name, matrix); break;
+                case float number:
+                    program.Set(name, number);
+                    break;
+                case Vector2 vector:
+                    program.Set(name, vector);
+                    break;
+                case Vector3 vector:
+                    program.Set(name, vector);
+                    break;
+                case Vector4 vector:
+                    program.Set(name, vector);
+                    break;
+                case Matrix4x4 matrix:
+                    program.Set(name, matrix);
+                    break;
                 case Texture texture:
                     if (program.GetUniformLocation(name) < 0) break;
                     SceneRenderer.BindTexture(textureUnit, texture.Id);
@@ -118,11 +132,15 @@ public sealed class Material(Shader shader) : ShaderParameters
     internal ShaderProgram FindProgram(string renderPassKeywords, bool isInstanced, bool depth)
     {
         var key = (renderPassKeywords, Keywords, isInstanced, depth);
-        if (_programsByKeywords.TryGetValue(key, out var program) && program.Owner == World.Current.Renderer) return program;
-        var allKeywords = new SortedSet<string>($"{renderPassKeywords} {Keywords}".Split(' ', StringSplitOptions.RemoveEmptyEntries), StringComparer.Ordinal);
+        if (_programsByKeywords.TryGetValue(key, out var program) && program.Owner == World.Current.Renderer)
+            return program;
+        var allKeywords =
+            new SortedSet<string>($"{renderPassKeywords} {Keywords}".Split(' ', StringSplitOptions.RemoveEmptyEntries),
+                StringComparer.Ordinal);
         if (isInstanced) allKeywords.Add("INSTANCED");
         if (depth) allKeywords.IntersectWith(["CUTOUT", "INSTANCED"]);
-        return _programsByKeywords[key] = (depth ? Shader.FindByName("Depth") : Shader).GetProgram(string.Join(' ', allKeywords));
+        return _programsByKeywords[key] =
+            (depth ? Shader.FindByName("Depth") : Shader).GetProgram(string.Join(' ', allKeywords));
     }
 
     /// <summary>Shader values for all materials that don't set their own.</summary>
@@ -131,16 +149,18 @@ public sealed class Material(Shader shader) : ShaderParameters
     /// <summary>Switches a shader keyword on or off for all materials.</summary>
     public static void SetGlobalKeyword(string name, bool on)
     {
-        if (on) World.Current.GlobalShaderKeywords.Add(name);
-        else World.Current.GlobalShaderKeywords.Remove(name);
+        if (on)
+            World.Current.GlobalShaderKeywords.Add(name);
+        else
+            World.Current.GlobalShaderKeywords.Remove(name);
     }
 
     public Material Copy()
     {
         var copy = new Material(Shader)
         {
-            Name = Name, Blending = Blending, WritesDepth = WritesDepth, IsTwoSided = IsTwoSided, IsDecal = IsDecal, Order = Order, UsesInstancing = UsesInstancing,
-            Keywords = Keywords,
+            Name = Name, Blending = Blending, WritesDepth = WritesDepth, IsTwoSided = IsTwoSided, IsDecal = IsDecal,
+            Order = Order, UsesInstancing = UsesInstancing, Keywords = Keywords,
         };
         foreach (var (name, value) in Values) copy.Values[name] = value;
         copy._keywords.UnionWith(_keywords);

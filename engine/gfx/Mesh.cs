@@ -109,6 +109,7 @@ public sealed unsafe class Mesh : IDisposable
             Rlgl.SetVertexAttribute(place, size, type, normalized, stride, offset);
             Rlgl.EnableVertexAttribute(place);
         }
+
         World.Current.GpuMemory.AddMesh(SizeInBytes);
     }
 
@@ -121,7 +122,8 @@ public sealed unsafe class Mesh : IDisposable
     {
         vertices[.._vertices.Length].CopyTo(_vertices);
         if (_vertexArrayId == 0) return;
-        fixed (Vertex* data = _vertices) Rlgl.UpdateVertexBuffer(_vertexBuffer, data, _vertices.Length * sizeof(Vertex), 0);
+        fixed (Vertex* data = _vertices)
+            Rlgl.UpdateVertexBuffer(_vertexBuffer, data, _vertices.Length * sizeof(Vertex), 0);
     }
 
     internal void Draw()
@@ -154,7 +156,8 @@ public sealed unsafe class Mesh : IDisposable
 
     public void Dispose()
     {
-        if (_vertexArrayId == 0 || !World.Exists || World.Current.Renderer == null || World.Current.Renderer != _owner) return;
+        if (_vertexArrayId == 0 || !World.Exists || World.Current.Renderer == null || World.Current.Renderer != _owner)
+            return;
         Rlgl.UnloadVertexArray(_vertexArrayId);
         Rlgl.UnloadVertexBuffer(_vertexBuffer);
         Rlgl.UnloadVertexBuffer(_indexBuffer);
@@ -183,8 +186,10 @@ public struct Instance
     }
 
     public readonly Vector3 Position => new(TransformColumnX.W, TransformColumnY.W, TransformColumnZ.W);
+
     public readonly Vector3 Transform(Vector3 point) =>
-        new(Vector4.Dot(TransformColumnX, new(point, 1)), Vector4.Dot(TransformColumnY, new(point, 1)), Vector4.Dot(TransformColumnZ, new(point, 1)));
+        new(Vector4.Dot(TransformColumnX, new(point, 1)), Vector4.Dot(TransformColumnY, new(point, 1)),
+            Vector4.Dot(TransformColumnZ, new(point, 1)));
 
     /// <summary>
     /// Whether the line between two points passes through the mesh's
@@ -223,21 +228,24 @@ public struct Instance
         Vector3 x = new(TransformColumnX.X, TransformColumnY.X, TransformColumnZ.X),
             y = new(TransformColumnX.Y, TransformColumnY.Y, TransformColumnZ.Y),
             z = new(TransformColumnX.Z, TransformColumnY.Z, TransformColumnZ.Z);
-        return new(Vector3.Dot(p, x) / x.LengthSquared(), Vector3.Dot(p, y) / y.LengthSquared(), Vector3.Dot(p, z) / z.LengthSquared());
+        return new(Vector3.Dot(p, x) / x.LengthSquared(), Vector3.Dot(p, y) / y.LengthSquared(),
+            Vector3.Dot(p, z) / z.LengthSquared());
     }
 
-    internal readonly float Scale => MathF.Sqrt(TransformColumnX.X * TransformColumnX.X + TransformColumnY.X * TransformColumnY.X + TransformColumnZ.X * TransformColumnZ.X);
+    internal readonly float Scale => MathF.Sqrt(TransformColumnX.X * TransformColumnX.X
+        + TransformColumnY.X * TransformColumnY.X + TransformColumnZ.X * TransformColumnZ.X);
 }
 
 internal static class GpuColorConverter
 {
-    public static uint Pack(SKColor color) => (uint)(color.Red | color.Green << 8 | color.Blue << 16 | color.Alpha << 24);
+    public static uint Pack(SKColor color) =>
+        (uint)(color.Red | color.Green << 8 | color.Blue << 16 | color.Alpha << 24);
 
     /// <summary>
     /// Converts a colour into linear light, with which shaders compute.
     /// Stored colour values are the square roots of the light.
     /// </summary>
     public static Vector4 Linear(SKColor color) => new(
-        color.Red / 255f * (color.Red / 255f), color.Green / 255f * (color.Green / 255f), color.Blue / 255f * (color.Blue / 255f),
-        color.Alpha / 255f);
+        color.Red / 255f * (color.Red / 255f), color.Green / 255f * (color.Green / 255f),
+        color.Blue / 255f * (color.Blue / 255f), color.Alpha / 255f);
 }

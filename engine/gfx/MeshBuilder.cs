@@ -25,7 +25,11 @@ public sealed class MeshBuilder
     {
         _vertices.Add(new Vertex
         {
-            Position = position, Uv = uv, Normal = normal, Color = GpuColorConverter.Pack(Color), AmbientLightFraction = AmbientLightFraction,
+            Position = position,
+            Uv = uv,
+            Normal = normal,
+            Color = GpuColorConverter.Pack(Color),
+            AmbientLightFraction = AmbientLightFraction,
             PackedSurfaceAndGloss = (int)Surface + Math.Clamp(Gloss, 0, 0.99f),
         });
         return _vertices.Count - 1;
@@ -54,7 +58,8 @@ public sealed class MeshBuilder
     public void AddFace(Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2 from, Vector2 to)
     {
         var normal = Vector3.Normalize(Vector3.Cross(b - a, c - a));
-        AddQuad(Point(a, from, normal), Point(b, new(to.X, from.Y), normal), Point(c, to, normal), Point(d, new(from.X, to.Y), normal));
+        AddQuad(Point(a, from, normal), Point(b, new(to.X, from.Y), normal), Point(c, to, normal),
+            Point(d, new(from.X, to.Y), normal));
     }
 
     public void AddBox(Vector3 centre, Vector3 size)
@@ -87,17 +92,19 @@ public sealed class MeshBuilder
         {
             var angle = MathF.Tau * side / sideCount;
             for (var i = 0; i < profile.Length; i++)
-                Point(origin + new Vector3(MathF.Sin(angle) * profile[i].X, profile[i].Y, MathF.Cos(angle) * profile[i].X),
+                Point(
+                    origin + new Vector3(MathF.Sin(angle) * profile[i].X, profile[i].Y,
+                        MathF.Cos(angle) * profile[i].X),
                     new(side / (float)sideCount, i / (float)Math.Max(1, profile.Length - 1)));
         }
         for (var side = 0; side < sideCount; side++)
-            for (var i = 0; i + 1 < profile.Length; i++)
-            {
-                var a = first + side * profile.Length + i;
-                var b = a + profile.Length;
-                if (profile[i].X > 0) AddTriangle(a, b, a + 1);
-                if (profile[i + 1].X > 0) AddTriangle(a + 1, b, b + 1);
-            }
+        for (var i = 0; i + 1 < profile.Length; i++)
+        {
+            var a = first + side * profile.Length + i;
+            var b = a + profile.Length;
+            if (profile[i].X > 0) AddTriangle(a, b, a + 1);
+            if (profile[i + 1].X > 0) AddTriangle(a + 1, b, b + 1);
+        }
     }
 
     /// <summary>
@@ -142,13 +149,16 @@ public sealed class MeshBuilder
             _vertices.Add(vertex with
             {
                 Position = Vector3.Transform(vertex.Position, place),
-                Normal = vertex.Normal == default ? default : Vector3.Normalize(Vector3.TransformNormal(vertex.Normal, place)),
+                Normal = vertex.Normal == default
+                    ? default
+                    : Vector3.Normalize(Vector3.TransformNormal(vertex.Normal, place)),
             });
 
         // Mirroring reverses the order of the corners, so swap two of them.
         var isMirrored = place.GetDeterminant() < 0;
         for (var i = 0; i < other._indices.Count; i += 3)
-            AddTriangle(first + other._indices[i], first + other._indices[i + (isMirrored ? 2 : 1)], first + other._indices[i + (isMirrored ? 1 : 2)]);
+            AddTriangle(first + other._indices[i], first + other._indices[i + (isMirrored ? 2 : 1)],
+                first + other._indices[i + (isMirrored ? 1 : 2)]);
     }
 
     /// <summary>Adds a mirror image of all triangles so far, on the other side of x = 0.</summary>
@@ -173,8 +183,11 @@ public sealed class MeshBuilder
         for (var i = 0; i < faceNormals.Length; i++)
         {
             var a = _vertices[_indices[i * 3]].Position;
-            weightedNormals[i] = Vector3.Cross(_vertices[_indices[i * 3 + 1]].Position - a, _vertices[_indices[i * 3 + 2]].Position - a);
-            faceNormals[i] = weightedNormals[i].LengthSquared() > 1e-16f ? Vector3.Normalize(weightedNormals[i]) : Vector3.Zero;
+            weightedNormals[i] = Vector3.Cross(_vertices[_indices[i * 3 + 1]].Position - a,
+                _vertices[_indices[i * 3 + 2]].Position - a);
+            faceNormals[i] = weightedNormals[i].LengthSquared() > 1e-16f
+                ? Vector3.Normalize(weightedNormals[i])
+                : Vector3.Zero;
         }
 
         var facesByPosition = new Dictionary<(int, int, int), List<int>>();
@@ -194,7 +207,8 @@ public sealed class MeshBuilder
             var own = faceNormals[i / 3];
             var sum = Vector3.Zero;
             foreach (var face in facesByPosition[Key(vertex.Position)])
-                if (Vector3.Dot(faceNormals[face], own) >= limit) sum += weightedNormals[face];
+                if (Vector3.Dot(faceNormals[face], own) >= limit)
+                    sum += weightedNormals[face];
             var normal = sum.LengthSquared() > 1e-20f ? Vector3.Normalize(sum) : own == default ? Vector3.UnitY : own;
             var key = (_indices[i], Key(normal));
             if (!splitVertices.TryGetValue(key, out var index))
@@ -208,7 +222,8 @@ public sealed class MeshBuilder
         RemoveUnusedVertices();
 
         static (int, int, int) Key(Vector3 position) =>
-            ((int)MathF.Round(position.X * 2000), (int)MathF.Round(position.Y * 2000), (int)MathF.Round(position.Z * 2000));
+            ((int)MathF.Round(position.X * 2000), (int)MathF.Round(position.Y * 2000),
+                (int)MathF.Round(position.Z * 2000));
     }
 
     private void RemoveUnusedVertices()
@@ -324,17 +339,18 @@ internal sealed class TriangleLookupGrid
             var from = GetCell(Vector3.Min(Vector3.Min(_corners[i], _corners[i + 1]), _corners[i + 2]));
             var to = GetCell(Vector3.Max(Vector3.Max(_corners[i], _corners[i + 1]), _corners[i + 2]));
             for (var x = from.Item1; x <= to.Item1; x++)
-                for (var y = from.Item2; y <= to.Item2; y++)
-                    for (var z = from.Item3; z <= to.Item3; z++)
-                    {
-                        if (!_cells.TryGetValue((x, y, z), out var list)) _cells[(x, y, z)] = list = [];
-                        list.Add(i);
-                    }
+            for (var y = from.Item2; y <= to.Item2; y++)
+            for (var z = from.Item3; z <= to.Item3; z++)
+            {
+                if (!_cells.TryGetValue((x, y, z), out var list)) _cells[(x, y, z)] = list = [];
+                list.Add(i);
+            }
         }
     }
 
     private (int, int, int) GetCell(Vector3 position) =>
-        ((int)MathF.Floor(position.X / _cellSize), (int)MathF.Floor(position.Y / _cellSize), (int)MathF.Floor(position.Z / _cellSize));
+        ((int)MathF.Floor(position.X / _cellSize), (int)MathF.Floor(position.Y / _cellSize),
+            (int)MathF.Floor(position.Z / _cellSize));
 
     public bool HitsTriangle(Vector3 from, Vector3 direction, float maxDistance)
     {
@@ -348,12 +364,14 @@ internal sealed class TriangleLookupGrid
             last = cell;
             if (!_cells.TryGetValue(cell, out var list)) continue;
             foreach (var i in list)
-                if (IsTriangleHit(from, direction, _corners[i], _corners[i + 1], _corners[i + 2], maxDistance)) return true;
+                if (IsTriangleHit(from, direction, _corners[i], _corners[i + 1], _corners[i + 2], maxDistance))
+                    return true;
         }
         return false;
     }
 
-    private static bool IsTriangleHit(Vector3 from, Vector3 direction, Vector3 a, Vector3 b, Vector3 c, float maxDistance)
+    private static bool IsTriangleHit(Vector3 from, Vector3 direction, Vector3 a, Vector3 b, Vector3 c,
+        float maxDistance)
     {
         var ab = b - a;
         var ac = c - a;

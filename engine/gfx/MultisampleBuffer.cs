@@ -29,10 +29,12 @@ internal sealed class MultisampleBuffer : IDisposable
         return 0;
     }
 
-    public void CopyTo(RenderTexture picture, SKRectI part) => Gl.Copy(_framebuffer, picture.Framebuffer, part, Gl.ColorBit);
+    public void CopyTo(RenderTexture picture, SKRectI part) =>
+        Gl.Copy(_framebuffer, picture.Framebuffer, part, Gl.ColorBit);
 
     /// <summary>Copies the colours and depths of a part of a texture into this framebuffer.</summary>
-    public void CopyFrom(RenderTexture picture, SKRectI part) => Gl.Copy(picture.Framebuffer, _framebuffer, part, Gl.ColorBit | Gl.DepthBit);
+    public void CopyFrom(RenderTexture picture, SKRectI part) =>
+        Gl.Copy(picture.Framebuffer, _framebuffer, part, Gl.ColorBit | Gl.DepthBit);
 
     /// <summary>
     /// Frees the framebuffer until it is needed again. Not called when only the

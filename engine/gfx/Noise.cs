@@ -27,18 +27,20 @@ internal static class Noise
     private static void Add(float[] values, int cellsPerSide, float strength, int seed)
     {
         for (var y = 0; y < TextureSize; y++)
-            for (var x = 0; x < TextureSize; x++)
-            {
-                var xInCells = x * cellsPerSide / (float)TextureSize;
-                var yInCells = y * cellsPerSide / (float)TextureSize;
-                var cellIndexX = (int)xInCells;
-                var cellIndexY = (int)yInCells;
-                var u = Soft(xInCells - cellIndexX);
-                var v = Soft(yInCells - cellIndexY);
-                var topEdgeValue = Value(cellIndexX, cellIndexY) + (Value(cellIndexX + 1, cellIndexY) - Value(cellIndexX, cellIndexY)) * u;
-                var bottomEdgeValue = Value(cellIndexX, cellIndexY + 1) + (Value(cellIndexX + 1, cellIndexY + 1) - Value(cellIndexX, cellIndexY + 1)) * u;
-                values[y * TextureSize + x] += (topEdgeValue + (bottomEdgeValue - topEdgeValue) * v) * strength;
-            }
+        for (var x = 0; x < TextureSize; x++)
+        {
+            var xInCells = x * cellsPerSide / (float)TextureSize;
+            var yInCells = y * cellsPerSide / (float)TextureSize;
+            var cellIndexX = (int)xInCells;
+            var cellIndexY = (int)yInCells;
+            var u = Soft(xInCells - cellIndexX);
+            var v = Soft(yInCells - cellIndexY);
+            var topEdgeValue = Value(cellIndexX, cellIndexY)
+                + (Value(cellIndexX + 1, cellIndexY) - Value(cellIndexX, cellIndexY)) * u;
+            var bottomEdgeValue = Value(cellIndexX, cellIndexY + 1)
+                + (Value(cellIndexX + 1, cellIndexY + 1) - Value(cellIndexX, cellIndexY + 1)) * u;
+            values[y * TextureSize + x] += (topEdgeValue + (bottomEdgeValue - topEdgeValue) * v) * strength;
+        }
 
         float Value(int x, int y)
         {

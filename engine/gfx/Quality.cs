@@ -30,6 +30,7 @@ public static class Quality
     public static float SecondsWithOnlySlowFrames => World.Current.QualityGovernor.SecondsWithOnlySlowFrames;
 
     internal static int ShadowMapSize => Level switch { 0 => 768, 1 => 1024, 3 => 4096, _ => 2048 };
+
     internal static (int Width, int Height) GetReflectionTextureSize(int width, int height) => Level switch
     {
         0 => (0, 0),
@@ -40,18 +41,24 @@ public static class Quality
 
     /// <summary>The width and height of the 3D picture, as a share of the window's.</summary>
     /// <param name="hasAntialiasedObject">Whether the camera asks for smooth edges.</param>
-    internal static float Scale(int height, bool hasAntialiasedObject) => Level switch { 0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1 }
-        * (IsFullDetailForced ? 1 : hasAntialiasedObject ? World.Current.ResolutionScaler.ResolutionScaleWithAntialiasing : World.Current.ResolutionScaler.Scale);
+    internal static float Scale(int height, bool hasAntialiasedObject) => Level switch
+        {
+            0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1
+        }
+        * (IsFullDetailForced ? 1 : hasAntialiasedObject
+            ? World.Current.ResolutionScaler.ResolutionScaleWithAntialiasing : World.Current.ResolutionScaler.Scale);
 
     /// <summary>
     /// Whether frames are fast enough to smooth the edges of the object in
     /// <see cref="Camera.AntialiasedObjectBounds"/>. Without a graphics card,
     /// smoothing the edges of one car takes a third of the time for the whole picture.
     /// </summary>
-    internal static bool HasTimeForSmoothEdges => IsFullDetailForced || World.Current.ResolutionScaler.HasTimeForSmoothEdges;
+    internal static bool HasTimeForSmoothEdges =>
+        IsFullDetailForced || World.Current.ResolutionScaler.HasTimeForSmoothEdges;
 
     /// <summary>How far away instanced objects are still drawn, compared with medium quality.</summary>
-    internal static float DrawDistanceFactor => Level switch { 0 => 0.5f, 1 => 1, 2 => 1.7f, _ => 4 } * (DetailReductionLevel >= 3 ? 0.5f : 1);
+    internal static float DrawDistanceFactor => Level switch { 0 => 0.5f, 1 => 1, 2 => 1.7f, _ => 4 }
+        * (DetailReductionLevel >= 3 ? 0.5f : 1);
 }
 
 /// <summary>
@@ -60,11 +67,17 @@ public static class Quality
 /// </summary>
 internal sealed class ResolutionScaler
 {
-    private const float Slow = 0.025f, Fast = 0.0185f, MaxFrameSeconds = 0.25f, SecondsBeforeResolutionRaise = 4, MaxSecondsBeforeResolutionRaise = 60;
+    private const float Slow = 0.025f,
+        Fast = 0.0185f,
+        MaxFrameSeconds = 0.25f,
+        SecondsBeforeResolutionRaise = 4,
+        MaxSecondsBeforeResolutionRaise = 60;
     private static readonly float[] ResolutionScales = [1, 0.88f, 0.78f, 0.7f];
 
     private int _scaleIndex;
-    private float _averageFrameSeconds, _secondsSinceScaleChange, _secondsBeforeResolutionRaise = SecondsBeforeResolutionRaise;
+    private float _averageFrameSeconds,
+        _secondsSinceScaleChange,
+        _secondsBeforeResolutionRaise = SecondsBeforeResolutionRaise;
     private bool _wasResolutionRaised;
 
     public float Scale => ResolutionScales[_scaleIndex];
@@ -89,16 +102,20 @@ internal sealed class ResolutionScaler
         if (seconds > MaxFrameSeconds) return;
         _averageFrameSeconds += (seconds - _averageFrameSeconds) * 0.2f;
         _secondsSinceScaleChange += seconds;
-        if (_averageFrameSeconds > Math.Max(Slow, displayRefreshInterval * 1.2f) && _secondsSinceScaleChange > 0.2f && _scaleIndex < ResolutionScales.Length - 1)
+        if (_averageFrameSeconds > Math.Max(Slow, displayRefreshInterval * 1.2f) && _secondsSinceScaleChange > 0.2f
+            && _scaleIndex < ResolutionScales.Length - 1)
         {
             // If the resolution has to be reduced soon after it was raised, wait
             // longer before raising it again, otherwise it would keep changing.
             if (_wasResolutionRaised)
                 _secondsBeforeResolutionRaise = _secondsSinceScaleChange < SecondsBeforeResolutionRaise
-                    ? Math.Min(_secondsBeforeResolutionRaise * 2, MaxSecondsBeforeResolutionRaise) : SecondsBeforeResolutionRaise;
+                    ? Math.Min(_secondsBeforeResolutionRaise * 2, MaxSecondsBeforeResolutionRaise)
+                    : SecondsBeforeResolutionRaise;
             Step(1);
         }
-        else if (_averageFrameSeconds < Math.Max(Fast, displayRefreshInterval * 1.1f) && _secondsSinceScaleChange > _secondsBeforeResolutionRaise && _scaleIndex > 0) Step(-1);
+        else if (_averageFrameSeconds < Math.Max(Fast, displayRefreshInterval * 1.1f)
+            && _secondsSinceScaleChange > _secondsBeforeResolutionRaise && _scaleIndex > 0)
+            Step(-1);
     }
 
     private void Step(int by)
@@ -121,9 +138,11 @@ internal sealed class RenderQualityGovernor
     public void Count(float seconds, float refreshInterval)
     {
         SecondsWithOnlySlowFrames = seconds > Slow ? SecondsWithOnlySlowFrames + seconds : 0;
-        _secondsWithOnlyFastFrames = seconds < Math.Max(Fast, refreshInterval * 1.05f) ? _secondsWithOnlyFastFrames + seconds : 0;
+        _secondsWithOnlyFastFrames =
+            seconds < Math.Max(Fast, refreshInterval * 1.05f) ? _secondsWithOnlyFastFrames + seconds : 0;
         _secondsSinceLevelChange += seconds;
-        if (Math.Min(SecondsWithOnlySlowFrames, _secondsSinceLevelChange) > 0.3f && Level < 4) Step(1);
+        if (Math.Min(SecondsWithOnlySlowFrames, _secondsSinceLevelChange) > 0.3f && Level < 4)
+            Step(1);
         else if (_secondsWithOnlyFastFrames > 4 && Level > 0) Step(-1);
     }
 

@@ -48,15 +48,19 @@ public sealed class MeshRenderer : Component
         {
             _previousTransform = _lastTransformUpdateFrame == clock.FrameNumber - 1
                 && Vector3.DistanceSquared(_currentTransform.Translation, world.Translation) < 900
-                ? _currentTransform : world;
+                    ? _currentTransform
+                    : world;
             _lastTransformUpdateFrame = clock.FrameNumber;
         }
         _currentTransform = world;
         if (clock.InterpolationFactor >= 1 || _previousTransform == world) return world;
-        var rotationSimilarity = _previousTransform.M11 * world.M11 + _previousTransform.M12 * world.M12 + _previousTransform.M13 * world.M13
-            + _previousTransform.M21 * world.M21 + _previousTransform.M22 * world.M22 + _previousTransform.M23 * world.M23;
+        var rotationSimilarity = _previousTransform.M11 * world.M11 + _previousTransform.M12 * world.M12
+            + _previousTransform.M13 * world.M13
+            + _previousTransform.M21 * world.M21 + _previousTransform.M22 * world.M22
+            + _previousTransform.M23 * world.M23;
         var size = world.M11 * world.M11 + world.M12 * world.M12 + world.M13 * world.M13;
-        if (rotationSimilarity > 1.9f * size) return Matrix4x4.Lerp(_previousTransform, world, clock.InterpolationFactor);
+        if (rotationSimilarity > 1.9f * size)
+            return Matrix4x4.Lerp(_previousTransform, world, clock.InterpolationFactor);
         world.Translation = Vector3.Lerp(_previousTransform.Translation, world.Translation, clock.InterpolationFactor);
         return world;
     }
@@ -109,7 +113,9 @@ public sealed class InstancedRenderer : Component
 
     protected internal override void OnRemove() => SceneRenderer.Free(ref InstanceBufferId, ref InstanceBufferCapacity);
     protected internal override void OnActivate() => World.Current.ActiveSceneComponents.InstancedRenderers.Add(this);
-    protected internal override void OnDeactivate() => World.Current.ActiveSceneComponents.InstancedRenderers.Remove(this);
+
+    protected internal override void OnDeactivate() =>
+        World.Current.ActiveSceneComponents.InstancedRenderers.Remove(this);
 }
 
 /// <summary>A soft, round particle, drawn by a <see cref="SoftParticleRenderer"/>.</summary>
@@ -161,7 +167,9 @@ public sealed class SoftParticleRenderer : Component
 
     protected internal override void OnRemove() => SceneRenderer.Free(ref InstanceBufferId, ref InstanceBufferCapacity);
     protected internal override void OnActivate() => World.Current.ActiveSceneComponents.ParticleRenderers.Add(this);
-    protected internal override void OnDeactivate() => World.Current.ActiveSceneComponents.ParticleRenderers.Remove(this);
+
+    protected internal override void OnDeactivate() =>
+        World.Current.ActiveSceneComponents.ParticleRenderers.Remove(this);
 }
 
 /// <summary>The active cameras, lights and renderers of a world.</summary>

@@ -25,13 +25,15 @@ internal sealed unsafe partial class SceneRenderer
     /// has to reach the camera's view. The lower the sun, the longer the shadow.
     /// </summary>
     private bool IsInView(Vector3 centre, float radius) =>
-        IsWithinPlanes(_passFrustumPlanes, centre, radius) && (_passKind != PassKind.Shadow || IsWithinPlanes(_cameraFrustumPlanes, centre, radius * _shadowLengthFactor));
+        IsWithinPlanes(_passFrustumPlanes, centre, radius) && (_passKind != PassKind.Shadow
+            || IsWithinPlanes(_cameraFrustumPlanes, centre, radius * _shadowLengthFactor));
 
     private static bool IsWithinPlanes(Vector4[] planes, Vector3 centre, float radius)
     {
         var position = new Vector4(centre, 1);
         foreach (ref readonly var plane in planes.AsSpan())
-            if (Vector4.Dot(plane, position) < -radius) return false;
+            if (Vector4.Dot(plane, position) < -radius)
+                return false;
         return true;
     }
 
@@ -56,9 +58,12 @@ internal sealed unsafe partial class SceneRenderer
     /// </summary>
     private readonly Material _shadowMaterial = new("Depth");
 
-    private void AddToBatch(Mesh mesh, Material material, float distance, bool isInShadowMap, bool isAntialiased, in Matrix4x4 place)
+    private void AddToBatch(Mesh mesh, Material material, float distance, bool isInShadowMap, bool isAntialiased,
+        in Matrix4x4 place)
     {
-        ref var batch = ref CollectionsMarshal.GetValueRefOrAddDefault(_instanceBatchesByPass[(int)_passKind], (mesh, material), out _);
+        ref var batch =
+            ref CollectionsMarshal.GetValueRefOrAddDefault(_instanceBatchesByPass[(int)_passKind], (mesh, material),
+                out _);
         batch ??= new();
         if (batch.Instances.Count == 0)
         {
@@ -99,7 +104,8 @@ internal sealed unsafe partial class SceneRenderer
         if (total == 0) return;
         UploadInstances(_instances, total, ref buffer, ref _instanceBufferCapacities[(int)_passKind]);
         foreach (ref var item in CollectionsMarshal.AsSpan(_objectsToDraw))
-            if (item.Count > 0) item.InstanceBufferId = buffer;
+            if (item.Count > 0)
+                item.InstanceBufferId = buffer;
     }
 
     /// <summary>
@@ -130,15 +136,19 @@ internal sealed unsafe partial class SceneRenderer
             var material = renderer.Material ?? levels?[0].Material;
             if (mesh == null || material == null) continue;
             var place = renderer.GetSmoothedTransform(clock);
-            var scale = MathF.Sqrt(Math.Max(GetLengthSquared(place.M11, place.M12, place.M13), Math.Max(GetLengthSquared(place.M21, place.M22, place.M23),
-                GetLengthSquared(place.M31, place.M32, place.M33))));
+            var scale = MathF.Sqrt(Math.Max(GetLengthSquared(place.M11, place.M12, place.M13),
+                Math.Max(GetLengthSquared(place.M21, place.M22, place.M23),
+                    GetLengthSquared(place.M31, place.M32, place.M33))));
             var centre = Vector3.Transform(mesh.Centre, place);
             if (!IsInView(centre, mesh.Radius * scale)) continue;
             var distance = Vector3.Distance(centre, _eyePosition);
-            if (levels == null) Add(mesh, material);
+            if (levels == null)
+                Add(mesh, material);
             else if (_isPreparingShaders)
-                foreach (var one in levels) Add(one.Mesh, one.Material);
-            else if (Level(camera, levels, mesh.Radius * 2 * scale * _focalLengthInPixels / Math.Max(0.1f, distance)) is >= 0 and var level)
+                foreach (var one in levels)
+                    Add(one.Mesh, one.Material);
+            else if (Level(camera, levels, mesh.Radius * 2 * scale * _focalLengthInPixels / Math.Max(0.1f, distance)) is
+                >= 0 and var level)
                 Add(levels[level].Mesh, levels[level].Material);
 
             void Add(Mesh mesh, Material material)
@@ -150,24 +160,32 @@ internal sealed unsafe partial class SceneRenderer
                 }
                 var isInShadowMap = IsInShadowMap(centre, mesh.Radius * scale);
                 var isAntialiased = material.Blending == Blending.None
-                    ? IsObjectAntialiased(centre, mesh.Radius * scale) : !IsBelowAntialiasedObjects(place.M42 + mesh.Max.Y * scale);
+                    ? IsObjectAntialiased(centre, mesh.Radius * scale)
+                    : !IsBelowAntialiasedObjects(place.M42 + mesh.Max.Y * scale);
                 if (isAntialiased && material.Blending == Blending.None) IncludeInAntialiasedArea(mesh, place);
-                if ((material.UsesInstancing || material == _shadowMaterial) && renderer.MaterialOverrides == null && !mesh.Uses32BitIndices)
+                if ((material.UsesInstancing || material == _shadowMaterial) && renderer.MaterialOverrides == null
+                    && !mesh.Uses32BitIndices)
                 {
                     AddToBatch(mesh, material, distance, isInShadowMap, isAntialiased, place);
                     return;
                 }
                 _objectsToDraw.Add(new Item
                 {
-                    Key = Key(material, distance), Mesh = mesh, Material = material, MaterialOverrides = renderer.MaterialOverrides,
-                    IsInShadowMap = isInShadowMap, IsAntialiased = isAntialiased,
-                    TransformColumnX = new(place.M11, place.M21, place.M31, place.M41), TransformColumnY = new(place.M12, place.M22, place.M32, place.M42),
+                    Key = Key(material, distance),
+                    Mesh = mesh,
+                    Material = material,
+                    MaterialOverrides = renderer.MaterialOverrides,
+                    IsInShadowMap = isInShadowMap,
+                    IsAntialiased = isAntialiased,
+                    TransformColumnX = new(place.M11, place.M21, place.M31, place.M41),
+                    TransformColumnY = new(place.M12, place.M22, place.M32, place.M42),
                     TransformColumnZ = new(place.M13, place.M23, place.M33, place.M43),
                 });
             }
         }
         CollectInstanceBatches();
-        foreach (var instancedRenderer in world.ActiveSceneComponents.InstancedRenderers) Collect(instancedRenderer, camera);
+        foreach (var instancedRenderer in world.ActiveSceneComponents.InstancedRenderers)
+            Collect(instancedRenderer, camera);
         CollectionsMarshal.AsSpan(_objectsToDraw).Sort(static (a, b) => a.Key.CompareTo(b.Key));
 
         static float GetLengthSquared(float x, float y, float z) => x * x + y * y + z * z;
@@ -188,7 +206,8 @@ internal sealed unsafe partial class SceneRenderer
     /// Whether an object lies below the camera's <see cref="Camera.AntialiasedObjectBounds"/>,
     /// such as the floor, and so can't hide what is in it.
     /// </summary>
-    private bool IsBelowAntialiasedObjects(float otherObjectTop) => _antialiasedObjectBounds is { } box && otherObjectTop < box.Centre.Y - box.Half.Y;
+    private bool IsBelowAntialiasedObjects(float otherObjectTop) =>
+        _antialiasedObjectBounds is { } box && otherObjectTop < box.Centre.Y - box.Half.Y;
 
     /// <summary>
     /// Enlarges the area with smooth edges until it contains a mesh. The area is computed from the mesh's vertices and
@@ -203,8 +222,10 @@ internal sealed unsafe partial class SceneRenderer
 
             // A point right in front of the camera can't be projected.
             // To be safe, assume that the mesh covers the whole picture.
-            var (low, high) = clipPosition.W < 0.1f ? (-Vector2.One, Vector2.One)
-                : (new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W, new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W);
+            var (low, high) = clipPosition.W < 0.1f
+                ? (-Vector2.One, Vector2.One)
+                : (new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W,
+                    new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W);
             _antialiasedAreaMinCorner = Vector2.Min(_antialiasedAreaMinCorner, low);
             _antialiasedAreaMaxCorner = Vector2.Max(_antialiasedAreaMaxCorner, high);
         }
@@ -217,21 +238,30 @@ internal sealed unsafe partial class SceneRenderer
     /// </summary>
     private int Level(Camera camera, MeshDetailLevel[] levels, float pixels)
     {
-        var assumedSizeInPixels = _passKind == PassKind.Picture && Quality.DetailReductionLevel >= 2 && camera.AntialiasedObjectBounds == null ? pixels / 2 : pixels;
+        var assumedSizeInPixels =
+            _passKind == PassKind.Picture && Quality.DetailReductionLevel >= 2 && camera.AntialiasedObjectBounds == null
+                ? pixels / 2
+                : pixels;
         for (var i = 0; i < levels.Length; i++)
             if ((i == levels.Length - 1 ? pixels : assumedSizeInPixels) >= levels[i].MinSizeInPixels)
-                return _passKind == PassKind.Shadow && i > 0 ? levels.Length - 1 : _passKind == PassKind.Picture ? i : Math.Min(i + 1, levels.Length - 1);
+                return _passKind == PassKind.Shadow && i > 0 ? levels.Length - 1 : _passKind == PassKind.Picture ? i
+                    : Math.Min(i + 1, levels.Length - 1);
         return -1;
     }
 
     private void Collect(InstancedRenderer instancedRenderer, Camera camera)
     {
         if (!instancedRenderer.Running || (camera.Mask >> instancedRenderer.Node.Layer & 1) == 0
-            || instancedRenderer.DetailLevels.Length == 0 || instancedRenderer.Instances.Length == 0) return;
-        if ((_passKind == PassKind.Shadow && !instancedRenderer.CastsShadows) || (_passKind == PassKind.Mirror && !instancedRenderer.IsVisibleInReflections)) return;
+            || instancedRenderer.DetailLevels.Length == 0 || instancedRenderer.Instances.Length == 0)
+            return;
+        if ((_passKind == PassKind.Shadow && !instancedRenderer.CastsShadows)
+            || (_passKind == PassKind.Mirror && !instancedRenderer.IsVisibleInReflections))
+            return;
         var levels = instancedRenderer.DetailLevels;
         var mesh = levels[0].Mesh;
-        if (!IsInView((instancedRenderer.Low + instancedRenderer.High) / 2, Vector3.Distance(instancedRenderer.Low, instancedRenderer.High) / 2 + mesh.Radius * 3)) return;
+        if (!IsInView((instancedRenderer.Low + instancedRenderer.High) / 2,
+            Vector3.Distance(instancedRenderer.Low, instancedRenderer.High) / 2 + mesh.Radius * 3))
+            return;
 
         // First count the instances of each level of detail, then copy each into its level's part of the buffer.
         if (instancedRenderer.InstancesSortedByDetailLevel.Length < instancedRenderer.Instances.Length)
@@ -246,12 +276,14 @@ internal sealed unsafe partial class SceneRenderer
         var starts = instancedRenderer.InstanceCountsByDetailLevel.AsSpan(levels.Length, levels.Length);
         instanceCounts.Clear();
         var chosenDetailLevels = _chosenDetailLevels.Length < instancedRenderer.Instances.Length
-            ? _chosenDetailLevels = new sbyte[instancedRenderer.Instances.Length] : _chosenDetailLevels;
+            ? _chosenDetailLevels = new sbyte[instancedRenderer.Instances.Length]
+            : _chosenDetailLevels;
         var distanceFactor = Quality.DrawDistanceFactor;
         // Only hide obstructing objects if the camera is close to what it follows. From farther away, they hide little.
         var vectorToFocusPoint = instancedRenderer.IsHiddenWhenBlockingView && _passKind == PassKind.Picture
             && camera.FocusPoint is { } focusPoint && Vector3.Distance(focusPoint, _eyePosition) < 120
-            ? focusPoint - _eyePosition : default;
+                ? focusPoint - _eyePosition
+                : default;
         for (var i = 0; i < instancedRenderer.Instances.Length; i++)
         {
             ref readonly var instance = ref instancedRenderer.Instances[i];
@@ -259,13 +291,19 @@ internal sealed unsafe partial class SceneRenderer
             var scale = instance.Scale;
             chosenDetailLevels[i] = -1;
             if (!IsInView(position + mesh.Centre * scale, mesh.Radius * scale)) continue;
-            var level = _isPreparingShaders ? i % levels.Length : Level(camera, levels,
-                mesh.Radius * 2 * scale * _focalLengthInPixels * distanceFactor / Math.Max(0.1f, Vector3.Distance(position, _eyePosition)));
+            var level = _isPreparingShaders
+                ? i % levels.Length
+                : Level(camera, levels,
+                    mesh.Radius * 2 * scale * _focalLengthInPixels * distanceFactor
+                    / Math.Max(0.1f, Vector3.Distance(position, _eyePosition)));
             if (level < 0) continue;
-            if (vectorToFocusPoint != default && IsBlockingView(instance, instancedRenderer.ParentObjectMesh ?? mesh, vectorToFocusPoint)) continue;
+            if (vectorToFocusPoint != default
+                && IsBlockingView(instance, instancedRenderer.ParentObjectMesh ?? mesh, vectorToFocusPoint))
+                continue;
             chosenDetailLevels[i] = (sbyte)level;
             instanceCounts[level]++;
-            isInShadowMap[level] = isInShadowMap[level] || IsInShadowMap(position + mesh.Centre * scale, mesh.Radius * scale);
+            isInShadowMap[level] =
+                isInShadowMap[level] || IsInShadowMap(position + mesh.Centre * scale, mesh.Radius * scale);
         }
         var total = 0;
         for (var level = 0; level < levels.Length; level++)
@@ -275,17 +313,26 @@ internal sealed unsafe partial class SceneRenderer
         }
         if (total == 0) return;
         for (var i = 0; i < instancedRenderer.Instances.Length; i++)
-            if (chosenDetailLevels[i] >= 0) instancedRenderer.InstancesSortedByDetailLevel[starts[chosenDetailLevels[i]]++] = instancedRenderer.Instances[i];
-        UploadInstances(instancedRenderer.InstancesSortedByDetailLevel, total, ref instancedRenderer.InstanceBufferId, ref instancedRenderer.InstanceBufferCapacity);
+            if (chosenDetailLevels[i] >= 0)
+                instancedRenderer.InstancesSortedByDetailLevel[starts[chosenDetailLevels[i]]++] =
+                    instancedRenderer.Instances[i];
+        UploadInstances(instancedRenderer.InstancesSortedByDetailLevel, total, ref instancedRenderer.InstanceBufferId,
+            ref instancedRenderer.InstanceBufferCapacity);
         for (var level = 0; level < levels.Length; level++)
             if (instanceCounts[level] > 0)
             {
-                var material = _passKind == PassKind.Shadow && !levels[level].Material.HasHoles ? _shadowMaterial : levels[level].Material;
+                var material = _passKind == PassKind.Shadow && !levels[level].Material.HasHoles
+                    ? _shadowMaterial
+                    : levels[level].Material;
                 _objectsToDraw.Add(new Item
                 {
-                    Key = Key(material, 0), Mesh = levels[level].Mesh, Material = material, IsInShadowMap = isInShadowMap[level],
+                    Key = Key(material, 0),
+                    Mesh = levels[level].Mesh,
+                    Material = material,
+                    IsInShadowMap = isInShadowMap[level],
                     InstanceBufferId = instancedRenderer.InstanceBufferId,
-                    First = starts[level] - instanceCounts[level], Count = instanceCounts[level],
+                    First = starts[level] - instanceCounts[level],
+                    Count = instanceCounts[level],
                 });
             }
     }
@@ -302,7 +349,8 @@ internal sealed unsafe partial class SceneRenderer
         if (centre.LengthSquared() < (radius + 5) * (radius + 5) && radius < 9) return true;
         var share = Math.Clamp(Vector3.Dot(centre, vectorToFocusPoint) / vectorToFocusPoint.LengthSquared(), 0, 0.92f);
         var viewConeRadius = focusRadius * share;
-        return (centre - vectorToFocusPoint * share).LengthSquared() < (radius + viewConeRadius) * (radius + viewConeRadius)
+        return (centre - vectorToFocusPoint * share).LengthSquared()
+            < (radius + viewConeRadius) * (radius + viewConeRadius)
             && instance.IntersectsLine(mesh, _eyePosition, _eyePosition + vectorToFocusPoint * 0.92f, viewConeRadius);
     }
 
@@ -351,7 +399,9 @@ internal sealed unsafe partial class SceneRenderer
         ShaderProgram? current = null;
         foreach (ref readonly var item in CollectionsMarshal.AsSpan(_objectsToDraw))
         {
-            if (item.Key >> 63 != 0 != isTransparent || (areObjectsAntialiased ?? item.IsAntialiased) != item.IsAntialiased) continue;
+            if (item.Key >> 63 != 0 != isTransparent
+                || (areObjectsAntialiased ?? item.IsAntialiased) != item.IsAntialiased)
+                continue;
             var program = UseProgram(item, ref current);
             if (program == null) continue;
             if (item.InstanceBufferId != 0)
@@ -388,7 +438,8 @@ internal sealed unsafe partial class SceneRenderer
             SetSharedShaderValues(program);
         }
         var version = material.Version + World.Current.GlobalShaderParameters.Version;
-        if (program.LastAppliedMaterial != material || program.LastAppliedMaterialVersion != version || item.MaterialOverrides != null)
+        if (program.LastAppliedMaterial != material || program.LastAppliedMaterialVersion != version
+            || item.MaterialOverrides != null)
         {
             var textureUnit = 0;
             program.Set("_Color", Vector4.One);
@@ -440,7 +491,8 @@ internal sealed unsafe partial class SceneRenderer
     }
 
     /// <summary>Converts coordinates from −1…1 to 0…1.</summary>
-    private static readonly Matrix4x4 ClipToTextureMatrix = Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(0.5f, 0.5f, 0.5f);
+    private static readonly Matrix4x4 ClipToTextureMatrix =
+        Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(0.5f, 0.5f, 0.5f);
 
     private ShaderProgram? Start(string shader, string keywords)
     {

@@ -8,8 +8,8 @@ internal sealed unsafe partial class SceneRenderer
 {
     private static readonly (int Width, int Height) BlurredReflectionSize = (256, 144);
 
-    private RenderTexture? DrawReflections(World world, Camera camera, in Matrix4x4 view, in Matrix4x4 projection, Vector3 eye, float floor,
-        int width, int height)
+    private RenderTexture? DrawReflections(World world, Camera camera, in Matrix4x4 view, in Matrix4x4 projection,
+        Vector3 eye, float floor, int width, int height)
     {
         var (mirrorWidth, mirrorHeight) = Quality.GetReflectionTextureSize(width, height);
         if (mirrorWidth == 0 || eye.Y <= floor) return null;
@@ -19,7 +19,8 @@ internal sealed unsafe partial class SceneRenderer
             mirrorWidth = 2 * BlurredReflectionSize.Width;
             mirrorHeight = 2 * BlurredReflectionSize.Height;
         }
-        if (_mirrorTexture == null || _mirrorTexture.PixelWidth != mirrorWidth || _mirrorTexture.PixelHeight != mirrorHeight)
+        if (_mirrorTexture == null || _mirrorTexture.PixelWidth != mirrorWidth
+            || _mirrorTexture.PixelHeight != mirrorHeight)
         {
             _mirrorTexture?.Dispose();
             _mirrorTexture = new RenderTexture(mirrorWidth, mirrorHeight);
@@ -29,7 +30,8 @@ internal sealed unsafe partial class SceneRenderer
         _focalLengthInPixels = mirrorHeight * projection.M22 / 2;
         var keywords = _shaderKeywords;
         _shaderKeywords = $"{keywords.Replace("WET", "")} MIRROR";
-        BeginPass(PassKind.Mirror, mirroredView * projection, eye with { Y = 2 * floor - eye.Y }, view, (mirrorWidth, mirrorHeight));
+        BeginPass(PassKind.Mirror, mirroredView * projection, eye with { Y = 2 * floor - eye.Y }, view,
+            (mirrorWidth, mirrorHeight));
         Rlgl.EnableFramebuffer(_mirrorTexture.Framebuffer);
         Gl.Viewport(0, 0, mirrorWidth, mirrorHeight);
         Gl.ClearColor(0, 0, 0, 0);

@@ -19,7 +19,9 @@ internal sealed unsafe partial class SceneRenderer
 
         // With tilt-shift, don't leave out the areas behind panels: the blur
         // spreads their colours into the visible picture around the panels.
-        if (!_cameras.Exists(static camera => camera.Target == null) || _cameras.Exists(static camera => camera.TiltShiftStrength > 0)) return;
+        if (!_cameras.Exists(static camera => camera.Target == null)
+            || _cameras.Exists(static camera => camera.TiltShiftStrength > 0))
+            return;
         foreach (var opaqueGraphic in world.Canvases.OpaqueGraphics)
         {
             var part = opaqueGraphic.Hidden;

@@ -13,7 +13,9 @@ internal sealed unsafe partial class SceneRenderer
     private static float GetShadowStrength(Camera camera)
     {
         const float full = 180, none = 300;
-        return camera.FocusPoint is { } focusPoint ? Math.Clamp((none - Vector3.Distance(camera.EyePosition, focusPoint)) / (none - full), 0, 1) : 1;
+        return camera.FocusPoint is { } focusPoint
+            ? Math.Clamp((none - Vector3.Distance(camera.EyePosition, focusPoint)) / (none - full), 0, 1)
+            : 1;
     }
 
     private void UpdateShadowMatrix(Camera camera, Vector3 eye, Vector3 ahead)
@@ -29,8 +31,10 @@ internal sealed unsafe partial class SceneRenderer
             _shadowMap = RenderTexture.CreateDepthMap(size);
         }
         var sunDirection = _atmosphere.SunDirection;
-        _shadowLengthFactor = 1 + 2 * MathF.Sqrt(Math.Max(0, 1 - sunDirection.Y * sunDirection.Y)) / Math.Max(0.05f, sunDirection.Y);
-        var right = Vector3.Normalize(Vector3.Cross(MathF.Abs(sunDirection.Y) > 0.99f ? Vector3.UnitZ : Vector3.UnitY, sunDirection));
+        _shadowLengthFactor = 1 + 2 * MathF.Sqrt(Math.Max(0, 1 - sunDirection.Y * sunDirection.Y))
+            / Math.Max(0.05f, sunDirection.Y);
+        var right = Vector3.Normalize(Vector3.Cross(MathF.Abs(sunDirection.Y) > 0.99f ? Vector3.UnitZ : Vector3.UnitY,
+            sunDirection));
         var up = Vector3.Cross(sunDirection, right);
 
         // Move the shadow map by whole texels only, otherwise the edges of the shadows flicker when the camera moves.
@@ -44,13 +48,15 @@ internal sealed unsafe partial class SceneRenderer
             right.Y / halfSize, up.Y / halfSize, -sunDirection.Y / depth, 0,
             right.Z / halfSize, up.Z / halfSize, -sunDirection.Z / depth, 0,
             -x / halfSize, -y / halfSize, z / depth, 1);
-        _shadowSamplingParameters = new(2.4f * halfSize / size * 2, 0.9f / size, Math.Min(1, _atmosphere.ShadowStrength) * GetShadowStrength(camera), 0);
+        _shadowSamplingParameters = new(2.4f * halfSize / size * 2, 0.9f / size,
+            Math.Min(1, _atmosphere.ShadowStrength) * GetShadowStrength(camera), 0);
     }
 
     private void DrawShadows(World world, Camera camera)
     {
         _shaderKeywords = string.Join(' ', world.GlobalShaderKeywords);
-        BeginPass(PassKind.Shadow, _shadowMatrix, camera.EyePosition, Matrix4x4.Identity, (_shadowMap!.PixelWidth, _shadowMap.PixelHeight));
+        BeginPass(PassKind.Shadow, _shadowMatrix, camera.EyePosition, Matrix4x4.Identity,
+            (_shadowMap!.PixelWidth, _shadowMap.PixelHeight));
         Rlgl.EnableFramebuffer(_shadowMap.Framebuffer);
         Gl.Viewport(0, 0, _shadowMap.PixelWidth, _shadowMap.PixelHeight);
         Gl.Clear(Gl.DepthBit);

@@ -7,12 +7,16 @@ internal sealed unsafe partial class SceneRenderer
 {
     private void DrawSky(in Matrix4x4 projection, Camera camera)
     {
-        if (Start("Sky", _atmosphere.IsPhotoStudio ? "STUDIO" : _atmosphere.ZenithColor.Y < .02f ? "STARS" : "") is not { } program) return;
+        if (Start("Sky", _atmosphere.IsPhotoStudio ? "STUDIO" : _atmosphere.ZenithColor.Y < .02f ? "STARS" : "") is not
+            { } program)
+            return;
         var textureUnit = 0;
         World.Current.GlobalShaderParameters.Apply(program, ref textureUnit);
         Gl.DepthMask(false);
         Gl.Disable(Gl.CullFace);
-        program.Set("aheadDir", _forwardDirection - _rightDirection * (camera.Shift.X / projection.M11) - _upDirection * (camera.Shift.Y / projection.M22));
+        program.Set("aheadDir",
+            _forwardDirection - _rightDirection * (camera.Shift.X / projection.M11)
+            - _upDirection * (camera.Shift.Y / projection.M22));
         program.Set("acrossDir", _rightDirection / projection.M11);
         program.Set("upDir", _upDirection / projection.M22);
         program.Set("cloudWay", _cloudScrollOffset);
@@ -24,29 +28,39 @@ internal sealed unsafe partial class SceneRenderer
     {
         foreach (var particleRenderer in world.ActiveSceneComponents.ParticleRenderers)
         {
-            if (!particleRenderer.Running || particleRenderer.List.Count == 0 || (camera.Mask >> particleRenderer.Node.Layer & 1) == 0) continue;
+            if (!particleRenderer.Running || particleRenderer.List.Count == 0
+                || (camera.Mask >> particleRenderer.Node.Layer & 1) == 0)
+                continue;
             var count = particleRenderer.List.Count;
             if (particleRenderer.Data.Length < count) particleRenderer.Data = new Instance[count * 2];
             var behind = 1 - world.Clock.InterpolationFactor;
             for (var i = 0; i < count; i++)
             {
                 var particle = particleRenderer.List[i];
-                particleRenderer.Data[i] = new() { TransformColumnX = new(particle.Position - particle.MovementSinceLastFrame * behind, particle.Size / 2), Tint = particle.Color };
+                particleRenderer.Data[i] = new()
+                {
+                    TransformColumnX = new(particle.Position - particle.MovementSinceLastFrame * behind,
+                        particle.Size / 2),
+                    Tint = particle.Color
+                };
             }
             if (!particleRenderer.IsGlowing)
                 particleRenderer.Data.AsSpan(0, count).Sort((a, b) => Distance(b).CompareTo(Distance(a)));
-            UploadInstances(particleRenderer.Data, count, ref particleRenderer.InstanceBufferId, ref particleRenderer.InstanceBufferCapacity);
+            UploadInstances(particleRenderer.Data, count, ref particleRenderer.InstanceBufferId,
+                ref particleRenderer.InstanceBufferCapacity);
             if (Start("Spot", particleRenderer.IsGlowing ? "INSTANCED GLOWS" : "INSTANCED") is not { } program) return;
             program.Set("acrossDir", particleRenderer.IsFlatOnGround ? Vector3.UnitX : _rightDirection);
             program.Set("upDir", particleRenderer.IsFlatOnGround ? Vector3.UnitZ : _upDirection);
             program.Set("fadeNear", particleRenderer.IsFlatOnGround ? 0 : particleRenderer.NearCameraFadeDistance);
             Gl.DepthMask(false);
             Gl.Disable(Gl.CullFace);
-            Gl.BlendFunc(particleRenderer.IsGlowing ? Gl.One : Gl.SourceAlpha, particleRenderer.IsGlowing ? Gl.One : Gl.OneMinusSourceAlpha);
+            Gl.BlendFunc(particleRenderer.IsGlowing ? Gl.One : Gl.SourceAlpha,
+                particleRenderer.IsGlowing ? Gl.One : Gl.OneMinusSourceAlpha);
             _particleMesh.DrawInstanced(particleRenderer.InstanceBufferId, 0, count);
         }
 
-        float Distance(in Instance particle) => Vector3.DistanceSquared(new(particle.TransformColumnX.X, particle.TransformColumnX.Y, particle.TransformColumnX.Z), _eyePosition);
+        float Distance(in Instance particle) => Vector3.DistanceSquared(
+            new(particle.TransformColumnX.X, particle.TransformColumnX.Y, particle.TransformColumnX.Z), _eyePosition);
     }
 
     private void DrawRain()
@@ -83,7 +97,8 @@ internal sealed unsafe partial class SceneRenderer
         var builder = new MeshBuilder();
         for (var i = 0; i < 1500; i++)
         {
-            var start = new Vector3(random.NextSingle(), random.NextSingle(), random.NextSingle()) + new Vector3(0.001f);
+            var start = new Vector3(random.NextSingle(), random.NextSingle(), random.NextSingle())
+                + new Vector3(0.001f);
             var kind = new Vector2(random.NextSingle(), random.NextSingle());
             builder.AddQuad(builder.Point(new(-1, 0, 0), kind, start), builder.Point(new(1, 0, 0), kind, start),
                 builder.Point(new(1, 1, 0), kind, start), builder.Point(new(-1, 1, 0), kind, start));

@@ -77,7 +77,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     {
         _cameras.Clear();
         foreach (var camera in world.ActiveSceneComponents.Cameras)
-            if (camera.Running) _cameras.Add(camera);
+            if (camera.Running)
+                _cameras.Add(camera);
         _cameras.Sort(static (a, b) => a.Order != b.Order ? a.Order.CompareTo(b.Order) : a.Id.CompareTo(b.Id));
         Prepare();
         FindAreasHiddenByPanels(world);
@@ -108,7 +109,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
             // If frames are slow, and Camera.DrawNow has already drawn a texture for this frame, such
             // as the car on a card, don't draw the window's 3D picture, too. The window then shows
             // its last picture again. Players notice that less than a frame that takes 50 % longer.
-            if (!hadDrawnToTexture || last != null || camera != _cameraLastShownInWindow || !world.ResolutionScaler.HasNoSpareFrameTime)
+            if (!hadDrawnToTexture || last != null || camera != _cameraLastShownInWindow
+                || !world.ResolutionScaler.HasNoSpareFrameTime)
             {
                 Render(world, camera, _sceneTexture);
                 _colorBehindInterfacePanels = _atmosphere.ApplyToneMapping(_atmosphere.HazeColor * 0.4f);
@@ -120,7 +122,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
         Rlgl.DisableFramebuffer();
         Gl.Viewport(0, 0, world.Width, world.Height);
-        if (last != null) DrawSmoothedToWindow(_sceneTexture!, last);
+        if (last != null)
+            DrawSmoothedToWindow(_sceneTexture!, last);
         else
         {
             Gl.ClearColor(0, 0, 0, 1);
@@ -168,14 +171,17 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
     private void DrawSmoothedToWindow(RenderTexture picture, Camera camera)
     {
-        var program = camera.TiltShiftStrength > 0 ? Shader.FindByName("Smooth").GetProgram("TILTED") : _edgeSmoothingProgram;
+        var program = camera.TiltShiftStrength > 0
+            ? Shader.FindByName("Smooth").GetProgram("TILTED")
+            : _edgeSmoothingProgram;
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
         if (_hiddenSceneAreas.Count > 0)
         {
             // Fill the area behind panels with an even haze instead of
             // the scene, because panels let only a little of it through.
-            Gl.ClearColor(_colorBehindInterfacePanels.X, _colorBehindInterfacePanels.Y, _colorBehindInterfacePanels.Z, 1);
+            Gl.ClearColor(_colorBehindInterfacePanels.X, _colorBehindInterfacePanels.Y, _colorBehindInterfacePanels.Z,
+                1);
             Gl.Clear(Gl.ColorBit);
         }
         Rlgl.EnableShader(program.Id);
@@ -185,7 +191,9 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         if (camera.TiltShiftStrength > 0)
         {
             program.Set("focus", camera.FocusPoint is { } focusPoint ? camera.ToViewport(focusPoint).Y : 0.5f);
-            program.Set("softness", new Vector2(camera.TiltShiftStrength * picture.PixelHeight / picture.PixelWidth, camera.TiltShiftStrength));
+            program.Set("softness",
+                new Vector2(camera.TiltShiftStrength * picture.PixelHeight / picture.PixelWidth,
+                    camera.TiltShiftStrength));
         }
         Gl.Enable(Gl.ScissorTest);
         foreach (var part in _visibleSceneAreas)
@@ -217,7 +225,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         if (isMapView) keywords.Add("MAPPED");
 
         // 1. Draw the shadow map of the sun.
-        var hasShadows = camera.HasShadows && Quality.DetailReductionLevel < 4 && _atmosphere.ShadowStrength > 0.02f && _atmosphere.Sun != default && GetShadowStrength(camera) > 0;
+        var hasShadows = camera.HasShadows && Quality.DetailReductionLevel < 4 && _atmosphere.ShadowStrength > 0.02f
+            && _atmosphere.Sun != default && GetShadowStrength(camera) > 0;
         if (hasShadows)
         {
             FindFrustumPlanes(view * projection, _cameraFrustumPlanes);
@@ -230,9 +239,11 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
         // 2. Draw the reflections in wet ground and polished floors, but not while the circuit is shown as a map.
         var reflectionTexture = _emptyMirrorTexture;
-        if (!isMapView && (_atmosphere.RoadWetness > 0.01f || _atmosphere.IsPhotoStudio || _atmosphere.HasMirroringGround)
+        if (!isMapView && (_atmosphere.RoadWetness > 0.01f || _atmosphere.IsPhotoStudio
+                || _atmosphere.HasMirroringGround)
             && camera.ReflectingFloorHeight is { } floor && GetShadowStrength(camera) > 0)
-            reflectionTexture = DrawReflections(world, camera, view, projection, eye, floor, width, height) ?? _emptyMirrorTexture;
+            reflectionTexture = DrawReflections(world, camera, view, projection, eye, floor, width, height)
+                ?? _emptyMirrorTexture;
 
         // 3. Draw the solid objects and the sky.
         BeginPass(PassKind.Picture, view * projection, eye, view, (width, height));
@@ -241,16 +252,21 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         var isFullyMultisampled = Quality.Level >= 2 || camera.ShouldSmoothAllEdges;
         var multisampleFramebuffer = camera.Target == null
             && (isFullyMultisampled || (camera.AntialiasedObjectBounds != null && Quality.HasTimeForSmoothEdges))
-            ? _multisampleBuffer.GetFramebuffer(target.PixelWidth, target.PixelHeight) : 0;
-        _antialiasedObjectBounds = multisampleFramebuffer != 0 && !isFullyMultisampled ? camera.AntialiasedObjectBounds : null;
+                ? _multisampleBuffer.GetFramebuffer(target.PixelWidth, target.PixelHeight)
+                : 0;
+        _antialiasedObjectBounds =
+            multisampleFramebuffer != 0 && !isFullyMultisampled ? camera.AntialiasedObjectBounds : null;
         Collect(world, camera);
         var cameraArea = new SKRectI((int)(target.PixelWidth * area.X), (int)(target.PixelHeight * area.Y), 0, 0);
         cameraArea.Right = cameraArea.Left + width;
         cameraArea.Bottom = cameraArea.Top + height;
         var smoothEdgesArea = isFullyMultisampled ? default : GetAreaToAntialias(cameraArea);
-        StartDrawing(camera, multisampleFramebuffer != 0 && isFullyMultisampled ? multisampleFramebuffer : target.Framebuffer, cameraArea);
+        StartDrawing(camera,
+            multisampleFramebuffer != 0 && isFullyMultisampled ? multisampleFramebuffer : target.Framebuffer,
+            cameraArea);
         DrawSolidObjects(camera, projection, smoothEdgesArea.IsEmpty ? null : false);
-        if (!smoothEdgesArea.IsEmpty) DrawAntialiasedObjects(world, camera, target, multisampleFramebuffer, cameraArea, smoothEdgesArea);
+        if (!smoothEdgesArea.IsEmpty)
+            DrawAntialiasedObjects(world, camera, target, multisampleFramebuffer, cameraArea, smoothEdgesArea);
 
         // 4. Draw the transparent objects.
         DrawTransparentObjects(world, camera, smoothEdgesArea.IsEmpty ? null : true);
@@ -262,7 +278,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     /// several samples per pixel, but only in the part of the picture that it covers. What is
     /// behind it isn't drawn again, but copied from the picture, which has one sample per pixel.
     /// </summary>
-    private void DrawAntialiasedObjects(World world, Camera camera, RenderTexture target, uint multisampleFramebuffer, SKRectI cameraArea, SKRectI smoothEdgesArea)
+    private void DrawAntialiasedObjects(World world, Camera camera, RenderTexture target, uint multisampleFramebuffer,
+        SKRectI cameraArea, SKRectI smoothEdgesArea)
     {
         Gl.DepthMask(false);
         Gl.Enable(Gl.Blend);
@@ -295,7 +312,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         {
             var backgroundColor = camera.ClearColor;
             var share = backgroundColor.Alpha / 255f;
-            Gl.ClearColor(backgroundColor.Red / 255f * share, backgroundColor.Green / 255f * share, backgroundColor.Blue / 255f * share, share);
+            Gl.ClearColor(backgroundColor.Red / 255f * share, backgroundColor.Green / 255f * share,
+                backgroundColor.Blue / 255f * share, share);
             Gl.Clear(camera.Clear == CameraBackground.Color ? Gl.ColorBit | Gl.DepthBit : Gl.DepthBit);
         }
         if (camera.Target == null) Hide(cameraArea);
@@ -336,8 +354,10 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         var size = new Vector2(cameraArea.Width, cameraArea.Height) / 2;
         var low = (Vector2.Max(_antialiasedAreaMinCorner, -Vector2.One) + Vector2.One) * size;
         var high = (Vector2.Min(_antialiasedAreaMaxCorner, Vector2.One) + Vector2.One) * size;
-        return low.X >= high.X || low.Y >= high.Y ? default
-            : new(cameraArea.Left + (int)low.X, cameraArea.Top + (int)low.Y, cameraArea.Left + (int)MathF.Ceiling(high.X), cameraArea.Top + (int)MathF.Ceiling(high.Y));
+        return low.X >= high.X || low.Y >= high.Y
+            ? default
+            : new(cameraArea.Left + (int)low.X, cameraArea.Top + (int)low.Y,
+                cameraArea.Left + (int)MathF.Ceiling(high.X), cameraArea.Top + (int)MathF.Ceiling(high.Y));
     }
 
     private void BeginPass(PassKind kind, in Matrix4x4 viewProjection, Vector3 eye, in Matrix4x4 view, (int, int) size)
@@ -380,7 +400,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
                 continue;
             }
             if (lightCount == 3) continue;
-            _lightPositions[lightCount] = new(light.Node.Transform.Position, 1 / Math.Max(1e-5f, light.Range * light.Range));
+            _lightPositions[lightCount] =
+                new(light.Node.Transform.Position, 1 / Math.Max(1e-5f, light.Range * light.Range));
             _lightColors[lightCount++] = new(light.Color * light.Intensity, 1);
         }
     }
@@ -408,7 +429,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _cameras.Clear();
         _objectsToDraw.Clear();
         foreach (var batches in _instanceBatchesByPass) batches.Clear();
-        for (var kind = 0; kind < _instanceBufferIds.Length; kind++) Free(ref _instanceBufferIds[kind], ref _instanceBufferCapacities[kind]);
+        for (var kind = 0; kind < _instanceBufferIds.Length; kind++)
+            Free(ref _instanceBufferIds[kind], ref _instanceBufferCapacities[kind]);
         Shader.RemovePrograms(this);
     }
 }

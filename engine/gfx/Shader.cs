@@ -51,9 +51,11 @@ public sealed class Shader
 
     internal ShaderProgram GetProgram(string keywords)
     {
-        if (_programsByKeywords.TryGetValue(keywords, out var program) && program.Owner == World.Current.Renderer) return program;
+        if (_programsByKeywords.TryGetValue(keywords, out var program) && program.Owner == World.Current.Renderer)
+            return program;
         // Ignore keywords that the source doesn't use, so that no variant is compiled twice.
-        var usedKeywords = string.Join(' ', keywords.Split(' ').Where(word => _source.Contains(word) || Common.Contains(word)));
+        var usedKeywords = string.Join(' ',
+            keywords.Split(' ').Where(word => _source.Contains(word) || Common.Contains(word)));
         return _programsByKeywords[keywords] = usedKeywords == keywords ? Compile(keywords) : GetProgram(usedKeywords);
     }
 
@@ -64,14 +66,16 @@ public sealed class Shader
     {
         lock (ShadersByName)
             foreach (var shader in ShadersByName.Values)
-                foreach (var (keywords, program) in shader._programsByKeywords)
-                    if (program.Owner == owner) shader._programsByKeywords.Remove(keywords);
+            foreach (var (keywords, program) in shader._programsByKeywords)
+                if (program.Owner == owner)
+                    shader._programsByKeywords.Remove(keywords);
     }
 
     private ShaderProgram Compile(string keywords)
     {
         var head = new StringBuilder("#version 330\n#extension GL_ARB_gpu_shader5 : enable\n");
-        foreach (var keyword in keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries)) head.Append($"#define {keyword}\n");
+        foreach (var keyword in keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries))
+            head.Append($"#define {keyword}\n");
         var source = _source.Replace("#include common", Common);
         var vertexStart = source.IndexOf("#vertex", StringComparison.Ordinal);
         var fragmentStart = source.IndexOf("#fragment", StringComparison.Ordinal);
@@ -81,7 +85,8 @@ public sealed class Shader
         var id = Load(vertexSource, fragmentSource);
         if (id == Rlgl.GetShaderIdDefault() || id == 0)
         {
-            Log.Warning($"The shader {Name} ({keywords}) doesn't compile, so everything that uses it is missing from the picture.");
+            Log.Warning(
+                $"The shader {Name} ({keywords}) doesn't compile, so everything that uses it is missing from the picture.");
             id = 0;
         }
         return new ShaderProgram(id, World.Current.Renderer!);

@@ -36,14 +36,17 @@ internal sealed class SkyTextureCache(Mesh screen) : IDisposable
     {
         _skyMapRequestCount++;
         if (_skyMaps.Exists(static map => map.Texture.MayHaveLostContent)) Dispose();
-        var cloudOffset = atmosphere.IsPhotoStudio ? 0 : (float)(World.Current.Clock.Time % 36000) * WindSpeed * atmosphere.CloudSpeed;
+        var cloudOffset = atmosphere.IsPhotoStudio
+            ? 0
+            : (float)(World.Current.Clock.Time % 36000) * WindSpeed * atmosphere.CloudSpeed;
         SkyMap? bestMap = null;
         var min = float.MaxValue;
         foreach (var map in _skyMaps)
         {
             if (map.TextureStripsDrawnSoFar < StripsPerSkyMap) continue;
             var difference = GetDifference(map.DrawnAtmosphere, atmosphere)
-                + Math.Min(MathF.Abs(cloudOffset - map.CloudScrollOffset), MaxCloudScrollBeforeRedraw * 2) * 0.05f / MaxCloudScrollBeforeRedraw;
+                + Math.Min(MathF.Abs(cloudOffset - map.CloudScrollOffset), MaxCloudScrollBeforeRedraw * 2) * 0.05f
+                / MaxCloudScrollBeforeRedraw;
             if (difference >= min) continue;
             min = difference;
             bestMap = map;
@@ -73,7 +76,8 @@ internal sealed class SkyTextureCache(Mesh screen) : IDisposable
         }
         bestMap.Used = _skyMapRequestCount;
         FreeUnusedMaps(minFramesSinceUse: 900);
-        return (bestMap.Texture.Id, GetBrightnessScale(bestMap.DrawnAtmosphere), cloudOffset - bestMap.CloudScrollOffset);
+        return (bestMap.Texture.Id, GetBrightnessScale(bestMap.DrawnAtmosphere),
+            cloudOffset - bestMap.CloudScrollOffset);
     }
 
     /// <summary>Frees the textures of skies that no camera has shown for a while.</summary>
@@ -84,7 +88,9 @@ internal sealed class SkyTextureCache(Mesh screen) : IDisposable
     {
         for (var i = _skyMaps.Count - 1; i >= 0; i--)
         {
-            if (_skyMaps[i] is not { TextureStripsDrawnSoFar: StripsPerSkyMap } map || _skyMapRequestCount - map.Used < minFramesSinceUse) continue;
+            if (_skyMaps[i] is not { TextureStripsDrawnSoFar: StripsPerSkyMap } map
+                || _skyMapRequestCount - map.Used < minFramesSinceUse)
+                continue;
             map.Texture.Dispose();
             _skyMaps.RemoveAt(i);
         }
@@ -99,7 +105,8 @@ internal sealed class SkyTextureCache(Mesh screen) : IDisposable
         }
         SkyMap? leastRecentlyUsedMap = null;
         foreach (var map in _skyMaps)
-            if (map != mapToKeep && (leastRecentlyUsedMap == null || map.Used < leastRecentlyUsedMap.Used)) leastRecentlyUsedMap = map;
+            if (map != mapToKeep && (leastRecentlyUsedMap == null || map.Used < leastRecentlyUsedMap.Used))
+                leastRecentlyUsedMap = map;
         return leastRecentlyUsedMap!;
     }
 
@@ -107,8 +114,10 @@ internal sealed class SkyTextureCache(Mesh screen) : IDisposable
     {
         if (ReferenceEquals(a, b)) return 0;
         if (a.IsPhotoStudio != b.IsPhotoStudio) return 10;
-        return MathF.Abs(a.CloudCover - b.CloudCover) + (Vector3.Distance(a.ZenithColor, b.ZenithColor) + Vector3.Distance(a.HorizonColor, b.HorizonColor)) * 0.7f
-            + Vector3.Distance(a.SunlitCloudColor, b.SunlitCloudColor) * 0.3f + Vector3.Distance(a.SunDirection, b.SunDirection) * 2 + Vector3.Distance(a.Sun, b.Sun) * 0.1f;
+        return MathF.Abs(a.CloudCover - b.CloudCover) + (Vector3.Distance(a.ZenithColor, b.ZenithColor)
+                + Vector3.Distance(a.HorizonColor, b.HorizonColor)) * 0.7f
+            + Vector3.Distance(a.SunlitCloudColor, b.SunlitCloudColor) * 0.3f
+            + Vector3.Distance(a.SunDirection, b.SunDirection) * 2 + Vector3.Distance(a.Sun, b.Sun) * 0.1f;
     }
 
     private void Draw(SkyMap map, Texture noiseTexture)
@@ -123,7 +132,8 @@ internal sealed class SkyTextureCache(Mesh screen) : IDisposable
         Rlgl.EnableFramebuffer(map.Texture.Framebuffer);
         Gl.Viewport(0, 0, TextureSize, TextureSize);
         Gl.Enable(Gl.ScissorTest);
-        Gl.Scissor(0, TextureSize / StripsPerSkyMap * map.TextureStripsDrawnSoFar, TextureSize, TextureSize / StripsPerSkyMap);
+        Gl.Scissor(0, TextureSize / StripsPerSkyMap * map.TextureStripsDrawnSoFar, TextureSize,
+            TextureSize / StripsPerSkyMap);
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
         Gl.Disable(Gl.Blend);

@@ -26,9 +26,11 @@ public class Texture : Sprite, IDisposable
     public Texture(SKImage image) : this(SKBitmap.FromImage(image)) { }
 
     /// <summary>Creates a texture by drawing on a canvas, for example lettering, liveries or crowds.</summary>
-    public static Texture CreateByDrawing(int width, int height, Action<SKCanvas> draw, bool isTransparent = false, bool isTiled = false)
+    public static Texture CreateByDrawing(int width, int height, Action<SKCanvas> draw, bool isTransparent = false,
+        bool isTiled = false)
     {
-        var pixels = new SKBitmap(new SKImageInfo(width, height, SKColorType.Rgba8888, isTransparent ? SKAlphaType.Unpremul : SKAlphaType.Premul));
+        var pixels = new SKBitmap(new SKImageInfo(width, height, SKColorType.Rgba8888,
+            isTransparent ? SKAlphaType.Unpremul : SKAlphaType.Premul));
         if (!isTransparent)
         {
             using var canvas = new SKCanvas(pixels);
@@ -91,7 +93,7 @@ public class Texture : Sprite, IDisposable
         var height = PixelHeight;
         var size = 0;
         var count = 0;
-        for (var (w, h) = (width, height); ; (w, h) = (Math.Max(1, w / 2), Math.Max(1, h / 2)))
+        for (var (w, h) = (width, height);; (w, h) = (Math.Max(1, w / 2), Math.Max(1, h / 2)))
         {
             size = size + w * h * 4;
             count = count + 1;
@@ -100,7 +102,9 @@ public class Texture : Sprite, IDisposable
         // Allocate the mipmaps outside the .NET heap, which would
         // keep their memory long after they are on the graphics card.
         var data = (byte*)NativeMemory.Alloc((nuint)size);
-        for (var y = 0; y < height; y++) new ReadOnlySpan<byte>((byte*)_bitmap.GetPixels() + y * _bitmap.RowBytes, width * 4).CopyTo(new(data + y * width * 4, width * 4));
+        for (var y = 0; y < height; y++)
+            new ReadOnlySpan<byte>((byte*)_bitmap.GetPixels() + y * _bitmap.RowBytes, width * 4).CopyTo(
+                new(data + y * width * 4, width * 4));
         var from = 0;
         while (width > 1 || height > 1)
         {
@@ -110,19 +114,22 @@ public class Texture : Sprite, IDisposable
             var halfWidth = Math.Max(1, width / 2);
             var halfHeight = Math.Max(1, height / 2);
             for (var y = 0; y < halfHeight; y++)
-                for (var x = 0; x < halfWidth; x++)
-                {
-                    var pixelIndex = from + (y * 2 * width + x * 2) * 4;
-                    for (var channel = 0; channel < 4; channel++, pixelIndex++)
-                        data[to + (y * halfWidth + x) * 4 + channel] = (byte)((data[pixelIndex] + data[pixelIndex + rightPixelOffset]
-                            + data[pixelIndex + lowerPixelOffset] + data[pixelIndex + rightPixelOffset + lowerPixelOffset] + 2) / 4);
-                }
+            for (var x = 0; x < halfWidth; x++)
+            {
+                var pixelIndex = from + (y * 2 * width + x * 2) * 4;
+                for (var channel = 0; channel < 4; channel++, pixelIndex++)
+                    data[to + (y * halfWidth + x) * 4 + channel] = (byte)((data[pixelIndex]
+                        + data[pixelIndex + rightPixelOffset]
+                        + data[pixelIndex + lowerPixelOffset] + data[pixelIndex + rightPixelOffset + lowerPixelOffset]
+                        + 2) / 4);
+            }
             from = to;
             width = halfWidth;
             height = halfHeight;
         }
         var mipmappedPixels = new SKBitmap();
-        mipmappedPixels.InstallPixels(_bitmap.Info, (nint)data, PixelWidth * 4, static (pixels, _) => NativeMemory.Free((void*)pixels));
+        mipmappedPixels.InstallPixels(_bitmap.Info, (nint)data, PixelWidth * 4,
+            static (pixels, _) => NativeMemory.Free((void*)pixels));
         _bitmap.Dispose();
         _bitmap = mipmappedPixels;
         _mipmapCount = count;
@@ -132,8 +139,10 @@ public class Texture : Sprite, IDisposable
     private unsafe void Upload(SKBitmap pixels)
     {
         var count = _mipmapCount;
-        GlId = Rlgl.LoadTexture((void*)pixels.GetPixels(), PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, count);
-        if (HasMipmaps && count == 1) Rlgl.GenTextureMipmaps(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, &count);
+        GlId = Rlgl.LoadTexture((void*)pixels.GetPixels(), PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8,
+            count);
+        if (HasMipmaps && count == 1)
+            Rlgl.GenTextureMipmaps(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, &count);
         Filter(HasMipmaps, IsTiled);
         World.Current.GpuMemory.AddTexture(SizeInBytes);
         pixels.Dispose();
@@ -156,7 +165,8 @@ public class Texture : Sprite, IDisposable
 
     public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)
     {
-        if (_bitmap != null) (_spriteForInterface ??= new ImageSprite(SKImage.FromBitmap(_bitmap))).Draw(canvas, rect, tint);
+        if (_bitmap != null)
+            (_spriteForInterface ??= new ImageSprite(SKImage.FromBitmap(_bitmap))).Draw(canvas, rect, tint);
     }
 
     public bool IsDisposed => GlId == 0 && _bitmap == null;
@@ -188,7 +198,8 @@ public sealed class RenderTexture : Texture
     /// How many times wider and higher than requested the texture is, so that edges look smooth when
     /// it is shown smaller. Use values above 1 only for images that don't move, because drawing takes longer.
     /// </param>
-    public RenderTexture(int width, int height, int supersamplingFactor = 1) : base(width * supersamplingFactor, height * supersamplingFactor)
+    public RenderTexture(int width, int height, int supersamplingFactor = 1) : base(width * supersamplingFactor,
+        height * supersamplingFactor)
     {
         SupersamplingFactor = supersamplingFactor;
         HasMipmaps = supersamplingFactor > 1;
@@ -206,7 +217,8 @@ public sealed class RenderTexture : Texture
     /// <summary>
     /// Creates a texture with mipmaps and without a depth buffer, for pictures that shaders read blurred, like the sky.
     /// </summary>
-    internal static RenderTexture CreateWithMipmaps(int width, int height) => new(width, height) { HasMipmaps = true, HasDepth = false };
+    internal static RenderTexture CreateWithMipmaps(int width, int height) =>
+        new(width, height) { HasMipmaps = true, HasDepth = false };
 
     /// <summary>Whether the texture has a depth buffer, so that objects drawn into it can hide each other.</summary>
     private bool HasDepth { get; init; } = true;
@@ -225,7 +237,9 @@ public sealed class RenderTexture : Texture
     public bool MayHaveLostContent => HasContent && _computerSleepCountWhenDrawn != World.Current.SystemSuspendCount;
 
     /// <summary>The size of the texture and its depth buffer on the graphics card, in bytes.</summary>
-    private protected override long SizeInBytes => _isDepthMap || !HasDepth ? base.SizeInBytes : base.SizeInBytes + PixelWidth * PixelHeight * 4L;
+    private protected override long SizeInBytes => _isDepthMap || !HasDepth
+        ? base.SizeInBytes
+        : base.SizeInBytes + PixelWidth * PixelHeight * 4L;
 
     internal override uint Id
     {
@@ -253,7 +267,8 @@ public sealed class RenderTexture : Texture
         if (_isDepthMap)
         {
             GlId = Rlgl.LoadTextureDepth(PixelWidth, PixelHeight, false);
-            Rlgl.FramebufferAttach(_framebuffer, GlId, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
+            Rlgl.FramebufferAttach(_framebuffer, GlId, FramebufferAttachType.Depth,
+                FramebufferAttachTextureType.Texture2D, 0);
 
             // Select the framebuffer again, because attaching a buffer has selected the window's.
             Rlgl.EnableFramebuffer(_framebuffer);
@@ -273,7 +288,8 @@ public sealed class RenderTexture : Texture
             // Create the mipmaps before attaching the texture to the framebuffer. Otherwise, a
             // second copy of the texture, without mipmaps, would stay in the graphics card's memory.
             if (HasMipmaps) MakeMipmaps();
-            Rlgl.FramebufferAttach(_framebuffer, GlId, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
+            Rlgl.FramebufferAttach(_framebuffer, GlId, FramebufferAttachType.ColorChannel0,
+                FramebufferAttachTextureType.Texture2D, 0);
             if (HasDepth && Gl.IsMultisamplingSupported)
             {
                 // Select this texture's framebuffer again, because attaching
@@ -284,7 +300,8 @@ public sealed class RenderTexture : Texture
             else if (HasDepth)
             {
                 var depth = Rlgl.LoadTextureDepth(PixelWidth, PixelHeight, true);
-                Rlgl.FramebufferAttach(_framebuffer, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Renderbuffer, 0);
+                Rlgl.FramebufferAttach(_framebuffer, depth, FramebufferAttachType.Depth,
+                    FramebufferAttachTextureType.Renderbuffer, 0);
             }
             Filter(HasMipmaps, IsTiled);
         }
@@ -310,14 +327,18 @@ public sealed class RenderTexture : Texture
 
     public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)
     {
-        if (!HasContent || GlId == 0 || World.Current.SkiaContext is not { } context || canvas.Context != context) return;
+        if (!HasContent || GlId == 0 || World.Current.SkiaContext is not { } context || canvas.Context != context)
+            return;
         if (_imageForInterface == null)
         {
-            _skiaTexture = new GRBackendTexture(PixelWidth, PixelHeight, HasMipmaps, new GRGlTextureInfo(Gl.Texture2D, GlId, 0x8058));
-            _imageForInterface = SKImage.FromTexture(context, _skiaTexture, GRSurfaceOrigin.BottomLeft, SKColorType.Rgba8888, SKAlphaType.Premul);
+            _skiaTexture = new GRBackendTexture(PixelWidth, PixelHeight, HasMipmaps,
+                new GRGlTextureInfo(Gl.Texture2D, GlId, 0x8058));
+            _imageForInterface = SKImage.FromTexture(context, _skiaTexture, GRSurfaceOrigin.BottomLeft,
+                SKColorType.Rgba8888, SKAlphaType.Premul);
         }
         using var paint = CreateTintedPaint(tint);
-        canvas.DrawImage(_imageForInterface, rect, new SKSamplingOptions(SKFilterMode.Linear, HasMipmaps ? SKMipmapMode.Linear : SKMipmapMode.None), paint);
+        canvas.DrawImage(_imageForInterface, rect,
+            new SKSamplingOptions(SKFilterMode.Linear, HasMipmaps ? SKMipmapMode.Linear : SKMipmapMode.None), paint);
     }
 
     /// <summary>
@@ -327,7 +348,8 @@ public sealed class RenderTexture : Texture
     public unsafe SKBitmap? Read()
     {
         if (!HasContent || GlId == 0) return null;
-        var textureData = (byte*)Rlgl.ReadTexturePixels(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8);
+        var textureData =
+            (byte*)Rlgl.ReadTexturePixels(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8);
         if (textureData == null) return null;
         var pixels = new SKBitmap(new SKImageInfo(PixelWidth, PixelHeight, SKColorType.Rgba8888, SKAlphaType.Premul));
         var target = (byte*)pixels.GetPixels();

@@ -84,7 +84,8 @@ public sealed partial class World
         var position = GetMiddle(node);
         position.Y = Height - position.Y;
         for (var window = node; window != null; window = window.Parent)
-            if ((window.Parent == null || window.Get<ScrollView>() != null) && !window.Rect.Contains(position)) return false;
+            if ((window.Parent == null || window.Get<ScrollView>() != null) && !window.Rect.Contains(position))
+                return false;
         return true;
     }
 

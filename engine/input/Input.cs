@@ -4,10 +4,9 @@ namespace Engine;
 
 public enum Key
 {
-    None, Escape, Enter, Tab, Space, Backspace, Delete, Left, Right, Up, Down, Home, End, PageUp, PageDown, Shift, Control, Alt,
-    A, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z,
-    Digit0, Digit1, Digit2, Digit3, Digit4, Digit5, Digit6, Digit7, Digit8, Digit9,
-    F1, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11, F12,
+    None, Escape, Enter, Tab, Space, Backspace, Delete, Left, Right, Up, Down, Home, End, PageUp, PageDown, Shift,
+    Control, Alt, A, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z, Digit0, Digit1, Digit2,
+    Digit3, Digit4, Digit5, Digit6, Digit7, Digit8, Digit9, F1, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11, F12,
     KeypadMultiply,
 }
 
@@ -68,7 +67,8 @@ public static class Input
     public static bool IsHeld(Key key) => State.Keys.Contains(key);
 
     /// <summary>Whether the key was pressed in this frame. False while the player is typing in a text field.</summary>
-    public static bool WasPressed(Key key) => State.NewlyPressedKeys.Contains(key) && State.FocusedControl is not TextInput;
+    public static bool WasPressed(Key key) =>
+        State.NewlyPressedKeys.Contains(key) && State.FocusedControl is not TextInput;
 
     /// <summary>The front-most interface node that catches touches at a screen point; null if there is none.</summary>
     public static Node? FindNodeAt(Vector2 point) => World.Current.Canvases.FindTouchedNode(State.FlipY(point));
@@ -133,7 +133,12 @@ internal sealed class InputState(World world)
 
     public enum EventKind { Move, Press, Release, Wheel, Pinch, KeyDown, KeyUp, Type }
 
-    public readonly record struct Event(EventKind Kind, Vector2 At = default, float Amount = 0, Key Key = default, string? Text = null);
+    public readonly record struct Event(
+        EventKind Kind,
+        Vector2 At = default,
+        float Amount = 0,
+        Key Key = default,
+        string? Text = null);
 
     public Vector2 FlipY(Vector2 point) => new(point.X, world.Height - point.Y);
 
@@ -180,18 +185,31 @@ internal sealed class InputState(World world)
         if (world.IsDisplayFrozen && next.Kind is not (EventKind.Move or EventKind.Release or EventKind.KeyUp)) return;
         switch (next.Kind)
         {
-            case EventKind.Move: MovePointer(next.At); break;
-            case EventKind.Press: Press(next.At); break;
-            case EventKind.Release: Release(next.At); break;
-            case EventKind.Wheel: HandleWheel(next.Amount); break;
-            case EventKind.Pinch: PinchDistance += next.Amount; break;
+            case EventKind.Move:
+                MovePointer(next.At);
+                break;
+            case EventKind.Press:
+                Press(next.At);
+                break;
+            case EventKind.Release:
+                Release(next.At);
+                break;
+            case EventKind.Wheel:
+                HandleWheel(next.Amount);
+                break;
+            case EventKind.Pinch:
+                PinchDistance += next.Amount;
+                break;
             case EventKind.Type:
                 if (!string.IsNullOrWhiteSpace(next.Text)) FocusTextFieldIfOnlyOne();
                 FocusedControl?.Type(next.Text!);
                 break;
-            case EventKind.KeyDown: HandleKeyDown(next.Key); break;
+            case EventKind.KeyDown:
+                HandleKeyDown(next.Key);
+                break;
             case EventKind.KeyUp:
-                if (Keys.Remove(next.Key) && next.Key == Key.Escape && !_shouldIgnoreEscape) Back = !world.IsDisplayFrozen;
+                if (Keys.Remove(next.Key) && next.Key == Key.Escape && !_shouldIgnoreEscape)
+                    Back = !world.IsDisplayFrozen;
                 if (next.Key == Key.Escape) _shouldIgnoreEscape = false;
                 break;
         }
@@ -204,17 +222,21 @@ internal sealed class InputState(World world)
         var isRepeated = !Keys.Add(key);
         if (!isRepeated) NewlyPressedKeys.Add(key);
         if (key == Key.V && Keys.Contains(Key.Control)) FocusTextFieldIfOnlyOne();
-        if (key == Key.Tab && !isRepeated) FocusNext(Keys.Contains(Key.Shift));
+        if (key == Key.Tab && !isRepeated)
+            FocusNext(Keys.Contains(Key.Shift));
         else if (key == Key.Escape && FocusedControl is TextInput)
         {
             // This press of Escape only takes the focus from the text field. It must not close the page, too.
             _shouldIgnoreEscape = true;
             SetFocus(null);
         }
-        else if (FocusedControl is TextInput or Slider) FocusedControl.Key(key);
+        else if (FocusedControl is TextInput or Slider)
+            FocusedControl.Key(key);
         // Enter and Space only operate the focused control if the player
         // could also click it, because a dialog may now cover it.
-        else if (key is Key.Enter or Key.Space && !isRepeated && FocusedControl is { } control && world.CanClick(control.Node)) control.HandlePlayerPress();
+        else if (key is Key.Enter or Key.Space && !isRepeated && FocusedControl is { } control
+            && world.CanClick(control.Node))
+            control.HandlePlayerPress();
     }
 
     private PointerEvent At(Vector2 point)
@@ -257,7 +279,8 @@ internal sealed class InputState(World world)
     /// Whether two points are so close that they count as the same
     /// position, because the pointer moves a little during a click.
     /// </summary>
-    private bool IsSamePosition(Vector2 position, Vector2 point) => Vector2.Distance(position, point) < MinDragDistance * Math.Max(1, world.Height / 720f);
+    private bool IsSamePosition(Vector2 position, Vector2 point) =>
+        Vector2.Distance(position, point) < MinDragDistance * Math.Max(1, world.Height / 720f);
 
     private void Press(Vector2 point)
     {
@@ -271,13 +294,18 @@ internal sealed class InputState(World world)
         var hit = FindOwnOrAncestorTarget(_pressedNode, static target => target.AcceptsClicks);
         // If the first half of a double click has brought up another control at the same
         // place, ignore the second half: it could buy or delete something by accident.
-        _pressedTarget = hit == _clickedTarget || _secondsSinceClick >= SecondsUntilNewControlClickable || !IsSamePosition(_clickPosition, point) ? hit : null;
+        _pressedTarget =
+            hit == _clickedTarget || _secondsSinceClick >= SecondsUntilNewControlClickable
+            || !IsSamePosition(_clickPosition, point)
+                ? hit
+                : null;
         if (FocusedControl != null && FocusedControl != hit) SetFocus(null);
         var pointerEvent = At(point);
         _pressedTarget?.OnPointerDown(pointerEvent);
 
         // If the list under the pointer is still scrolling after a swipe, stop it.
-        if (FindOwnOrAncestorTarget(_pressedNode, static target => target.AcceptsDrags) is ScrollView view) view.StopMovement();
+        if (FindOwnOrAncestorTarget(_pressedNode, static target => target.AcceptsDrags) is ScrollView view)
+            view.StopMovement();
     }
 
     private void Release(Vector2 point)
@@ -297,8 +325,12 @@ internal sealed class InputState(World world)
             if (!_isDragging && world.Clock.RealTime - _pressStartTime < 0.4) TapPosition = FlipY(point);
             return;
         }
-        if (pressedTarget is not { Running: true } || (draggedTarget != null && draggedTarget == pressedTarget && pressedTarget is not Control)) return;
-        if (FindOwnOrAncestorTarget(world.Canvases.FindTouchedNode(point), static target => target.AcceptsClicks) != pressedTarget) return;
+        if (pressedTarget is not { Running: true }
+            || (draggedTarget != null && draggedTarget == pressedTarget && pressedTarget is not Control))
+            return;
+        if (FindOwnOrAncestorTarget(world.Canvases.FindTouchedNode(point), static target => target.AcceptsClicks)
+            != pressedTarget)
+            return;
         _clickedTarget = pressedTarget;
         _clickPosition = point;
         _secondsSinceClick = 0;
@@ -319,7 +351,11 @@ internal sealed class InputState(World world)
 
     private void UpdateHover()
     {
-        var pointedTarget = Down ? _pressedTarget : FindOwnOrAncestorTarget(world.Canvases.FindTouchedNode(Position), static target => target.AcceptsClicks);
+        var pointedTarget =
+            Down
+                ? _pressedTarget
+                : FindOwnOrAncestorTarget(world.Canvases.FindTouchedNode(Position),
+                    static target => target.AcceptsClicks);
         if (pointedTarget == _hoveredTarget) return;
         if (_hoveredTarget.IsAlive()) _hoveredTarget.OnPointerExit();
         _hoveredTarget = pointedTarget;
@@ -330,7 +366,8 @@ internal sealed class InputState(World world)
     {
         for (; node != null; node = node.Parent)
             foreach (var component in node.ComponentList)
-                if (component is PointerTarget { Running: true } target && isWantedTarget(target)) return target;
+                if (component is PointerTarget { Running: true } target && isWantedTarget(target))
+                    return target;
         return null;
     }
 
@@ -380,13 +417,15 @@ internal sealed class InputState(World world)
     private List<Control> FindReachableControls()
     {
         var controls = world.Canvases.SortedCanvases.Where(canvas => canvas.Running && canvas.IsRoot).Reverse()
-            .SelectMany(canvas => canvas.Node.GetAllBelow<Control>(shouldIncludeInactive: false)).Where(control => control.AcceptsInput && control is not Scrollbar).ToList();
+            .SelectMany(canvas => canvas.Node.GetAllBelow<Control>(shouldIncludeInactive: false))
+            .Where(control => control.AcceptsInput && control is not Scrollbar).ToList();
         var open = controls.Where(control => world.CanClick(control.Node)).ToHashSet();
 
         // The Tab key also reaches controls that can't be clicked because they are scrolled out of view. But if no
         // control in a list can be clicked, something else covers the list, such as a dialog, and Tab skips all of it.
         var lists = open.Select(FindScrollView).OfType<ScrollView>().ToHashSet();
-        controls.RemoveAll(control => !open.Contains(control) && !(FindScrollView(control) is { } list && lists.Contains(list)));
+        controls.RemoveAll(control =>
+            !open.Contains(control) && !(FindScrollView(control) is { } list && lists.Contains(list)));
         return controls;
     }
 

@@ -10,14 +10,19 @@ internal sealed class Mixer
 {
     private const int FramesPerBlock = 128;
     private const int MaxPlayingSounds = 48;
-    private const float MaxLevel = 0.851f;    // −1.4 dB
-    private const float DuckedVolume = 0.631f;     // −4 dB
+    private const float MaxLevel = 0.851f; // −1.4 dB
+    private const float DuckedVolume = 0.631f; // −4 dB
 
     private readonly ConcurrentQueue<PlayingSound> _newSounds = new();
     private readonly PlayingSound?[] _playingSounds = new PlayingSound?[MaxPlayingSounds];
-    private readonly float[][] _buses = [new float[FramesPerBlock * 2], new float[FramesPerBlock * 2], new float[FramesPerBlock * 2]];
+    private readonly float[][] _buses =
+        [new float[FramesPerBlock * 2], new float[FramesPerBlock * 2], new float[FramesPerBlock * 2]];
     private readonly float[] _busVolumes = [1, 1, 1];
-    private float _duckingVolume = 1, _limiterVolume = 1, _smoothedCameraDistance, _muffledLeftSample, _muffledRightSample;
+    private float _duckingVolume = 1,
+        _limiterVolume = 1,
+        _smoothedCameraDistance,
+        _muffledLeftSample,
+        _muffledRightSample;
 
     /// <summary>
     /// The car engines that can be heard. To add or remove one, the game's
@@ -58,7 +63,8 @@ internal sealed class Mixer
         public bool IsStopping => _fadeOutStep > 0;
         public float PlaybackPriority => Loop ? float.MaxValue : Volume * _fadeOutVolume;
 
-        public void FadeOut(float seconds) => _fadeOutStep = Math.Max(_fadeOutStep, 1 / (seconds * SoundClip.SampleRate));
+        public void FadeOut(float seconds) =>
+            _fadeOutStep = Math.Max(_fadeOutStep, 1 / (seconds * SoundClip.SampleRate));
 
         /// <summary>
         /// Adds the next samples of this clip to those in <paramref name="bus"/>. If <paramref name="bus"/> has no room
@@ -71,7 +77,8 @@ internal sealed class Mixer
             var length = Clip.AudioFrameCount;
             var position = Position;
             float volume = _volume, fade = _fadeOutVolume;
-            var volumeChange = Math.Clamp((Volume - volume) / frameCount, -MaxVolumeChangePerSample, MaxVolumeChangePerSample);
+            var volumeChange = Math.Clamp((Volume - volume) / frameCount, -MaxVolumeChangePerSample,
+                MaxVolumeChangePerSample);
             var fadeOutStep = _fadeOutStep;
 
             // Fade in loops, music and resumed sounds: they don't begin with
@@ -123,8 +130,10 @@ internal sealed class Mixer
         for (var done = 0; done < frameCount; done += FramesPerBlock)
         {
             var count = Math.Min(FramesPerBlock, frameCount - done);
-            if (output.IsEmpty) Skip(count);
-            else MixBlock(output.Slice(done * 2, count * 2), count);
+            if (output.IsEmpty)
+                Skip(count);
+            else
+                MixBlock(output.Slice(done * 2, count * 2), count);
         }
     }
 
@@ -151,7 +160,8 @@ internal sealed class Mixer
                 _playingSounds[i] = sound;
                 return;
             }
-            if (_playingSounds[i]!.PlaybackPriority < _playingSounds[quietestIndex]!.PlaybackPriority) quietestIndex = i;
+            if (_playingSounds[i]!.PlaybackPriority < _playingSounds[quietestIndex]!.PlaybackPriority)
+                quietestIndex = i;
         }
         _playingSounds[quietestIndex]!.HasEnded = true;
         _playingSounds[quietestIndex] = sound;
@@ -218,7 +228,8 @@ internal sealed class Mixer
     /// </summary>
     private void MuffleBackground(float[] bus, int frameCount)
     {
-        _smoothedCameraDistance += (Distance - _smoothedCameraDistance) * Math.Min(1, frameCount / (0.1f * SoundClip.SampleRate));
+        _smoothedCameraDistance += (Distance - _smoothedCameraDistance)
+            * Math.Min(1, frameCount / (0.1f * SoundClip.SampleRate));
         if (_smoothedCameraDistance <= 0.001f)
         {
             _muffledLeftSample = bus[frameCount * 2 - 2];
@@ -239,8 +250,10 @@ internal sealed class Mixer
         for (var i = 0; i + 1 < output.Length; i += 2)
         {
             var peak = Math.Max(MathF.Abs(output[i]), MathF.Abs(output[i + 1]));
-            if (peak * _limiterVolume > MaxLevel) _limiterVolume = MaxLevel / peak;
-            else _limiterVolume += (1 - _limiterVolume) * 0.0001f;
+            if (peak * _limiterVolume > MaxLevel)
+                _limiterVolume = MaxLevel / peak;
+            else
+                _limiterVolume += (1 - _limiterVolume) * 0.0001f;
             output[i] *= _limiterVolume;
             output[i + 1] *= _limiterVolume;
         }

@@ -38,8 +38,10 @@ public sealed unsafe class SoundClip
 
     ~SoundClip()
     {
-        if (_mappedFile == null) NativeMemory.Free(Samples);
-        else _mappedFile.SafeMemoryMappedViewHandle.ReleasePointer();
+        if (_mappedFile == null)
+            NativeMemory.Free(Samples);
+        else
+            _mappedFile.SafeMemoryMappedViewHandle.ReleasePointer();
     }
 
     public string Name { get; }
@@ -58,7 +60,8 @@ public sealed unsafe class SoundClip
         if (bytes <= Head + 4) throw new InvalidDataException($"{path} contains no sound.");
         using var file = MemoryMappedFile.CreateFromFile(path, FileMode.Open, null, 0, MemoryMappedFileAccess.Read);
         var view = file.CreateViewAccessor(0, bytes, MemoryMappedFileAccess.Read);
-        if (view.ReadInt32(24) != SampleRate || view.ReadInt16(22) != 2 || view.ReadInt16(34) != 16 || view.ReadInt32(36) != 0x61746164)
+        if (view.ReadInt32(24) != SampleRate || view.ReadInt16(22) != 2 || view.ReadInt16(34) != 16
+            || view.ReadInt32(36) != 0x61746164)
             throw new InvalidDataException($"{path} is not 16-bit stereo at {SampleRate} Hz.");
         return new SoundClip(name, view, bytes);
     }
@@ -105,9 +108,11 @@ public sealed unsafe class SoundClip
     {
         var count = body.Length / (bits / 8);
         var sourceSamples = new float[count];
-        if (bits == 32) MemoryMarshal.Cast<byte, float>(body)[..count].CopyTo(sourceSamples);
+        if (bits == 32)
+            MemoryMarshal.Cast<byte, float>(body)[..count].CopyTo(sourceSamples);
         else
-            for (var i = 0; i < count; i++) sourceSamples[i] = BinaryPrimitives.ReadInt16LittleEndian(body[(i * 2)..]) / 32768f;
+            for (var i = 0; i < count; i++)
+                sourceSamples[i] = BinaryPrimitives.ReadInt16LittleEndian(body[(i * 2)..]) / 32768f;
 
         var sourceFrameCount = count / channelCount;
         if (channelCount == 2 && sourceRate == SampleRate) return sourceSamples[..(sourceFrameCount * 2)];
@@ -121,7 +126,8 @@ public sealed unsafe class SoundClip
             for (var side = 0; side < 2; side++)
             {
                 var channel = channelCount == 2 ? side : 0;
-                samples[i * 2 + side] = sourceSamples[first * channelCount + channel] * (1 - share) + sourceSamples[second * channelCount + channel] * share;
+                samples[i * 2 + side] = sourceSamples[first * channelCount + channel] * (1 - share)
+                    + sourceSamples[second * channelCount + channel] * share;
             }
         }
         return samples;

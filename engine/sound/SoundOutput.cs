@@ -7,7 +7,8 @@ namespace Engine;
 /// <summary>Connects the mixer to the sound device. Without a device, the clock drives the mixer.</summary>
 internal sealed unsafe partial class SoundOutput : IDisposable
 {
-    private static readonly TimeSpan MaxFadeTime = TimeSpan.FromSeconds(.3), MaxDeviceCloseTime = TimeSpan.FromSeconds(2);
+    private static readonly TimeSpan MaxFadeTime = TimeSpan.FromSeconds(.3),
+        MaxDeviceCloseTime = TimeSpan.FromSeconds(2);
 
     private static volatile Mixer? _playingMixer;
 
@@ -44,8 +45,10 @@ internal sealed unsafe partial class SoundOutput : IDisposable
     private static void Fill(void* buffer, uint frameCount)
     {
         var output = new Span<float>(buffer, (int)frameCount * 2);
-        if (_playingMixer is { } mixer) mixer.Mix(output, (int)frameCount);
-        else output.Clear();
+        if (_playingMixer is { } mixer)
+            mixer.Mix(output, (int)frameCount);
+        else
+            output.Clear();
     }
 
     public void Advance(float seconds)

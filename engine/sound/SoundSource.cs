@@ -42,7 +42,15 @@ public sealed class SoundSource
     /// </summary>
     public float MaxResumablePauseSeconds { get; init; }
 
-    public float Volume { get => _volume; set { _volume = value; Update(); } }
+    public float Volume
+    {
+        get => _volume;
+        set
+        {
+            _volume = value;
+            Update();
+        }
+    }
 
     /// <summary>
     /// Whether the source is muted. Its sounds go on silently. Muting fades them out
@@ -56,7 +64,8 @@ public sealed class SoundSource
             if (_isMuted == value) return;
             _isMuted = value;
             foreach (var sound in _playingSounds)
-                if (sound != null) sound.MaxVolumeChangePerSample = 5f / SoundClip.SampleRate;
+                if (sound != null)
+                    sound.MaxVolumeChangePerSample = 5f / SoundClip.SampleRate;
             Update();
         }
     }
@@ -66,7 +75,8 @@ public sealed class SoundSource
         get
         {
             foreach (var sound in _playingSounds)
-                if (sound is { HasEnded: false, IsStopping: false }) return true;
+                if (sound is { HasEnded: false, IsStopping: false })
+                    return true;
             return false;
         }
     }
@@ -80,7 +90,8 @@ public sealed class SoundSource
 
         var previousSound = _playingSounds[_nextSoundIndex];
         var from = 0;
-        if (previousSound?.Clip == clip && now - _lastStopTime < MaxResumablePauseSeconds) from = previousSound.Position;
+        if (previousSound?.Clip == clip && now - _lastStopTime < MaxResumablePauseSeconds)
+            from = previousSound.Position;
         previousSound?.FadeOut(0.03f);
 
         var sound = new Mixer.PlayingSound(clip, Group, Loop, ShouldDuckOthers) { Position = from };
@@ -101,7 +112,8 @@ public sealed class SoundSource
     {
         // Don't change voices that are fading out, because they belong to the previous sound.
         foreach (var sound in _playingSounds)
-            if (sound is { HasEnded: false, IsStopping: false }) Set(sound);
+            if (sound is { HasEnded: false, IsStopping: false })
+                Set(sound);
     }
 
     private void Set(Mixer.PlayingSound sound) => sound.Volume = _isMuted ? 0 : _volume;
@@ -133,8 +145,11 @@ public static class Sound
     public static double SaveRecordingAndGetCpuLoad(string path)
     {
         var soundOutput = World.Current.Sound;
-        var load = soundOutput.SecondsSpentMixing * SoundClip.SampleRate * 2 / Math.Max(1, soundOutput.CapturedOutputSamples?.Count ?? 0);
-        File.WriteAllBytes(path, SoundClip.ToWav(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(soundOutput.CapturedOutputSamples ?? [])));
+        var load = soundOutput.SecondsSpentMixing * SoundClip.SampleRate * 2
+            / Math.Max(1, soundOutput.CapturedOutputSamples?.Count ?? 0);
+        File.WriteAllBytes(path,
+            SoundClip.ToWav(
+                System.Runtime.InteropServices.CollectionsMarshal.AsSpan(soundOutput.CapturedOutputSamples ?? [])));
         soundOutput.CapturedOutputSamples = null;
         soundOutput.SecondsSpentMixing = 0;
         return load;

@@ -54,7 +54,8 @@ public sealed class Animator : Component
         return this;
     }
 
-    public bool HasState(string state) => _motionsByState.ContainsKey(state) || CommonNodeAnimations.MotionsByStateName.ContainsKey(state);
+    public bool HasState(string state) => _motionsByState.ContainsKey(state)
+        || CommonNodeAnimations.MotionsByStateName.ContainsKey(state);
 
     public bool CanTrigger(string name) => HasState(name);
 
@@ -78,7 +79,9 @@ public sealed class Animator : Component
     }
 
     private Motion? FindMotion(string state) =>
-        _motionsByState.TryGetValue(state, out var own) ? own : CommonNodeAnimations.MotionsByStateName.GetValueOrDefault(state);
+        _motionsByState.TryGetValue(state, out var own)
+            ? own
+            : CommonNodeAnimations.MotionsByStateName.GetValueOrDefault(state);
 
     /// <summary>
     /// Plays the state with this name in the next frame. If several states are triggered, one is played in each frame.
@@ -96,9 +99,12 @@ public sealed class Animator : Component
     {
         if (GetBool(name) == on) return;
         _boolParameters[name] = on;
-        if (on) Play(name);
-        else if (DefaultState != null) Play(DefaultState);
-        else Reset();
+        if (on)
+            Play(name);
+        else if (DefaultState != null)
+            Play(DefaultState);
+        else
+            Reset();
     }
 
     /// <summary>Stops the animation and restores the node's normal look.</summary>
@@ -118,7 +124,8 @@ public sealed class Animator : Component
             ApplyPose(_progress);
             return;
         }
-        if (DefaultState != null) Play(DefaultState);
+        if (DefaultState != null)
+            Play(DefaultState);
         else if (State != "") Reset();
     }
 
@@ -154,7 +161,8 @@ public sealed class Animator : Component
         for (var i = 0; i < _timedEvents.Count && State == state; i++)
         {
             var timedEvent = _timedEvents[i];
-            if (timedEvent.State == state && timedEvent.Time > startTime && timedEvent.Time <= endTime) ExceptionGuard.Run(timedEvent.Callback);
+            if (timedEvent.State == state && timedEvent.Time > startTime && timedEvent.Time <= endTime)
+                ExceptionGuard.Run(timedEvent.Callback);
         }
     }
 
@@ -165,7 +173,8 @@ public sealed class Animator : Component
         var time = _hasBegun ? _progress : -1;
         _progress = 1;
         foreach (var timedEvent in _timedEvents.ToArray())
-            if (timedEvent.IsRaisedWhenInterrupted && timedEvent.State == state && timedEvent.Time > time) ExceptionGuard.Run(timedEvent.Callback);
+            if (timedEvent.IsRaisedWhenInterrupted && timedEvent.State == state && timedEvent.Time > time)
+                ExceptionGuard.Run(timedEvent.Callback);
     }
 
     private void ApplyPose(float time)

@@ -90,7 +90,8 @@ public sealed class ClippingArea : Component
     /// <summary>How far nodes stay visible beyond each edge of this node's rectangle, in canvas units.</summary>
     public SKRect OuterMargins { get; set; }
 
-    internal SKRect GetClipRect(Vector2 size) => new(-OuterMargins.Left, -OuterMargins.Top, size.X + OuterMargins.Right, size.Y + OuterMargins.Bottom);
+    internal SKRect GetClipRect(Vector2 size) => new(-OuterMargins.Left, -OuterMargins.Top, size.X + OuterMargins.Right,
+        size.Y + OuterMargins.Bottom);
 }
 
 internal sealed class CanvasManager
@@ -135,7 +136,8 @@ internal sealed class CanvasManager
     public static void RepaintWithChildren(Node node)
     {
         foreach (var component in node.ComponentList)
-            if (component is Graphic graphic) graphic.Repaint();
+            if (component is Graphic graphic)
+                graphic.Repaint();
         foreach (var child in node.ChildList) RepaintWithChildren(child);
     }
 
@@ -167,7 +169,8 @@ internal sealed class CanvasManager
         {
             _lastHandledLayoutChangeNumber = LayoutChangeCount;
             foreach (var canvas in SortedCanvases)
-                if (canvas.IsRoot) Layout(canvas.Node, canvas.Size);
+                if (canvas.IsRoot)
+                    Layout(canvas.Node, canvas.Size);
         }
         _lastHandledLayoutChangeNumber = LayoutChangeCount;
     }
@@ -205,7 +208,8 @@ internal sealed class CanvasManager
         {
             _visibleCanvases.Clear();
             foreach (var canvas in CollectionsMarshal.AsSpan(Sort()))
-                if (canvas.Running && (canvas.IsRoot || canvas.HasOwnSortingOrder) && !IsHiddenByParent(canvas.Node)) _visibleCanvases.Add(canvas);
+                if (canvas.Running && (canvas.IsRoot || canvas.HasOwnSortingOrder) && !IsHiddenByParent(canvas.Node))
+                    _visibleCanvases.Add(canvas);
             return _visibleCanvases;
         }
     }
@@ -243,13 +247,15 @@ internal sealed class CanvasManager
     internal static bool IsHiddenByParent(Node node)
     {
         for (var ancestor = node.Parent; ancestor != null; ancestor = ancestor.Parent)
-            if (ancestor.Canvas is { Enabled: false }) return true;
+            if (ancestor.Canvas is { Enabled: false })
+                return true;
         return false;
     }
 
     internal const float MaxInvisibleOpacity = .002f;
 
-    internal static float GetOpacity(Node node) => node.Rect.Opacity * (node.Group is { Enabled: true } group ? group.Alpha : 1);
+    internal static float GetOpacity(Node node) =>
+        node.Rect.Opacity * (node.Group is { Enabled: true } group ? group.Alpha : 1);
 
     private void DrawNode(World world, SKCanvas target, Node node, Vector2 parentSize)
     {
@@ -262,7 +268,8 @@ internal sealed class CanvasManager
         var bounds = rect.ComputeArea(parentSize);
         var size = new Vector2(bounds.Width, bounds.Height);
         target.Save();
-        if (!rect.HasNoScaleOrRotation) target.Concat(ToSkia(rect.GetMatrixInParent(bounds)));
+        if (!rect.HasNoScaleOrRotation)
+            target.Concat(ToSkia(rect.GetMatrixInParent(bounds)));
         else
         {
             var corner = new SKPoint(bounds.Left + rect.Shift.X, bounds.Top - rect.Shift.Y);
@@ -279,9 +286,12 @@ internal sealed class CanvasManager
             {
                 using var paint = new SKPaint { Color = SKColors.White.WithAlpha((byte)(alpha * 255 + 0.5f)) };
                 // Each layer needs a texture of its own on the graphics card, so keep it as small as possible.
-                if (_areaToDraw != null) target.SaveLayer(target.TotalMatrix.Invert().MapRect(node.LastDrawnArea), paint);
-                else if (isLeaf) target.SaveLayer(areaWithShadows, paint);
-                else target.SaveLayer(paint);
+                if (_areaToDraw != null)
+                    target.SaveLayer(target.TotalMatrix.Invert().MapRect(node.LastDrawnArea), paint);
+                else if (isLeaf)
+                    target.SaveLayer(areaWithShadows, paint);
+                else
+                    target.SaveLayer(paint);
             }
             DrawContent(world, target, node, size);
             if (alpha < 0.998f) target.Restore();
@@ -299,7 +309,8 @@ internal sealed class CanvasManager
         {
             var components = node.ComponentList;
             for (var i = 0; i < components.Count; i++)
-                if (components[i] is Graphic { Enabled: true } graphic) graphic.DrawOrDisableOnError(target, area);
+                if (components[i] is Graphic { Enabled: true } graphic)
+                    graphic.DrawOrDisableOnError(target, area);
         }
 
         var children = node.ChildList;
@@ -314,10 +325,12 @@ internal sealed class CanvasManager
                 using var roundedRect = new SKRoundRect(clipRect, clip.CornerRadius);
                 target.ClipRoundRect(roundedRect, antialias: true);
             }
-            else target.ClipRect(clipRect);
+            else
+                target.ClipRect(clipRect);
         }
         for (var i = 0; i < children.Count; i++)
-            if (children[i].IsSelfActive) DrawNode(world, target, children[i], size);
+            if (children[i].IsSelfActive)
+                DrawNode(world, target, children[i], size);
         if (clip != null) target.Restore();
     }
 
@@ -330,7 +343,8 @@ internal sealed class CanvasManager
         for (var i = canvases.Count - 1; i >= 0; i--)
         {
             var canvas = canvases[i];
-            if (!canvas.Running || (!canvas.IsRoot && !canvas.HasOwnSortingOrder) || IsHiddenByParent(canvas.Node)) continue;
+            if (!canvas.Running || (!canvas.IsRoot && !canvas.HasOwnSortingOrder) || IsHiddenByParent(canvas.Node))
+                continue;
             if (!AreTouchesAllowed(canvas.Node.Parent)) continue;
             if (FindTouchedNode(canvas.Node, point, root: true) is { } hit) return hit;
         }
@@ -351,26 +365,32 @@ internal sealed class CanvasManager
     private static Node? FindTouchedNode(Node node, Vector2 point, bool root, bool canCatchTouches = true)
     {
         if (!node.IsSelfActive) return null;
-        if (!root && ((node.Canvas is { } canvas && (!canvas.Enabled || canvas.HasOwnSortingOrder)) || GetOpacity(node) <= MaxInvisibleOpacity)) return null;
-        if (node.Group is { Enabled: true } group) canCatchTouches = group.CatchesTouches && (canCatchTouches || group.IgnoresParentGroups);
+        if (!root && ((node.Canvas is { } canvas && (!canvas.Enabled || canvas.HasOwnSortingOrder))
+            || GetOpacity(node) <= MaxInvisibleOpacity))
+            return null;
+        if (node.Group is { Enabled: true } group)
+            canCatchTouches = group.CatchesTouches && (canCatchTouches || group.IgnoresParentGroups);
         bool isInside = false, isVisible = true;
         if (Matrix3x2.Invert(node.Rect.MatrixToScreen, out var inverse))
         {
             var localPoint = Vector2.Transform(point, inverse);
             var size = node.Rect.Size;
             isInside = localPoint.X >= 0 && localPoint.Y >= 0 && localPoint.X < size.X && localPoint.Y < size.Y;
-            if (node.ClipArea is { Enabled: true } clip) isVisible = clip.GetClipRect(size).Contains(localPoint.X, localPoint.Y);
+            if (node.ClipArea is { Enabled: true } clip)
+                isVisible = clip.GetClipRect(size).Contains(localPoint.X, localPoint.Y);
         }
         if (!isVisible) return null;
         for (var i = node.ChildList.Count - 1; i >= 0; i--)
-            if (FindTouchedNode(node.ChildList[i], point, root: false, canCatchTouches) is { } hit) return hit;
+            if (FindTouchedNode(node.ChildList[i], point, root: false, canCatchTouches) is { } hit)
+                return hit;
         return isInside && canCatchTouches && HasTouchTarget(node) ? node : null;
     }
 
     private static bool HasTouchTarget(Node node)
     {
         foreach (var component in node.ComponentList)
-            if (component is PointerTarget { Enabled: true } or Graphic { Enabled: true, CatchesTouches: true }) return true;
+            if (component is PointerTarget { Enabled: true } or Graphic { Enabled: true, CatchesTouches: true })
+                return true;
         return false;
     }
 }

@@ -65,8 +65,10 @@ public sealed class CanvasParticles : Graphic
         Repaint();
         var left = false;
         foreach (var particle in _particles)
-            if (_elapsedFlightSeconds >= particle.DelaySeconds + particle.Seconds) Report();
-            else left = true;
+            if (_elapsedFlightSeconds >= particle.DelaySeconds + particle.Seconds)
+                Report();
+            else
+                left = true;
         if (!left) Node.SetActive(false);
     }
 
@@ -95,7 +97,8 @@ public sealed class CanvasParticles : Graphic
 
             // The icons first fly out in all directions, then towards the target.
             var progress = Ease.InQuad(t);
-            var position = Vector2.Lerp(from, to, progress) + particle.OffsetFromStraightPath * MathF.Sin(t * MathF.PI) * (1 - progress);
+            var position = Vector2.Lerp(from, to, progress)
+                + particle.OffsetFromStraightPath * MathF.Sin(t * MathF.PI) * (1 - progress);
             var size = particle.IconSize * Math.Min(1, t * 6) * (1 - 0.3f * progress);
             Sprite.Draw(canvas, SKRect.Create(position.X - size / 2, position.Y - size / 2, size, size), Color);
         }

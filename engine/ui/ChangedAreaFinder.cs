@@ -43,7 +43,8 @@ internal sealed class ChangedAreaFinder
         _changedAreas.Clear();
         var canvases = world.Canvases;
         var shouldRedrawAll = !HasDrawnFrame;
-        if (!shouldRedrawAll && canvases.VisibleChangeCount == _changeCountWhenLastDrawn && !_hasMovingNodes) return _changedAreas;
+        if (!shouldRedrawAll && canvases.VisibleChangeCount == _changeCountWhenLastDrawn && !_hasMovingNodes)
+            return _changedAreas;
         _changeCountWhenLastDrawn = canvases.VisibleChangeCount;
         _world = world;
         _screenArea = new(0, 0, world.Width, world.Height);
@@ -59,7 +60,8 @@ internal sealed class ChangedAreaFinder
             node.LastDrawnArea = Content(node, canvas.IsRoot ? canvas.Size : node.Rect.Size, matrix, 1, _screenArea);
         }
         foreach (var graphic in _previousGraphics)
-            if (graphic.LastDrawnState.SeenInSearchNumber != _currentSearchNumber) Add(graphic.LastDrawnState.Area);
+            if (graphic.LastDrawnState.SeenInSearchNumber != _currentSearchNumber)
+                Add(graphic.LastDrawnState.Area);
         (_previousGraphics, _currentGraphics) = (_currentGraphics, _previousGraphics);
         if (shouldRedrawAll)
         {
@@ -69,7 +71,8 @@ internal sealed class ChangedAreaFinder
         return _changedAreas;
     }
 
-    private SKRect CompareNode(Node node, Vector2 parentSize, in Matrix3x2 parentMatrix, float alpha, in SKRect clipArea)
+    private SKRect CompareNode(Node node, Vector2 parentSize, in Matrix3x2 parentMatrix, float alpha,
+        in SKRect clipArea)
     {
         if (node.Canvas is { } canvas && (!canvas.Enabled || canvas.HasOwnSortingOrder)) return default;
         var rect = node.Rect;
@@ -94,15 +97,18 @@ internal sealed class ChangedAreaFinder
         if (node.FirstGraphic != null)
         {
             foreach (var component in node.ComponentList)
-                if (component is Graphic { Enabled: true } graphic) drawnArea = Union(drawnArea, CompareGraphic(graphic, size, matrix, alpha, clipArea));
+                if (component is Graphic { Enabled: true } graphic)
+                    drawnArea = Union(drawnArea, CompareGraphic(graphic, size, matrix, alpha, clipArea));
         }
         if (node.ChildList.Count > 0)
         {
             var childClipArea = clipArea;
-            if (node.ClipArea is { Enabled: true } enabledClip) childClipArea = Intersect(clipArea, TransformBounds(enabledClip.GetClipRect(size), matrix, 1));
+            if (node.ClipArea is { Enabled: true } enabledClip)
+                childClipArea = Intersect(clipArea, TransformBounds(enabledClip.GetClipRect(size), matrix, 1));
             if (childClipArea.Width > 0 && childClipArea.Height > 0)
                 foreach (var child in node.ChildList)
-                    if (child.IsSelfActive) drawnArea = Union(drawnArea, CompareNode(child, size, matrix, alpha, childClipArea));
+                    if (child.IsSelfActive)
+                        drawnArea = Union(drawnArea, CompareNode(child, size, matrix, alpha, childClipArea));
         }
         node.LastDrawnArea = drawnArea;
         return drawnArea;
@@ -111,7 +117,8 @@ internal sealed class ChangedAreaFinder
     private SKRect CompareGraphic(Graphic graphic, Vector2 size, in Matrix3x2 matrix, float alpha, in SKRect clipArea)
     {
         var drawMargin = graphic.DrawMargin;
-        var bounds = Intersect(clipArea, TransformBounds(new(-drawMargin, -drawMargin, size.X + drawMargin, size.Y + drawMargin), matrix, 4));
+        var bounds = Intersect(clipArea,
+            TransformBounds(new(-drawMargin, -drawMargin, size.X + drawMargin, size.Y + drawMargin), matrix, 4));
         if (bounds.Width <= 0 || bounds.Height <= 0) return default;
         ref var lastDrawnState = ref graphic.LastDrawnState;
         var transform = new Vector4(matrix.M11, matrix.M12, matrix.M31, matrix.M32);
@@ -122,9 +129,11 @@ internal sealed class ChangedAreaFinder
         {
             if (lastDrawnState.SeenInSearchNumber == _previousSearchNumber) Add(lastDrawnState.Area);
             Add(bounds);
-            graphic.PrepareOrDisableOnError(new(size.X, size.Y), MathF.Sqrt(matrix.M11 * matrix.M11 + matrix.M12 * matrix.M12));
+            graphic.PrepareOrDisableOnError(new(size.X, size.Y),
+                MathF.Sqrt(matrix.M11 * matrix.M11 + matrix.M12 * matrix.M12));
         }
-        else _drawOrderOfLastUnchangedGraphic = lastDrawnState.Order;
+        else
+            _drawOrderOfLastUnchangedGraphic = lastDrawnState.Order;
         lastDrawnState = new()
         {
             Area = bounds, Transform = transform, Alpha = alpha, Version = graphic.Version,
@@ -142,14 +151,16 @@ internal sealed class ChangedAreaFinder
         var d = Vector2.Transform(new(area.Left, area.Bottom), matrix);
         var low = Vector2.Min(Vector2.Min(a, b), Vector2.Min(c, d));
         var high = Vector2.Max(Vector2.Max(a, b), Vector2.Max(c, d));
-        return new(MathF.Floor(low.X - margin), MathF.Floor(low.Y - margin), MathF.Ceiling(high.X + margin), MathF.Ceiling(high.Y + margin));
+        return new(MathF.Floor(low.X - margin), MathF.Floor(low.Y - margin), MathF.Ceiling(high.X + margin),
+            MathF.Ceiling(high.Y + margin));
     }
 
     private static SKRect Intersect(in SKRect a, in SKRect b) =>
         new(Math.Max(a.Left, b.Left), Math.Max(a.Top, b.Top), Math.Min(a.Right, b.Right), Math.Min(a.Bottom, b.Bottom));
 
     private static SKRect Union(in SKRect a, in SKRect b) => a.Width <= 0 ? b : b.Width <= 0 ? a
-        : new(Math.Min(a.Left, b.Left), Math.Min(a.Top, b.Top), Math.Max(a.Right, b.Right), Math.Max(a.Bottom, b.Bottom));
+        : new(Math.Min(a.Left, b.Left), Math.Min(a.Top, b.Top), Math.Max(a.Right, b.Right),
+            Math.Max(a.Bottom, b.Bottom));
 
     /// <summary>
     /// Adds a part to be redrawn. Parts that overlap or are close together are joined, so that only a few remain.
@@ -162,8 +173,11 @@ internal sealed class ChangedAreaFinder
         {
             var joinedArea = Union(_changedAreas[i], part);
             var extraPixels = GetArea(joinedArea) - GetArea(_changedAreas[i]) - GetArea(part);
-            if (!Overlaps(_changedAreas[i], part) && extraPixels > 20_000 && _changedAreas.Count < MaxChangedAreas) continue;
-            if (!Overlaps(_changedAreas[i], part) && _changedAreas.Count >= MaxChangedAreas && FindNearestArea(part) != i) continue;
+            if (!Overlaps(_changedAreas[i], part) && extraPixels > 20_000 && _changedAreas.Count < MaxChangedAreas)
+                continue;
+            if (!Overlaps(_changedAreas[i], part) && _changedAreas.Count >= MaxChangedAreas
+                && FindNearestArea(part) != i)
+                continue;
             _changedAreas.RemoveAt(i);
             Add(joinedArea);
             return;

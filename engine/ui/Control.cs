@@ -54,7 +54,8 @@ public sealed class ControlVisualState
         _control.Repaint();
     }
 
-    internal void Set(bool? hover = null, bool? press = null, bool? on = null, bool? focus = null, bool? disabled = null)
+    internal void Set(bool? hover = null, bool? press = null, bool? on = null, bool? focus = null,
+        bool? disabled = null)
     {
         var previousStates = (Hovered, Pressed, IsOn, Focused, IsDisabled);
         Hovered = hover ?? Hovered;
@@ -63,16 +64,20 @@ public sealed class ControlVisualState
         Focused = focus ?? Focused;
         IsDisabled = disabled ?? IsDisabled;
         if (previousStates == (Hovered, Pressed, IsOn, Focused, IsDisabled)) return;
-        if (Clock.FrameNumber == _transitionlessFrameNumber) FinishTransitions();
-        else World.Current.Canvases.StartVisualStateTransition(this);
+        if (Clock.FrameNumber == _transitionlessFrameNumber)
+            FinishTransitions();
+        else
+            World.Current.Canvases.StartVisualStateTransition(this);
     }
 
     internal bool Advance(float seconds)
     {
         _control.Repaint();
         var step = seconds / TransitionSeconds;
-        var isChanging = Step(ref _hoverAmount, Hovered && !IsDisabled) | Step(ref _pressAmount, Pressed && !IsDisabled);
-        return isChanging | Step(ref _toggleOnAmount, IsOn) | Step(ref _focusAmount, Focused) | Step(ref _disabledAmount, IsDisabled);
+        var isChanging = Step(ref _hoverAmount, Hovered && !IsDisabled)
+            | Step(ref _pressAmount, Pressed && !IsDisabled);
+        return isChanging | Step(ref _toggleOnAmount, IsOn) | Step(ref _focusAmount, Focused)
+            | Step(ref _disabledAmount, IsDisabled);
 
         bool Step(ref float value, bool up)
         {
@@ -271,7 +276,8 @@ public sealed class ToggleGroup : Component
         get
         {
             foreach (var toggle in Members)
-                if (toggle.On) return toggle;
+                if (toggle.On)
+                    return toggle;
             return null;
         }
     }
@@ -279,13 +285,15 @@ public sealed class ToggleGroup : Component
     internal bool IsAnotherToggleOn(Toggle excludedToggle)
     {
         foreach (var toggle in Members)
-            if (toggle != excludedToggle && toggle.On) return true;
+            if (toggle != excludedToggle && toggle.On)
+                return true;
         return false;
     }
 
     internal void SwitchOthersOff(Toggle excludedToggle, bool shouldRaiseEvents)
     {
         for (var i = 0; i < Members.Count; i++)
-            if (Members[i] != excludedToggle) Members[i].SwitchOff(shouldRaiseEvents);
+            if (Members[i] != excludedToggle)
+                Members[i].SwitchOff(shouldRaiseEvents);
     }
 }

@@ -10,7 +10,15 @@ public sealed class Dropdown : Control
     public SubscribableEvent<int> Changed { get; } = new();
 
     /// <summary>The label that shows the chosen text.</summary>
-    public Label? Label { get; set { field = value; Show(); } }
+    public Label? Label
+    {
+        get;
+        set
+        {
+            field = value;
+            Show();
+        }
+    }
 
     /// <summary>
     /// Called for each row of the open list, to set its colours and sizes. Receives the row's button and label.
@@ -46,8 +54,10 @@ public sealed class Dropdown : Control
 
     protected override void OnPress()
     {
-        if (IsOpen) Close();
-        else Open();
+        if (IsOpen)
+            Close();
+        else
+            Open();
     }
 
     private void Open()
@@ -66,8 +76,10 @@ public sealed class Dropdown : Control
             var text = new Node("Text", row).Add<Label>();
             text.Node.Rect.Fill(16, 0, 16);
             text.Text = Options[i];
-            if (StyleRow == null) row.Add<Image>().Color = new SkiaSharp.SKColor(0xFF242940);
-            else StyleRow(button, text);
+            if (StyleRow == null)
+                row.Add<Image>().Color = new SkiaSharp.SKColor(0xFF242940);
+            else
+                StyleRow(button, text);
             button.Clicked.AddPermanent(() =>
             {
                 Close();
@@ -85,7 +97,8 @@ public sealed class Dropdown : Control
 
     protected internal override void OnFrame()
     {
-        if (IsOpen && Input.WasPointerPressed && Input.FindNodeAt(Input.PointerPosition)?.IsAtOrBelow(Node) != true) Close();
+        if (IsOpen && Input.WasPointerPressed && Input.FindNodeAt(Input.PointerPosition)?.IsAtOrBelow(Node) != true)
+            Close();
     }
 
     protected internal override void OnDeactivate()

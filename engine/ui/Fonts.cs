@@ -9,7 +9,14 @@ namespace Engine;
 /// </summary>
 /// <param name="UpwardOffset">How far the letters are raised above the middle of their line.</param>
 /// <param name="LineGap">The space between two lines.</param>
-public sealed record TextStyle(float Size, float LineHeight, int Weight = 400, int Width = 100, float Slant = 0, float UpwardOffset = 0, float LineGap = 0)
+public sealed record TextStyle(
+    float Size,
+    float LineHeight,
+    int Weight = 400,
+    int Width = 100,
+    float Slant = 0,
+    float UpwardOffset = 0,
+    float LineGap = 0)
 {
     /// <summary>The distance from one line to the next.</summary>
     public float Step => LineHeight + LineGap;

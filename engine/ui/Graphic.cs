@@ -136,10 +136,12 @@ public sealed class ImageSprite(SKImage image) : Sprite
     public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)
     {
         using var paint = CreateTintedPaint(tint);
-        if (BorderWidths == default) canvas.DrawImage(image, rect, SmoothSampling, paint);
+        if (BorderWidths == default)
+            canvas.DrawImage(image, rect, SmoothSampling, paint);
         else
         {
-            var centreRect = new SKRectI(BorderWidths.Left, BorderWidths.Top, image.Width - BorderWidths.Right, image.Height - BorderWidths.Bottom);
+            var centreRect = new SKRectI(BorderWidths.Left, BorderWidths.Top, image.Width - BorderWidths.Right,
+                image.Height - BorderWidths.Bottom);
             canvas.DrawImageNinePatch(image, centreRect, rect, SKFilterMode.Linear, paint);
         }
     }
@@ -189,8 +191,9 @@ public class Image : Graphic, IHasPreferredSize
     internal static void RepaintImagesOf(Sprite sprite)
     {
         foreach (var canvas in World.Current.Canvases.VisibleCanvases)
-            foreach (var image in canvas.Node.GetAllBelow<Image>(shouldIncludeInactive: false))
-                if (image._sprite == sprite) image.Repaint();
+        foreach (var image in canvas.Node.GetAllBelow<Image>(shouldIncludeInactive: false))
+            if (image._sprite == sprite)
+                image.Repaint();
     }
 
     protected internal override float DrawMargin => Painter == null ? 0 : base.DrawMargin;
@@ -205,8 +208,10 @@ public class Image : Graphic, IHasPreferredSize
             if (_fillAmount <= 0) return;
             ClipToFillAmount(canvas, rect);
         }
-        if (Painter != null) base.Draw(canvas, rect);
-        else if (_sprite != null) _sprite.Draw(canvas, KeepsProportions ? Fitted(rect) : rect, Color);
+        if (Painter != null)
+            base.Draw(canvas, rect);
+        else if (_sprite != null)
+            _sprite.Draw(canvas, KeepsProportions ? Fitted(rect) : rect, Color);
         else
         {
             using var paint = new SKPaint { Color = Color };
@@ -220,10 +225,18 @@ public class Image : Graphic, IHasPreferredSize
     {
         switch (Fill)
         {
-            case Fill.LeftToRight: rect.Right = rect.Left + rect.Width * _fillAmount; break;
-            case Fill.RightToLeft: rect.Left = rect.Right - rect.Width * _fillAmount; break;
-            case Fill.TopToBottom: rect.Bottom = rect.Top + rect.Height * _fillAmount; break;
-            case Fill.BottomToTop: rect.Top = rect.Bottom - rect.Height * _fillAmount; break;
+            case Fill.LeftToRight:
+                rect.Right = rect.Left + rect.Width * _fillAmount;
+                break;
+            case Fill.RightToLeft:
+                rect.Left = rect.Right - rect.Width * _fillAmount;
+                break;
+            case Fill.TopToBottom:
+                rect.Bottom = rect.Top + rect.Height * _fillAmount;
+                break;
+            case Fill.BottomToTop:
+                rect.Top = rect.Bottom - rect.Height * _fillAmount;
+                break;
             default:
                 using (var sectorBuilder = new SKPathBuilder())
                 {

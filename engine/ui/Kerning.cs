@@ -23,17 +23,21 @@ internal sealed class Kerning
     {
         _font = new Font(FontFace.Value);
         _font.SetScale(FontUnitsPerEm, FontUnitsPerEm);
-        _font.SetVariations([new() { Tag = Tag.Parse("wght"), Value = weight }, new() { Tag = Tag.Parse("wdth"), Value = width }]);
+        _font.SetVariations([
+            new() { Tag = Tag.Parse("wght"), Value = weight }, new() { Tag = Tag.Parse("wdth"), Value = width }
+        ]);
     }
 
-    public static Kerning GetKerning(int weight, int width) => KerningByTypeface.GetOrAdd((weight, width), static key => new Kerning(key.Weight, key.Width));
+    public static Kerning GetKerning(int weight, int width) =>
+        KerningByTypeface.GetOrAdd((weight, width), static key => new Kerning(key.Weight, key.Width));
 
     /// <summary>The space to add between two letters at a font size of 1; nearly always 0 or less.</summary>
     public float GetSpacingBetween(char a, char b)
     {
         // Digits keep their full width, so that numbers line up in columns.
         if (a <= ' ' || b <= ' ' || (char.IsAsciiDigit(a) && char.IsAsciiDigit(b))) return 0;
-        return _pairSpacing.GetOrAdd((uint)a << 16 | b, static (pair, self) => self.MeasurePair((char)(pair >> 16), (char)pair), this);
+        return _pairSpacing.GetOrAdd((uint)a << 16 | b,
+            static (pair, self) => self.MeasurePair((char)(pair >> 16), (char)pair), this);
     }
 
     private float MeasurePair(char a, char b)

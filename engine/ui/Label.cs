@@ -102,7 +102,8 @@ public partial class Label : Graphic, IHasPreferredSize
     public float GetPreferredHeight(float width)
     {
         if (!Wrap && !_text.Contains('\n')) return _style.LineHeight;
-        using var block = new TextBlock(_text, _style, IsPlainText, Wrap ? width + 0.5f : float.PositiveInfinity, MaxLines, Wrap);
+        using var block = new TextBlock(_text, _style, IsPlainText, Wrap ? width + 0.5f : float.PositiveInfinity,
+            MaxLines, Wrap);
         return block.Height;
     }
 
@@ -144,17 +145,21 @@ public partial class Label : Graphic, IHasPreferredSize
         var maxLines = MaxLines;
         if (Wrap)
         {
-            var fittingLineCount = Math.Max(1, (int)((size.Y + _style.LineGap + _style.LineHeight * 0.3f) / _style.Step));
+            var fittingLineCount =
+                Math.Max(1, (int)((size.Y + _style.LineGap + _style.LineHeight * 0.3f) / _style.Step));
             maxLines = maxLines == 0 ? fittingLineCount : Math.Min(maxLines, fittingLineCount);
         }
         _textBlock = new TextBlock(_text, _style, IsPlainText, size.X + 0.5f, maxLines, Wrap);
-        if (!IsPlainText || ShouldAvoidAbbreviations || Wrap || !_textBlock.IsTruncated || ShortenToInitials(_text) is not { } name) return _textBlock;
+        if (!IsPlainText || ShouldAvoidAbbreviations || Wrap || !_textBlock.IsTruncated
+            || ShortenToInitials(_text) is not { } name)
+            return _textBlock;
         _textBlock.Dispose();
         return _textBlock = new TextBlock(name, _style, true, size.X + 0.5f, maxLines, false);
     }
 
     /// <summary>The width that the text takes up in a box whose width is <paramref name="maxWidth"/>.</summary>
-    public float GetTextWidth(float maxWidth) => Math.Min(maxWidth, MathF.Ceiling(GetTextBlock(new(maxWidth, Node.Rect.Height)).Width));
+    public float GetTextWidth(float maxWidth) =>
+        Math.Min(maxWidth, MathF.Ceiling(GetTextBlock(new(maxWidth, Node.Rect.Height)).Width));
 
     /// <summary>
     /// Shortens a name to initials: "Second Breakfast" becomes "S. Breakfast", and the short words in "Ana de la
@@ -237,12 +242,14 @@ public partial class Label : Graphic, IHasPreferredSize
         {
             _style = style;
             var runs = isPlainText ? [new Run(RemoveLineBreaks(text), false, 1, null, null, null)] : Read(text);
-            if (!isPlainText && text.Contains('-')) runs = runs.ConvertAll(run => run with { Text = NegativeNumberHyphen().Replace(run.Text, "−") });
+            if (!isPlainText && text.Contains('-'))
+                runs = runs.ConvertAll(run => run with { Text = NegativeNumberHyphen().Replace(run.Text, "−") });
             Break(runs, width, maxLines, canWrap);
             foreach (var lineWidth in _lineWidths) Width = Math.Max(Width, lineWidth);
         }
 
-        private static string RemoveLineBreaks(string text) => text.AsSpan().ContainsAny('\n', '\r') ? text.ReplaceLineEndings(" ") : text;
+        private static string RemoveLineBreaks(string text) =>
+            text.AsSpan().ContainsAny('\n', '\r') ? text.ReplaceLineEndings(" ") : text;
 
         /// <summary>
         /// Matches the hyphen that .NET writes before negative numbers, so that it can be replaced by a
@@ -273,16 +280,25 @@ public partial class Label : Graphic, IHasPreferredSize
                 AddRunUntil(i);
                 from = end + 1;
                 var value = Value(tag);
-                if (tag is "b") openBoldTagCount++;
-                else if (tag is "/b") openBoldTagCount = Math.Max(0, openBoldTagCount - 1);
-                else if (tag is "/color") colors.TryPop(out _);
-                else if (tag is "/size") scales.TryPop(out _);
-                else if (tag is "/link") link = null;
-                else if (tag.StartsWith("color")) colors.Push(SKColor.TryParse(ToSkiaColour(value), out var color) ? color : null);
-                else if (tag.StartsWith("size")) scales.Push(Scale(value));
-                else if (tag.StartsWith("link")) link = value.ToString();
+                if (tag is "b")
+                    openBoldTagCount++;
+                else if (tag is "/b")
+                    openBoldTagCount = Math.Max(0, openBoldTagCount - 1);
+                else if (tag is "/color")
+                    colors.TryPop(out _);
+                else if (tag is "/size")
+                    scales.TryPop(out _);
+                else if (tag is "/link")
+                    link = null;
+                else if (tag.StartsWith("color"))
+                    colors.Push(SKColor.TryParse(ToSkiaColour(value), out var color) ? color : null);
+                else if (tag.StartsWith("size"))
+                    scales.Push(Scale(value));
+                else if (tag.StartsWith("link"))
+                    link = value.ToString();
                 else if (tag.StartsWith("sprite"))
-                    runs.Add(new Run("", false, GetCurrentScale(), GetCurrentColor(), link, Content.GetInlineTextSprite(value.ToString())));
+                    runs.Add(new Run("", false, GetCurrentScale(), GetCurrentColor(), link,
+                        Content.GetInlineTextSprite(value.ToString())));
                 i = end;
             }
             AddRunUntil(text.Length);
@@ -290,7 +306,9 @@ public partial class Label : Graphic, IHasPreferredSize
 
             void AddRunUntil(int to)
             {
-                if (to > from) runs.Add(new Run(text[from..to], openBoldTagCount > 0, GetCurrentScale(), GetCurrentColor(), link, null));
+                if (to > from)
+                    runs.Add(new Run(text[from..to], openBoldTagCount > 0, GetCurrentScale(), GetCurrentColor(), link,
+                        null));
             }
 
             float GetCurrentScale() => scales.TryPeek(out var scale) ? scale : 1;
@@ -327,7 +345,8 @@ public partial class Label : Graphic, IHasPreferredSize
         private static float Scale(ReadOnlySpan<char> value)
         {
             var isPercentage = value.EndsWith("%");
-            if (!float.TryParse(isPercentage ? value[..^1] : value, CultureInfo.InvariantCulture, out var size)) return 1;
+            if (!float.TryParse(isPercentage ? value[..^1] : value, CultureInfo.InvariantCulture, out var size))
+                return 1;
             return Math.Clamp(isPercentage ? size / 100 : size / 17, 0.25f, 4);
         }
 
@@ -376,7 +395,8 @@ public partial class Label : Graphic, IHasPreferredSize
             if (maxLineWidth <= width) return;
             _condensedWidthFactor = Math.Max(MinCondensedWidthFactor, width / maxLineWidth);
             for (var i = 0; i < _lineWidths.Count; i++)
-                if (_lineWidths[i] * _condensedWidthFactor > width + 0.01f) AddEllipsis(i, width / _condensedWidthFactor, isForced: false);
+                if (_lineWidths[i] * _condensedWidthFactor > width + 0.01f)
+                    AddEllipsis(i, width / _condensedWidthFactor, isForced: false);
             for (var i = 0; i < _lineWidths.Count; i++) _lineWidths[i] *= _condensedWidthFactor;
 
             void StartNewLine()
@@ -390,14 +410,17 @@ public partial class Label : Graphic, IHasPreferredSize
             {
                 while (text.Length > 0)
                 {
-                    var fittingLength = canWrap ? CountFittingCharacters(text, font, kerning, width - x, isLineStart: x == 0) : text.Length;
+                    var fittingLength = canWrap
+                        ? CountFittingCharacters(text, font, kerning, width - x, isLineStart: x == 0)
+                        : text.Length;
                     if (fittingLength == 0)
                     {
                         StartNewLine();
                         text = text.TrimStart(' ');
                         continue;
                     }
-                    HasSplitWord |= fittingLength < text.Length && text[fittingLength] != ' ' && text[fittingLength - 1] != ' ';
+                    HasSplitWord |= fittingLength < text.Length && text[fittingLength] != ' '
+                        && text[fittingLength - 1] != ' ';
                     var part = text[..fittingLength];
                     text = text[fittingLength..];
                     if (text.Length > 0) part = part.TrimEnd(' ');
@@ -414,8 +437,8 @@ public partial class Label : Graphic, IHasPreferredSize
                 var pieceWidth = font.MeasureText(part) + kerning.GetKerning(part, font.Size);
                 _pieces.Add(new TextPiece
                 {
-                    Line = lineIndex, X = x, Width = pieceWidth, FontSizeOrSpriteHeight = font.Size, Color = run.Color, Link = run.Link,
-                    Blob = kerning.Set(part, font), Source = (part, run),
+                    Line = lineIndex, X = x, Width = pieceWidth, FontSizeOrSpriteHeight = font.Size, Color = run.Color,
+                    Link = run.Link, Blob = kerning.Set(part, font), Source = (part, run),
                 });
                 x += pieceWidth;
                 _lineWidths[lineIndex] = x;
@@ -426,7 +449,8 @@ public partial class Label : Graphic, IHasPreferredSize
         /// How many characters fit into a line, up to the last space. A
         /// word that is wider than a whole line is condensed or split.
         /// </summary>
-        private static int CountFittingCharacters(ReadOnlySpan<char> text, SKFont font, Kerning kerning, float width, bool isLineStart)
+        private static int CountFittingCharacters(ReadOnlySpan<char> text, SKFont font, Kerning kerning, float width,
+            bool isLineStart)
         {
             if (font.MeasureText(text) + kerning.GetKerning(text, font.Size) <= width) return text.Length;
             var best = 0;
@@ -438,14 +462,17 @@ public partial class Label : Graphic, IHasPreferredSize
             }
             if (best > 0 || !isLineStart) return best;
             var wordEnd = text.IndexOf(' ') is > 0 and var end ? end : text.Length;
-            if ((font.MeasureText(text[..wordEnd]) + kerning.GetKerning(text[..wordEnd], font.Size)) * MinCondensedWidthFactor <= width) return wordEnd;
+            if ((font.MeasureText(text[..wordEnd]) + kerning.GetKerning(text[..wordEnd], font.Size))
+                * MinCondensedWidthFactor <= width)
+                return wordEnd;
             return Math.Clamp(font.BreakText(text, width), 1, text.Length);
         }
 
         /// <summary>
         /// Whether a space stands between a number and its unit, as in "0.2 s", where no line may break.
         /// </summary>
-        private static bool IsBeforeUnit(ReadOnlySpan<char> text, int spaceIndex) => char.IsAsciiDigit(text[spaceIndex - 1])
+        private static bool IsBeforeUnit(ReadOnlySpan<char> text, int spaceIndex) =>
+            char.IsAsciiDigit(text[spaceIndex - 1])
             && spaceIndex + 1 < text.Length && (char.IsLetter(text[spaceIndex + 1]) || text[spaceIndex + 1] == '%')
             && (spaceIndex + 2 == text.Length || !char.IsLetterOrDigit(text[spaceIndex + 2]));
 
@@ -475,7 +502,9 @@ public partial class Label : Graphic, IHasPreferredSize
                     if (piece.X + ellipsisWidth <= width)
                     {
                         var availableWidth = width - piece.X - ellipsisWidth;
-                        var count = piece.Width <= availableWidth && isForced ? source.Text.Length : font.BreakText(source.Text, availableWidth);
+                        var count = piece.Width <= availableWidth && isForced
+                            ? source.Text.Length
+                            : font.BreakText(source.Text, availableWidth);
                         var shortenedText = source.Text.AsSpan(0, count).TrimEnd(" .,").ToString() + "…";
                         piece.Blob?.Dispose();
                         piece.Blob = kerning.Set(shortenedText, font);
@@ -509,7 +538,8 @@ public partial class Label : Graphic, IHasPreferredSize
 
                 // Centre capital letters in the line. In this typeface, their height is 0.711 times the
                 // font size, so the baseline is half of that (0.3555) below the middle.
-                var baseline = top + piece.Line * _style.Step + _style.LineHeight / 2 + _style.Size * 0.3555f - _style.UpwardOffset;
+                var baseline = top + piece.Line * _style.Step + _style.LineHeight / 2 + _style.Size * 0.3555f
+                    - _style.UpwardOffset;
                 var tint = piece.Color is { } own ? own.WithAlpha((byte)(own.Alpha * color.Alpha / 255)) : color;
                 if (piece.Sprite is { } sprite)
                 {

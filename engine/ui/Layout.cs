@@ -5,7 +5,13 @@ namespace Engine;
 /// <summary>The size that a node asks its layout group for. Negative sizes mean "as large as the content".</summary>
 public sealed class LayoutElement : Component
 {
-    private float _width = -1, _height = -1, _minWidth, _minHeight, _maxWidth = float.PositiveInfinity, _flexibleWidth, _flexibleHeight;
+    private float _width = -1,
+        _height = -1,
+        _minWidth,
+        _minHeight,
+        _maxWidth = float.PositiveInfinity,
+        _flexibleWidth,
+        _flexibleHeight;
     private bool _shouldIgnoreLayout;
 
     public float PreferredWidth { get => _width; set => Set(ref _width, value); }
@@ -101,7 +107,9 @@ public abstract class LayoutGroup : Component
     internal void FitToContent(Rect rect, Vector2 parent)
     {
         if (!ShouldFitContentWidth && !ShouldFitContentHeight) return;
-        if (!NeedsArranging && !float.IsNaN(ShouldFitContentWidth ? rect.ContentWidth : rect.ContentHeight) && _lastParentSize == parent) return;
+        if (!NeedsArranging && !float.IsNaN(ShouldFitContentWidth ? rect.ContentWidth : rect.ContentHeight)
+            && _lastParentSize == parent)
+            return;
         _lastParentSize = parent;
         var width = ShouldFitContentWidth ? GetPreferredWidth() : float.NaN;
         if (!rect.ContentWidth.Equals(width))
@@ -123,8 +131,10 @@ public abstract class LayoutGroup : Component
         foreach (var child in Node.ChildList)
         {
             if (!child.IsSelfActive) continue;
-            if (child.Element is { ShouldIgnoreLayout: true, Enabled: true }) child.Rect.LeaveGroup();
-            else Items.Add(child);
+            if (child.Element is { ShouldIgnoreLayout: true, Enabled: true })
+                child.Rect.LeaveGroup();
+            else
+                Items.Add(child);
         }
     }
 
@@ -159,7 +169,8 @@ public abstract class LayoutGroup : Component
         {
             if (node.Layout is { Enabled: true } group) return group.GetPreferredWidth();
             foreach (var component in node.ComponentList)
-                if (component is IHasPreferredSize { } componentWithSize) return componentWithSize.PreferredWidth;
+                if (component is IHasPreferredSize { } componentWithSize)
+                    return componentWithSize.PreferredWidth;
             return 0;
         }
     }
@@ -177,7 +188,8 @@ public abstract class LayoutGroup : Component
         {
             if (node.Layout is { Enabled: true } group) return group.GetPreferredHeight(width);
             foreach (var component in node.ComponentList)
-                if (component is IHasPreferredSize { } componentWithSize) return componentWithSize.GetPreferredHeight(width);
+                if (component is IHasPreferredSize { } componentWithSize)
+                    return componentWithSize.GetPreferredHeight(width);
             return 0;
         }
     }
@@ -234,7 +246,8 @@ public abstract class LinearGroup : LayoutGroup
             : isShrinkingAllChildren ? GetMinSize(node) > 0 ? 1 : 0
             : isHorizontal ? element.FlexibleWidth : element.FlexibleHeight;
 
-        float GetMinSize(Node node) => node.Element is not { } element ? 0 : isHorizontal ? element.MinWidth : element.MinHeight;
+        float GetMinSize(Node node) =>
+            node.Element is not { } element ? 0 : isHorizontal ? element.MinWidth : element.MinHeight;
     }
 
     private protected void EnsureSizesCapacity()
@@ -290,7 +303,8 @@ public sealed class HorizontalGroup : LinearGroup
         for (var i = 0; i < Items.Count; i++)
         {
             var own = ShouldStretchChildren ? height : GetHeight(Items[i], ChildSizes[i]);
-            Items[i].Rect.SetAreaFromLayoutGroup(x, PaddingTop + GetOffsetInFreeSpace(CrossAxisAlignment, height - own), ChildSizes[i], own);
+            Items[i].Rect.SetAreaFromLayoutGroup(x, PaddingTop + GetOffsetInFreeSpace(CrossAxisAlignment, height - own),
+                ChildSizes[i], own);
             x += ChildSizes[i] + Spacing;
         }
     }
@@ -313,7 +327,8 @@ public sealed class VerticalGroup : LinearGroup
     }
 
     private float GetWidthInColumn(Node item, float columnWidth) =>
-        Math.Min(ShouldStretchChildren ? columnWidth : Math.Min(columnWidth, GetWidth(item)), item.Element?.MaxWidth ?? columnWidth);
+        Math.Min(ShouldStretchChildren ? columnWidth : Math.Min(columnWidth, GetWidth(item)),
+            item.Element?.MaxWidth ?? columnWidth);
 
     private protected override void Arrange(Vector2 size)
     {
@@ -326,7 +341,8 @@ public sealed class VerticalGroup : LinearGroup
         for (var i = 0; i < Items.Count; i++)
         {
             var own = GetWidthInColumn(Items[i], width);
-            Items[i].Rect.SetAreaFromLayoutGroup(PaddingLeft + GetOffsetInFreeSpace(CrossAxisAlignment, width - own), y, own, ChildSizes[i]);
+            Items[i].Rect.SetAreaFromLayoutGroup(PaddingLeft + GetOffsetInFreeSpace(CrossAxisAlignment, width - own), y,
+                own, ChildSizes[i]);
             y += ChildSizes[i] + Spacing;
         }
     }
@@ -371,7 +387,8 @@ public sealed class GridGroup : LayoutGroup
         var columnCount = GetColumnCount(width);
         var cellWidth = ShouldStretchCells ? (width - (columnCount - 1) * Spacing) / columnCount : CellWidth;
         var left = width - Math.Min(columnCount, Items.Count) * (cellWidth + Spacing) + Spacing;
-        var start = PaddingLeft + (MainAxisAlignment == Align.Centre ? left / 2 : MainAxisAlignment == Align.End ? left : 0);
+        var start = PaddingLeft
+            + (MainAxisAlignment == Align.Centre ? left / 2 : MainAxisAlignment == Align.End ? left : 0);
         for (var i = 0; i < Items.Count; i++)
             Items[i].Rect.SetAreaFromLayoutGroup(start + i % columnCount * (cellWidth + Spacing),
                 PaddingTop + i / columnCount * (CellHeight + ActualRowSpacing), cellWidth, CellHeight);

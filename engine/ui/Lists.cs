@@ -36,8 +36,8 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
     private int _firstIndexInView = -1, _lastIndexInView = -2;
     private float _listWidthAtLastFill;
 
-    public RecyclingList(ScrollView view, ComponentFactory<TRow> template, float rowHeight, Action<TRow, TItem, int> show,
-        float spacing = 8, int columnCount = 1)
+    public RecyclingList(ScrollView view, ComponentFactory<TRow> template, float rowHeight,
+        Action<TRow, TItem, int> show, float spacing = 8, int columnCount = 1)
     {
         _scrollView = view;
         _template = template;
@@ -89,7 +89,8 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
         var top = index / ColumnCount * (RowHeight + Spacing);
         var height = _scrollView.Node.Rect.Height;
         var scrollOffset = _scrollView.Offset.Y;
-        if (shouldAlignToTop || top < scrollOffset) scrollOffset = top;
+        if (shouldAlignToTop || top < scrollOffset)
+            scrollOffset = top;
         else if (top + RowHeight > scrollOffset + height) scrollOffset = top + RowHeight - height;
         _scrollView.StopMovement();
         _scrollView.Offset = new(0, Math.Clamp(scrollOffset, 0, _scrollView.Range.Y));
@@ -130,14 +131,19 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
 
         _indexesOutOfView.Clear();
         foreach (var index in _rows.Keys)
-            if (index < first || index > last) _indexesOutOfView.Add(index);
+            if (index < first || index > last)
+                _indexesOutOfView.Add(index);
         foreach (var index in _indexesOutOfView) Free(index);
         var cellWidth = (width - (ColumnCount - 1) * Spacing) / ColumnCount;
         for (var i = first; i <= last; i++)
         {
             var isNew = !_rows.TryGetValue(i, out var row);
-            if (isNew) _rows[i] = row = _unusedRows.TryPop(out var free) ? free : _template.Create(_scrollView.Content, active: false);
-            row!.Node.Rect.PlaceTopLeft(i % ColumnCount * (cellWidth + Spacing), i / ColumnCount * step, cellWidth, RowHeight);
+            if (isNew)
+                _rows[i] = row = _unusedRows.TryPop(out var free)
+                    ? free
+                    : _template.Create(_scrollView.Content, active: false);
+            row!.Node.Rect.PlaceTopLeft(i % ColumnCount * (cellWidth + Spacing), i / ColumnCount * step, cellWidth,
+                RowHeight);
             if (!isNew && i < firstChangedIndex) continue;
             row.Node.SetActive(true);
             _fillRow(row, _items[i], i);

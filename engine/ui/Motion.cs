@@ -64,20 +64,22 @@ public static class CommonNodeAnimations
     });
 
     /// <summary>Enlarges a node for a moment, to draw attention to it.</summary>
-    public static readonly Motion Bulge = new(8 / 30f, static (node, t) => node.Rect.Scale = new(1 + 0.08f * MathF.Sin(t * MathF.PI)));
+    public static readonly Motion Bulge = new(8 / 30f,
+        static (node, t) => node.Rect.Scale = new(1 + 0.08f * MathF.Sin(t * MathF.PI)));
 
     public static readonly Motion Pulse = new(1, static (node, t) =>
         node.Rect.Opacity = 0.775f + 0.225f * MathF.Cos(t * MathF.Tau), isLooping: true);
 
     public static readonly Dictionary<string, Motion> MotionsByStateName = new(StringComparer.Ordinal)
     {
-        ["Reveal"] = SlideIn, ["Show"] = SlideIn, ["Play"] = SlideIn, ["Enter"] = SlideIn, ["TurnOn"] = SlideIn, ["LiveryReveal"] = SlideIn,
-        ["OnActivated"] = SlideIn, ["Active"] = Hold, ["ToAhead"] = SlideIn, ["ToBehind"] = SlideIn,
-        ["Exit"] = SlideOut, ["Close"] = SlideOut, ["closeDialogBox"] = SlideOut, ["TurnOff"] = SlideOut, ["Hide"] = SlideOut,
-        ["bulge"] = Bulge, ["CostBalanceBluge"] = Bulge, ["CostPerRaceBluge"] = Bulge, ["ResearchPointsNaimation"] = Bulge,
-        ["Upgrade"] = Bulge, ["OnSelected"] = Bulge, ["Bar Full Animation"] = Bulge,
-        ["Highlight"] = Pulse, ["ChargeRate1"] = Pulse,
-        ["Idle"] = Hold, ["Default"] = Hold, ["Off"] = Hold, ["Disabled"] = Hold, ["OnToggleOn"] = Hold, ["OnToggleOff"] = Hold,
-        ["Hybrid"] = Hold, ["Power"] = Hold, ["SingleSeater"] = Hold, ["GT"] = Hold, ["Endurance"] = Hold, ["Concept"] = Hold,
+        ["Reveal"] = SlideIn, ["Show"] = SlideIn, ["Play"] = SlideIn, ["Enter"] = SlideIn, ["TurnOn"] = SlideIn,
+        ["LiveryReveal"] = SlideIn, ["OnActivated"] = SlideIn, ["Active"] = Hold, ["ToAhead"] = SlideIn,
+        ["ToBehind"] = SlideIn, ["Exit"] = SlideOut, ["Close"] = SlideOut, ["closeDialogBox"] = SlideOut,
+        ["TurnOff"] = SlideOut, ["Hide"] = SlideOut, ["bulge"] = Bulge, ["CostBalanceBluge"] = Bulge,
+        ["CostPerRaceBluge"] = Bulge, ["ResearchPointsNaimation"] = Bulge, ["Upgrade"] = Bulge, ["OnSelected"] = Bulge,
+        ["Bar Full Animation"] = Bulge, ["Highlight"] = Pulse, ["ChargeRate1"] = Pulse, ["Idle"] = Hold,
+        ["Default"] = Hold, ["Off"] = Hold, ["Disabled"] = Hold, ["OnToggleOn"] = Hold, ["OnToggleOff"] = Hold,
+        ["Hybrid"] = Hold, ["Power"] = Hold, ["SingleSeater"] = Hold, ["GT"] = Hold, ["Endurance"] = Hold,
+        ["Concept"] = Hold,
     };
 }

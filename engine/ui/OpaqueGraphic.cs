@@ -30,14 +30,18 @@ public abstract class OpaqueGraphic : Graphic
         {
             if (!IsOpaque) return default;
             for (var node = Node; node != null; node = node.Parent)
-                if (node.Canvas is { Enabled: false } || node.ClipArea is { Enabled: true } || node.Group is { Enabled: true, Alpha: < 1 }
-                    || node.Rect.IsInterpolatedBetweenFrames || node.Rect.Opacity < 1) return default;
+                if (node.Canvas is { Enabled: false } || node.ClipArea is { Enabled: true }
+                    || node.Group is { Enabled: true, Alpha: < 1 }
+                    || node.Rect.IsInterpolatedBetweenFrames || node.Rect.Opacity < 1)
+                    return default;
             var matrix = Node.Rect.MatrixToScreen;
             var size = Node.Rect.Size;
             if (matrix.M12 != 0 || matrix.M21 != 0) return default;
             var from = Vector2.Max(Vector2.Transform(new(BorderWidth), matrix), default);
-            var to = Vector2.Min(Vector2.Transform(size - new Vector2(BorderWidth), matrix), new(World.Current.Width, World.Current.Height));
-            return to.X - from.X < 16 || to.Y - from.Y < 16 ? default
+            var to = Vector2.Min(Vector2.Transform(size - new Vector2(BorderWidth), matrix),
+                new(World.Current.Width, World.Current.Height));
+            return to.X - from.X < 16 || to.Y - from.Y < 16
+                ? default
                 : new((int)MathF.Ceiling(from.X), (int)MathF.Ceiling(from.Y), (int)to.X, (int)to.Y);
         }
     }

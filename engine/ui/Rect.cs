@@ -11,7 +11,11 @@ namespace Engine;
 public sealed class Rect
 {
     private readonly Node _node;
-    private Vector2 _anchorMin = new(0.5f), _anchorMax = new(0.5f), _pivot = new(0.5f), _position, _sizeBeyondAnchors = new(100);
+    private Vector2 _anchorMin = new(0.5f),
+        _anchorMax = new(0.5f),
+        _pivot = new(0.5f),
+        _position,
+        _sizeBeyondAnchors = new(100);
     private Vector2 _shift, _scale = Vector2.One;
     private float _rotation, _opacity = 1;
 
@@ -71,8 +75,24 @@ public sealed class Rect
     /// </summary>
     public bool IsInterpolatedBetweenFrames { get; set; }
 
-    public float Width { get => Size.X; set { HasFixedWidth = true; SetSizeAlongAxis(0, value); } }
-    public float Height { get => Size.Y; set { HasFixedHeight = true; SetSizeAlongAxis(1, value); } }
+    public float Width
+    {
+        get => Size.X;
+        set
+        {
+            HasFixedWidth = true;
+            SetSizeAlongAxis(0, value);
+        }
+    }
+    public float Height
+    {
+        get => Size.Y;
+        set
+        {
+            HasFixedHeight = true;
+            SetSizeAlongAxis(1, value);
+        }
+    }
 
     /// <summary>
     /// The current size. Inside a layout group, it is only updated by the next layout (see <see cref="UpdateLayout"/>).
@@ -105,7 +125,8 @@ public sealed class Rect
 
     /// <summary>Fills the parent, except for the margins.</summary>
     public Rect Fill(float leftMargin = 0, float topMargin = 0, float rightMargin = 0, float bottomMargin = 0) =>
-        SetAnchors(0, 0, 1, 1, 0.5f, 0.5f, (leftMargin - rightMargin) / 2, (bottomMargin - topMargin) / 2, -leftMargin - rightMargin, -topMargin - bottomMargin);
+        SetAnchors(0, 0, 1, 1, 0.5f, 0.5f, (leftMargin - rightMargin) / 2, (bottomMargin - topMargin) / 2,
+            -leftMargin - rightMargin, -topMargin - bottomMargin);
 
     public Rect PlaceTopLeft(float x, float y, float width, float height) =>
         SetAnchors(0, 1, 0, 1, 0, 1, x, -y, width, height);
@@ -134,7 +155,8 @@ public sealed class Rect
         SetAnchors(0, 1, 1, 1, 0.5f, 1, (leftMargin - rightMargin) / 2, -y, -leftMargin - rightMargin, height);
 
     public Rect PlaceAlongBottom(float height, float bottomMargin = 0, float leftMargin = 0, float rightMargin = 0) =>
-        SetAnchors(0, 0, 1, 0, 0.5f, 0, (leftMargin - rightMargin) / 2, bottomMargin, -leftMargin - rightMargin, height);
+        SetAnchors(0, 0, 1, 0, 0.5f, 0, (leftMargin - rightMargin) / 2, bottomMargin, -leftMargin - rightMargin,
+            height);
 
     public Rect PlaceAlongLeft(float width, float x = 0, float topMargin = 0, float bottomMargin = 0) =>
         SetAnchors(0, 0, 0, 1, 0, 0.5f, x, (bottomMargin - topMargin) / 2, width, -topMargin - bottomMargin);
@@ -142,8 +164,8 @@ public sealed class Rect
     public Rect PlaceAlongRight(float width, float rightMargin = 0, float topMargin = 0, float bottomMargin = 0) =>
         SetAnchors(1, 0, 1, 1, 1, 0.5f, -rightMargin, (bottomMargin - topMargin) / 2, width, -topMargin - bottomMargin);
 
-    private Rect SetAnchors(float minX, float minY, float maxX, float maxY, float pivotX, float pivotY, float x, float y,
-        float width, float height)
+    private Rect SetAnchors(float minX, float minY, float maxX, float maxY, float pivotX, float pivotY, float x,
+        float y, float width, float height)
     {
         var previousLayout = (_anchorMin, _anchorMax, _pivot, _position, _sizeBeyondAnchors);
         var hadFixedWidth = HasFixedWidth;
@@ -199,7 +221,8 @@ public sealed class Rect
         }
         set
         {
-            if (_node.Parent is not { } parent || !Matrix3x2.Invert(parent.Rect.MatrixToScreen, out var inverseMatrix)) return;
+            if (_node.Parent is not { } parent || !Matrix3x2.Invert(parent.Rect.MatrixToScreen, out var inverseMatrix))
+                return;
             var pivotPosition = Vector2.Transform(new(value.X, World.Current.Height - value.Y), inverseMatrix);
             var size = parent.Rect.Size;
             var anchor = Vector2.Lerp(_anchorMin, _anchorMax, 0) + (_anchorMax - _anchorMin) * _pivot;
@@ -209,14 +232,16 @@ public sealed class Rect
 
     /// <summary>Whether a screen point (in pixels, y up) lies inside the rectangle.</summary>
     public bool Contains(Vector2 screenPoint) =>
-        ToLocal(screenPoint) is var localPoint && localPoint.X >= 0 && localPoint.Y >= 0 && localPoint.X <= Size.X && localPoint.Y <= Size.Y;
+        ToLocal(screenPoint) is var localPoint && localPoint.X >= 0 && localPoint.Y >= 0 && localPoint.X <= Size.X
+        && localPoint.Y <= Size.Y;
 
     /// <summary>
     /// Converts a screen point (in pixels, y up) into this rectangle's units, from its top left corner, y down.
     /// </summary>
     public Vector2 ToLocal(Vector2 screenPoint) =>
         Matrix3x2.Invert(MatrixToScreen, out var inverseMatrix)
-            ? Vector2.Transform(new(screenPoint.X, World.Current.Height - screenPoint.Y), inverseMatrix) : new(float.NaN);
+            ? Vector2.Transform(new(screenPoint.X, World.Current.Height - screenPoint.Y), inverseMatrix)
+            : new(float.NaN);
 
     /// <summary>
     /// The area that another rectangle covers, in the units of this rectangle,
@@ -250,9 +275,12 @@ public sealed class Rect
         {
             var version = World.Current.Canvases.LayoutChangeCount;
             if (_cachedMatrixVersion == version) return _matrixToScreen;
-            if (_node.Canvas is { IsRoot: true } canvas) _matrixToScreen = Matrix3x2.CreateScale(canvas.Scale);
-            else if (_node.Parent is { } parent) _matrixToScreen = GetMatrixInParent(ComputeArea(parent.Rect.Size)) * parent.Rect.MatrixToScreen;
-            else _matrixToScreen = GetMatrixInParent(ComputeArea(default));
+            if (_node.Canvas is { IsRoot: true } canvas)
+                _matrixToScreen = Matrix3x2.CreateScale(canvas.Scale);
+            else if (_node.Parent is { } parent)
+                _matrixToScreen = GetMatrixInParent(ComputeArea(parent.Rect.Size)) * parent.Rect.MatrixToScreen;
+            else
+                _matrixToScreen = GetMatrixInParent(ComputeArea(default));
             _cachedMatrixVersion = version;
             return _matrixToScreen;
         }
@@ -344,7 +372,8 @@ public sealed class Rect
     {
         if (_lastTopLeftUpdateFrame != clock.FrameNumber)
         {
-            _topLeftInPreviousFrame = _lastTopLeftUpdateFrame == clock.FrameNumber - 1 ? _topLeftInCurrentFrame : corner;
+            _topLeftInPreviousFrame =
+                _lastTopLeftUpdateFrame == clock.FrameNumber - 1 ? _topLeftInCurrentFrame : corner;
             _lastTopLeftUpdateFrame = clock.FrameNumber;
         }
         _topLeftInCurrentFrame = corner;

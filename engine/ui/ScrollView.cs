@@ -47,9 +47,12 @@ public sealed class ScrollView : PointerTarget
         {
             if (_content != null) return _content;
             _content = new Node("Content", Node);
-            if (Vertical && !Horizontal) _content.Rect.PlaceAlongTop(0);
-            else if (Horizontal && !Vertical) _content.Rect.PlaceAlongLeft(0);
-            else _content.Rect.PlaceTopLeft(0, 0, 0, 0);
+            if (Vertical && !Horizontal)
+                _content.Rect.PlaceAlongTop(0);
+            else if (Horizontal && !Vertical)
+                _content.Rect.PlaceAlongLeft(0);
+            else
+                _content.Rect.PlaceTopLeft(0, 0, 0, 0);
             SetupContentRect();
             return _content;
         }
@@ -114,8 +117,16 @@ public sealed class ScrollView : PointerTarget
         }
     }
 
-    public float NormalizedY { get => NormalizedPosition.Y; set => NormalizedPosition = new(NormalizedPosition.X, value); }
-    public float NormalizedX { get => NormalizedPosition.X; set => NormalizedPosition = new(value, NormalizedPosition.Y); }
+    public float NormalizedY
+    {
+        get => NormalizedPosition.Y;
+        set => NormalizedPosition = new(NormalizedPosition.X, value);
+    }
+    public float NormalizedX
+    {
+        get => NormalizedPosition.X;
+        set => NormalizedPosition = new(value, NormalizedPosition.Y);
+    }
 
     /// <summary>The distance scrolled from the top left, in canvas units, y down.</summary>
     public Vector2 Offset
@@ -142,8 +153,10 @@ public sealed class ScrollView : PointerTarget
         var size = node.Rect.Size;
         var view = Node.Rect.Size;
         var to = Offset;
-        to.X = Math.Clamp(to.X, nodePosition.X + size.X + margin - view.X, Math.Max(nodePosition.X - margin, nodePosition.X + size.X + margin - view.X));
-        to.Y = Math.Clamp(to.Y, nodePosition.Y + size.Y + margin - view.Y, Math.Max(nodePosition.Y - margin, nodePosition.Y + size.Y + margin - view.Y));
+        to.X = Math.Clamp(to.X, nodePosition.X + size.X + margin - view.X,
+            Math.Max(nodePosition.X - margin, nodePosition.X + size.X + margin - view.X));
+        to.Y = Math.Clamp(to.Y, nodePosition.Y + size.Y + margin - view.Y,
+            Math.Max(nodePosition.Y - margin, nodePosition.Y + size.Y + margin - view.Y));
         StopMovement();
         Offset = Vector2.Clamp(to, default, Range);
     }
@@ -165,13 +178,15 @@ public sealed class ScrollView : PointerTarget
         var (previousSize, now) = (_viewSize, Node.Rect.Size);
         _viewSize = now;
         if ((now.X < previousSize.X || now.Y < previousSize.Y)
-            && Content.GetAllBelow<Toggle>(shouldIncludeInactive: false).Find(toggle => toggle.On && WasInView(toggle.Node)) is { } selectedToggle)
+            && Content.GetAllBelow<Toggle>(shouldIncludeInactive: false)
+                .Find(toggle => toggle.On && WasInView(toggle.Node)) is { } selectedToggle)
             Show(selectedToggle.Node);
 
         bool WasInView(Node node)
         {
             var nodeMiddle = GetPositionInContent(node) + node.Rect.Size / 2 - Offset;
-            return nodeMiddle.X >= 0 && nodeMiddle.Y >= 0 && nodeMiddle.X < previousSize.X && nodeMiddle.Y < previousSize.Y;
+            return nodeMiddle.X >= 0 && nodeMiddle.Y >= 0 && nodeMiddle.X < previousSize.X
+                && nodeMiddle.Y < previousSize.Y;
         }
     }
 
@@ -187,7 +202,8 @@ public sealed class ScrollView : PointerTarget
         var by = new Vector2(-pointer.Delta.X, pointer.Delta.Y) / scale;
         var range = Range;
         var from = Offset;
-        var to = from + new Vector2(ReduceDragBeyondEnd(from.X, by.X, range.X), ReduceDragBeyondEnd(from.Y, by.Y, range.Y));
+        var to = from + new Vector2(ReduceDragBeyondEnd(from.X, by.X, range.X),
+            ReduceDragBeyondEnd(from.Y, by.Y, range.Y));
         Offset = SpringBackSeconds > 0 ? to : Vector2.Clamp(to, default, range);
         _dragDistance += by;
 
@@ -208,7 +224,8 @@ public sealed class ScrollView : PointerTarget
         // speed. If the pointer slowed down in this frame, keep the earlier speed.
         var previousVelocity = _velocity;
         MeasureDragSpeed();
-        if (!HasInertia) _velocity = default;
+        if (!HasInertia)
+            _velocity = default;
         else if (previousVelocity.LengthSquared() > _velocity.LengthSquared()) _velocity = previousVelocity;
     }
 
@@ -218,7 +235,8 @@ public sealed class ScrollView : PointerTarget
     private void MeasureDragSpeed()
     {
         var seconds = Math.Max(Clock.RealDelta, 1e-4f);
-        _velocity = Vector2.Lerp(_velocity, new Vector2(-_dragDistance.X, _dragDistance.Y) / seconds, 1 - MathF.Pow(0.5f, seconds * 30));
+        _velocity = Vector2.Lerp(_velocity, new Vector2(-_dragDistance.X, _dragDistance.Y) / seconds,
+            1 - MathF.Pow(0.5f, seconds * 30));
         _dragDistance = default;
     }
 
@@ -231,8 +249,10 @@ public sealed class ScrollView : PointerTarget
     protected internal override void OnScroll(PointerEvent pointer)
     {
         _velocity = default;
-        if (Vertical) _remainingWheelDistance.Y -= pointer.WheelNotches * ScrollDistancePerNotch;
-        else _remainingWheelDistance.X -= pointer.WheelNotches * ScrollDistancePerNotch;
+        if (Vertical)
+            _remainingWheelDistance.Y -= pointer.WheelNotches * ScrollDistancePerNotch;
+        else
+            _remainingWheelDistance.X -= pointer.WheelNotches * ScrollDistancePerNotch;
     }
 
     protected internal override void OnLateFrame()
@@ -243,7 +263,8 @@ public sealed class ScrollView : PointerTarget
         var range = Range;
         var currentOffset = Offset;
         var to = currentOffset;
-        if (_isDragging) MeasureDragSpeed();
+        if (_isDragging)
+            MeasureDragSpeed();
         else
         {
             if (_velocity != default)
@@ -287,7 +308,8 @@ public sealed class ScrollView : PointerTarget
         if (Bar != null)
         {
             var view = Node.Rect.Size;
-            Bar.RelativeHandleLength = Vertical ? view.Y / Math.Max(1, view.Y + range.Y) : view.X / Math.Max(1, view.X + range.X);
+            Bar.RelativeHandleLength =
+                Vertical ? view.Y / Math.Max(1, view.Y + range.Y) : view.X / Math.Max(1, view.X + range.X);
         }
         var now = NormalizedPosition;
         if (now == _lastReportedPosition) return;

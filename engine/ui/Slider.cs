@@ -16,8 +16,24 @@ public sealed class Slider : Control
 
     public SubscribableEvent<float> Changed { get; } = new();
 
-    public float Min { get; set { field = value; Value = _value; } }
-    public float Max { get; set { field = value; Value = _value; } } = 1;
+    public float Min
+    {
+        get;
+        set
+        {
+            field = value;
+            Value = _value;
+        }
+    }
+    public float Max
+    {
+        get;
+        set
+        {
+            field = value;
+            Value = _value;
+        }
+    } = 1;
 
     /// <summary>Whether only whole numbers can be chosen.</summary>
     public bool HasWholeNumbersOnly { get; set; }
@@ -72,7 +88,8 @@ public sealed class Slider : Control
     internal override void Key(Key key)
     {
         var step = HasWholeNumbersOnly ? 1 : (Max - Min) / 20;
-        if (key is Engine.Key.Right or Engine.Key.Up) Value += step;
+        if (key is Engine.Key.Right or Engine.Key.Up)
+            Value += step;
         else if (key is Engine.Key.Left or Engine.Key.Down) Value -= step;
     }
 }

@@ -39,7 +39,15 @@ public sealed class TextInput : Control
     public Func<string, string>? ExtractValueFromPastedText { get; set; }
 
     /// <summary>A node that is shown while the field is empty.</summary>
-    public Node? Placeholder { get; set { field = value; Show(); } }
+    public Node? Placeholder
+    {
+        get;
+        set
+        {
+            field = value;
+            Show();
+        }
+    }
 
     public SKColor CaretColor { get; set; } = SKColors.White;
 
@@ -79,7 +87,8 @@ public sealed class TextInput : Control
         if (!AcceptsInput || _typedTextLabel == null) return;
         var x = _typedTextLabel.Node.Rect.ToLocal(pointer.Position).X;
         using var font = Fonts.CreateFont(_typedTextLabel.Style);
-        _caretIndex = _firstVisibleIndex + font.BreakText(_text.AsSpan(_firstVisibleIndex), Math.Max(0, x + _typedTextLabel.Style.Size / 4));
+        _caretIndex = _firstVisibleIndex + font.BreakText(_text.AsSpan(_firstVisibleIndex),
+            Math.Max(0, x + _typedTextLabel.Style.Size / 4));
         Show();
     }
 
@@ -101,9 +110,12 @@ public sealed class TextInput : Control
         // Pasted text may contain a letter and its accent as two characters. Normalize()
         // combines them into one, because the typeface only has accented letters. Remove
         // halves of surrogate pairs first, because Normalize() would throw an exception.
-        foreach (var typedCharacter in string.Concat(text.Where(letter => letter != '\uFFFE' && !char.IsSurrogate(letter))).Normalize())
+        foreach (var typedCharacter in string
+            .Concat(text.Where(letter => letter != '\uFFFE' && !char.IsSurrogate(letter))).Normalize())
         {
-            if ((MaxLength > 0 && now.Length >= MaxLength) || char.IsControl(typedCharacter) || !Fonts.HasCharacter(typedCharacter)) continue;
+            if ((MaxLength > 0 && now.Length >= MaxLength) || char.IsControl(typedCharacter)
+                || !Fonts.HasCharacter(typedCharacter))
+                continue;
             var accepted = FilterCharacter?.Invoke(now, _caretIndex, typedCharacter) ?? typedCharacter;
             if (accepted == '\0') continue;
             now = now.Insert(_caretIndex, accepted.ToString());
@@ -132,28 +144,49 @@ public sealed class TextInput : Control
         _secondsSinceBlinkRestart = 0;
         switch (key)
         {
-            case Engine.Key.Left: _caretIndex = Math.Max(0, _caretIndex - 1); break;
-            case Engine.Key.Right: _caretIndex = Math.Min(_text.Length, _caretIndex + 1); break;
-            case Engine.Key.Home: _caretIndex = 0; break;
-            case Engine.Key.End: _caretIndex = _text.Length; break;
-            case Engine.Key.Backspace when _isAllTextSelected: Clear(); return;
+            case Engine.Key.Left:
+                _caretIndex = Math.Max(0, _caretIndex - 1);
+                break;
+            case Engine.Key.Right:
+                _caretIndex = Math.Min(_text.Length, _caretIndex + 1);
+                break;
+            case Engine.Key.Home:
+                _caretIndex = 0;
+                break;
+            case Engine.Key.End:
+                _caretIndex = _text.Length;
+                break;
+            case Engine.Key.Backspace when _isAllTextSelected:
+                Clear();
+                return;
             case Engine.Key.Backspace when _caretIndex > 0:
                 _caretIndex--;
                 Text = _text.Remove(_caretIndex, 1);
                 break;
-            case Engine.Key.Delete when _isAllTextSelected: Clear(); return;
-            case Engine.Key.Delete when _caretIndex < _text.Length: Text = _text.Remove(_caretIndex, 1); break;
+            case Engine.Key.Delete when _isAllTextSelected:
+                Clear();
+                return;
+            case Engine.Key.Delete when _caretIndex < _text.Length:
+                Text = _text.Remove(_caretIndex, 1);
+                break;
             // Ctrl+Q selects everything, too: keys are named by their position on an
             // English keyboard, and French ones have the A where others have the Q.
-            case Engine.Key.A or Engine.Key.Q when Input.IsHeld(Engine.Key.Control): _isAllTextSelected = _text.Length > 0; return;
-            case Engine.Key.V when Input.IsHeld(Engine.Key.Control): Paste(); return;
-            case Engine.Key.C when Input.IsHeld(Engine.Key.Control): Clipboard.Text = _text; return;
+            case Engine.Key.A or Engine.Key.Q when Input.IsHeld(Engine.Key.Control):
+                _isAllTextSelected = _text.Length > 0;
+                return;
+            case Engine.Key.V when Input.IsHeld(Engine.Key.Control):
+                Paste();
+                return;
+            case Engine.Key.C when Input.IsHeld(Engine.Key.Control):
+                Clipboard.Text = _text;
+                return;
             case Engine.Key.Enter:
                 Submitted.Raise(_text);
                 if (Input.FocusedControl == this) Input.FocusedControl = null;
                 return;
             // Other keys leave the text selected, so that what they type replaces it.
-            default: return;
+            default:
+                return;
         }
         _isAllTextSelected = false;
         Show();
@@ -189,7 +222,9 @@ public sealed class TextInput : Control
             _caretImage.CatchesTouches = false;
         }
         _caretImage.Color = CaretColor;
-        _caretImage.Node.Rect.PlaceLeftCentre(font.MeasureText(_text.AsSpan(_firstVisibleIndex, _caretIndex - _firstVisibleIndex)) - 1, 2, _typedTextLabel.Style.Size * 1.2f);
+        _caretImage.Node.Rect.PlaceLeftCentre(
+            font.MeasureText(_text.AsSpan(_firstVisibleIndex, _caretIndex - _firstVisibleIndex)) - 1, 2,
+            _typedTextLabel.Style.Size * 1.2f);
         _caretImage.Node.SetActive(true);
     }
 

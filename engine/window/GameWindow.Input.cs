@@ -15,15 +15,21 @@ public sealed partial class GameWindow
     {
         var map = new List<(KeyboardKey, Key)>
         {
-            (KeyboardKey.LeftShift, Key.Shift), (KeyboardKey.RightShift, Key.Shift),
-            (KeyboardKey.LeftControl, Key.Control), (KeyboardKey.RightControl, Key.Control),
-            (KeyboardKey.LeftAlt, Key.Alt), (KeyboardKey.KpEnter, Key.Enter), (KeyboardKey.KpMultiply, Key.KeypadMultiply),
+            (KeyboardKey.LeftShift, Key.Shift),
+            (KeyboardKey.RightShift, Key.Shift),
+            (KeyboardKey.LeftControl, Key.Control),
+            (KeyboardKey.RightControl, Key.Control),
+            (KeyboardKey.LeftAlt, Key.Alt),
+            (KeyboardKey.KpEnter, Key.Enter),
+            (KeyboardKey.KpMultiply, Key.KeypadMultiply),
         };
         // Macs copy and paste with the Command key.
-        if (OperatingSystem.IsMacOS()) map.AddRange([(KeyboardKey.LeftSuper, Key.Control), (KeyboardKey.RightSuper, Key.Control)]);
+        if (OperatingSystem.IsMacOS())
+            map.AddRange([(KeyboardKey.LeftSuper, Key.Control), (KeyboardKey.RightSuper, Key.Control)]);
         for (var digit = 0; digit < 10; digit++) map.Add((KeyboardKey.Zero + digit, Key.Digit0 + digit));
         foreach (var own in Enum.GetValues<Key>())
-            if (own is not (Key.None or Key.Shift or Key.Control or Key.Alt) && Enum.TryParse<KeyboardKey>(own.ToString(), out var key))
+            if (own is not (Key.None or Key.Shift or Key.Control or Key.Alt)
+                && Enum.TryParse<KeyboardKey>(own.ToString(), out var key))
                 map.Add((key, own));
         return [.. map];
     }
@@ -45,7 +51,9 @@ public sealed partial class GameWindow
         SetPointerButton(Raylib.IsMouseButtonDown(MouseButton.Left));
         var wheelMovement = Raylib.GetMouseWheelMove();
         if (wheelMovement != 0) _world.ScrollWheel(wheelMovement);
-        for (var key = (KeyboardKey)Raylib.GetKeyPressed(); key != KeyboardKey.Null; key = (KeyboardKey)Raylib.GetKeyPressed())
+        for (var key = (KeyboardKey)Raylib.GetKeyPressed();
+            key != KeyboardKey.Null;
+            key = (KeyboardKey)Raylib.GetKeyPressed())
         {
             if (key == KeyboardKey.F11) ToggleFullScreen();
             var own = Array.Find(Keys, mapping => mapping.Raylib == key).Own;
@@ -71,8 +79,10 @@ public sealed partial class GameWindow
     {
         if (isDown == _isPointerDown) return;
         _isPointerDown = isDown;
-        if (isDown) _world.PressPointer();
-        else _world.ReleasePointer();
+        if (isDown)
+            _world.PressPointer();
+        else
+            _world.ReleasePointer();
     }
 
     /// <summary>Reads the gamepad. Its right-hand action button works like Escape.</summary>

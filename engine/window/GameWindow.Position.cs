@@ -26,25 +26,32 @@ public sealed partial class GameWindow
             // At the first start, maximise the window on small screens, because its title bar would be beyond
             // the edge, and on screens with a high resolution, because its content would be too small to read.
             RememberPlacement();
-            if (Raylib.GetMonitorHeight(Raylib.GetCurrentMonitor()) < 800 || Raylib.GetWindowScaleDPI().Y >= 1.5f) Raylib.MaximizeWindow();
+            if (Raylib.GetMonitorHeight(Raylib.GetCurrentMonitor()) < 800 || Raylib.GetWindowScaleDPI().Y >= 1.5f)
+                Raylib.MaximizeWindow();
             return;
         }
         var monitors = Enumerable.Range(0, Raylib.GetMonitorCount())
-            .Where(monitor => Raylib.GetMonitorWidth(monitor) >= placement.Width && Raylib.GetMonitorHeight(monitor) >= placement.Height).ToList();
-        if (monitors.Count > 0) Raylib.SetWindowSize(Math.Max(MinWidth, placement.Width), Math.Max(MinHeight, placement.Height));
+            .Where(monitor => Raylib.GetMonitorWidth(monitor) >= placement.Width
+                && Raylib.GetMonitorHeight(monitor) >= placement.Height).ToList();
+        if (monitors.Count > 0)
+            Raylib.SetWindowSize(Math.Max(MinWidth, placement.Width), Math.Max(MinHeight, placement.Height));
         foreach (var monitor in monitors)
         {
             var corner = Raylib.GetMonitorPosition(monitor);
-            if (placement.X < corner.X || placement.Y < corner.Y || placement.X > corner.X + Raylib.GetMonitorWidth(monitor) - 100
-                || placement.Y > corner.Y + Raylib.GetMonitorHeight(monitor) - 100) continue;
+            if (placement.X < corner.X || placement.Y < corner.Y
+                || placement.X > corner.X + Raylib.GetMonitorWidth(monitor) - 100
+                || placement.Y > corner.Y + Raylib.GetMonitorHeight(monitor) - 100)
+                continue;
             Raylib.SetWindowPosition(placement.X, placement.Y);
             // Wait until the desktop has moved the window: full screen fills the screen that the window is on.
-            for (var stopwatch = Stopwatch.StartNew(); placement.FillsScreen && Raylib.GetCurrentMonitor() != monitor && stopwatch.ElapsedMilliseconds < 500;)
+            for (var stopwatch = Stopwatch.StartNew();
+                placement.FillsScreen && Raylib.GetCurrentMonitor() != monitor && stopwatch.ElapsedMilliseconds < 500;)
                 Raylib.PollInputEvents();
             break;
         }
         _placement = placement;
-        if (placement.FillsScreen) Raylib.ToggleBorderlessWindowed();
+        if (placement.FillsScreen)
+            Raylib.ToggleBorderlessWindowed();
         else if (placement.IsMaximised) Raylib.MaximizeWindow();
     }
 
@@ -72,7 +79,8 @@ public sealed partial class GameWindow
     private static bool IsVisibleOn(int monitor, WindowPlacement placement)
     {
         var (corner, width, height) = GetScreenArea(monitor);
-        return placement.X + placement.Width >= corner.X + 100 && placement.X <= corner.X + width - 100 && placement.Y >= corner.Y && placement.Y <= corner.Y + height - 100;
+        return placement.X + placement.Width >= corner.X + 100 && placement.X <= corner.X + width - 100
+            && placement.Y >= corner.Y && placement.Y <= corner.Y + height - 100;
     }
 
     private static (Vector2 Corner, int Width, int Height) GetScreenArea(int monitor) =>
@@ -105,8 +113,10 @@ public sealed partial class GameWindow
     /// </summary>
     private static void SetAlwaysOnTop(bool hasFocus)
     {
-        if (hasFocus && !OperatingSystem.IsWindows()) Raylib.SetWindowState(ConfigFlags.TopmostWindow);
-        else Raylib.ClearWindowState(ConfigFlags.TopmostWindow);
+        if (hasFocus && !OperatingSystem.IsWindows())
+            Raylib.SetWindowState(ConfigFlags.TopmostWindow);
+        else
+            Raylib.ClearWindowState(ConfigFlags.TopmostWindow);
     }
 
     /// <summary>
@@ -119,11 +129,15 @@ public sealed partial class GameWindow
     {
         if (Raylib.IsWindowMinimized()) return;
         if (_placement != null && (IsFullScreen || Raylib.IsWindowMaximized()))
-            _placement = _placement with { FillsScreen = IsFullScreen, IsMaximised = _placement.IsMaximised || !IsFullScreen };
+            _placement = _placement with
+            {
+                FillsScreen = IsFullScreen, IsMaximised = _placement.IsMaximised || !IsFullScreen
+            };
         else
         {
             var position = Raylib.GetWindowPosition();
-            _placement = new((int)position.X, (int)position.Y, Raylib.GetScreenWidth(), Raylib.GetScreenHeight(), false, false);
+            _placement = new((int)position.X, (int)position.Y, Raylib.GetScreenWidth(), Raylib.GetScreenHeight(), false,
+                false);
         }
     }
 }

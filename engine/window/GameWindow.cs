@@ -26,7 +26,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private readonly ChangedAreaFinder _changedAreaFinder = new();
     private SKSurface? _windowSurface, _interfaceSurface;
     private GRBackendRenderTarget? _windowRenderTarget;
-    private static readonly TimeSpan MinFrameGapToAssumeSleep = TimeSpan.FromMinutes(1), MinDetectableComputerSleep = TimeSpan.FromSeconds(.5);
+    private static readonly TimeSpan MinFrameGapToAssumeSleep = TimeSpan.FromMinutes(1),
+        MinDetectableComputerSleep = TimeSpan.FromSeconds(.5);
     private TimeSpan? _lastFrameTime, _totalComputerSleepTime;
     private long _lastStepTimestamp = Stopwatch.GetTimestamp();
     private float _frameSeconds = 1f / MaxFrameRate;
@@ -43,7 +44,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private GameWindow(World world)
     {
         _world = world;
-        var glInterface = GRGlInterface.Create() ?? throw new NoDisplayException("The graphics driver doesn't support OpenGL.");
+        var glInterface = GRGlInterface.Create()
+            ?? throw new NoDisplayException("The graphics driver doesn't support OpenGL.");
 
         // Let Skia draw with masks instead of stencil buffers, which are slower without a graphics card.
         _graphicsContext = GRContext.CreateGl(glInterface, new GRContextOptions { AvoidStencilBuffers = true })
@@ -70,7 +72,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         // Check that raylib, the window library, can be loaded. For Linux, it is only included for x64
         // processors. On other processors, only commands without a window work, such as the service.
         if (OperatingSystem.IsLinux() && !NativeLibrary.TryLoad("raylib", typeof(Raylib).Assembly, null, out _))
-            throw new NoDisplayException("On Linux, the game needs an x64 processor and at least Debian 12 or Ubuntu 22.04.");
+            throw new NoDisplayException(
+                "On Linux, the game needs an x64 processor and at least Debian 12 or Ubuntu 22.04.");
         if (OperatingSystem.IsLinux() && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")))
             throw new NoDisplayException($"No display: DISPLAY isn't set. {MissingDisplayAdvice}");
 
@@ -106,14 +109,18 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
             // Choose the advice by the error: "Failed to load" means that OpenGL isn't
             // installed, 65542 and 65543 that the driver doesn't support it or is too old. Any
             // other error means on Linux that there is no display, and elsewhere a bad driver.
-            var advice = text.Contains("Failed to load") && OperatingSystem.IsLinux() ? "Install OpenGL, on Debian and Ubuntu with: sudo apt-get install libgl1"
+            var advice = text.Contains("Failed to load") && OperatingSystem.IsLinux()
+                ? "Install OpenGL, on Debian and Ubuntu with: sudo apt-get install libgl1"
                 : !OperatingSystem.IsLinux() || text.Contains("65542") || text.Contains("65543")
-                    ? "Install or update the driver of your graphics card: the game needs OpenGL 3.3." : MissingDisplayAdvice;
+                    ? "Install or update the driver of your graphics card: the game needs OpenGL 3.3."
+                    : MissingDisplayAdvice;
             var problem = $"No window could be opened ({text}). {advice}";
             // For a hidden window, write the problem to the console: such windows
             // save images, often in scripts, and nobody would close a message box.
-            if (_isHidden) Console.Error.WriteLine(problem);
-            else Platform.ShowError(problem);
+            if (_isHidden)
+                Console.Error.WriteLine(problem);
+            else
+                Platform.ShowError(problem);
             Environment.Exit(3);
         }
         if (World.Exists && (level >= (int)TraceLogLevel.Error || text.StartsWith("SHADER"))) Log.Warning(text);
@@ -127,7 +134,9 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         var previousSize = (Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
         var stopwatch = Stopwatch.StartNew();
         Raylib.SetWindowSize(Math.Max(MinWidth, width), Math.Max(MinHeight, height));
-        while ((Raylib.GetRenderWidth(), Raylib.GetRenderHeight()) == previousSize && stopwatch.ElapsedMilliseconds < 500) Raylib.PollInputEvents();
+        while ((Raylib.GetRenderWidth(), Raylib.GetRenderHeight()) == previousSize
+            && stopwatch.ElapsedMilliseconds < 500)
+            Raylib.PollInputEvents();
         _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
     }
 
@@ -183,23 +192,29 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
             _world.RunFrame(step);
             LastLogicFrameMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
         }
-        _world.Clock.InterpolationFactor = seconds != null ? 1 : _logicFrameScheduler.GetProgressBetweenLogicFrames(_world.Clock.RealDelta);
+        _world.Clock.InterpolationFactor = seconds != null
+            ? 1
+            : _logicFrameScheduler.GetProgressBetweenLogicFrames(_world.Clock.RealDelta);
         _world.Canvases.AdvanceVisualStateTransitions(elapsedSeconds);
 
         var isMinimised = (bool)Raylib.IsWindowMinimized();
-        if (isMinimised || (_world.IsDisplayFrozen && IsRenderTargetWindowSized) || (seconds == null && CanKeepLastFrame()))
+        if (isMinimised || (_world.IsDisplayFrozen && IsRenderTargetWindowSized)
+            || (seconds == null && CanKeepLastFrame()))
         {
             // There is nothing new to show, so the window keeps its last frame, and the processor can rest.
-#pragma warning disable RS0030    // This pause paces the frames, and the library's own would keep a core busy.
+#pragma warning disable RS0030 // This pause paces the frames, and the library's own would keep a core busy.
             Thread.Sleep(isMinimised ? 16 : 8);
 #pragma warning restore RS0030
             Raylib.PollInputEvents();
             return;
         }
         var canAdaptQuality = _world.ActiveSceneComponents.Cameras.Count > 0 && !_world.IsFullDetailForced;
-        if (seconds == null && canAdaptQuality) _world.QualityGovernor.Count(elapsedSeconds, _frameSeconds);
-        else _world.QualityGovernor.Reset();
-        if ((seconds == null || ShouldAdaptQuality) && canAdaptQuality) _world.ResolutionScaler.Count(real, _frameSeconds);
+        if (seconds == null && canAdaptQuality)
+            _world.QualityGovernor.Count(elapsedSeconds, _frameSeconds);
+        else
+            _world.QualityGovernor.Reset();
+        if ((seconds == null || ShouldAdaptQuality) && canAdaptQuality)
+            _world.ResolutionScaler.Count(real, _frameSeconds);
         Raylib.BeginDrawing();
         Draw();
         Raylib.EndDrawing();
@@ -217,7 +232,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         var picture = _world.Canvases.VisibleChangeCount;
         var frame = _world.Clock.FrameNumber;
         var width = _world.Width * 10_000 + _world.Height;
-        if (picture != _changeCountAtLastDraw || width != _lastWindowSizeHash || _world.ActiveSceneComponents.Cameras.Count > 0)
+        if (picture != _changeCountAtLastDraw || width != _lastWindowSizeHash
+            || _world.ActiveSceneComponents.Cameras.Count > 0)
         {
             _changeCountAtLastDraw = picture;
             _lastVisibleChangeFrameNumber = frame;
@@ -225,7 +241,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
             _consecutiveUnchangedFrameCount = 0;
             return false;
         }
-        return frame > _lastVisibleChangeFrameNumber + 2 && ++_consecutiveUnchangedFrameCount > 3 && _consecutiveUnchangedFrameCount % 120 != 0;
+        return frame > _lastVisibleChangeFrameNumber + 2 && ++_consecutiveUnchangedFrameCount > 3
+            && _consecutiveUnchangedFrameCount % 120 != 0;
     }
 
     private void Draw()
@@ -240,13 +257,15 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _graphicsContext.ResetContext();
         var surface = GetWindowSurface();
         _world.Update(_interfaceSurface!.Canvas, _changedAreaFinder);
-        using (var paint = new SKPaint { BlendMode = _world.ActiveSceneComponents.Cameras.Count > 0 ? SKBlendMode.SrcOver : SKBlendMode.Src })
+        using (var paint = new SKPaint
+            { BlendMode = _world.ActiveSceneComponents.Cameras.Count > 0 ? SKBlendMode.SrcOver : SKBlendMode.Src })
             _interfaceSurface.Draw(surface.Canvas, 0, 0, paint);
         _graphicsContext.Flush();
         LastInterfaceDrawMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
     }
 
-    private bool IsRenderTargetWindowSized => _windowRenderTarget?.Width == _world.Width && _windowRenderTarget.Height == _world.Height;
+    private bool IsRenderTargetWindowSized =>
+        _windowRenderTarget?.Width == _world.Width && _windowRenderTarget.Height == _world.Height;
 
     private SKSurface GetWindowSurface()
     {
@@ -255,10 +274,13 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _windowRenderTarget?.Dispose();
         const uint rgba8Format = 0x8058;
         _interfaceSurface?.Dispose();
-        _interfaceSurface = SKSurface.Create(_graphicsContext, false, new SKImageInfo(_world.Width, _world.Height, SKColorType.Rgba8888, SKAlphaType.Premul));
+        _interfaceSurface = SKSurface.Create(_graphicsContext, false,
+            new SKImageInfo(_world.Width, _world.Height, SKColorType.Rgba8888, SKAlphaType.Premul));
         _changedAreaFinder.Reset();
-        _windowRenderTarget = new GRBackendRenderTarget(_world.Width, _world.Height, 0, 8, new GRGlFramebufferInfo(0, rgba8Format));
-        return _windowSurface = SKSurface.Create(_graphicsContext, _windowRenderTarget, GRSurfaceOrigin.BottomLeft, SKColorType.Rgba8888);
+        _windowRenderTarget =
+            new GRBackendRenderTarget(_world.Width, _world.Height, 0, 8, new GRGlFramebufferInfo(0, rgba8Format));
+        return _windowSurface = SKSurface.Create(_graphicsContext, _windowRenderTarget, GRSurfaceOrigin.BottomLeft,
+            SKColorType.Rgba8888);
     }
 
     private void UpdateWindowState(bool isGameInRealTime)
@@ -268,12 +290,14 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _world.Pause(isMinimised);
         if (!isMinimised) _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
         if (IsFullScreen) SetAlwaysOnTop(hasFocus);
-        if (!IsFullScreen) _fullScreenArea = null;
+        if (!IsFullScreen)
+            _fullScreenArea = null;
         else if (!isMinimised && _windowUpdateCount % 20 == 0) UpdateFullScreenSize();
 
         // Set the frame rate again now and then, because the window may have been moved to another display.
         // While another window is in front, fewer frames are drawn, to leave the machine to other programs.
-        if (_windowUpdateCount++ % 300 == 0 || hasFocus != _world.HasWindowFocus) SetMaxFrameRate(isGameInRealTime && !hasFocus ? MaxBackgroundFrameRate : MaxFrameRate);
+        if (_windowUpdateCount++ % 300 == 0 || hasFocus != _world.HasWindowFocus)
+            SetMaxFrameRate(isGameInRealTime && !hasFocus ? MaxBackgroundFrameRate : MaxFrameRate);
         _world.HasWindowFocus = hasFocus;
     }
 
@@ -284,7 +308,9 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private void SetMaxFrameRate(int max)
     {
         Raylib.SetTargetFPS(max);
-        _frameSeconds = 1f / (Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor()) is > 0 and var refreshRate ? Math.Min(refreshRate, max) : max);
+        _frameSeconds = 1f / (Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor()) is > 0 and var refreshRate
+            ? Math.Min(refreshRate, max)
+            : max);
     }
 
     /// <summary>
@@ -296,7 +322,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         var now = MonotonicTime.Now;
         var totalSleepTime = now - Stopwatch.GetElapsedTime(0);
         if (_lastFrameTime is { } last && now - last > MinFrameGapToAssumeSleep) _world.ResumeAfterSleep(now - last);
-        if (_totalComputerSleepTime is { } previousSleepTime && totalSleepTime - previousSleepTime > MinDetectableComputerSleep)
+        if (_totalComputerSleepTime is { } previousSleepTime
+            && totalSleepTime - previousSleepTime > MinDetectableComputerSleep)
         {
             // Some graphics drivers lose the contents of video memory
             // while the machine sleeps, so have everything drawn anew.
@@ -315,7 +342,9 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         var pixels = Rlgl.ReadScreenPixels(width, height);
         try
         {
-            using var image = SKImage.FromPixelCopy(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Opaque), (nint)pixels);
+            using var image =
+                SKImage.FromPixelCopy(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Opaque),
+                    (nint)pixels);
             using var data = image.Encode(SKEncodedImageFormat.Png, 100);
             using var file = File.Create(path);
             data.SaveTo(file);

@@ -30,5 +30,6 @@ internal struct LogicFrameScheduler
     /// frame was. If the delay changed with the length of the logic frames, the object would stop and jump.
     /// </summary>
     /// <param name="last">The length of the last logic frame in seconds.</param>
-    public readonly float GetProgressBetweenLogicFrames(float last) => Math.Clamp(1 - (LogicFrameSeconds - _unprocessedSeconds) / last, 0, 1);
+    public readonly float GetProgressBetweenLogicFrames(float last) =>
+        Math.Clamp(1 - (LogicFrameSeconds - _unprocessedSeconds) / last, 0, 1);
 }

@@ -28,13 +28,17 @@ internal static unsafe partial class MouseButtonEvents
                 (nint)(delegate* unmanaged<nint, uint, nint, nint, nint>)&ReceiveWindowMessage);
         if (OperatingSystem.IsMacOS()) HookMacView();
         if (!OperatingSystem.IsLinux() || !Environment.Is64BitProcess
-            || !NativeLibrary.TryLoad("libGLX.so.0", out var glxLibrary) || !NativeLibrary.TryGetExport(glxLibrary, "glXGetCurrentDisplay", out var current)
-            || !NativeLibrary.TryLoad("libX11.so.6", out var x11Library) || !NativeLibrary.TryGetExport(x11Library, "XESetWireToEvent", out var set)) return;
+            || !NativeLibrary.TryLoad("libGLX.so.0", out var glxLibrary)
+            || !NativeLibrary.TryGetExport(glxLibrary, "glXGetCurrentDisplay", out var current)
+            || !NativeLibrary.TryLoad("libX11.so.6", out var x11Library)
+            || !NativeLibrary.TryGetExport(x11Library, "XESetWireToEvent", out var set))
+            return;
         var x11Connection = ((delegate* unmanaged[Cdecl]<nint>)current)();
         if (x11Connection == 0) return;
         foreach (var kind in new[] { ButtonPressEvent, ButtonReleaseEvent })
-            _originalX11EventReader = ((delegate* unmanaged[Cdecl]<nint, int, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>,
-                delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>>)set)(x11Connection, kind, &Read);
+            _originalX11EventReader =
+                ((delegate* unmanaged[Cdecl]<nint, int, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>,
+                    delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>>)set)(x11Connection, kind, &Read);
     }
 
     /// <summary>Returns the presses and releases since the last call, in their order.</summary>
@@ -62,7 +66,8 @@ internal static unsafe partial class MouseButtonEvents
     [UnmanagedCallersOnly]
     private static nint ReceiveWindowMessage(nint window, uint message, nint keys, nint place)
     {
-        if (message is LeftButtonDownMessage or LeftButtonUpMessage) PendingButtonChanges.Add(new(message == LeftButtonDownMessage, (short)place, (short)(place >> 16)));
+        if (message is LeftButtonDownMessage or LeftButtonUpMessage)
+            PendingButtonChanges.Add(new(message == LeftButtonDownMessage, (short)place, (short)(place >> 16)));
         return CallWindowProcW(_originalWindowProcedure, window, message, keys, place);
     }
 
@@ -84,9 +89,11 @@ internal static unsafe partial class MouseButtonEvents
         _originalMouseDown = ReplaceMethod("mouseDown:", &RecordMousePress);
         _originalMouseUp = ReplaceMethod("mouseUp:", &RecordMouseRelease);
 
-        static delegate* unmanaged<nint, nint, nint, void> ReplaceMethod(string methodName, delegate* unmanaged<nint, nint, nint, void> by) =>
+        static delegate* unmanaged<nint, nint, nint, void> ReplaceMethod(string methodName,
+            delegate* unmanaged<nint, nint, nint, void> by) =>
             (delegate* unmanaged<nint, nint, nint, void>)SetObjectiveCMethodImplementation(
-                GetObjectiveCMethod(GetObjectiveCClass("GLFWContentView"), GetObjectiveCSelector(methodName)), (nint)by);
+                GetObjectiveCMethod(GetObjectiveCClass("GLFWContentView"), GetObjectiveCSelector(methodName)),
+                (nint)by);
 
         [UnmanagedCallersOnly]
         static void RecordMousePress(nint view, nint name, nint eventData)

@@ -89,7 +89,9 @@ public sealed class MatchServer : IDisposable
     public IPAddress Address => _options.Address;
 
     /// <summary>The server's clock: seconds since 1970. It never jumps.</summary>
-    public double Now => _startTime + (_options.HasManualClock ? _manualClockSeconds : Stopwatch.GetElapsedTime(_startTimestamp).TotalSeconds);
+    public double Now => _startTime + (_options.HasManualClock
+        ? _manualClockSeconds
+        : Stopwatch.GetElapsedTime(_startTimestamp).TotalSeconds);
 
     private void Start(string name, Action run)
     {
@@ -107,7 +109,8 @@ public sealed class MatchServer : IDisposable
         _manualClockSeconds += seconds;
         MessageRouter.Update();
         foreach (var share in _matchesByThread)
-            foreach (var match in share.ToArray()) match.Update((float)seconds);
+        foreach (var match in share.ToArray())
+            match.Update((float)seconds);
         RunPendingCallbacks();
     }
 
@@ -138,7 +141,8 @@ public sealed class MatchServer : IDisposable
         for (var last = Now; !_isClosing;)
         {
             lock (share)
-                for (; share.Count == 0 && !_isClosing; last = Now) Monitor.Wait(share);
+                for (; share.Count == 0 && !_isClosing; last = Now)
+                    Monitor.Wait(share);
             var now = Now;
             var frame = now - last;
             var secondsToWait = last + FrameSeconds - now;
@@ -166,17 +170,20 @@ public sealed class MatchServer : IDisposable
     /// worker thread, then passes the answer on to the hub's thread.
     /// </summary>
     /// <param name="then">Receives the result of the work, or the exception if the work has failed.</param>
-    internal void RunInBackground<T>(Func<T> work, Action<T?, Exception?> then) => RunInBackground(_workQueue, work, then);
+    internal void RunInBackground<T>(Func<T> work, Action<T?, Exception?> then) =>
+        RunInBackground(_workQueue, work, then);
 
     /// <summary>
     /// Like <c>RunInBackground</c>, but for logins. They have their own threads, so that a thousand
     /// players can log in within a second without waiting for races that are being set up.
     /// </summary>
-    internal void RunLoginInBackground<T>(Func<T> work, Action<T?, Exception?> then) => RunInBackground(_loginWorkQueue, work, then);
+    internal void RunLoginInBackground<T>(Func<T> work, Action<T?, Exception?> then) =>
+        RunInBackground(_loginWorkQueue, work, then);
 
     private void RunInBackground<T>(BlockingCollection<Action> queue, Func<T> work, Action<T?, Exception?> then)
     {
-        if (_options.HasManualClock) RunWork();
+        if (_options.HasManualClock)
+            RunWork();
         else
             try
             {
@@ -213,7 +220,8 @@ public sealed class MatchServer : IDisposable
         return true;
     }, (_, failure) =>
     {
-        if (failure == null) then();
+        if (failure == null)
+            then();
         else
         {
             Log($"{description} couldn't be sent to the backend and will be sent again: {failure.Message}");
@@ -245,7 +253,8 @@ public sealed class MatchServer : IDisposable
     internal void RemoveMatch(Match match)
     {
         foreach (var share in _matchesByThread)
-            lock (share) share.Remove(match);
+            lock (share)
+                share.Remove(match);
     }
 
     internal void Log(string text) => _options.Log(text);
@@ -261,7 +270,8 @@ public sealed class MatchServer : IDisposable
         _workQueue.CompleteAdding();
         _loginWorkQueue.CompleteAdding();
         foreach (var share in _matchesByThread)
-            lock (share) Monitor.Pulse(share);
+            lock (share)
+                Monitor.Pulse(share);
         foreach (var thread in _threads) thread.Join(5000);
         RunPendingCallbacks();
         MessageRouter.Close();
@@ -282,7 +292,10 @@ public sealed class ServerLoad
     /// </summary>
     public (long Frames, long Late, double BusySeconds) TotalLoad
     {
-        get { lock (this) return (_frameCount, _lateFrameCount, _busySeconds); }
+        get
+        {
+            lock (this) return (_frameCount, _lateFrameCount, _busySeconds);
+        }
     }
 
     internal void RecordFrameDuration(double frame, double workSeconds, int matchCount)

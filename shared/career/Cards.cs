@@ -25,4 +25,7 @@ public abstract class BalanceData
     [JsonIgnore] public int UnlocksAtClass => UnlockClass;
 }
 
-public class StrategyBalanceData : BalanceData { public int TraitID; }
+public class StrategyBalanceData : BalanceData
+{
+    public int TraitID;
+}

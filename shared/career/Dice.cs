@@ -52,7 +52,8 @@ public sealed class Dice(ulong seed)
         foreach (var weight in weights) sum += weight;
         var roll = Next(Math.Max(sum, 1));
         for (var i = 0; i < weights.Length; i++)
-            if ((roll -= weights[i]) < 0) return i;
+            if ((roll -= weights[i]) < 0)
+                return i;
         return weights.Length - 1;
     }
 

@@ -64,7 +64,8 @@ public sealed class GameContent
         WeeklyEvents = Read<EventDataAsset>("bundles/eventdata/EventData");
         Vehicles = Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData");
         Dilemmas = Read<List<Dilemma>>("dilemmas/Dilemmas");
-        RaceTraitsById = Read<List<RaceTraitSharedLocal>>("bundles/simbalancedata/RaceTraitsRedisData").ToDictionary(t => t.ID);
+        RaceTraitsById = Read<List<RaceTraitSharedLocal>>("bundles/simbalancedata/RaceTraitsRedisData")
+            .ToDictionary(t => t.ID);
         StatsTraitsById = Read<List<StatsTraitBalanceData>>("titledata/StatsTraits").ToDictionary(t => t.ID);
         Performance = Read<PerformanceBalanceData[]>("titledata/PerformanceBalanceData");
         Headquarters = Read<HeadquartersBalanceData>("titledata/HeadquartersBalanceData");
@@ -73,12 +74,12 @@ public sealed class GameContent
         RemoteConfigFloatLists = Read<Dictionary<string, float[]>>("titledata/BalanceDataFloatArray");
 
         foreach (var file in new[] { "statsTraitsData", "raceTraitsData" })
-            foreach (var trait in Read<List<TraitText>>($"bundles/cardbalancedata/{file}"))
-            {
-                var id = TraitIds.GetTraitIDFromDesignString(trait.ID);
-                if (trait.C != null) _upgradeMaterialAmountsByTrait[id] = trait.C;
-                if (trait.NEG == true) _negativeTraitIds.Add(id);
-            }
+        foreach (var trait in Read<List<TraitText>>($"bundles/cardbalancedata/{file}"))
+        {
+            var id = TraitIds.GetTraitIDFromDesignString(trait.ID);
+            if (trait.C != null) _upgradeMaterialAmountsByTrait[id] = trait.C;
+            if (trait.NEG == true) _negativeTraitIds.Add(id);
+        }
 
         foreach (var card in Cards.Drivers.Cast<BalanceData>().Concat(Cards.Strategies).Concat(Cards.Engines))
             _driverEngineAndStrategyCards.Add(card.ID, card);
@@ -93,9 +94,15 @@ public sealed class GameContent
         public T Read<T>(string name) where T : class => Json.ReadFile<T>(Path.Combine(folder, $"{name}.json"));
     }
 
-    public DriverBalanceData? Driver(string id) => _driverEngineAndStrategyCards.GetValueOrDefault(id) as DriverBalanceData;
-    public StrategyBalanceData? Strategy(string id) => _driverEngineAndStrategyCards.GetValueOrDefault(id) as StrategyBalanceData;
-    public EngineBalanceData? Engine(string id) => _driverEngineAndStrategyCards.GetValueOrDefault(id) as EngineBalanceData;
+    public DriverBalanceData? Driver(string id) =>
+        _driverEngineAndStrategyCards.GetValueOrDefault(id) as DriverBalanceData;
+
+    public StrategyBalanceData? Strategy(string id) =>
+        _driverEngineAndStrategyCards.GetValueOrDefault(id) as StrategyBalanceData;
+
+    public EngineBalanceData? Engine(string id) =>
+        _driverEngineAndStrategyCards.GetValueOrDefault(id) as EngineBalanceData;
+
     public BalanceData? Card(string id) => _driverEngineAndStrategyCards.GetValueOrDefault(id);
 
     /// <summary>The materials that it costs to upgrade an engine's trait.</summary>
@@ -106,8 +113,10 @@ public sealed class GameContent
     public SeriesData? Series(int id) => Ladder.Series.Find(s => s.ID == id);
     public ChampionshipData? Championship(int id) => Ladder.Championships.Find(c => c.ID == id);
     public int FinalSeriesID => Ladder.Series.Max(s => s.ID);
+
     public PointsDistribution? Points(GameEnums.PointsDistribution type) =>
         Ladder.PointsDistribution.Find(p => p.DistributionType == type);
+
     public PerRacePayment? FindRacePrizeTable(string id) => Ladder.PerRacePayments.Find(p => p.Id == id);
     public ChampionshipRulesetData? Ruleset(int id) => BalancingValues.Rulesets.Find(r => r.id == id);
     public LiveryPropertiesEntry? Livery(int id) => Vehicles.liveryData.Find(l => l.ID == id);
@@ -117,6 +126,8 @@ public sealed class GameContent
     /// The prize for a win in the player's current championship. Rewards that grow with the career are multiples of it.
     /// </summary>
     public int GetWinPrize(PlayerChampionshipData progress) =>
-        (Championship(progress.Championship) ?? Championship(Series(progress.Series)!.Championships[0])) is { } championship
-            ? FindRacePrizeTable(championship.PerRacePaymentID)!.GetPrizeMoney(1) : 100;
+        (Championship(progress.Championship) ?? Championship(Series(progress.Series)!.Championships[0])) is
+        { } championship
+            ? FindRacePrizeTable(championship.PerRacePaymentID)!.GetPrizeMoney(1)
+            : 100;
 }

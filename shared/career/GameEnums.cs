@@ -92,7 +92,8 @@ public static class ItemTypeAndRarityCodes
         };
 
     public static bool IsInventoryItemACard(string? itemClass) =>
-        GetInventoryItemType(itemClass) is InventoryItemType.Driver or InventoryItemType.Strategy or InventoryItemType.Engine;
+        GetInventoryItemType(itemClass) is InventoryItemType.Driver or InventoryItemType.Strategy
+            or InventoryItemType.Engine;
 
     /// <summary>The letter of a rarity in item classes, from C for common (0) to L for legendary (5).</summary>
     public static char GetRarityLetter(int quality) => "CUGREL"[quality];

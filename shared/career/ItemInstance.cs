@@ -14,7 +14,12 @@ public class ItemInstance
 /// A cosmetic that the player has received. If he already had it, he got
 /// tokens instead, and <see cref="CosmeticItem.Currency"/> is their number.
 /// </summary>
-public class CosmeticItem { public string ItemID = "", ItemType = ""; public bool IsDuplicate; public string? Currency; }
+public class CosmeticItem
+{
+    public string ItemID = "", ItemType = "";
+    public bool IsDuplicate;
+    public string? Currency;
+}
 
 /// <summary>
 /// The rewards that a reply contains. For currencies, it gives the new balance and not the amount added.

@@ -15,11 +15,17 @@ public class TitleBalanceDataAsset
     public List<ChampionshipRulesetData> Rulesets = [];
     public List<RankData> RankData = [];
 
-    public DriverLevelCostAndXP? GetLevelCostsForOverallRating(int overall) => FindRowForOverallRating(DriverLevelCostAndXP, overall);
-    public ContractBalanceData? GetContractTermsForOverallRating(int overall) => FindRowForOverallRating(ContractBalanceData, overall);
+    public DriverLevelCostAndXP? GetLevelCostsForOverallRating(int overall) =>
+        FindRowForOverallRating(DriverLevelCostAndXP, overall);
+
+    public ContractBalanceData? GetContractTermsForOverallRating(int overall) =>
+        FindRowForOverallRating(ContractBalanceData, overall);
 
     private static T? FindRowForOverallRating<T>(T[] rows, int overall) where T : class =>
         overall - MIN_BALANCE_LOOKUP_OVR is var row && row >= 0 && row < rows.Length ? rows[row] : null;
 }
 
-public class ValidationDefaultCards { public string Car1_Engine = "", Car1_Strategy = "", Car2_Engine = "", Car2_Strategy = ""; }
+public class ValidationDefaultCards
+{
+    public string Car1_Engine = "", Car1_Strategy = "", Car2_Engine = "", Car2_Strategy = "";
+}

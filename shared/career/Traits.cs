@@ -5,14 +5,17 @@ public class TraitText
 {
     public string ID = "", I = "", N = "";
     public int[]? C;
-    public int? UT;    // the duration of an upgrade, in races
-    public string D = "", CD = "", T = "";    // the keys of three texts: description, description on cards, tip
+    public int? UT; // the duration of an upgrade, in races
+    public string D = "", CD = "", T = ""; // the keys of three texts: description, description on cards, tip
     public bool? NEG;
-    public bool ATS, ATW;    // whether the trait affects tyre speed and tyre wear
-    public int[]? CMPS;    // the tyre compounds that the trait affects
+    public bool ATS, ATW; // whether the trait affects tyre speed and tyre wear
+    public int[]? CMPS; // the tyre compounds that the trait affects
 }
 
-public class TrackTraitText { public string N = "", D = "", I = ""; }
+public class TrackTraitText
+{
+    public string N = "", D = "", I = "";
+}
 
 /// <summary>The bonuses and conditions of a stats trait, from the remote configuration ("StatsTraits").</summary>
 public class StatsTraitBalanceData

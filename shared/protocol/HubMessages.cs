@@ -3,12 +3,22 @@ namespace VLTShared;
 // The messages for logging in to a match server and joining its race queue.
 
 public enum RSPAuthSuccessStatus { Successfull, AlreadyInQueue, MatchInProgress }
+
 public enum RSPAuthErrorStatus { InvalidSessionID, InternalServerError, ServiceUnavailable }
-public enum RSPQueueJoinStatus { Successfull, AlreadyInQueue, MatchInProgress, InternalServerError, ServiceUnavailable, InvalidGameMode, InvalidGameModeSettings }
+
+public enum RSPQueueJoinStatus
+{
+    Successfull, AlreadyInQueue, MatchInProgress, InternalServerError, ServiceUnavailable, InvalidGameMode,
+    InvalidGameModeSettings
+}
+
 public enum RSPQueueCancelStatus { Successfull, NotInQueue, InvalidAuthCode }
 
 /// <summary>The match server's status: 0 if it is running.</summary>
-public class RSPHealthPacket { public int response; }
+public class RSPHealthPacket
+{
+    public int response;
+}
 
 /// <summary>
 /// A player's login request, with the key that encrypts all later packets.
@@ -45,14 +55,31 @@ public class RSPAuthRequestQueue
     public long sessionTicket = -1;
 }
 
-public class RSPAuthRequestError { public RSPAuthErrorStatus response; }
-public class RSPLoginQueue { public int queuePosition; }
+public class RSPAuthRequestError
+{
+    public RSPAuthErrorStatus response;
+}
+
+public class RSPLoginQueue
+{
+    public int queuePosition;
+}
 
 /// <summary>A request to join the queue for a race. The circuit is set only if the player has chosen one.</summary>
-public class ORDQueueJoin { public short gameMode, rosterIndex, championshipID, circuit, layout; }
+public class ORDQueueJoin
+{
+    public short gameMode, rosterIndex, championshipID, circuit, layout;
+}
 
-public class RSPQueueJoin { public RSPQueueJoinStatus response; }
-public class RSPQueueCancel { public RSPQueueCancelStatus response = RSPQueueCancelStatus.InvalidAuthCode; }
+public class RSPQueueJoin
+{
+    public RSPQueueJoinStatus response;
+}
+
+public class RSPQueueCancel
+{
+    public RSPQueueCancelStatus response = RSPQueueCancelStatus.InvalidAuthCode;
+}
 
 /// <summary>The details of a match: its circuit, weather, length and rules.</summary>
 public class RSPMatchDetails

@@ -12,7 +12,8 @@ public enum RSPCreateGroupStatus
 
 public enum RSPJoinGroupStatus
 {
-    Success, InGroup_InLobby, InGroup_InRace, Failed_GroupNotFound, Failed_PlayfabError, Failed_GroupFull, Failed_GroupInRace, Failed_Banned,
+    Success, InGroup_InLobby, InGroup_InRace, Failed_GroupNotFound, Failed_PlayfabError, Failed_GroupFull,
+    Failed_GroupInRace, Failed_Banned,
     Failed_ServerInternalError,
 
     /// <summary>
@@ -32,7 +33,11 @@ public enum GroupSlotStatus
 }
 
 public class ORDCreateGroup;
-public class ORDJoinGroup { public string groupUniqueCode = ""; }
+
+public class ORDJoinGroup
+{
+    public string groupUniqueCode = "";
+}
 
 public class RSPCreateGroup
 {
@@ -77,19 +82,62 @@ public class RSPGroupDataSlot
 
 // ---- Members' requests ----
 
-public class ORDRaceDetailsGroup { public long groupID; public PWFRaceDetails raceDetails = new(); }
-public class ORDLobbyOptionsGroup { public long groupID; public PWFLobbyOptions options = new(); }
-public class ORDBanGroupMember { public long groupID; public string playerPlayfabID = ""; }
-public class ORDKickGroupMember { public long groupID; public string playerPlayfabID = ""; }
-public class ORDLeaveGroupLobby { public long groupID; }
-public class ORDStartRaceGroup { public long groupID; }
-public class ORDReadyPlayerGroup { public long groupID; public bool isPlayerReady; }
+public class ORDRaceDetailsGroup
+{
+    public long groupID;
+    public PWFRaceDetails raceDetails = new();
+}
 
-public class RSPBanGroupMember { public string playerPlayfabID = ""; }
-public class RSPKickGroupMember { public string playerPlayfabID = ""; }
+public class ORDLobbyOptionsGroup
+{
+    public long groupID;
+    public PWFLobbyOptions options = new();
+}
+
+public class ORDBanGroupMember
+{
+    public long groupID;
+    public string playerPlayfabID = "";
+}
+
+public class ORDKickGroupMember
+{
+    public long groupID;
+    public string playerPlayfabID = "";
+}
+
+public class ORDLeaveGroupLobby
+{
+    public long groupID;
+}
+
+public class ORDStartRaceGroup
+{
+    public long groupID;
+}
+
+public class ORDReadyPlayerGroup
+{
+    public long groupID;
+    public bool isPlayerReady;
+}
+
+public class RSPBanGroupMember
+{
+    public string playerPlayfabID = "";
+}
+
+public class RSPKickGroupMember
+{
+    public string playerPlayfabID = "";
+}
+
 public class RSPRaceDetailsGroup;
+
 public class RSPLeaveGroupLobby;
+
 public class RSPStartRaceGroup;
+
 public class RSPReadyPlayerGroup;
 
 // ---- Chat ----
@@ -112,5 +160,13 @@ public class ORDChatGroup
     public short chatOption;
 }
 
-public class RSPChatGroup { public int chatMessageID; }
-public class RSPChatSyncGroup { public List<PWFChatEntry> chatUpdates = []; public long lastChatUpdateTimeMS = -1; }
+public class RSPChatGroup
+{
+    public int chatMessageID;
+}
+
+public class RSPChatSyncGroup
+{
+    public List<PWFChatEntry> chatUpdates = [];
+    public long lastChatUpdateTimeMS = -1;
+}

@@ -5,7 +5,11 @@ namespace VLTShared;
 /// <summary>The timetable of a match and who races in it. Times are the server's, in milliseconds since 1970.</summary>
 public class MSG_Response_ResourceData
 {
-    public long setupStartTimeSynced, setupEndTimeSynced, qualifyingEndTimeSynced, gridLightsStartTimeSynced, raceStartTimeSynced;
+    public long setupStartTimeSynced,
+        setupEndTimeSynced,
+        qualifyingEndTimeSynced,
+        gridLightsStartTimeSynced,
+        raceStartTimeSynced;
     public RSPPlayerData[] playerData = [];
 }
 
@@ -20,23 +24,43 @@ public class MSG_PING_Resources
 /// <summary>The data that a player's game still needs before it can show the race.</summary>
 public enum PingSetupStage { QualifyingResults, FrequentData, RegularData }
 
-public class MSG_PING_Setup { public PingSetupStage stage = PingSetupStage.FrequentData; }
+public class MSG_PING_Setup
+{
+    public PingSetupStage stage = PingSetupStage.FrequentData;
+}
 
 /// <summary>
 /// The player's choice of first tyres for his two cars; each is a <see cref="SessionStrategy.TyreOption"/>.
 /// </summary>
-public class MSG_ORDER_Setup { public short car1TyreOption = -1, car2TyreOption = -1; }
+public class MSG_ORDER_Setup
+{
+    public short car1TyreOption = -1, car2TyreOption = -1;
+}
 
 public class MSG_ACK_Setup;
 
-public class MSG_Response_Setup_QualifyingResults { public RSPPlayerQualifyingData[] qualifyingResults = []; }
-public class MSG_Response_Setup_FrequentData { public byte[] frequentUpdateData = []; }
-public class MSG_Response_Setup_RegularData { public byte[] regularUpdateData = []; }
+public class MSG_Response_Setup_QualifyingResults
+{
+    public RSPPlayerQualifyingData[] qualifyingResults = [];
+}
+
+public class MSG_Response_Setup_FrequentData
+{
+    public byte[] frequentUpdateData = [];
+}
+
+public class MSG_Response_Setup_RegularData
+{
+    public byte[] regularUpdateData = [];
+}
 
 // ---- Between the race and its host ----
 
 /// <summary>The state of all cars on the grid. The bytes have the same form as the updates during the race.</summary>
-public class MSG_Wrapper_OnSetupTeams { public byte[] frequentUpdateData = [], regularUpdateData = []; }
+public class MSG_Wrapper_OnSetupTeams
+{
+    public byte[] frequentUpdateData = [], regularUpdateData = [];
+}
 
 public class MSG_Wrapper_OnPlayerQuitGame
 {
@@ -45,7 +69,10 @@ public class MSG_Wrapper_OnPlayerQuitGame
 }
 
 /// <summary>The results of the race: <see cref="PlayfabPlayerResults"/> as JSON.</summary>
-public class MSG_Wrapper_OnSessionEnd { public string raceResultsJson = ""; }
+public class MSG_Wrapper_OnSessionEnd
+{
+    public string raceResultsJson = "";
+}
 
 // ---- Smileys ----
 
@@ -56,7 +83,10 @@ public enum ChatEntry
     SmileyCheeky, SmileyWideSmile, SmileyDunno, Count,
 }
 
-public class MSG_Chat_SetChatEntry { public short chatEntry; }
+public class MSG_Chat_SetChatEntry
+{
+    public short chatEntry;
+}
 
 public class MSG_Chat_SyncChatData
 {

@@ -63,8 +63,10 @@ public sealed class MultiplayerMessageLoop(MultiplayerMessageLoopSettings inSett
 
     public void Set(bool running)
     {
-        if (running) Start();
-        else Stop();
+        if (running)
+            Start();
+        else
+            Stop();
     }
 
     /// <param name="inSecondsSinceLastUpdate">Real seconds since the last update.</param>
@@ -74,7 +76,8 @@ public sealed class MultiplayerMessageLoop(MultiplayerMessageLoopSettings inSett
         // If the game itself was frozen for a while, the server isn't to blame for the missing answer.
         // So at most one interval is counted, and the message is sent once more before a timeout.
         mCurrentTime += Math.Min(inSecondsSinceLastUpdate, settings.sendMessageIntervalSeconds);
-        if (settings.timeoutMaxTimeSec > 0 && mCurrentTime - settings.sendMessageIntervalSeconds >= settings.timeoutMaxTimeSec)
+        if (settings.timeoutMaxTimeSec > 0
+            && mCurrentTime - settings.sendMessageIntervalSeconds >= settings.timeoutMaxTimeSec)
         {
             settings.timeoutHandler?.Invoke();
             if (!isRunning) return;
@@ -87,11 +90,14 @@ public sealed class MultiplayerMessageLoop(MultiplayerMessageLoopSettings inSett
         if (settings.sendMessageHandler?.Invoke(settings.clientMessageType) != true) return;
         loopSentCounter++;
         mLastSentTime = mCurrentTime;
-        if (settings.timeoutMessageMaxCounter < 1 || mCurrentTime < mLastReceivedTime + 2 * settings.sendMessageIntervalSeconds) loopTimeoutCounter = 0;
+        if (settings.timeoutMessageMaxCounter < 1
+            || mCurrentTime < mLastReceivedTime + 2 * settings.sendMessageIntervalSeconds)
+            loopTimeoutCounter = 0;
         else if (++loopTimeoutCounter >= settings.timeoutMessageMaxCounter) settings.timeoutHandler?.Invoke();
     }
 
-    public bool isMessageMatched(NetworkPacketMessage.MessageType inType) => settings.serverMessageTypes.Contains(inType);
+    public bool isMessageMatched(NetworkPacketMessage.MessageType inType) =>
+        settings.serverMessageTypes.Contains(inType);
 
     public void OnMessageReceived(NetworkPacket inPacket)
     {

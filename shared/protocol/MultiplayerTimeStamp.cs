@@ -7,6 +7,7 @@ public sealed class MultiplayerTimeStamp : IComparable<MultiplayerTimeStamp>, IE
 
     /// <summary>Creates a time stamp for the current time.</summary>
     public MultiplayerTimeStamp() => SetToCurrentTime();
+
     public MultiplayerTimeStamp(double inUnixTime) => mUnixTime = inUnixTime;
 
     public double unixTime => mUnixTime;
@@ -19,7 +20,9 @@ public sealed class MultiplayerTimeStamp : IComparable<MultiplayerTimeStamp>, IE
     public static double GetUnixTime() => GetUnixTimeFromDate(SimContext.CurrentClock.GetUtcNow().UtcDateTime);
 
     public static DateTime GetDateFromUnixTime(double inUnixTime) => DateTime.UnixEpoch.AddSeconds(inUnixTime);
-    public static double GetUnixTimeFromDate(DateTime inDate) => (inDate.ToUniversalTime() - DateTime.UnixEpoch).TotalSeconds;
+
+    public static double GetUnixTimeFromDate(DateTime inDate) =>
+        (inDate.ToUniversalTime() - DateTime.UnixEpoch).TotalSeconds;
 
     public static int Compare(MultiplayerTimeStamp? a, MultiplayerTimeStamp? b) =>
         a is null ? b is null ? 0 : -1 : b is null ? 1 : a.mUnixTime.CompareTo(b.mUnixTime);
@@ -29,7 +32,10 @@ public sealed class MultiplayerTimeStamp : IComparable<MultiplayerTimeStamp>, IE
     public static bool operator <=(MultiplayerTimeStamp? a, MultiplayerTimeStamp? b) => Compare(a, b) <= 0;
     public static bool operator >(MultiplayerTimeStamp? a, MultiplayerTimeStamp? b) => Compare(a, b) > 0;
     public static bool operator >=(MultiplayerTimeStamp? a, MultiplayerTimeStamp? b) => Compare(a, b) >= 0;
-    public static bool operator ==(MultiplayerTimeStamp? a, MultiplayerTimeStamp? b) => a is null ? b is null : a.Equals(b);
+
+    public static bool operator ==(MultiplayerTimeStamp? a, MultiplayerTimeStamp? b) =>
+        a is null ? b is null : a.Equals(b);
+
     public static bool operator !=(MultiplayerTimeStamp? a, MultiplayerTimeStamp? b) => !(a == b);
 
     public bool Equals(MultiplayerTimeStamp? other) => other is not null && mUnixTime == other.mUnixTime;

@@ -22,6 +22,7 @@ public abstract class NetworkState
 
     /// <summary>Copies all values from another state of the same type.</summary>
     public abstract void Clone(NetworkState other);
+
     public abstract void Reset();
 
     /// <summary>Call when the state is no longer needed.</summary>
@@ -30,7 +31,8 @@ public abstract class NetworkState
 
 public abstract class CarNetworkState : NetworkState
 {
-    [SerializerBitSize(0, BPBitCount.BC31)] public int ID;
+    [SerializerBitSize(0, BPBitCount.BC31)]
+    public int ID;
 
     public override int GetCarID() => ID;
 
@@ -51,27 +53,39 @@ public abstract class CarNetworkState : NetworkState
 /// <summary>A car's position and everything else that changes quickly.</summary>
 public class FrequentNetworkState : CarNetworkState
 {
-    [SerializerBitSize(1, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)] public float positionX;
-    [SerializerBitSize(2, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)] public float positionZ;
-    [SerializerBitSize(3, BPBitCount.BC511)] public int speed;
+    [SerializerBitSize(1, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)]
+    public float positionX;
+    [SerializerBitSize(2, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)]
+    public float positionZ;
+    [SerializerBitSize(3, BPBitCount.BC511)]
+    public int speed;
 
     /// <summary>
     /// The car's direction as a share of a full turn clockwise, from 0 to 1; 0 points along the z axis.
     /// </summary>
-    [SerializerBitSize(4, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float heading;
-    [SerializerBitSize(5, BPBitCount.BC15)] public int currentPathType;
-    [SerializerBitSize(6, BPBitCount.BC511)] public int previousGateID;
-    [SerializerBitSize(7, BPBitCount.BC31)] public int currentBehaviour;
+    [SerializerBitSize(4, BPBitCount.BC1, BPDecimalPlaces.DP3)]
+    public float heading;
+    [SerializerBitSize(5, BPBitCount.BC15)]
+    public int currentPathType;
+    [SerializerBitSize(6, BPBitCount.BC511)]
+    public int previousGateID;
+    [SerializerBitSize(7, BPBitCount.BC31)]
+    public int currentBehaviour;
     [SerializerBitSize(8, BPBitCount.BC7)] public int currentStrategyState;
-    [SerializerBitSize(9, BPBitCount.BC31)] public int standingsPosition;
-    [SerializerBitSize(10, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float ERSCharge01;
-    [SerializerBitSize(11, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float attackModeCharge01;
-    [SerializerBitSize(12, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float fanBoostTime01;
+    [SerializerBitSize(9, BPBitCount.BC31)]
+    public int standingsPosition;
+    [SerializerBitSize(10, BPBitCount.BC1, BPDecimalPlaces.DP3)]
+    public float ERSCharge01;
+    [SerializerBitSize(11, BPBitCount.BC1, BPDecimalPlaces.DP3)]
+    public float attackModeCharge01;
+    [SerializerBitSize(12, BPBitCount.BC1, BPDecimalPlaces.DP3)]
+    public float fanBoostTime01;
 
     public override NetworkStateType networkStateType => NetworkStateType.FrequentData;
 
     public override bool IsValid() =>
-        currentPathType < (int)PathController.PathType.Count && currentBehaviour < (int)AIBehaviourStateManager.Behaviour.Count;
+        currentPathType < (int)PathController.PathType.Count
+        && currentBehaviour < (int)AIBehaviourStateManager.Behaviour.Count;
 
     public override void Clone(NetworkState other)
     {
@@ -126,34 +140,51 @@ public class FrequentNetworkState : CarNetworkState
 /// <summary>A car's tyres, fuel, modes and laps, which change slowly.</summary>
 public class RegularNetworkState : CarNetworkState
 {
-    [SerializerBitSize(1, BPBitCount.BC15)] public int tyreCompound;
-    [SerializerBitSize(2, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float tyreCondition;
-    [SerializerBitSize(3, BPBitCount.BC63, BPDecimalPlaces.DP3)] public float fuelLapCount;
-    [SerializerBitSize(4, BPBitCount.BC7, BPDecimalPlaces.DP2, BPMode.Signed)] public float fuelLapDelta;
-    [SerializerBitSize(5, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float carConditionNormalized;
-    [SerializerBitSize(6, BPBitCount.BC15)] public int ERSMode;
+    [SerializerBitSize(1, BPBitCount.BC15)]
+    public int tyreCompound;
+    [SerializerBitSize(2, BPBitCount.BC1, BPDecimalPlaces.DP3)]
+    public float tyreCondition;
+    [SerializerBitSize(3, BPBitCount.BC63, BPDecimalPlaces.DP3)]
+    public float fuelLapCount;
+    [SerializerBitSize(4, BPBitCount.BC7, BPDecimalPlaces.DP2, BPMode.Signed)]
+    public float fuelLapDelta;
+    [SerializerBitSize(5, BPBitCount.BC1, BPDecimalPlaces.DP3)]
+    public float carConditionNormalized;
+    [SerializerBitSize(6, BPBitCount.BC15)]
+    public int ERSMode;
 
     /// <summary>The number of completed laps.</summary>
-    [SerializerBitSize(7, BPBitCount.BC63)] public int currentLap;
+    [SerializerBitSize(7, BPBitCount.BC63)]
+    public int currentLap;
     [SerializerBitSize(8, BPBitCount.BC3)] public int currentSector;
 
     /// <summary>
     /// The lap of the car's last pit stop; 0 before the first one. A stop counts when the car leaves the pit lane.
     /// </summary>
-    [SerializerBitSize(9, BPBitCount.BC63)] public int lastPitStopLap;
-    [SerializerBitSize(10, BPBitCount.BC511, BPDecimalPlaces.DP3)] public float currentLapTime;
-    [SerializerBitSize(11, BPBitCount.BC511, BPDecimalPlaces.DP3)] public float lastLapTime;
-    [SerializerBitSize(12, BPBitCount.BC511, BPDecimalPlaces.DP3)] public float gapToLeader;
-    [SerializerBitSize(13, BPBitCount.BC15)] public int engineMode;
-    [SerializerBitSize(14, BPBitCount.BC7)] public int drivingStyle;
-    [SerializerBitSize(15, BPBitCount.BC3)] public int teamOrders;
+    [SerializerBitSize(9, BPBitCount.BC63)]
+    public int lastPitStopLap;
+    [SerializerBitSize(10, BPBitCount.BC511, BPDecimalPlaces.DP3)]
+    public float currentLapTime;
+    [SerializerBitSize(11, BPBitCount.BC511, BPDecimalPlaces.DP3)]
+    public float lastLapTime;
+    [SerializerBitSize(12, BPBitCount.BC511, BPDecimalPlaces.DP3)]
+    public float gapToLeader;
+    [SerializerBitSize(13, BPBitCount.BC15)]
+    public int engineMode;
+    [SerializerBitSize(14, BPBitCount.BC7)]
+    public int drivingStyle;
+    [SerializerBitSize(15, BPBitCount.BC3)]
+    public int teamOrders;
     [SerializerBitAttribute(16)] public bool hasSeenChequeredFlag;
     [SerializerBitAttribute(17)] public bool hasCrossedStartLine;
     [SerializerBitAttribute(18)] public bool isPitting;
     [SerializerBitAttribute(19)] public bool isFuelLocked;
-    [SerializerBitSize(20, BPBitCount.BC7)] public int attackMode;
-    [SerializerBitSize(21, BPBitCount.BC15)] public int attackModeUseCount;
-    [SerializerBitSize(22, BPBitCount.BC7)] public int fanBoostMode;
+    [SerializerBitSize(20, BPBitCount.BC7)]
+    public int attackMode;
+    [SerializerBitSize(21, BPBitCount.BC15)]
+    public int attackModeUseCount;
+    [SerializerBitSize(22, BPBitCount.BC7)]
+    public int fanBoostMode;
 
     public override NetworkStateType networkStateType => NetworkStateType.RegularData;
 
@@ -224,9 +255,12 @@ public class RegularNetworkState : CarNetworkState
 
 public class SafetyCarFrequentNetworkState : NetworkState
 {
-    [SerializerBitSize(0, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)] public float positionX;
-    [SerializerBitSize(1, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)] public float positionZ;
-    [SerializerBitSize(2, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float heading;
+    [SerializerBitSize(0, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)]
+    public float positionX;
+    [SerializerBitSize(1, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)]
+    public float positionZ;
+    [SerializerBitSize(2, BPBitCount.BC1, BPDecimalPlaces.DP3)]
+    public float heading;
 
     public override NetworkStateType networkStateType => NetworkStateType.SafetyCarData;
     public override int GetCarID() => SafetyVehicleID;
@@ -255,13 +289,18 @@ public class SafetyCarFrequentNetworkState : NetworkState
 public class MSG_Update_FrequentState
 {
     /// <summary>The states of the cars; null after the last car.</summary>
-    [SerializerBitArraySize(0, MSG_Update_RaceHistory.VehicleCount)] public FrequentNetworkState?[] carStates = new FrequentNetworkState?[MSG_Update_RaceHistory.VehicleCount];
+    [SerializerBitArraySize(0, MSG_Update_RaceHistory.VehicleCount)]
+    public FrequentNetworkState?[] carStates = new FrequentNetworkState?[MSG_Update_RaceHistory.VehicleCount];
     [SerializerBitClass(1)] public SafetyCarFrequentNetworkState safetyCarState = new();
-    [SerializerBitSize(2, BPBitCount.BC63)] public int lap;
-    [SerializerBitSize(3, BPBitCount.BC63)] public int lapCount;
-    [SerializerBitSize(4, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float normalizedSessionTime;
+    [SerializerBitSize(2, BPBitCount.BC63)]
+    public int lap;
+    [SerializerBitSize(3, BPBitCount.BC63)]
+    public int lapCount;
+    [SerializerBitSize(4, BPBitCount.BC1, BPDecimalPlaces.DP3)]
+    public float normalizedSessionTime;
     [SerializerBitSize(5, BPBitCount.BC7)] public int sessionFlag;
-    [SerializerBitSize(6, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float sessionFlagDuration01;
+    [SerializerBitSize(6, BPBitCount.BC1, BPDecimalPlaces.DP3)]
+    public float sessionFlagDuration01;
 
     public void Reset()
     {
@@ -278,7 +317,8 @@ public class MSG_Update_FrequentState
 public class MSG_Update_RegularState
 {
     /// <summary>The states of the cars; null after the last car.</summary>
-    [SerializerBitArraySize(0, MSG_Update_RaceHistory.VehicleCount)] public RegularNetworkState?[] carStates = new RegularNetworkState?[MSG_Update_RaceHistory.VehicleCount];
+    [SerializerBitArraySize(0, MSG_Update_RaceHistory.VehicleCount)]
+    public RegularNetworkState?[] carStates = new RegularNetworkState?[MSG_Update_RaceHistory.VehicleCount];
 
     public void Reset()
     {

@@ -29,7 +29,8 @@ public abstract class MultiplayerOrder(NetworkPacketMessage.MessageType messageT
     protected abstract ref short Car { get; }
 }
 
-public class MSG_ORDER_PitVehicle() : MultiplayerOrder(NetworkPacketMessage.MessageType.MATCH_order_PitVehicle, Group.Pit)
+public class MSG_ORDER_PitVehicle()
+    : MultiplayerOrder(NetworkPacketMessage.MessageType.MATCH_order_PitVehicle, Group.Pit)
 {
     public short orderID, vehicleID;
     public bool changeTyre;
@@ -52,28 +53,32 @@ public class MSG_ORDER_CancelPit() : MultiplayerOrder(NetworkPacketMessage.Messa
     protected override ref short Car => ref vehicleID;
 }
 
-public class MSG_ORDER_SetStrategy() : MultiplayerOrder(NetworkPacketMessage.MessageType.MATCH_order_SetStrategy, Group.Strategy)
+public class MSG_ORDER_SetStrategy()
+    : MultiplayerOrder(NetworkPacketMessage.MessageType.MATCH_order_SetStrategy, Group.Strategy)
 {
     public short orderID, vehicleID, engineMode, drivingStyle, teamOrder;
     protected override ref short Number => ref orderID;
     protected override ref short Car => ref vehicleID;
 }
 
-public class MSG_ORDER_SetERSMode() : MultiplayerOrder(NetworkPacketMessage.MessageType.MATCH_order_SetERSMode, Group.ERS)
+public class MSG_ORDER_SetERSMode()
+    : MultiplayerOrder(NetworkPacketMessage.MessageType.MATCH_order_SetERSMode, Group.ERS)
 {
     public short orderID, vehicleID, ERSMode;
     protected override ref short Number => ref orderID;
     protected override ref short Car => ref vehicleID;
 }
 
-public class MSG_ORDER_SetAttackMode() : MultiplayerOrder(NetworkPacketMessage.MessageType.MATCH_order_SetAttackMode, Group.AttackMode)
+public class MSG_ORDER_SetAttackMode()
+    : MultiplayerOrder(NetworkPacketMessage.MessageType.MATCH_order_SetAttackMode, Group.AttackMode)
 {
     public short orderID, vehicleID, attackMode;
     protected override ref short Number => ref orderID;
     protected override ref short Car => ref vehicleID;
 }
 
-public class MSG_ORDER_SetFanBoost() : MultiplayerOrder(NetworkPacketMessage.MessageType.MATCH_order_SetFanBoost, Group.FanBoostMode)
+public class MSG_ORDER_SetFanBoost()
+    : MultiplayerOrder(NetworkPacketMessage.MessageType.MATCH_order_SetFanBoost, Group.FanBoostMode)
 {
     public short orderID, vehicleID, fanBoostMode;
     protected override ref short Number => ref orderID;
@@ -81,7 +86,8 @@ public class MSG_ORDER_SetFanBoost() : MultiplayerOrder(NetworkPacketMessage.Mes
 }
 
 /// <summary>The player leaves the race for good.</summary>
-public class MSG_ORDER_QuitGame() : MultiplayerOrder(NetworkPacketMessage.MessageType.MATCH_order_QuitGame, Group.QuitGame)
+public class MSG_ORDER_QuitGame()
+    : MultiplayerOrder(NetworkPacketMessage.MessageType.MATCH_order_QuitGame, Group.QuitGame)
 {
     private short _unusedVehicleID = -1;
 
@@ -91,7 +97,10 @@ public class MSG_ORDER_QuitGame() : MultiplayerOrder(NetworkPacketMessage.Messag
 }
 
 /// <summary>Confirms that the match server has carried out an order.</summary>
-public class MSG_ORDER_Acknowledgement { public short orderID = -1; }
+public class MSG_ORDER_Acknowledgement
+{
+    public short orderID = -1;
+}
 
 /// <summary>Confirms an order for a pit stop, and tells how long the work on the car will take.</summary>
 public class MSG_ORDER_PitData_Acknowledgement : MSG_ORDER_Acknowledgement

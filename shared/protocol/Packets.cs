@@ -44,7 +44,8 @@ public sealed class NetworkPacket
     public NetworkPacketMessage.MessageType GetNetworkMessageType() => (NetworkPacketMessage.MessageType)mMessageType;
 
     /// <exception cref="InvalidOperationException">The packet has no message.</exception>
-    public byte[] GetInternalMessageByteArray() => mMessage ?? throw new InvalidOperationException("The packet has no message.");
+    public byte[] GetInternalMessageByteArray() =>
+        mMessage ?? throw new InvalidOperationException("The packet has no message.");
 
     public long GetPlayerID() => mPlayerID;
     public bool isValid() => mMessage != null;
@@ -61,8 +62,11 @@ public sealed class NetworkPacket
         return hadMessage;
     }
 
-    public NetworkPacket Setup(long inPlayerID, NetworkPacketMessage.MessageType inType, NetworkPacketMessage inMessage) =>
-        Setup(inPlayerID, inType, Serializer.Serialize(inMessage ?? throw new ArgumentNullException(nameof(inMessage), "Packet Setup -> Message is Null")));
+    public NetworkPacket Setup(long inPlayerID, NetworkPacketMessage.MessageType inType,
+        NetworkPacketMessage inMessage) =>
+        Setup(inPlayerID, inType,
+            Serializer.Serialize(inMessage
+                ?? throw new ArgumentNullException(nameof(inMessage), "Packet Setup -> Message is Null")));
 
     public NetworkPacket Setup(long inPlayerID, NetworkPacketMessage.MessageType inType, byte[] inMessage)
     {
@@ -79,21 +83,25 @@ public sealed class NetworkPacket
 
     /// <summary>Reads the packet's message, including its envelope, into an existing object.</summary>
     /// <inheritdoc cref="Read{T}()"/>
-    public T Read<T>(T inMessage) where T : NetworkPacketMessage => Serializer.Deserialize(inMessage, GetInternalMessageByteArray())!;
+    public T Read<T>(T inMessage) where T : NetworkPacketMessage =>
+        Serializer.Deserialize(inMessage, GetInternalMessageByteArray())!;
 
     /// <summary>Reads the body of the packet's message.</summary>
     /// <inheritdoc cref="Read{T}()"/>
-    public T ReadBody<T>() where T : class, new() => NetworkPacketMessage.DeserialiseBody<T>(Read<NetworkMessage>().message);
+    public T ReadBody<T>() where T : class, new() =>
+        NetworkPacketMessage.DeserialiseBody<T>(Read<NetworkMessage>().message);
 
     public byte[] toBytes(EncryptHandler? inEncrypt, short inMessageID)
     {
-        var payload = CreatePayload(inMessageID, mMessageType, GetInternalMessageByteArray(), inMessageID != invalidMessageID);
+        var payload = CreatePayload(inMessageID, mMessageType, GetInternalMessageByteArray(),
+            inMessageID != invalidMessageID);
         return PacketUtility.PrependID(mPlayerID, inEncrypt == null ? payload : inEncrypt(payload));
     }
 
     internal static byte[] CreatePayload(short messageID, short type, byte[] message, bool hasMessageID)
     {
-        if (message.Length > short.MaxValue) throw new InvalidDataException($"A message of {message.Length} bytes is too long for a packet.");
+        if (message.Length > short.MaxValue)
+            throw new InvalidDataException($"A message of {message.Length} bytes is too long for a packet.");
         var head = hasMessageID ? 2 : 0;
         var payload = new byte[head + HeaderLength + message.Length];
         if (hasMessageID) BinaryPrimitives.WriteInt16LittleEndian(payload, messageID);
@@ -115,7 +123,8 @@ public sealed class NetworkPacket
         if (inBytes.Length < HeaderLength) throw new InvalidDataException("The packet is too short.");
         mMessageType = BinaryPrimitives.ReadInt16LittleEndian(inBytes);
         var length = BinaryPrimitives.ReadInt16LittleEndian(inBytes[2..]);
-        if (length < 0 || length > inBytes.Length - HeaderLength) throw new InvalidDataException($"The packet is too short for a message of {length} bytes.");
+        if (length < 0 || length > inBytes.Length - HeaderLength)
+            throw new InvalidDataException($"The packet is too short for a message of {length} bytes.");
         mMessage = inBytes.Slice(HeaderLength, length).ToArray();
         return this;
     }
@@ -151,7 +160,8 @@ public readonly record struct ClientPacket(ClientPacketType Type, byte[] Message
     public byte[] toBytes() => PacketUtility.PrependPacketKind((short)Type, Message);
 
     /// <returns>The packet; null if the datagram is too short.</returns>
-    public static ClientPacket? Read(ReadOnlySpan<byte> datagram) => datagram.Length < 2 ? null
+    public static ClientPacket? Read(ReadOnlySpan<byte> datagram) => datagram.Length < 2
+        ? null
         : new((ClientPacketType)BinaryPrimitives.ReadInt16LittleEndian(datagram), datagram[2..].ToArray());
 }
 
@@ -166,7 +176,8 @@ public readonly record struct ServerPacket(ServerPacketEncryptionMode encryption
         new((ServerPacketEncryptionMode)BinaryPrimitives.ReadInt16LittleEndian(datagram), datagram[2..].ToArray());
 
     /// <summary>The unencrypted content of a datagram: message type, length and message.</summary>
-    public static byte[] CreateBody(NetworkPacketMessage.MessageType type, byte[] message) => NetworkPacket.CreatePayload(0, (short)type, message, false);
+    public static byte[] CreateBody(NetworkPacketMessage.MessageType type, byte[] message) =>
+        NetworkPacket.CreatePayload(0, (short)type, message, false);
 }
 
 internal static class PacketUtility

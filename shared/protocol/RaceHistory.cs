@@ -6,7 +6,8 @@ public class MSG_Update_RaceHistory
     public const int VehicleCount = 20;
 
     /// <summary>The tyre histories of the cars; null after the last car.</summary>
-    [SerializerBitArraySize(0, VehicleCount)] public VehicleRaceHistory?[] vehicleRaceHistory = new VehicleRaceHistory?[VehicleCount];
+    [SerializerBitArraySize(0, VehicleCount)]
+    public VehicleRaceHistory?[] vehicleRaceHistory = new VehicleRaceHistory?[VehicleCount];
 
     /// <summary>Creates the message from the current state of a race.</summary>
     public static MSG_Update_RaceHistory FromRace(RaceManager race)
@@ -22,8 +23,10 @@ public class MSG_Update_RaceHistory
                 tyreHistory =
                 [
                     new() { lapNumber = 0, newTyreCompound = (short)start },
-                    .. car.timer.pitstopData.Where(pitStop => pitStop.isChangingTyres).Take(VehicleRaceHistory.MaxTyreSets - 1)
-                        .Select(pitStop => new TyreHistoryEntry { lapNumber = (short)pitStop.lapNumber, newTyreCompound = pitStop.newTyreSet }),
+                    .. car.timer.pitstopData.Where(pitStop => pitStop.isChangingTyres)
+                        .Take(VehicleRaceHistory.MaxTyreSets - 1)
+                        .Select(pitStop => new TyreHistoryEntry
+                            { lapNumber = (short)pitStop.lapNumber, newTyreCompound = pitStop.newTyreSet }),
                 ],
             };
         }
@@ -38,15 +41,19 @@ public class VehicleRaceHistory
     /// </summary>
     public const int MaxTyreSets = 10;
 
-    [SerializerBitSize(0, BPBitCount.BC31)] public short vehicleID;
-    [SerializerBitSize(1, BPBitCount.BC63)] public short lapsCompleted;
+    [SerializerBitSize(0, BPBitCount.BC31)]
+    public short vehicleID;
+    [SerializerBitSize(1, BPBitCount.BC63)]
+    public short lapsCompleted;
     [SerializerBitArrayNoSize(2)] public TyreHistoryEntry[] tyreHistory = [];
 }
 
 public class TyreHistoryEntry
 {
-    [SerializerBitSize(0, BPBitCount.BC63)] public short lapNumber = 1;
+    [SerializerBitSize(0, BPBitCount.BC63)]
+    public short lapNumber = 1;
 
     /// <summary>The compound of the new tyres; a <see cref="TyreSet.Compound"/>.</summary>
-    [SerializerBitSize(1, BPBitCount.BC15)] public short newTyreCompound;
+    [SerializerBitSize(1, BPBitCount.BC15)]
+    public short newTyreCompound;
 }

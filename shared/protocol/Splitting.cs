@@ -26,10 +26,15 @@ namespace SimulationLibrary
         {
             var id = (short)((uint)(Interlocked.Increment(ref mSplitMessagesID) - 1) % short.MaxValue + 1);
             byte[][] pieces = [.. inBytes.Chunk(NetworkPacket.maxUDPPacketSplitSize)];
-            return [.. pieces.Select((piece, i) => new SplitMessage
-            {
-                ID = id, messageType = (short)inType, currentIndex = (short)i, totalPacketCount = (short)pieces.Length, message = piece,
-            })];
+            return
+            [
+                .. pieces.Select((piece, i) => new SplitMessage
+                {
+                    ID = id, messageType = (short)inType, currentIndex = (short)i,
+                    totalPacketCount = (short)pieces.Length,
+                    message = piece,
+                })
+            ];
         }
     }
 
@@ -44,13 +49,16 @@ namespace SimulationLibrary
         public void AddSplitMessage(SplitMessage part, DateTimeOffset arrivalTime)
         {
             if (part.currentIndex < 0 || part.currentIndex >= mAllSplitMessages.Length)
-                throw new InvalidDataException($"Piece {part.currentIndex} of a message in {mAllSplitMessages.Length}.");
+                throw new InvalidDataException(
+                    $"Piece {part.currentIndex} of a message in {mAllSplitMessages.Length}.");
             mAllSplitMessages[part.currentIndex] = part.message;
             mLastUpdateTime = arrivalTime;
         }
 
         public bool IsReady() => Array.TrueForAll(mAllSplitMessages, piece => piece != null);
-        public bool CanBeRemoved(DateTimeOffset currentTime) => (currentTime - mLastUpdateTime).TotalMilliseconds > MaxOldTimerMS;
+
+        public bool CanBeRemoved(DateTimeOffset currentTime) =>
+            (currentTime - mLastUpdateTime).TotalMilliseconds > MaxOldTimerMS;
 
         public NetworkPacket Build() => new NetworkPacket().Setup(player, (MessageType)first.messageType,
             new NetworkMessage([.. mAllSplitMessages.SelectMany(piece => piece!)]));
@@ -79,7 +87,8 @@ namespace SimulationLibrary
         {
             if (allSplitMessages.Count < MaxSplitMessageEntries) return;
             foreach (var (id, entry) in allSplitMessages)
-                if (entry.CanBeRemoved(Now)) allSplitMessages.TryRemove(id, out _);
+                if (entry.CanBeRemoved(Now))
+                    allSplitMessages.TryRemove(id, out _);
         }
     }
 }

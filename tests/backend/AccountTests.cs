@@ -25,7 +25,8 @@ public class AccountTests
         var playerId = career.Login.PlayerId;
         var small = CreatePng(128, 128);
         career.SendRequest(new LinkProfileRequest(true, small));
-        Assert.StartsWith(ProfilePictures.AddressPrefix, career.SendRequest(new GetPlayerProfileRequest(playerId)).AvatarUrl);
+        Assert.StartsWith(ProfilePictures.AddressPrefix,
+            career.SendRequest(new GetPlayerProfileRequest(playerId)).AvatarUrl);
         Assert.Equal(small, career.SendRequest(new GetPictureRequest(playerId)).Picture);
         foreach (var bad in (string[])[CreatePng(60000, 60000), CreatePng(128, 128, 100_000), "no picture"])
             Assert.Throws<RequestFailedException>(() => career.SendRequest(new LinkProfileRequest(true, bad)));
@@ -81,7 +82,9 @@ public class AccountTests
         using var career = new TestCareer();
         Assert.True(IsReported());
         Assert.False(IsReported());
-        var own = SetStrategy(account => account.Content.Cards.Strategies.First(card => !account.CareerProgress.IsItemUnlocked(account.Content, card)).ID);
+        var own = SetStrategy(account =>
+            account.Content.Cards.Strategies
+                .First(card => !account.CareerProgress.IsItemUnlocked(account.Content, card)).ID);
         career.EditAccount(account => account.Player.Remove("$cardsVersion"));
         Assert.True(IsReported());
         Assert.True(IsReported());
@@ -90,6 +93,7 @@ public class AccountTests
         Assert.False(IsReported());
 
         bool IsReported() => career.Call(server => server.Validate_PlayerCards()).HasBeenUpdated;
+
         string SetStrategy(Func<ServerFunctionCall, string> strategy)
         {
             var previousStrategy = "";
@@ -113,7 +117,9 @@ public class AccountTests
     {
         using var career = new TestCareer();
         string? ticket = null;
-        var friend = ((LoginReply)career.Server.HandleRequest(new LoginRequest("device-of-a-friend"), ref ticket).Reply!).PlayerId;
+        var friend =
+            ((LoginReply)career.Server.HandleRequest(new LoginRequest("device-of-a-friend"), ref ticket).Reply!)
+            .PlayerId;
         var tokens = career.Tokens;
         career.Server.RunAs(friend, account =>
         {
@@ -135,7 +141,8 @@ public class AccountTests
     }
 
     [Fact]
-    public void A_new_recovery_key_replaces_the_old_one_once_the_player_has_seen_it_and_still_works_after_a_career_reset()
+    public void
+        A_new_recovery_key_replaces_the_old_one_once_the_player_has_seen_it_and_still_works_after_a_career_reset()
     {
         using var career = new TestCareer();
         var (first, second) = (MakeKey(), MakeKey());
@@ -162,7 +169,8 @@ public class AccountTests
         // A new team already has a name, but its player hasn't chosen it.
         Assert.NotEmpty(career.Login.Payload.Profile.DisplayName!);
         var tokens = career.Tokens;
-        foreach (var (name, left) in new[] { ("Night Shift", tokens), ("Early Shift", tokens - 20), ("Early Shift", tokens - 20) })
+        foreach (var (name, left) in new[]
+            { ("Night Shift", tokens), ("Early Shift", tokens - 20), ("Early Shift", tokens - 20) })
         {
             career.SendRequest(new UpdateDisplayNameRequest(name));
             Assert.Equal(left, career.Call(server => server.Player_CompleteNameChangePurchase()).PT);
@@ -200,7 +208,8 @@ public class AccountTests
         // After each change of the name, the same players can report it again, even if it is
         // a name that was hidden before. This also applies to the name in a new career.
         string? ticket = null;
-        foreach (var (name, isNewCareer) in new[] { ("Day Shift", false), ("Late Shift", false), ("Day Shift", false), ("Night Shift", true) })
+        foreach (var (name, isNewCareer) in new[]
+            { ("Day Shift", false), ("Late Shift", false), ("Day Shift", false), ("Night Shift", true) })
         {
             if (isNewCareer) career.Call(server => server.ResetProgress());
             career.SendRequest(new UpdateDisplayNameRequest(name));
@@ -209,18 +218,21 @@ public class AccountTests
             Assert.False(IsHidden());
             for (var i = 0; i < 3; i++)
             {
-                var other = ((LoginReply)career.Server.HandleRequest(new LoginRequest($"device-of-another-{i}"), ref ticket).Reply!).PlayerId;
+                var other = ((LoginReply)career.Server
+                    .HandleRequest(new LoginRequest($"device-of-another-{i}"), ref ticket).Reply!).PlayerId;
                 career.Server.RunAs(other, account =>
                 {
                     NewAccount.StartInSeries(account, 1);
-                    new AccountFunctions(account).Player_ReportName(new() { ReportedPlayfabID = career.Login.PlayerId });
+                    new AccountFunctions(account).Player_ReportName(new()
+                        { ReportedPlayfabID = career.Login.PlayerId });
                     return true;
                 });
             }
             Assert.True(IsHidden());
             // The members of a friends' room see a replacement for the hidden name.
             Assert.Equal(FallbackTeamNameGenerator.GetReplacementName(career.Login.PlayerId),
-                ((PlayerProfile)career.Server.HandleRequest(new GetPlayerProfileRequest(career.Login.PlayerId), ref ticket).Reply!).DisplayName);
+                ((PlayerProfile)career.Server
+                    .HandleRequest(new GetPlayerProfileRequest(career.Login.PlayerId), ref ticket).Reply!).DisplayName);
         }
 
         bool IsHidden() => career.SendRequest(new GetPlayerProfileRequest()).Tags.Contains("SANITISE_NAME");
@@ -231,28 +243,36 @@ public class AccountTests
     {
         using var career = new TestCareer();
         string? ticket = null;
-        var other = ((LoginReply)career.Server.HandleRequest(new LoginRequest("device-of-another"), ref ticket).Reply!).PlayerId;
+        var other = ((LoginReply)career.Server.HandleRequest(new LoginRequest("device-of-another"), ref ticket).Reply!)
+            .PlayerId;
         var group = career.Call(server => server.Groups_CreateGroup(new() { GroupName = "Night shift" })).GroupId;
         for (var i = 0; i < 2; i++)
         {
             career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = i }));
             // Reports of a name by new players don't count.
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
-            Assert.Equal(i, career.Server.RunAs(other, account => account.Player.Statistics[PlayerStatistics.ReportsAboutPlayerName]));
+            Assert.Equal(i,
+                career.Server.RunAs(other,
+                    account => account.Player.Statistics[PlayerStatistics.ReportsAboutPlayerName]));
             career.EditAccount(account => NewAccount.StartInSeries(account, 1));
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
             career.Call(server => server.ResetProgress());
         }
         Assert.Equal(1, career.QueryNumber("SELECT sum(value) FROM tallies"));
-        Assert.Equal(1, career.Server.RunAs(other, account => account.Player.Statistics[PlayerStatistics.ReportsAboutPlayerName]));
+        Assert.Equal(1,
+            career.Server.RunAs(other, account => account.Player.Statistics[PlayerStatistics.ReportsAboutPlayerName]));
         Assert.Equal(group, career.Call(server => server.Groups_ListMembership()).Single().GroupId);
 
         // The player still sees how he voted. Nobody sees another player's vote, or how often a name was reported.
-        Assert.Equal(1, career.SendRequest(new GetLeaderboardAroundPlayerRequest(PlayerStatistics.StrategyBanVotesForOptionA)).Leaderboard.Single().StatValue);
-        foreach (var secretStatistic in new[] { PlayerStatistics.StrategyBanVotesForOptionA, PlayerStatistics.ReportsAboutPlayerName })
+        Assert.Equal(1,
+            career.SendRequest(new GetLeaderboardAroundPlayerRequest(PlayerStatistics.StrategyBanVotesForOptionA))
+                .Leaderboard.Single().StatValue);
+        foreach (var secretStatistic in new[]
+            { PlayerStatistics.StrategyBanVotesForOptionA, PlayerStatistics.ReportsAboutPlayerName })
         {
             Assert.Empty(career.SendRequest(new GetLeaderboardRequest(secretStatistic)).Leaderboard);
-            Assert.Empty(career.SendRequest(new GetLeaderboardAroundPlayerRequest(secretStatistic, PlayerId: other)).Leaderboard);
+            Assert.Empty(career.SendRequest(new GetLeaderboardAroundPlayerRequest(secretStatistic, PlayerId: other))
+                .Leaderboard);
         }
     }
 
@@ -275,7 +295,9 @@ public class AccountTests
         using var career = new TestCareer();
         career.EditAccount(account =>
         {
-            foreach (var (statistic, _) in CareerStatisticsCalculator.GetIncreases(new() { StoredResults = true }, false)) account.Player.Statistics.Set(statistic, 10_000);
+            foreach (var (statistic, _) in CareerStatisticsCalculator.GetIncreases(new() { StoredResults = true },
+                false))
+                account.Player.Statistics.Set(statistic, 10_000);
             account.Player[CurrencyType.Money] = 10_000;
             account.Player.Pay(CurrencyType.Money, 10_000);
             for (var part = 0; part < 10; part++)
@@ -283,7 +305,8 @@ public class AccountTests
                 account.Parts.Building[0] = new();
                 new CarPartFunctions(account).Parts_RecycleNewPart(new() { Part = new() });
             }
-            Assert.All(new CosmeticItemFunctions(account).CosmeticRewards_CollectAllAchievements().levels.achievements, achievement => Assert.NotEqual(0, achievement.level));
+            Assert.All(new CosmeticItemFunctions(account).CosmeticRewards_CollectAllAchievements().levels.achievements,
+                achievement => Assert.NotEqual(0, achievement.level));
         });
     }
 
@@ -306,7 +329,8 @@ public class AccountTests
             account.Dilemmas.Open!.Dilemma.text = "KRD_Career_10000001";
         });
         career.RestartServer();
-        career.EditAccount(account => Assert.Contains($"{wonCosmetic.cosmeticID}", account.Cosmetics((CosmeticType)wonCosmetic.rewardType)));
+        career.EditAccount(account =>
+            Assert.Contains($"{wonCosmetic.cosmeticID}", account.Cosmetics((CosmeticType)wonCosmetic.rewardType)));
         Assert.Equal((questionText, interview), (career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text,
             career.Call(server => server.Championship_GetJoinChampionshipInterview()).Interview?.Dilemma.text));
     }

@@ -24,7 +24,8 @@ public class BackendServiceTests
         using var loggedOutBackend = new RemoteBackend(service.Address, shouldWaitForReplies: true);
 
         Assert.Equal(BackendErrorCode.NotLoggedIn,
-            Assert.Throws<RequestFailedException>(() => SendAndWait(loggedOutBackend, new GetInventoryRequest())).Error.Code);
+            Assert.Throws<RequestFailedException>(() => SendAndWait(loggedOutBackend, new GetInventoryRequest())).Error
+                .Code);
         var loginReply = SendAndWait(other, new LoginRequest("another-device"));
         Assert.NotEqual(career.Login.PlayerId, loginReply.PlayerId);
         SendAndWait(other, new UpdateDisplayNameRequest("Night Shift"));
@@ -33,7 +34,9 @@ public class BackendServiceTests
         // Other players can read which cosmetics a player has chosen, but not which ones he owns.
         Assert.Equal(["CosmeticSelection", "LiveryID"],
             SendAndWait(other, new GetReadOnlyDataRequest(PlayerId: career.Login.PlayerId)).Data.Keys.Order());
-        var refusal = Assert.Throws<RequestFailedException>(() => career.SendRequest(new UpdateDisplayNameRequest("night shift")));
+        var refusal =
+            Assert.Throws<RequestFailedException>(() =>
+                career.SendRequest(new UpdateDisplayNameRequest("night shift")));
         Assert.Equal(BackendErrorCode.NameTaken, refusal.Error.Code);
 
         static TReply SendAndWait<TReply>(IGameBackend backend, BackendRequest<TReply> request) where TReply : class
@@ -76,16 +79,24 @@ public class BackendServiceTests
     {
         using var career = new TestCareer();
         var certificate = new ServiceCertificate(career.CareerFolder, "localhost", TestCareer.Start);
-        using var service = new BackendService(career.Server, new ServiceOptions { PublicHostName = "localhost", Certificate = certificate });
+        using var service = new BackendService(career.Server,
+            new ServiceOptions { PublicHostName = "localhost", Certificate = certificate });
         using var first = new BackendServiceClient(service.Address);
         using var second = new BackendServiceClient(service.Address.Replace("localhost", "127.0.0.1"));
-        var players = new[] { await first.Send(new LoginRequest("first-device"), null), await second.Send(new LoginRequest("second-device"), null) };
+        var players = new[]
+        {
+            await first.Send(new LoginRequest("first-device"), null),
+            await second.Send(new LoginRequest("second-device"), null)
+        };
         Assert.Equal(2, players.Select(loginResult => loginResult.Reply!.PlayerId).Distinct().Count());
 
         var (address, fingerprint) = ServiceAddress.Parse(service.Address);
-        using var clientWithWrongFingerprint = new BackendServiceClient($"{address}#{new string([.. fingerprint!.Reverse()])}");
-        Assert.Equal(BackendErrorCode.WrongServer, (await clientWithWrongFingerprint.Send(new LoginRequest("third-device"), null)).Error!.Code);
-        Assert.Equal(fingerprint, new ServiceCertificate(career.CareerFolder, "localhost", TestCareer.Start).KeyFingerprint);
+        using var clientWithWrongFingerprint =
+            new BackendServiceClient($"{address}#{new string([.. fingerprint!.Reverse()])}");
+        Assert.Equal(BackendErrorCode.WrongServer,
+            (await clientWithWrongFingerprint.Send(new LoginRequest("third-device"), null)).Error!.Code);
+        Assert.Equal(fingerprint,
+            new ServiceCertificate(career.CareerFolder, "localhost", TestCareer.Start).KeyFingerprint);
     }
 
     [Fact]
@@ -97,7 +108,8 @@ public class BackendServiceTests
         var file = Path.Combine(Directory.CreateDirectory(career.CareerFolder).FullName, "service.pem");
         var first = RenewCertificate(key);
         var log = new List<string>();
-        using var service = new BackendService(career.Server, new ServiceOptions { PublicHostName = "localhost", Certificate = Open() });
+        using var service = new BackendService(career.Server,
+            new ServiceOptions { PublicHostName = "localhost", Certificate = Open() });
         // Invitations from earlier versions contain the fingerprint of the whole certificate,
         // not of its key. They must work until the certificate is renewed.
         var serviceAddresses = new[] { service.Address, $"{service.Address.Split('#')[0]}#{first}" };
@@ -122,16 +134,19 @@ public class BackendServiceTests
         {
             using var newCertificate = new CertificateRequest("CN=localhost", certificateKey, HashAlgorithmName.SHA256)
                 .CreateSelfSigned(DateTimeOffset.UnixEpoch, TestCareer.Start.AddYears(9));
-            File.WriteAllText(file, newCertificate.ExportCertificatePem() + "\n" + (mismatchedKey ?? certificateKey).ExportPkcs8PrivateKeyPem());
+            File.WriteAllText(file,
+                newCertificate.ExportCertificatePem() + "\n"
+                + (mismatchedKey ?? certificateKey).ExportPkcs8PrivateKeyPem());
             return newCertificate.GetCertHashString(HashAlgorithmName.SHA256);
         }
 
-        async Task<string?[]> GetCertificatesByAddress() => await Task.WhenAll(serviceAddresses.Select(async serviceAddress =>
-        {
-            using var game = new BackendServiceClient(serviceAddress);
-            var loginResult = await game.Send(new LoginRequest("test-device"), null);
-            return loginResult.Reply == null ? null : await GetServedCertificate();
-        }));
+        async Task<string?[]> GetCertificatesByAddress() => await Task.WhenAll(
+            serviceAddresses.Select(async serviceAddress =>
+            {
+                using var game = new BackendServiceClient(serviceAddress);
+                var loginResult = await game.Send(new LoginRequest("test-device"), null);
+                return loginResult.Reply == null ? null : await GetServedCertificate();
+            }));
 
         async Task<string> GetServedCertificate()
         {
@@ -147,10 +162,15 @@ public class BackendServiceTests
     {
         var folder = Directory.CreateTempSubdirectory("service-").FullName;
         File.WriteAllText(Path.Combine(folder, "cardimages_1"), "new");
-        File.WriteAllText(Path.Combine(folder, "AssetBundleVersions.json"), "{ \"bundleVersions\": [{ \"first\": \"cardimages_1\", \"second\": 2 }] }");
+        File.WriteAllText(Path.Combine(folder, "AssetBundleVersions.json"),
+            "{ \"bundleVersions\": [{ \"first\": \"cardimages_1\", \"second\": 2 }] }");
         using (var server = new GameServer(new(Path.Combine(folder, "career")) { AssetBundlesFolder = folder }))
         using (var service = new BackendService(server,
-            new ServiceOptions { PublicHostName = "localhost", Certificate = new ServiceCertificate(folder, "localhost", TestCareer.Start) }))
+            new ServiceOptions
+            {
+                PublicHostName = "localhost",
+                Certificate = new ServiceCertificate(folder, "localhost", TestCareer.Start)
+            }))
         using (var game = new BackendServiceClient(service.Address.Replace("localhost", "127.0.0.1")))
         {
             var (loginReply, _, ticket) = await game.Send(new LoginRequest("test-device"), null);
@@ -158,8 +178,11 @@ public class BackendServiceTests
             var url = (await game.Send(new GetContentAddressRequest("V2/cardimages_1"), ticket)).Reply!.Url;
             using var downloadClient = ServiceAddress.CreateClient(url);
             Assert.Equal("new", await downloadClient.GetStringAsync("", TestContext.Current.CancellationToken));
-            foreach (var other in new[] { "service.pfx", "V2/../service.pfx", "V2/%2e%2e/service.pfx", "V1/cardimages_1", "V2", "" })
-                Assert.Equal(404, (int)(await downloadClient.GetAsync(new Uri(new Uri(url), "/bundles/" + other), TestContext.Current.CancellationToken)).StatusCode);
+            foreach (var other in new[]
+                { "service.pfx", "V2/../service.pfx", "V2/%2e%2e/service.pfx", "V1/cardimages_1", "V2", "" })
+                Assert.Equal(404,
+                    (int)(await downloadClient.GetAsync(new Uri(new Uri(url), "/bundles/" + other),
+                        TestContext.Current.CancellationToken)).StatusCode);
         }
         Directory.Delete(folder, recursive: true);
     }
@@ -168,7 +191,8 @@ public class BackendServiceTests
     public async Task A_player_is_served_while_others_at_his_IP_address_flood_the_service()
     {
         using var career = new TestCareer();
-        using var service = new BackendService(career.Server, new ServiceOptions { MaxCallsPerSecondPerAddress = 200, MaxCallsPerSecondPerPlayer = 50 });
+        using var service = new BackendService(career.Server,
+            new ServiceOptions { MaxCallsPerSecondPerAddress = 200, MaxCallsPerSecondPerPlayer = 50 });
         using var game = new BackendServiceClient(service.Address);
         var first = (await game.Send(new LoginRequest("first-device"), null)).LoginTicket!;
         var second = (await game.Send(new LoginRequest("second-device"), null)).LoginTicket!;
@@ -176,7 +200,8 @@ public class BackendServiceTests
         // Floods the service with calls from two sources at once: one makes up
         // a new ticket for each call, the other is a player who has logged in.
         var floodTasks = Task.WhenAll(FloodUntilRefused(i => $"made-up-{i}"), FloodUntilRefused(_ => first));
-        do Assert.NotNull((await game.Send(new GetServerTimeRequest(), second)).Reply);
+        do
+            Assert.NotNull((await game.Send(new GetServerTimeRequest(), second)).Reply);
         while (await Task.WhenAny(floodTasks, Task.Delay(50, TestContext.Current.CancellationToken)) != floodTasks);
         await floodTasks;
 
@@ -185,7 +210,8 @@ public class BackendServiceTests
         async Task FloodUntilRefused(Func<int, string> ticket)
         {
             for (var isRefused = false; !isRefused;)
-                isRefused = (await Task.WhenAll(Enumerable.Range(0, 400).Select(i => game.Send(new GetServerTimeRequest(), ticket(i)))))
+                isRefused = (await Task.WhenAll(Enumerable.Range(0, 400)
+                        .Select(i => game.Send(new GetServerTimeRequest(), ticket(i)))))
                     .Any(result => result.Error?.Code == BackendErrorCode.APIClientRequestRateLimitExceeded);
         }
     }
@@ -206,7 +232,8 @@ public class BackendServiceTests
             session.Query("SELECT 1", row => 0);
             return endTransactionSignal.Wait(TimeSpan.FromSeconds(20));
         }), TestContext.Current.CancellationToken);
-        var floodTask = Task.WhenAll(Enumerable.Range(0, 150).Select(_ => game.Send(new GetInventoryRequest(), busyPlayerLogin.LoginTicket)));
+        var floodTask = Task.WhenAll(Enumerable.Range(0, 150)
+            .Select(_ => game.Send(new GetInventoryRequest(), busyPlayerLogin.LoginTicket)));
         await Task.Delay(1000, TestContext.Current.CancellationToken);
         Assert.NotNull((await game.Send(new GetInventoryRequest(), otherPlayerLogin.LoginTicket)).Reply);
         Assert.False(longTransaction.IsCompleted);
@@ -221,11 +248,13 @@ public class BackendServiceTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public async Task A_slow_call_still_arrives_after_the_game_closes_but_not_after_the_call_times_out(bool isGameClosing)
+    public async Task A_slow_call_still_arrives_after_the_game_closes_but_not_after_the_call_times_out(
+        bool isGameClosing)
     {
         // The socket's buffer is so small that it only takes the beginning of the call. The rest
         // can only arrive later, when the game has already closed or stopped waiting.
-        using var listener = new Socket(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp) { ReceiveBufferSize = 4000 };
+        using var listener = new Socket(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp)
+            { ReceiveBufferSize = 4000 };
         listener.Bind(new IPEndPoint(IPAddress.Loopback, 0));
         listener.Listen();
         using var game = ServiceAddress.CreateClient($"http://{listener.LocalEndPoint}/");
@@ -242,14 +271,18 @@ public class BackendServiceTests
         var receivedByteCount = 0;
         try
         {
-            while (await acceptedConnection.ReceiveAsync(new byte[10_000], TestContext.Current.CancellationToken) is > 0 and var count) receivedByteCount += count;
+            while (await acceptedConnection.ReceiveAsync(new byte[10_000], TestContext.Current.CancellationToken) is > 0
+                and var count)
+                receivedByteCount += count;
         }
         catch (SocketException)
         {
             // The game has closed the connection, so no more bytes arrive.
         }
-        if (isGameClosing) Assert.InRange(receivedByteCount, 30_000, 31_000);
-        else Assert.InRange(receivedByteCount, 1, 29_999);
+        if (isGameClosing)
+            Assert.InRange(receivedByteCount, 30_000, 31_000);
+        else
+            Assert.InRange(receivedByteCount, 1, 29_999);
     }
 
     /// <summary>
@@ -275,7 +308,8 @@ public class BackendServiceTests
         await Task.Delay(300, TestContext.Current.CancellationToken);
         endTransactionSignal.Set();
         await longTransaction;
-        for (var i = 0; i < 100 && service.AnsweredCallCount < 3; i++) await Task.Delay(100, TestContext.Current.CancellationToken);
+        for (var i = 0; i < 100 && service.AnsweredCallCount < 3; i++)
+            await Task.Delay(100, TestContext.Current.CancellationToken);
         Assert.Equal("Early Birds", career.SendRequest(new GetPlayerProfileRequest(login.Reply!.PlayerId)).DisplayName);
     }
 
@@ -300,15 +334,18 @@ public class BackendServiceTests
             var stream = connections[login].GetStream();
             var previousReplyCount = replyCount;
             await stream.ReadExactlyAsync(new byte[100], TestContext.Current.CancellationToken);
-            var reply = $"HTTP/1.1 200 OK\r\nSession: ticket-{login}\r\nConnection: close\r\nContent-Length: 2\r\n\r\n{{}}";
+            var reply =
+                $"HTTP/1.1 200 OK\r\nSession: ticket-{login}\r\nConnection: close\r\nContent-Length: 2\r\n\r\n{{}}";
             await stream.WriteAsync(Encoding.ASCII.GetBytes(reply), TestContext.Current.CancellationToken);
-            for (; replyCount == previousReplyCount; game.Update()) await Task.Delay(10, TestContext.Current.CancellationToken);
+            for (; replyCount == previousReplyCount; game.Update())
+                await Task.Delay(10, TestContext.Current.CancellationToken);
         }
         game.Send(new GetServerTimeRequest(), _ => { }, _ => { });
         connections.Add(await listener.AcceptTcpClientAsync(TestContext.Current.CancellationToken));
         using var request = new StreamReader(connections[2].GetStream());
         string? line;
-        while ((line = await request.ReadLineAsync(TestContext.Current.CancellationToken))?.StartsWith("Session:") == false) { }
+        while ((line = await request.ReadLineAsync(TestContext.Current.CancellationToken))?.StartsWith("Session:")
+            == false) { }
         Assert.Equal("Session: ticket-1", line);
         connections.ForEach(connection => connection.Dispose());
     }
@@ -335,7 +372,8 @@ public class BackendServiceTests
         Assert.Equal(200, CountAcceptedCalls("home", 1, 5000));
 
         int CountAcceptedCalls(string address, int callerCount, int callsPerCaller, string name = "") =>
-            Enumerable.Range(0, callerCount).Sum(callerIndex => Enumerable.Range(0, callsPerCaller).Count(_ => limiter.TryAcceptCall(address, $"{name}{callerIndex}")));
+            Enumerable.Range(0, callerCount).Sum(callerIndex =>
+                Enumerable.Range(0, callsPerCaller).Count(_ => limiter.TryAcceptCall(address, $"{name}{callerIndex}")));
     }
 
     [Fact]
@@ -344,9 +382,11 @@ public class BackendServiceTests
         using var career = new TestCareer();
         using var service = new BackendService(career.Server, 0);
         using var client = new HttpClient();
-        Assert.Equal(200, (int)(await client.GetAsync(service.Address + "health", TestContext.Current.CancellationToken)).StatusCode);
+        Assert.Equal(200,
+            (int)(await client.GetAsync(service.Address + "health", TestContext.Current.CancellationToken)).StatusCode);
         career.Server.Dispose();
-        Assert.Equal(503, (int)(await client.GetAsync(service.Address + "health", TestContext.Current.CancellationToken)).StatusCode);
+        Assert.Equal(503,
+            (int)(await client.GetAsync(service.Address + "health", TestContext.Current.CancellationToken)).StatusCode);
     }
 
     [Fact]
@@ -364,7 +404,10 @@ public class BackendServiceTests
         {
             var ticketCopy = ticket;
             var server = i % 2 == 0 ? career.Server : second ?? career.Server;
-            var (reply, error) = server.HandleRequest(ServerRequestBuilder.FromCall(server => server.Driver_PurchaseXP(new())).ToRequest($"{i}"), ref ticketCopy);
+            var (reply, error) =
+                server.HandleRequest(
+                    ServerRequestBuilder.FromCall(server => server.Driver_PurchaseXP(new())).ToRequest($"{i}"),
+                    ref ticketCopy);
             Assert.Null(error);
             if (((FunctionReply)reply!).FunctionResult!.Contains("XP")) Interlocked.Increment(ref soldCount);
         });

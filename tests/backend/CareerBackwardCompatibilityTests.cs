@@ -20,7 +20,8 @@ public class CareerBackwardCompatibilityTests
     public void A_stored_event_race_result_without_a_date_counts_for_today()
     {
         using var career = new TestCareer();
-        InsertPlayerData(career, RaceResultProcessor.UnprocessedRaceResultKey, """{"Mode":4,"Championship":0,"Series":0,"D1Pos":3,"D2Pos":4,"Event":1,"EventNumber":99}""");
+        InsertPlayerData(career, RaceResultProcessor.UnprocessedRaceResultKey,
+            """{"Mode":4,"Championship":0,"Series":0,"D1Pos":3,"D2Pos":4,"Event":1,"EventNumber":99}""");
         InsertPlayerData(career, "$resultState", "1");
         career.EditAccount(account => Assert.True(WeeklyEventFunctions.HasRacedToday(account)));
         career.Call(server => server.PostRace_ProcessResults());
@@ -33,9 +34,11 @@ public class CareerBackwardCompatibilityTests
     public void A_player_leaves_his_friends_room_if_it_was_opened_in_another_version(string version, bool isStillInRoom)
     {
         using var career = new TestCareer();
-        InsertPlayerData(career, MatchBackend.CurrentRoomStorageKey, $"{{\"groupCode\":\"ABCDEFGH\",\"gameVersion\":\"{version}\"}}");
+        InsertPlayerData(career, MatchBackend.CurrentRoomStorageKey,
+            $"{{\"groupCode\":\"ABCDEFGH\",\"gameVersion\":\"{version}\"}}");
         career.RestartServer();
-        career.EditAccount(account => Assert.Equal(isStillInRoom ? "ABCDEFGH" : "", MatchBackend.GetRoomCode(account.Player)));
+        career.EditAccount(account =>
+            Assert.Equal(isStillInRoom ? "ABCDEFGH" : "", MatchBackend.GetRoomCode(account.Player)));
     }
 
     [Fact]
@@ -53,9 +56,10 @@ public class CareerBackwardCompatibilityTests
         career.EditAccount(account => Assert.Contains("MC7", WeeklyStrategyBans.GetBannedStrategies(account, 6)));
     }
 
-    private static void InsertPlayerData(TestCareer career, string key, string value) => career.Server.Storage.Transaction(session =>
-    {
-        session.Execute("INSERT INTO data VALUES ($1, $2, $3)", career.Login.PlayerId, key, value);
-        return true;
-    });
+    private static void InsertPlayerData(TestCareer career, string key, string value) =>
+        career.Server.Storage.Transaction(session =>
+        {
+            session.Execute("INSERT INTO data VALUES ($1, $2, $3)", career.Login.PlayerId, key, value);
+            return true;
+        });
 }

@@ -18,7 +18,8 @@ public class CareerEconomyTests
     public void Projects_and_engineers_have_the_effects_that_their_texts_state()
     {
         using var career = new TestCareer(series: 6);
-        var textsByKey = File.ReadLines(ContentFolder.Path("texts", "Career.csv")).Select(line => line.Split(',')).ToLookup(row => row[0], row => row.ElementAtOrDefault(2));
+        var textsByKey = File.ReadLines(ContentFolder.Path("texts", "Career.csv")).Select(line => line.Split(','))
+            .ToLookup(row => row[0], row => row.ElementAtOrDefault(2));
         career.EditAccount(account =>
         {
             account.Player[CurrencyType.Money] = 1_000_000_000;
@@ -28,16 +29,20 @@ public class CareerEconomyTests
             account.GiveInventoryItem("EC1");
             Dictionary<string, Func<double>> valueGettersByBonus = new()
             {
-                ["Faster_Pitstop"] = () => Team().GetPitTime(1), ["Fuel_Efficiency"] = () => Team().GetFuelEfficiency(1),
-                ["Driver_XP_Per_Race"] = () => Race(account).DriverResults[1].GainedXP, ["Driver_XP_Part_Built"] = FitPart,
+                ["Faster_Pitstop"] = () => Team().GetPitTime(1),
+                ["Fuel_Efficiency"] = () => Team().GetFuelEfficiency(1),
+                ["Driver_XP_Per_Race"] = () => Race(account).DriverResults[1].GainedXP,
+                ["Driver_XP_Part_Built"] = FitPart,
                 ["Driver_Upgrade_Cost"] = () => account.HeadquartersBonuses.ModifyDriverUpgradeCost(100),
                 ["Driver_Trait_Chance"] = () => account.HeadquartersBonuses.GetTraitUpgradeBonus(),
-                ["Extra_Patience"] = CountOffersUntilRefusal, ["Negotiate_Car_Quality"] = () => RunAndCountSuccess(() => OfferContract(carQuality: 2)),
+                ["Extra_Patience"] = CountOffersUntilRefusal,
+                ["Negotiate_Car_Quality"] = () => RunAndCountSuccess(() => OfferContract(carQuality: 2)),
                 ["Motivated_Trait"] = GetAverageTemporaryTraitCount,
                 ["Marketing_Tour"] = GetAverageTemporaryTraitCount,
                 ["Intense_Training"] = GetAverageTemporaryTraitCount,
                 ["Engineer_Feedback"] = () => Race(account).RewardsResult.DC!.TraitDeltas.Count / 2.0,
-                ["Staff_Cost_Pct"] = () => account.HeadquartersBonuses.ModifyHireStaffCost(100), ["Projects_Staff_Pct"] = () => account.HeadquartersBonuses.GetProjectStaffCost(10),
+                ["Staff_Cost_Pct"] = () => account.HeadquartersBonuses.ModifyHireStaffCost(100),
+                ["Projects_Staff_Pct"] = () => account.HeadquartersBonuses.GetProjectStaffCost(10),
                 ["Custom_Engine_Staff"] = () => account.HeadquartersBonuses.GetCustomEngineStaffCost(10),
                 ["Part_Staff_Cost"] = () => account.HeadquartersBonuses.GetPartStaffCost(10),
                 ["Parts_Extra_Staff"] = () => account.HeadquartersBonuses.GetPartStaffCost(10),
@@ -48,22 +53,29 @@ public class CareerEconomyTests
                 ["Brakes_Durability"] = () => GetWearReduction(PartType.Brakes),
                 ["Gearbox_Durability"] = () => GetWearReduction(PartType.Gearbox),
                 ["Suspension_Durability"] = () => GetWearReduction(PartType.Suspension),
-                ["All_Parts_Durability"] = () => GetWearReduction(PartType.Gearbox), ["Worn_Damage"] = () => GetWearReduction(PartType.Brakes),
+                ["All_Parts_Durability"] = () => GetWearReduction(PartType.Gearbox),
+                ["Worn_Damage"] = () => GetWearReduction(PartType.Brakes),
                 ["Brakes_Performance"] = () => GetNewPartPerformance(PartType.Brakes),
                 ["Gearbox_Performance"] = () => GetNewPartPerformance(PartType.Gearbox),
                 ["Suspension_Performance"] = () => GetNewPartPerformance(PartType.Suspension),
-                ["Engineer_Slot"] = () => account.Content.Engineers.GetApplicantSlotCount(account.HeadquartersBonuses), ["Engineer_Length"] = GetRenewedContractRaceCount,
-                ["Engineer_Hire_Level"] = () => Enumerable.Range(0, 500).Min(_ => EngineerHiringFunctions.CreateApplicant(account, new()).ovr),
+                ["Engineer_Slot"] = () => account.Content.Engineers.GetApplicantSlotCount(account.HeadquartersBonuses),
+                ["Engineer_Length"] = GetRenewedContractRaceCount,
+                ["Engineer_Hire_Level"] = () =>
+                    Enumerable.Range(0, 500).Min(_ => EngineerHiringFunctions.CreateApplicant(account, new()).ovr),
                 ["Sponsor_Income"] = () => GetSponsorPayment(CurrencyType.Money),
                 ["Sponsor_Income_Paddock"] = () => GetSponsorPayment(CurrencyType.Tokens),
                 ["Sponsor_Slot"] = () => account.HeadquartersBonuses.GetSponsorSlotCount(),
-                ["Engine_Modes"] = () => RunAndCountSuccess(() => engine.Engines_UnlockEngineMode(new() { ItemId = "EC1", EngineModeSlot = 1, ModeIndexInSlot = 1 })),
-                ["Engine_Traits"] = () => RunAndCountSuccess(() => engine.Engines_UpgradeEngineTrait(new() { CardID = "EC1", TraitID = account.Content.Engine("EC1")!.Traits[0] })),
+                ["Engine_Modes"] = () => RunAndCountSuccess(() =>
+                    engine.Engines_UnlockEngineMode(new() { ItemId = "EC1", EngineModeSlot = 1, ModeIndexInSlot = 1 })),
+                ["Engine_Traits"] = () => RunAndCountSuccess(() =>
+                    engine.Engines_UpgradeEngineTrait(new()
+                        { CardID = "EC1", TraitID = account.Content.Engine("EC1")!.Traits[0] })),
                 ["Driver_Qualifying_Positive"] = () => Team().GetDriverStat(1, DriverStats.Qualifying),
                 ["Driver_Smoothness_Positive"] = () => Team().GetDriverStat(1, DriverStats.Smoothness),
                 ["Driver_Overtaking_Positive"] = () => Team().GetDriverStat(1, DriverStats.Overtaking),
                 ["Driver_Overtaking_Negative"] = () => Team().GetDriverStat(1, DriverStats.Overtaking),
-                ["Driver_Race_Positive"] = () => Team().GetDriverStat(1, DriverStats.Race), ["Driver_RaceStarts_Positive"] = () => Team().GetDriverStat(1, DriverStats.Starts),
+                ["Driver_Race_Positive"] = () => Team().GetDriverStat(1, DriverStats.Race),
+                ["Driver_RaceStarts_Positive"] = () => Team().GetDriverStat(1, DriverStats.Starts),
             };
             foreach (var project in account.Content.Projects.Projects)
                 AssertEffect(project.desc, project.bonus, () =>
@@ -81,21 +93,31 @@ public class CareerEconomyTests
 
             void AssertEffect(string text, int bonus, Action activate)
             {
-                foreach (var driverInCar in account.CurrentTeam.Drivers) account.Driver(driverInCar.ItemId).State.TemporaryTraits.Clear();
+                foreach (var driverInCar in account.CurrentTeam.Drivers)
+                    account.Driver(driverInCar.ItemId).State.TemporaryTraits.Clear();
                 // Some bonuses exist in several versions, such as Sponsor_Income
                 // and Sponsor_Income_2. All versions change the same value.
                 var getValue = valueGettersByBonus[$"{(FrontendBonuses.Type)bonus}".TrimEnd([.. "_0123456789"])];
                 var previousValue = getValue();
                 activate();
-                Assert.Equal((text, Number(textsByKey[text].Single()!)), (text, Math.Round(getValue() - previousValue, 3)));
+                Assert.Equal((text, Number(textsByKey[text].Single()!)),
+                    (text, Math.Round(getValue() - previousValue, 3)));
             }
 
             RaceTeam Team() => RaceTeamBuilder.BuildPlayerTeam(account, account.Player);
-            double GetAverageTemporaryTraitCount() => account.CurrentTeam.Drivers.Average(driverInCar => account.Driver(driverInCar.ItemId).State.TemporaryTraits.Count);
-            double GetWearReduction(PartType part) => -100 * PartsRules.GetWearFactor(account.Content, part, account.HeadquartersBonuses);
-            double GetNewPartPerformance(PartType part) => PartsRules.CreatePart(account.Content, part, 3, account.HeadquartersBonuses).performance;
+
+            double GetAverageTemporaryTraitCount() => account.CurrentTeam.Drivers.Average(driverInCar =>
+                account.Driver(driverInCar.ItemId).State.TemporaryTraits.Count);
+
+            double GetWearReduction(PartType part) =>
+                -100 * PartsRules.GetWearFactor(account.Content, part, account.HeadquartersBonuses);
+
+            double GetNewPartPerformance(PartType part) =>
+                PartsRules.CreatePart(account.Content, part, 3, account.HeadquartersBonuses).performance;
+
             PlayfabContractResult OfferContract(int carQuality = 1) =>
-                new DriverFunctions(account).Driver_OfferContract(new() { DriverID = "DC25", Option0 = carQuality, Option3 = 4 });
+                new DriverFunctions(account).Driver_OfferContract(new()
+                    { DriverID = "DC25", Option0 = carQuality, Option3 = 4 });
 
             double CountOffersUntilRefusal()
             {
@@ -125,7 +147,8 @@ public class CareerEconomyTests
             {
                 var previousValue = account.Player[currency];
                 SponsorFunctions.Open(account.Sponsor, 0);
-                (account.Sponsor.state, account.Sponsor.sponsorID, account.Sponsor.raceComplete) = (SponsorState.InProgress, account.Content.Sponsors.Objectives[0].ID, true);
+                (account.Sponsor.state, account.Sponsor.sponsorID, account.Sponsor.raceComplete) = (
+                    SponsorState.InProgress, account.Content.Sponsors.Objectives[0].ID, true);
                 new SponsorFunctions(account).Sponsor_Collect(new());
                 return account.Player[currency] - previousValue;
             }
@@ -145,7 +168,9 @@ public class CareerEconomyTests
         }
 
         static double Number(string text) => (Regex.IsMatch(text, "less|fewer|s faster|−") ? -1 : 1)
-            * (Regex.Match(text, @"\d+(\.\d+)?") is { Success: true } number ? double.Parse(number.Value, CultureInfo.InvariantCulture) : 1);
+            * (Regex.Match(text, @"\d+(\.\d+)?") is { Success: true } number
+                ? double.Parse(number.Value, CultureInfo.InvariantCulture)
+                : 1);
     }
 
     /// <summary>An exhibition race of the first tier, which doesn't shorten the engineer's contract.</summary>
@@ -163,7 +188,8 @@ public class CareerEconomyTests
         {
             var engineer = account.Headquarters.Engineer!;
             var drivers = account.CurrentTeam.Drivers.Select(driverInCar => account.Driver(driverInCar.ItemId))
-                .OrderBy(driver => DriverCareerRules.GetOverallRating(account.Content, driver.Item.ItemId, driver.State)).ToArray();
+                .OrderBy(driver =>
+                    DriverCareerRules.GetOverallRating(account.Content, driver.Item.ItemId, driver.State)).ToArray();
             foreach (var dilemma in account.Content.Dilemmas)
                 for (var i = 0; i < dilemma.options.Count; i++)
                 {
@@ -181,15 +207,21 @@ public class CareerEconomyTests
                     new DilemmaFunctions(account).Dilemmas_SelectOutcome(new() { outcome = i });
 
                     Assert.Equal((statedOutcome.MN ?? 0, statedOutcome.PT ?? 0, statedOutcome.XPBoth ?? 0),
-                        (account.Player.Money - 10_000, account.Player.Tokens - 1_000, account.Driver("DC40").State.XP - previousExperience));
-                    Assert.Equal((statedOutcome.EngineerPerf ?? 0, statedOutcome.EngineerRel ?? 0, statedOutcome.EngineerPit ?? 0),
+                        (account.Player.Money - 10_000, account.Player.Tokens - 1_000,
+                            account.Driver("DC40").State.XP - previousExperience));
+                    Assert.Equal(
+                        (statedOutcome.EngineerPerf ?? 0, statedOutcome.EngineerRel ?? 0,
+                            statedOutcome.EngineerPit ?? 0),
                         (engineer.performance - 10, engineer.reliability - 10, engineer.pitstop - 10));
                     Assert.Equal(40 + engineer.performance + engineer.reliability + engineer.pitstop, engineer.ovr);
-                    Assert.Equal(statedOutcome.Materials ?? [.. new int[9]], account.Materials.DevItems.Select(amount => amount - 100));
-                    Assert.Equal([GetExpectedTraitId(Dilemma.Sender.WorstDriver), GetExpectedTraitId(Dilemma.Sender.BestDriver)],
+                    Assert.Equal(statedOutcome.Materials ?? [.. new int[9]],
+                        account.Materials.DevItems.Select(amount => amount - 100));
+                    Assert.Equal(
+                        [GetExpectedTraitId(Dilemma.Sender.WorstDriver), GetExpectedTraitId(Dilemma.Sender.BestDriver)],
                         drivers.Select(driver => driver.State.TemporaryTraits.SingleOrDefault()?.ID % 1000 ?? 0));
 
-                    int GetExpectedTraitId(Dilemma.Sender of) => statedOutcome.BothTempTrait ?? (dilemma.sender == of ? statedOutcome.TempTrait : null) ?? 0;
+                    int GetExpectedTraitId(Dilemma.Sender of) => statedOutcome.BothTempTrait
+                        ?? (dilemma.sender == of ? statedOutcome.TempTrait : null) ?? 0;
                 }
         });
     }
@@ -208,10 +240,13 @@ public class CareerEconomyTests
             Array.Fill(account.Materials.DevItems, 9_999);
         });
         // Only a quarter of the engine's reliability counts for the car.
-        AssertImprovement(engine.TSCost, server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = engine.ID }), team => team.GetPerformance(1), 4 * engine.TopSpeedPerLevel);
-        AssertImprovement(engine.RelCost, server => server.Engines_UpgradeEngineReliability(new() { CardID = engine.ID }),
+        AssertImprovement(engine.TSCost, server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = engine.ID }),
+            team => team.GetPerformance(1), 4 * engine.TopSpeedPerLevel);
+        AssertImprovement(engine.RelCost,
+            server => server.Engines_UpgradeEngineReliability(new() { CardID = engine.ID }),
             team => team.GetReliability(1), engine.ReliabilityPerLevel);
-        AssertImprovement(engine.FECost, server => server.Engines_UpgradeEngineFuelEfficiency(new() { CardID = engine.ID }),
+        AssertImprovement(engine.FECost,
+            server => server.Engines_UpgradeEngineFuelEfficiency(new() { CardID = engine.ID }),
             team => team.GetFuelEfficiency(1), 4 * engine.FuelEfficiencyPerLevel);
         var trait = engine.Traits[0];
         foreach (var isNew in new[] { true, false })
@@ -219,15 +254,19 @@ public class CareerEconomyTests
             AssertMaterialCost(isNew ? career.Server.Content.GetTraitUpgradeMaterialAmounts(trait) : new int[9],
                 server => server.Engines_UpgradeEngineTrait(new() { CardID = engine.ID, TraitID = trait }));
             AssertMaterialCost(isNew ? engine.EMCost[1].DI : new int[9],
-                server => server.Engines_UnlockEngineMode(new() { ItemId = engine.ID, EngineModeSlot = 1, ModeIndexInSlot = 1 }));
+                server => server.Engines_UnlockEngineMode(new()
+                    { ItemId = engine.ID, EngineModeSlot = 1, ModeIndexInSlot = 1 }));
         }
         // Engine modes are chosen for each car separately.
-        career.Call(server => server.Engines_ChooseEngineMode(new() { ItemId = engine.ID, CarId = 1, EngineModeSlot = 1, ModeIndexInSlot = 1 }));
+        career.Call(server => server.Engines_ChooseEngineMode(new()
+            { ItemId = engine.ID, CarId = 1, EngineModeSlot = 1, ModeIndexInSlot = 1 }));
         Assert.Equal(engine.EngineModes[1].Ids, Team().Cars.Select(car => car.EngineModes[1]));
 
-        RaceTeam Team() => career.Server.RunAs(career.Login.PlayerId, account => RaceTeamBuilder.BuildPlayerTeam(account, account.Player));
+        RaceTeam Team() => career.Server.RunAs(career.Login.PlayerId,
+            account => RaceTeamBuilder.BuildPlayerTeam(account, account.Player));
 
-        void AssertImprovement(List<EngineBalanceData.DevItemCost> costs, Action<IServerFunctions> action, Func<RaceTeam, int> getValue, int gain)
+        void AssertImprovement(List<EngineBalanceData.DevItemCost> costs, Action<IServerFunctions> action,
+            Func<RaceTeam, int> getValue, int gain)
         {
             var previousValue = getValue(Team());
             foreach (var cost in costs.Take(4)) AssertMaterialCost(cost.DI, action);
@@ -256,20 +295,28 @@ public class CareerEconomyTests
             var now = TitleData.GetTournamentStores(account.Now);
             var costs = title.GetData<TournamentStoreEntryCosts[]>("CosmeticCosts");
             Assert.NotEqual(now.longStoreID, now.shortStoreID);
-            foreach (var store in new[] { title.GetData<TournamentStoreEntry[]>("TournamentLongStore")[now.longStoreID],
-                title.GetData<TournamentStoreEntry[]>("TournamentShortStore")[now.shortStoreID] })
+            foreach (var store in new[]
+                {
+                    title.GetData<TournamentStoreEntry[]>("TournamentLongStore")[now.longStoreID],
+                    title.GetData<TournamentStoreEntry[]>("TournamentShortStore")[now.shortStoreID]
+                })
             {
                 var livery = account.Content.Livery(store.liveryID)!;
                 account.GiveVehicle(livery.VehicleID);
-                AssertPaidOnce(livery.TournamentTokens, () => new CarFunctions(account).Liveries_PurchaseTournamentLivery(new() { liveryID = livery.ID }));
+                AssertPaidOnce(livery.TournamentTokens,
+                    () => new CarFunctions(account).Liveries_PurchaseTournamentLivery(new() { liveryID = livery.ID }));
                 foreach (var offer in store.cosmeticIDs.Select(id => costs.Single(cost => cost.id == id)))
                     AssertPaidOnce(offer.cosmeticCost, () =>
                     {
-                        if (offer.type == "Colour") new CustomBuiltEngineFunctions(account).CustomEngine_PurchaseColour(new() { CosmeticID = offer.id });
-                        else new CosmeticItemFunctions(account).Cosmetics_PurchaseCosmetic(new()
-                        {
-                            cosmeticType = (int)(offer.type == "Motto" ? CosmeticType.motto : CosmeticType.logo), cosmeticID = $"{offer.cosmeticID}"
-                        });
+                        if (offer.type == "Colour")
+                            new CustomBuiltEngineFunctions(account).CustomEngine_PurchaseColour(new()
+                                { CosmeticID = offer.id });
+                        else
+                            new CosmeticItemFunctions(account).Cosmetics_PurchaseCosmetic(new()
+                            {
+                                cosmeticType = (int)(offer.type == "Motto" ? CosmeticType.motto : CosmeticType.logo),
+                                cosmeticID = $"{offer.cosmeticID}"
+                            });
                     });
             }
 
@@ -295,31 +342,43 @@ public class CareerEconomyTests
             foreach (var series in account.Content.Ladder.Series.Skip(1).Reverse())
             {
                 NewAccount.StartInSeries(account, series.ID);
-                Assert.All(account.Content.Ladder.SeriesAwards.Find(awards => awards.Id == series.ID)?.Items ?? [], card => Assert.True(account.Player.HasItem(card)));
+                Assert.All(account.Content.Ladder.SeriesAwards.Find(awards => awards.Id == series.ID)?.Items ?? [],
+                    card => Assert.True(account.Player.HasItem(card)));
                 var championship = account.Content.Championship(account.CareerProgress.Championship)!;
-                Assert.Equal((series.ExCost, series.ExCostTokens), GetPriceInMoneyAndTokens(() => PayForRace(GameModes.Exhibition)));
-                Assert.Equal((championship.RaceEntryFee, championship.RaceEntryFeeTokens), GetPriceInMoneyAndTokens(() => PayForRace(GameModes.Championship)));
+                Assert.Equal((series.ExCost, series.ExCostTokens),
+                    GetPriceInMoneyAndTokens(() => PayForRace(GameModes.Exhibition)));
+                Assert.Equal((championship.RaceEntryFee, championship.RaceEntryFeeTokens),
+                    GetPriceInMoneyAndTokens(() => PayForRace(GameModes.Championship)));
 
-                foreach (var offer in account.Server.TitleData.CreateMaterialOffers(account.Day).DevItems[championship.IDString].Chunk(2))
+                foreach (var offer in account.Server.TitleData.CreateMaterialOffers(account.Day)
+                    .DevItems[championship.IDString].Chunk(2))
                 {
-                    var regularPrice = offer[1] * account.Content.BalancingValues.DevelopmentItemBalance[offer[0]].tokenCost;
+                    var regularPrice =
+                        offer[1] * account.Content.BalancingValues.DevelopmentItemBalance[offer[0]].tokenCost;
                     account.Materials.LastStorePruchase[offer[0]] = -1;
-                    Assert.Equal((0, (int)Math.Round(regularPrice * account.Number("MaterialPercentageDiscount") / 100)), GetPriceInMoneyAndTokens(
-                        () => new FactoryFunctions(account).DevItems_PurchaseDevItem(new() { DevItem = offer[0], Amount = offer[1] })));
+                    Assert.Equal(
+                        (0, (int)Math.Round(regularPrice * account.Number("MaterialPercentageDiscount") / 100)),
+                        GetPriceInMoneyAndTokens(() =>
+                            new FactoryFunctions(account).DevItems_PurchaseDevItem(new()
+                                { DevItem = offer[0], Amount = offer[1] })));
                 }
 
                 (account.Parts.PartBuilder[0].Level, account.Materials.DevItems[0]) = (0, 1000);
                 new CarPartFunctions(account).Parts_LevelUpPart(new() { NumberOfLevels = 3 });
-                Assert.Equal(account.Content.Parts.Brakes[1..4].Sum(level => level.DevItemCost[0]), 1000 - account.Materials.DevItems[0]);
+                Assert.Equal(account.Content.Parts.Brakes[1..4].Sum(level => level.DevItemCost[0]),
+                    1000 - account.Materials.DevItems[0]);
 
                 account.Player.Remove("HourlyReward");
                 var freeReward = new RewardFunctions(account).Retention_ClaimFreeReward();
-                Assert.Equal(table.freeRewards[$"{series.ID}"].rewards.Select(reward => (reward.rewardType, reward.rewardValue)),
+                Assert.Equal(
+                    table.freeRewards[$"{series.ID}"].rewards.Select(reward => (reward.rewardType, reward.rewardValue)),
                     freeReward.rewards!.Select(reward => (reward.rewardType, reward.rewardValue)));
-                Assert.Equal(account.NowMs + table.freeCooldowns[$"{series.ID}"].durationMS, freeReward.nextCollectTimeUTCMS);
+                Assert.Equal(account.NowMs + table.freeCooldowns[$"{series.ID}"].durationMS,
+                    freeReward.nextCollectTimeUTCMS);
             }
 
-            void PayForRace(GameModes mode) => new RaceEntryFunctions(account).Championship_PayForRace(new() { GameMode = (int)mode });
+            void PayForRace(GameModes mode) =>
+                new RaceEntryFunctions(account).Championship_PayForRace(new() { GameMode = (int)mode });
 
             (int, int) GetPriceInMoneyAndTokens(Action action)
             {
@@ -344,21 +403,27 @@ public class CareerEconomyTests
             while (headquarters.HQLevel < levels.Length)
             {
                 var level = levels[headquarters.HQLevel - 1];
-                foreach (var nextStaffLevel in account.Content.Headquarters.staffData[headquarters.StaffLevel..level.MaxStaffLevel])
+                foreach (var nextStaffLevel in account.Content.Headquarters.staffData[
+                    headquarters.StaffLevel..level.MaxStaffLevel])
                 {
                     Assert.Equal(account.Content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost,
-                        GetPrice(CurrencyType.Money, () => factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 })));
+                        GetPrice(CurrencyType.Money,
+                            () => factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 })));
                     Assert.Equal(nextStaffLevel.StaffAmount, FactoryFunctions.GetUnassignedStaffCount(account));
                 }
-                Assert.Throws<RefusedException>(() => factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
-                Assert.Equal(level.UpgradeCost, GetPrice(CurrencyType.Money, () => factoryFunctions.HQ_UpgradeHQLevel(), orderCount: 2));
+                Assert.Throws<RefusedException>(() =>
+                    factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
+                Assert.Equal(level.UpgradeCost,
+                    GetPrice(CurrencyType.Money, () => factoryFunctions.HQ_UpgradeHQLevel(), orderCount: 2));
                 Assert.Equal(account.MinutesFromNow(level.UpgradeTime), headquarters.UpgradeTime);
                 headquarters.UpgradeTime = 0;
                 CareerMaintenance.CompleteDueHeadquartersWork(account);
             }
             foreach (var project in account.Content.Projects.Projects)
             {
-                Assert.Equal(project.cost, GetPrice(CurrencyType.Money, () => factoryFunctions.Projects_StartProject(new() { ProjectID = project.id }), orderCount: 2));
+                Assert.Equal(project.cost,
+                    GetPrice(CurrencyType.Money,
+                        () => factoryFunctions.Projects_StartProject(new() { ProjectID = project.id }), orderCount: 2));
                 Assert.Equal(account.MinutesFromNow(project.buildTimeMins), headquarters.ProjectInProgress!.EndTime);
                 headquarters.ProjectInProgress.EndTime = 0;
                 CareerMaintenance.CompleteDueHeadquartersWork(account);
@@ -366,21 +431,31 @@ public class CareerEconomyTests
 
             headquarters.Applicants = [EngineerHiringFunctions.CreateApplicant(account, new())];
             Assert.Equal(headquarters.Applicants[0]!.signOnFee,
-                GetPrice(CurrencyType.Money, () => new EngineerHiringFunctions(account).Engineer_HireEngineer(new()), orderCount: 2));
+                GetPrice(CurrencyType.Money, () => new EngineerHiringFunctions(account).Engineer_HireEngineer(new()),
+                    orderCount: 2));
             account.Driver("DC18").State.Level = 1;
             Assert.Equal(account.Content.BalancingValues
-                    .GetLevelCostsForOverallRating(DriverCareerRules.GetOverallRating(account.Content, "DC18", account.Driver("DC18").State))!.Respec,
-                GetPrice(CurrencyType.Tokens, () => new DriverFunctions(account).Driver_RespecDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }), orderCount: 2));
+                    .GetLevelCostsForOverallRating(DriverCareerRules.GetOverallRating(account.Content, "DC18",
+                        account.Driver("DC18").State))!.Respec,
+                GetPrice(CurrencyType.Tokens,
+                    () => new DriverFunctions(account).Driver_RespecDriver(new()
+                        { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }), orderCount: 2));
 
-            foreach (var car in account.Content.Vehicles.vehicleData.Where(car => !account.Garage.IsVehicleOwned(car.id) && !car.inStore && !car.removed && !car.exclude))
+            foreach (var car in account.Content.Vehicles.vehicleData.Where(car =>
+                !account.Garage.IsVehicleOwned(car.id) && !car.inStore && !car.removed && !car.exclude))
                 Assert.Equal(car.paddockTokens,
-                    GetPrice(CurrencyType.Tokens, () => new CarFunctions(account).Liveries_PurchaseVehicle(new() { vehicleID = car.id }), orderCount: 2));
-            foreach (var livery in account.Server.TitleData.GetLiveriesOfDay(account.Day).Select(id => account.Content.Livery(id)!))
+                    GetPrice(CurrencyType.Tokens,
+                        () => new CarFunctions(account).Liveries_PurchaseVehicle(new() { vehicleID = car.id }),
+                        orderCount: 2));
+            foreach (var livery in account.Server.TitleData.GetLiveriesOfDay(account.Day)
+                .Select(id => account.Content.Livery(id)!))
             {
                 account.GiveVehicle(livery.VehicleID);
                 account.Garage.liveries.Remove(livery.ID);
-                Assert.Equal(Math.Max(livery.CostMoney, livery.PaddockTokens), GetPrice(livery.CostMoney > 0 ? CurrencyType.Money : CurrencyType.Tokens,
-                    () => new CarFunctions(account).Liveries_PurchaseLivery(new() { liveryID = livery.ID }), orderCount: 2));
+                Assert.Equal(Math.Max(livery.CostMoney, livery.PaddockTokens),
+                    GetPrice(livery.CostMoney > 0 ? CurrencyType.Money : CurrencyType.Tokens,
+                        () => new CarFunctions(account).Liveries_PurchaseLivery(new() { liveryID = livery.ID }),
+                        orderCount: 2));
             }
 
             int GetPrice(CurrencyType currency, Action order, int orderCount = 1)
@@ -400,19 +475,20 @@ public class CareerEconomyTests
         {
             var sponsorFunctions = new SponsorFunctions(account);
             for (var tier = 0; tier < account.HeadquartersBonuses.GetSponsorSlotCount(); tier++)
-                for (var option = 0; option < 2; option++)
-                {
-                    SponsorFunctions.Open(account.Sponsor, tier);
-                    var offers = sponsorFunctions.Sponsor_GetOptions();
-                    Assert.Equal((tier, tier), (offers.A!.tier, offers.B!.tier));
-                    sponsorFunctions.Sponsor_SelectOption(new() { optionIndex = option });
-                    (account.Sponsor.raceComplete, account.Sponsor.endTime) = (true, 0);
-                    var money = account.Player.Money;
-                    var tokens = account.Player.Tokens;
-                    var offeredReward = (option == 0 ? offers.A : offers.B).GetSeriesReward(6);
-                    sponsorFunctions.Sponsor_Collect(new());
-                    Assert.Equal((offeredReward.money, offeredReward.tokens), (account.Player.Money - money, account.Player.Tokens - tokens));
-                }
+            for (var option = 0; option < 2; option++)
+            {
+                SponsorFunctions.Open(account.Sponsor, tier);
+                var offers = sponsorFunctions.Sponsor_GetOptions();
+                Assert.Equal((tier, tier), (offers.A!.tier, offers.B!.tier));
+                sponsorFunctions.Sponsor_SelectOption(new() { optionIndex = option });
+                (account.Sponsor.raceComplete, account.Sponsor.endTime) = (true, 0);
+                var money = account.Player.Money;
+                var tokens = account.Player.Tokens;
+                var offeredReward = (option == 0 ? offers.A : offers.B).GetSeriesReward(6);
+                sponsorFunctions.Sponsor_Collect(new());
+                Assert.Equal((offeredReward.money, offeredReward.tokens),
+                    (account.Player.Money - money, account.Player.Tokens - tokens));
+            }
             // After the last tier of sponsors, the player has to run another
             // race before he can choose a sponsor of the first tier again.
             Assert.Equal(SponsorState.Locked, account.Sponsor.state);
@@ -426,7 +502,8 @@ public class CareerEconomyTests
     [InlineData(GameEnums.CarQuality.Best, true, true)]
     [InlineData(GameEnums.CarQuality.Best, false, false)]
     [InlineData(GameEnums.CarQuality.Equal, true, false)]
-    public void A_driver_is_angry_only_if_he_has_the_worse_car_despite_a_promise(GameEnums.CarQuality promisedCar, bool hasWorseCar, bool isAngry)
+    public void A_driver_is_angry_only_if_he_has_the_worse_car_despite_a_promise(GameEnums.CarQuality promisedCar,
+        bool hasWorseCar, bool isAngry)
     {
         using var career = new TestCareer();
         career.EditAccount(account =>
@@ -435,7 +512,8 @@ public class CareerEconomyTests
             driver.Contract!.CarQuality = promisedCar;
             (hasWorseCar ? account.Parts.CarParts.Car1 : account.Parts.CarParts.Car2)[0].performance += 5;
             Race(account);
-            Assert.Equal(isAngry, driver.TemporaryTraits.Exists(trait => trait.ID == TraitIds.GetTraitIDFromDesignString("DS20")));
+            Assert.Equal(isAngry,
+                driver.TemporaryTraits.Exists(trait => trait.ID == TraitIds.GetTraitIDFromDesignString("DS20")));
         });
     }
 
@@ -446,26 +524,35 @@ public class CareerEconomyTests
         career.EditAccount(account =>
         {
             foreach (var series in account.Content.Ladder.Series.Where(series => !series.EndGame))
-                foreach (var championship in series.Championships.Select(id => account.Content.Championship(id)!))
-                    foreach (var (first, second) in new[] { (1, 9), (9, 1) })
+            foreach (var championship in series.Championships.Select(id => account.Content.Championship(id)!))
+            foreach (var (first, second) in new[] { (1, 9), (9, 1) })
+            {
+                account.Player.Set("ChampionshipData", new PlayerChampionshipData
+                {
+                    Series = series.ID, Championship = championship.ID, HasJoinedSeries = true,
+                    ChampionshipPoints = { [championship.IDString] = championship.PointsForPromotion - 1 },
+                });
+                account.Player[CurrencyType.Money] = account.Player[CurrencyType.Tokens] = 1_000_000;
+                PostRaceFunctions.StoreOutcome(account,
+                    new()
                     {
-                        account.Player.Set("ChampionshipData", new PlayerChampionshipData
-                        {
-                            Series = series.ID, Championship = championship.ID, HasJoinedSeries = true,
-                            ChampionshipPoints = { [championship.IDString] = championship.PointsForPromotion - 1 },
-                        });
-                        account.Player[CurrencyType.Money] = account.Player[CurrencyType.Tokens] = 1_000_000;
-                        PostRaceFunctions.StoreOutcome(account, new() { Mode = GameModes.Championship, Championship = championship.ID, Series = series.ID, Objective = 1 },
-                            PostRaceFunctions.CreateOutcome(new() { D1Pos = (byte)first, D2Pos = (byte)second, Q1 = (short)first, Q2 = (short)second }, []));
-                        var result = RaceResultProcessor.SettleLastRace(account).RewardsResult;
+                        Mode = GameModes.Championship, Championship = championship.ID, Series = series.ID, Objective = 1
+                    },
+                    PostRaceFunctions.CreateOutcome(
+                        new() { D1Pos = (byte)first, D2Pos = (byte)second, Q1 = (short)first, Q2 = (short)second },
+                        []));
+                var result = RaceResultProcessor.SettleLastRace(account).RewardsResult;
 
-                        var prizes = account.Content.FindRacePrizeTable(championship.PerRacePaymentID)!;
-                        Assert.True(result is { P: true, Promoted: true });
-                        if (account.CareerProgress.Series > series.ID)
-                            Assert.Equal(account.In(TimeSpan.FromDays(2)), result.RD);    // RD is the time when the shop's special offer for the new tier ends
-                        Assert.Equal((prizes.GetPrizeMoney(1) + prizes.GetPrizeMoney(9) + series.SponsorBonus + championship.PromotionBonus, championship.PromotionBonusTokens),
-                            (account.Player.Money - 1_000_000, account.Player.Tokens - 1_000_000));
-                    }
+                var prizes = account.Content.FindRacePrizeTable(championship.PerRacePaymentID)!;
+                Assert.True(result is { P: true, Promoted: true });
+                if (account.CareerProgress.Series > series.ID)
+                    Assert.Equal(account.In(TimeSpan.FromDays(2)),
+                        result.RD); // RD is the time when the shop's special offer for the new tier ends
+                Assert.Equal(
+                    (prizes.GetPrizeMoney(1) + prizes.GetPrizeMoney(9) + series.SponsorBonus + championship.PromotionBonus,
+                        championship.PromotionBonusTokens),
+                    (account.Player.Money - 1_000_000, account.Player.Tokens - 1_000_000));
+            }
         });
     }
 
@@ -476,12 +563,16 @@ public class CareerEconomyTests
         career.EditAccount(account =>
         {
             var resultWithoutTrait = RaceWithTrait(0);
-            Assert.Equal(5, resultWithoutTrait.DriverResults[0].GainedXP - resultWithoutTrait.DriverResults[1].GainedXP);    // the experience for finishing one place further ahead
-            foreach (var trait in account.Content.StatsTraitsById.Values.Where(trait => trait.B.Keys.Any(bonus => bonus is "PRZMNY" or "XPRATE" or "TMXPRATE" or "EXTRA_MAT")))
+            Assert.Equal(5,
+                resultWithoutTrait.DriverResults[0].GainedXP
+                - resultWithoutTrait.DriverResults[1].GainedXP); // the experience for finishing one place further ahead
+            foreach (var trait in account.Content.StatsTraitsById.Values.Where(trait =>
+                trait.B.Keys.Any(bonus => bonus is "PRZMNY" or "XPRATE" or "TMXPRATE" or "EXTRA_MAT")))
             {
                 var result = RaceWithTrait(trait.ID);
                 Assert.Equal((GetBonus("PRZMNY"), GetBonus("EXTRA_MAT")),
-                    (result.RewardsResult.RewardsDelta.TraitMoney, result.RewardsResult.DC!.TraitDeltas.Sum(extra => extra.Items.Count)));
+                    (result.RewardsResult.RewardsDelta.TraitMoney,
+                        result.RewardsResult.DC!.TraitDeltas.Sum(extra => extra.Items.Count)));
                 Assert.Equal((resultWithoutTrait.DriverResults[0].GainedXP * (100 + GetBonus("TMXPRATE")) / 100,
                         resultWithoutTrait.DriverResults[1].GainedXP * (100 + GetBonus("XPRATE")) / 100),
                     (result.DriverResults[0].GainedXP, result.DriverResults[1].GainedXP));
@@ -492,7 +583,8 @@ public class CareerEconomyTests
             PostRaceProcessingResult RaceWithTrait(int trait)
             {
                 foreach (var driverInCar in account.CurrentTeam.Drivers)
-                    account.Driver(driverInCar.ItemId).State.TemporaryTraits = driverInCar == account.CurrentTeam.Drivers[1] ? [new() { ID = trait }] : [];
+                    account.Driver(driverInCar.ItemId).State.TemporaryTraits =
+                        driverInCar == account.CurrentTeam.Drivers[1] ? [new() { ID = trait }] : [];
                 return Race(account);
             }
         });
@@ -507,8 +599,10 @@ public class CareerEconomyTests
             var regularExperience = Race(account).DriverResults[1].GainedXP;
             foreach (var kind in account.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values)
             {
-                foreach (var item in account.Player.Items.Where(VipMembershipRules.IsMembership).ToArray()) account.Player.Revoke(item);
-                RewardFunctions.GiveVipMembership(account, kind.ID, "V", kind.Days > 0 ? account.Now.AddDays(kind.Days) : null);
+                foreach (var item in account.Player.Items.Where(VipMembershipRules.IsMembership).ToArray())
+                    account.Player.Revoke(item);
+                RewardFunctions.GiveVipMembership(account, kind.ID, "V",
+                    kind.Days > 0 ? account.Now.AddDays(kind.Days) : null);
                 var money = account.Player.Money;
                 var tokens = account.Player.Tokens;
                 new RewardFunctions(account).VIP_CollectReward();

@@ -24,7 +24,8 @@ public class CareerFileTests
         using var career = new TestCareer();
         // Simulates a copy that can't be written, as on Windows while a virus scanner reads the file:
         // creates a folder with the file's name, so that no file can be created there.
-        var blockingFolder = Directory.CreateDirectory(Path.Combine(career.CareerFolder, $"{CareerBackups.Name(0)}.new"));
+        var blockingFolder =
+            Directory.CreateDirectory(Path.Combine(career.CareerFolder, $"{CareerBackups.Name(0)}.new"));
         career.RestartServer();
         blockingFolder.Delete();
         Assert.Contains(career.Log, line => line.Contains("couldn't be copied"));
@@ -41,7 +42,8 @@ public class CareerFileTests
         career.Race(1, 2);
         career.Backend.Dispose();
         var file = Path.Combine(career.CareerFolder, SqliteStorage.FileName);
-        if (damagedByteCount < 0) File.Delete(file);
+        if (damagedByteCount < 0)
+            File.Delete(file);
         else
             using (var stream = File.OpenWrite(file))
             {
@@ -65,7 +67,8 @@ public class CareerFileTests
         var copy = Path.Combine(career.CareerFolder, CareerBackups.Name(0));
         var copyBeforePayment = Path.Combine(career.CareerFolder, "before.db");
         File.Copy(copy, copyBeforePayment);
-        for (var i = 0; i < 60; i++) career.Server.RunAs(LogIn(i).PlayerId, account => account.Player.Earn(CurrencyType.Money, 500));
+        for (var i = 0; i < 60; i++)
+            career.Server.RunAs(LogIn(i).PlayerId, account => account.Player.Earn(CurrencyType.Money, 500));
         career.Backend.Dispose();
         // A killed process makes no copy when it ends. So the newest copy was made before the players received money.
         File.Move(copyBeforePayment, copy, overwrite: true);
@@ -85,7 +88,8 @@ public class CareerFileTests
         LoginReply LogIn(int number)
         {
             string? ticket = null;
-            return (LoginReply)career.Server.HandleRequest(new LoginRequest($"device-{number:00000}"), ref ticket).Reply!;
+            return (LoginReply)career.Server.HandleRequest(new LoginRequest($"device-{number:00000}"), ref ticket)
+                .Reply!;
         }
     }
 
@@ -97,19 +101,25 @@ public class CareerFileTests
         var folder = Directory.CreateTempSubdirectory("career-").FullName;
         var clock = new ManualClock();
         var log = new List<string>();
-        using (var server = new GameServer(new(folder) { OpenStorage = () => new SqliteStorage(folder, clock, log.Add) }))
+        using (var server =
+            new GameServer(new(folder) { OpenStorage = () => new SqliteStorage(folder, clock, log.Add) }))
         {
             var onTimerElapsed = clock.OnTimerElapsed;
             var players = Enumerable.Range(0, 60).Select(LogIn).ToArray();
             onTimerElapsed();
-            foreach (var player in players) server.RunAs(player.PlayerId, account => account.Player.Earn(CurrencyType.Money, 500));
+            foreach (var player in players)
+                server.RunAs(player.PlayerId, account => account.Player.Earn(CurrencyType.Money, 500));
             CareerFileCorruptor.DamageLoginSessionTable(server, folder);
             clock.Now += TimeSpan.FromHours(1);
-            if (!isFoundByPlayer) onTimerElapsed();
-            else Assert.True(SpinWait.SpinUntil(() => Enumerable.Range(0, 60).All(number => LogIn(number) != null), TimeSpan.FromMinutes(10)));
+            if (!isFoundByPlayer)
+                onTimerElapsed();
+            else
+                Assert.True(SpinWait.SpinUntil(() => Enumerable.Range(0, 60).All(number => LogIn(number) != null),
+                    TimeSpan.FromMinutes(10)));
 
             Assert.Contains("60 careers are unchanged, none was lost", Assert.Single(log));
-            Assert.All(Enumerable.Range(0, 60).Select(LogIn), login => Assert.Equal((false, 800), (login.NewlyCreated, login.Payload.VirtualCurrency["MN"])));
+            Assert.All(Enumerable.Range(0, 60).Select(LogIn),
+                login => Assert.Equal((false, 800), (login.NewlyCreated, login.Payload.VirtualCurrency["MN"])));
 
             LoginReply LogIn(int number)
             {
@@ -126,7 +136,8 @@ public class CareerFileTests
         var folder = Directory.CreateTempSubdirectory("career-").FullName;
         var clock = new ManualClock();
         var log = new List<string>();
-        using (var server = new GameServer(new(folder) { OpenStorage = () => new SqliteStorage(folder, clock, log.Add) }))
+        using (var server =
+            new GameServer(new(folder) { OpenStorage = () => new SqliteStorage(folder, clock, log.Add) }))
         {
             string? ticket = null;
             server.HandleRequest(new LoginRequest("test-device"), ref ticket);
@@ -136,11 +147,14 @@ public class CareerFileTests
                 clock.OnTimerElapsed();
                 // Simulates a damaged file that can't be deleted, as on Windows while another program reads it: creates
                 // a folder with the file's name, which can't be deleted like a file.
-                if (hour == 1) Directory.CreateDirectory(Path.Combine(folder, $"career.db.damaged-{clock.Now:yyyyMMdd-HHmmss}-wal", "held"));
+                if (hour == 1)
+                    Directory.CreateDirectory(Path.Combine(folder, $"career.db.damaged-{clock.Now:yyyyMMdd-HHmmss}-wal",
+                        "held"));
             }
         }
         Assert.Equal(6, log.Count(line => line.Contains("none was lost") && line.Contains("make a backup")));
-        Assert.Equal(["10", "14", "15"], Directory.GetFiles(folder, "career.db.damaged-*0000").Select(file => file[^6..^4]).Order());
+        Assert.Equal(["10", "14", "15"],
+            Directory.GetFiles(folder, "career.db.damaged-*0000").Select(file => file[^6..^4]).Order());
         Assert.InRange(Directory.GetFiles(folder).Length, 1, 20);
         Directory.Delete(folder, recursive: true);
     }
@@ -166,7 +180,8 @@ public class CareerFileTests
             Assert.Null(backend.Server.StorageProblemNotice);
             Assert.Equal((career.Login.PlayerId, 292), (login.PlayerId, login.Payload.VirtualCurrency["MN"]));
             // The entry fee for the race that never started is refunded.
-            TestCareer.SendRequest(backend, ServerRequestBuilder.FromCall(server => server.Championship_RefundRaceFees()).ToRequest());
+            TestCareer.SendRequest(backend,
+                ServerRequestBuilder.FromCall(server => server.Championship_RefundRaceFees()).ToRequest());
             Assert.Equal(300, TestCareer.SendRequest(backend, new GetInventoryRequest()).VirtualCurrency["MN"]);
         }
         Directory.Delete(left, recursive: true);
@@ -181,7 +196,8 @@ public class CareerFileTests
         var full = Assert.Throws<RequestFailedException>(() =>
         {
             for (var i = 0; i < 200; i++)
-                career.Call(server => server.Tutorials_OnTooltipSeen(new() { tooltips = [.. Enumerable.Range(1000 * i, 400)] }));
+                career.Call(server =>
+                    server.Tutorials_OnTooltipSeen(new() { tooltips = [.. Enumerable.Range(1000 * i, 400)] }));
             for (var i = 0; i < 200; i++) career.Race(1, 2);
         });
         Assert.Equal(BackendErrorCode.StorageFull, full.Error.Code);
@@ -204,7 +220,8 @@ public class CareerFileTests
     public void Unreadable_records_are_restored_from_the_newest_copy_without_changing_other_players(string damagingSql)
     {
         using var career = new TestCareer();
-        using (var friend = new EmbeddedBackend(career.Server)) TestCareer.SendRequest(friend, new LoginRequest("other-device"));
+        using (var friend = new EmbeddedBackend(career.Server))
+            TestCareer.SendRequest(friend, new LoginRequest("other-device"));
         career.Race(1, 2);
         career.RestartServer();
         var money = career.Money;
@@ -225,11 +242,14 @@ public class CareerFileTests
             // received the reply, so the next login reports the repair again.
             if (i > 0) career.Call(server => server.Player_LoggedIn(new()));
             Assert.False(career.Login.NewlyCreated);
-            Assert.Equal((money, 1), (career.Money, career.SendRequest(new GetStatisticsRequest(["Races"])).Statistics.Single().Value));
+            Assert.Equal((money, 1),
+                (career.Money, career.SendRequest(new GetStatisticsRequest(["Races"])).Statistics.Single().Value));
             Assert.Equal(data, career.Login.Payload.ReadOnlyData);
         }
         using var otherPlayersBackend = new EmbeddedBackend(career.Server);
-        Assert.Equal(580, TestCareer.SendRequest(otherPlayersBackend, new LoginRequest("other-device")).Payload.VirtualCurrency["MN"]);
+        Assert.Equal(580,
+            TestCareer.SendRequest(otherPlayersBackend, new LoginRequest("other-device")).Payload
+                .VirtualCurrency["MN"]);
         Assert.Single(Directory.GetFiles(career.CareerFolder, "career.backup*.db"));
         career.Log.Clear();
     }
@@ -279,7 +299,8 @@ public class CareerFileTests
 
         int CountCareers(int copyIndex)
         {
-            using var copy = new Microsoft.Data.Sqlite.SqliteConnection($"Data Source={Path.Combine(folder, CareerBackups.Name(copyIndex))};Mode=ReadOnly;Pooling=False");
+            using var copy = new Microsoft.Data.Sqlite.SqliteConnection(
+                $"Data Source={Path.Combine(folder, CareerBackups.Name(copyIndex))};Mode=ReadOnly;Pooling=False");
             copy.Open();
             using var command = copy.CreateCommand();
             command.CommandText = "SELECT count(*) FROM players";
@@ -300,9 +321,15 @@ public class CareerFileTests
         {
             login = (LoginReply)server.HandleRequest(new LoginRequest("test-device"), ref ticket).Reply!;
             // This adds an internal table that only SQLite itself can create, so the backup has to leave it out.
-            server.Storage.Transaction(session => { session.Execute("ANALYZE"); return true; });
+            server.Storage.Transaction(session =>
+            {
+                session.Execute("ANALYZE");
+                return true;
+            });
             ServiceDataBackup.Write(profile, backupFile);
-            Assert.Contains("still running", Assert.Throws<StorageException>(() => ServiceDataBackup.Restore(profile, backupFile, TestCareer.Start.UtcDateTime)).Message);
+            Assert.Contains("still running",
+                Assert.Throws<StorageException>(() =>
+                    ServiceDataBackup.Restore(profile, backupFile, TestCareer.Start.UtcDateTime)).Message);
             server.RunAs(login.PlayerId, account => account.Player.Earn(CurrencyType.Money, 5000));
         }
         File.Delete(key);
@@ -313,8 +340,11 @@ public class CareerFileTests
         {
             // Restoring a backup ends all sessions, because games that
             // are still open show the careers as they were before.
-            Assert.Equal(BackendErrorCode.NotLoggedIn, server.HandleRequest(new GetInventoryRequest(), ref ticket).Error?.Code);
-            Assert.Equal(login.Payload.VirtualCurrency, ((LoginReply)server.HandleRequest(new LoginRequest("test-device"), ref ticket).Reply!).Payload.VirtualCurrency);
+            Assert.Equal(BackendErrorCode.NotLoggedIn,
+                server.HandleRequest(new GetInventoryRequest(), ref ticket).Error?.Code);
+            Assert.Equal(login.Payload.VirtualCurrency,
+                ((LoginReply)server.HandleRequest(new LoginRequest("test-device"), ref ticket).Reply!).Payload
+                .VirtualCurrency);
         }
         Directory.Delete(profile, recursive: true);
     }
@@ -322,13 +352,17 @@ public class CareerFileTests
     [Fact]
     public void A_damaged_career_without_a_backup_is_replaced_but_its_data_can_still_be_exported()
     {
-        const string DamagedRecordCountSql = "SELECT (SELECT count(*) FROM data WHERE player LIKE 'damaged-%') + (SELECT count(*) FROM items WHERE player LIKE 'damaged-%')";
+        const string DamagedRecordCountSql =
+            "SELECT (SELECT count(*) FROM data WHERE player LIKE 'damaged-%') + (SELECT count(*) FROM items WHERE player LIKE 'damaged-%')";
         using var career = new TestCareer();
         career.SendRequest(new UpdateDisplayNameRequest("Day Shift"));
         career.ExecuteSql("UPDATE data SET value = '' WHERE key = 'Team' AND player = $1");
-        Assert.Equal(BackendErrorCode.StorageDamaged, Assert.Throws<RequestFailedException>(() => career.Call(server => server.Team_SetRaceTeam())).Error.Code);
+        Assert.Equal(BackendErrorCode.StorageDamaged,
+            Assert.Throws<RequestFailedException>(() => career.Call(server => server.Team_SetRaceTeam())).Error.Code);
         string? ticket = null;
-        Assert.Equal(-1, ((LoginReply)career.Server.HandleRequest(new LoginRequest("test-device", Newcomer: true), ref ticket).Reply!).RestoredHours);
+        Assert.Equal(-1,
+            ((LoginReply)career.Server.HandleRequest(new LoginRequest("test-device", Newcomer: true), ref ticket)
+                .Reply!).RestoredHours);
         // The tutorial asks for a team name again.
         career.SendRequest(new UpdateDisplayNameRequest("Late Shift"));
         career.RestartServer();
@@ -338,7 +372,8 @@ public class CareerFileTests
         career.Log.Clear();
 
         // The damaged records still belong to the player: he can export them, and they are deleted with his account.
-        Assert.Contains("[\"Team\",\"\"]", career.CallAndGetReply(server => server.GDPR_ExportAccount()).FunctionResult);
+        Assert.Contains("[\"Team\",\"\"]",
+            career.CallAndGetReply(server => server.GDPR_ExportAccount()).FunctionResult);
         career.Call(server => server.GDPR_DeleteAccount());
         career.Clock.ShiftTime(TimeSpan.FromDays(31));
         career.RestartServer();
@@ -364,6 +399,7 @@ public class CareerFileTests
         Assert.Equal(2, career.QueryNumber("SELECT value FROM tallies WHERE version = 3000"));
         using var other = new EmbeddedBackend(career.Server);
         TestCareer.SendRequest(other, new LoginRequest("other-device"));
-        Assert.Throws<RequestFailedException>(() => TestCareer.SendRequest(other, new UpdateDisplayNameRequest("ana racing")));
+        Assert.Throws<RequestFailedException>(() =>
+            TestCareer.SendRequest(other, new UpdateDisplayNameRequest("ana racing")));
     }
 }

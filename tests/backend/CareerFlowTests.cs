@@ -14,11 +14,15 @@ public class CareerFlowTests
 
         Assert.True(career.Login.NewlyCreated);
         Assert.Equal((300, 25), (payload.VirtualCurrency["MN"], payload.VirtualCurrency["PT"]));
-        Assert.Equal(["DC18", "DC40", "DC25", "DC41", "MC4", "MC20", "EC0"], payload.Inventory.Select(item => item.ItemId));
+        Assert.Equal(["DC18", "DC40", "DC25", "DC41", "MC4", "MC20", "EC0"],
+            payload.Inventory.Select(item => item.ItemId));
         Assert.True(Json.Read<TeamSerialized>(payload.ReadOnlyData["Team"]).IsComplete());
         Assert.Empty(Json.Read<PlayerChampionshipData>(payload.ReadOnlyData["ChampionshipData"]).Results);
-        string[] requiredKeys = ["Parts", "Headquarters", "DevelopmentCurrency", "CosmeticLogos", "CosmeticSelection",
-            "LiveriesOwned", "LiveryID", "PlayerSponsorData"];
+        string[] requiredKeys =
+        [
+            "Parts", "Headquarters", "DevelopmentCurrency", "CosmeticLogos", "CosmeticSelection",
+            "LiveriesOwned", "LiveryID", "PlayerSponsorData"
+        ];
         Assert.Empty(requiredKeys.Except(payload.ReadOnlyData.Keys));
         Assert.DoesNotContain(payload.ReadOnlyData.Keys, key => key[0] == '$');
     }
@@ -32,7 +36,8 @@ public class CareerFlowTests
         using var career = new TestCareer();
         // A player who has skipped the tutorial gets the cars of the tutorial at the next start,
         // even in an older career, because the shop doesn't sell them.
-        career.EditAccount(account => account.Player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLiveryID] }));
+        career.EditAccount(account => account.Player.Set("LiveriesOwned",
+            new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLiveryID] }));
         career.RestartServer();
         var vehiclesOwnedAfterStart = career.Data<VehicleOwnership>("LiveriesOwned");
         career.Call(server => server.ResetProgress());
@@ -41,7 +46,8 @@ public class CareerFlowTests
         Assert.Equal(livery, career.Data<int>("LiveryID"));
         // Each car keeps the livery that was last chosen for it.
         var liverySelections = career.Data<LiverySelections>("LiveriesSelected").selections;
-        Assert.Equal(livery, liverySelections.Single(car => car.vehicleID == career.Server.Content.Livery(livery)!.VehicleID).liveryID);
+        Assert.Equal(livery,
+            liverySelections.Single(car => car.vehicleID == career.Server.Content.Livery(livery)!.VehicleID).liveryID);
     }
 
     [Fact]
@@ -51,11 +57,14 @@ public class CareerFlowTests
         using var other = new EmbeddedBackend(career.Server);
         TestCareer.SendRequest(other, new LoginRequest("other-device"));
         career.SendRequest(new LinkIdentityRequest("friends-token"));
-        Assert.Equal(BackendErrorCode.IdentityLinkedElsewhere, GetRefusalCode(() => TestCareer.SendRequest(other, new LinkIdentityRequest("friends-token"))));
+        Assert.Equal(BackendErrorCode.IdentityLinkedElsewhere,
+            GetRefusalCode(() => TestCareer.SendRequest(other, new LinkIdentityRequest("friends-token"))));
 
         career.SendRequest(new UnlinkIdentityRequest("test-device"));
-        Assert.Equal(BackendErrorCode.InvalidRequest, GetRefusalCode(() => career.SendRequest(new UnlinkIdentityRequest("friends-token"))));
-        Assert.Equal(career.Login.PlayerId, TestCareer.SendRequest(other, new LoginRequest("friends-token", CreateAccount: false)).PlayerId);
+        Assert.Equal(BackendErrorCode.InvalidRequest,
+            GetRefusalCode(() => career.SendRequest(new UnlinkIdentityRequest("friends-token"))));
+        Assert.Equal(career.Login.PlayerId,
+            TestCareer.SendRequest(other, new LoginRequest("friends-token", CreateAccount: false)).PlayerId);
 
         static int GetRefusalCode(Action sendRequest) => Assert.Throws<RequestFailedException>(sendRequest).Error.Code;
     }
@@ -88,7 +97,7 @@ public class CareerFlowTests
         Assert.True(wonDevelopmentMaterials.Amount > 0);
         Assert.Equal(wonDevelopmentMaterials.DevCurrency.DevItems.Sum() - materials.Sum(),
             wonDevelopmentMaterials.Delta.Sum() + wonDevelopmentMaterials.Amount
-                + wonDevelopmentMaterials.TraitDeltas.SelectMany(trait => trait.Items).Sum(item => item.Amount));
+            + wonDevelopmentMaterials.TraitDeltas.SelectMany(trait => trait.Items).Sum(item => item.Amount));
 
         // The prizes for first and third place, without a bonus from the sponsor, because no target was set.
         Assert.Equal(100 + 70, result.RewardsResult.RewardsDelta.MN);
@@ -96,8 +105,11 @@ public class CareerFlowTests
         var again = career.Call(server => server.PostRace_ProcessResults());
         Assert.Equal(Json.Write(result), Json.Write(again));
         Assert.Equal(462, career.Money);
-        var publicProfile = career.Call(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = career.Login.PlayerId }));
-        Assert.Equal((1, 1, 2, "DC18", "DC40"), (publicProfile.Races, publicProfile.Wins, publicProfile.Podiums, publicProfile.Driver1, publicProfile.Driver2));
+        var publicProfile = career.Call(server =>
+            server.Leaderboards_GetPlayerInfo(new() { playfabID = career.Login.PlayerId }));
+        Assert.Equal((1, 1, 2, "DC18", "DC40"),
+            (publicProfile.Races, publicProfile.Wins, publicProfile.Podiums, publicProfile.Driver1,
+                publicProfile.Driver2));
     }
 
     [Fact]
@@ -106,7 +118,8 @@ public class CareerFlowTests
         using var career = new TestCareer();
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
-        career.Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 3)) }));
+        career.Call(server =>
+            server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 3)) }));
         career.RestartServer();
 
         career.Race(1, 3);
@@ -119,7 +132,8 @@ public class CareerFlowTests
     public void Requests_that_would_make_a_team_invalid_are_refused()
     {
         using var career = new TestCareer();
-        career.CallAndGetRefusal(server => server.Team_SubmitTeam(new() { Drivers = ["DC18", "DC40"], Strategies = ["DC25", "MC4"], Engines = ["EC0", "EC0"] }));
+        career.CallAndGetRefusal(server => server.Team_SubmitTeam(new()
+            { Drivers = ["DC18", "DC40"], Strategies = ["DC25", "MC4"], Engines = ["EC0", "EC0"] }));
         career.CallAndGetRefusal(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = int.MaxValue }));
     }
 }

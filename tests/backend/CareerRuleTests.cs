@@ -27,12 +27,13 @@ public class CareerRuleTests
         Assert.Equal(price, VehiclePricing.Price(new() { paddockTokens = 400, racePoints = 1000 }, points));
 
     [Theory]
-    [InlineData(2, 2, 3, 2, true)]    // the card belongs to an earlier series
-    [InlineData(2, 2, 2, 1, true)]    // the card's class has been completed
-    [InlineData(2, 2, 2, 2, false)]    // the player is still in the card's class
+    [InlineData(2, 2, 3, 2, true)] // the card belongs to an earlier series
+    [InlineData(2, 2, 2, 1, true)] // the card's class has been completed
+    [InlineData(2, 2, 2, 2, false)] // the player is still in the card's class
     [InlineData(2, 2, 1, 0, false)]
-    [InlineData(0, 9, 0, 1, true)]    // cards of series 0 and class 9 are open from the start
-    public void A_card_is_unlocked_when_its_championship_class_is_completed(int requiredSeries, int requiredClass, int series, int highestClass, bool open) =>
+    [InlineData(0, 9, 0, 1, true)] // cards of series 0 and class 9 are open from the start
+    public void A_card_is_unlocked_when_its_championship_class_is_completed(int requiredSeries, int requiredClass,
+        int series, int highestClass, bool open) =>
         Assert.Equal(open, Unlocks.IsItemUnlocked(requiredSeries, requiredClass, series, highestClass));
 
     [Theory]
@@ -40,10 +41,14 @@ public class CareerRuleTests
     [InlineData(new[] { 0 }, new[] { "RS0", "DS20" })]
     [InlineData(new[] { 1 }, new string[0])]
     [InlineData(new[] { 0, 1 }, new[] { "RS0" })]
-    public void An_upgrade_activates_a_good_engine_trait_and_removes_a_bad_one(int[] upgradedTraitIndices, string[] active) =>
-        Assert.Equal(active.Select(TraitIds.GetTraitIDFromDesignString), RaceCarBuilder.GetActiveTraitIds(Content,
-            new() { Traits = [TraitIds.GetTraitIDFromDesignString("RS0"), TraitIds.GetTraitIDFromDesignString("DS20")] },
-            new() { UpgradedTraitIndices = [.. upgradedTraitIndices] }));
+    public void An_upgrade_activates_a_good_engine_trait_and_removes_a_bad_one(int[] upgradedTraitIndices,
+        string[] active) =>
+        Assert.Equal(active.Select(TraitIds.GetTraitIDFromDesignString),
+            RaceCarBuilder.GetActiveTraitIds(Content,
+                new()
+                {
+                    Traits = [TraitIds.GetTraitIDFromDesignString("RS0"), TraitIds.GetTraitIDFromDesignString("DS20")]
+                }, new() { UpgradedTraitIndices = [.. upgradedTraitIndices] }));
 
     [Theory]
     [InlineData("2026-03-04 01:59:59", "2026-03-04 02:00:00")]
@@ -53,7 +58,8 @@ public class CareerRuleTests
     {
         var from = DateTime.SpecifyKind(DateTime.Parse(now), DateTimeKind.Utc);
         Assert.Equal(DateTime.Parse(next), DayAndWeekCalculator.GetNextDailyTickTime(from));
-        Assert.Equal(DayAndWeekCalculator.DayIndex(from) + 1, DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.GetNextDailyTickTime(from)));
+        Assert.Equal(DayAndWeekCalculator.DayIndex(from) + 1,
+            DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.GetNextDailyTickTime(from)));
     }
 
     [Theory]
@@ -62,7 +68,10 @@ public class CareerRuleTests
     [InlineData(299, 1)]
     [InlineData(300, 2)]
     public void Event_points_unlock_reward_levels(int points, int level) =>
-        Assert.Equal(level, new EventLadderRewardData { levels = [new() { pointsRequired = 10 }, new() { pointsRequired = 100 }, new() { pointsRequired = 300 }] }
+        Assert.Equal(level, new EventLadderRewardData
+            {
+                levels = [new() { pointsRequired = 10 }, new() { pointsRequired = 100 }, new() { pointsRequired = 300 }]
+            }
             .GetCompletedLevelForPoints(points));
 
     [Fact]
@@ -84,8 +93,10 @@ public class CareerRuleTests
     public void Drivers_value_the_same_contract_offer_differently(string driver, int maxDriverRatingToSign)
     {
         var offerRating = DriverCareerRules.RateOffer(driver, 1, 2, 1, 2);
-        Assert.True(offerRating >= Content.BalancingValues.GetContractTermsForOverallRating(maxDriverRatingToSign)!.DealPoint);
-        Assert.True(offerRating < Content.BalancingValues.GetContractTermsForOverallRating(maxDriverRatingToSign + 1)!.DealPoint);
+        Assert.True(offerRating
+            >= Content.BalancingValues.GetContractTermsForOverallRating(maxDriverRatingToSign)!.DealPoint);
+        Assert.True(offerRating < Content.BalancingValues.GetContractTermsForOverallRating(maxDriverRatingToSign + 1)!
+            .DealPoint);
     }
 
     /// <summary>
@@ -99,15 +110,23 @@ public class CareerRuleTests
         var pay = 0;
         var staff = 0;
         var length = 2;
-        for (var patienceLeft = terms.BasePatience; DriverCareerRules.RateOffer(driver.ID, 1, pay, staff, length) < terms.DealPoint; patienceLeft--)
+        for (var patienceLeft = terms.BasePatience;
+            DriverCareerRules.RateOffer(driver.ID, 1, pay, staff, length) < terms.DealPoint;
+            patienceLeft--)
         {
             Assert.True(patienceLeft > 1, $"{driver.ID} leaves.");
             for (var step = 0; step < 2; step++)
                 switch (DriverCareerRules.GetMostWantedOfferImprovement(driver.ID, pay, staff, length))
                 {
-                    case ContractPriority.Pay: pay++; break;
-                    case ContractPriority.Staff: staff++; break;
-                    default: length--; break;
+                    case ContractPriority.Pay:
+                        pay++;
+                        break;
+                    case ContractPriority.Staff:
+                        staff++;
+                        break;
+                    default:
+                        length--;
+                        break;
                 }
         }
     });
@@ -136,7 +155,8 @@ public class CareerRuleTests
     [InlineData(98, 99, 1)]
     public void A_sponsor_expects_a_better_place_from_a_stronger_team(int car1, int car2, int place)
     {
-        var field = Enumerable.Range(0, 9).Select(i => new PrepareTeamData { PlayFabId = $"{i}", Car1QPower = 20 + 2 * i, Car2QPower = 21 + 2 * i })
+        var field = Enumerable.Range(0, 9).Select(i => new PrepareTeamData
+                { PlayFabId = $"{i}", Car1QPower = 20 + 2 * i, Car2QPower = 21 + 2 * i })
             .Append(new() { PlayFabId = "player", Car1QPower = car1, Car2QPower = car2 }).ToList();
         Assert.Equal(place, SponsorTargetRules.GetTargetPlace(field, "player", -3));
         Assert.Equal(0, SponsorTargetRules.GetTargetPlace(field, "spectator", 0));
@@ -147,7 +167,8 @@ public class CareerRuleTests
     {
         var team = new RaceTeam(Content, Car("DC18", "DS3", "DS54"), Car("DC40", "DS63"));
         Assert.Equal(54 + 8, team.GetDriverStat(0, DriverStats.Overtaking));
-        Assert.Equal(48 + 1 + 3, team.GetDriverOverallRating(0));    // his own trait lifts the mean by one, the team-mate's by three
+        Assert.Equal(48 + 1 + 3,
+            team.GetDriverOverallRating(0)); // his own trait lifts the mean by one, the team-mate's by three
         Assert.Equal(2.5f, team.GetPitTime(0), 3);
     }
 
@@ -156,11 +177,17 @@ public class CareerRuleTests
     {
         Dictionary<string, Func<RaceTeam, double>> valueGettersByBonus = new()
         {
-            ["OV"] = team => team.GetDriverStat(0, DriverStats.Overtaking), ["DF"] = team => team.GetDriverStat(0, DriverStats.Defending),
-            ["SM"] = team => team.GetDriverStat(0, DriverStats.Smoothness), ["SP"] = team => team.GetDriverStat(0, DriverStats.Race),
-            ["QLY"] = team => team.GetDriverStat(0, DriverStats.Qualifying), ["RS"] = team => team.GetDriverStat(0, DriverStats.Starts),
-            ["PERF"] = team => team.GetPerformance(0), ["REL"] = team => team.GetReliability(0), ["PIT_TIME_TENTHS"] = team => -10 * team.GetPitTime(0),
-            ["RATING"] = team => team.GetDriverOverallRating(0), ["TMRATING"] = team => team.GetDriverOverallRating(1),
+            ["OV"] = team => team.GetDriverStat(0, DriverStats.Overtaking),
+            ["DF"] = team => team.GetDriverStat(0, DriverStats.Defending),
+            ["SM"] = team => team.GetDriverStat(0, DriverStats.Smoothness),
+            ["SP"] = team => team.GetDriverStat(0, DriverStats.Race),
+            ["QLY"] = team => team.GetDriverStat(0, DriverStats.Qualifying),
+            ["RS"] = team => team.GetDriverStat(0, DriverStats.Starts),
+            ["PERF"] = team => team.GetPerformance(0),
+            ["REL"] = team => team.GetReliability(0),
+            ["PIT_TIME_TENTHS"] = team => -10 * team.GetPitTime(0),
+            ["RATING"] = team => team.GetDriverOverallRating(0),
+            ["TMRATING"] = team => team.GetDriverOverallRating(1),
         };
         Assert.All(Content.StatsTraitsById.Values.Where(trait => trait is { SN: false, BC: null, EN: null }), trait =>
         {
@@ -168,10 +195,14 @@ public class CareerRuleTests
             car.DriverTraitIds = [trait.ID];
             foreach (var (bonus, value) in trait.B)
                 if (valueGettersByBonus.TryGetValue(bonus, out var getValue))
-                    Assert.Equal(value, getValue(new(Content, car, Car("DC40"))) - getValue(new(Content, Car("DC18"), Car("DC40"))), 3);
-            var card = new DriverCardState { Contract = new() { Cost = 100 }, TemporaryTraits = [new() { ID = trait.ID }] };
-            Assert.Equal((100 - trait.B.GetValueOrDefault("CONTRACTCOST"), 100 - trait.B.GetValueOrDefault("CONTRACT_COST_PCT")),
-                (DriverCareerRules.GetRenewalCost(Content, "DC18", card), DriverCareerRules.GetSigningCost(Content, "DC18", card, 100, default)));
+                    Assert.Equal(value,
+                        getValue(new(Content, car, Car("DC40"))) - getValue(new(Content, Car("DC18"), Car("DC40"))), 3);
+            var card = new DriverCardState
+                { Contract = new() { Cost = 100 }, TemporaryTraits = [new() { ID = trait.ID }] };
+            Assert.Equal(
+                (100 - trait.B.GetValueOrDefault("CONTRACTCOST"), 100 - trait.B.GetValueOrDefault("CONTRACT_COST_PCT")),
+                (DriverCareerRules.GetRenewalCost(Content, "DC18", card),
+                    DriverCareerRules.GetSigningCost(Content, "DC18", card, 100, default)));
         });
     }
 
@@ -180,8 +211,12 @@ public class CareerRuleTests
     {
         var first = Car("DC18", "DS60");
         var second = Car("DC40", "DS57");
-        Assert.Equal(0, new RaceTeam(Content, first, second).TraitBonus(0, "SP"));    // this trait needs the better car, and both cars are equal
-        Assert.Equal(0, new RaceTeam(Content, first, second).TraitBonus(1, "RATING"));    // this trait needs a team-mate from the same country
+        Assert.Equal(0,
+            new RaceTeam(Content, first, second)
+                .TraitBonus(0, "SP")); // this trait needs the better car, and both cars are equal
+        Assert.Equal(0,
+            new RaceTeam(Content, first, second)
+                .TraitBonus(1, "RATING")); // this trait needs a team-mate from the same country
         first.PartsPerformance++;
         Assert.Equal(10, new RaceTeam(Content, first, second).TraitBonus(0, "SP"));
         Assert.Equal(4, new RaceTeam(Content, first, Car("DC18", "DS57")).TraitBonus(1, "RATING"));
@@ -191,8 +226,14 @@ public class CareerRuleTests
     public void Only_computer_teams_cars_sometimes_start_with_low_reliability()
     {
         var team = new ComputerTeams(Content).Build(Content.Championship(10)!, 3, 1, 7);
-        int[] unreliableCarCounts = [.. new[] { ComputerTeams.Id(10, 1), "somebody" }.Select(id => Enumerable.Range(1, 1000)
-            .Count(race => VLTShared.Json.Read<VLTShared.TeamRaceStats>(RaceTeamBuilder.RaceDeck(id, team, 3, (ulong)race).RaceDeck).Car2Stats!.REL < 50))];
+        int[] unreliableCarCounts =
+        [
+            .. new[] { ComputerTeams.Id(10, 1), "somebody" }.Select(id => Enumerable.Range(1, 1000)
+                .Count(race =>
+                    VLTShared.Json
+                        .Read<VLTShared.TeamRaceStats>(RaceTeamBuilder.RaceDeck(id, team, 3, (ulong)race).RaceDeck)
+                        .Car2Stats!.REL < 50))
+        ];
         Assert.InRange(unreliableCarCounts[0], 15, 45);
         Assert.Equal(0, unreliableCarCounts[1]);
     }
@@ -207,11 +248,18 @@ public class CareerRuleTests
             championship.PerformanceMax + 2));
         Assert.All(teams, team => Assert.InRange(team.GetDriverOverallRating(0), championship.DriverOVRMin - 3,
             championship.DriverOVRMax + 6));
-        Assert.Equal(teams[0].GetCarAndDriverRatings(3).Q1, new ComputerTeams(Content).Build(championship, 3, 1, 7).GetCarAndDriverRatings(3).Q1);
+        Assert.Equal(teams[0].GetCarAndDriverRatings(3).Q1,
+            new ComputerTeams(Content).Build(championship, 3, 1, 7).GetCarAndDriverRatings(3).Q1);
 
         // A driver whom the player has hired no longer drives for a computer team, and no driver drives for two teams.
-        string[] Drivers(params string[] hiredDrivers) => [.. Enumerable.Range(1, ComputerTeams.Count)
-            .SelectMany(teamNumber => new ComputerTeams(Content).Build(championship, 3, teamNumber, 7, 0, hiredDrivers).Cars).Select(car => car.Driver.ID)];
+        string[] Drivers(params string[] hiredDrivers) =>
+        [
+            .. Enumerable.Range(1, ComputerTeams.Count)
+                .SelectMany(teamNumber =>
+                    new ComputerTeams(Content).Build(championship, 3, teamNumber, 7, 0, hiredDrivers).Cars)
+                .Select(car => car.Driver.ID)
+        ];
+
         var left = teams[3].Cars[0].Driver.ID;
         Assert.Equal(Drivers().Length - 1, Drivers(left).Distinct().Intersect(Drivers()).Count());
         Assert.DoesNotContain(left, Drivers(left));

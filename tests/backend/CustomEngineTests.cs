@@ -10,7 +10,9 @@ public class CustomEngineTests
     {
         var career = new TestCareer();
         var now = DayAndWeekCalculator.DayIndex(TestCareer.Start.UtcDateTime);
-        career.Clock.Hold(DayAndWeekCalculator.GetDayStart(now - now % TournamentSchedule.TotalDays + TournamentSchedule.TotalDays * (1 + week) + day).AddHours(1));
+        career.Clock.Hold(DayAndWeekCalculator
+            .GetDayStart(now - now % TournamentSchedule.TotalDays + TournamentSchedule.TotalDays * (1 + week) + day)
+            .AddHours(1));
         career.RestartServer();
         career.EditAccount(account =>
         {
@@ -44,8 +46,9 @@ public class CustomEngineTests
         var engine = career.Call(server => server.CustomEngine_TryFinishBuild()).Engine!.Data;
         Assert.Equal(Math.Min(open, 5), engine.Completed.Count);
         if (open < 5) career.CallAndGetRefusal(server => server.CustomEngine_ResearchUpgrade(new() { column = open }));
-        Assert.Equal(open, CustomEngineRules.GetOpenColumnCount(new() { Cols = new CustomEngineTechTree.UpgradeSlot[12][] },
-            TournamentSchedule.At(career.Clock.GetUtcNow().UtcDateTime).GlobalIndex));
+        Assert.Equal(open,
+            CustomEngineRules.GetOpenColumnCount(new() { Cols = new CustomEngineTechTree.UpgradeSlot[12][] },
+                TournamentSchedule.At(career.Clock.GetUtcNow().UtcDateTime).GlobalIndex));
     }
 
     [Fact]
@@ -69,12 +72,16 @@ public class CustomEngineTests
     {
         using var career = CreateTopSeriesCareer(0);
         var previousModes = Modes(career.Call(server => server.CustomEngine_MarkAsSeen()));
-        var currentModes = Modes(career.Call(server => server.CustomEngine_SetMode(new() { CarId = car, index = 1, mode = previousModes[car][2] })));
+        var currentModes = Modes(career.Call(server =>
+            server.CustomEngine_SetMode(new() { CarId = car, index = 1, mode = previousModes[car][2] })));
         Assert.Equal([previousModes[car][0], previousModes[car][2], previousModes[car][1]], currentModes[car]);
         Assert.Equal(previousModes[1 - car], currentModes[1 - car]);
 
         static List<int>[] Modes(CustomEngineResponse reply) =>
-            [CustomEngineRules.GetCarEngineModes(reply.Engine!.Data, 0), CustomEngineRules.GetCarEngineModes(reply.Engine.Data, 1)];
+        [
+            CustomEngineRules.GetCarEngineModes(reply.Engine!.Data, 0),
+            CustomEngineRules.GetCarEngineModes(reply.Engine.Data, 1)
+        ];
     }
 
     [Fact]
@@ -85,10 +92,12 @@ public class CustomEngineTests
         {
             using var career = CreateTopSeriesCareer(6, week);
             var engine = career.Call(server => server.CustomEngine_Reset()).Engine!.Data;
-            var tree = career.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree").Single(tree => tree.ID == engine.EngineID);
+            var tree = career.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree")
+                .Single(tree => tree.ID == engine.EngineID);
             var steps = career.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")
                 .Where(step => tree.Cols.SelectMany(column => column).Any(slot => slot.ID == step.ID)).ToArray();
-            trees.Add((tree.ID, tree.Perf + steps.Sum(step => step.Perf ?? 0), tree.Rel + steps.Sum(step => step.Rel ?? 0), tree.FE + steps.Sum(step => step.FE ?? 0)));
+            trees.Add((tree.ID, tree.Perf + steps.Sum(step => step.Perf ?? 0),
+                tree.Rel + steps.Sum(step => step.Rel ?? 0), tree.FE + steps.Sum(step => step.FE ?? 0)));
         }
         Assert.Equal(TournamentSchedule.RotatingTournamentCount, trees.Select(tree => tree.Id).Distinct().Count());
         Assert.Single(trees.Select(tree => (tree.Perf, tree.Rel, tree.FE)).Distinct());
@@ -103,11 +112,14 @@ public class CustomEngineTests
         career.EditAccount(account => account.Player[CurrencyType.Money] = bonus.MN!.Value - 1);
         career.CallAndGetRefusal(server => server.CustomEngine_ResearchUpgrade(new()));
         var free = 0;
-        career.EditAccount(account => (account.Player[CurrencyType.Money], free) = (bonus.MN!.Value + 5, FactoryFunctions.GetUnassignedStaffCount(account)));
+        career.EditAccount(account =>
+            (account.Player[CurrencyType.Money], free) =
+            (bonus.MN!.Value + 5, FactoryFunctions.GetUnassignedStaffCount(account)));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         Assert.Equal(5, career.Money);
-        career.EditAccount(account => Assert.Equal(free - bonus.Staff, FactoryFunctions.GetUnassignedStaffCount(account)));
+        career.EditAccount(account =>
+            Assert.Equal(free - bonus.Staff, FactoryFunctions.GetUnassignedStaffCount(account)));
     }
 
     [Fact]
@@ -118,28 +130,36 @@ public class CustomEngineTests
         {
             var engineFunctions = new CustomBuiltEngineFunctions(account);
             var engine = CustomBuiltEngineFunctions.GetCurrentEngine(account).Data;
-            var steps = account.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(step => step.ID);
-            var tree = account.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree").Single(tree => tree.ID == engine.EngineID);
+            var steps = account.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")
+                .ToDictionary(step => step.ID);
+            var tree = account.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree")
+                .Single(tree => tree.ID == engine.EngineID);
             foreach (var (column, slots) in tree.Cols.Index())
-                foreach (var (index, slot) in slots.Index())
-                {
-                    (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens], account.Player[CurrencyType.InstantResearchTokens]) = (1_000_000, 1_000, 9);
-                    var step = steps[slot.ID];
-                    var previousValues = (engine.Perf, engine.Rel, engine.FE);
-                    engineFunctions.CustomEngine_ResearchUpgrade(new() { column = column, index = index });
-                    Assert.Single(tree.Cols.Index().SelectMany(other =>
-                        other.Item.Index().Select(place => CustomEngineRules.GetResearchStepState(engine, tree, other.Index, place.Index, 6))),
-                        Project.State.InProgress);
-                    for (var press = 0; press < 2; press++) engineFunctions.CustomEngine_Rush();
-                    engineFunctions.CustomEngine_TryFinishBuild();
-                    Assert.Equal((previousValues.Perf + (step.Perf ?? 0), previousValues.Rel + (step.Rel ?? 0), previousValues.FE + (step.FE ?? 0), 8),
-                        (engine.Perf, engine.Rel, engine.FE, account.Player[CurrencyType.InstantResearchTokens]));
-                    Assert.True((step.Mode is not { } mode || engine.Modes.Contains(mode)) && (step.Trait is not { } trait || engine.Traits.Contains(trait)));
-                }
+            foreach (var (index, slot) in slots.Index())
+            {
+                (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens],
+                    account.Player[CurrencyType.InstantResearchTokens]) = (1_000_000, 1_000, 9);
+                var step = steps[slot.ID];
+                var previousValues = (engine.Perf, engine.Rel, engine.FE);
+                engineFunctions.CustomEngine_ResearchUpgrade(new() { column = column, index = index });
+                Assert.Single(tree.Cols.Index().SelectMany(other =>
+                        other.Item.Index().Select(place =>
+                            CustomEngineRules.GetResearchStepState(engine, tree, other.Index, place.Index, 6))),
+                    Project.State.InProgress);
+                for (var press = 0; press < 2; press++) engineFunctions.CustomEngine_Rush();
+                engineFunctions.CustomEngine_TryFinishBuild();
+                Assert.Equal(
+                    (previousValues.Perf + (step.Perf ?? 0), previousValues.Rel + (step.Rel ?? 0),
+                        previousValues.FE + (step.FE ?? 0), 8),
+                    (engine.Perf, engine.Rel, engine.FE, account.Player[CurrencyType.InstantResearchTokens]));
+                Assert.True((step.Mode is not { } mode || engine.Modes.Contains(mode))
+                    && (step.Trait is not { } trait || engine.Traits.Contains(trait)));
+            }
 
             account.CurrentTeam.Engines[1].ItemId = account.Content.Cards.Engines.Find(card => card.IsCustom)!.ID;
             var raceEngine = RaceTeamBuilder.BuildPlayerTeam(account, account.Player).Cars[1].Engine;
-            Assert.Equal((engine.Perf, engine.Rel, engine.FE), (raceEngine.TopSpeedBase, raceEngine.ReliabilityBase, raceEngine.FuelEfficiencyBase));
+            Assert.Equal((engine.Perf, engine.Rel, engine.FE),
+                (raceEngine.TopSpeedBase, raceEngine.ReliabilityBase, raceEngine.FuelEfficiencyBase));
         });
     }
 
@@ -148,7 +168,8 @@ public class CustomEngineTests
     {
         using var career = CreateTopSeriesCareer(6);
         var step = career.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")[0];
-        career.Clock.ShiftTime(DayAndWeekCalculator.GetDayStart(DayAndWeekCalculator.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(-step.Time) - career.Clock.UtcNow);
+        career.Clock.ShiftTime(DayAndWeekCalculator.GetDayStart(DayAndWeekCalculator.DayIndex(career.Clock.UtcNow) + 1)
+            .AddMinutes(-step.Time) - career.Clock.UtcNow);
         career.EditAccount(account => account.Player[CurrencyType.InstantResearchTokens] = 0);
         Assert.Contains("week ends", career.CallAndGetRefusal(server => server.CustomEngine_ResearchUpgrade(new())));
         career.EditAccount(account => account.Player[CurrencyType.InstantResearchTokens] = 1);
@@ -158,7 +179,8 @@ public class CustomEngineTests
     [Theory]
     [InlineData(true, 18, 50)]
     [InlineData(false, 15, 54)]
-    public void The_engineer_can_repair_only_one_part_after_a_race(bool isPerformanceRepair, int performance, int reliability)
+    public void The_engineer_can_repair_only_one_part_after_a_race(bool isPerformanceRepair, int performance,
+        int reliability)
     {
         using var career = new TestCareer();
         career.EditAccount(account =>
@@ -171,7 +193,10 @@ public class CustomEngineTests
         });
         for (var press = 0; press < 2; press++)
         {
-            var part = career.Call(server => server.Parts_EngineerImprovePart(new() { CarIndex = 1, IsPerformance = isPerformanceRepair })).carParts!.CarParts.Car2[0];
+            var part = career.Call(server =>
+                    server.Parts_EngineerImprovePart(new() { CarIndex = 1, IsPerformance = isPerformanceRepair }))
+                .carParts!
+                .CarParts.Car2[0];
             Assert.Equal((performance, reliability), (part.performance, part.reliability));
         }
     }

@@ -30,12 +30,15 @@ public class DailyAndWeeklyCareerChangeTests
     public void The_reward_calendar_skips_days_without_a_reward()
     {
         using var career = new TestCareer();
-        var titleDataFolder = Directory.CreateDirectory(Path.Combine(career.CareerFolder, "published", "titledata")).FullName;
+        var titleDataFolder = Directory.CreateDirectory(Path.Combine(career.CareerFolder, "published", "titledata"))
+            .FullName;
         int[] rewardDays = [0, 2, 5];
         // Days 0, 2 and 5 have an ordinary reward (path 0). Day 5 also has a sponsor's reward (path 1).
         var dailyRewards = rewardDays.Select(static day => (Day: day, Path: 0)).Append((Day: 5, Path: 1))
-            .Select(static dailyReward => $$"""{ "dayIndex": {{dailyReward.Day}}, "path": {{dailyReward.Path}}, "reward": { "rewardType": 1, "rewardValue": 2 } }""");
-        File.WriteAllText(Path.Combine(titleDataFolder, "DailyLoginRewards_2024.1.0.json"), $$"""{ "data": { "0": [{{string.Join(", ", dailyRewards)}}] } }""");
+            .Select(static dailyReward =>
+                $$"""{ "dayIndex": {{dailyReward.Day}}, "path": {{dailyReward.Path}}, "reward": { "rewardType": 1, "rewardValue": 2 } }""");
+        File.WriteAllText(Path.Combine(titleDataFolder, "DailyLoginRewards_2024.1.0.json"),
+            $$"""{ "data": { "0": [{{string.Join(", ", dailyRewards)}}] } }""");
         career.Publish(Path.GetDirectoryName(titleDataFolder)!);
         foreach (var day in rewardDays.Concat(rewardDays))
         {
@@ -77,9 +80,11 @@ public class DailyAndWeeklyCareerChangeTests
 
         var results = Results();
         Assert.Equal((EndSeasonRewardsStatus.Available, "Bronze", 3, 61),
-            (results.RewardsToCollect, results.PlayerLeagueTier, results.PlayerLeaguePosition, results.LeaguePlayerCount));
+            (results.RewardsToCollect, results.PlayerLeagueTier, results.PlayerLeaguePosition,
+                results.LeaguePlayerCount));
         var rewards = career.Call(server => server.Season_CollectRewards(new()));
-        Assert.Equal(("Silver", 3000, 25), (rewards.PlayerLeagueTier, rewards.CurrenciesDelta!.MN, rewards.CurrenciesDelta.PT));
+        Assert.Equal(("Silver", 3000, 25),
+            (rewards.PlayerLeagueTier, rewards.CurrenciesDelta!.MN, rewards.CurrenciesDelta.PT));
         Assert.Null(career.Call(server => server.Season_CollectRewards(new())).Currencies);
 
         EndSeasonResults Results() => career.Call(server => server.Season_GetResults(new()));
@@ -90,10 +95,12 @@ public class DailyAndWeeklyCareerChangeTests
     {
         using var career = new TestCareer();
         career.EditAccount(account => account.Player.Statistics.Set("PrizeMoneyBronze", 1));
-        var topEntries = career.SendRequest(new GetLeaderboardRequest("PrizeMoneyBronze", MaxResultsCount: 50)).Leaderboard;
+        var topEntries = career.SendRequest(new GetLeaderboardRequest("PrizeMoneyBronze", MaxResultsCount: 50))
+            .Leaderboard;
         Assert.Equal(Enumerable.Range(0, 50), topEntries.Select(row => row.Position));
         Assert.All(topEntries, row => Assert.NotEqual("", row.DisplayName));
-        var ownEntry = career.SendRequest(new GetLeaderboardAroundPlayerRequest("PrizeMoneyBronze")).Leaderboard.Single();
+        var ownEntry = career.SendRequest(new GetLeaderboardAroundPlayerRequest("PrizeMoneyBronze")).Leaderboard
+            .Single();
         Assert.Equal((career.Login.PlayerId, 1), (ownEntry.PlayerId, ownEntry.StatValue));
         Assert.Equal(61, career.SendRequest(new GetLeaderboardAroundPlayerRequest("PrizeMoneyBronze",
             PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID)).Leaderboard.Single().Position);
@@ -120,7 +127,8 @@ public class DailyAndWeeklyCareerChangeTests
         // Finds a week in which the votes of the computer teams'
         // followers are almost equal, so that one player's vote decides.
         var week = Enumerable.Range(DayAndWeekCalculator.WeekIndex(TestCareer.Start.UtcDateTime), 50)
-            .First(w => WeeklyStrategyBans.GetComputerVotes(w) is var (a, b) && Math.Abs(a - b) < WeeklyStrategyBans.VotesPerPlayer);
+            .First(w => WeeklyStrategyBans.GetComputerVotes(w) is var (a, b)
+                && Math.Abs(a - b) < WeeklyStrategyBans.VotesPerPlayer);
         var (votesForA, votesForB) = WeeklyStrategyBans.GetComputerVotes(week);
         using var career = new TestCareer();
         career.Clock.Hold(DayAndWeekCalculator.GetWeekStart(week).AddDays(3));
@@ -139,26 +147,31 @@ public class DailyAndWeeklyCareerChangeTests
         {
             account.Player.Set("CustomEngine", new CustomEngine());
         });
-        var own = GetStrategyBanSchedule(career).T7BanEvents[^1].BannedT7Strats.Single(chosenBan => chosenBan.PlayerId == career.Login.PlayerId);
+        var own = GetStrategyBanSchedule(career).T7BanEvents[^1].BannedT7Strats
+            .Single(chosenBan => chosenBan.PlayerId == career.Login.PlayerId);
         Assert.Equal("", own.BannedStratId);
 
         career.Call(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = "MC7" }));
         career.Clock.ShiftTime(TimeSpan.FromDays(7));
 
-        Assert.Contains(GetStrategyBanSchedule(career).T7BanEvents[0].BannedT7Strats, chosenBan => chosenBan.BannedStratId == "MC7");
+        Assert.Contains(GetStrategyBanSchedule(career).T7BanEvents[0].BannedT7Strats,
+            chosenBan => chosenBan.BannedStratId == "MC7");
 
         // Choosing a ban for the next week doesn't lift the ban of this week.
         career.Call(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = "MC8" }));
         var now = GetStrategyBanSchedule(career).T7BanEvents[0];
         var next = GetStrategyBanSchedule(career).T7BanEvents[1];
-        Assert.Equal(["MC7", "MC8"], new[] { now, next }.Select(week => week.BannedT7Strats.Single(chosenBan => chosenBan.PlayerId == career.Login.PlayerId).BannedStratId));
+        Assert.Equal(["MC7", "MC8"],
+            new[] { now, next }.Select(week =>
+                week.BannedT7Strats.Single(chosenBan => chosenBan.PlayerId == career.Login.PlayerId).BannedStratId));
     }
 
     [Fact]
     public void A_vote_counts_even_if_new_ballots_are_published_before_it_ends()
     {
         using var career = new TestCareer();
-        var voteOptionsByWeek = career.Server.TitleData.GetData<GMAVoteOptionData[]>(TitleData.StrategyBanVoteOptionsKey);
+        var voteOptionsByWeek =
+            career.Server.TitleData.GetData<GMAVoteOptionData[]>(TitleData.StrategyBanVoteOptionsKey);
         var (bannedStrategy, voteOptions) = GetBannedStrategyAndVoteOptions();
         career.Publish(TitleData.StrategyBanVoteOptionsKey, voteOptionsByWeek[2..]);
         Assert.Equal((bannedStrategy, voteOptions), GetBannedStrategyAndVoteOptions());
@@ -167,9 +180,13 @@ public class DailyAndWeeklyCareerChangeTests
 
         (string Ban, string Ballot) GetBannedStrategyAndVoteOptions()
         {
-            var data = career.SendRequest(new GetTitleDataRequest(["GMAData", TitleData.StrategyBanVoteOptionsKey])).Data;
+            var data = career.SendRequest(new GetTitleDataRequest(["GMAData", TitleData.StrategyBanVoteOptionsKey]))
+                .Data;
             var week = VLTShared.Json.Read<GMAData>(data["GMAData"]).PublicBanEvents[0];
-            return (week.BannedPublicStratId, string.Join(' ', VLTShared.Json.Read<GMAVoteOptionData[]>(data[TitleData.StrategyBanVoteOptionsKey])[week.WeekIndex].StratIds));
+            return (week.BannedPublicStratId,
+                string.Join(' ',
+                    VLTShared.Json.Read<GMAVoteOptionData[]>(data[TitleData.StrategyBanVoteOptionsKey])[week.WeekIndex]
+                        .StratIds));
         }
     }
 
@@ -177,23 +194,34 @@ public class DailyAndWeeklyCareerChangeTests
     public void Teams_in_the_top_series_can_ban_strategies_until_the_weekly_limit_is_reached()
     {
         using var career = new TestCareer();
-        string[] strategies = [.. career.Server.Content.Cards.Strategies.Take(WeeklyStrategyBans.MaxStrategiesBannedByPlayers + 2).Select(card => card.ID)];
+        string[] strategies =
+        [
+            .. career.Server.Content.Cards.Strategies.Take(WeeklyStrategyBans.MaxStrategiesBannedByPlayers + 2)
+                .Select(card => card.ID)
+        ];
         for (var team = 0; team < strategies.Length; team++)
         {
             using var backend = new EmbeddedBackend(career.Server, ownsServer: false);
             var id = TestCareer.SendRequest(backend, new LoginRequest($"top-team-{team}")).PlayerId;
             career.Server.RunAs(id, account => account.Player.Set("CustomEngine", new CustomEngine()));
-            var next = VLTShared.Json.Read<GMAData>(TestCareer.SendRequest(backend, new GetTitleDataRequest(["GMAData"])).Data["GMAData"]).T7BanEvents[1];
-            Assert.Contains(next.BannedT7Strats, chosenBan => chosenBan.PlayerId == id && chosenBan.BannedStratId == "");
+            var next = VLTShared.Json
+                .Read<GMAData>(TestCareer.SendRequest(backend, new GetTitleDataRequest(["GMAData"])).Data["GMAData"])
+                .T7BanEvents[1];
+            Assert.Contains(next.BannedT7Strats,
+                chosenBan => chosenBan.PlayerId == id && chosenBan.BannedStratId == "");
             Assert.Equal(team >= WeeklyStrategyBans.MaxStrategiesBannedByPlayers, next.LimitHit);
 
-            var reply = TestCareer.SendRequest(backend, ServerRequestBuilder.FromCall(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = strategies[team] })).ToRequest());
+            var reply = TestCareer.SendRequest(backend,
+                ServerRequestBuilder
+                    .FromCall(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = strategies[team] }))
+                    .ToRequest());
             Assert.Equal(next.LimitHit, reply.GetRefusalReason() != null);
         }
         career.Clock.ShiftTime(TimeSpan.FromDays(7));
 
         Assert.Equal(strategies[..WeeklyStrategyBans.MaxStrategiesBannedByPlayers].Order(),
-            GetStrategyBanSchedule(career).T7BanEvents[0].BannedT7Strats.Skip(2).Select(chosenBan => chosenBan.BannedStratId).Order());
+            GetStrategyBanSchedule(career).T7BanEvents[0].BannedT7Strats.Skip(2)
+                .Select(chosenBan => chosenBan.BannedStratId).Order());
     }
 
     [Fact]
@@ -203,7 +231,11 @@ public class DailyAndWeeklyCareerChangeTests
         for (var week = 0; week < 30; week++, career.Clock.ShiftTime(TimeSpan.FromDays(7)))
         {
             var now = GetStrategyBanSchedule(career);
-            string[] bannedStrategies = [now.PublicBanEvents[0].BannedPublicStratId, .. now.T7BanEvents[0].BannedT7Strats.Select(chosenBan => chosenBan.BannedStratId)];
+            string[] bannedStrategies =
+            [
+                now.PublicBanEvents[0].BannedPublicStratId,
+                .. now.T7BanEvents[0].BannedT7Strats.Select(chosenBan => chosenBan.BannedStratId)
+            ];
             Assert.Equal(3, bannedStrategies.Distinct().Count());
         }
     }

@@ -15,15 +15,20 @@ public class EventRaceTests
         using var career = new TestCareer(series: 1);
         var heldEventIds = new List<int>();
         var events = career.Server.Content.WeeklyEvents.EventsData.Length;
-        for (int first = DayAndWeekCalculator.WeekIndex(career.Clock.UtcNow) + 1, week = first; week <= first + events; week++)
+        for (int first = DayAndWeekCalculator.WeekIndex(career.Clock.UtcNow) + 1, week = first;
+            week <= first + events;
+            week++)
         {
             career.Clock.Hold(DayAndWeekCalculator.GetWeekStart(week).AddHours(8));
             Assert.Equal(EventData.State.Announcement, GetCurrentEvent(career).state);
-            Assert.Contains("no event", career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
+            Assert.Contains("no event",
+                career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
             for (var day = 0; day < 6; day++)
             {
                 career.Clock.Hold(DayAndWeekCalculator.GetWeekStart(week).AddDays(day + 1));
-                Assert.Equal((EventData.State.Running, day, 6 - day), (GetCurrentEvent(career).state, GetCurrentEvent(career).raceIndex, GetCurrentEvent(career).daysUntilEnd));
+                Assert.Equal((EventData.State.Running, day, 6 - day),
+                    (GetCurrentEvent(career).state, GetCurrentEvent(career).raceIndex,
+                        GetCurrentEvent(career).daysUntilEnd));
                 Assert.Equal(day < 5, EventSchedule.IsRunningTomorrow(GetCurrentEvent(career), career.Clock.UtcNow));
             }
             heldEventIds.Add(GetCurrentEvent(career).data.id);
@@ -39,10 +44,12 @@ public class EventRaceTests
         var number = EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career));
         var end = DayAndWeekCalculator.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6);
         // Nobody can enter shortly before the daily reset, because the day's last race has already begun.
-        foreach (var refusedEntryTime in new[] { end.AddDays(-1).AddMinutes(-1), end.AddMinutes(-2).AddSeconds(-1), end.AddMinutes(-1) })
+        foreach (var refusedEntryTime in new[]
+            { end.AddDays(-1).AddMinutes(-1), end.AddMinutes(-2).AddSeconds(-1), end.AddMinutes(-1) })
         {
             career.Clock.Hold(refusedEntryTime);
-            Assert.Contains("last race", career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
+            Assert.Contains("last race",
+                career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
         }
         career.Clock.Hold(end.AddMinutes(-7));
         var match = EnterRace(career);
@@ -50,21 +57,26 @@ public class EventRaceTests
         var result = FinishRace(career, match);
         Assert.Equal((number, 47, 47), (result.EventNumber, result.EventPts, result.Rewards!.EC));
         // Event races count neither in the career's statistics nor in the weekly ones.
-        career.EditAccount(account => Assert.Equal((0, 0), (account.Player.Statistics["WeeklyRaces"], account.Player.Statistics["Races"])));
-        Assert.Equal(47, career.SendRequest(new GetLeaderboardAroundPlayerRequest("EventPoints", Version: number)).Leaderboard.Single().StatValue);
+        career.EditAccount(account =>
+            Assert.Equal((0, 0), (account.Player.Statistics["WeeklyRaces"], account.Player.Statistics["Races"])));
+        Assert.Equal(47,
+            career.SendRequest(new GetLeaderboardAroundPlayerRequest("EventPoints", Version: number)).Leaderboard
+                .Single().StatValue);
 
         // Six weeks later the same event is held again: the player still
         // has the stars that he won, and the leaderboard is empty.
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
         Assert.Equal(47, career.Balances["EC"]);
-        Assert.Equal(0, career.SendRequest(new GetLeaderboardAroundPlayerRequest("EventPoints")).Leaderboard.Single().StatValue);
+        Assert.Equal(0,
+            career.SendRequest(new GetLeaderboardAroundPlayerRequest("EventPoints")).Leaderboard.Single().StatValue);
         career.SendRequest(new PurchaseItemRequest("event_parts", "EC", 40, ShopRules.EventStoreId));
         Assert.Equal(7, career.Balances["EC"]);
 
         // The day's first race is free. The next one costs stars, which are paid back if the race doesn't take place.
         Store(career, EnterRace(career), 19, 20);
         career.Clock.ShiftTime(TimeSpan.FromMinutes(3));
-        Assert.Contains("costs 10", career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
+        Assert.Contains("costs 10",
+            career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
         career.Call(server => server.PostRace_ProcessResults());
         career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         Assert.Equal(2, career.Balances["EC"]);
@@ -81,7 +93,8 @@ public class EventRaceTests
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
         EnterRace(career);
         career.Call(server => server.PostRace_ForfeitRace());
-        Assert.Contains("costs 10", career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
+        Assert.Contains("costs 10",
+            career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
     }
 
     [Fact]
@@ -90,14 +103,16 @@ public class EventRaceTests
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
         career.EditAccount(account =>
-            {
-                account.Player.Get<LastPlayedEvent>(WeeklyEventFunctions.PlayerEventProgressKey).lastPlayedDay = account.Day;
-                account.Player[CurrencyType.EventCurrency] = 20;
-            });
+        {
+            account.Player.Get<LastPlayedEvent>(WeeklyEventFunctions.PlayerEventProgressKey).lastPlayedDay =
+                account.Day;
+            account.Player[CurrencyType.EventCurrency] = 20;
+        });
         career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = EventEntryRequest.GameMode }));
         career.Clock.ShiftTime(TimeSpan.FromMinutes(2));
-        Assert.Equal(DilemmaFunctions.RacesBetweenDilemmas - 1, career.Call(server => server.PostRace_ForfeitRace()).DilemmaRaces);
+        Assert.Equal(DilemmaFunctions.RacesBetweenDilemmas - 1,
+            career.Call(server => server.PostRace_ForfeitRace()).DilemmaRaces);
     }
 
     /// <summary>When an event is held again, players get tokens in place of cosmetics that they already have.</summary>
@@ -111,9 +126,12 @@ public class EventRaceTests
             career.EditAccount(account =>
             {
                 account.Driver("DC18").State.ContractRaceCount = account.Driver("DC40").State.ContractRaceCount = 8;
-                SeasonPassFunctions.GetCurrentProgress(account);    // pays the rewards that are left from the last season pass, before the tokens are counted
+                SeasonPassFunctions
+                    .GetCurrentProgress(
+                        account); // pays the rewards that are left from the last season pass, before the tokens are counted
             });
-            var steps = career.Server.Content.WeeklyEvents.LadderRewards.First(rewardLadder => rewardLadder.id == 3).levels;
+            var steps = career.Server.Content.WeeklyEvents.LadderRewards.First(rewardLadder => rewardLadder.id == 3)
+                .levels;
             var (tokens, totalFees) = (career.Tokens, 0);
             List<CosmeticItem> wonCosmetics = [];
             for (var race = 0; race < 8; race++)
@@ -123,9 +141,11 @@ public class EventRaceTests
                 wonCosmetics.AddRange(FinishRace(career, EnterRace(career)).Rewards!.CosmeticItems);
             }
             Assert.Equal(tokens - totalFees + tokensForOwnedCosmetics
-                + steps.Where(step => step.rewardType == EventRewardType.PaddockTokens).Sum(step => int.Parse(step.value)), career.Tokens);
-            Assert.Equal(steps.Where(step => step.rewardType is EventRewardType.Motto or EventRewardType.Livery).Select(step => step.value),
-                wonCosmetics.Select(cosmetic => cosmetic.ItemID));
+                + steps.Where(step => step.rewardType == EventRewardType.PaddockTokens)
+                    .Sum(step => int.Parse(step.value)), career.Tokens);
+            Assert.Equal(
+                steps.Where(step => step.rewardType is EventRewardType.Motto or EventRewardType.Livery)
+                    .Select(step => step.value), wonCosmetics.Select(cosmetic => cosmetic.ItemID));
             Assert.Equal(tokensForOwnedCosmetics, wonCosmetics.Sum(cosmetic => int.Parse(cosmetic.Currency ?? "0")));
         }
     }
@@ -134,7 +154,8 @@ public class EventRaceTests
     public void Each_event_uses_the_race_rules_that_fit_its_name()
     {
         using var career = new TestCareer(series: 1);
-        Dictionary<string, string> ruleSetsByEvent = new() { ["Knockout Cup"] = "Elimination", ["Electric Series"] = "Electric", ["Back to Front"] = "Reverse" };
+        Dictionary<string, string> ruleSetsByEvent = new()
+            { ["Knockout Cup"] = "Elimination", ["Electric Series"] = "Electric", ["Back to Front"] = "Reverse" };
         foreach (var eventData in career.Server.Content.WeeklyEvents.EventsChampionshipData)
         {
             MoveClockToEvent(career, other => other.id == eventData.id);
@@ -142,9 +163,13 @@ public class EventRaceTests
             var match = EnterRace(career);
             var raceConfig = match.CreateSimulationConfig();
             var expectedConfig = RaceBalancingValues.CreateSimulationConfig(
-                new(Circuit.ECircuit.Tondela) { RuleSet = ruleSetsByEvent.GetValueOrDefault(eventData.name, RaceBalancingValues.StandardRuleSetName) });
+                new(Circuit.ECircuit.Tondela)
+                {
+                    RuleSet = ruleSetsByEvent.GetValueOrDefault(eventData.name, RaceBalancingValues.StandardRuleSetName)
+                });
             Assert.Equal((eventData.name, expectedConfig.rulesetJSON), (eventData.name, raceConfig.rulesetJSON));
-            Assert.Equal(expectedConfig.simulationDesignData.eventDesignData, raceConfig.simulationDesignData.eventDesignData);
+            Assert.Equal(expectedConfig.simulationDesignData.eventDesignData,
+                raceConfig.simulationDesignData.eventDesignData);
             FinishRace(career, match);
         }
     }
@@ -153,7 +178,8 @@ public class EventRaceTests
     public void Teams_lent_by_an_event_share_no_drivers()
     {
         using var career = new TestCareer();
-        var drivers = career.Server.Content.WeeklyEvents.EventsTeamsData.SelectMany(team => new[] { team.driversCar1[0], team.driversCar2[0] }).ToArray();
+        var drivers = career.Server.Content.WeeklyEvents.EventsTeamsData
+            .SelectMany(team => new[] { team.driversCar1[0], team.driversCar2[0] }).ToArray();
         Assert.Equal((20, 20), (drivers.Length, drivers.Distinct().Count()));
     }
 
@@ -170,34 +196,49 @@ public class EventRaceTests
         var first = DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(career.Clock.UtcNow) + 1);
         career.Publish("EventData", new EventData
         {
-            data = new() { id = 2, enabled = true, announce = true, repeatable = true, durationDays = 3, startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(first) },
+            data = new()
+            {
+                id = 2, enabled = true, announce = true, repeatable = true, durationDays = 3,
+                startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(first)
+            },
         });
         var weeklyEvents = career.Server.Content.WeeklyEvents;
         for (var week = 0; week < 2; week++, first = first.AddDays(7))
         {
             career.Clock.Hold(first.AddHours(-30));
-            Assert.Equal((EventData.State.Announcement, 2), (GetCurrentEvent(career).state, GetCurrentEvent(career).daysUntilStart));
+            Assert.Equal((EventData.State.Announcement, 2),
+                (GetCurrentEvent(career).state, GetCurrentEvent(career).daysUntilStart));
             career.Clock.Hold(first.AddDays(1).AddHours(3));
-            Assert.Equal((EventData.State.Running, 0), (GetCurrentEvent(career).state, GetCurrentEvent(career).daysUntilStart));
-            if (week == 0) Assert.Contains("team", career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
+            Assert.Equal((EventData.State.Running, 0),
+                (GetCurrentEvent(career).state, GetCurrentEvent(career).daysUntilStart));
+            if (week == 0)
+                Assert.Contains("team",
+                    career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
 
             // In the next event, the player still has the borrowed team that
             // he chose, even if he has raced with his own team meanwhile.
-            if (week == 0) career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
-            else career.EditAccount(account => WeeklyEventFunctions.PrepareTeamForEvent(account, new()));
+            if (week == 0)
+                career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
+            else
+                career.EditAccount(account => WeeklyEventFunctions.PrepareTeamForEvent(account, new()));
             var match = EnterRace(career);
-            career.EditAccount(account => Assert.Equal(weeklyEvents.EventsTeamsData[1].driversCar1[0], WeeklyEventFunctions.FindLentTeam(account.Player)!.Drivers[0].ItemId));
-            Assert.Equal(WeeklyEventFunctions.FindChampionship(career.Server.Content, 2)!.races[1].circuit, match.Circuit);
+            career.EditAccount(account => Assert.Equal(weeklyEvents.EventsTeamsData[1].driversCar1[0],
+                WeeklyEventFunctions.FindLentTeam(account.Player)!.Drivers[0].ItemId));
+            Assert.Equal(WeeklyEventFunctions.FindChampionship(career.Server.Content, 2)!.races[1].circuit,
+                match.Circuit);
             // The team that the player has borrowed has a star driver, so it is the strongest in the race.
             Assert.Equal(Array.FindIndex(match.Teams, team => !team.isBot),
-                Array.IndexOf(match.QualifyingPowerByTeamAndCar, match.QualifyingPowerByTeamAndCar.MaxBy(carPowers => carPowers.Sum())));
+                Array.IndexOf(match.QualifyingPowerByTeamAndCar,
+                    match.QualifyingPowerByTeamAndCar.MaxBy(carPowers => carPowers.Sum())));
             FinishRace(career, match);
             Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
             career.Clock.Hold(first.AddDays(3));
             Assert.Equal(EventData.State.Finished, GetCurrentEvent(career).state);
             var tokens = career.Tokens;
             var prizes = career.Call(server => server.Event_CollectRewards());
-            Assert.Equal(tokens + weeklyEvents.LeaderboardRewards[0].brackets.First(bracket => bracket.bracketType == prizes.Bracket).tokens, prizes.Currencies!.PT);
+            Assert.Equal(
+                tokens + weeklyEvents.LeaderboardRewards[0].brackets
+                    .First(bracket => bracket.bracketType == prizes.Bracket).tokens, prizes.Currencies!.PT);
             Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
         }
     }
@@ -207,8 +248,14 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         var monday = DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(career.Clock.UtcNow) + 1);
-        career.Publish("EventData", new EventData { data = new() { id = 2, enabled = true, durationDays = 3,
-            startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(monday.AddDays(-3)) } });
+        career.Publish("EventData", new EventData
+        {
+            data = new()
+            {
+                id = 2, enabled = true, durationDays = 3,
+                startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(monday.AddDays(-3))
+            }
+        });
         career.Clock.Hold(monday.AddMinutes(-1));
         var number = EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career));
         career.EditAccount(account => account.Player.Statistics.Set(WeeklyEventFunctions.LeaderboardName, 200, number));
@@ -216,7 +263,10 @@ public class EventRaceTests
         career.Clock.Hold(monday.AddHours(1));
         Assert.Equal(place, GetPlace());
 
-        int GetPlace() => career.SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEventFunctions.LeaderboardName, Version: number)).Leaderboard.Single().Position;
+        int GetPlace() =>
+            career.SendRequest(
+                    new GetLeaderboardAroundPlayerRequest(WeeklyEventFunctions.LeaderboardName, Version: number))
+                .Leaderboard.Single().Position;
     }
 
     [Fact]
@@ -227,23 +277,31 @@ public class EventRaceTests
         career.Call(server => server.Event_SelectTeam(new()));
         for (var race = 0; race < 6; race++) FinishRace(career, EnterRace(career));
         var tokens = career.Tokens;
-        var place = career.SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEventFunctions.LeaderboardName)).Leaderboard.Single();
+        var place = career.SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEventFunctions.LeaderboardName))
+            .Leaderboard.Single();
         Assert.Equal(6 * 47, place.StatValue);
         career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = EventEntryRequest.GameMode }));
 
-        var file = career.Publish("EventData", new EventData { data = new() { id = 4, enabled = true,
-            startDateUTCMS = GetCurrentEvent(career).data.startDateUTCMS, durationDays = 6 } });
+        var file = career.Publish("EventData", new EventData
+        {
+            data = new()
+            {
+                id = 4, enabled = true,
+                startDateUTCMS = GetCurrentEvent(career).data.startDateUTCMS, durationDays = 6
+            }
+        });
         Assert.Equal((0, 4),
             (career.SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEventFunctions.LeaderboardName)).Leaderboard.Single().StatValue,
-            GetCurrentEvent(career).data.id));
+                GetCurrentEvent(career).data.id));
         Assert.Null(career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event));
         career.Call(server => server.Championship_RefundRaceFees());
         Assert.Equal(tokens, career.Tokens);
         // The player still gets the prize for his place in the
         // replaced event, because each event has its own leaderboard.
         var best = career.Server.Content.WeeklyEvents.LeaderboardRewards[0].brackets;
-        Assert.Equal(LeaderboardPrizeBrackets.GetBracket(best, place.Position, 81)!.tokens, career.Call(server => server.Event_CollectRewards()).Currencies!.PT - tokens);
+        Assert.Equal(LeaderboardPrizeBrackets.GetBracket(best, place.Position, 81)!.tokens,
+            career.Call(server => server.Event_CollectRewards()).Currencies!.PT - tokens);
         Assert.Equal(47, FinishRace(career, EnterRace(career)).TotalPoints);
 
         // If the operator deletes the file of the new event, the
@@ -264,7 +322,8 @@ public class EventRaceTests
         var (experience, races) = (0, 0);
         career.EditAccount(account =>
         {
-            account.CurrentTeam.Strategies[0].ItemId = WeeklyStrategyBans.GetBannedStrategies(account, account.CareerProgress.Series).First();
+            account.CurrentTeam.Strategies[0].ItemId =
+                WeeklyStrategyBans.GetBannedStrategies(account, account.CareerProgress.Series).First();
             (experience, races) = Drivers(account);
         });
         var match = EnterRace(career);
@@ -284,7 +343,8 @@ public class EventRaceTests
 
         static (int, int) Drivers(ServerFunctionCall account) =>
             (account.CurrentTeam.Drivers.Sum(driverInCar => account.Driver(driverInCar.ItemId).State.XP),
-            account.CurrentTeam.Drivers.Sum(driverInCar => account.Driver(driverInCar.ItemId).State.ContractRaceCount!.Value));
+                account.CurrentTeam.Drivers.Sum(driverInCar =>
+                    account.Driver(driverInCar.ItemId).State.ContractRaceCount!.Value));
     }
 
     [Fact]
@@ -309,18 +369,26 @@ public class EventRaceTests
         var number = EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career));
         var own = career.Login.PlayerId;
         string? ticket = null;
-        var second = ((LoginReply)career.Server.HandleRequest(new LoginRequest("another-machine-01"), ref ticket).Reply!).PlayerId;
+        var second =
+            ((LoginReply)career.Server.HandleRequest(new LoginRequest("another-machine-01"), ref ticket).Reply!)
+            .PlayerId;
         foreach (var (player, points) in new[] { (own, 2000), (second, 2020) })
             career.Server.RunAs(player, account =>
             {
                 account.Player.Statistics.Set(WeeklyEventFunctions.LeaderboardName, points, number);
-                account.Player.Set(WeeklyEventFunctions.PlayerEventProgressKey, new LastPlayedEvent { lastPlayedEventID = id, lastPlayedLeaderboardVersion = number });
+                account.Player.Set(WeeklyEventFunctions.PlayerEventProgressKey,
+                    new LastPlayedEvent { lastPlayedEventID = id, lastPlayedLeaderboardVersion = number });
             });
         career.Call(server => server.Event_SelectTeam(new()));
         Store(career, EnterRace(career), 1, 2);
         career.Clock.ShiftTime(TimeSpan.FromDays(5));
-        career.Server.RunAs(second, account => Assert.Equal(EventBracketPercentage.Top10, new WeeklyEventFunctions(account).Event_CollectRewards().Bracket));
-        Assert.Equal((47, 2047), career.Call(server => server.PostRace_ProcessResults()).RewardsResult is var result ? (result.EventPts, result.TotalPoints) : default);
+        career.Server.RunAs(second,
+            account => Assert.Equal(EventBracketPercentage.Top10,
+                new WeeklyEventFunctions(account).Event_CollectRewards().Bracket));
+        Assert.Equal((47, 2047),
+            career.Call(server => server.PostRace_ProcessResults()).RewardsResult is var result
+                ? (result.EventPts, result.TotalPoints)
+                : default);
         Assert.Equal(EventBracketPercentage.Top1, career.Call(server => server.Event_CollectRewards()).Bracket);
     }
 
@@ -342,16 +410,20 @@ public class EventRaceTests
             career.Clock.ShiftTime(TimeSpan.FromMinutes(2.5));
             Assert.NotNull(career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event));
             career.Clock.ShiftTime(TimeSpan.FromMinutes(1));
-            Assert.Equal(canRace, career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event) != null);
+            Assert.Equal(canRace,
+                career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event) != null);
         }
     }
 
-    private static EventData GetCurrentEvent(TestCareer career) => Json.Read<EventData>(career.SendRequest(new GetTitleDataRequest(["EventData"])).Data["EventData"]);
+    private static EventData GetCurrentEvent(TestCareer career) =>
+        Json.Read<EventData>(career.SendRequest(new GetTitleDataRequest(["EventData"])).Data["EventData"]);
 
     /// <summary>Moves the clock to the second day of the next event of this kind.</summary>
     private static void MoveClockToEvent(TestCareer career, Predicate<EventChampionshipData> kind)
     {
-        do career.Clock.Hold(DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(career.Clock.UtcNow) + 1).AddDays(2).AddHours(8));
+        do
+            career.Clock.Hold(DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(career.Clock.UtcNow) + 1)
+                .AddDays(2).AddHours(8));
         while (!kind(WeeklyEventFunctions.FindChampionship(career.Server.Content, GetCurrentEvent(career).data.id)!));
     }
 
@@ -374,8 +446,14 @@ public class EventRaceTests
         var places = new Queue<int>(Enumerable.Range(1, 20).Where(place => place != first && place != second));
         career.Server.Matches.Store(match, new()
         {
-            Results = [.. match.Teams.Select(team => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID,
-                D1Pos = team.isBot ? places.Dequeue() : first, D2Pos = team.isBot ? places.Dequeue() : second })],
+            Results =
+            [
+                .. match.Teams.Select(team => new PlayfabPlayerResults.TeamResults
+                {
+                    ID = team.playerPlayfabID,
+                    D1Pos = team.isBot ? places.Dequeue() : first, D2Pos = team.isBot ? places.Dequeue() : second
+                })
+            ],
         });
     }
 }

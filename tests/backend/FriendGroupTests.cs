@@ -6,7 +6,8 @@ namespace Tests;
 /// <summary>Permanent groups of players, to which members invite their friends.</summary>
 public class FriendGroupTests
 {
-    private static T RunAs<T>(TestCareer career, string player, Func<ServerFunctionCall, T> action) => career.Server.RunAs(player, action);
+    private static T RunAs<T>(TestCareer career, string player, Func<ServerFunctionCall, T> action) =>
+        career.Server.RunAs(player, action);
 
     private static string CreatePlayer(TestCareer career, string deviceId)
     {
@@ -26,30 +27,45 @@ public class FriendGroupTests
             call.Player.Set(MatchBackend.FriendListStorageKey, new List<Friend> { new() { Id = friend } });
             return true;
         });
-        var group = RunAs(career, founder, call => new FriendGroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Night shift" })).GroupId;
-        Assert.Throws<RefusedException>(() => RunAs(career, founder, call => new FriendGroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Another" })));
+        var group = RunAs(career, founder,
+            call => new FriendGroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Night shift" })).GroupId;
+        Assert.Throws<RefusedException>(() => RunAs(career, founder,
+            call => new FriendGroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Another" })));
 
         // Only friends can be invited into a group, and only invited players can join it.
         Assert.Throws<RefusedException>(() => RunAs(career, founder, call => Invite(call, stranger)));
         Assert.Throws<RefusedException>(() => RunAs(career, stranger, call => AcceptInvitation(call)));
         RunAs(career, founder, call => Invite(call, friend));
-        Assert.Equal(group, Assert.Single(RunAs(career, friend, call => new FriendGroupFunctions(call).Groups_ListMembershipOpportunities())).GroupId);
+        Assert.Equal(group,
+            Assert.Single(RunAs(career, friend,
+                call => new FriendGroupFunctions(call).Groups_ListMembershipOpportunities())).GroupId);
         RunAs(career, friend, AcceptInvitation);
-        Assert.Throws<RefusedException>(() => RunAs(career, friend, call => ChangeRole(call, founder, "admins", "members")));
-        Assert.Throws<RefusedException>(() => RunAs(career, stranger, call => new FriendGroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group })));
+        Assert.Throws<RefusedException>(() =>
+            RunAs(career, friend, call => ChangeRole(call, founder, "admins", "members")));
+        Assert.Throws<RefusedException>(() => RunAs(career, stranger,
+            call => new FriendGroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group })));
 
         RunAs(career, founder, LeaveGroup);
         Assert.Empty(RunAs(career, founder, call => new FriendGroupFunctions(call).Groups_ListMembership()));
-        Assert.Equal([friend], RunAs(career, friend, call => new FriendGroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group }))[0].Members);
+        Assert.Equal([friend],
+            RunAs(career, friend,
+                call => new FriendGroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group }))[0].Members);
         RunAs(career, friend, LeaveGroup);
         Assert.Empty(RunAs(career, friend, call => new FriendGroupFunctions(call).Groups_ListMembership()));
 
         bool Invite(ServerFunctionCall call, string player) =>
-            RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_InviteToGroup(new() { GroupId = group, EntityId = player }));
-        bool AcceptInvitation(ServerFunctionCall call) => RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_AcceptGroupInvitation(new() { GroupId = group }));
-        bool LeaveGroup(ServerFunctionCall call) => RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_RemoveMembers(new() { GroupId = group }));
+            RunAndReturnTrue(() =>
+                new FriendGroupFunctions(call).Groups_InviteToGroup(new() { GroupId = group, EntityId = player }));
+
+        bool AcceptInvitation(ServerFunctionCall call) => RunAndReturnTrue(() =>
+            new FriendGroupFunctions(call).Groups_AcceptGroupInvitation(new() { GroupId = group }));
+
+        bool LeaveGroup(ServerFunctionCall call) => RunAndReturnTrue(() =>
+            new FriendGroupFunctions(call).Groups_RemoveMembers(new() { GroupId = group }));
+
         bool ChangeRole(ServerFunctionCall call, string who, string from, string to) =>
-            RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_ChangeMemberRole(new() { GroupId = group, EntityId = who, OriginRoleId = from, DestinationRoleId = to }));
+            RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_ChangeMemberRole(new()
+                { GroupId = group, EntityId = who, OriginRoleId = from, DestinationRoleId = to }));
     }
 
     private static bool RunAndReturnTrue(Action action)

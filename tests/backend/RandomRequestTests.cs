@@ -19,16 +19,22 @@ public class RandomRequestTests
         career.EditAccount(account =>
         {
             var championship = account.Content.Series(series)!.Championships[0];
-            (account.CareerProgress.Series, account.CareerProgress.Championship, account.CareerProgress.ChampInterview) = (series, championship, championship);
+            (account.CareerProgress.Series, account.CareerProgress.Championship,
+                account.CareerProgress.ChampInterview) = (series, championship, championship);
             account.Player[CurrencyType.Money] = account.Player[CurrencyType.Tokens] = 100_000;
             for (var i = 0; i < 9; i++) account.Materials.DevItems[i] = 1000;
             account.GiveUnlockedCards();
             foreach (var driver in NewAccount.Drivers) account.Driver(driver).State.XP = 5000;
         });
         var random = new Dice("wishes", series);
-        string[] possibleTexts = ["DC18", "DC40", "DC25", "MC4", "MC20", "EC0", "EC0", career.Login.PlayerId, ComputerTeams.Id(series, 1), "money_0_small", "1", "x", "", "[]",
-            .. career.SendRequest(new GetInventoryRequest()).Inventory.Take(7).Select(item => item.ItemInstanceId)];
-        var functions = ServerFunctionTable.All.Values.Where(function => function.Name != ServerRequestBuilder.FromCall(server => server.ResetProgress()).FunctionName).ToArray();
+        string[] possibleTexts =
+        [
+            "DC18", "DC40", "DC25", "MC4", "MC20", "EC0", "EC0", career.Login.PlayerId, ComputerTeams.Id(series, 1),
+            "money_0_small", "1", "x", "", "[]",
+            .. career.SendRequest(new GetInventoryRequest()).Inventory.Take(7).Select(item => item.ItemInstanceId)
+        ];
+        var functions = ServerFunctionTable.All.Values.Where(function =>
+            function.Name != ServerRequestBuilder.FromCall(server => server.ResetProgress()).FunctionName).ToArray();
 
         var faults = new Dictionary<string, string>();
         for (var requestNumber = 0; requestNumber < 2000; requestNumber++)
@@ -37,11 +43,13 @@ public class RandomRequestTests
             var argument = function.Request == null ? "{}" : Json.Write(CreateRandomValue(function.Request, 0)!);
             FunctionReply? reply = null;
             BackendError? failure = null;
-            career.Backend.Send(new ExecuteFunctionRequest(function.Name, argument), functionReply => reply = functionReply, error => failure = error);
+            career.Backend.Send(new ExecuteFunctionRequest(function.Name, argument),
+                functionReply => reply = functionReply, error => failure = error);
             career.Backend.Update();
             // Malformed arguments, unknown players and invalid names may
             // cause errors. Any other error is a fault of the server.
-            if (reply?.Error is { Error: not "BadArgument" } || failure is { Code: not (BackendErrorCode.AccountNotFound or BackendErrorCode.InvalidName) })
+            if (reply?.Error is { Error: not "BadArgument" } || failure is
+                { Code: not (BackendErrorCode.AccountNotFound or BackendErrorCode.InvalidName) })
                 faults.TryAdd(function.Name, $"{function.Name} {argument}\n{failure}{career.Log[^1]}");
             career.Log.Clear();
             if (requestNumber % 50 == 0) career.Clock.ShiftTime(TimeSpan.FromMinutes(random.Next(600)));
@@ -51,18 +59,22 @@ public class RandomRequestTests
         Assert.All(career.Balances.Values, balance => Assert.InRange(balance, 0, int.MaxValue));
         career.RestartServer();
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
-        Assert.Single(career.Call(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = career.Login.PlayerId }] })));
+        Assert.Single(career.Call(server =>
+            server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = career.Login.PlayerId }] })));
 
         object? CreateRandomValue(Type type, int depth)
         {
-            if (Nullable.GetUnderlyingType(type) is { } underlyingType) return random.Chance(30) ? null : CreateRandomValue(underlyingType, depth);
+            if (Nullable.GetUnderlyingType(type) is { } underlyingType)
+                return random.Chance(30) ? null : CreateRandomValue(underlyingType, depth);
             if (!type.IsValueType && depth > 0 && random.Chance(4)) return null;
             if (type == typeof(string)) return random.Pick(possibleTexts);
             if (type == typeof(bool)) return random.Chance(50);
             if (type.IsEnum) return Enum.ToObject(type, random.Next(8));
             if (type.IsPrimitive)
-                return random.Chance(8) ? type.GetField(random.Pick(["MinValue", "MaxValue"]))!.GetValue(null)
-                    : Convert.ChangeType(random.Chance(8) && type != typeof(byte) ? -1 : random.Next(random.Chance(70) ? 4 : 70), type);
+                return random.Chance(8)
+                    ? type.GetField(random.Pick(["MinValue", "MaxValue"]))!.GetValue(null)
+                    : Convert.ChangeType(
+                        random.Chance(8) && type != typeof(byte) ? -1 : random.Next(random.Chance(70) ? 4 : 70), type);
             if (type.IsArray || (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(List<>)))
             {
                 var element = type.GetElementType() ?? type.GetGenericArguments()[0];
@@ -72,7 +84,8 @@ public class RandomRequestTests
             }
             if (depth > 3 || type.GetConstructor([]) == null) return null;
             var createdObject = Activator.CreateInstance(type)!;
-            foreach (var field in type.GetFields(BindingFlags.Public | BindingFlags.Instance)) field.SetValue(createdObject, CreateRandomValue(field.FieldType, depth + 1));
+            foreach (var field in type.GetFields(BindingFlags.Public | BindingFlags.Instance))
+                field.SetValue(createdObject, CreateRandomValue(field.FieldType, depth + 1));
             return createdObject;
         }
     }

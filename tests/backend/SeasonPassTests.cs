@@ -9,10 +9,15 @@ public class SeasonPassTests
 {
     private const int MaxSeasonPassPoints = 1000, LevelCount = 30;
 
-    private static SeasonPassClaimResult Claim(TestCareer career, int level, int path) => career.Call(server => server.SeasonPass_Claim(new()
-    {
-        seasonPassID = Json.Read<SeasonPassData>(career.SendRequest(new GetTitleDataRequest(["SeasonPassData"])).Data["SeasonPassData"]).data.id, level = level, path = path,
-    }));
+    private static SeasonPassClaimResult Claim(TestCareer career, int level, int path) => career.Call(server =>
+        server.SeasonPass_Claim(new()
+        {
+            seasonPassID =
+                Json.Read<SeasonPassData>(career.SendRequest(new GetTitleDataRequest(["SeasonPassData"]))
+                    .Data["SeasonPassData"]).data.id,
+            level = level,
+            path = path,
+        }));
 
     [Fact]
     public void Each_level_of_a_season_pass_pays_once_and_each_pass_has_its_own_cosmetics()
@@ -22,15 +27,16 @@ public class SeasonPassTests
         List<int> cosmeticCounts = [];
         for (var passNumber = 0; passNumber < 5; passNumber++)
         {
-            career.EditAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = MaxSeasonPassPoints);
+            career.EditAccount(account =>
+                SeasonPassFunctions.GetCurrentProgress(account).totalValue = MaxSeasonPassPoints);
             cosmeticCounts.Add(0);
             for (var level = 0; level < LevelCount; level++)
-                for (var path = 0; path < 2; path++)
-                {
-                    var paid = Assert.Single(Claim(career, level, path).rewardsClaimed);
-                    Assert.True(paid.rewardValue > 0, $"Pass {passNumber}, level {level}, path {path}");
-                    if (paid.rewardType >= GlobalPlayerReward.RewardType.Livery) cosmeticCounts[^1]++;
-                }
+            for (var path = 0; path < 2; path++)
+            {
+                var paid = Assert.Single(Claim(career, level, path).rewardsClaimed);
+                Assert.True(paid.rewardValue > 0, $"Pass {passNumber}, level {level}, path {path}");
+                if (paid.rewardType >= GlobalPlayerReward.RewardType.Livery) cosmeticCounts[^1]++;
+            }
             Assert.Equal(ClaimResponse.Failed_RewardAlreadyClaimed, Claim(career, 4, 0).response);
             career.Clock.ShiftTime(TimeSpan.FromDays(TitleData.SeasonPassDays));
         }
@@ -44,8 +50,9 @@ public class SeasonPassTests
         foreach (var rewards in career.Server.TitleData.GetData<SeasonPassDataEntry[]>(TitleData.SeasonPassesKey)
             .SelectMany(seasonPass => seasonPass.freeRewards.Concat(seasonPass.premiumRewards)))
             for (var series = 0; series < 7; series++)
-                Assert.Equal(rewards.Where(reward => !reward.hasRequirements || reward.minSeries <= series).Max(reward => reward.minSeries),
-                    SeasonPassRules.FindReward(rewards, series, 9)!.minSeries);
+                Assert.Equal(
+                    rewards.Where(reward => !reward.hasRequirements || reward.minSeries <= series)
+                        .Max(reward => reward.minSeries), SeasonPassRules.FindReward(rewards, series, 9)!.minSeries);
     }
 
     [Fact]
@@ -57,7 +64,8 @@ public class SeasonPassTests
         // An operator may correct the details of a season pass while it runs. The correction takes effect at once.
         foreach (var seasonPass in passes) seasonPass.levels = 7;
         career.Publish(TitleData.SeasonPassesKey, passes);
-        Assert.Equal(7, career.Server.TitleData.GetSeasonPass(DayAndWeekCalculator.DayIndex(career.Clock.UtcNow)).data.levels);
+        Assert.Equal(7,
+            career.Server.TitleData.GetSeasonPass(DayAndWeekCalculator.DayIndex(career.Clock.UtcNow)).data.levels);
         for (var addedPassCount = 1; addedPassCount < 4; addedPassCount++)
         {
             passes = [.. passes, Json.Read<SeasonPassDataEntry>(Json.Write(passes[0]))];
@@ -71,16 +79,21 @@ public class SeasonPassTests
         career.RestartServer();
         Assert.StartsWith("New ", GetCurrentPassName());
         // The server must keep the previous season pass, because players who come back may still get rewards from it.
-        Assert.Equal(previousPassName, career.Server.TitleData.GetSeasonPassByNumber(DayAndWeekCalculator.DayIndex(career.Clock.UtcNow) / TitleData.SeasonPassDays - 1).name);
+        Assert.Equal(previousPassName,
+            career.Server.TitleData
+                .GetSeasonPassByNumber(
+                    DayAndWeekCalculator.DayIndex(career.Clock.UtcNow) / TitleData.SeasonPassDays - 1).name);
 
-        string GetCurrentPassName() => career.Server.TitleData.GetSeasonPass(DayAndWeekCalculator.DayIndex(career.Clock.UtcNow)).data.name;
+        string GetCurrentPassName() => career.Server.TitleData
+            .GetSeasonPass(DayAndWeekCalculator.DayIndex(career.Clock.UtcNow)).data.name;
     }
 
     [Fact]
     public void Unclaimed_season_pass_rewards_are_paid_once_at_the_first_login_after_its_end()
     {
         using var career = new TestCareer();
-        career.EditAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13);    // enough points for the first five levels
+        career.EditAccount(account =>
+            SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13); // enough points for the first five levels
         Claim(career, 0, 0);
         var tokens = career.Tokens;
         var logos = career.Data<List<string>>("CosmeticLogos").Count;
@@ -107,7 +120,8 @@ public class SeasonPassTests
                     SeasonPassFunctions.GetCurrentProgress(account).totalValue = MaxSeasonPassPoints;
                 });
             for (var level = 0; level < LevelCount; level++)
-                for (var path = 0; path < (isMember ? 2 : 1); path++) Claim(claimed, level, path);
+            for (var path = 0; path < (isMember ? 2 : 1); path++)
+                Claim(claimed, level, path);
             foreach (var career in new[] { claimed, careerWithoutClaims })
             {
                 career.Clock.ShiftTime(TimeSpan.FromDays(TitleData.SeasonPassDays));
@@ -118,8 +132,10 @@ public class SeasonPassTests
 
         static IEnumerable<string> GetBelongings(TestCareer career) =>
         [
-            .. career.Balances.Select(balance => $"{balance}"), .. career.SendRequest(new GetInventoryRequest()).Inventory.Select(item => item.ItemId).Order(),
-            .. career.SendRequest(new GetReadOnlyDataRequest(null)).Data.Where(record => record.Key.StartsWith("Cosmetic")).Select(record => $"{record}").Order(),
+            .. career.Balances.Select(balance => $"{balance}"),
+            .. career.SendRequest(new GetInventoryRequest()).Inventory.Select(item => item.ItemId).Order(),
+            .. career.SendRequest(new GetReadOnlyDataRequest(null)).Data
+                .Where(record => record.Key.StartsWith("Cosmetic")).Select(record => $"{record}").Order(),
         ];
     }
 
@@ -132,8 +148,12 @@ public class SeasonPassTests
         career.EditAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13);
         var logos = career.Data<List<string>>("CosmeticLogos");
         career.Clock.ShiftTime(TimeSpan.FromDays(TitleData.SeasonPassDays));
-        List<GlobalPlayerResult> GetRemainingSeasonPassRewards() => races ? career.Race(3, 4).TicksResult.lastPass : Claim(career, 0, 0).lastPass;
-        var logo = Assert.Single(GetRemainingSeasonPassRewards(), paid => paid.rewardType == GlobalPlayerReward.RewardType.Logo);
+
+        List<GlobalPlayerResult> GetRemainingSeasonPassRewards() =>
+            races ? career.Race(3, 4).TicksResult.lastPass : Claim(career, 0, 0).lastPass;
+
+        var logo = Assert.Single(GetRemainingSeasonPassRewards(),
+            paid => paid.rewardType == GlobalPlayerReward.RewardType.Logo);
         Assert.Equal([.. logos, logo.rewardItemID], career.Data<List<string>>("CosmeticLogos"));
         if (races) Assert.Empty(GetRemainingSeasonPassRewards());
     }
@@ -152,7 +172,9 @@ public class SeasonPassTests
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         var matchBackend = career.Server.Matches;
         var player = career.Login.PlayerId;
-        matchBackend.RemovePlayer(matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(player, GameModes.Exhibition)!, [player]), player);
+        matchBackend.RemovePlayer(
+            matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(player, GameModes.Exhibition)!,
+                [player]), player);
         career.Clock.ShiftTime(TimeSpan.FromSeconds(1));
         Assert.NotEmpty(career.Call(server => server.PostRace_ForfeitRace()).lastPass);
     }

@@ -12,7 +12,8 @@ public class ShopTests
 {
     private static PurchaseReply Buy(TestCareer career, string id, string? store = null)
     {
-        var item = career.SendRequest(new GetStoreItemsRequest(store ?? ShopRules.DefaultStoreId)).Store.Find(item => item.ItemId == id)!;
+        var item = career.SendRequest(new GetStoreItemsRequest(store ?? ShopRules.DefaultStoreId)).Store
+            .Find(item => item.ItemId == id)!;
         var (currency, price) = item.VirtualCurrencyPrices.Single();
         return career.SendRequest(new PurchaseItemRequest(id, currency, (int)price, store));
     }
@@ -30,8 +31,10 @@ public class ShopTests
     public void Items_are_sold_only_at_the_price_shown_and_the_reply_contains_the_new_balance()
     {
         using var career = new TestCareer();
-        Assert.Equal(BackendErrorCode.WrongPrice, GetRefusalCode(() => career.SendRequest(new PurchaseItemRequest("starter1", "PT", 1))));
-        Assert.Equal(BackendErrorCode.WrongPrice, GetRefusalCode(() => career.SendRequest(new PurchaseItemRequest("starter1", "PT", 0))));
+        Assert.Equal(BackendErrorCode.WrongPrice,
+            GetRefusalCode(() => career.SendRequest(new PurchaseItemRequest("starter1", "PT", 1))));
+        Assert.Equal(BackendErrorCode.WrongPrice,
+            GetRefusalCode(() => career.SendRequest(new PurchaseItemRequest("starter1", "PT", 0))));
         // A new team must be able to afford the starter pack.
         var reply = Buy(career, "starter1");
         Assert.Equal((800, 15, 500), (reply.MN, reply.PT, reply.Contents.Single().rewardValue));
@@ -53,26 +56,33 @@ public class ShopTests
         for (var day = 0; day < 8; day++)
         {
             var deals = career.Call(server => server.Store_GetDailyDeals());
-            Assert.Equal(deals.Select(deal => deal.ItemID).Order(), career.SendRequest(new GetStoreItemsRequest(ShopRules.DealsStoreId)).Store.Select(item => item.ItemId).Order());
+            Assert.Equal(deals.Select(deal => deal.ItemID).Order(),
+                career.SendRequest(new GetStoreItemsRequest(ShopRules.DealsStoreId)).Store.Select(item => item.ItemId)
+                    .Order());
             foreach (var deal in deals.Where(deal => deal.SlotID != "LiveryBundle" || day == 0))
             {
                 // The game requests a free item as a purchase with a price of 0, so the test does the same.
                 if (career.SendRequest(new GetStoreItemsRequest(deal.StoreID))
-                    .Store.Find(item => item.ItemId == deal.ItemID)!.VirtualCurrencyPrices.Values.Sum(price => price) == 0)
+                        .Store.Find(item => item.ItemId == deal.ItemID)!.VirtualCurrencyPrices.Values
+                        .Sum(price => price)
+                    == 0)
                 {
                     career.SendRequest(new PurchaseItemRequest(deal.ItemID, "MN", 0, deal.StoreID));
                     free++;
                 }
-                else Buy(career, deal.ItemID, deal.StoreID);
+                else
+                    Buy(career, deal.ItemID, deal.StoreID);
                 boughtItems.Add(deal.ItemID);
                 GetRefusalCode(() => Buy(career, deal.ItemID, deal.StoreID));
             }
-            Assert.Equal(deals.Select(deal => deal.ItemID), career.Call(server => server.Store_GetDailyDeals()).Select(deal => deal.ItemID));
-            career.EditAccount(account => account.Player.Earn(CurrencyType.InstantResearchTokens, -account.Player[CurrencyType.InstantResearchTokens]));
+            Assert.Equal(deals.Select(deal => deal.ItemID),
+                career.Call(server => server.Store_GetDailyDeals()).Select(deal => deal.ItemID));
+            career.EditAccount(account => account.Player.Earn(CurrencyType.InstantResearchTokens,
+                -account.Player[CurrencyType.InstantResearchTokens]));
             career.Clock.ShiftTime(TimeSpan.FromDays(1));
         }
         Assert.Equal(1, free);
-        Assert.Single(boughtItems, "daily_5");    // it contains a badge, so it is offered only once
+        Assert.Single(boughtItems, "daily_5"); // it contains a badge, so it is offered only once
     }
 
     [Fact]
@@ -80,7 +90,8 @@ public class ShopTests
     {
         using var career = new TestCareer();
         GiveMoneyAndTokens(career, 6);
-        career.EditAccount(account => account.Player.Earn(CurrencyType.InstantResearchTokens, 10 - account.Player[CurrencyType.InstantResearchTokens]));
+        career.EditAccount(account => account.Player.Earn(CurrencyType.InstantResearchTokens,
+            10 - account.Player[CurrencyType.InstantResearchTokens]));
         GetRefusalCode(() => Buy(career, "research_small"));
         career.EditAccount(account => account.Garage.vehicles.Remove(0));
         GetRefusalCode(() => Buy(career, "blackwingsbundle"));
@@ -104,7 +115,8 @@ public class ShopTests
         GetRefusalCode(() => Buy(career, "viptoken_silver"));
 
         // In earlier versions, a player could have two memberships at once. The server now combines them into one.
-        career.EditAccount(account => account.Player.Grant("viptoken_silver", "SC", account.Now, expiryTime: account.Now.AddDays(70)));
+        career.EditAccount(account =>
+            account.Player.Grant("viptoken_silver", "SC", account.Now, expiryTime: account.Now.AddDays(70)));
         career.RestartServer();
         Assert.Equal([99], GetDaysLeft());
 
@@ -116,8 +128,11 @@ public class ShopTests
         career.Call(server => server.ResetProgress());
         Assert.Equal([99], GetDaysLeft());
 
-        int[] GetDaysLeft() => [.. career.SendRequest(new GetInventoryRequest()).Inventory.Where(VipMembershipRules.IsMembership)
-            .Select(token => VipMembershipRules.GetDaysLeft(token.Expiration, career.Clock.UtcNow.AddMinutes(-1)))];
+        int[] GetDaysLeft() =>
+        [
+            .. career.SendRequest(new GetInventoryRequest()).Inventory.Where(VipMembershipRules.IsMembership)
+                .Select(token => VipMembershipRules.GetDaysLeft(token.Expiration, career.Clock.UtcNow.AddMinutes(-1)))
+        ];
     }
 
     [Fact]
@@ -135,7 +150,11 @@ public class ShopTests
             foreach (var other in liveryBundles.Where(bundle => bundle.ItemId != offered))
             {
                 var garage = new List<int>();
-                career.EditAccount(account => { garage = [.. account.Garage.liveries]; account.Garage.liveries.AddRange(other.Details.B!.Li!); });
+                career.EditAccount(account =>
+                {
+                    garage = [.. account.Garage.liveries];
+                    account.Garage.liveries.AddRange(other.Details.B!.Li!);
+                });
                 Assert.Equal(offered, GetOfferedBundle());
                 career.EditAccount(account => account.Garage.liveries = garage);
             }
@@ -145,7 +164,8 @@ public class ShopTests
         }
         Assert.Null(GetOfferedBundle());
 
-        string? GetOfferedBundle() => career.Call(server => server.Store_GetDailyDeals()).Find(deal => deal.SlotID == "LiveryBundle")?.ItemID;
+        string? GetOfferedBundle() => career.Call(server => server.Store_GetDailyDeals())
+            .Find(deal => deal.SlotID == "LiveryBundle")?.ItemID;
     }
 
     /// <summary>
@@ -154,16 +174,22 @@ public class ShopTests
     [Theory, InlineData(0), InlineData(1), InlineData(2), InlineData(3), InlineData(4), InlineData(5), InlineData(6)]
     public void Buying_money_and_tokens_in_turn_never_makes_a_profit(int series)
     {
-        var items = new[] { ShopRules.DefaultStoreId, ShopRules.DealsStoreId }.SelectMany(store => Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{store}.json")))
+        var items = new[] { ShopRules.DefaultStoreId, ShopRules.DealsStoreId }.SelectMany(store =>
+                Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{store}.json")))
             .Where(item => item.Details.IsAvailableForRank(series)).ToList();
-        var moneyPerToken = items.Where(item => item.Details.B?.PT > 0 && item.Prices.GetValueOrDefault("MN") > 0).Min(item => item.Prices["MN"] / (double)item.Details.B!.PT!);
-        var memberships = Json.ReadFile<Dictionary<string, VIPData>>(ContentFolder.Path("titledata", "VIP.json")).Values;
+        var moneyPerToken = items.Where(item => item.Details.B?.PT > 0 && item.Prices.GetValueOrDefault("MN") > 0)
+            .Min(item => item.Prices["MN"] / (double)item.Details.B!.PT!);
+        var memberships = Json.ReadFile<Dictionary<string, VIPData>>(ContentFolder.Path("titledata", "VIP.json"))
+            .Values;
         foreach (var item in items.Where(item => item.Prices.GetValueOrDefault("PT") > 0))
         {
-            var membership = item.Days > 0 ? memberships.Single(data => data.Type == (item.ItemId == "viptoken" ? VIPType.Gold : VIPType.Silver)) : null;
+            var membership = item.Days > 0
+                ? memberships.Single(data => data.Type == (item.ItemId == "viptoken" ? VIPType.Gold : VIPType.Silver))
+                : null;
             var money = item.Details.B?.MN ?? membership?.TotalMoney ?? 0;
             var tokens = item.Details.B?.PT ?? membership?.TotalTokens ?? 0;
-            Assert.True(money < (item.Prices["PT"] - tokens) * moneyPerToken, $"{item.ItemId} earns in series {series}.");
+            Assert.True(money < (item.Prices["PT"] - tokens) * moneyPerToken,
+                $"{item.ItemId} earns in series {series}.");
         }
     }
 }

@@ -28,7 +28,8 @@ public class StorageTests
         career.Call(server => server.Parts_FitPart(new() { Part = new() }));
 
         // Setting the clock back by an hour at midnight doesn't bring the same day's reward twice.
-        career.Clock.Hold(DayAndWeekCalculator.GetDayStart(DayAndWeekCalculator.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(30));
+        career.Clock.Hold(DayAndWeekCalculator.GetDayStart(DayAndWeekCalculator.DayIndex(career.Clock.UtcNow) + 1)
+            .AddMinutes(30));
         Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = 2 })).claimed);
         foreach (var hours in new[] { -1, 1 })
         {
@@ -50,7 +51,8 @@ public class StorageTests
             account.Player[CurrencyType.Money] = 1_000_000_000;
             account.Player[CurrencyType.InstantResearchTokens] = 1;
             Array.Fill(account.Materials.DevItems, 9_999);
-            (account.Headquarters.HQLevel, account.Headquarters.StaffLevel, account.Headquarters.Engineer!.contractRaces) = (9, 20, 8);
+            (account.Headquarters.HQLevel, account.Headquarters.StaffLevel,
+                account.Headquarters.Engineer!.contractRaces) = (9, 20, 8);
         });
         career.EditAccount(account => SponsorFunctions.Open(account.Sponsor, 0));
         career.Call(server => server.Parts_BuildPart(new()));
@@ -68,9 +70,16 @@ public class StorageTests
         long[] GetMillisecondsLeft()
         {
             long[] remainingMilliseconds = [];
-            career.EditAccount(account => remainingMilliseconds = [.. new[] { account.Parts.Building[0]!.EndTime, account.Headquarters.UpgradeTime,
-                account.Headquarters.ProjectInProgress!.EndTime, account.Player.OwnEngine!.Data.Building!.EndTime, account.Sponsor.endTime }
-                .Select(end => end - account.NowMs)]);
+            career.EditAccount(account => remainingMilliseconds =
+            [
+                .. new[]
+                    {
+                        account.Parts.Building[0]!.EndTime, account.Headquarters.UpgradeTime,
+                        account.Headquarters.ProjectInProgress!.EndTime,
+                        account.Player.OwnEngine!.Data.Building!.EndTime, account.Sponsor.endTime
+                    }
+                    .Select(end => end - account.NowMs)
+            ]);
             return remainingMilliseconds;
         }
     }
@@ -103,7 +112,8 @@ public class StorageTests
         string LogInAndGetOtherPlayerId()
         {
             string? ticket = null;
-            return ((LoginReply)career.Server.HandleRequest(new LoginRequest("second-window"), ref ticket).Reply!).PlayerId;
+            return ((LoginReply)career.Server.HandleRequest(new LoginRequest("second-window"), ref ticket).Reply!)
+                .PlayerId;
         }
     }
 
@@ -141,12 +151,14 @@ public class StorageTests
     {
         using var career = new TestCareer();
         using var server = new GameServer(new(Path.Combine(career.CareerFolder, "new")));
-        Assert.NotEqual(LogInAndGetPlayerId("second-window", canOpenLastPlayedCareer: false), LogInAndGetPlayerId("first-window", canOpenLastPlayedCareer: true));
+        Assert.NotEqual(LogInAndGetPlayerId("second-window", canOpenLastPlayedCareer: false),
+            LogInAndGetPlayerId("first-window", canOpenLastPlayedCareer: true));
 
         string LogInAndGetPlayerId(string device, bool canOpenLastPlayedCareer)
         {
             string? ticket = null;
-            return ((LoginReply)server.HandleRequest(new LoginRequest(device), ref ticket, canOpenLastPlayedCareer).Reply!).PlayerId;
+            return ((LoginReply)server.HandleRequest(new LoginRequest(device), ref ticket, canOpenLastPlayedCareer)
+                .Reply!).PlayerId;
         }
     }
 
@@ -167,17 +179,29 @@ public class StorageTests
         }
         var matchBackend = career.Server.Matches;
         var own = career.Login.PlayerId;
-        var match = matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(own, GameModes.Exhibition)!, [deletedPlayer, own]);
+        var match = matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(own, GameModes.Exhibition)!,
+            [deletedPlayer, own]);
         career.Clock.ShiftTime(TimeSpan.FromHours(2));
         LogIn("another-machine-02");
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM players WHERE id = $1", deletedPlayer));
-        matchBackend.Store(match, new() { Results = [.. match.Teams.Select((team, i) =>
-            new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })] });
+        matchBackend.Store(match, new()
+        {
+            Results =
+            [
+                .. match.Teams.Select((team, i) =>
+                    new PlayfabPlayerResults.TeamResults
+                        { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })
+            ]
+        });
         career.EditAccount(account => Assert.NotNull(RaceResultProcessor.Waiting(account)));
 
-        string LogIn(string device) => ((LoginReply)career.Server.HandleRequest(new LoginRequest(device, IsSeasoned: true), ref ticket).Reply!).PlayerId;
+        string LogIn(string device) =>
+            ((LoginReply)career.Server.HandleRequest(new LoginRequest(device, IsSeasoned: true), ref ticket).Reply!)
+            .PlayerId;
+
         void Call(Action<IServerFunctions> function) =>
-            ((FunctionReply)career.Server.HandleRequest(ServerRequestBuilder.FromCall(function).ToRequest(), ref ticket).Reply!).GetResultOrThrow();
+            ((FunctionReply)career.Server.HandleRequest(ServerRequestBuilder.FromCall(function).ToRequest(), ref ticket)
+                .Reply!).GetResultOrThrow();
     }
 
     [Fact]
@@ -200,20 +224,28 @@ public class StorageTests
     {
         var careerFolder = Directory.CreateTempSubdirectory("career-").FullName;
         var titleDataFolder = Directory.CreateDirectory(Path.Combine(careerFolder, "published", "titledata")).FullName;
-        foreach (var (name, text) in new[] { ("LiveryStoreSettings_2024.1.0", "{\"showLockedItems\":true}"),
-            ("LiveryStoreSettings_2023.1.0", "[2]"), ("LiveryStoreSettings", "[3]"), ("AssetBundleVersions_2024.1.0", "{}"),
-            ("SeasonPassData", "[{ \"name\": \"Another\" }]"), ("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [0.5, 0.5, 0.5] }") })
+        foreach (var (name, text) in new[]
+            {
+                ("LiveryStoreSettings_2024.1.0", "{\"showLockedItems\":true}"),
+                ("LiveryStoreSettings_2023.1.0", "[2]"), ("LiveryStoreSettings", "[3]"),
+                ("AssetBundleVersions_2024.1.0", "{}"),
+                ("SeasonPassData", "[{ \"name\": \"Another\" }]"),
+                ("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [0.5, 0.5, 0.5] }")
+            })
             File.WriteAllText(Path.Combine(titleDataFolder, $"{name}.json"), text);
         // An operator may remove the rewards for invited friends.
-        var gifts = System.Text.Json.Nodes.JsonNode.Parse(File.ReadAllText(Path.Combine(ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
+        var gifts = System.Text.Json.Nodes.JsonNode.Parse(
+            File.ReadAllText(Path.Combine(ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
         gifts["facebookRewards"]!.AsArray().Clear();
         File.WriteAllText(Path.Combine(titleDataFolder, "RetentionRewards_2024.1.0.json"), gifts.ToJsonString());
         // An operator may stop selling packs, and remove their section from the shop.
-        var lists = System.Text.Json.Nodes.JsonNode.Parse(File.ReadAllText(Path.Combine(ContentFolder.Root, "titledata", "BalanceDataArray.json")))!;
+        var lists = System.Text.Json.Nodes.JsonNode.Parse(
+            File.ReadAllText(Path.Combine(ContentFolder.Root, "titledata", "BalanceDataArray.json")))!;
         lists["StoreSegmentOrder"]!.AsArray().RemoveAt(0);
         File.WriteAllText(Path.Combine(titleDataFolder, "BalanceDataArray_2024.1.0.json"), lists.ToJsonString());
         var left = new List<string>();
-        using (var backend = new EmbeddedBackend(new BackendOptions(careerFolder) { ConfigOverridesFolder = Path.GetDirectoryName(titleDataFolder), Log = left.Add }))
+        using (var backend = new EmbeddedBackend(new BackendOptions(careerFolder)
+            { ConfigOverridesFolder = Path.GetDirectoryName(titleDataFolder), Log = left.Add }))
         {
             Assert.Equal(3, left.Count);
             var data = TestCareer.SendRequest(backend, new LoginRequest("test-device")).Payload.TitleData;
@@ -227,28 +259,38 @@ public class StorageTests
 
     [Theory]
     [InlineData("TitleNews", "[\n  { \"NewsId\": \"pause\" \"Title\": \"\" }\n]", "TitleNews.json, line 2: ")]
-    [InlineData("TitleNews", "[{ \"NewsId\": \"pause\", \"Body\": \"{ Noon }\" }]", "TitleNews.json: in the body of \"pause\": ")]
+    [InlineData("TitleNews", "[{ \"NewsId\": \"pause\", \"Body\": \"{ Noon }\" }]",
+        "TitleNews.json: in the body of \"pause\": ")]
     [InlineData("TitleNews", "[{ \"NewsId\": \"pause\", \"Body\": \"{ \\\"Image\\\": null }\" }]", "'Image'")]
     [InlineData("EventData", "{\n \"id\": 1, \"durationDays\": 3 }", "EventData.json, line 2: The JSON property 'id'")]
     [InlineData("EventData", "{ \"data\": { \"id\": 99 } }", "Event 99 doesn't exist.")]
-    [InlineData("EventData", "{ \"data\": { \"id\": 1, \"startDateUTCMS\": 1798855200, \"durationDays\": 3 } }", "milliseconds")]
+    [InlineData("EventData", "{ \"data\": { \"id\": 1, \"startDateUTCMS\": 1798855200, \"durationDays\": 3 } }",
+        "milliseconds")]
     [InlineData("SeasonPassData", "[{ \"name\": \"Short\", \"levels\": 1 }]", "\"Short\" has 1 levels")]
     [InlineData("GMAVotesList", "[]", "It is empty.")]
     [InlineData("GMAVotesList", "[{ \"StratIds\": [\"MC4\"] }]", "not \"MC4\"")]
-    [InlineData("StatsTraits_2024.1.0", "[{ \"ID\": 7, \"BC\": true, \"B\": { \"PERF\": 1 } }]", "Trait 7 can't have both BC and the bonus PERF.")]
+    [InlineData("StatsTraits_2024.1.0", "[{ \"ID\": 7, \"BC\": true, \"B\": { \"PERF\": 1 } }]",
+        "Trait 7 can't have both BC and the bonus PERF.")]
     [InlineData("TournamentRoster_2024.1.0", "[{ \"id\": 0 }]", "The file lacks the ID 1, the ID 2, the ID 3,")]
-    [InlineData("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [1, 1] }", "WornPartMultiplier lacks row 3,")]
-    [InlineData("DailyLoginRewards_2024.1.0", "{ \"data\": { \"0\": [{ \"reward\": { \"rewardType\": 200, \"rewardValue\": 9999 } }] } }", "The prize \"Livery 9999\" doesn't exist.")]
+    [InlineData("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [1, 1] }",
+        "WornPartMultiplier lacks row 3,")]
+    [InlineData("DailyLoginRewards_2024.1.0",
+        "{ \"data\": { \"0\": [{ \"reward\": { \"rewardType\": 200, \"rewardValue\": 9999 } }] } }",
+        "The prize \"Livery 9999\" doesn't exist.")]
     [InlineData("TitleNews", "[{ \"Title\": \"A pause\", \"Title\": \"No pause\" }]", "Duplicate property 'Title'")]
     [InlineData("DownloadPage", "\"www.example.org\"", "isn't a web address")]
     [InlineData("BalanceData_2024.1.0", "{ \"NameChangeCost\": 5 }", "The file lacks ")]
-    public void Mistakes_in_published_configuration_are_reported_at_the_start(string key, string text, string expectedMessage)
+    public void Mistakes_in_published_configuration_are_reported_at_the_start(string key, string text,
+        string expectedMessage)
     {
         using var career = new TestCareer();
         var configOverridesFolder = Path.Combine(career.CareerFolder, "published");
-        File.WriteAllText(Path.Combine(Directory.CreateDirectory(Path.Combine(configOverridesFolder, "titledata")).FullName, $"{key}.json"), text);
+        File.WriteAllText(
+            Path.Combine(Directory.CreateDirectory(Path.Combine(configOverridesFolder, "titledata")).FullName,
+                $"{key}.json"), text);
         var log = new List<string>();
-        using var server = new GameServer(new(Path.Combine(career.CareerFolder, "other")) { ConfigOverridesFolder = configOverridesFolder, Log = log.Add });
+        using var server = new GameServer(new(Path.Combine(career.CareerFolder, "other"))
+            { ConfigOverridesFolder = configOverridesFolder, Log = log.Add });
         Assert.Contains(expectedMessage, Assert.Single(log));
         // The service starts in spite of the faulty configuration, so that players can log in.
         string? ticket = null;
@@ -264,7 +306,8 @@ public class StorageTests
         career.SendRequest(new LinkIdentityRequest("another-machine"));
         string? otherMachineLoginTicket = null;
         career.Server.HandleRequest(new LoginRequest(device, Run: run), ref otherMachineLoginTicket);
-        Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<RequestFailedException>(() => career.Money).Error.Code);
+        Assert.Equal(BackendErrorCode.NotLoggedIn,
+            Assert.Throws<RequestFailedException>(() => career.Money).Error.Code);
         // Match servers also reject the ticket of the game that was logged out.
         // Otherwise, it could take over the player's race on the new machine.
         Assert.False(career.Server.IsLoginTicketOfPlayer(career.Login.PlayerId, career.Login.SessionTicket));
@@ -274,11 +317,13 @@ public class StorageTests
     public void An_older_version_of_the_service_keeps_data_that_a_newer_one_has_stored()
     {
         using var career = new TestCareer();
-        career.Call(server => server.Version_UpdateUserVersionData(new() { userVersionData = new() { userClientVersion = "2024.1.0" } }));
+        career.Call(server =>
+            server.Version_UpdateUserVersionData(new() { userVersionData = new() { userClientVersion = "2024.1.0" } }));
         career.ExecuteSql("""UPDATE data SET value = '"2024.2.0"' WHERE player = $1 AND key = '$playedVersion'""");
         // A newer version has stored a fraction where this version expects a
         // whole number. This version can't read it, but must keep the record.
-        career.ExecuteSql("""UPDATE data SET value = '{"Later":1,"HQLevel":1.5,' || substr(value, 2) WHERE player = $1 AND key = 'Headquarters'""");
+        career.ExecuteSql(
+            """UPDATE data SET value = '{"Later":1,"HQLevel":1.5,' || substr(value, 2) WHERE player = $1 AND key = 'Headquarters'""");
         career.RestartServer();
         Assert.Contains("Later", career.Login.Payload.ReadOnlyData["Headquarters"]);
     }
@@ -288,7 +333,8 @@ public class StorageTests
     {
         using var career = new TestCareer();
         career.Clock.ShiftTime(TimeSpan.FromDays(31));
-        Assert.Equal(BackendErrorCode.SessionExpired, Assert.Throws<RequestFailedException>(() => career.Money).Error.Code);
+        Assert.Equal(BackendErrorCode.SessionExpired,
+            Assert.Throws<RequestFailedException>(() => career.Money).Error.Code);
         career.RestartServer();
         Assert.Equal(300, career.Money);
     }
@@ -301,9 +347,10 @@ public class StorageTests
         // were carried out twice, the second reply would be different.
         career.EditAccount(account => account.Driver(NewAccount.Drivers[0]).State.Patience = 1);
         foreach (var call in new Action<IServerFunctions>[]
-        {
-            server => server.Driver_PurchaseXP(new()), server => server.Driver_OfferContract(new() { DriverID = NewAccount.Drivers[0], Option0 = 1 }),
-        })
+            {
+                server => server.Driver_PurchaseXP(new()),
+                server => server.Driver_OfferContract(new() { DriverID = NewAccount.Drivers[0], Option0 = 1 }),
+            })
         {
             var request = ServerRequestBuilder.FromCall(call).ToRequest(call.Method.Name);
             Assert.Equal(career.SendRequest(request).FunctionResult, career.SendRequest(request).FunctionResult);
@@ -330,7 +377,8 @@ public class StorageTests
         career.Server.HandleRequest(new LoginRequest("another-device"), ref ticket);
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM replies"));
 
-        void CallWithId(Action<IServerFunctions> function, string id) => career.SendRequest(ServerRequestBuilder.FromCall(function).ToRequest(id));
+        void CallWithId(Action<IServerFunctions> function, string id) =>
+            career.SendRequest(ServerRequestBuilder.FromCall(function).ToRequest(id));
     }
 
     [Fact]
@@ -348,7 +396,7 @@ public class StorageTests
             return true;
         });
 
-        for (var i = 0; i < 30; i++) career.Race(1, 2);    // warm-up
+        for (var i = 0; i < 30; i++) career.Race(1, 2); // warm-up
         // Takes the shortest of a hundred runs, because other programs on the machine may slow down the others.
         var best = Enumerable.Range(0, 100).Min(_ =>
         {

@@ -13,8 +13,12 @@ public class TamperedClientTests
     public void The_reward_for_updating_the_game_is_paid_once_and_only_after_an_update()
     {
         using var career = new TestCareer();
+
         void Claim(string version) =>
-            career.Call(server => server.Version_UpdateUserVersionDataAndCheckForReward(new() { userVersionData = new() { userClientVersion = version } }));
+            career.Call(server =>
+                server.Version_UpdateUserVersionDataAndCheckForReward(new()
+                    { userVersionData = new() { userClientVersion = version } }));
+
         career.Call(server => server.Version_SetSoftUpdateRewardData());
         Claim("2099.1.0");
         Assert.Equal(25, career.Tokens);
@@ -53,12 +57,15 @@ public class TamperedClientTests
         {
             career.EditAccount(account =>
             {
-                (account.Dilemmas.Races, account.Dilemmas.Stops, account.Headquarters.Engineer!.performance) = (0, 0, 20);
-                foreach (var driverInCar in account.CurrentTeam.Drivers) account.Driver(driverInCar.ItemId).State.Level = 10;
+                (account.Dilemmas.Races, account.Dilemmas.Stops, account.Headquarters.Engineer!.performance) =
+                    (0, 0, 20);
+                foreach (var driverInCar in account.CurrentTeam.Drivers)
+                    account.Driver(driverInCar.ItemId).State.Level = 10;
             });
             var question = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma;
             Assert.DoesNotContain(question.criteria, criteria => criteria.criteria == "Stops");
-            Assert.DoesNotContain(question.options, option => option.outcome.EngineerPerf > 0 || option.outcome.XPBoth > 0);
+            Assert.DoesNotContain(question.options,
+                option => option.outcome.EngineerPerf > 0 || option.outcome.XPBoth > 0);
             askedQuestions.Add(question.ID);
             career.Call(server => server.Dilemmas_SelectOutcome(new()));
         }
@@ -82,13 +89,15 @@ public class TamperedClientTests
             account.Player.Set("TutorialsFinished", false);
         });
         career.Call(server => server.Championship_JoinChampionship(tutorialRequest));
-        career.CallAndGetRefusal(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
+        career.CallAndGetRefusal(server =>
+            server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         var money = new List<int> { career.Money };
         var materials = new List<int>();
         for (var i = 0; i < 4; i++)
         {
             // The race is run twice, and each result is sent twice.
-            if (i % 2 == 0) career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Championship }));
+            if (i % 2 == 0)
+                career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Championship }));
             career.Call(server => server.PostRace_SinglePlayerResult(new() { D1Pos = 1, D2Pos = 2 }));
             career.Call(server => server.PostRace_ProcessResults());
             money.Add(career.Money);
@@ -96,10 +105,14 @@ public class TamperedClientTests
         }
         Assert.Equal(2, money.Distinct().Count());
         Assert.Single(materials.Distinct());
-        var raceStatistics = career.SendRequest(new GetStatisticsRequest(["Races", "WeeklyRaces", "Wins", "Podiums", "PrizeMoney"])).Statistics.Where(entry => entry.Value != 0);
-        Assert.Equal([("Podiums", 2), ("Races", 1), ("WeeklyRaces", 1), ("Wins", 1)], raceStatistics.Select(entry => (entry.StatisticName, entry.Value)).Order());
+        var raceStatistics = career
+            .SendRequest(new GetStatisticsRequest(["Races", "WeeklyRaces", "Wins", "Podiums", "PrizeMoney"])).Statistics
+            .Where(entry => entry.Value != 0);
+        Assert.Equal([("Podiums", 2), ("Races", 1), ("WeeklyRaces", 1), ("Wins", 1)],
+            raceStatistics.Select(entry => (entry.StatisticName, entry.Value)).Order());
         // Although the race was run twice, it counts only once for the season pass and the drivers' contracts.
-        Assert.Equal((1, 13), (career.Data<PlayerSeasonPassData>("SeasonPassData").totalValue, career.Driver("DC18").ContractRaceCount));
+        Assert.Equal((1, 13),
+            (career.Data<PlayerSeasonPassData>("SeasonPassData").totalValue, career.Driver("DC18").ContractRaceCount));
     }
 
     [Fact]
@@ -112,7 +125,8 @@ public class TamperedClientTests
         // A player who closed his game during the race gets its result at the next start, and can enter another race.
         Assert.Equal(0, Pay().RaceStillOn);
         career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
-        career.Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) }));
+        career.Call(server =>
+            server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) }));
         career.Call(server => server.PostRace_ProcessResults());
         var money = career.Money;
         Assert.Equal(80, Pay().RaceStillOn);
@@ -136,29 +150,38 @@ public class TamperedClientTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Championship }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Championship }));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
-        Assert.Contains("fee", career.CallAndGetRefusal(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) })));
+        Assert.Contains("fee",
+            career.CallAndGetRefusal(server =>
+                server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) })));
         Assert.Null(career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Championship));
         // If the player pays for another race while he waits for a match, the match can't begin.
         foreach (var mode in new[] { GameModes.Championship, GameModes.Exhibition })
-            Assert.Throws<NoEligiblePlayersException>(() => career.Server.Matches.Open("server", "match", new(mode, 1, -1, -1), [career.Login.PlayerId]));
+            Assert.Throws<NoEligiblePlayersException>(() =>
+                career.Server.Matches.Open("server", "match", new(mode, 1, -1, -1), [career.Login.PlayerId]));
 
         career.EditAccount(account => account.CareerProgress.Championship++);
-        Assert.Contains("another class", career.CallAndGetRefusal(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition })));
+        Assert.Contains("another class",
+            career.CallAndGetRefusal(server =>
+                server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition })));
     }
 
     [Fact]
     public void Features_of_later_series_are_refused_until_they_are_unlocked()
     {
         using var career = new TestCareer();
-        career.EditAccount(account => account.Headquarters.Applicants = [EngineerHiringFunctions.CreateApplicant(account, new())]);
+        career.EditAccount(account => account.Headquarters.Applicants =
+            [EngineerHiringFunctions.CreateApplicant(account, new())]);
         Action<IServerFunctions>[] lockedActions =
         [
-            server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }), server => server.Projects_StartProject(new() { ProjectID = 10 }),
-            server => server.Engineer_HireEngineer(new() { ApplicantSlot = 0 }), server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = "EC0" }),
+            server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }),
+            server => server.Projects_StartProject(new() { ProjectID = 10 }),
+            server => server.Engineer_HireEngineer(new() { ApplicantSlot = 0 }),
+            server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = "EC0" }),
         ];
         foreach (var action in lockedActions) Assert.Contains("haven't unlocked", career.CallAndGetRefusal(action));
         foreach (var mode in new[] { GameModes.Exhibition, GameModes.Event, GameModes.Tournament })
-            Assert.Contains("haven't unlocked", career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = (int)mode })));
+            Assert.Contains("haven't unlocked",
+                career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = (int)mode })));
     }
 
     [Fact]
@@ -170,7 +193,8 @@ public class TamperedClientTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
         career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 1 }));
-        career.Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) }));
+        career.Call(server =>
+            server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) }));
         Assert.False(career.Call(server => server.PostRace_ProcessResults()).RewardsResult.Promoted);
     }
 
@@ -184,16 +208,20 @@ public class TamperedClientTests
     [InlineData(GameModes.Championship, 5, 0)]
     [InlineData(GameModes.Championship, 120, 0, false)]
     [InlineData(GameModes.Championship, 120, 1)]
-    public void A_race_that_was_given_up_counts_only_if_it_was_paid_for_and_lasted_long_enough(GameModes mode, int seconds, int expectedRaceCount, bool hasBegun = true)
+    public void A_race_that_was_given_up_counts_only_if_it_was_paid_for_and_lasted_long_enough(GameModes mode,
+        int seconds, int expectedRaceCount, bool hasBegun = true)
     {
         using var career = new TestCareer();
         career.EditAccount(account => NewAccount.StartInSeries(account, 4));
-        career.Clock.Hold(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(career.Clock.UtcNow).ID + 1, 0).AddHours(3));
-        if (mode != GameModes.PlayWithFriends) career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)mode }));
+        career.Clock.Hold(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(career.Clock.UtcNow).ID + 1, 0)
+            .AddHours(3));
+        if (mode != GameModes.PlayWithFriends)
+            career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)mode }));
         if (hasBegun) career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)mode }));
         career.Clock.ShiftTime(TimeSpan.FromSeconds(seconds));
         var forfeitReply = career.Call(server => server.PostRace_ForfeitRace());
-        Assert.Equal((DilemmaFunctions.RacesBetweenDilemmas - expectedRaceCount, 14 - expectedRaceCount), (forfeitReply.DilemmaRaces, career.Driver("DC18").ContractRaceCount));
+        Assert.Equal((DilemmaFunctions.RacesBetweenDilemmas - expectedRaceCount, 14 - expectedRaceCount),
+            (forfeitReply.DilemmaRaces, career.Driver("DC18").ContractRaceCount));
     }
 
     /// <summary>The player's game and the match server both report that he has left, in any order.</summary>
@@ -208,12 +236,15 @@ public class TamperedClientTests
         var contract = career.Driver("DC18").ContractRaceCount;
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)mode }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)mode }));
-        var match = career.Server.Matches.Open("server", "match", career.Server.Matches.GetMatchCriteria(player, mode)!, [player]);
+        var match = career.Server.Matches.Open("server", "match", career.Server.Matches.GetMatchCriteria(player, mode)!,
+            [player]);
         career.Clock.ShiftTime(TimeSpan.FromMinutes(2));
         if (isServerFirst) career.Server.Matches.RemovePlayer(match, player);
         var forfeitReply = career.Call(server => server.PostRace_ForfeitRace());
         if (!isServerFirst) career.Server.Matches.RemovePlayer(match, player);
-        Assert.Equal((contract - 1, contract - 1), (career.Driver("DC18").ContractRaceCount, forfeitReply.driverContracts.Find(driver => driver.ID == "DC18")!.contract));
+        Assert.Equal((contract - 1, contract - 1),
+            (career.Driver("DC18").ContractRaceCount,
+                forfeitReply.driverContracts.Find(driver => driver.ID == "DC18")!.contract));
     }
 
     /// <summary>On a poor connection, a call can arrive after the player has begun his next race.</summary>
@@ -225,11 +256,13 @@ public class TamperedClientTests
         Assert.Equal(1, FinishRace(1, 2).D1P);
         EnterRace();
         foreach (var function in new Action<IServerFunctions>[]
-        {
-            server => server.PostRace_ForfeitRace(), server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) }),
-            server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 1 }),
-            server => server.Championship_HasRaceFeesToRefund(), server => server.Championship_RefundRaceFees(),
-        })
+            {
+                server => server.PostRace_ForfeitRace(),
+                server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) }),
+                server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 1 }),
+                server => server.Championship_HasRaceFeesToRefund(),
+                server => server.Championship_RefundRaceFees(),
+            })
         {
             var lateCall = ServerRequestBuilder.FromCall(function);
             lateCall.Request.race = last;
@@ -248,7 +281,8 @@ public class TamperedClientTests
 
         RewardsResult FinishRace(int first, int second)
         {
-            career.Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(first, second)) }));
+            career.Call(server =>
+                server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(first, second)) }));
             return career.Call(server => server.PostRace_ProcessResults()).RewardsResult;
         }
     }
@@ -258,13 +292,17 @@ public class TamperedClientTests
     {
         using var career = new TestCareer();
         var race = new RequestPayForRace { GameMode = 1 };
-        var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC41"], Strategies = ["MC4", "MC20"], Engines = ["EC0", "EC0"] };
+        var deck = new RequestSubmitTeam
+            { Drivers = ["DC18", "DC41"], Strategies = ["MC4", "MC20"], Engines = ["EC0", "EC0"] };
         Assert.Contains("no contract with you", career.CallAndGetRefusal(server => server.Team_SubmitTeam(deck)));
-        Assert.Contains("accepted", career.CallAndGetRefusal(server => server.Driver_HireDriver(new() { DriverID = "DC41", DriverToReplaceID = "DC40" })));
+        Assert.Contains("accepted",
+            career.CallAndGetRefusal(server =>
+                server.Driver_HireDriver(new() { DriverID = "DC41", DriverToReplaceID = "DC40" })));
 
         career.EditAccount(account => account.Driver("DC40").State.ContractRaceCount = 0);
         deck.Drivers[1] = "DC40";
-        career.Call(server => server.Team_SubmitTeam(deck));    // without a contract, a driver may be in the team, but not race
+        career.Call(server =>
+            server.Team_SubmitTeam(deck)); // without a contract, a driver may be in the team, but not race
         Assert.Contains("contract", career.CallAndGetRefusal(server => server.Championship_PayForRace(race)));
         career.Call(server => server.Driver_RenewContract(new() { DriverID = "DC40" }));
         career.Call(server => server.Championship_PayForRace(race));
@@ -281,13 +319,16 @@ public class TamperedClientTests
             bannedStrategy = WeeklyStrategyBans.GetBannedStrategies(account, 2).First();
             account.GiveInventoryItem(bannedStrategy);
         });
-        var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = [bannedStrategy, "MC20"], Engines = ["EC0", "EC0"] };
+        var deck = new RequestSubmitTeam
+            { Drivers = ["DC18", "DC40"], Strategies = [bannedStrategy, "MC20"], Engines = ["EC0", "EC0"] };
         // For a race with friends, the server stores an entry fee of 0. This fee mustn't keep the player
         // from choosing a banned strategy, because races with friends allow all strategies.
-        career.EditAccount(account => account.Player.Set(RaceEntryFunctions.EntryFeeStorageKey, new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
+        career.EditAccount(account => account.Player.Set(RaceEntryFunctions.EntryFeeStorageKey,
+            new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
-        career.Call(server => server.Team_SubmitTeam(new() { Drivers = deck.Drivers, Strategies = ["MC4", "MC20"], Engines = deck.Engines }));
+        career.Call(server => server.Team_SubmitTeam(new()
+            { Drivers = deck.Drivers, Strategies = ["MC4", "MC20"], Engines = deck.Engines }));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Assert.Contains("banned", career.CallAndGetRefusal(server => server.Team_SubmitTeam(deck)));
 
@@ -301,11 +342,13 @@ public class TamperedClientTests
     public void A_player_without_money_gets_help_only_once_for_each_race()
     {
         using var career = new TestCareer();
+
         void SpendEverything() => career.EditAccount(account =>
         {
             account.Player[CurrencyType.Money] = 0;
             account.Driver("DC18").State.ContractRaceCount = account.Driver("DC40").State.ContractRaceCount = 0;
         });
+
         var moneyAfterRestarts = new int[3];
         for (var start = 0; start < moneyAfterRestarts.Length; start++)
         {
@@ -313,9 +356,10 @@ public class TamperedClientTests
             career.RestartServer();
             moneyAfterRestarts[start] = career.Money;
         }
-        Assert.Equal([8 + 85, 0, 0], moneyAfterRestarts);    // the money for an entry fee and for one of the two contracts
+        Assert.Equal([8 + 85, 0, 0], moneyAfterRestarts); // the money for an entry fee and for one of the two contracts
 
-        career.EditAccount(account => account.Driver("DC18").State.ContractRaceCount = account.Driver("DC40").State.ContractRaceCount = 2);
+        career.EditAccount(account =>
+            account.Driver("DC18").State.ContractRaceCount = account.Driver("DC40").State.ContractRaceCount = 2);
         career.EditAccount(account => account.Player[CurrencyType.Money] = 8);
         career.Race(1, 2);
         SpendEverything();
@@ -344,15 +388,19 @@ public class TamperedClientTests
         var money = career.Race(1, 2).RewardsResult.Rewards!.MN;
         career.Call(server => server.Driver_UpgradeDriver(level));
         Assert.True(career.Money < money);
-        career.CallAndGetRefusal(server => server.Championship_JoinChampionship(new() { ChampionshipID = ChampionshipData.TutorialChampionshipID }));
+        career.CallAndGetRefusal(server =>
+            server.Championship_JoinChampionship(new() { ChampionshipID = ChampionshipData.TutorialChampionshipID }));
 
         // In the tutorial, drivers accept any offer until the first new driver has
         // signed. Drivers of the team who renew their contracts don't count as new.
         foreach (var (hiredDriver, replacedDriver) in new[] { ("DC18", "DC18"), ("DC41", "DC40"), ("DC25", "") })
         {
             worstOffer.DriverID = hiredDriver;
-            Assert.Equal(replacedDriver != "", career.Call(server => server.Tutorials_OfferContract(worstOffer)).driverContract.Success);
-            if (replacedDriver != "") career.Call(server => server.Driver_HireDriver(new() { DriverID = hiredDriver, DriverToReplaceID = replacedDriver }));
+            Assert.Equal(replacedDriver != "",
+                career.Call(server => server.Tutorials_OfferContract(worstOffer)).driverContract.Success);
+            if (replacedDriver != "")
+                career.Call(server =>
+                    server.Driver_HireDriver(new() { DriverID = hiredDriver, DriverToReplaceID = replacedDriver }));
         }
     }
 
@@ -361,9 +409,12 @@ public class TamperedClientTests
     {
         using var career = new TestCareer();
         career.Call(server => server.Driver_ResetContract(new() { DriverID = "DC18" }));
-        career.Call(server => server.Driver_OfferContract(new() { DriverID = "DC18", Option0 = 1, Option1 = 4, Option2 = 0, Option3 = 0 }));
+        career.Call(server =>
+            server.Driver_OfferContract(new()
+                { DriverID = "DC18", Option0 = 1, Option1 = 4, Option2 = 0, Option3 = 0 }));
         career.EditAccount(account => account.Driver("DC18").State.DealPoint = 1);
-        career.CallAndGetRefusal(server => server.Driver_HireDriver(new() { DriverID = "DC18", DriverToReplaceID = "DC40" }));
+        career.CallAndGetRefusal(server =>
+            server.Driver_HireDriver(new() { DriverID = "DC18", DriverToReplaceID = "DC40" }));
         career.Call(server => server.Driver_HireDriver(new() { DriverID = "DC18", DriverToReplaceID = "DC18" }));
         Assert.Equal(["DC18", "DC40"], career.Data<TeamSerialized>("Team").Drivers.Select(driver => driver.ItemId));
     }
@@ -374,7 +425,8 @@ public class TamperedClientTests
         using var career = new TestCareer();
         var worstOffer = new RequestOfferDriverContract { DriverID = "DC25", Option0 = 1, Option3 = 4 };
         var left = career.Call(server => server.Driver_OfferContract(worstOffer)).driverContract.Patience;
-        Assert.Equal(left, career.Call(server => server.Driver_ResetContract(new() { DriverID = "DC25" })).driverContract.Patience);
+        Assert.Equal(left,
+            career.Call(server => server.Driver_ResetContract(new() { DriverID = "DC25" })).driverContract.Patience);
     }
 
     [Theory]
@@ -383,17 +435,18 @@ public class TamperedClientTests
     public void An_engine_mode_can_only_be_chosen_for_an_existing_slot(int slot)
     {
         using var career = new TestCareer();
-        career.CallAndGetRefusal(server => server.Engines_ChooseEngineMode(new() { ItemId = "EC0", EngineModeSlot = slot }));
+        career.CallAndGetRefusal(server =>
+            server.Engines_ChooseEngineMode(new() { ItemId = "EC0", EngineModeSlot = slot }));
     }
 
     [Theory]
-    [InlineData("Night\u200BShift")]    // an invisible character
-    [InlineData("\u202Etfihs")]    // reverses the direction of the text
+    [InlineData("Night\u200BShift")] // an invisible character
+    [InlineData("\u202Etfihs")] // reverses the direction of the text
     [InlineData("Shift\u3164")]
     [InlineData("a\u0301\u0301\u0301\u0301bc")]
-    [InlineData("n\u00EFght SHIFT")]    // differs from a taken name only in case and accent
-    [InlineData("\uFF2E\uFF49ght Shift")]    // differs from a taken name only in width
-    [InlineData("N\u0456ght Shift")]    // a Cyrillic letter
+    [InlineData("n\u00EFght SHIFT")] // differs from a taken name only in case and accent
+    [InlineData("\uFF2E\uFF49ght Shift")] // differs from a taken name only in width
+    [InlineData("N\u0456ght Shift")] // a Cyrillic letter
     [InlineData("Team Nazi")]
     public void Misleading_and_insulting_names_are_refused(string name)
     {
@@ -403,7 +456,8 @@ public class TamperedClientTests
         TestCareer.SendRequest(other, new UpdateDisplayNameRequest("Night Shift"));
         Assert.Throws<RequestFailedException>(() => career.SendRequest(new UpdateDisplayNameRequest(name)));
         // These names are valid, although some contain the letters of an insult.
-        foreach (var validName in new[] { "Équipe Ñandú", "Super Apex", "Drapeau", "Команда GT" }) career.SendRequest(new UpdateDisplayNameRequest(validName));
+        foreach (var validName in new[] { "Équipe Ñandú", "Super Apex", "Drapeau", "Команда GT" })
+            career.SendRequest(new UpdateDisplayNameRequest(validName));
     }
 
     /// <summary>
@@ -421,7 +475,8 @@ public class TamperedClientTests
             SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13;
             (account.CareerProgress.Series, account.CareerProgress.Championship) = (6, 64);
             CustomBuiltEngineFunctions.GetCurrentEngine(account).Data.Completed.Add(new());
-            TournamentFunctions.AddResult(account, new() { Tournament = TournamentSchedule.At(account.Now).ID, Points = 47 }, 1);
+            TournamentFunctions.AddResult(account,
+                new() { Tournament = TournamentSchedule.At(account.Now).ID, Points = 47 }, 1);
         });
         string[] progressKeys = ["SeasonPassData", "CustomEngine", "TournamentData"];
         var previousProgress = career.SendRequest(new GetReadOnlyDataRequest(progressKeys)).Data;
@@ -450,13 +505,16 @@ public class TamperedClientTests
         using var career = new TestCareer();
         career.Clock.ShiftTime(TimeSpan.FromDays(20));
         var dailyDeal = career.Call(server => server.Store_GetDailyDeals())[0];
-        var price = career.SendRequest(new GetStoreItemsRequest(dailyDeal.StoreID)).Store.Find(item => item.ItemId == dailyDeal.ItemID)!.VirtualCurrencyPrices.FirstOrDefault();
-        career.SendRequest(new PurchaseItemRequest(dailyDeal.ItemID, price.Key ?? "PT", (int)price.Value, dailyDeal.StoreID));
+        var price = career.SendRequest(new GetStoreItemsRequest(dailyDeal.StoreID)).Store
+            .Find(item => item.ItemId == dailyDeal.ItemID)!.VirtualCurrencyPrices.FirstOrDefault();
+        career.SendRequest(new PurchaseItemRequest(dailyDeal.ItemID, price.Key ?? "PT", (int)price.Value,
+            dailyDeal.StoreID));
         career.EditAccount(account => account.GiveTemporaryTraitByNumber("DC18", 20));
         career.Clock.ShiftTime(TimeSpan.FromDays(-20));
         career.RestartServer();
         Assert.Empty(career.Data<StoreData>("StoreData").DealEndTimes);
-        Assert.True(career.Driver("DC18").TemporaryTraits.Single().GetTimeLeft(career.Clock.UtcNow) <= TimeSpan.FromHours(1));
+        Assert.True(career.Driver("DC18").TemporaryTraits.Single().GetTimeLeft(career.Clock.UtcNow)
+            <= TimeSpan.FromHours(1));
     }
 
     [Fact]
@@ -473,7 +531,8 @@ public class TamperedClientTests
 
         // A player who reaches the top tier gets a lifetime membership. If he has
         // already collected today's membership reward, he gets no second one.
-        career.EditAccount(account => (account.CareerProgress.Series, account.CareerProgress.HasJoinedSeries) = (6, false));
+        career.EditAccount(account =>
+            (account.CareerProgress.Series, account.CareerProgress.HasJoinedSeries) = (6, false));
         career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 64 }));
         Assert.False(Collect());
         for (var day = 0; day < 90; day++)
@@ -506,6 +565,7 @@ public class TamperedClientTests
         Assert.Contains(career.Login.Payload.Inventory, item => item.ItemId == "viptoken");
         Assert.Equal(VIPStatus.GoldVIP, GetMembershipStatusShownToOthers());
 
-        VIPStatus GetMembershipStatusShownToOthers() => VipTagSerializer.Read(career.Login.Payload.Profile.Tags, DayAndWeekCalculator.ToMilliseconds(career.Clock.UtcNow));
+        VIPStatus GetMembershipStatusShownToOthers() => VipTagSerializer.Read(career.Login.Payload.Profile.Tags,
+            DayAndWeekCalculator.ToMilliseconds(career.Clock.UtcNow));
     }
 }

@@ -15,7 +15,8 @@ public class TeamManagementTests
     private static void OffendDriver(TestCareer career, string driver)
     {
         var offer = new RequestOfferDriverContract { DriverID = driver, Option0 = 1, Option3 = 4 };
-        while (!career.Call(server => server.Driver_OfferContract(offer)).driverContract.DriverCooldown!.Exists(cooldown => cooldown.DriverID == driver)) { }
+        while (!career.Call(server => server.Driver_OfferContract(offer)).driverContract.DriverCooldown!
+            .Exists(cooldown => cooldown.DriverID == driver)) { }
     }
 
     [Fact]
@@ -23,18 +24,24 @@ public class TeamManagementTests
     {
         using var career = new TestCareer();
         RewardsResult last;
-        do last = career.Race(1, 2).RewardsResult; while (!last.Promoted);
+        do
+            last = career.Race(1, 2).RewardsResult;
+        while (!last.Promoted);
 
-        Assert.Equal(188, last.TotalPoints);    // 180 points are needed for a promotion, a race brings 47
+        Assert.Equal(188, last.TotalPoints); // 180 points are needed for a promotion, a race brings 47
         Assert.Equal(6, last.Rewards!.Items.Count(item => item.ItemClass[0] == 'D'));
         career.Race(19, 20);
         var progress = career.Data<PlayerChampionshipData>("ChampionshipData");
-        Assert.Equal((0, true, 47), (progress.Series, progress.Promoted, progress.Results["C0"].Single()));    // only the best result in the class is kept
+        Assert.Equal((0, true, 47),
+            (progress.Series, progress.Promoted,
+                progress.Results["C0"].Single())); // only the best result in the class is kept
 
         var joinResult = career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 1 }));
-        Assert.Equal((1, false, 0), (joinResult.Data!.Championship, joinResult.Data.Promoted, joinResult.Data.Results["C1"].Count));
+        Assert.Equal((1, false, 0),
+            (joinResult.Data!.Championship, joinResult.Data.Promoted, joinResult.Data.Results["C1"].Count));
         Assert.NotNull(joinResult.CarParts);
-        Assert.Contains("can't join", career.CallAndGetRefusal(server => server.Championship_JoinChampionship(new() { ChampionshipID = 4 })));
+        Assert.Contains("can't join",
+            career.CallAndGetRefusal(server => server.Championship_JoinChampionship(new() { ChampionshipID = 4 })));
     }
 
     [Fact]
@@ -54,12 +61,15 @@ public class TeamManagementTests
         var from = new DateTimeOffset(career.Clock.UtcNow.AddDays(1)).ToUnixTimeMilliseconds();
         var configOverridesFolder = Path.Combine(career.CareerFolder, "published");
         Directory.CreateDirectory(Path.Combine(configOverridesFolder, "titledata"));
-        File.WriteAllText(Path.Combine(configOverridesFolder, "titledata", "RealWorldTraits_2024.1.0.json"), $$"""{ "{{NewAccount.Drivers[0]}}": [{ "ID": {{trait}}, "ST": {{from}} }] }""");
+        File.WriteAllText(Path.Combine(configOverridesFolder, "titledata", "RealWorldTraits_2024.1.0.json"),
+            $$"""{ "{{NewAccount.Drivers[0]}}": [{ "ID": {{trait}}, "ST": {{from}} }] }""");
         career.Publish(configOverridesFolder);
 
-        career.EditAccount(account => Assert.DoesNotContain(trait, RaceTeamBuilder.BuildPlayerTeam(account, account.Player).Cars[0].DriverTraitIds));
+        career.EditAccount(account => Assert.DoesNotContain(trait,
+            RaceTeamBuilder.BuildPlayerTeam(account, account.Player).Cars[0].DriverTraitIds));
         career.Clock.ShiftTime(TimeSpan.FromDays(1));
-        career.EditAccount(account => Assert.Contains(trait, RaceTeamBuilder.BuildPlayerTeam(account, account.Player).Cars[0].DriverTraitIds));
+        career.EditAccount(account =>
+            Assert.Contains(trait, RaceTeamBuilder.BuildPlayerTeam(account, account.Player).Cars[0].DriverTraitIds));
     }
 
     /// <summary>
@@ -71,18 +81,24 @@ public class TeamManagementTests
     {
         using var career = new TestCareer();
         career.EditAccount(account =>
-            (account.CareerProgress.Series, account.CareerProgress.Championship, account.CareerProgress.HasJoinedSeries, account.CareerProgress.Promoted) =
+            (account.CareerProgress.Series, account.CareerProgress.Championship, account.CareerProgress.HasJoinedSeries,
+                account.CareerProgress.Promoted) =
             (3, 8, false, true));
-        Assert.Contains("Join", career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Championship })));
+        Assert.Contains("Join",
+            career.CallAndGetRefusal(server =>
+                server.Championship_PayForRace(new() { GameMode = (int)GameModes.Championship })));
 
         var player = career.Login.PlayerId;
         var matchBackend = career.Server.Matches;
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
-        var match = matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(player, GameModes.Exhibition)!, [player]);
-        Assert.All(match.Teams, team => Assert.Equal(team.playerTeamIndex, match.Teams[team.rivalTeamIndex].rivalTeamIndex));
+        var match = matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(player, GameModes.Exhibition)!,
+            [player]);
+        Assert.All(match.Teams,
+            team => Assert.Equal(team.playerTeamIndex, match.Teams[team.rivalTeamIndex].rivalTeamIndex));
         Assert.All(match.Teams.Where(team => team.isBot),
-            team => Assert.True(ComputerTeams.TryParseTeamID(team.playerPlayfabID, out var championship, out _) && championship == 9));
+            team => Assert.True(ComputerTeams.TryParseTeamID(team.playerPlayfabID, out var championship, out _)
+                && championship == 9));
     }
 
     [Fact]
@@ -106,13 +122,17 @@ public class TeamManagementTests
         career.Race(3, 4);
         career.Clock.ShiftTime(TimeSpan.FromMinutes(2));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
-        Assert.Contains("fee", career.CallAndGetRefusal(server => server.Championship_GoRacing(new() { GameMode = 2 })));
-        Assert.Contains("haven't reached", career.CallAndGetRefusal(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 2 })));
+        Assert.Contains("fee",
+            career.CallAndGetRefusal(server => server.Championship_GoRacing(new() { GameMode = 2 })));
+        Assert.Contains("haven't reached",
+            career.CallAndGetRefusal(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 2 })));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
 
         var result = career.Result(1, 2);
         result.Results[3].D1Pos = 1;
-        Assert.Contains("isn't a valid race result", career.CallAndGetRefusal(server => server.PostRace_LocalSimPlayerResult(new() { message = VLTShared.Json.Write(result) })));
+        Assert.Contains("isn't a valid race result",
+            career.CallAndGetRefusal(server =>
+                server.PostRace_LocalSimPlayerResult(new() { message = VLTShared.Json.Write(result) })));
         // The result of the previous race isn't used for this race, whose result is still missing.
         Assert.Equal((int)RaceResultState.Waiting, career.Call(server => server.PostRace_GetResultState()).State);
     }
@@ -124,26 +144,33 @@ public class TeamManagementTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
         string[] ids = [career.Login.PlayerId, .. ComputerTeams.Ids(0)];
-        var qualifyingRatings = career.Call(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. ids] }));
-        Assert.Equal(20, qualifyingRatings.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Distinct().Count());
+        var qualifyingRatings = career.Call(server =>
+            server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. ids] }));
+        Assert.Equal(20,
+            qualifyingRatings.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Distinct().Count());
         Assert.Equal((75, 71), (qualifyingRatings[0].Car1QPower, qualifyingRatings[0].Car2QPower));
 
-        var request = new PlayfabQualifyingRequest { players = [.. ids.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] };
+        var request = new PlayfabQualifyingRequest
+            { players = [.. ids.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] };
         var grid = career.Call(server => server.Qualifying_GetQualifyingResults(request));
         Assert.Equal(Enumerable.Range(1, 20), grid.Select(car => (int)car.gridPos).Order());
         Assert.Equal(grid.Select(car => car.gridPos),
             career.Call(server => server.Qualifying_GetQualifyingResults(request))
-            .Select(car => car.gridPos));
+                .Select(car => car.gridPos));
 
         // In qualifying, soft tyres add more power than medium ones, but only to the car that has them.
         request.players[0].tyreA = 1;
         request.players[0].tyreB = 2;
-        Assert.Equal([75 + 12, 71 + 6], career.Call(server => server.Qualifying_GetQualifyingResults(request)).Take(2).Select(car => (int)car.QPower));
+        Assert.Equal([75 + 12, 71 + 6],
+            career.Call(server => server.Qualifying_GetQualifyingResults(request)).Take(2)
+                .Select(car => (int)car.QPower));
 
         // If rain tyres suit the first laps, only they add qualifying power to a car, and soft tyres add none.
         request.players[0].tyreB = 10;
         request.tread = TyreSet.Tread.LightTread;
-        Assert.Equal([75, 71 + 12], career.Call(server => server.Qualifying_GetQualifyingResults(request)).Take(2).Select(car => (int)car.QPower));
+        Assert.Equal([75, 71 + 12],
+            career.Call(server => server.Qualifying_GetQualifyingResults(request)).Take(2)
+                .Select(car => (int)car.QPower));
     }
 
     [Fact]
@@ -155,19 +182,22 @@ public class TeamManagementTests
 
         career.Call(server => server.Parts_BuildPart(new() { PartId = 0 }));
         var again = career.Call(server => server.Parts_BuildPart(new() { PartId = 0 }));
-        Assert.Equal(300 - 95, again.MN);    // the second request finds the slot taken
+        Assert.Equal(300 - 95, again.MN); // the second request finds the slot taken
         var part = again.carParts!.Building[0]!.Part;
-        Assert.Contains("isn't finished", career.CallAndGetRefusal(server => server.Parts_FitPart(new() { Part = part })));
+        Assert.Contains("isn't finished",
+            career.CallAndGetRefusal(server => server.Parts_FitPart(new() { Part = part })));
 
-        Assert.Contains("no adverts", career.CallAndGetRefusal(server => server.Parts_RushPart(new() { WatchAd = true })));
+        Assert.Contains("no adverts",
+            career.CallAndGetRefusal(server => server.Parts_RushPart(new() { WatchAd = true })));
         var rushResult = career.Call(server => server.Parts_RushPart(new()));
         Assert.Equal((23, TestCareer.Start.AddMinutes(1.5).ToUnixTimeMilliseconds()),
             (rushResult.PT!.Value, rushResult.carParts!.Building[0]!.EndTime));
 
         career.Clock.ShiftTime(TimeSpan.FromMinutes(2));
-        part.performance = 500;    // the server ignores the part's values in the request
+        part.performance = 500; // the server ignores the part's values in the request
         var fitResult = career.Call(server => server.Parts_FitPart(new() { Part = part, CarIndex = 1 }));
-        Assert.Equal((5, 2), (fitResult.carParts!.CarParts.Car2[0].performance, fitResult.carParts.CarParts.Car1[0].performance));
+        Assert.Equal((5, 2),
+            (fitResult.carParts!.CarParts.Car2[0].performance, fitResult.carParts.CarParts.Car1[0].performance));
         Assert.InRange(fitResult.recycled!.Amount, 2, 4);
     }
 
@@ -178,10 +208,12 @@ public class TeamManagementTests
         career.EditAccount(account =>
         {
             account.Parts.Version = 0;
-            (account.Parts.CarParts.Car1[0].level, account.Parts.CarParts.Car1[0].maxPerformance, account.Parts.CarParts.Car1[0].performance) = (4, 100, 50);
+            (account.Parts.CarParts.Car1[0].level, account.Parts.CarParts.Car1[0].maxPerformance,
+                account.Parts.CarParts.Car1[0].performance) = (4, 100, 50);
         });
         var parts = career.Call(server => server.Parts_MigrateParts()).carParts!;
-        Assert.Equal((1, 14, 7), (parts.Version, parts.CarParts.Car1[0].maxPerformance, parts.CarParts.Car1[0].performance));
+        Assert.Equal((1, 14, 7),
+            (parts.Version, parts.CarParts.Car1[0].maxPerformance, parts.CarParts.Car1[0].performance));
         career.Call(server => server.Parts_MigrateParts());
         Assert.Equal(7, career.Data<PartsData>("Parts").CarParts.Car1[0].performance);
     }
@@ -190,7 +222,9 @@ public class TeamManagementTests
     public void Parts_wear_only_if_the_player_can_build_new_ones()
     {
         using var career = new TestCareer();
-        career.EditAccount(account => account.Parts.CarParts.Car1[2].reliability = 12);    // a part from an earlier version of the game, in which parts could wear out further
+        career.EditAccount(account =>
+            account.Parts.CarParts.Car1[2].reliability =
+                12); // a part from an earlier version of the game, in which parts could wear out further
         career.RestartServer();
         for (var race = 0; race < 20; race++)
         {
@@ -198,9 +232,13 @@ public class TeamManagementTests
             career.Race(1, 2);
             // The damage that the player is shown after the race is exactly
             // what his parts have lost in performance and reliability.
-            Assert.Equal(previousCondition, Cars().SelectMany(car => car).Sum(part => part.reliability + part.reliabilityDamage + part.performance + part.performanceDamage));
+            Assert.Equal(previousCondition,
+                Cars().SelectMany(car => car).Sum(part =>
+                    part.reliability + part.reliabilityDamage + part.performance + part.performanceDamage));
         }
-        foreach (var car in Cars()) Assert.Equal([false, true, true], car.Select(part => (part.reliability, part.performance) == (70, part.maxPerformance)));
+        foreach (var car in Cars())
+            Assert.Equal([false, true, true],
+                car.Select(part => (part.reliability, part.performance) == (70, part.maxPerformance)));
 
         List<Part>[] Cars()
         {
@@ -224,7 +262,8 @@ public class TeamManagementTests
         Assert.True(career.Driver("DC25").IsHiringPending);
 
         // After the driver has refused worse terms, his agreement to the better offer is no longer valid.
-        career.Call(server => server.Driver_OfferContract(new() { DriverID = "DC25", Option0 = 1, Option1 = 0, Option3 = 4 }));
+        career.Call(server =>
+            server.Driver_OfferContract(new() { DriverID = "DC25", Option0 = 1, Option1 = 0, Option3 = 4 }));
         Assert.False(career.Driver("DC25").IsHiringPending);
         career.Call(server => server.Driver_OfferContract(offer));
 
@@ -242,7 +281,8 @@ public class TeamManagementTests
         using var career = new TestCareer();
         var offer = new RequestOfferDriverContract { DriverID = "DC25", Option0 = 1, Option3 = 4 };
         DriverContractResult result;
-        do result = career.Call(server => server.Driver_OfferContract(offer)).driverContract;
+        do
+            result = career.Call(server => server.Driver_OfferContract(offer)).driverContract;
         while (result.DriverCooldown!.Count == 0);
         Assert.InRange(result.DealOffer![0], 1, result.DealPoint!.Value - 1);
         Assert.Equal((0, 0), (career.Driver("DC25").DealPoint, career.Driver("DC25").DealOffer.Count));
@@ -257,12 +297,13 @@ public class TeamManagementTests
         career.Call(server => server.Driver_ResetContract(CreateContractRequest("DC25")));
         career.EditAccount(account => account.Driver("DC25").State.IsHiringPending = true);
         career.Call(server => server.Driver_PissOffDriver(CreateContractRequest("DC25")));
-        Assert.Contains("won't negotiate", career.CallAndGetRefusal(server => server.Driver_ResetContract(CreateContractRequest("DC25"))));
+        Assert.Contains("won't negotiate",
+            career.CallAndGetRefusal(server => server.Driver_ResetContract(CreateContractRequest("DC25"))));
 
         var skip = new RequestSkipCooldown { DriverID = "DC25", SkipCost = 0 };
         career.Call(server => server.Driver_SkipCooldown(skip));
         career.Call(server => server.Driver_SkipCooldown(skip));
-        Assert.Equal(25 - 4, career.Tokens);    // paid once, at the server's price
+        Assert.Equal(25 - 4, career.Tokens); // paid once, at the server's price
         career.Call(server => server.Driver_ResetContract(CreateContractRequest("DC25")));
 
         // After five races, an offended driver negotiates again even if the player pays no tokens.
@@ -280,7 +321,8 @@ public class TeamManagementTests
     {
         using var career = new TestCareer();
         career.EditAccount(account => account.Player.Driver("DC18")!.State.XP = 300);
-        var card = career.SendRequest(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == "DC18")!.ItemInstanceId;
+        var card = career.SendRequest(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == "DC18")!
+            .ItemInstanceId;
         var upgrade = new RequestUpgradeDriver { cardID = card };
         foreach (var stats in new int[][] { [3, 3, 1, 0, 0, 0], [int.MaxValue, int.MaxValue, 8, 0, 0, 0] })
         {
@@ -306,7 +348,8 @@ public class TeamManagementTests
         for (var level = 0; level < 20; level++)
         {
             career.EditAccount(account =>
-                (account.Player[CurrencyType.Money], account.Driver("DC18").State.XP, account.Driver("DC18").State.Level, account.Driver("DC18").State.Stats) =
+                (account.Player[CurrencyType.Money], account.Driver("DC18").State.XP,
+                    account.Driver("DC18").State.Level, account.Driver("DC18").State.Stats) =
                 (100_000, 100_000, 9, new int[6]));
             career.Call(server => server.Driver_UpgradeDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }));
         }
@@ -323,7 +366,8 @@ public class TeamManagementTests
         // them, so only two are left for a part that needs three.
         career.Call(server => server.Projects_StartProject(new() { ProjectID = 10 }));
         Assert.Contains("enough free staff", career.CallAndGetRefusal(server => server.Parts_BuildPart(new())));
-        Assert.Contains("One project", career.CallAndGetRefusal(server => server.Projects_StartProject(new() { ProjectID = 11 })));
+        Assert.Contains("One project",
+            career.CallAndGetRefusal(server => server.Projects_StartProject(new() { ProjectID = 11 })));
 
         career.Clock.ShiftTime(TimeSpan.FromMinutes(10));
         var headquarters = career.Call(server => server.HQ_CheckForHQUpdate(new())).HQData!;
@@ -336,13 +380,15 @@ public class TeamManagementTests
     public void A_new_applicant_slot_can_be_used_as_soon_as_its_project_is_finished()
     {
         using var career = new TestCareer(series: 1);
-        career.Call(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = VLTShared.Json.Write(Enumerable.Repeat(new EngineerCreationData(), 3)) }));
+        career.Call(server => server.HQ_CheckForHQUpdate(new()
+            { EngineerCreationData = VLTShared.Json.Write(Enumerable.Repeat(new EngineerCreationData(), 3)) }));
         career.EditAccount(account =>
         {
             account.Headquarters.CompletedProjects = [20];
             CareerMaintenance.RecalculateHeadquartersBonuses(account);
         });
-        career.Call(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = 3, EngineerCreationData = VLTShared.Json.Write(new EngineerCreationData()) }));
+        career.Call(server => server.Engineer_FillApplicantSlot(new()
+            { ApplicantSlot = 3, EngineerCreationData = VLTShared.Json.Write(new EngineerCreationData()) }));
         Assert.DoesNotContain(null, career.Data<HeadquartersData>("Headquarters").Applicants);
         career.CallAndGetRefusal(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = 4 }));
     }
@@ -351,12 +397,18 @@ public class TeamManagementTests
     public void A_player_without_money_can_still_race()
     {
         using var career = new TestCareer();
-        career.EditAccount(account => { account.Player[CurrencyType.Money] = 0; account.Player.Driver("DC18")!.State.ContractRaceCount = 0; });
+        career.EditAccount(account =>
+        {
+            account.Player[CurrencyType.Money] = 0;
+            account.Player.Driver("DC18")!.State.ContractRaceCount = 0;
+        });
         career.RestartServer();
-        Assert.Equal(8 + 85, career.Money);    // enough money for the next entry fee and for renewing the contract that has run out
+        Assert.Equal(8 + 85,
+            career.Money); // enough money for the next entry fee and for renewing the contract that has run out
 
         career.EditAccount(account => account.Player[CurrencyType.Money] = 3);
-        career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 1 }));    // the player can still buy money with his tokens
+        career.CallAndGetRefusal(server =>
+            server.Championship_PayForRace(new() { GameMode = 1 })); // the player can still buy money with his tokens
         career.EditAccount(account => account.Player[CurrencyType.Tokens] = 9);
         career.Call(server => server.Driver_RenewContract(CreateContractRequest("DC18")));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).Fee!.IsFree());
@@ -371,7 +423,8 @@ public class TeamManagementTests
         career.EditAccount(account =>
         {
             (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (0, 0);
-            (account.Player.Driver("DC18")!.State.ContractRaceCount, account.Player.Driver("DC18")!.State.IsWillingToRenewContract) = (1, false);
+            (account.Player.Driver("DC18")!.State.ContractRaceCount,
+                account.Player.Driver("DC18")!.State.IsWillingToRenewContract) = (1, false);
         });
         var result = career.Race(19, 20);
         Assert.Equal(8 + 85, result.RewardsResult.Rewards!.MN);
@@ -382,9 +435,12 @@ public class TeamManagementTests
     public void The_teams_own_driver_negotiates_again_if_all_drivers_are_offended()
     {
         using var career = new TestCareer();
-        career.EditAccount(account => (account.Player.Driver("DC18")!.State.ContractRaceCount, account.Player.Driver("DC18")!.State.IsWillingToRenewContract) = (0, false));
+        career.EditAccount(account =>
+            (account.Player.Driver("DC18")!.State.ContractRaceCount,
+                account.Player.Driver("DC18")!.State.IsWillingToRenewContract) = (0, false));
         foreach (var driver in new[] { "DC18", "DC25" }) OffendDriver(career, driver);
-        Assert.Contains("wants to negotiate", career.CallAndGetRefusal(server => server.Driver_RenewContract(CreateContractRequest("DC18"))));
+        Assert.Contains("wants to negotiate",
+            career.CallAndGetRefusal(server => server.Driver_RenewContract(CreateContractRequest("DC18"))));
 
         OffendDriver(career, "DC41");
         career.Call(server => server.Driver_RenewContract(CreateContractRequest("DC18")));

@@ -11,7 +11,8 @@ namespace Tests;
 public sealed class TestCareer : IDisposable
 {
     [ModuleInitializer]
-    internal static void UseInvariantCulture() => CultureInfo.DefaultThreadCurrentCulture = CultureInfo.InvariantCulture;
+    internal static void UseInvariantCulture() =>
+        CultureInfo.DefaultThreadCurrentCulture = CultureInfo.InvariantCulture;
 
     public readonly string CareerFolder = Directory.CreateTempSubdirectory("career-").FullName;
     public readonly GameClock Clock = new();
@@ -20,7 +21,7 @@ public sealed class TestCareer : IDisposable
     public IGameBackend Backend { get; private set; }
     public LoginReply Login { get; private set; }
 
-    public static readonly DateTimeOffset Start = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero);    // a Wednesday
+    public static readonly DateTimeOffset Start = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero); // a Wednesday
 
     /// <param name="series">The team's series. In series 0, only the championship's races are open.</param>
     public TestCareer(int series = 0)
@@ -42,7 +43,8 @@ public sealed class TestCareer : IDisposable
     private static readonly Lazy<PrivatePostgres?> LazyPostgres = new(() =>
     {
         if (Environment.GetEnvironmentVariable("UNDERCUT_STORAGE") != "postgres") return null;
-        var postgres = PrivatePostgres.TryStart(Console.WriteLine) ?? throw new InvalidOperationException("There is no PostgreSQL to test with.");
+        var postgres = PrivatePostgres.TryStart(Console.WriteLine)
+            ?? throw new InvalidOperationException("There is no PostgreSQL to test with.");
         AppDomain.CurrentDomain.ProcessExit += (_, _) => postgres.Dispose();
         return postgres;
     });
@@ -57,7 +59,8 @@ public sealed class TestCareer : IDisposable
     /// <summary>The PostgreSQL schema with this test's tables.</summary>
     private readonly string _databaseSchemaName = $"test_{Guid.NewGuid():N}";
 
-    private IStorage OpenPostgres() => new PostgresStorage($"{Postgres!.ConnectionString};Search Path={_databaseSchemaName}", Clock);
+    private IStorage OpenPostgres() =>
+        new PostgresStorage($"{Postgres!.ConnectionString};Search Path={_databaseSchemaName}", Clock);
 
     /// <summary>
     /// Opens another server for the same careers. If the careers are kept in a file,
@@ -65,8 +68,8 @@ public sealed class TestCareer : IDisposable
     /// </summary>
     public GameServer OpenServer(string version = "2024.1.0") => new(new(CareerFolder)
     {
-        RequiredClientVersion = version, ConfigOverridesFolder = _publishedConfigFolder, Clock = Clock, Seed = 1, Log = Log.Add,
-        OpenStorage = IsOnPostgres ? OpenPostgres : null
+        RequiredClientVersion = version, ConfigOverridesFolder = _publishedConfigFolder, Clock = Clock, Seed = 1,
+        Log = Log.Add, OpenStorage = IsOnPostgres ? OpenPostgres : null
     });
 
     private (GameServer, IGameBackend, LoginReply) Open()
@@ -89,7 +92,8 @@ public sealed class TestCareer : IDisposable
     public string Publish<T>(string key, T data)
     {
         var configOverridesFolder = Path.Combine(CareerFolder, "published");
-        var file = Path.Combine(Directory.CreateDirectory(Path.Combine(configOverridesFolder, "titledata")).FullName, $"{key}.json");
+        var file = Path.Combine(Directory.CreateDirectory(Path.Combine(configOverridesFolder, "titledata")).FullName,
+            $"{key}.json");
         File.WriteAllText(file, Json.Write(data));
         Publish(configOverridesFolder);
         return file;
@@ -111,12 +115,14 @@ public sealed class TestCareer : IDisposable
         return result ?? throw new RequestFailedException(failure!);
     }
 
-    public TReply SendRequest<TReply>(BackendRequest<TReply> request) where TReply : class => SendRequest(Backend, request);
+    public TReply SendRequest<TReply>(BackendRequest<TReply> request) where TReply : class =>
+        SendRequest(Backend, request);
 
     /// <summary>
     /// Calls a server function, and returns its result. Throws an exception if the call fails or is refused.
     /// </summary>
-    public T Call<T>(Func<IServerFunctions, T> function) => Json.Read<T>(CallAndGetResultJson(server => function(server)));
+    public T Call<T>(Func<IServerFunctions, T> function) =>
+        Json.Read<T>(CallAndGetResultJson(server => function(server)));
 
     public void Call(Action<IServerFunctions> function) => CallAndGetResultJson(function);
 
@@ -135,7 +141,8 @@ public sealed class TestCareer : IDisposable
     public string CallAndGetRefusal(Action<IServerFunctions> function) =>
         CallAndGetReply(function).GetRefusalReason() ?? throw new InvalidOperationException("That wasn't refused.");
 
-    public FunctionReply CallAndGetReply(Action<IServerFunctions> function) => SendRequest(ServerRequestBuilder.FromCall(function).ToRequest());
+    public FunctionReply CallAndGetReply(Action<IServerFunctions> function) =>
+        SendRequest(ServerRequestBuilder.FromCall(function).ToRequest());
 
     /// <summary>Returns what the server has stored for the player under this key.</summary>
     public T Data<T>(string key) => Json.Read<T>(SendRequest(new GetReadOnlyDataRequest([key])).Data[key]);
@@ -145,7 +152,8 @@ public sealed class TestCareer : IDisposable
     public int Tokens => Balances["PT"];
 
     public DriverCardState Driver(string id) =>
-        DriverCardState.Read(SendRequest(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == id)!.CustomData);
+        DriverCardState.Read(SendRequest(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == id)!
+            .CustomData);
 
     /// <summary>Changes the player's account without a server function, to prepare a test.</summary>
     public void EditAccount(Action<ServerFunctionCall> change) => Server.RunAs(Login.PlayerId, change);
@@ -169,8 +177,10 @@ public sealed class TestCareer : IDisposable
     /// </summary>
     public PostRaceProcessingResult Race(int first, int second, int race = 0)
     {
-        foreach (var driver in _driverContracts.Where(driver => driver.contract < 1)) Call(server => server.Driver_RenewContract(new() { DriverID = driver.ID }));
-        Clock.ShiftTime(TimeSpan.FromMinutes(2));    // so that the previous race is over, otherwise the server would refuse the next one
+        foreach (var driver in _driverContracts.Where(driver => driver.contract < 1))
+            Call(server => server.Driver_RenewContract(new() { DriverID = driver.ID }));
+        Clock.ShiftTime(TimeSpan
+            .FromMinutes(2)); // so that the previous race is over, otherwise the server would refuse the next one
         Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Call(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
         Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(Result(first, second)) }));

@@ -14,7 +14,8 @@ public class TopSeriesTests
         var racedLayouts = new HashSet<(int, int)>();
         for (var day = 0; day < 7; day++, career.Clock.ShiftTime(TimeSpan.FromDays(1)))
         {
-            var races = Json.Read<ChampionshipData.Tier7ChampionshipData[]>(career.SendRequest(new GetTitleDataRequest([key])).Data[key])[0].races;
+            var races = Json.Read<ChampionshipData.Tier7ChampionshipData[]>(career
+                .SendRequest(new GetTitleDataRequest([key])).Data[key])[0].races;
             Assert.Distinct(races.Select(race => race.circuit));
             racedLayouts.UnionWith(races.Select(race => (race.circuit, race.layout)));
         }
@@ -35,7 +36,8 @@ public class TopSeriesTests
             account.Dilemmas.Interviewed.Add(64);
         });
 
-        Assert.Equal((65, career.Server.Content.Championship(64)!.PromotionBonus), RaceAndGetChampionshipAndBonus(590, 1, 2));
+        Assert.Equal((65, career.Server.Content.Championship(64)!.PromotionBonus),
+            RaceAndGetChampionshipAndBonus(590, 1, 2));
         Assert.Equal((64, 0), RaceAndGetChampionshipAndBonus(600, 19, 20));
         Assert.Equal((65, 0), RaceAndGetChampionshipAndBonus(590, 1, 2));
         // The press interview about the championship is still due
@@ -48,15 +50,19 @@ public class TopSeriesTests
         {
             career.EditAccount(account => account.Player.Set("RankPoints", rankPoints));
             var previousMoney = career.Money;
-            var entryFee = career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)!.RaceEntryFee;
+            var entryFee =
+                career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)
+                    !.RaceEntryFee;
             var previousFamePoints = GetFamePoints();
             var result = career.Race(firstCarPlace, secondCarPlace).RewardsResult;
             // The points that the race's result shows are added to the player's rank points.
             Assert.Equal(rankPoints + result.Pts, result.RankPoints);
             Assert.Equal(previousFamePoints + Math.Max(0, result.Pts), GetFamePoints());
-            return (career.Data<PlayerChampionshipData>("ChampionshipData").Championship, career.Money - previousMoney + entryFee - result.RewardsDelta.MN!.Value);
+            return (career.Data<PlayerChampionshipData>("ChampionshipData").Championship,
+                career.Money - previousMoney + entryFee - result.RewardsDelta.MN!.Value);
         }
 
-        int GetFamePoints() => career.SendRequest(new GetLeaderboardAroundPlayerRequest("HoFPoints")).Leaderboard.Single().StatValue;
+        int GetFamePoints() => career.SendRequest(new GetLeaderboardAroundPlayerRequest("HoFPoints")).Leaderboard
+            .Single().StatValue;
     }
 }

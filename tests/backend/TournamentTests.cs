@@ -18,7 +18,8 @@ public class TournamentTests
         career.EditAccount(account =>
         {
             var championship = account.Content.Series(4)!.Championships[0];
-            (account.CareerProgress.Series, account.CareerProgress.Championship, account.CareerProgress.HasJoinedSeries) = (4, championship, true);
+            (account.CareerProgress.Series, account.CareerProgress.Championship,
+                account.CareerProgress.HasJoinedSeries) = (4, championship, true);
         });
         return career;
     }
@@ -42,7 +43,8 @@ public class TournamentTests
         var matchBackend = career.Server.Matches;
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Tournament }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Tournament }));
-        return matchBackend.Open("server", $"{Guid.NewGuid():N}", matchBackend.GetMatchCriteria(id, GameModes.Tournament)!, [id]);
+        return matchBackend.Open("server", $"{Guid.NewGuid():N}",
+            matchBackend.GetMatchCriteria(id, GameModes.Tournament)!, [id]);
     }
 
     private static void Store(TestCareer career, MatchSetup match, int first, int second)
@@ -50,17 +52,26 @@ public class TournamentTests
         var places = new Queue<int>(Enumerable.Range(1, 20).Except([first, second]));
         career.Server.Matches.Store(match, new()
         {
-            Results = [.. match.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults
-            {
-                ID = team.playerPlayfabID, D1Pos = team.isBot ? places.Dequeue() : first, D2Pos = team.isBot ? places.Dequeue() : second,
-                Q1 = (short)(2 * i + 1), Q2 = (short)(2 * i + 2), R = match.Teams[0].playerPlayfabID,
-            })],
+            Results =
+            [
+                .. match.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults
+                {
+                    ID = team.playerPlayfabID,
+                    D1Pos = team.isBot ? places.Dequeue() : first,
+                    D2Pos = team.isBot ? places.Dequeue() : second,
+                    Q1 = (short)(2 * i + 1),
+                    Q2 = (short)(2 * i + 2),
+                    R = match.Teams[0].playerPlayfabID,
+                })
+            ],
         });
     }
 
     private static Dictionary<string, int> GetLeaderboardPoints(TestCareer career, int? version = null) =>
         career.SendRequest(new GetLeaderboardRequest("Masters", MaxResultsCount: 100, Version: version)).Leaderboard
-            .Concat(career.SendRequest(new GetLeaderboardRequest("Masters", StartPosition: 100, MaxResultsCount: 100, Version: version)).Leaderboard)
+            .Concat(career
+                .SendRequest(new GetLeaderboardRequest("Masters", StartPosition: 100, MaxResultsCount: 100,
+                    Version: version)).Leaderboard)
             .ToDictionary(row => row.PlayerId, row => row.StatValue);
 
     [Fact]
@@ -68,13 +79,16 @@ public class TournamentTests
     {
         using var career = CreateTournamentCareer(out var tournament);
         career.Clock.Hold(TournamentSchedule.Start(tournament).AddHours(1));
-        Assert.Contains("begun", career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 6 })));
+        Assert.Contains("begun",
+            career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 6 })));
 
         for (var day = 0; day < TournamentSchedule.RaceDayCount; day++)
         {
             career.Clock.Hold(TournamentSchedule.GetRaceDayStart(tournament, day).AddHours(6));
             var match = Race(career, 1, 2);
-            Assert.Equal(TournamentFunctions.Roster(career.Server, tournament % TournamentSchedule.RotatingTournamentCount).races[day].circuit, match.Circuit);
+            Assert.Equal(
+                TournamentFunctions.Roster(career.Server, tournament % TournamentSchedule.RotatingTournamentCount)
+                    .races[day].circuit, match.Circuit);
         }
         Assert.Equal(5 * 47, GetLeaderboardPoints(career)[career.Login.PlayerId]);
 
@@ -86,7 +100,8 @@ public class TournamentTests
         Race(career, 5, 6);
         var results = Results();
         Assert.Equal(EndSeasonRewardsStatus.Available, results.RewardsToCollect);
-        Assert.Equal(GetLeaderboardPoints(career, tournament).Values.Count(points => points > 5 * 47), results.PlayerTournamentPosition);
+        Assert.Equal(GetLeaderboardPoints(career, tournament).Values.Count(points => points > 5 * 47),
+            results.PlayerTournamentPosition);
 
         var expectedRewards = LeaderboardPrizeBrackets.GetBracket(career.Server.Content.Tournament.LeaderboardRewards,
             results.PlayerTournamentPosition, results.TournamentPlayerCount).rewards;
@@ -94,7 +109,10 @@ public class TournamentTests
         career.Call(server => server.Tournament_CollectRewards(new()));
         var currentBalances = career.Balances;
         Assert.Equal(expectedRewards.values.Take(3),
-            [currentBalances["MN"] - previousBalances["MN"], currentBalances["PT"] - previousBalances["PT"], currentBalances["TT"] - previousBalances["TT"]]);
+        [
+            currentBalances["MN"] - previousBalances["MN"], currentBalances["PT"] - previousBalances["PT"],
+            currentBalances["TT"] - previousBalances["TT"]
+        ]);
         career.Call(server => server.Tournament_CollectRewards(new()));
         Assert.Equal(currentBalances["MN"], career.Money);
 
@@ -105,9 +123,14 @@ public class TournamentTests
     public void A_new_team_never_gets_the_name_of_a_computer_team()
     {
         using var career = CreateTournamentCareer(out _);
-        string[] computerTeamNames = [.. Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name), .. ServerLeaderboards.EventTeamNames];
+        string[] computerTeamNames =
+        [
+            .. Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name),
+            .. ServerLeaderboards.EventTeamNames
+        ];
         career.EditAccount(account => Assert.DoesNotContain(Enumerable.Range(0, 20)
-            .Select(player => PlayerChosenNameRules.GenerateInitialTeamName(account.Player.Session, $"{player}")), computerTeamNames.Contains));
+                .Select(player => PlayerChosenNameRules.GenerateInitialTeamName(account.Player.Session, $"{player}")),
+            computerTeamNames.Contains));
     }
 
     [Fact]
@@ -119,8 +142,9 @@ public class TournamentTests
             account.Player.Rename(TournamentTeams.Name(60));
             for (ulong seed = 1; seed < 100; seed++)
                 Assert.DoesNotContain(account.Player.Name,
-                    TournamentFunctions.Field([account], account.Content.Championship(account.CareerProgress.Championship)!, 9, new Dice(seed))
-                    .Select(ComputerTeams.GetTeamName));
+                    TournamentFunctions.Field([account],
+                            account.Content.Championship(account.CareerProgress.Championship)!, 9, new Dice(seed))
+                        .Select(ComputerTeams.GetTeamName));
         });
     }
 
@@ -130,36 +154,46 @@ public class TournamentTests
         using var career = CreateTournamentCareer(out _);
         Race(career, 3, 4);
         Race(career, 3, 4, shouldCollectPrizes: false);
-        Assert.Contains("both of today", career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 6 })));
+        Assert.Contains("both of today",
+            career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 6 })));
         // The leaderboard shows how many of today's races the player's score includes. He has
         // run two races, but hasn't collected the result of the second one yet.
         var today = TournamentSchedule.At(career.Clock.UtcNow);
-        Assert.Equal([$"T_{today.ID}_{today.DayIndex}_1"], career.SendRequest(new GetLeaderboardAroundPlayerRequest("Masters")).Leaderboard.Single().Tags);
+        Assert.Equal([$"T_{today.ID}_{today.DayIndex}_1"],
+            career.SendRequest(new GetLeaderboardAroundPlayerRequest("Masters")).Leaderboard.Single().Tags);
 
         // A race that the player leaves also counts as one of his two races of the day.
         career.Clock.ShiftTime(TimeSpan.FromDays(1));
         career.Server.Matches.RemovePlayer(EnterRace(career), career.Login.PlayerId);
         Race(career, 3, 4);
-        Assert.Contains("both of today", career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 6 })));
+        Assert.Contains("both of today",
+            career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 6 })));
     }
 
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void After_a_server_crash_the_entry_fee_is_refunded_unless_the_player_hosted_the_server(bool isHostedByPlayer)
+    public void After_a_server_crash_the_entry_fee_is_refunded_unless_the_player_hosted_the_server(
+        bool isHostedByPlayer)
     {
         using var career = CreateTournamentCareer(out _);
-        career.Server.Matches.Report(new("server", "127.0.0.1", "", 1, 10, isHostedByPlayer ? career.Login.PlayerId : null));
+        career.Server.Matches.Report(new("server", "127.0.0.1", "", 1, 10,
+            isHostedByPlayer ? career.Login.PlayerId : null));
         EnterRace(career);
         career.Clock.ShiftTime(TimeSpan.FromMinutes(1));
         // The match server has crashed, and the next one starts at the same address.
         career.Server.Matches.Report(new("next", "127.0.0.1", "", 0, 10));
         career.RestartServer();
         Assert.Equal((!isHostedByPlayer, isHostedByPlayer),
-            career.Call(server => server.Player_LoggedIn(new())) is var loginReply ? (loginReply.HasRaceFees, loginReply.HasLostRace) : default);
+            career.Call(server => server.Player_LoggedIn(new())) is var loginReply
+                ? (loginReply.HasRaceFees, loginReply.HasLostRace)
+                : default);
         Race(career, 3, 4);
-        if (isHostedByPlayer) Assert.Contains("both of today", career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 6 })));
-        else Race(career, 3, 4);
+        if (isHostedByPlayer)
+            Assert.Contains("both of today",
+                career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 6 })));
+        else
+            Race(career, 3, 4);
         career.RestartServer();
         Assert.False(career.Call(server => server.Player_LoggedIn(new())).HasLostRace);
     }
@@ -188,7 +222,8 @@ public class TournamentTests
             foreach (var team in match.Teams.Where(team => team.isBot))
             {
                 var id = $"team-masters-{ComputerTeams.GetTournamentTeamNumber(team.playerPlayfabID)}";
-                Assert.Equal(previousPoints[id] + points.GetPoints(place) + points.GetPoints(place + 1), currentPoints[id]);
+                Assert.Equal(previousPoints[id] + points.GetPoints(place) + points.GetPoints(place + 1),
+                    currentPoints[id]);
                 place += 2;
             }
         }
@@ -236,6 +271,8 @@ public class TournamentTests
         career.Clock.Hold(TournamentSchedule.Start(tournament + 1).AddHours(1));
         Assert.Equal(0, career.Call(server => server.Tournament_GetResults()).PlayerTournamentPosition);
         career.Call(server => server.Tournament_CollectRewards(new()));
-        Assert.Equal(1, career.Call(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = career.Login.PlayerId })).TournamentsWon);
+        Assert.Equal(1,
+            career.Call(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = career.Login.PlayerId }))
+                .TournamentsWon);
     }
 }

@@ -11,7 +11,8 @@ public sealed class UsageEventStorageTests : IDisposable
 
     public void Dispose() => _career.Dispose();
 
-    private string Body(string userId) => "{\"global_parameters\":{\"timestamp\":9,\"user_id\":\"" + userId + "\",\"session_id\":\"s\"},\"events\":"
+    private string Body(string userId) => "{\"global_parameters\":{\"timestamp\":9,\"user_id\":\"" + userId
+        + "\",\"session_id\":\"s\"},\"events\":"
         + "{\"session\":[{\"timestamp\":63900000000000,\"event_age\":1,\"session_length\":42},{\"timestamp\":63900000000001,\"event_age\":0}]}}";
 
     private List<StoredUsageEvent> StoredEvents => _career.Server.Storage.Transaction(UsageEventCollector.All);
@@ -22,7 +23,8 @@ public sealed class UsageEventStorageTests : IDisposable
         var key = _career.SendRequest(new StartEventsRequest(_installationId)).Key;
         Assert.Equal(key, _career.SendRequest(new StartEventsRequest(_installationId)).Key);
         for (var i = 0; i < 2; i++)
-            _career.SendRequest(new EventPackageRequest(_installationId, UsageEventCollector.ComputeChecksum(Body(_installationId), key), Body(_installationId)));
+            _career.SendRequest(new EventPackageRequest(_installationId,
+                UsageEventCollector.ComputeChecksum(Body(_installationId), key), Body(_installationId)));
         Assert.Equal(["{\"session_length\":42}", "{}"], StoredEvents.Select(entry => entry.Body));
 
         _career.SendRequest(new ForgetEventsRequest(_installationId));
@@ -42,13 +44,17 @@ public sealed class UsageEventStorageTests : IDisposable
         {
             string? ticket = null, source = $"{Guid.NewGuid()}";
             var player = ((LoginReply)SendRequest(new LoginRequest($"device-{source}"))!).PlayerId;
-            var checksum = UsageEventCollector.ComputeChecksum(Body(source), ((UsageEventSigningKeyReply)SendRequest(new StartEventsRequest(source))!).Key);
-            Parallel.Invoke(() => SendRequest(new EventPackageRequest(source, checksum, Body(source))), () => _career.Server.Storage.Transaction(session =>
-            {
-                if (i % 2 == 0) UsageEventCollector.DeleteEvents(session, new(source));
-                else PlayerRecord.Delete(session, player);
-                return true;
-            }));
+            var checksum = UsageEventCollector.ComputeChecksum(Body(source),
+                ((UsageEventSigningKeyReply)SendRequest(new StartEventsRequest(source))!).Key);
+            Parallel.Invoke(() => SendRequest(new EventPackageRequest(source, checksum, Body(source))), () =>
+                _career.Server.Storage.Transaction(session =>
+                {
+                    if (i % 2 == 0)
+                        UsageEventCollector.DeleteEvents(session, new(source));
+                    else
+                        PlayerRecord.Delete(session, player);
+                    return true;
+                }));
 
             object? SendRequest(object request) => _career.Server.HandleRequest(request, ref ticket).Reply;
         }
@@ -59,10 +65,14 @@ public sealed class UsageEventStorageTests : IDisposable
     public void Usage_events_with_a_wrong_checksum_sender_or_format_are_refused()
     {
         var key = _career.SendRequest(new StartEventsRequest(_installationId)).Key;
-        foreach (var (body, with) in new[] { (Body(_installationId), "another"), (Body("somebody"), key), ("[]", key),
-            ("{\"events\":7}", key), (Body(_installationId).Replace("_age\":0", "_age\":0}, 3, {\"a\":1"), key) })
+        foreach (var (body, with) in new[]
+            {
+                (Body(_installationId), "another"), (Body("somebody"), key), ("[]", key),
+                ("{\"events\":7}", key), (Body(_installationId).Replace("_age\":0", "_age\":0}, 3, {\"a\":1"), key)
+            })
             Assert.Equal(BackendErrorCode.InvalidRequest, Assert.Throws<RequestFailedException>(() =>
-                _career.SendRequest(new EventPackageRequest(_installationId, UsageEventCollector.ComputeChecksum(body, with), body))).Error.Code);
+                _career.SendRequest(new EventPackageRequest(_installationId,
+                    UsageEventCollector.ComputeChecksum(body, with), body))).Error.Code);
         Assert.Empty(StoredEvents);
     }
 
@@ -70,7 +80,11 @@ public sealed class UsageEventStorageTests : IDisposable
     public void The_stored_events_of_one_player_have_a_size_limit()
     {
         _career.SendRequest(new StartEventsRequest(_installationId));
-        var logs = new RequestLogAnalytics { source = _installationId, logs = [.. Enumerable.Repeat(new AnalyticsLog { category = "Session", json = new('x', 9_000) }, 100)] };
+        var logs = new RequestLogAnalytics
+        {
+            source = _installationId,
+            logs = [.. Enumerable.Repeat(new AnalyticsLog { category = "Session", json = new('x', 9_000) }, 100)]
+        };
         for (var i = 0; i < 20; i++)
         {
             _career.Clock.ShiftTime(TimeSpan.FromSeconds(1));
@@ -82,7 +96,8 @@ public sealed class UsageEventStorageTests : IDisposable
     [Fact]
     public void Logged_events_are_only_stored_with_the_players_consent()
     {
-        var logs = new RequestLogAnalytics { source = _installationId, logs = [new() { category = "Session", json = "{}" }] };
+        var logs = new RequestLogAnalytics
+            { source = _installationId, logs = [new() { category = "Session", json = "{}" }] };
         _career.Call(server => server.Analytics_Log(logs));
         // The player has agreed to the collection of usage events, but only on another machine.
         _career.SendRequest(new StartEventsRequest($"{Guid.Empty}"));

@@ -10,7 +10,8 @@ namespace Tests;
 /// </summary>
 public class WeeklyLeaderboardTests
 {
-    private static EndSeasonResults Results(TestCareer career) => career.Call(server => server.Season_GetResults(new()));
+    private static EndSeasonResults Results(TestCareer career) =>
+        career.Call(server => server.Season_GetResults(new()));
 
     [Fact]
     public void A_week_ends_on_Sunday_and_its_prizes_can_be_collected_once_from_three_in_the_morning()
@@ -29,10 +30,12 @@ public class WeeklyLeaderboardTests
         Assert.Null(Collect(career).CurrenciesDelta);
 
         career.Clock.Hold(end.AddHours(3));
-        Assert.Equal((EndSeasonRewardsStatus.Available, 3), (Results(career).RewardsToCollect, Results(career).PlayerLeaguePosition));
+        Assert.Equal((EndSeasonRewardsStatus.Available, 3),
+            (Results(career).RewardsToCollect, Results(career).PlayerLeaguePosition));
         Assert.Equal(3000, Collect(career).CurrenciesDelta!.MN);
         Assert.Null(Collect(career).CurrenciesDelta);
-        career.EditAccount(account => Assert.Equal((500, 0), (account.Player.Statistics["PrizeMoneySilver"], account.Player.Statistics["PrizeMoneyBronze"])));
+        career.EditAccount(account => Assert.Equal((500, 0),
+            (account.Player.Statistics["PrizeMoneySilver"], account.Player.Statistics["PrizeMoneyBronze"])));
     }
 
     /// <summary>
@@ -54,7 +57,8 @@ public class WeeklyLeaderboardTests
                 });
                 career.Clock.ShiftTime(TimeSpan.FromDays(7));
                 var collectedPrizes = Collect(career);
-                if (collectedPrizes.CurrenciesDelta != null && collectedPrizes.PlayerLeagueTier == $"{league}") leaguesWhereTeamStayed.Add(league);
+                if (collectedPrizes.CurrenciesDelta != null && collectedPrizes.PlayerLeagueTier == $"{league}")
+                    leaguesWhereTeamStayed.Add(league);
                 var again = Collect(career);
                 Assert.Equal((null, collectedPrizes.PlayerLeagueTier), (again.CurrenciesDelta, again.PlayerLeagueTier));
             }
@@ -75,9 +79,12 @@ public class WeeklyLeaderboardTests
         career.Clock.ShiftTime(TimeSpan.FromDays(14));
         career.EditAccount(account => AddPrizeMoney(account, 24000));
         career.Clock.ShiftTime(TimeSpan.FromDays(8));
-        if (isCareerOfEarlierVersion) career.EditAccount(account =>
-            account.Player.Set("$seasonCollected", account.Player.Statistics.GetLeaderboardPeriodsWithScore("PrizeMoney").Max()));
-        else Assert.NotNull(Collect(career).CurrenciesDelta);
+        if (isCareerOfEarlierVersion)
+            career.EditAccount(account =>
+                account.Player.Set("$seasonCollected",
+                    account.Player.Statistics.GetLeaderboardPeriodsWithScore("PrizeMoney").Max()));
+        else
+            Assert.NotNull(Collect(career).CurrenciesDelta);
 
         career.Clock.Hold(now);
         Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results(career).RewardsToCollect);
@@ -104,9 +111,11 @@ public class WeeklyLeaderboardTests
             // Adds another player with the same score. His ID comes
             // before all others, so he would be ahead if IDs decided.
             account.Session.Execute("INSERT INTO statistics VALUES ('0', $1, 2500, 24000)", board);
-            Assert.Equal(place, account.Server.Leaderboards.Position(account.Session, board, 2500, account.Player.Id, out _));
+            Assert.Equal(place,
+                account.Server.Leaderboards.Position(account.Session, board, 2500, account.Player.Id, out _));
             // The leaderboard shows the same place for both players.
-            var rows = account.Server.Leaderboards.Top(account.Session, new(board, Version: 2500), account.Player.Id).Leaderboard;
+            var rows = account.Server.Leaderboards.Top(account.Session, new(board, Version: 2500), account.Player.Id)
+                .Leaderboard;
             Assert.Equal([place, place], rows.Where(row => row.StatValue == 24000).Select(row => row.Position));
             Assert.Equal(place + 2, rows[place + 2].Position);
         });
@@ -144,8 +153,10 @@ public class WeeklyLeaderboardTests
         }
         // The winner gets the cosmetics of every bracket, because he is
         // also among the best 20 and the best 50 per cent, for example.
-        Assert.Equal(career.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards")["Global"]
-            .Sum(share => share.mottos.Count + share.logoBackgrounds.Count), cosmeticCountByWeek[0]);
+        Assert.Equal(
+            career.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards")[
+                    "Global"]
+                .Sum(share => share.mottos.Count + share.logoBackgrounds.Count), cosmeticCountByWeek[0]);
         Assert.Equal((0, tokens[0] + 5 * cosmeticCountByWeek[0]), (cosmeticCountByWeek[1], tokens[1]));
     }
 
@@ -157,14 +168,17 @@ public class WeeklyLeaderboardTests
     {
         using var career = new TestCareer();
         foreach (var week in new[] { int.MinValue, int.MaxValue })
-            career.SendRequest(new GetLeaderboardAroundPlayerRequest(board, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: week));
+            career.SendRequest(new GetLeaderboardAroundPlayerRequest(board,
+                PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: week));
     }
 
     [Fact]
     public void Scores_of_computer_teams_rise_within_an_hour()
     {
         using var career = new TestCareer();
-        career.Clock.Hold(DayAndWeekCalculator.GetLeaderboardWeekStart(DayAndWeekCalculator.GetLeaderboardWeekIndex(TestCareer.Start.UtcDateTime)).AddHours(60));
+        career.Clock.Hold(DayAndWeekCalculator
+            .GetLeaderboardWeekStart(DayAndWeekCalculator.GetLeaderboardWeekIndex(TestCareer.Start.UtcDateTime))
+            .AddHours(60));
         var previousScores = GetScores();
         career.Clock.ShiftTime(TimeSpan.FromHours(1));
         var currentScores = GetScores();
@@ -172,7 +186,8 @@ public class WeeklyLeaderboardTests
         Assert.All(previousScores, row => Assert.True(currentScores[row.Key] >= row.Value));
 
         Dictionary<string, int> GetScores() =>
-            career.SendRequest(new GetLeaderboardRequest("PrizeMoneyBronze")).Leaderboard.ToDictionary(row => row.PlayerId, row => row.StatValue);
+            career.SendRequest(new GetLeaderboardRequest("PrizeMoneyBronze")).Leaderboard
+                .ToDictionary(row => row.PlayerId, row => row.StatValue);
     }
 
     [Theory]
@@ -189,13 +204,16 @@ public class WeeklyLeaderboardTests
         });
         career.Server.Storage.Transaction(session =>
         {
-            session.Execute("INSERT INTO statistics VALUES ('F', 'PrizeMoney', $1, $2)", DayAndWeekCalculator.GetLeaderboardWeekIndex(career.Clock.UtcNow), friendsMoney);
+            session.Execute("INSERT INTO statistics VALUES ('F', 'PrizeMoney', $1, $2)",
+                DayAndWeekCalculator.GetLeaderboardWeekIndex(career.Clock.UtcNow), friendsMoney);
             return true;
         });
         career.Clock.ShiftTime(TimeSpan.FromDays(8));
-        var tables = career.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
+        var tables =
+            career.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
         var prizes = SeasonPrizes.FromResults(tables, Results(career));
-        Assert.Equal((tokens, tokens), (prizes.Friends?.paddockTokens ?? 0, prizes.Tokens - (prizes with { Friends = null }).Tokens));
+        Assert.Equal((tokens, tokens),
+            (prizes.Friends?.paddockTokens ?? 0, prizes.Tokens - (prizes with { Friends = null }).Tokens));
     }
 
     [Fact]
@@ -204,24 +222,38 @@ public class WeeklyLeaderboardTests
         using var career = new TestCareer();
         career.Server.Storage.Transaction(session =>
         {
-            for (var i = 0; i < 1500; i++) session.Execute("INSERT INTO statistics VALUES ($1, 'Races', 0, $2)", $"P{i:0000}", 10_000 - 2 * i);
+            for (var i = 0; i < 1500; i++)
+                session.Execute("INSERT INTO statistics VALUES ($1, 'Races', 0, $2)", $"P{i:0000}", 10_000 - 2 * i);
             return true;
         });
         career.EditAccount(account =>
         {
             account.Player.Statistics.Set("Races", 10_001 - 2 * 1400);
-            account.Player.Set(MatchBackend.FriendListStorageKey, new List<Friend> { new() { Id = "P0001" }, new() { Id = "P1450" } });
+            account.Player.Set(MatchBackend.FriendListStorageKey,
+                new List<Friend> { new() { Id = "P0001" }, new() { Id = "P1450" } });
         });
         // To answer later requests faster, the server reuses what it has
         // counted for earlier ones. The places must still be correct.
-        foreach (var (who, place) in new[] { (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451),
-            (career.Login.PlayerId, 1400), (ReservedLeaderboardEntryIDs.TotalPlayersEntryID, 1501) })
-            Assert.Equal(place, career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", PlayerId: who)).Leaderboard.Single().Position);
+        foreach (var (who, place) in new[]
+            {
+                (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451),
+                (career.Login.PlayerId, 1400), (ReservedLeaderboardEntryIDs.TotalPlayersEntryID, 1501)
+            })
+            Assert.Equal(place,
+                career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", PlayerId: who)).Leaderboard.Single()
+                    .Position);
         string[] neighbouringPlayerIds = ["P1399", career.Login.PlayerId, "P1400"];
-        Assert.Equal(neighbouringPlayerIds, career.SendRequest(new GetLeaderboardRequest("Races", 1399, 3)).Leaderboard.Select(row => row.PlayerId));
-        Assert.Equal(neighbouringPlayerIds, career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", 3)).Leaderboard.Select(row => row.PlayerId));
-        Assert.Equal(["P0001", career.Login.PlayerId, "P1450"], career.SendRequest(new GetLeaderboardRequest("Races", FriendsOnly: true)).Leaderboard.Select(row => row.PlayerId));
-        Assert.Equal(career.Login.PlayerId, career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", FriendsOnly: true)).Leaderboard.Single().PlayerId);
+        Assert.Equal(neighbouringPlayerIds,
+            career.SendRequest(new GetLeaderboardRequest("Races", 1399, 3)).Leaderboard.Select(row => row.PlayerId));
+        Assert.Equal(neighbouringPlayerIds,
+            career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", 3)).Leaderboard
+                .Select(row => row.PlayerId));
+        Assert.Equal(["P0001", career.Login.PlayerId, "P1450"],
+            career.SendRequest(new GetLeaderboardRequest("Races", FriendsOnly: true)).Leaderboard
+                .Select(row => row.PlayerId));
+        Assert.Equal(career.Login.PlayerId,
+            career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", FriendsOnly: true)).Leaderboard.Single()
+                .PlayerId);
     }
 
     [Theory]
@@ -231,30 +263,37 @@ public class WeeklyLeaderboardTests
     [InlineData(75, 100, 75, true)]
     [InlineData(76, 100, 75, false)]
     [InlineData(3, 0, 75, false)]
-    public void A_tournament_bracket_includes_the_given_percentage_of_teams(int place, int teams, int topPercentage, bool isInBracket) =>
+    public void A_tournament_bracket_includes_the_given_percentage_of_teams(int place, int teams, int topPercentage,
+        bool isInBracket) =>
         Assert.Equal(isInBracket, LeaderboardPrizeBrackets.IsInTournamentPrizeBracket(place, teams, -1, topPercentage));
 
     [Theory]
-    [InlineData(0, 3, EventBracketPercentage.Top1)]    // the first place always counts as the top 1 per cent
+    [InlineData(0, 3, EventBracketPercentage.Top1)] // the first place always counts as the top 1 per cent
     [InlineData(1, 3, EventBracketPercentage.Top75)]
     [InlineData(9, 100, EventBracketPercentage.Top10)]
     [InlineData(10, 100, EventBracketPercentage.Top25)]
     [InlineData(99, 100, EventBracketPercentage.Bottom25)]
-    public void A_team_gets_the_event_reward_of_the_best_bracket_that_includes_its_place(int place, int teams, EventBracketPercentage share) =>
-        Assert.Equal(share, LeaderboardPrizeBrackets.GetBracket([.. Enum.GetValues<EventBracketPercentage>().SkipLast(1)
-            .Select(type => new EventLeaderboardBracket { bracketType = type })], place, teams)!.bracketType);
+    public void A_team_gets_the_event_reward_of_the_best_bracket_that_includes_its_place(int place, int teams,
+        EventBracketPercentage share) =>
+        Assert.Equal(share, LeaderboardPrizeBrackets.GetBracket([
+            .. Enum.GetValues<EventBracketPercentage>().SkipLast(1)
+                .Select(type => new EventLeaderboardBracket { bracketType = type })
+        ], place, teams)!.bracketType);
 
     [Theory]
     [InlineData(LeaderboardTier.Platinum, LeaderboardRewardAction.Promote)]
     [InlineData(LeaderboardTier.Bronze, LeaderboardRewardAction.Demote)]
-    public void No_team_is_promoted_from_the_top_league_or_relegated_from_the_bottom_league(LeaderboardTier league, LeaderboardRewardAction promotionOrRelegation)
+    public void No_team_is_promoted_from_the_top_league_or_relegated_from_the_bottom_league(LeaderboardTier league,
+        LeaderboardRewardAction promotionOrRelegation)
     {
         using var career = new TestCareer();
-        var tables = career.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
+        var tables =
+            career.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
         foreach (var bracket in tables[$"{league}"]) bracket.action = promotionOrRelegation;
         var configOverridesFolder = Path.Combine(career.CareerFolder, "published");
         Directory.CreateDirectory(Path.Combine(configOverridesFolder, "titledata"));
-        File.WriteAllText(Path.Combine(configOverridesFolder, "titledata", "LeaderboardRewards_2024.1.0.json"), Json.Write(tables));
+        File.WriteAllText(Path.Combine(configOverridesFolder, "titledata", "LeaderboardRewards_2024.1.0.json"),
+            Json.Write(tables));
         career.Publish(configOverridesFolder);
         career.EditAccount(account =>
         {

@@ -8,11 +8,13 @@ internal static class DemoScreen
 {
     public static (Node Root, Button Button, Toggle[] Tabs, ScrollView List, TextInput Field, Slider Slider) Build()
     {
-        Content.InlineTextSpriteFinder = name => name == "CashIcon" ? new DrawnSprite(24, 24, static (canvas, rect, tint) =>
-        {
-            using var paint = new SKPaint { IsAntialias = true, Color = new SKColor(0xFF8FD66B) };
-            canvas.DrawOval(rect, paint);
-        }) : null;
+        Content.InlineTextSpriteFinder = name => name == "CashIcon"
+            ? new DrawnSprite(24, 24, static (canvas, rect, tint) =>
+            {
+                using var paint = new SKPaint { IsAntialias = true, Color = new SKColor(0xFF8FD66B) };
+                canvas.DrawOval(rect, paint);
+            })
+            : null;
 
         var root = new Node("Screen", null, active: false);
         root.Add<Canvas>();
@@ -32,7 +34,8 @@ internal static class DemoScreen
         column.Spacing = 16;
 
         Text(panel.Node, "Title", "Undercut <color=#FFB22E>engine</color>", new(40, 40, 800, 75));
-        Text(panel.Node, "Body", "Costs <sprite name=\"CashIcon\"> <b>1,250,000</b> a season, <size=24>all</size> included, and a line that is "
+        Text(panel.Node, "Body",
+            "Costs <sprite name=\"CashIcon\"> <b>1,250,000</b> a season, <size=24>all</size> included, and a line that is "
             + "long enough to wrap over <link=\"more\">several lines</link> of the panel.", new(17, 23)).Wrap = true;
 
         var row = new Node("Tabs", panel.Node).Add<HorizontalGroup>();
@@ -98,7 +101,8 @@ internal static class DemoScreen
     private static void DrawControlBackground(SKCanvas canvas, SKRect rect, ControlVisualState state)
     {
         using var paint = new SKPaint { IsAntialias = true };
-        var brightness = (byte)(60 + 160 * state.ToggleAnimationProgress + 20 * state.HoverAmount - 20 * state.PressAmount);
+        var brightness =
+            (byte)(60 + 160 * state.ToggleAnimationProgress + 20 * state.HoverAmount - 20 * state.PressAmount);
         paint.Color = new SKColor(brightness, brightness, (byte)Math.Min(255, brightness + 20));
         canvas.DrawRoundRect(rect, 4, 4, paint);
     }

@@ -218,10 +218,12 @@ public class NodeAndSceneLifeCycleTests : IDisposable
                 Assert.Equal("Zoë", Preferences.GetText("Name"));
             }
             File.WriteAllText(Path.Combine(folder, "preferences.json"), "{\"Music\":null}");
-            using (var next = new World(new() { SaveDataFolder = folder })) Assert.Equal("", Preferences.GetText("Music"));
+            using (var next = new World(new() { SaveDataFolder = folder }))
+                Assert.Equal("", Preferences.GetText("Music"));
 
             File.WriteAllText(Path.Combine(folder, "preferences.json"), "{\"Mus");
-            using (var next = new World(new() { SaveDataFolder = folder })) Assert.Equal(1, Preferences.GetInt("Music", 7));
+            using (var next = new World(new() { SaveDataFolder = folder }))
+                Assert.Equal(1, Preferences.GetInt("Music", 7));
 
             // Makes the game fail to save its preferences: a folder already has the name of the file that the game
             // wants to write. A full disk has the same effect, or another program that has the file open on Windows.

@@ -12,8 +12,8 @@ internal static class RaceTestScene
 {
     private static readonly SKColor[] CarColours =
     [
-        new(0xFFF2B32A), new(0xFF2F62EA), new(0xFF138A84), new(0xFFD0303A), new(0xFF8A5AC4), new(0xFFDCD9D2), new(0xFF8FC63F),
-        new(0xFFEF6FA6), new(0xFF4CC3E6), new(0xFFB9743A),
+        new(0xFFF2B32A), new(0xFF2F62EA), new(0xFF138A84), new(0xFFD0303A), new(0xFF8A5AC4), new(0xFFDCD9D2),
+        new(0xFF8FC63F), new(0xFFEF6FA6), new(0xFF4CC3E6), new(0xFFB9743A),
     ];
 
     private static Vector3 Line(float t, float sideOffset = 0)
@@ -47,7 +47,11 @@ internal static class RaceTestScene
             closeUpCarMaterial.Set("_PrimaryColor", CarColours[i % CarColours.Length]);
             var distantCarMaterial = closeUpCarMaterial.Copy();
             distantCarMaterial.SetKeyword("FAR", true);
-            body.DetailLevels = [new(levels[0], closeUpCarMaterial, 185), new(levels[1], distantCarMaterial, 75), new(levels[2], distantCarMaterial, 0)];
+            body.DetailLevels =
+            [
+                new(levels[0], closeUpCarMaterial, 185), new(levels[1], distantCarMaterial, 75),
+                new(levels[2], distantCarMaterial, 0)
+            ];
             var carShadow = new Node("Patch", car).Add<MeshRenderer>();
             carShadow.Mesh = shadowMesh;
             carShadow.Material = shadowMaterial;
@@ -124,19 +128,20 @@ internal static class RaceTestScene
         var builder = new MeshBuilder { Color = SKColors.White };
         const int verticesFromMiddleToEdge = 40;
         for (var z = -verticesFromMiddleToEdge; z <= verticesFromMiddleToEdge; z++)
-            for (var x = -verticesFromMiddleToEdge; x <= verticesFromMiddleToEdge; x++)
-            {
-                var position = new Vector2(GetGroundVertexCoordinate(x), GetGroundVertexCoordinate(z));
-                var distanceIntoHills = MathF.Max(0, position.Length() - 420);
-                var hillHeight = MathF.Min(distanceIntoHills * 0.14f, 90) * (0.65f + 0.35f * MathF.Sin(position.X * 0.004f) * MathF.Cos(position.Y * 0.005f));
-                builder.Point(new(position.X, -0.12f + hillHeight, position.Y));
-            }
+        for (var x = -verticesFromMiddleToEdge; x <= verticesFromMiddleToEdge; x++)
+        {
+            var position = new Vector2(GetGroundVertexCoordinate(x), GetGroundVertexCoordinate(z));
+            var distanceIntoHills = MathF.Max(0, position.Length() - 420);
+            var hillHeight = MathF.Min(distanceIntoHills * 0.14f, 90)
+                * (0.65f + 0.35f * MathF.Sin(position.X * 0.004f) * MathF.Cos(position.Y * 0.005f));
+            builder.Point(new(position.X, -0.12f + hillHeight, position.Y));
+        }
         for (var z = 0; z < verticesFromMiddleToEdge * 2; z++)
-            for (var x = 0; x < verticesFromMiddleToEdge * 2; x++)
-            {
-                var a = z * (verticesFromMiddleToEdge * 2 + 1) + x;
-                builder.AddQuad(a, a + verticesFromMiddleToEdge * 2 + 1, a + verticesFromMiddleToEdge * 2 + 2, a + 1);
-            }
+        for (var x = 0; x < verticesFromMiddleToEdge * 2; x++)
+        {
+            var a = z * (verticesFromMiddleToEdge * 2 + 1) + x;
+            builder.AddQuad(a, a + verticesFromMiddleToEdge * 2 + 1, a + verticesFromMiddleToEdge * 2 + 2, a + 1);
+        }
         var ground = new Node("Ground", root).Add<MeshRenderer>();
         ground.Mesh = builder.Build("ground");
         ground.Material = new Material("Ground") { Order = 50 };
@@ -144,7 +149,8 @@ internal static class RaceTestScene
         ground.Material.Set("_GroundArea", new Vector3(-650, -500, 1000));
         ground.CastsShadows = ground.IsVisibleInReflections = false;
 
-        static float GetGroundVertexCoordinate(int i) => MathF.Sign(i) * (MathF.Abs(i) * 18 + MathF.Pow(MathF.Abs(i), 3) * 0.09f);
+        static float GetGroundVertexCoordinate(int i) =>
+            MathF.Sign(i) * (MathF.Abs(i) * 18 + MathF.Pow(MathF.Abs(i), 3) * 0.09f);
     }
 
     /// <summary>
@@ -163,7 +169,9 @@ internal static class RaceTestScene
                 var trackOffset = position.Length() - 150;
                 var distanceInsideGravel = MathF.Min(trackOffset - 11, 27 - trackOffset);
                 var distanceInsideAsphalt = 11 - MathF.Abs(trackOffset);
-                var grassBrightness = MathF.Abs(trackOffset) < 34 && (int)MathF.Floor(trackOffset / 6.5f) % 2 == 0 ? 0.62f : 0.42f;
+                var grassBrightness = MathF.Abs(trackOffset) < 34 && (int)MathF.Floor(trackOffset / 6.5f) % 2 == 0
+                    ? 0.62f
+                    : 0.42f;
                 var byteIndex = (y * size + x) * 4;
                 pixels[byteIndex] = Distance(distanceInsideGravel);
                 pixels[byteIndex + 1] = Distance(distanceInsideAsphalt);
@@ -194,9 +202,13 @@ internal static class RaceTestScene
             {
                 var first = lineMeshBuilder.Count;
                 foreach (var (distance, lineOffset) in new[] { (t, -.56f), (t, .56f), (t + 4, .56f), (t + 4, -.56f) })
-                    lineMeshBuilder.Point(Line(distance, side + lineOffset) + new Vector3(0, .01f, 0), new(lineOffset, 0), Vector3.UnitY);
+                    lineMeshBuilder.Point(Line(distance, side + lineOffset) + new Vector3(0, .01f, 0),
+                        new(lineOffset, 0), Vector3.UnitY);
                 for (var i = first; i < lineMeshBuilder.Count; i++)
-                    lineMeshBuilder.Vertices[i] = lineMeshBuilder.Vertices[i] with { AmbientLightFraction = .11f, PackedSurfaceAndGloss = 1000 };
+                    lineMeshBuilder.Vertices[i] = lineMeshBuilder.Vertices[i] with
+                    {
+                        AmbientLightFraction = .11f, PackedSurfaceAndGloss = 1000
+                    };
                 lineMeshBuilder.AddQuad(first, first + 3, first + 2, first + 1);
             }
         }
@@ -214,7 +226,8 @@ internal static class RaceTestScene
             part.CastsShadows = part.IsVisibleInReflections = false;
         }
 
-        static void AddStrip(MeshBuilder builder, float from, float to, float left, float right, float leftHeight, float rightHeight, byte alpha)
+        static void AddStrip(MeshBuilder builder, float from, float to, float left, float right, float leftHeight,
+            float rightHeight, byte alpha)
         {
             builder.Color = builder.Color.WithAlpha(alpha);
             var a = builder.Point(Line(from, left) + new Vector3(0, leftHeight, 0), new(left, from), Vector3.UnitY);
@@ -232,17 +245,24 @@ internal static class RaceTestScene
         while (places.Count < 3000)
         {
             var t = random.NextSingle() * 500 - 80;
-            var sideOffset = random.NextSingle() < 0.5f ? 36 + random.NextSingle() * 90 : -30 - random.NextSingle() * 60;
+            var sideOffset = random.NextSingle() < 0.5f
+                ? 36 + random.NextSingle() * 90
+                : -30 - random.NextSingle() * 60;
             var position = Line(t, sideOffset);
             var size = 0.75f + random.NextSingle() * 0.6f;
             var brightness = 0.75f + random.NextSingle() * 0.5f;
-            places.Add(new Instance(Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(random.NextSingle() * 6) * Matrix4x4.CreateTranslation(position),
-                new(brightness, brightness, brightness * 0.9f, 1)));
+            places.Add(new Instance(
+                Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(random.NextSingle() * 6)
+                * Matrix4x4.CreateTranslation(position), new(brightness, brightness, brightness * 0.9f, 1)));
         }
         var material = new Material("Surface") { Order = 20 };
         var trees = new Node("Trees", root).Add<InstancedRenderer>();
         trees.Instances = [.. places];
-        trees.DetailLevels = [new(CreateTree(10, 5), material, 120), new(CreateTree(6, 3), material, 30), new(CreateTree(4, 2), material, 6)];
+        trees.DetailLevels =
+        [
+            new(CreateTree(10, 5), material, 120), new(CreateTree(6, 3), material, 30),
+            new(CreateTree(4, 2), material, 6)
+        ];
         trees.IsVisibleInReflections = true;
     }
 
@@ -263,7 +283,10 @@ internal static class RaceTestScene
         for (var i = 0; i < builder.Count; i++)
         {
             var vertex = builder.Vertices[i];
-            builder.Vertices[i] = vertex with { AmbientLightFraction = Math.Clamp((vertex.Position.Y - 1) / 7, .25f, 1) };
+            builder.Vertices[i] = vertex with
+            {
+                AmbientLightFraction = Math.Clamp((vertex.Position.Y - 1) / 7, .25f, 1)
+            };
         }
         return builder.Build("tree");
     }
@@ -306,35 +329,37 @@ internal static class RaceTestScene
         var rows = (sections.Length - 1) * subdivisionCount + 1;
         var columnCount = 3 * subdivisionCount + 1;
         for (var row = 0; row < rows; row++)
-            for (var column = 0; column < columnCount; column++)
+        for (var column = 0; column < columnCount; column++)
+        {
+            Vector3 At(int section)
             {
-                Vector3 At(int section)
-                {
-                    section = Math.Clamp(section, 0, sections.Length - 1);
-                    var points = sections[section].Points;
-                    var k = Math.Min(column / subdivisionCount, 2);
-                    var u = column / (float)subdivisionCount - k;
-                    Vector2 P(int i) => i > 3 ? points[2] with { X = -points[2].X } : points[Math.Max(i, 0)];
-                    return new(CatmullRom(P(k - 1), P(k), P(k + 1), P(k + 2), u), sections[section].Z);
-                }
-                var s = Math.Min(row / subdivisionCount, sections.Length - 2);
-                var v = row / (float)subdivisionCount - s;
-                var p0 = At(s - 1);
-                var p1 = At(s);
-                var p2 = At(s + 1);
-                var p3 = At(s + 2);
-                var point = 0.5f * (2 * p1 + (p2 - p0) * v + (2 * p0 - 5 * p1 + 4 * p2 - p3) * v * v + (3 * p1 - p0 - 3 * p2 + p3) * v * v * v);
-                var isGlass = point.Y > .86f && point.Y < 1.08f && point.Z < .8f && point.Z > -1.2f;
-                builder.Color = isGlass ? new SKColor(20, 22, 28, 0) : SKColors.White;
-                builder.Surface = isGlass ? SurfaceKind.Glass : SurfaceKind.Plain;
-                builder.Point(point);
+                section = Math.Clamp(section, 0, sections.Length - 1);
+                var points = sections[section].Points;
+                var k = Math.Min(column / subdivisionCount, 2);
+                var u = column / (float)subdivisionCount - k;
+                Vector2 P(int i) => i > 3 ? points[2] with { X = -points[2].X } : points[Math.Max(i, 0)];
+                return new(CatmullRom(P(k - 1), P(k), P(k + 1), P(k + 2), u), sections[section].Z);
             }
+
+            var s = Math.Min(row / subdivisionCount, sections.Length - 2);
+            var v = row / (float)subdivisionCount - s;
+            var p0 = At(s - 1);
+            var p1 = At(s);
+            var p2 = At(s + 1);
+            var p3 = At(s + 2);
+            var point = 0.5f * (2 * p1 + (p2 - p0) * v + (2 * p0 - 5 * p1 + 4 * p2 - p3) * v * v
+                + (3 * p1 - p0 - 3 * p2 + p3) * v * v * v);
+            var isGlass = point.Y > .86f && point.Y < 1.08f && point.Z < .8f && point.Z > -1.2f;
+            builder.Color = isGlass ? new SKColor(20, 22, 28, 0) : SKColors.White;
+            builder.Surface = isGlass ? SurfaceKind.Glass : SurfaceKind.Plain;
+            builder.Point(point);
+        }
         for (var row = 0; row + 1 < rows; row++)
-            for (var column = 0; column + 1 < columnCount; column++)
-            {
-                var a = row * columnCount + column;
-                builder.AddQuad(a, a + columnCount, a + columnCount + 1, a + 1);
-            }
+        for (var column = 0; column + 1 < columnCount; column++)
+        {
+            var a = row * columnCount + column;
+            builder.AddQuad(a, a + columnCount, a + columnCount + 1, a + 1);
+        }
         builder.AddMirrorImage();
         builder.SmoothShading();
         builder.BakeAmbientOcclusion();
@@ -347,7 +372,9 @@ internal static class RaceTestScene
     private static Mesh CreateWheel(int sideCount)
     {
         var builder = new MeshBuilder { Color = new SKColor(30, 30, 33) };
-        builder.AddRoundShape(default, [new(0, -.16f), new(.34f, -.16f), new(.36f, -.12f), new(.36f, .12f), new(.34f, .16f), new(0, .16f)], sideCount);
+        builder.AddRoundShape(default,
+            [new(0, -.16f), new(.34f, -.16f), new(.36f, -.12f), new(.36f, .12f), new(.34f, .16f), new(0, .16f)],
+            sideCount);
         builder.SmoothShading();
         return builder.Build("wheel");
     }

@@ -51,7 +51,8 @@ public class SceneTests
         using var window = GameWindow.Open(world, "Test", hidden: true);
         var (camera, _) = RaceTestScene.Build(carCount: 6);
         camera.Target = new RenderTexture(640, 360);
-        foreach (var atmosphere in new[] { Atmosphere.Day, Atmosphere.Storm, Atmosphere.Dusk, Atmosphere.Night, Atmosphere.Showroom })
+        foreach (var atmosphere in new[]
+            { Atmosphere.Day, Atmosphere.Storm, Atmosphere.Dusk, Atmosphere.Night, Atmosphere.Showroom })
         {
             SceneLoader.Active.Atmosphere = atmosphere;
             window.Step(1 / 30f);
@@ -61,17 +62,20 @@ public class SceneTests
 
         // Every shader keyword that a material may set has to compile together with the keywords of every render pass.
         foreach (var (shaderName, keywords) in new[]
-        {
-            ("Surface", "TEXTURED CUTOUT BLENDED LIT_FROM_INSIDE SWAYS"), ("CarPaint", "BAKED MASKED FAR"), ("Road", "FLAT_COLOR"),
-            ("Ground", "BARE"), ("Mark", "SOFT"), ("Water", ""), ("StudioFloor", ""), ("Spot", "GLOWS INSTANCED"),
-        })
-            foreach (var renderPassKeywords in new[] { "", "SHADOWED", "SHADOWED WET POINT_LIGHTS", "MIRROR POINT_LIGHTS" })
             {
-                var keywordSets = keywords.Split(' ').Append("").Append(shaderName == "CarPaint" ? "BAKED FAR" : keywords).Distinct();
-                foreach (var set in keywordSets)
-                    foreach (var instancingKeyword in shaderName == "Spot" ? [""] : new[] { "", "INSTANCED" })
-                        if (shaderName != "Spot" || set.Contains("INSTANCED")) Shader.FindByName(shaderName).GetProgram($"{renderPassKeywords} {set} {instancingKeyword}");
-            }
+                ("Surface", "TEXTURED CUTOUT BLENDED LIT_FROM_INSIDE SWAYS"), ("CarPaint", "BAKED MASKED FAR"),
+                ("Road", "FLAT_COLOR"), ("Ground", "BARE"), ("Mark", "SOFT"), ("Water", ""), ("StudioFloor", ""),
+                ("Spot", "GLOWS INSTANCED"),
+            })
+        foreach (var renderPassKeywords in new[] { "", "SHADOWED", "SHADOWED WET POINT_LIGHTS", "MIRROR POINT_LIGHTS" })
+        {
+            var keywordSets = keywords.Split(' ').Append("").Append(shaderName == "CarPaint" ? "BAKED FAR" : keywords)
+                .Distinct();
+            foreach (var set in keywordSets)
+            foreach (var instancingKeyword in shaderName == "Spot" ? [""] : new[] { "", "INSTANCED" })
+                if (shaderName != "Spot" || set.Contains("INSTANCED"))
+                    Shader.FindByName(shaderName).GetProgram($"{renderPassKeywords} {set} {instancingKeyword}");
+        }
         Assert.Empty(warnings);
 
         using var picture = camera.Target.Read()!;
@@ -80,7 +84,8 @@ public class SceneTests
         var roadColour = picture.GetPixel(420, 320);
         Assert.True(skyColour.Blue > skyColour.Red, $"sky {skyColour}");
         Assert.True(grassColour.Green > grassColour.Blue * 1.5f, $"grass {grassColour}");
-        Assert.True(Math.Abs(roadColour.Red - roadColour.Blue) < 30 && roadColour.Red is > 40 and < 150, $"road {roadColour}");
+        Assert.True(Math.Abs(roadColour.Red - roadColour.Blue) < 30 && roadColour.Red is > 40 and < 150,
+            $"road {roadColour}");
     }
 
     /// <summary>
@@ -94,7 +99,8 @@ public class SceneTests
         using var world = new World(new() { Width = 160, Height = 90 });
         using var window = GameWindow.Open(world, "Test", hidden: true);
         var screen = new MeshBuilder();
-        screen.AddTriangle(screen.Point(new(-1, -1, 0), default, Vector3.UnitZ), screen.Point(new(3, -1, 0), default, Vector3.UnitZ), screen.Point(new(-1, 3, 0), default, Vector3.UnitZ));
+        screen.AddTriangle(screen.Point(new(-1, -1, 0), default, Vector3.UnitZ),
+            screen.Point(new(3, -1, 0), default, Vector3.UnitZ), screen.Point(new(-1, 3, 0), default, Vector3.UnitZ));
         using var skies = new SkyTextureCache(screen.Build("screen"));
         var noise = Noise.CreateTexture();
         var cloudShift = 0f;
@@ -113,7 +119,8 @@ public class SceneTests
     [Fact]
     public void A_window_misses_no_click_and_no_key_press_however_short()
     {
-        Assert.SkipWhen(string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")) || !File.Exists("/usr/bin/xdotool"),
+        Assert.SkipWhen(
+            string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")) || !File.Exists("/usr/bin/xdotool"),
             "There is no display, or no xdotool to click in it.");
         using var world = new World(new() { Width = 960, Height = 540 });
         using var window = GameWindow.Open(world, "Test");
@@ -123,6 +130,7 @@ public class SceneTests
         button.Clicked.Add(() => clickCount++);
         for (var i = 0; i < 3; i++) window.Step(1 / 30f);
         var corner = window.Left!;
+
         int RunXdotoolAndCountClicks(string arguments)
         {
             clickCount = 0;
@@ -134,6 +142,7 @@ public class SceneTests
             }
             return clickCount;
         }
+
         string At(int x, int y) => $"{corner.X + x} {corner.Y + y}";
 
         Assert.Equal(1, RunXdotoolAndCountClicks($"mousemove {At(100, 100)} click 1"));
@@ -161,7 +170,8 @@ public class SceneTests
     [Theory]
     [InlineData(1 / 60f, 0.035f)]
     [InlineData(1 / 30f, 1 / 15f)]
-    public void The_resolution_of_the_3D_scene_drops_while_frames_are_late_and_recovers_afterwards(float frameInterval, float lateFrameDuration)
+    public void The_resolution_of_the_3D_scene_drops_while_frames_are_late_and_recovers_afterwards(float frameInterval,
+        float lateFrameDuration)
     {
         var scaler = new ResolutionScaler();
         Assert.True(scaler.HasTimeForSmoothEdges);

@@ -7,7 +7,8 @@ public class SynthTests
 {
     private static readonly SoundFileRenderer SoundRenderer = new(ContentFolder.Path("sounds"));
 
-    private static float[] Render(string name, int variant = 0) => SoundRenderer.Render(SoundRenderer.Sounds.Single(sound => sound.Name == name), "gp", variant);
+    private static float[] Render(string name, int variant = 0) =>
+        SoundRenderer.Render(SoundRenderer.Sounds.Single(sound => sound.Name == name), "gp", variant);
 
     [Theory]
     [InlineData("confirmationClick")]
@@ -39,7 +40,11 @@ public class SynthTests
     public void Music_has_no_click_where_it_repeats()
     {
         var file = Path.GetTempFileName();
-        File.WriteAllLines(file, ["piece hum bpm=120 beats=4", "chords Dm=D2,A3,C4,D4,F4", "parts A=Dm,Dm", "form A", "track pad : hold", "track bass : root"]);
+        File.WriteAllLines(file,
+        [
+            "piece hum bpm=120 beats=4", "chords Dm=D2,A3,C4,D4,F4", "parts A=Dm,Dm", "form A", "track pad : hold",
+            "track bass : root"
+        ]);
         var musicPiece = MusicPiece.Read(file).Single();
         File.Delete(file);
         AssertSmoothLoop(SoundRenderer.Render(musicPiece, isCalmVersion: false));
@@ -51,12 +56,15 @@ public class SynthTests
         var coinSound = Render("moneyGain");
         AssertSmoothLoop(coinSound);
         var quarterLength = coinSound.Length / 4;
-        Assert.InRange(LoudnessMeterAndLimiter.GetAverageLoudness(coinSound[..quarterLength]) - LoudnessMeterAndLimiter.GetAverageLoudness(coinSound[^quarterLength..]), -2, 2);
+        Assert.InRange(
+            LoudnessMeterAndLimiter.GetAverageLoudness(coinSound[..quarterLength])
+            - LoudnessMeterAndLimiter.GetAverageLoudness(coinSound[^quarterLength..]), -2, 2);
     }
 
     private static void AssertSmoothLoop(float[] samples)
     {
-        var steps = Enumerable.Range(1, samples.Length / 2 - 1).Select(n => Math.Abs(samples[n * 2] - samples[n * 2 - 2])).Order().ToArray();
+        var steps = Enumerable.Range(1, samples.Length / 2 - 1)
+            .Select(n => Math.Abs(samples[n * 2] - samples[n * 2 - 2])).Order().ToArray();
         Assert.True(Math.Abs(samples[0] - samples[^2]) < steps[(int)(steps.Length * .995)]);
     }
 
@@ -64,7 +72,8 @@ public class SynthTests
     public void Every_sound_recipe_can_be_rendered()
     {
         var engineNames = EngineSound.Read(ContentFolder.Path("sounds", "engines.txt")).Keys;
-        foreach (var sound in SoundRenderer.Sounds.Where(sound => sound.Seconds < 1)) Assert.NotEmpty(Render(sound.Name));
+        foreach (var sound in SoundRenderer.Sounds.Where(sound => sound.Seconds < 1))
+            Assert.NotEmpty(Render(sound.Name));
         Assert.Equal(7, engineNames.Count());
         Assert.All(SoundRenderer.MusicPieces, musicPiece => Assert.InRange(musicPiece.Seconds, 120, 150));
     }

@@ -16,7 +16,8 @@ public class UIControlTests : IDisposable
         return canvas.Node;
     }
 
-    private static T AddControl<T>(Node parent, float x, float y, float width = 100, float height = 40) where T : Component, new()
+    private static T AddControl<T>(Node parent, float x, float y, float width = 100, float height = 40)
+        where T : Component, new()
     {
         var control = new Node(typeof(T).Name, parent).Add<T>();
         control.Node.Rect.PlaceTopLeft(x, y, width, height);
@@ -34,7 +35,8 @@ public class UIControlTests : IDisposable
             var name = $"{i}";
             toggles[i] = AddControl<Toggle>(group.Node, i * 100, 0);
             toggles[i].Group = group;
-            toggles[i].Changed.Add(on => reports.Add($"{name} {on}, first on is {Array.FindIndex(toggles, t => t.On)}"));
+            toggles[i].Changed.Add(on =>
+                reports.Add($"{name} {on}, first on is {Array.FindIndex(toggles, t => t.On)}"));
         }
         toggles[0].On = true;
         toggles[2].On = true;
@@ -113,16 +115,30 @@ public class UIControlTests : IDisposable
         button.Clicked.Add(() => clickCount++);
         switch (obstacle)
         {
-            case "panel in front": AddControl<Image>(CreateScreen(1), 0, 0, 1280, 720); break;
+            case "panel in front":
+                AddControl<Image>(CreateScreen(1), 0, 0, 1280, 720);
+                break;
             case "panel in front that lets touches through":
                 AddControl<Image>(CreateScreen(1), 0, 0, 1280, 720).Node.Add<CanvasGroup>().CatchesTouches = false;
                 break;
-            case "group that is not interactable": area.Add<CanvasGroup>().Interactable = false; break;
-            case "faded away": area.Rect.Opacity = 0; break;
-            case "panel in front that has faded away": AddControl<Image>(CreateScreen(1), 0, 0, 1280, 720).Node.Add<CanvasGroup>().Alpha = 0; break;
-            case "screen switched off": screen.Get<Canvas>()!.Enabled = false; break;
-            case "outside the clip": area.Add<ClippingArea>(); break;
-            case "disabled": button.Interactable = false; break;
+            case "group that is not interactable":
+                area.Add<CanvasGroup>().Interactable = false;
+                break;
+            case "faded away":
+                area.Rect.Opacity = 0;
+                break;
+            case "panel in front that has faded away":
+                AddControl<Image>(CreateScreen(1), 0, 0, 1280, 720).Node.Add<CanvasGroup>().Alpha = 0;
+                break;
+            case "screen switched off":
+                screen.Get<Canvas>()!.Enabled = false;
+                break;
+            case "outside the clip":
+                area.Add<ClippingArea>();
+                break;
+            case "disabled":
+                button.Interactable = false;
+                break;
         }
         _world.Click(450, 220);
         Assert.Equal(isClickable ? 1 : 0, clickCount);
@@ -155,7 +171,8 @@ public class UIControlTests : IDisposable
     [Theory]
     [InlineData(0, 200)]
     [InlineData(500, 500)]
-    public void A_visible_selected_entry_stays_visible_when_the_height_of_the_list_shrinks(float offset, float expectedOffset)
+    public void A_visible_selected_entry_stays_visible_when_the_height_of_the_list_shrinks(float offset,
+        float expectedOffset)
     {
         var view = AddControl<ScrollView>(CreateScreen(), 0, 0, 300, 400);
         view.Content.Rect.Height = 1000;
@@ -223,7 +240,8 @@ public class UIControlTests : IDisposable
     public void The_second_click_of_a_double_click_does_not_answer_a_dialog_that_the_first_one_has_opened()
     {
         var (screen, paid) = (CreateScreen(), 0);
-        AddControl<Button>(screen, 0, 0, 100, 100).Clicked.Add(() => AddControl<Button>(screen, 0, 0, 100, 100).Clicked.Add(() => paid++));
+        AddControl<Button>(screen, 0, 0, 100, 100).Clicked
+            .Add(() => AddControl<Button>(screen, 0, 0, 100, 100).Clicked.Add(() => paid++));
         _world.Click(50, 50);
         // Creating the dialog takes a second. The player can't see the dialog
         // during that time, so his second click must not answer it.

@@ -56,7 +56,9 @@ public class UILayoutTests : IDisposable
     private sealed class NodeFollower : Component
     {
         public Node Target = null!;
-        protected internal override void OnLateFrame() => Node.Rect.PlaceTopLeft(Target.Rect.AreaInParent.Right, 0, 10, 10);
+
+        protected internal override void OnLateFrame() =>
+            Node.Rect.PlaceTopLeft(Target.Rect.AreaInParent.Right, 0, 10, 10);
     }
 
     [Fact]
@@ -100,7 +102,8 @@ public class UILayoutTests : IDisposable
     [InlineData(2560, 1080, 1707, 720)]
     [InlineData(1024, 768, 1280, 960)]
     [InlineData(960, 540, 1280, 720)]
-    public void The_canvas_has_room_for_1280_by_720_units_in_any_window(int width, int height, float canvasWidth, float canvasHeight)
+    public void The_canvas_has_room_for_1280_by_720_units_in_any_window(int width, int height, float canvasWidth,
+        float canvasHeight)
     {
         _world.Resize(width, height);
         var size = _screen.Get<Canvas>()!.Size;
@@ -189,7 +192,8 @@ public class UILayoutTests : IDisposable
     [InlineData("Secondarily de la Breakfast", "S. de la Breakfast", false, false, true)]
     [InlineData("Charlotte Li", "C. Li", true, false, false)]
     [InlineData("Granite GP", "G. GP", true, false, true)]
-    public void The_first_words_of_a_long_name_become_initials_before_the_name_is_cut_off(string name, string fittingText, bool isPlainText, bool shouldKeepWords, bool isCutOff)
+    public void The_first_words_of_a_long_name_become_initials_before_the_name_is_cut_off(string name,
+        string fittingText, bool isPlainText, bool shouldKeepWords, bool isCutOff)
     {
         var label = new Node("Name", _screen).Add<Label>();
         label.Text = fittingText;
@@ -219,7 +223,8 @@ public class UILayoutTests : IDisposable
     {
         var label = new Node("Text", _screen).Add<Label>();
         label.Node.Rect.PlaceTopLeft(0, 0, 100, 46);
-        label.Text = "<b>A first line that is</b> <b>much too</b> <b>long</b>\n<link=\"terms\">A link that is much too long</link>";
+        label.Text =
+            "<b>A first line that is</b> <b>much too</b> <b>long</b>\n<link=\"terms\">A link that is much too long</link>";
         Assert.Equal("terms", label.FindLinkAt(new(10, 687)));
     }
 
@@ -300,10 +305,18 @@ public class UILayoutTests : IDisposable
         var group = changedImage.Node.Add<CanvasGroup>();
         Action[] changes =
         [
-            () => demoScreen.Button.Node.Rect.Shift = new(-40, 12), () => group.Alpha = 0.5f, () => changedImage.Node.MoveToBack(),
-            () => changedImage.Node.MoveToFront(), () => demoScreen.List.Offset = new(0, 130), () => demoScreen.Tabs[1].On = true,
-            () => changedImage.Node.Rect.Rotation = 30, () => demoScreen.Root.Find("Panel")!.SetActive(false), () => changedImage.Color = SKColors.Red,
-            () => demoScreen.Root.Find("Panel")!.SetActive(true), () => changedImage.Node.Destroy(), () => _world.MovePointer(1100, 690),
+            () => demoScreen.Button.Node.Rect.Shift = new(-40, 12),
+            () => group.Alpha = 0.5f,
+            () => changedImage.Node.MoveToBack(),
+            () => changedImage.Node.MoveToFront(),
+            () => demoScreen.List.Offset = new(0, 130),
+            () => demoScreen.Tabs[1].On = true,
+            () => changedImage.Node.Rect.Rotation = 30,
+            () => demoScreen.Root.Find("Panel")!.SetActive(false),
+            () => changedImage.Color = SKColors.Red,
+            () => demoScreen.Root.Find("Panel")!.SetActive(true),
+            () => changedImage.Node.Destroy(),
+            () => _world.MovePointer(1100, 690),
         ];
         _world.RunFrame();
         _world.Update(updatedSurface.Canvas, changedAreaFinder);

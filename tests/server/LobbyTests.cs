@@ -28,8 +28,10 @@ public sealed class LobbyTests : IDisposable
         public IMatchServerBackend Backend = null!;
         public bool IsDiskFull;
 
-        protected override object? Invoke(MethodInfo? method, object?[]? arguments) => IsDiskFull && method!.Name == nameof(IMatchServerBackend.Store)
-            ? throw new IOException("No space left.") : method!.Invoke(Backend, BindingFlags.DoNotWrapExceptions, null, arguments, null);
+        protected override object? Invoke(MethodInfo? method, object?[]? arguments) =>
+            IsDiskFull && method!.Name == nameof(IMatchServerBackend.Store)
+                ? throw new IOException("No space left.")
+                : method!.Invoke(Backend, BindingFlags.DoNotWrapExceptions, null, arguments, null);
     }
 
     private readonly string _careerFolder = Directory.CreateTempSubdirectory("lobby-").FullName;
@@ -50,7 +52,10 @@ public sealed class LobbyTests : IDisposable
         _fullDiskBackend.Backend = _backend.Matches;
         _matchServer = new(new(LoopbackAddressChooser.ChooseRandom(), matchBackend, _clock)
         {
-            HasManualClock = true, LapCount = 2, Log = _logLines.Add, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1, KeepOpenAfterRaceSeconds = 5 },
+            HasManualClock = true,
+            LapCount = 2,
+            Log = _logLines.Add,
+            StageDurations = new() { Setup = 3, Grid = 1, Lights = 1, KeepOpenAfterRaceSeconds = 5 },
         });
     }
 
@@ -58,18 +63,27 @@ public sealed class LobbyTests : IDisposable
     {
         string? ticket = null;
         var id = ((LoginReply)_backend.HandleRequest(new LoginRequest($"device-{name}"), ref ticket).Reply!).PlayerId;
-        _backend.RunAs(id, account => { (account.CareerProgress.Series, account.CareerProgress.Championship) = (series, account.Content.Series(series)!.Championships[0]); });
-        var friend = new Friend(id, new(_matchServer.Address, _matchServer.Certificate, id, ticket!, GameModes.PlayWithFriends, seed: _friends.Count));
+        _backend.RunAs(id,
+            account =>
+            {
+                (account.CareerProgress.Series, account.CareerProgress.Championship) =
+                    (series, account.Content.Series(series)!.Championships[0]);
+            });
+        var friend = new Friend(id,
+            new(_matchServer.Address, _matchServer.Certificate, id, ticket!, GameModes.PlayWithFriends,
+                seed: _friends.Count));
         friend.Client.OnMessageReceived = (type, packet) =>
         {
-            if (type == MessageType.GROUP_response_JoinGroup) friend.JoinStatus = packet.ReadBody<RSPJoinGroup>().response;
+            if (type == MessageType.GROUP_response_JoinGroup)
+                friend.JoinStatus = packet.ReadBody<RSPJoinGroup>().response;
         };
         _friends.Add(friend);
         RunUntil(() => friend.Client.CurrentStage == MatchServerClient.Stage.InFriendsRoom);
         return friend;
     }
 
-    private void SendMessage(Friend who, MessageType type, object body) => who.Client.SendMessage(_matchServer.Now, type, body);
+    private void SendMessage(Friend who, MessageType type, object body) =>
+        who.Client.SendMessage(_matchServer.Now, type, body);
 
     private Friend Open(string name, int series = 1)
     {
@@ -96,7 +110,8 @@ public sealed class LobbyTests : IDisposable
         for (var end = _matchServer.Now + seconds; !condition();)
         {
             _replyWaiter.PauseForReplies(_friends.Select(friend => friend.Client));
-            Assert.True(_matchServer.Now < end, $"{string.Join(", ", _friends.Select(friend => friend.Client.CurrentStage))}\n{string.Join('\n', _logLines)}");
+            Assert.True(_matchServer.Now < end,
+                $"{string.Join(", ", _friends.Select(friend => friend.Client.CurrentStage))}\n{string.Join('\n', _logLines)}");
             _clock.ShiftTime(TimeSpan.FromSeconds(1 / 30.0));
             _matchServer.Step(1 / 30.0);
             foreach (var friend in _friends) friend.Client.Update(_matchServer.Now);
@@ -119,20 +134,25 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal(RSPJoinGroupStatus.Success, JoinLobby(guest, host.Client.Room.Code));
         var lobbyId = host.Client.Room.Id;
         SendMessage(host, MessageType.GROUP_command_LobbyOptions,
-            new ORDLobbyOptionsGroup { groupID = lobbyId, options = new() { friendsOnly = true, performanceNormalized = .3f } });
-        SendMessage(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = lobbyId, raceDetails = new PWFRaceDetails().Setup(false, 7, 0, 0, 1) });
-        SendMessage(guest, MessageType.GROUP_command_Chat, new ORDChatGroup { groupID = lobbyId, chatMessageID = 1, chatOption = 2 });
+            new ORDLobbyOptionsGroup
+                { groupID = lobbyId, options = new() { friendsOnly = true, performanceNormalized = .3f } });
+        SendMessage(host, MessageType.GROUP_command_RaceDetails,
+            new ORDRaceDetailsGroup { groupID = lobbyId, raceDetails = new PWFRaceDetails().Setup(false, 7, 0, 0, 1) });
+        SendMessage(guest, MessageType.GROUP_command_Chat,
+            new ORDChatGroup { groupID = lobbyId, chatMessageID = 1, chatOption = 2 });
         // The host can't start a race while a member isn't ready.
         SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
         RunSeconds(1);
-        Assert.Equal((GroupState.Lobby, 7, true), (guest.Lobby.state, guest.Lobby.raceDetails.circuitName, guest.Lobby.lobbyOptions.friendsOnly));
+        Assert.Equal((GroupState.Lobby, 7, true),
+            (guest.Lobby.state, guest.Lobby.raceDetails.circuitName, guest.Lobby.lobbyOptions.friendsOnly));
         Assert.True(host.Client.ReceivedMessageCounts.ContainsKey(MessageType.GROUP_response_sync_Chat));
 
         var previousCareerSnapshot = QueryBackend(host.Id, GetCareerSnapshot);
         Race(2);
         Assert.Equal((7, 1), (host.Client.Match!.name, host.Client.Match.raceLength));
         Assert.True(host.Client.Match.weatherCurve >= 0);
-        RunUntil(() => QueryBackend(host.Id, account => account.Player.Has(RaceResultProcessor.UnprocessedRaceResultKey)));
+        RunUntil(() =>
+            QueryBackend(host.Id, account => account.Player.Has(RaceResultProcessor.UnprocessedRaceResultKey)));
         RaceOutcome[] results = [QueryBackend(host.Id, GetOutcome), QueryBackend(guest.Id, GetOutcome)];
         Assert.Equal([1, 2, 3, 4], results.SelectMany(result => new[] { result.D1Pos, result.D2Pos }).Order());
 
@@ -140,12 +160,15 @@ public sealed class LobbyTests : IDisposable
         QueryBackend(host.Id, RaceResultProcessor.SettleLastRace);
         Assert.Equal(previousCareerSnapshot, QueryBackend(host.Id, GetCareerSnapshot));
         Assert.Equal(1, QueryBackend(host.Id, account => account.Player.Statistics["Races"]));
-        Assert.Equal(guest.Id, Assert.Single(QueryBackend(host.Id, account => new FriendFunctions(account).Friends_GetFriendsData())).PlayfabID);
+        Assert.Equal(guest.Id,
+            Assert.Single(QueryBackend(host.Id, account => new FriendFunctions(account).Friends_GetFriendsData()))
+                .PlayfabID);
 
         // The lobby reserves a slot for a player who hasn't returned
         // from the race yet, so that nobody else can take it.
         host.Client.ReturnToRoom();
-        RunUntil(() => host.Lobby.state == GroupState.Lobby && host.Lobby.slots[1] is { status: GroupSlotStatus.PlayerReserved, isReady: false });
+        RunUntil(() => host.Lobby.state == GroupState.Lobby && host.Lobby.slots[1] is
+            { status: GroupSlotStatus.PlayerReserved, isReady: false });
         guest.Client.ReturnToRoom();
         RunUntil(() => host.Lobby.slots[1].status == GroupSlotStatus.Player);
 
@@ -154,17 +177,21 @@ public sealed class LobbyTests : IDisposable
         for (var i = 0; i < 2; i++)
         {
             QueryBackend(host.Id, account => Invite(account, guest.Id, host.Client.Room.Code));
-            invitationTimes.Add(Assert.Single(QueryBackend(guest.Id, account => new FriendFunctions(account).PushNotifications_GetGroupInvitations())).Sent);
+            invitationTimes.Add(Assert.Single(QueryBackend(guest.Id,
+                account => new FriendFunctions(account).PushNotifications_GetGroupInvitations())).Sent);
             RunSeconds(1);
         }
         Assert.Equal(2, invitationTimes.Count);
 
         var first = host.Client.Match!.matchUuid;
         // A fee record that is left over from a cancelled race doesn't mean that the next race was cancelled.
-        _backend.RunAs(host.Id, account => account.Player.Set(RaceEntryFunctions.EntryFeeStorageKey, new PaidFee { Mode = GameModes.PlayWithFriends }));
+        _backend.RunAs(host.Id,
+            account => account.Player.Set(RaceEntryFunctions.EntryFeeStorageKey,
+                new PaidFee { Mode = GameModes.PlayWithFriends }));
         Race(0);
         Assert.NotEqual(first, host.Client.Match!.matchUuid);
-        Assert.False(QueryBackend(host.Id, account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
+        Assert.False(QueryBackend(host.Id,
+            account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
 
         // The host's connection is lost during the race. The other
         // player finishes it, and immediately becomes the host.
@@ -178,17 +205,25 @@ public sealed class LobbyTests : IDisposable
 
         void Race(int places)
         {
-            SendMessage(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
+            SendMessage(guest, MessageType.GROUP_command_Ready,
+                new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
             RunUntil(() => host.Lobby.slots[1].isReady);
             SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
-            RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == (places > 0 ? MatchServerClient.Stage.Home : MatchServerClient.Stage.Racing)));
+            RunUntil(() => _friends.TrueForAll(friend =>
+                friend.Client.CurrentStage
+                == (places > 0 ? MatchServerClient.Stage.Home : MatchServerClient.Stage.Racing)));
         }
 
-        static RaceOutcome GetOutcome(ServerFunctionCall account) => account.Player.Get<RaceOutcome>(RaceResultProcessor.UnprocessedRaceResultKey);
+        static RaceOutcome GetOutcome(ServerFunctionCall account) =>
+            account.Player.Get<RaceOutcome>(RaceResultProcessor.UnprocessedRaceResultKey);
+
         static string GetCareerSnapshot(ServerFunctionCall account) => Json.Write(new
         {
-            Balances = account.Player.GetBalances(), account.Materials, account.Parts, XP = account.CurrentTeam.Drivers.Select(driver => account.Driver(driver.ItemId).State.XP),
-            Contracts = account.CurrentTeam.Drivers.Select(driver => account.Driver(driver.ItemId).State.ContractRaceCount), Prizes = account.Player.Statistics["PrizeMoney"],
+            Balances = account.Player.GetBalances(), account.Materials, account.Parts,
+            XP = account.CurrentTeam.Drivers.Select(driver => account.Driver(driver.ItemId).State.XP),
+            Contracts = account.CurrentTeam.Drivers.Select(driver =>
+                account.Driver(driver.ItemId).State.ContractRaceCount),
+            Prizes = account.Player.Statistics["PrizeMoney"],
         });
     }
 
@@ -198,13 +233,15 @@ public sealed class LobbyTests : IDisposable
         var host = Open("host");
         Start();
         Assert.Equal(GroupState.Lobby, host.Lobby.state);
-        _backend.RunAs(host.Id, account => account.Player.Tag(VipTagSerializer.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
+        _backend.RunAs(host.Id,
+            account => account.Player.Tag(VipTagSerializer.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
         Start();
         Assert.Equal(GroupState.Queue, host.Lobby.state);
 
         void Start()
         {
-            SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Client.Room.Id });
+            SendMessage(host, MessageType.GROUP_command_StartRace,
+                new ORDStartRaceGroup { groupID = host.Client.Room.Id });
             RunSeconds(1);
         }
     }
@@ -220,9 +257,11 @@ public sealed class LobbyTests : IDisposable
     public void A_race_follows_the_safety_car_option_of_its_lobby(int series, bool hasSafetyCar)
     {
         var host = Open("host", series);
-        _backend.RunAs(host.Id, account => account.Player.Tag(VipTagSerializer.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
+        _backend.RunAs(host.Id,
+            account => account.Player.Tag(VipTagSerializer.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
         SendMessage(host, MessageType.GROUP_command_LobbyOptions,
-            new ORDLobbyOptionsGroup { groupID = host.Client.Room.Id, options = new() { virtualSafetyCarEnabled = hasSafetyCar } });
+            new ORDLobbyOptionsGroup
+                { groupID = host.Client.Room.Id, options = new() { virtualSafetyCarEnabled = hasSafetyCar } });
         SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Client.Room.Id });
         RunUntil(() => host.Client.CurrentStage == MatchServerClient.Stage.Racing && host.Client.LatestState != null);
         var race = _matchServer.MessageRouter.GetPlayerLocation(host.Id).Race!.Race.sessionManager;
@@ -253,11 +292,14 @@ public sealed class LobbyTests : IDisposable
         _fullDiskBackend.IsDiskFull = false;
         RunUntil(() => host.Client.CurrentStage == MatchServerClient.Stage.Racing);
         Assert.NotEqual(first, host.Client.Match!.matchUuid);
-        Assert.All(_friends, friend => Assert.True(QueryBackend(friend.Id, account => account.Player.Has(RaceResultProcessor.UnprocessedRaceResultKey))));
+        Assert.All(_friends,
+            friend => Assert.True(QueryBackend(friend.Id,
+                account => account.Player.Has(RaceResultProcessor.UnprocessedRaceResultKey))));
 
         void Start()
         {
-            SendMessage(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
+            SendMessage(guest, MessageType.GROUP_command_Ready,
+                new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
             RunUntil(() => host.Lobby.slots[1].isReady);
             SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
             RunUntil(() => host.Lobby.state != GroupState.Lobby);
@@ -272,23 +314,31 @@ public sealed class LobbyTests : IDisposable
         var roomId = host.Client.Room.Id;
         JoinLobby(guest, code);
         var race = host.Lobby.raceDetails.circuitName;
-        SendMessage(guest, MessageType.GROUP_command_KickMember, new ORDKickGroupMember { groupID = roomId, playerPlayfabID = host.Id });
-        SendMessage(guest, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = roomId, playerPlayfabID = host.Id });
+        SendMessage(guest, MessageType.GROUP_command_KickMember,
+            new ORDKickGroupMember { groupID = roomId, playerPlayfabID = host.Id });
+        SendMessage(guest, MessageType.GROUP_command_BanMember,
+            new ORDBanGroupMember { groupID = roomId, playerPlayfabID = host.Id });
         SendMessage(guest, MessageType.GROUP_command_RaceDetails,
-            new ORDRaceDetailsGroup { groupID = roomId, raceDetails = new PWFRaceDetails().Setup(false, (race + 1) % 20, 0, 1, 1) });
-        SendMessage(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = roomId, isPlayerReady = true });
+            new ORDRaceDetailsGroup
+                { groupID = roomId, raceDetails = new PWFRaceDetails().Setup(false, (race + 1) % 20, 0, 1, 1) });
+        SendMessage(guest, MessageType.GROUP_command_Ready,
+            new ORDReadyPlayerGroup { groupID = roomId, isPlayerReady = true });
         SendMessage(guest, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = roomId });
-        SendMessage(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = roomId, raceDetails = new PWFRaceDetails().Setup(false, 99, 0, 1, 1) });
+        SendMessage(host, MessageType.GROUP_command_RaceDetails,
+            new ORDRaceDetailsGroup { groupID = roomId, raceDetails = new PWFRaceDetails().Setup(false, 99, 0, 1, 1) });
         RunSeconds(2);
-        Assert.Equal((GroupState.Lobby, race, host.Id), (host.Lobby.state, host.Lobby.raceDetails.circuitName, host.Lobby.slots[0].playfabID));
+        Assert.Equal((GroupState.Lobby, race, host.Id),
+            (host.Lobby.state, host.Lobby.raceDetails.circuitName, host.Lobby.slots[0].playfabID));
 
-        SendMessage(host, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = roomId, playerPlayfabID = guest.Id });
+        SendMessage(host, MessageType.GROUP_command_BanMember,
+            new ORDBanGroupMember { groupID = roomId, playerPlayfabID = guest.Id });
         RunUntil(() => guest.Client.ReceivedMessageCounts.ContainsKey(MessageType.GROUP_response_Banned));
         Assert.Equal(RSPJoinGroupStatus.Failed_Banned, JoinLobby(guest, code));
         Assert.Equal("", QueryBackend(guest.Id, account => MatchBackend.GetRoomCode(account.Player)));
 
         var codeGuesser = AddPlayer("guesser");
-        for (var i = 0; i < 5; i++) Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, JoinLobby(codeGuesser, "AAAAAA" + code[6..]));
+        for (var i = 0; i < 5; i++)
+            Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, JoinLobby(codeGuesser, "AAAAAA" + code[6..]));
         Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, JoinLobby(codeGuesser, code));
         RunSeconds(61);
         Assert.Equal(RSPJoinGroupStatus.Success, JoinLobby(codeGuesser, code));
@@ -301,7 +351,8 @@ public sealed class LobbyTests : IDisposable
 
     private static bool Invite(ServerFunctionCall account, string who, string code)
     {
-        new FriendFunctions(account).PushNotifications_SendGroupInvitationNotification(new() { groupUniqueCode = code, targetPlayfabID = who });
+        new FriendFunctions(account).PushNotifications_SendGroupInvitationNotification(new()
+            { groupUniqueCode = code, targetPlayfabID = who });
         return true;
     }
 
@@ -318,18 +369,21 @@ public sealed class LobbyTests : IDisposable
         SendMessage(one, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
         SendMessage(two, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
         RunUntil(() => one.JoinStatus != null && two.JoinStatus != null);
-        Assert.Equal([RSPJoinGroupStatus.Success, RSPJoinGroupStatus.Failed_GroupFull], new[] { one.JoinStatus!.Value, two.JoinStatus!.Value }.Order());
+        Assert.Equal([RSPJoinGroupStatus.Success, RSPJoinGroupStatus.Failed_GroupFull],
+            new[] { one.JoinStatus!.Value, two.JoinStatus!.Value }.Order());
 
         // One member isn't ready yet.
         foreach (var friend in _friends.Where(friend => friend != guests[0]))
-            SendMessage(friend, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
+            SendMessage(friend, MessageType.GROUP_command_Ready,
+                new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
         RunUntil(() => host.Lobby.slots.Count(slot => !slot.isReady) == 1);
         SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
         RunSeconds(1);
         Assert.Equal(GroupState.Lobby, host.Lobby.state);
 
         // The host leaves during the countdown, which goes on without him.
-        SendMessage(guests[0], MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
+        SendMessage(guests[0], MessageType.GROUP_command_Ready,
+            new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
         RunUntil(() => host.Lobby.slots.All(slot => slot.isReady));
         SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
         RunUntil(() => guests[0].Lobby.state == GroupState.Queue);
@@ -341,7 +395,7 @@ public sealed class LobbyTests : IDisposable
         RunUntil(() => guests[0].Lobby.state == GroupState.Lobby);
 
         JoinLobby(guests[1], code);
-        _friends.Remove(guests[1]);    // his connection is lost
+        _friends.Remove(guests[1]); // his connection is lost
         RunSeconds(20);
         Assert.Equal(GroupSlotStatus.PlayerDisconnected, guests[0].Lobby.slots[1].status);
         _friends.Add(guests[1]);
@@ -369,7 +423,8 @@ public sealed class LobbyTests : IDisposable
             new RaceEntryFunctions(account).Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition });
             return true;
         });
-        SendMessage(guest, MessageType.HUB_command_JoinQueue, new ORDQueueJoin { gameMode = (short)GameModes.Exhibition });
+        SendMessage(guest, MessageType.HUB_command_JoinQueue,
+            new ORDQueueJoin { gameMode = (short)GameModes.Exhibition });
         RunUntil(() => host.Lobby.slots[1].status == GroupSlotStatus.Bot, 60);
     }
 

@@ -26,7 +26,8 @@ public class MatchSimulationTests
         var entries = Json.Read<PlayFabTeamStats.JsonEntry[]>(teams.playersJsonData);
         entries[3].B = entries[4].B = false;
         teams.playersJsonData = Json.Write(entries);
-        SendMessage(MessageType.WRAPPER_command_SetupDesignData, RaceBalancingValues.CreateSimulationConfig(new(Circuit.ECircuit.Tondela, 0) { Laps = 3 }));
+        SendMessage(MessageType.WRAPPER_command_SetupDesignData,
+            RaceBalancingValues.CreateSimulationConfig(new(Circuit.ECircuit.Tondela, 0) { Laps = 3 }));
         SendMessage(MessageType.WRAPPER_command_SetupPlayers, teams);
         Run(() => _receivedMessages.Any(message => message.Type == MessageType.WRAPPER_event_OnSetupPlayers));
     }
@@ -37,7 +38,8 @@ public class MatchSimulationTests
         if (from != MultiplayerServer.serverTeamID || !MessageSplitter.ShouldSplitMessage(bytes))
             _simulation.input.ReceiveMessage(new NetworkPacket().Setup(from, type, new NetworkMessage(bytes)));
         else
-            foreach (var part in MessageSplitter.SplitMessage(bytes, type)) _simulation.input.ReceiveMessage(new NetworkPacket().Setup(from, MessageType.SPLIT, part));
+            foreach (var part in MessageSplitter.SplitMessage(bytes, type))
+                _simulation.input.ReceiveMessage(new NetworkPacket().Setup(from, MessageType.SPLIT, part));
     }
 
     private void Run(Func<bool> condition, int maxFrames = 30 * 600)
@@ -48,12 +50,15 @@ public class MatchSimulationTests
             Assert.True(frame < maxFrames, string.Join('\n', _warnings));
             _simulation.UpdateSimulation(FrameSeconds);
             while (_simulation.output.outputMessages.TryDequeue(out var packet))
-                if (packet.GetNetworkMessageType() == MessageType.SPLIT) _splitMessageMerger.ReceivePacket(packet, StoreMessage);
-                else StoreMessage(packet);
+                if (packet.GetNetworkMessageType() == MessageType.SPLIT)
+                    _splitMessageMerger.ReceivePacket(packet, StoreMessage);
+                else
+                    StoreMessage(packet);
         }
     }
 
-    private void StoreMessage(NetworkPacket packet) => _receivedMessages.Add((packet.GetPlayerID(), packet.GetNetworkMessageType(), packet));
+    private void StoreMessage(NetworkPacket packet) =>
+        _receivedMessages.Add((packet.GetPlayerID(), packet.GetNetworkMessageType(), packet));
 
     private void RunFrames(int count)
     {
@@ -72,9 +77,11 @@ public class MatchSimulationTests
 
         SendMessage(MessageType.WRAPPER_command_StartSession);
         RunFrames(31);
-        Assert.Equal((6, 1), (Count(MessageType.MATCH_update_FrequentUpdate), Count(MessageType.MATCH_update_RegularUpdate)));
+        Assert.Equal((6, 1),
+            (Count(MessageType.MATCH_update_FrequentUpdate), Count(MessageType.MATCH_update_RegularUpdate)));
 
-        var orderForRivalCar = new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = 8, drivingStyle = (short)DrivingStyle.Conserve };
+        var orderForRivalCar = new MSG_ORDER_SetStrategy
+            { orderID = 1, vehicleID = 8, drivingStyle = (short)DrivingStyle.Conserve };
         var own = new MSG_ORDER_PitVehicle { orderID = 2, vehicleID = 7, changeTyre = true, tyreOption = 2 };
         SendMessage(MessageType.MATCH_order_SetStrategy, orderForRivalCar, 3);
         SendMessage(MessageType.MATCH_order_PitVehicle, own, 3);
@@ -82,12 +89,14 @@ public class MatchSimulationTests
         SendMessage(MessageType.MATCH_order_SetERSMode, new MSG_ORDER_SetERSMode { orderID = 4, vehicleID = -5 }, 3);
         RunFrames(2);
         var (to, type, packet) = Assert.Single(_receivedMessages,
-            message => message.Type is MessageType.MATCH_order_Acknowledgement or MessageType.MATCH_order_PitVehicle_Acknowledgement);
+            message => message.Type is MessageType.MATCH_order_Acknowledgement
+                or MessageType.MATCH_order_PitVehicle_Acknowledgement);
         Assert.Equal((3L, MessageType.MATCH_order_PitVehicle_Acknowledgement), (to, type));
         var done = packet.ReadBody<MSG_ORDER_PitData_Acknowledgement>();
         Assert.Equal((2, 7), (done.orderID, done.vehicleID));
         Assert.True(done.totalPitTime > 0);
-        using (_context.Enter()) Assert.True(((RacingVehicle)_simulation.raceManager.vehicleManager.GetVehicle(7)!).strategy.IsGoingToPit());
+        using (_context.Enter())
+            Assert.True(((RacingVehicle)_simulation.raceManager.vehicleManager.GetVehicle(7)!).strategy.IsGoingToPit());
     }
 
     [Fact]
@@ -106,7 +115,8 @@ public class MatchSimulationTests
         // lost together with the connection. It must not call the car in again.
         OrderPitStop(2);
         RunFrames(2);
-        Assert.Equal((3, false), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
+        Assert.Equal((3, false),
+            (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
 
         SendMessage(MessageType.MATCH_order_CancelPit, new MSG_ORDER_CancelPit { orderID = 4, vehicleID = 7 }, 3);
         OrderPitStop(3);
@@ -141,16 +151,19 @@ public class MatchSimulationTests
         var car = (RacingVehicle)_simulation.raceManager.vehicleManager.GetVehicle(7)!;
         Run(() => car.timer.lap + car.pathController.GetDistanceAlongPath01(PathController.PathType.Track)
             > 1 + _simulation.raceManager.sessionManager.circuit.maxLapProgressForPitCall + lapsAfterDeadline);
-        SendMessage(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
+        SendMessage(MessageType.MATCH_order_PitVehicle,
+            new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
         RunFrames(2);
-        Assert.Equal((1, isPitStopAccepted), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
+        Assert.Equal((1, isPitStopAccepted),
+            (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
         if (isPitStopAccepted) Run(() => car.timer.stops == 1);
     }
 
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_late_pit_order_is_ignored_if_the_computer_has_called_in_the_car_since_then(bool hasPlayerRestartedGame)
+    public void A_late_pit_order_is_ignored_if_the_computer_has_called_in_the_car_since_then(
+        bool hasPlayerRestartedGame)
     {
         SendMessage(MessageType.WRAPPER_command_StartSession);
         RunFrames(30);
@@ -161,7 +174,8 @@ public class MatchSimulationTests
         if (hasPlayerRestartedGame) _simulation.ForgetOrders(3);
         SendMessage(MessageType.WRAPPER_event_OnPlayerReconnect, car.player.playerID, 3);
         OrderPitStop(1);
-        Assert.Equal((1, hasPlayerRestartedGame), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
+        Assert.Equal((1, hasPlayerRestartedGame),
+            (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
 
         RunFrames(120);
         OrderPitStop(2);
@@ -169,7 +183,8 @@ public class MatchSimulationTests
 
         void OrderPitStop(short number)
         {
-            SendMessage(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = number, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
+            SendMessage(MessageType.MATCH_order_PitVehicle,
+                new MSG_ORDER_PitVehicle { orderID = number, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
             RunFrames(2);
         }
     }
@@ -181,8 +196,12 @@ public class MatchSimulationTests
         RunFrames(30);
         var player = _simulation.players.players[3];
         var car = (RacingVehicle)_simulation.raceManager.vehicleManager.GetVehicle(7)!;
-        SendMessage(MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = 7,
-            engineMode = (short)car.performance.fuel.GetBestEngineModeForFuelRecovery(), drivingStyle = (short)DrivingStyle.Conserve }, 3);
+        SendMessage(MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy
+        {
+            orderID = 1, vehicleID = 7,
+            engineMode = (short)car.performance.fuel.GetBestEngineModeForFuelRecovery(),
+            drivingStyle = (short)DrivingStyle.Conserve
+        }, 3);
         RunFrames(2);
         var own = GetOrders();
 
@@ -192,17 +211,21 @@ public class MatchSimulationTests
         RunFrames(2);
         Assert.Equal(own, GetOrders());
 
-        (EngineMode Engine, DrivingStyle Style) GetOrders() => (car.performance.fuel.engineMode, car.performance.drivingStyle.mode);
+        (EngineMode Engine, DrivingStyle Style) GetOrders() =>
+            (car.performance.fuel.engineMode, car.performance.drivingStyle.mode);
     }
 
     [Fact]
     public void A_player_can_request_a_boost_but_not_activate_it_directly()
     {
-        var race = new HeadlessRace(new RaceDefinition(Circuit.ECircuit.Tondela) { RuleSet = "Electric", Laps = 6 }, new TeamGeneratorOptions { PlayerCount = 1 }, seed: 1);
+        var race = new HeadlessRace(new RaceDefinition(Circuit.ECircuit.Tondela) { RuleSet = "Electric", Laps = 6 },
+            new TeamGeneratorOptions { PlayerCount = 1 }, seed: 1);
         using var scope = race.Context.Enter();
         var car = race.Race.vehicleManager.vehicles[0];
         while (race.Session.lap < 3) race.RunFrame();
-        foreach (var mode in Enum.GetValues<AttackModeController.Mode>().Where(mode => mode != AttackModeController.Mode.ArmOnNextAttackZone)) RequestAttackMode(mode);
+        foreach (var mode in Enum.GetValues<AttackModeController.Mode>()
+            .Where(mode => mode != AttackModeController.Mode.ArmOnNextAttackZone))
+            RequestAttackMode(mode);
         Assert.Equal(AttackModeController.Mode.Disabled, car.attackModeController.mode);
         RequestAttackMode(AttackModeController.Mode.ArmOnNextAttackZone);
         while (car.attackModeController.mode != AttackModeController.Mode.Active) race.RunFrame();
@@ -212,8 +235,11 @@ public class MatchSimulationTests
         RequestFanBoost(FanBoostController.Mode.Available);
         Assert.Equal(FanBoostController.Mode.Active, car.fanBoostController.mode);
 
-        void RequestAttackMode(AttackModeController.Mode mode) => new MSG_ORDER_SetAttackMode { attackMode = (short)mode }.ExecuteOrder(car.player);
-        void RequestFanBoost(FanBoostController.Mode mode) => new MSG_ORDER_SetFanBoost { fanBoostMode = (short)mode }.ExecuteOrder(car.player);
+        void RequestAttackMode(AttackModeController.Mode mode) =>
+            new MSG_ORDER_SetAttackMode { attackMode = (short)mode }.ExecuteOrder(car.player);
+
+        void RequestFanBoost(FanBoostController.Mode mode) =>
+            new MSG_ORDER_SetFanBoost { fanBoostMode = (short)mode }.ExecuteOrder(car.player);
     }
 
     [Theory]
@@ -222,7 +248,8 @@ public class MatchSimulationTests
     [InlineData("Elimination")]
     public void No_order_from_a_player_can_stop_a_race(string ruleSet)
     {
-        var race = new HeadlessRace(new RaceDefinition(Circuit.ECircuit.Tondela) { RuleSet = ruleSet, Laps = 5 }, new TeamGeneratorOptions { PlayerCount = 10 }, seed: 1);
+        var race = new HeadlessRace(new RaceDefinition(Circuit.ECircuit.Tondela) { RuleSet = ruleSet, Laps = 5 },
+            new TeamGeneratorOptions { PlayerCount = 10 }, seed: 1);
         using var scope = race.Context.Enter();
         var random = new Random(1);
         race.RunToEnd(() =>
@@ -234,14 +261,19 @@ public class MatchSimulationTests
 
         MultiplayerOrder CreateRandomOrder(short car) => random.Next(6) switch
         {
-            0 => new MSG_ORDER_PitVehicle { vehicleID = car, changeTyre = random.Next(2) == 0, tyreOption = Any(),
-                fixCarCondition = random.Next(2) == 0, changeFuel = random.Next(2) == 0, targetFuel = Any() * 1e9f },
+            0 => new MSG_ORDER_PitVehicle
+            {
+                vehicleID = car, changeTyre = random.Next(2) == 0, tyreOption = Any(),
+                fixCarCondition = random.Next(2) == 0, changeFuel = random.Next(2) == 0, targetFuel = Any() * 1e9f
+            },
             1 => new MSG_ORDER_CancelPit { vehicleID = car },
-            2 => new MSG_ORDER_SetStrategy { vehicleID = car, engineMode = Any(), drivingStyle = Any(), teamOrder = Any() },
+            2 => new MSG_ORDER_SetStrategy
+                { vehicleID = car, engineMode = Any(), drivingStyle = Any(), teamOrder = Any() },
             3 => new MSG_ORDER_SetERSMode { vehicleID = car, ERSMode = Any() },
             4 => new MSG_ORDER_SetAttackMode { vehicleID = car, attackMode = Any() },
             _ => new MSG_ORDER_SetFanBoost { vehicleID = car, fanBoostMode = Any() },
         };
+
         short Any() => (short)random.Next(-1, 17);
     }
 
@@ -269,9 +301,11 @@ public class MatchSimulationTests
         SendMessage(MessageType.WRAPPER_response_OnSessionEnd);
         SendMessage(MessageType.MATCH_command_SyncRaceData, from: 4);
         RunFrames(30 * 11);
-        Assert.Equal((2, 1), (Count(MessageType.WRAPPER_event_OnSessionEnd), Count(MessageType.MATCH_response_SyncRaceData)));
+        Assert.Equal((2, 1),
+            (Count(MessageType.WRAPPER_event_OnSessionEnd), Count(MessageType.MATCH_response_SyncRaceData)));
 
-        var results = Json.Read<PlayfabPlayerResults>(_receivedMessages.Last(message => message.Type == MessageType.WRAPPER_event_OnSessionEnd).Packet
+        var results = Json.Read<PlayfabPlayerResults>(_receivedMessages
+            .Last(message => message.Type == MessageType.WRAPPER_event_OnSessionEnd).Packet
             .ReadBody<MSG_Wrapper_OnSessionEnd>().raceResultsJson).Results;
         Assert.Equal(Enumerable.Range(1, 20), results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).Order());
         Assert.Equal((1, false, true), (results[3].PS, results[3].B, results[5].B));

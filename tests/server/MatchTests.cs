@@ -32,11 +32,15 @@ public sealed class MatchTests : IDisposable
     }
 
     private Server Start(bool hasManualClock = true, string? serverKeyFolder = null,
-        MatchStageDurations? stageDurations = null) => new(new(LoopbackAddressChooser.ChooseRandom(), _backend.Matches, _clock)
-    {
-        HasManualClock = hasManualClock, LapCount = 3, Log = _logLines.Add,
-        StageDurations = stageDurations ?? new() { Setup = 3, Grid = 1, Lights = 1, KeepOpenAfterRaceSeconds = 5 }, KeyFolder = serverKeyFolder,
-    });
+        MatchStageDurations? stageDurations = null) => new(
+        new(LoopbackAddressChooser.ChooseRandom(), _backend.Matches, _clock)
+        {
+            HasManualClock = hasManualClock,
+            LapCount = 3,
+            Log = _logLines.Add,
+            StageDurations = stageDurations ?? new() { Setup = 3, Grid = 1, Lights = 1, KeepOpenAfterRaceSeconds = 5 },
+            KeyFolder = serverKeyFolder,
+        });
 
     /// <summary>Logs in a player, and pays his entry fee for an exhibition race.</summary>
     private (string Id, string Ticket) LogInAndPay(string name)
@@ -50,7 +54,8 @@ public sealed class MatchTests : IDisposable
 
         void CallBackend(Action<IServerFunctions> function)
         {
-            var (done, failure) = _backend.HandleRequest(ServerRequestBuilder.FromCall(function).ToRequest(), ref ticket);
+            var (done, failure) =
+                _backend.HandleRequest(ServerRequestBuilder.FromCall(function).ToRequest(), ref ticket);
             Assert.Null(failure);
             Assert.Null(((FunctionReply)done!).GetRefusalReason());
         }
@@ -58,7 +63,8 @@ public sealed class MatchTests : IDisposable
 
     private MatchServerClient AddClient((string Id, string Ticket) who, NetworkFaults? faults = null)
     {
-        var client = new MatchServerClient(_matchServer.Address, _matchServer.Certificate, who.Id, who.Ticket, faults: faults, seed: _clients.Count);
+        var client = new MatchServerClient(_matchServer.Address, _matchServer.Certificate, who.Id, who.Ticket,
+            faults: faults, seed: _clients.Count);
         _clients.Add(client);
         return client;
     }
@@ -68,14 +74,17 @@ public sealed class MatchTests : IDisposable
         for (var end = _matchServer.Now + seconds; !condition();)
         {
             _replyWaiter.PauseForReplies(_clients);
-            Assert.True(_matchServer.Now < end, $"{string.Join(", ", _clients.Select(client => client.CurrentStage))}\n{string.Join('\n', _logLines)}");
+            Assert.True(_matchServer.Now < end,
+                $"{string.Join(", ", _clients.Select(client => client.CurrentStage))}\n{string.Join('\n', _logLines)}");
             _clock.ShiftTime(TimeSpan.FromSeconds(1 / 30.0));
             _matchServer.Step(1 / 30.0);
             foreach (var client in _clients) client.Update(_matchServer.Now);
         }
     }
 
-    private T GetPlayerData<T>(string player, string key) where T : class, new() => _backend.RunAs(player, account => account.Player.Get<T>(key));
+    private T GetPlayerData<T>(string player, string key) where T : class, new() =>
+        _backend.RunAs(player, account => account.Player.Get<T>(key));
+
     private bool HasPlayerData(string player, string key) => _backend.RunAs(player, account => account.Player.Has(key));
 
     [Fact]
@@ -87,14 +96,20 @@ public sealed class MatchTests : IDisposable
         var two = AddClient(second, new(0.1, 0.1, 0.1));
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Racing));
         Assert.Equal((one.Match!.matchUuid, 10, 20), (two.Match!.matchUuid, one.RaceScheduleAndTeams!.playerData.Length,
-            two.Grid!.SelectMany(team => new[] { team.car1QualifyingPosition, team.car2QualifyingPosition }).Distinct().Count()));
+            two.Grid!.SelectMany(team => new[] { team.car1QualifyingPosition, team.car2QualifyingPosition }).Distinct()
+                .Count()));
         Assert.False(HasPlayerData(first.Id, RaceEntryFunctions.EntryFeeStorageKey));
         Assert.True(GetPlayerData<RunningMatchData>(first.Id, "PlayerInRace").raceFlag);
 
         RunUntil(() => one.LatestState != null);
-        one.SendMessage(_matchServer.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1,
-            vehicleID = (short)(2 * one.Team + 1), engineMode = (short)EngineMode.Low, drivingStyle = (short)DrivingStyle.Conserve });
-        one.SendMessage(_matchServer.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 2, vehicleID = (short)(2 * two.Team) });
+        one.SendMessage(_matchServer.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy
+        {
+            orderID = 1,
+            vehicleID = (short)(2 * one.Team + 1), engineMode = (short)EngineMode.Low,
+            drivingStyle = (short)DrivingStyle.Conserve
+        });
+        one.SendMessage(_matchServer.Now, MessageType.MATCH_order_SetStrategy,
+            new MSG_ORDER_SetStrategy { orderID = 2, vehicleID = (short)(2 * two.Team) });
         one.SendMessage(_matchServer.Now, MessageType.DEBUG_command_EndSession);
         RunUntil(() => one.LatestState!.carStates[2 * one.Team + 1]!.drivingStyle == (int)DrivingStyle.Conserve, 10);
         Assert.Equal(1, one.ReceivedMessageCounts[MessageType.MATCH_order_Acknowledgement]);
@@ -118,7 +133,8 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Queueing));
         _backend.RunAs(who.Id, account => new RaceEntryFunctions(account).Championship_RefundRaceFees());
         RunUntil(() => other.CurrentStage == MatchServerClient.Stage.Racing);
-        Assert.Equal((MatchServerClient.Stage.Failed, false), (leavingClient.CurrentStage, HasPlayerData(who.Id, MatchBackend.CurrentMatchStorageKey)));
+        Assert.Equal((MatchServerClient.Stage.Failed, false),
+            (leavingClient.CurrentStage, HasPlayerData(who.Id, MatchBackend.CurrentMatchStorageKey)));
     }
 
     [Fact]
@@ -158,7 +174,8 @@ public sealed class MatchTests : IDisposable
         var (one, two) = (AddClient(first), AddClient(second));
         RunUntil(() => one.RaceScheduleAndTeams != null && two.RaceScheduleAndTeams != null);
         var wets = (short)SessionStrategy.TyreOption.Wets;
-        one.SendMessage(_matchServer.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car2TyreOption = wets });
+        one.SendMessage(_matchServer.Now, MessageType.MATCH_command_Setup,
+            new MSG_ORDER_Setup { car2TyreOption = wets });
         RunUntil(() => one.ReceivedMessageCounts.ContainsKey(MessageType.MATCH_response_Setup));
         _clients.ForEach(client => client.Dispose());
         _clients.Clear();
@@ -168,18 +185,27 @@ public sealed class MatchTests : IDisposable
         Assert.Equal((wets, 0), (GetTyresOfFirstPlayer(one), GetTyresOfFirstPlayer(two)));
 
         int GetTyresOfFirstPlayer(MatchServerClient receivingClient) =>
-            receivingClient.RaceScheduleAndTeams!.playerData.Single(team => team.playerPlayfabID == first.Id).car2TyreOption;
+            receivingClient.RaceScheduleAndTeams!.playerData.Single(team => team.playerPlayfabID == first.Id)
+                .car2TyreOption;
     }
 
     [Theory]
     [InlineData(false)]
-    [InlineData(true)]    // the player was away, and comes back before the start lights
+    [InlineData(true)] // the player was away, and comes back before the start lights
     public void Tyre_choices_that_arrive_after_the_countdown_are_still_fitted(bool hasReceivedStartingGrid)
     {
         var client = AddClient(LogInAndPay("slow"));
-        RunUntil(() => hasReceivedStartingGrid ? client.Grid != null : client.RaceScheduleAndTeams is { } raceData && _matchServer.Now * 1000 > raceData.setupEndTimeSynced + 1500);
+        RunUntil(() =>
+            hasReceivedStartingGrid
+                ? client.Grid != null
+                : client.RaceScheduleAndTeams is { } raceData
+                && _matchServer.Now * 1000 > raceData.setupEndTimeSynced + 1500);
         client.SendMessage(_matchServer.Now, MessageType.MATCH_command_Setup,
-            new MSG_ORDER_Setup { car1TyreOption = (short)SessionStrategy.TyreOption.Wets, car2TyreOption = (short)SessionStrategy.TyreOption.Intermediates });
+            new MSG_ORDER_Setup
+            {
+                car1TyreOption = (short)SessionStrategy.TyreOption.Wets,
+                car2TyreOption = (short)SessionStrategy.TyreOption.Intermediates
+            });
         RunUntil(() => client.LatestState != null);
         Assert.Equal([(int)TyreSet.Compound.Wet, (int)TyreSet.Compound.Intermediate],
             new[] { 0, 1 }.Select(car => client.LatestState!.carStates[2 * client.Team + car]!.tyreCompound));
@@ -195,13 +221,16 @@ public sealed class MatchTests : IDisposable
         foreach (var (who, client) in new[] { (first, one), (second, two) })
         {
             Assert.NotNull(_matchServer.MessageRouter.GetPlayerLocation(who.Id).Race);
-            client.SendMessage(_matchServer.Now, MessageType.MATCH_order_QuitGame, new MSG_ORDER_QuitGame { orderID = 1 });
+            client.SendMessage(_matchServer.Now, MessageType.MATCH_order_QuitGame,
+                new MSG_ORDER_QuitGame { orderID = 1 });
             // A player who has given up can enter another race at once.
             RunUntil(() => _matchServer.MessageRouter.GetPlayerLocation(who.Id).Race == null, 1);
         }
         RunUntil(() => _matchServer.MessageRouter.Matches.Count == 0, 1);
         // Players who gave up get no result.
-        Assert.Equal((false, false), (HasPlayerData(first.Id, RaceResultProcessor.UnprocessedRaceResultKey), HasPlayerData(second.Id, MatchBackend.CurrentMatchStorageKey)));
+        Assert.Equal((false, false),
+            (HasPlayerData(first.Id, RaceResultProcessor.UnprocessedRaceResultKey),
+                HasPlayerData(second.Id, MatchBackend.CurrentMatchStorageKey)));
     }
 
     [Fact]
@@ -210,7 +239,8 @@ public sealed class MatchTests : IDisposable
         var one = AddClient(LogInAndPay("first"));
         var two = AddClient(LogInAndPay("second"));
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Racing));
-        one.SendMessage(_matchServer.Now, MessageType.CHAT_command_SetChatEntry, new MSG_Chat_SetChatEntry { chatEntry = 2 });
+        one.SendMessage(_matchServer.Now, MessageType.CHAT_command_SetChatEntry,
+            new MSG_Chat_SetChatEntry { chatEntry = 2 });
         RunUntil(() => one.ReceivedMessageCounts.ContainsKey(MessageType.CHAT_acknowledgement_SetChatEntry));
         var receivedSmileys = new List<(int, int)>();
         var last = 0L;
@@ -225,7 +255,8 @@ public sealed class MatchTests : IDisposable
         };
         for (var i = 1; i <= 2; i++)
         {
-            two.SendMessage(_matchServer.Now, MessageType.CHAT_command_SyncChatData, new MSG_Chat_SyncChatData { lastServerTime = last });
+            two.SendMessage(_matchServer.Now, MessageType.CHAT_command_SyncChatData,
+                new MSG_Chat_SyncChatData { lastServerTime = last });
             RunUntil(() => replyCount == i, 5);
             Assert.Equal([(one.Team, 2)], receivedSmileys);
         }
@@ -245,8 +276,11 @@ public sealed class MatchTests : IDisposable
         // still running, so the backend must say so when the game asks for the result, and
         // when the player wants to pay for another race. It must also restore the entry.
         _backend.RunAs(who.Id, account => account.Player.Remove("PlayerInRace"));
-        Assert.True(_backend.RunAs(who.Id, account => new PostRaceFunctions(account).PostRace_GetResultState()).IsInMatch);
-        Assert.True(_backend.RunAs(who.Id, account => new RaceEntryFunctions(account).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
+        Assert.True(_backend.RunAs(who.Id, account => new PostRaceFunctions(account).PostRace_GetResultState())
+            .IsInMatch);
+        Assert.True(_backend.RunAs(who.Id,
+            account => new RaceEntryFunctions(account).Championship_PayForRace(new()
+                { GameMode = (int)GameModes.Exhibition })).IsInMatch);
         Assert.True(GetPlayerData<RunningMatchData>(who.Id, "PlayerInRace").raceFlag);
 
         var secondClient = AddClient(who);
@@ -259,13 +293,15 @@ public sealed class MatchTests : IDisposable
 
     [Theory]
     [InlineData(false)]
-    [InlineData(true)]    // the player gives up before the cars are set up
-    public void A_player_who_gives_up_while_disconnected_from_the_match_server_is_not_sent_back_to_that_race(bool hasGivenUpBeforeCarSetup)
+    [InlineData(true)] // the player gives up before the cars are set up
+    public void A_player_who_gives_up_while_disconnected_from_the_match_server_is_not_sent_back_to_that_race(
+        bool hasGivenUpBeforeCarSetup)
     {
         var who = LogInAndPay("torn");
         var firstClient = AddClient(who);
         var other = AddClient(LogInAndPay("faithful"));
-        RunUntil(() => _clients.TrueForAll(client => hasGivenUpBeforeCarSetup ? client.RaceScheduleAndTeams != null : client.LatestState != null));
+        RunUntil(() => _clients.TrueForAll(client =>
+            hasGivenUpBeforeCarSetup ? client.RaceScheduleAndTeams != null : client.LatestState != null));
         _clients.Remove(firstClient);
         firstClient.Dispose();
         // The player's game reports to the backend, but not to the match server, that he gives up.
@@ -274,7 +310,8 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => secondClient.LatestState != null && other.LatestState != null);
         Assert.NotEqual(firstClient.Match!.matchUuid, secondClient.Match!.matchUuid);
         RunSeconds(2);
-        var left = _matchServer.MessageRouter.Matches.Single(match => match.RaceSettingsMessage.matchUuid == firstClient.Match.matchUuid);
+        var left = _matchServer.MessageRouter.Matches.Single(match =>
+            match.RaceSettingsMessage.matchUuid == firstClient.Match.matchUuid);
         Assert.True(left.Race.vehicleManager.vehicles[2 * firstClient.Team].player.LetAIDecisionMaking());
     }
 
@@ -295,7 +332,8 @@ public sealed class MatchTests : IDisposable
         // his cars, and calls them to the pits. So the result must contain pit stops.
         _matchServer.Dispose();
         Assert.False(HasPlayerData(GetPlayerId(client), "PlayerInRace"));
-        Assert.NotEqual(0, GetPlayerData<RaceOutcome>(GetPlayerId(client), RaceResultProcessor.UnprocessedRaceResultKey).Pits);
+        Assert.NotEqual(0,
+            GetPlayerData<RaceOutcome>(GetPlayerId(client), RaceResultProcessor.UnprocessedRaceResultKey).Pits);
         Assert.Empty(_logLines);
     }
 
@@ -310,7 +348,8 @@ public sealed class MatchTests : IDisposable
         }
         Assert.Equal(2, _matchServer.MessageRouter.Matches.Distinct().Count());
         _matchServer.Dispose();
-        Assert.All(players, player => Assert.True(HasPlayerData(player.Id, RaceResultProcessor.UnprocessedRaceResultKey)));
+        Assert.All(players,
+            player => Assert.True(HasPlayerData(player.Id, RaceResultProcessor.UnprocessedRaceResultKey)));
     }
 
     [Fact]
@@ -334,15 +373,19 @@ public sealed class MatchTests : IDisposable
             return (replacedDriver, free);
         });
         var previousContractRaceCounts = _backend.RunAs(who.Id,
-            account => (Left: account.Driver(racingDriver).State.ContractRaceCount, account.Driver(signed).State.ContractRaceCount));
+            account => (Left: account.Driver(racingDriver).State.ContractRaceCount,
+                account.Driver(signed).State.ContractRaceCount));
         RunUntil(() => HasPlayerData(who.Id, RaceResultProcessor.UnprocessedRaceResultKey));
         var result = _backend.RunAs(who.Id, RaceResultProcessor.SettleLastRace);
         Assert.Equal(racingDriver, result.DriverResults[0].ID);
         Assert.Equal((previousContractRaceCounts.Left - 1, previousContractRaceCounts.ContractRaceCount),
-            _backend.RunAs(who.Id, account => (account.Driver(racingDriver).State.ContractRaceCount, account.Driver(signed).State.ContractRaceCount)));
+            _backend.RunAs(who.Id,
+                account => (account.Driver(racingDriver).State.ContractRaceCount,
+                    account.Driver(signed).State.ContractRaceCount)));
     }
 
-    private static string GetPlayerId(MatchServerClient client) => client.RaceScheduleAndTeams!.playerData.First(team => !team.isBot).playerPlayfabID;
+    private static string GetPlayerId(MatchServerClient client) =>
+        client.RaceScheduleAndTeams!.playerData.First(team => !team.isBot).playerPlayfabID;
 
     private void RunSeconds(double seconds)
     {
@@ -358,7 +401,8 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Racing);
         // The server's machine has slept for an hour, so the race has been paused.
         _clock.Hold(_clock.GetUtcNow().AddHours(1));
-        Assert.False(_backend.RunAs(who.Id, account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
+        Assert.False(_backend.RunAs(who.Id,
+            account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
         // The match server is killed: it no longer reports to the backend, and another one takes over.
         _clock.ShiftTime(TimeSpan.FromSeconds(20));
         using var other = Start();
@@ -369,7 +413,8 @@ public sealed class MatchTests : IDisposable
             _clock.ShiftTime(TimeSpan.FromSeconds(8));
             other.Step(8);
         }
-        Assert.True(_backend.RunAs(who.Id, account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
+        Assert.True(_backend.RunAs(who.Id,
+            account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
         Assert.False(HasPlayerData(who.Id, "PlayerInRace"));
     }
 
@@ -384,7 +429,8 @@ public sealed class MatchTests : IDisposable
         }
         Assert.Equal(previousReport, Read());
 
-        string Read() => _backend.Storage.Transaction(session => session.Query("SELECT value FROM meta WHERE key LIKE 'matchserver/%'", row => row.GetString(0))).Single();
+        string Read() => _backend.Storage.Transaction(session =>
+            session.Query("SELECT value FROM meta WHERE key LIKE 'matchserver/%'", row => row.GetString(0))).Single();
     }
 
     [Fact]
@@ -397,7 +443,8 @@ public sealed class MatchTests : IDisposable
         var refused = AddClient(latePlayer);
         RunUntil(() => refused.CurrentStage == MatchServerClient.Stage.Failed, 20);
         Assert.True(HasPlayerData(latePlayer.Id, RaceEntryFunctions.EntryFeeStorageKey));
-        RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Home || !_matchServer.MessageRouter.HasActiveRaces);
+        RunUntil(() =>
+            client.CurrentStage == MatchServerClient.Stage.Home || !_matchServer.MessageRouter.HasActiveRaces);
         Assert.Equal(MatchServerClient.Stage.Home, client.CurrentStage);
         RunUntil(() => !_matchServer.MessageRouter.HasActiveRaces, 30);
     }
@@ -435,7 +482,8 @@ public sealed class MatchTests : IDisposable
         for (var i = 0; i < 300; i++)
         {
             client.SendMessage(_matchServer.Now, MessageType.PING_Extended,
-                new PingExtendedMessage { messageType = MessageType.PING_Resources, message = null! }, shouldWrapInNetworkMessage: false);
+                new PingExtendedMessage { messageType = MessageType.PING_Resources, message = null! },
+                shouldWrapInNetworkMessage: false);
             client.SendMessage(_matchServer.Now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_CancelPit());
             client.SendMessage(_matchServer.Now, MessageType.HUB_command_JoinQueue, shouldWrapInNetworkMessage: true);
             if (i % 10 == 0) RunSeconds(.2);
@@ -455,7 +503,8 @@ public sealed class MatchTests : IDisposable
 
         // The first attacker has an IP address of his own. The second one shares his address with two
         // honest players: the one whose packets were overheard, and one who joins during the attack.
-        using Socket socketAtOtherAddress = Attack(new([127, 0, 0, 66])), socketAtPlayersAddress = Attack(IPAddress.Loopback);
+        using Socket socketAtOtherAddress = Attack(new([127, 0, 0, 66])),
+            socketAtPlayersAddress = Attack(IPAddress.Loopback);
         var server = new IPEndPoint(_matchServer.Address, DatagramSocket.Port);
         byte[][] loginPackets = [.. overheardPackets.Where(bytes => bytes[0] == (byte)ClientPacketType.Handshake)];
         var messagePacket = overheardPackets.Last(bytes => bytes[0] == (byte)ClientPacketType.NetworkMessage);
@@ -475,7 +524,8 @@ public sealed class MatchTests : IDisposable
                 // the number of the player's session, because it isn't encrypted.
                 messagePacket.AsSpan(0, 10).CopyTo(randomPacket);
                 socketAtOtherAddress.SendTo(randomPacket.AsSpan(0, 10 + 64), server);
-                for (var requestIndex = 0; requestIndex < 20; requestIndex++) socketAtOtherAddress.SendTo([(byte)ClientPacketType.ServiceHealth, 0], server);
+                for (var requestIndex = 0; requestIndex < 20; requestIndex++)
+                    socketAtOtherAddress.SendTo([(byte)ClientPacketType.ServiceHealth, 0], server);
             }
             return lateClient.CurrentStage == MatchServerClient.Stage.Racing;
         }, 60);
@@ -484,7 +534,8 @@ public sealed class MatchTests : IDisposable
         {
             // The attackers send so many packets that the player's order
             // may get lost, so it is repeated. The real game does the same.
-            client.SendMessage(_matchServer.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * client.Team) });
+            client.SendMessage(_matchServer.Now, MessageType.MATCH_order_SetStrategy,
+                new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * client.Team) });
             return client.ReceivedMessageCounts.ContainsKey(MessageType.MATCH_order_Acknowledgement);
         }, 5);
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Home));
@@ -500,7 +551,8 @@ public sealed class MatchTests : IDisposable
             _matchServer.Dispose();
             _matchServer = Start(serverKeyFolder: _testFolder);
             using var attackSocket = Attack(IPAddress.Loopback);
-            foreach (var loginPacket in overheardLogins) attackSocket.SendTo(loginPacket, new IPEndPoint(_matchServer.Address, DatagramSocket.Port));
+            foreach (var loginPacket in overheardLogins)
+                attackSocket.SendTo(loginPacket, new IPEndPoint(_matchServer.Address, DatagramSocket.Port));
             var endTime = _matchServer.Now + 3;
             RunUntil(() => _matchServer.Now > endTime);
             Assert.Equal(0, _matchServer.MessageRouter.PlayerCount);

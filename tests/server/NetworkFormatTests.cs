@@ -18,20 +18,39 @@ public class NetworkFormatTests
         { new TimestampMessage { serverTimeStamp = 1.5, message = [7] }, "00000000 000000000000F83F 01000000 07" },
         { new PingMessage { id = 3 }, "00000000 0300" },
         { new PongMessage { id = 3, serverTime = 1.5 }, "00000000 0300 000000000000F83F" },
-        { new PingExtendedMessage { id = 1, messageType = MessageType.PING_Setup, message = [9] }, "00000000 0100 EA03 01000000 09" },
+        {
+            new PingExtendedMessage { id = 1, messageType = MessageType.PING_Setup, message = [9] },
+            "00000000 0100 EA03 01000000 09"
+        },
         { new MSG_PING_Setup { stage = PingSetupStage.RegularData }, "00000000 0200" },
         { new MSG_ACK_Setup(), "00000000" },
-        { new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = 2, changeTyre = true, tyreOption = 11, targetFuel = 1 }, "00000000 0100 0200 01 0B00 00 00 0000803F" },
-        { new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = 2, engineMode = 3, drivingStyle = 4, teamOrder = 5 }, "00000000 0100 0200 0300 0400 0500" },
+        {
+            new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = 2, changeTyre = true, tyreOption = 11, targetFuel = 1 },
+            "00000000 0100 0200 01 0B00 00 00 0000803F"
+        },
+        {
+            new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = 2, engineMode = 3, drivingStyle = 4, teamOrder = 5 },
+            "00000000 0100 0200 0300 0400 0500"
+        },
         { new MSG_ORDER_QuitGame { orderID = 1 }, "00000000 0100" },
         // A message's own fields come before those that it inherits.
-        { new MSG_ORDER_PitData_Acknowledgement { orderID = 1, vehicleID = 2, totalPitTime = 1, tyreCompound = 6 },
-            "00000000 0200 0000803F 000080BF 000080BF 000080BF 0600 000080BF 0100" },
+        {
+            new MSG_ORDER_PitData_Acknowledgement { orderID = 1, vehicleID = 2, totalPitTime = 1, tyreCompound = 6 },
+            "00000000 0200 0000803F 000080BF 000080BF 000080BF 0600 000080BF 0100"
+        },
         { new ORDQueueJoin { gameMode = 2, championshipID = 3 }, "00000000 0200 0000 0300 0000 0000" },
-        { new RSPAuthRequestSuccess { verificationCode = [1], response = RSPAuthSuccessStatus.MatchInProgress, playerSessionID = 5 },
-            "00000000 01000000 01 0200 0500000000000000" },
-        { new RSPMatchDetails { name = 1, layout = 2, weatherCurve = -1, raceLength = 1, rulesetID = 3, matchID = 4, matchUuid = "u" },
-            "00000000 0100 0200 FFFF 0100 0300 0400000000000000 01000000 75" },
+        {
+            new RSPAuthRequestSuccess
+                { verificationCode = [1], response = RSPAuthSuccessStatus.MatchInProgress, playerSessionID = 5 },
+            "00000000 01000000 01 0200 0500000000000000"
+        },
+        {
+            new RSPMatchDetails
+            {
+                name = 1, layout = 2, weatherCurve = -1, raceLength = 1, rulesetID = 3, matchID = 4, matchUuid = "u"
+            },
+            "00000000 0100 0200 FFFF 0100 0300 0400000000000000 01000000 75"
+        },
     };
 
     [Theory]
@@ -43,24 +62,35 @@ public class NetworkFormatTests
     public void Packets_show_their_sender_but_their_content_is_encrypted()
     {
         var packet = new NetworkPacket().Setup(5, MessageType.PING_Queue, [1, 2, 3]);
-        Assert.Equal("0500000000000000" + "0700" + "E803" + "0300" + "010203", Convert.ToHexString(packet.toBytes(null, 7)));
-        Assert.Equal("0500000000000000" + "E803" + "0300" + "010203", Convert.ToHexString(packet.toBytes(null, NetworkPacket.invalidMessageID)));
-        Assert.Equal("0500000000000000" + "030201" + "0003" + "03E8", Convert.ToHexString(packet.toBytes(bytes => [.. bytes.Reverse()], -1)));
+        Assert.Equal("0500000000000000" + "0700" + "E803" + "0300" + "010203",
+            Convert.ToHexString(packet.toBytes(null, 7)));
+        Assert.Equal("0500000000000000" + "E803" + "0300" + "010203",
+            Convert.ToHexString(packet.toBytes(null, NetworkPacket.invalidMessageID)));
+        Assert.Equal("0500000000000000" + "030201" + "0003" + "03E8",
+            Convert.ToHexString(packet.toBytes(bytes => [.. bytes.Reverse()], -1)));
         Assert.Equal("0200", Convert.ToHexString(new ClientPacket(ClientPacketType.ServiceHealth, []).toBytes()));
         Assert.Equal("0100" + "1E00" + "0100" + "05",
-            Convert.ToHexString(new ServerPacket(ServerPacketEncryptionMode.AES, ServerPacket.CreateBody(MessageType.HUB_response_RequestAuth, [5])).toBytes()));
-        Assert.Throws<InvalidDataException>(() => new NetworkPacket().ReadMessageByteArray([0, 0, 0xFF, 0xFF, 1], NetworkPacket.Mode.Client));
+            Convert.ToHexString(new ServerPacket(ServerPacketEncryptionMode.AES,
+                ServerPacket.CreateBody(MessageType.HUB_response_RequestAuth, [5])).toBytes()));
+        Assert.Throws<InvalidDataException>(() =>
+            new NetworkPacket().ReadMessageByteArray([0, 0, 0xFF, 0xFF, 1], NetworkPacket.Mode.Client));
     }
 
     [Theory]
     [InlineData(MessageType.PING_Race, 9)]
     [InlineData((MessageType)777, 8)]
-    public void Random_data_that_looks_like_a_packet_does_not_block_the_players_real_packets(MessageType type, int bodyLength)
+    public void Random_data_that_looks_like_a_packet_does_not_block_the_players_real_packets(MessageType type,
+        int bodyLength)
     {
         using var cipher = Aes.Create();
         var session = new PlayerSession(5, "player", cipher.Key, new(IPAddress.Loopback, 1), null!);
+
         byte[] CreatePacket(short number, MessageType messageType, int length) =>
-            cipher.EncryptEcb([.. BitConverter.GetBytes(number), .. BitConverter.GetBytes((short)messageType), 8, 0, .. new byte[length]], PaddingMode.PKCS7);
+            cipher.EncryptEcb(
+            [
+                .. BitConverter.GetBytes(number), .. BitConverter.GetBytes((short)messageType), 8, 0,
+                .. new byte[length]
+            ], PaddingMode.PKCS7);
 
         Assert.NotNull(session.Open(CreatePacket(1, MessageType.PING_Race, 8), 0, out _));
         Assert.Null(session.Open(CreatePacket(9000, type, bodyLength), 0, out var isGenuine));
@@ -74,15 +104,22 @@ public class NetworkFormatTests
     /// </summary>
     [Theory]
     [InlineData(new[] { 1, 3, 2, 3, 1, 2, 4 }, new[] { 1, 3, 2, 4 })]
-    [InlineData(new[] { 32766, 1, 32767, 32766, 2, 1 }, new[] { 32766, 1, 32767, 2 })]    // packet numbers start again at 1 after 32767
+    [InlineData(new[] { 32766, 1, 32767, 32766, 2, 1 },
+        new[] { 32766, 1, 32767, 2 })] // packet numbers start again at 1 after 32767
     [InlineData(new[] { 1, 900, 1, 899, 900 }, new[] { 1, 900, 899 })]
-    public void Each_packet_is_accepted_only_once_in_whatever_order_packets_arrive(int[] sentNumbers, int[] acceptedNumbers)
+    public void Each_packet_is_accepted_only_once_in_whatever_order_packets_arrive(int[] sentNumbers,
+        int[] acceptedNumbers)
     {
         using var cipher = Aes.Create();
         var session = new PlayerSession(5, "player", cipher.Key, new(IPAddress.Loopback, 1), null!);
-        byte[] CreatePacket(int number) => cipher.EncryptEcb([.. BitConverter.GetBytes((short)number),
-            .. BitConverter.GetBytes((short)MessageType.PING_Race), 8, 0, .. new byte[8]], PaddingMode.PKCS7);
-        Assert.Equal(acceptedNumbers, sentNumbers.Where(number => session.Open(CreatePacket(number), 0, out _) != null));
+
+        byte[] CreatePacket(int number) => cipher.EncryptEcb([
+            .. BitConverter.GetBytes((short)number),
+            .. BitConverter.GetBytes((short)MessageType.PING_Race), 8, 0, .. new byte[8]
+        ], PaddingMode.PKCS7);
+
+        Assert.Equal(acceptedNumbers,
+            sentNumbers.Where(number => session.Open(CreatePacket(number), 0, out _) != null));
     }
 
     [Theory]
@@ -99,7 +136,8 @@ public class NetworkFormatTests
         var messageMerger = new MessageMerger();
         foreach (var piece in output.outputMessages.Reverse()) messageMerger.ReceivePacket(piece, merged.Add);
         var whole = Assert.Single(merged);
-        Assert.Equal((MessageType.WRAPPER_command_SetupPlayers, MultiplayerServer.serverTeamID), (whole.GetNetworkMessageType(), whole.GetPlayerID()));
+        Assert.Equal((MessageType.WRAPPER_command_SetupPlayers, MultiplayerServer.serverTeamID),
+            (whole.GetNetworkMessageType(), whole.GetPlayerID()));
         Assert.Equal(body, whole.Read<NetworkMessage>().message);
     }
 
@@ -112,10 +150,13 @@ public class NetworkFormatTests
         var first = NetworkPacketPool.GetPacket();
         var second = NetworkPacketPool.GetPacket();
         Assert.NotSame(first, second);
-        Assert.Equal((false, NetworkPacket.invalidPlayerID, MessageType.Invalid), (first.isValid(), first.GetPlayerID(), first.GetNetworkMessageType()));
+        Assert.Equal((false, NetworkPacket.invalidPlayerID, MessageType.Invalid),
+            (first.isValid(), first.GetPlayerID(), first.GetNetworkMessageType()));
 
         var sentState = new MSG_Update_RegularState();
-        for (var i = 0; i < 16; i++) sentState.carStates[i] = new() { ID = i, currentLap = 3, fuelLapDelta = 1.25f, isPitting = true, fanBoostMode = 2 };
+        for (var i = 0; i < 16; i++)
+            sentState.carStates[i] = new()
+                { ID = i, currentLap = 3, fuelLapDelta = 1.25f, isPitting = true, fanBoostMode = 2 };
         var message = RegularUpdateMessagePool.Get();
         var places = message.carStates.ToArray();
         Assert.Equal(20, places.Distinct().Count());
@@ -139,7 +180,8 @@ public class NetworkFormatTests
         var second = 0;
         var loop = new MultiplayerMessageLoop(new()
         {
-            timeoutMessageMaxCounter = 3, serverMessageTypes = [MessageType.PONG], timeoutHandler = () => timeoutTimesInSeconds.Add(second),
+            timeoutMessageMaxCounter = 3, serverMessageTypes = [MessageType.PONG],
+            timeoutHandler = () => timeoutTimesInSeconds.Add(second),
             sendMessageHandler = _ =>
             {
                 sendTimesInSeconds.Add(second);

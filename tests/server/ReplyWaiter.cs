@@ -16,6 +16,7 @@ public sealed class ReplyWaiter
     public void PauseForReplies(IEnumerable<MatchServerClient> clients)
     {
         _framesWithoutReply = clients.Any(static client => client.IsAwaitingReply) ? _framesWithoutReply + 1 : 0;
-        if (_framesWithoutReply is > FramesBeforeFirstPause and < FramesBeforeGivingUp) SpinWait.SpinUntil(static () => false, 20);
+        if (_framesWithoutReply is > FramesBeforeFirstPause and < FramesBeforeGivingUp)
+            SpinWait.SpinUntil(static () => false, 20);
     }
 }

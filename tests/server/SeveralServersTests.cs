@@ -33,13 +33,16 @@ public sealed class SeveralServersTests : IDisposable
         {
             var backend = new GameServer(new(Path.Combine(_serverDataFolder, $"{number}"))
             {
-                Clock = number == 3 ? _clockOneMinuteAhead : _clock, Log = _logLines.Add,
+                Clock = number == 3 ? _clockOneMinuteAhead : _clock,
+                Log = _logLines.Add,
                 OpenStorage = () => new PostgresStorage(_postgres!.ConnectionString, _clock),
-                RequiredClientVersion = number == 3 && thirdMachineGameVersion != null ? thirdMachineGameVersion : "2024.1.0",
+                RequiredClientVersion =
+                    number == 3 && thirdMachineGameVersion != null ? thirdMachineGameVersion : "2024.1.0",
             });
             _machines.Add(new(backend, new(new(LoopbackAddressChooser.ChooseRandom(), backend.Matches, _clock)
             {
-                HasManualClock = true, MaxPlayers = capacity, LapCount = 3, Log = _logLines.Add, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1 }
+                HasManualClock = true, MaxPlayers = capacity, LapCount = 3, Log = _logLines.Add,
+                StageDurations = new() { Setup = 3, Grid = 1, Lights = 1 }
             })));
         }
         _runningMachines.AddRange(_machines);
@@ -55,7 +58,8 @@ public sealed class SeveralServersTests : IDisposable
         for (var frame = 0; !condition(); frame++)
         {
             _replyWaiter.PauseForReplies(_clients);
-            Assert.True(frame < seconds * 30, $"{string.Join(", ", _clients.Select(client => client.CurrentStage))}\n{string.Join('\n', _logLines)}");
+            Assert.True(frame < seconds * 30,
+                $"{string.Join(", ", _clients.Select(client => client.CurrentStage))}\n{string.Join('\n', _logLines)}");
             RunSeconds(1 / 30.0);
             foreach (var machine in _runningMachines) machine.MatchServer.Step(1 / 30.0);
             foreach (var client in _clients) client.Update(_clock.GetUtcNow().ToUnixTimeMilliseconds() / 1000.0);
@@ -82,7 +86,8 @@ public sealed class SeveralServersTests : IDisposable
 
         /// <summary>The match server to which the remote configuration directs the player's game.</summary>
         public VersionData GetMatchServerInfo(GameServer backend) =>
-            Json.Read<Dictionary<string, VersionData?>>(SendRequest(backend, new GetTitleDataRequest(["VersionData"])).Data["VersionData"])
+            Json.Read<Dictionary<string, VersionData?>>(SendRequest(backend, new GetTitleDataRequest(["VersionData"]))
+                    .Data["VersionData"])
                 .Values.First(version => version != null)!;
     }
 
@@ -94,8 +99,10 @@ public sealed class SeveralServersTests : IDisposable
     {
         var person = new Person($"device-{name}");
         person.LogIn(backend);
-        person.CallFunction(backend, server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
-        person.CallFunction(backend, server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
+        person.CallFunction(backend,
+            server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
+        person.CallFunction(backend,
+            server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         var server = person.GetMatchServerInfo(backend);
         _clients.Add(new(IPAddress.Parse(server.ServerDns), server.ServerCertificate, person.Id, person.LoginTicket!));
         return person;
@@ -119,19 +126,26 @@ public sealed class SeveralServersTests : IDisposable
         Assert.All(_machines, machine => Assert.Single(machine.MatchServer.MessageRouter.Matches));
 
         var failedMachine = _machines[0];
-        var disconnectedPlayer = players.Single(person => person.GetMatchServerInfo(_machines[1].Backend).ServerDns == failedMachine.MatchServer.Address.ToString());
+        var disconnectedPlayer = players.Single(person =>
+            person.GetMatchServerInfo(_machines[1].Backend).ServerDns == failedMachine.MatchServer.Address.ToString());
         _runningMachines.Remove(failedMachine);
         failedMachine.Backend.Dispose();
         var failureTime = _clock.UtcNow;
         RunUntil(() => _clock.UtcNow - failureTime > TimeSpan.FromSeconds(16));
 
         var latePlayer = AddPlayer(_machines[2].Backend, "late");
-        Assert.NotEqual(failedMachine.MatchServer.Address.ToString(), latePlayer.GetMatchServerInfo(_machines[1].Backend).ServerDns);
-        Assert.Equal("true", disconnectedPlayer.CallFunction(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund()));
+        Assert.NotEqual(failedMachine.MatchServer.Address.ToString(),
+            latePlayer.GetMatchServerInfo(_machines[1].Backend).ServerDns);
+        Assert.Equal("true",
+            disconnectedPlayer.CallFunction(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund()));
         // The players on the other match servers go on racing, and are still directed to their own matches.
         var otherPlayers = players.Where(person => person != disconnectedPlayer).ToArray();
-        Assert.Equal(2, otherPlayers.Select(person => person.GetMatchServerInfo(_machines[2].Backend).ServerDns).Distinct().Count());
-        Assert.All(otherPlayers, person => Assert.Equal("false", person.CallFunction(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund())));
+        Assert.Equal(2,
+            otherPlayers.Select(person => person.GetMatchServerInfo(_machines[2].Backend).ServerDns).Distinct()
+                .Count());
+        Assert.All(otherPlayers,
+            person => Assert.Equal("false",
+                person.CallFunction(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund())));
         // Players in a match can't enter a friends' lobby on another
         // server, because that would take them out of their match.
         Assert.All(otherPlayers, person => Assert.Null(_machines[2].Backend.Matches.EnterLobby(person.Id, "room")));
@@ -164,14 +178,18 @@ public sealed class SeveralServersTests : IDisposable
         var racer = AddPlayer(_machines[0].Backend, "racer");
         RunUntil(() => _clients[0].CurrentStage == MatchServerClient.Stage.Racing);
         var updatedMachine = _machines[2];
-        Assert.DoesNotContain($"{updatedMachine.MatchServer.Address}", string.Concat(racer.SendRequest(_machines[0].Backend, new GetTitleDataRequest()).Data.Values));
+        Assert.DoesNotContain($"{updatedMachine.MatchServer.Address}",
+            string.Concat(racer.SendRequest(_machines[0].Backend, new GetTitleDataRequest()).Data.Values));
 
         // A player who updates his game during a race isn't led back into it, but still gets its result.
         racer.LogIn(updatedMachine.Backend);
-        Assert.Equal("false", racer.CallFunction(updatedMachine.Backend, server => server.Championship_HasRaceFeesToRefund()));
-        Assert.DoesNotContain("PlayerInRace", racer.SendRequest(updatedMachine.Backend, new GetReadOnlyDataRequest()).Data.Keys);
+        Assert.Equal("false",
+            racer.CallFunction(updatedMachine.Backend, server => server.Championship_HasRaceFeesToRefund()));
+        Assert.DoesNotContain("PlayerInRace",
+            racer.SendRequest(updatedMachine.Backend, new GetReadOnlyDataRequest()).Data.Keys);
         RunUntil(() => _clients[0].CurrentStage == MatchServerClient.Stage.Home);
-        RunUntil(() => racer.CallFunction(updatedMachine.Backend, server => server.PostRace_GetResultState()).Contains($"\"State\":{(int)RaceResultState.HasResult}"));
+        RunUntil(() => racer.CallFunction(updatedMachine.Backend, server => server.PostRace_GetResultState())
+            .Contains($"\"State\":{(int)RaceResultState.HasResult}"));
         Assert.Empty(_logLines);
     }
 
@@ -203,7 +221,9 @@ public sealed class SeveralServersTests : IDisposable
         {
             new AccountFunctions(account).GDPR_RemoveDeletionRequest();
             other = Task.Run(() => new Person("device-next").LogIn(_machines[2].Backend));
-            while (!other.IsCompleted && account.Session.Query("SELECT count(*) FROM pg_locks WHERE NOT granted", row => row.GetInt64(0))[0] == 0) { }
+            while (!other.IsCompleted
+                && account.Session.Query("SELECT count(*) FROM pg_locks WHERE NOT granted", row => row.GetInt64(0))[0]
+                == 0) { }
         });
         await other;
         person.LogIn(_machines[0].Backend);
@@ -225,11 +245,13 @@ public sealed class SeveralServersTests : IDisposable
         {
             machine.MatchServer.Step(6);
             person.LogIn(machine.Backend);
-            Assert.Equal("false", person.CallFunction(machine.Backend, server => server.Championship_HasRaceFeesToRefund()));
+            Assert.Equal("false",
+                person.CallFunction(machine.Backend, server => server.Championship_HasRaceFeesToRefund()));
         }
         RunUntil(() => _clients[0].CurrentStage == MatchServerClient.Stage.Home);
         RunUntil(() => machineHostingRace.MatchServer.MessageRouter.Matches.Count == 0);
-        Assert.True(machineHostingRace.Backend.RunAs(person.Id, account => account.Player.Has(RaceResultProcessor.UnprocessedRaceResultKey)));
+        Assert.True(machineHostingRace.Backend.RunAs(person.Id,
+            account => account.Player.Has(RaceResultProcessor.UnprocessedRaceResultKey)));
         Assert.Empty(_logLines);
     }
 
@@ -256,12 +278,17 @@ public sealed class SeveralServersTests : IDisposable
         Assert.Equal(ReportServersAndGetCodeEndings(), ReportServersAndGetCodeEndings());
 
         string[] ReportServersAndGetCodeEndings() =>
-            [.. _machines[1..].Select((machine, number) => machine.Backend.Matches.Report(new($"twin-{number}", "club.example", "", 0, 1)))];
+        [
+            .. _machines[1..].Select((machine, number) =>
+                machine.Backend.Matches.Report(new($"twin-{number}", "club.example", "", 0, 1)))
+        ];
 
         string? GetCode(Machine machine)
         {
-            var data = friend.SendRequest(_machines[1].Backend, new GetTitleDataRequest()).Data.Single(entry => entry.Key.Contains("GroupsServerData")).Value;
-            return Array.Find(Json.Read<PWFCodeResolverData>(data).data, entry => entry.ipv4Address == machine.MatchServer.Address.ToString())?.code;
+            var data = friend.SendRequest(_machines[1].Backend, new GetTitleDataRequest()).Data
+                .Single(entry => entry.Key.Contains("GroupsServerData")).Value;
+            return Array.Find(Json.Read<PWFCodeResolverData>(data).data,
+                entry => entry.ipv4Address == machine.MatchServer.Address.ToString())?.code;
         }
     }
 

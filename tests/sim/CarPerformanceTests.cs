@@ -11,7 +11,8 @@ public class CarPerformanceTests
     private static double EstimateLapSeconds(RacingVehicle car, float timeCost)
     {
         for (var impact = SessionPerformance.Impacts.DriverForm; impact < SessionPerformance.Impacts.Count; impact++)
-            car.performance.GetPerformanceImpact(impact)!.SetActive(impact == SessionPerformance.Impacts.TeamPerformance);
+            car.performance.GetPerformanceImpact(impact)!.SetActive(
+                impact == SessionPerformance.Impacts.TeamPerformance);
         var lapTimeImpact = car.performance.GetPerformanceImpact(SessionPerformance.Impacts.TeamPerformance)!;
         lapTimeImpact.ClearTimeCost();
         lapTimeImpact.IncreaseTimeCost(timeCost);
@@ -82,7 +83,8 @@ public class CarPerformanceTests
             var valuesWithoutImprovement = MeasureStrengthOfBothCars(_ => { });
             var valuesWithImprovement = MeasureStrengthOfBothCars(improveStats);
             // Both cars may gain a little, so only the difference between them counts.
-            Assert.True(valuesWithImprovement[side] - valuesWithImprovement[1 - side] > valuesWithoutImprovement[side] - valuesWithoutImprovement[1 - side] + 0.01f);
+            Assert.True(valuesWithImprovement[side] - valuesWithImprovement[1 - side]
+                > valuesWithoutImprovement[side] - valuesWithoutImprovement[1 - side] + 0.01f);
 
             float[] MeasureStrengthOfBothCars(Action<TeamRaceStats.CarRaceStats> change)
             {
@@ -111,10 +113,13 @@ public class CarPerformanceTests
     [InlineData(Circuit.ECircuit.Tondela, 0.1f, 0)]
     [InlineData(Circuit.ECircuit.Monaco, 0.1f, 0)]
     [InlineData(Circuit.ECircuit.Tondela, 6, 2)]
-    public void In_a_race_with_friends_lap_times_differ_no_more_than_the_lobby_allows(Circuit.ECircuit circuit, float maxSecondsBetweenLapTimes, float minSecondsBetweenLapTimes)
+    public void In_a_race_with_friends_lap_times_differ_no_more_than_the_lobby_allows(Circuit.ECircuit circuit,
+        float maxSecondsBetweenLapTimes, float minSecondsBetweenLapTimes)
     {
-        using var race = new TestRace(new(circuit), editTeam: (team, stats) => stats.Car1Stats.PERF = stats.Car2Stats.PERF = 200 + 40 * team,
-            lobbyOptions: new() { performanceNormalized = maxSecondsBetweenLapTimes / PWFLobbyOptions.performanceMaxRange });
+        using var race = new TestRace(new(circuit),
+            editTeam: (team, stats) => stats.Car1Stats.PERF = stats.Car2Stats.PERF = 200 + 40 * team,
+            lobbyOptions: new()
+                { performanceNormalized = maxSecondsBetweenLapTimes / PWFLobbyOptions.performanceMaxRange });
         // Compares the cars' best possible lap times. They don't include
         // the time that is lost through tyres, fuel and drivers.
         var laps = Array.ConvertAll(race.Cars.ToArray(), car => car.performance.estimatedBestLapTime);
@@ -130,8 +135,9 @@ public class CarPerformanceTests
         {
             foreach (var car in race.Cars)
                 (car.behaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking
-                    ? driverTimeLossesWhileOvertaking
-                    : driverTimeLossesWithoutOvertaking).Add(GetTimeCost(car, SessionPerformance.Impacts.DriverPerformance));
+                        ? driverTimeLossesWhileOvertaking
+                        : driverTimeLossesWithoutOvertaking)
+                    .Add(GetTimeCost(car, SessionPerformance.Impacts.DriverPerformance));
         });
         Assert.True(driverTimeLossesWhileOvertaking.Average() < driverTimeLossesWithoutOvertaking.Average() - 1);
     }
@@ -187,8 +193,10 @@ public class CarPerformanceTests
         for (var tread = TyreSet.Tread.Slick; tread <= TyreSet.Tread.HeavyTread; tread++)
         {
             var grip = TyrePerformance.GetPerformanceForSurfaceWater(tread, water);
-            if (tread == best) Assert.Equal(1, grip);
-            else Assert.True(grip < 1);
+            if (tread == best)
+                Assert.Equal(1, grip);
+            else
+                Assert.True(grip < 1);
         }
     }
 

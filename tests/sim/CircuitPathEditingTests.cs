@@ -7,7 +7,8 @@ public class CircuitPathEditingTests
     private static PathData CreateSquarePath(PathData.Type type = PathData.Type.Loop)
     {
         var path = new PathData { type = type };
-        foreach (var (x, z) in new[] { (0f, 0f), (0, 400), (400, 400), (400, 0), (200, -60) }) path.AppendPoint(new(x, 0, z));
+        foreach (var (x, z) in new[] { (0f, 0f), (0, 400), (400, 400), (400, 0), (200, -60) })
+            path.AppendPoint(new(x, 0, z));
         path.Build();
         return path;
     }
@@ -26,7 +27,8 @@ public class CircuitPathEditingTests
 
         editHelper.selectedIndex = 3;
         editHelper.MakeFinishLine();
-        Assert.Equal([originalPoints[3], originalPoints[4], originalPoints[0], originalPoints[1], originalPoints[2]], path.points);
+        Assert.Equal([originalPoints[3], originalPoints[4], originalPoints[0], originalPoints[1], originalPoints[2]],
+            path.points);
 
         editHelper.ScaleUp();
         editHelper.ScaleDown();
@@ -45,7 +47,8 @@ public class CircuitPathEditingTests
         // The first side of the square runs towards larger z, so left is towards smaller x.
         var nearestGate = PathDataComponent.GetClosestGate(gates, new(0, 0, 200))!;
         Assert.Equal(left, nearestGate.position.x
-            < PathDataComponent.GetClosestGate(PathDataComponent.CalculateGates(path, Matrix4x4.identityMatrix, 0, 12), new(0, 0, 200))!.position.x);
+            < PathDataComponent.GetClosestGate(PathDataComponent.CalculateGates(path, Matrix4x4.identityMatrix, 0, 12),
+                new(0, 0, 200))!.position.x);
         Assert.InRange(SimVector3.Dot(nearestGate.normal, new(0, 0, 1)), 0.8f, 1);
     }
 }

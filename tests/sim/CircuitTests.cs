@@ -5,7 +5,9 @@ namespace Tests;
 public class CircuitTests
 {
     public static TheoryData<string> VenueNames =>
-        [.. Directory.GetFiles(ContentFolder.Path("circuits")).Select(Path.GetFileNameWithoutExtension).OfType<string>()];
+    [
+        .. Directory.GetFiles(ContentFolder.Path("circuits")).Select(Path.GetFileNameWithoutExtension).OfType<string>()
+    ];
 
     [Theory]
     [MemberData(nameof(VenueNames))]
@@ -22,13 +24,15 @@ public class CircuitTests
     [InlineData("monaco")]
     [InlineData("port sauvage")]
     [InlineData("Пор-Соваж")]
-    public void A_circuit_is_found_by_its_number_and_by_each_of_its_names(string searchText) => Assert.Equal(Circuit.ECircuit.Monaco, CircuitNames.FindCircuit(searchText));
+    public void A_circuit_is_found_by_its_number_and_by_each_of_its_names(string searchText) =>
+        Assert.Equal(Circuit.ECircuit.Monaco, CircuitNames.FindCircuit(searchText));
 
     [Fact]
     public void Circuits_are_found_without_accents_and_an_unknown_name_brings_a_list_of_all_circuits()
     {
         Assert.Equal(Circuit.ECircuit.Paris, CircuitNames.FindCircuit("quai lumiere"));
-        Assert.Contains("Corran Head (13)", Assert.Throws<InvalidDataException>(() => CircuitNames.FindCircuit("99")).Message);
+        Assert.Contains("Corran Head (13)",
+            Assert.Throws<InvalidDataException>(() => CircuitNames.FindCircuit("99")).Message);
     }
 
     [Fact]
@@ -92,7 +96,8 @@ public class CircuitTests
         var scene = new CircuitScene();
         SimulationLoader.LoadCircuit(scene, new()
         {
-            simulationDesignData = new() { trackData = CircuitBuilder.GetSerializedCircuit(Circuit.ECircuit.Milan)[..500] },
+            simulationDesignData = new()
+                { trackData = CircuitBuilder.GetSerializedCircuit(Circuit.ECircuit.Milan)[..500] },
         });
         Assert.Contains("damaged", scene.loadFailure);
     }
@@ -100,7 +105,8 @@ public class CircuitTests
     [Fact]
     public void The_grid_places_alternate_between_left_and_right_behind_the_start_line()
     {
-        var scene = CircuitChecker.Prepare(CircuitBuilder.Build(CircuitBuilder.GetVenue(Circuit.ECircuit.Guildford)), 0);
+        var scene = CircuitChecker.Prepare(CircuitBuilder.Build(CircuitBuilder.GetVenue(Circuit.ECircuit.Guildford)),
+            0);
         var gate = scene.GetTrackPath().data.gates[0];
         for (var place = 1; place <= CircuitScene.gridBoxCount; place++)
         {
@@ -117,7 +123,8 @@ public class CircuitTests
     [InlineData(9, 9)]
     [InlineData(10, 0)]
     [InlineData(23, 3)]
-    public void Track_gate_numbers_start_again_at_0_after_the_last_gate(int index, int expectedIndex) => Assert.Equal(expectedIndex, PathUtility.WrapIndex(index, 10));
+    public void Track_gate_numbers_start_again_at_0_after_the_last_gate(int index, int expectedIndex) =>
+        Assert.Equal(expectedIndex, PathUtility.WrapIndex(index, 10));
 
     [Theory]
     [InlineData(60, 5, 2, true)]
@@ -130,14 +137,16 @@ public class CircuitTests
     [Fact]
     public void An_open_curve_keeps_its_ends_and_measures_its_length()
     {
-        var spline = CatmullRomSpline.Create([new(0, 0, 0), new(0, 0, 50), new(40, 0, 80), new(90, 0, 80)], SplineTypes.Open);
+        var spline = CatmullRomSpline.Create([new(0, 0, 0), new(0, 0, 50), new(40, 0, 80), new(90, 0, 80)],
+            SplineTypes.Open);
         var length = spline.ParametrizeByArcLength(64);
 
         Assert.Equal(new(0, 0, 0), spline.EvalPositionParametrized(0));
         Assert.Equal(0, SimVector3.Distance(new(90, 0, 80), spline.EvalPositionParametrized(length)), 1e-3f);
         var measuredLength = 0f;
         for (var i = 1; i <= 100; i++)
-            measuredLength += SimVector3.Distance(spline.EvalPositionParametrized(length * (i - 1) / 100), spline.EvalPositionParametrized(length * i / 100));
+            measuredLength += SimVector3.Distance(spline.EvalPositionParametrized(length * (i - 1) / 100),
+                spline.EvalPositionParametrized(length * i / 100));
         Assert.Equal(length, measuredLength, 0.1f);
     }
 
@@ -153,8 +162,11 @@ public class CircuitTests
         Assert.True(EstimateLap(100) < slowLapTime);
 
         TimeSpan EstimateLap(float topSpeed) => SimulationLapTimeModel.EstimateLapTime(
-            new() { topSpeed = topSpeed, acceleration = 13, braking = 36, lowSpeedCorners = 1, mediumSpeedCorners = 1, highSpeedCorners = 1 },
-            race.Race.circuitScene);
+            new()
+            {
+                topSpeed = topSpeed, acceleration = 13, braking = 36, lowSpeedCorners = 1, mediumSpeedCorners = 1,
+                highSpeedCorners = 1
+            }, race.Race.circuitScene);
     }
 
     private static PathData Loop(float radius)

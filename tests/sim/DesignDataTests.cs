@@ -7,14 +7,16 @@ public class DesignDataTests
 {
     private static byte[] CreateXml(string content) => Encoding.UTF8.GetBytes($"<DesignData>{content}</DesignData>");
 
-    private static byte[] CreateLapLimitXml(int laps) => CreateXml($"<SessionData><LapLimit>{laps}</LapLimit><NoSuchValue>1</NoSuchValue></SessionData>");
+    private static byte[] CreateLapLimitXml(int laps) =>
+        CreateXml($"<SessionData><LapLimit>{laps}</LapLimit><NoSuchValue>1</NoSuchValue></SessionData>");
 
     private const string Tyres =
         "<SoftTyres><HighPerformanceLapCount>2</HighPerformanceLapCount></SoftTyres><MediumTyres><HighPerformanceLapCount>3</HighPerformanceLapCount></MediumTyres><HardTyres><LowPerformanceLapCount>4</LowPerformanceLapCount></HardTyres><IntermediatesTyres><LowPerformanceLapCount>4</LowPerformanceLapCount></IntermediatesTyres><WetTyres><LowPerformanceLapCount>4</LowPerformanceLapCount></WetTyres>";
 
     private static DesignData Load(
         byte[]? sessionXml = null, byte[]? ruleSetXml = null, string tyres = $"<TyreData>{Tyres}</TyreData>",
-        RaceSessionLength length = RaceSessionLength.Short, string generic = "<SessionData><LapLimit>25</LapLimit></SessionData>")
+        RaceSessionLength length = RaceSessionLength.Short,
+        string generic = "<SessionData><LapLimit>25</LapLimit></SessionData>")
     {
         using var _ = new SimContext(1).Enter();
         DesignData.instance.LoadBalanceData(length, CreateXml(generic), sessionXml, ruleSetXml,
@@ -39,17 +41,23 @@ public class DesignDataTests
     [Fact]
     public void A_race_length_with_tyre_data_of_its_own_uses_that_data()
     {
-        var tyreData = $"<TyreData>{Tyres}</TyreData><LongRaceTyreData>{Tyres.Replace(">2<", ">9<")}</LongRaceTyreData>";
-        Assert.Equal(9, Load(tyres: tyreData, length: RaceSessionLength.Long).trackLayoutTyresDesignData.trackTyreData.softTyres.lapCount);
-        Assert.Equal(2, Load(tyres: tyreData, length: RaceSessionLength.Tutorial).trackLayoutTyresDesignData.trackTyreData.softTyres.lapCount);
+        var tyreData =
+            $"<TyreData>{Tyres}</TyreData><LongRaceTyreData>{Tyres.Replace(">2<", ">9<")}</LongRaceTyreData>";
+        Assert.Equal(9,
+            Load(tyres: tyreData, length: RaceSessionLength.Long).trackLayoutTyresDesignData.trackTyreData.softTyres
+                .lapCount);
+        Assert.Equal(2,
+            Load(tyres: tyreData, length: RaceSessionLength.Tutorial).trackLayoutTyresDesignData.trackTyreData.softTyres
+                .lapCount);
 
         var error = Assert.Throws<InvalidDataException>(() => Load(tyres: tyreData, length: RaceSessionLength.Short));
         Assert.Contains("SoftTyres", error.Message);
     }
 
     [Fact]
-    public void XML_files_with_balancing_values_may_not_define_entities() => Assert.ThrowsAny<Exception>(() => DesignData.ReadDocument(
-        Encoding.UTF8.GetBytes("<!DOCTYPE d [<!ENTITY e 'x'>]><DesignData><A>&e;</A></DesignData>")));
+    public void XML_files_with_balancing_values_may_not_define_entities() => Assert.ThrowsAny<Exception>(() =>
+        DesignData.ReadDocument(
+            Encoding.UTF8.GetBytes("<!DOCTYPE d [<!ENTITY e 'x'>]><DesignData><A>&e;</A></DesignData>")));
 
     [Fact]
     public void Balancing_XML_can_disable_simulation_effects_and_replace_default_lists()
@@ -74,8 +82,11 @@ public class DesignDataTests
         Assert.Equal((1f, 2), (rules.GetFuelTankSize01(), rules.tyreCompoundsAvailable));
         Assert.True(rules.pitlaneSpeed > 0, "Cars would stand in the pit lane for ever.");
 
-        rules.PrepareForSession([RaceRules.RuleType.Refuelling, RaceRules.RuleType.FuelTankSize_Small, RaceRules.RuleType.PitlaneSpeed_Slow]);
-        Assert.Equal((0.6f, 2, 17.8816f), (rules.GetFuelTankSize01(), rules.tyreCompoundsAvailable, rules.pitlaneSpeed));
+        rules.PrepareForSession([
+            RaceRules.RuleType.Refuelling, RaceRules.RuleType.FuelTankSize_Small, RaceRules.RuleType.PitlaneSpeed_Slow
+        ]);
+        Assert.Equal((0.6f, 2, 17.8816f),
+            (rules.GetFuelTankSize01(), rules.tyreCompoundsAvailable, rules.pitlaneSpeed));
         Assert.False(rules.IsRuleActive(RaceRules.RuleType.Tyres_TwoCompounds));
     }
 }

@@ -16,7 +16,9 @@ public class DrivingTests
         var maxRacingLineOffset = 0f;
         race.RunUntil(() =>
         {
-            if (car.distanceCovered > 500) maxRacingLineOffset = Math.Max(maxRacingLineOffset, Math.Abs(car.pathController.GetCurrentPath().pathSpace));
+            if (car.distanceCovered > 500)
+                maxRacingLineOffset = Math.Max(maxRacingLineOffset,
+                    Math.Abs(car.pathController.GetCurrentPath().pathSpace));
             return car.timer.lap == 3;
         });
 
@@ -29,19 +31,24 @@ public class DrivingTests
     public void A_car_knows_which_cars_are_ahead_and_behind_even_across_the_start_line()
     {
         using var race = new TestRace();
-        race.RunUntil(() => race.Session.GetLeader()!.timer.lap == 1 && race.Cars.ToArray().Count(car => car.timer.lap == 0) <= 10);
+        race.RunUntil(() =>
+            race.Session.GetLeader()!.timer.lap == 1 && race.Cars.ToArray().Count(car => car.timer.lap == 0) <= 10);
 
         const float nearDistance = 120;
         var length = race.Session.circuit.GetTrackPath().data.length;
-        var cars = race.Cars.ToArray().Where(car => car.pathController.currentPathType == PathController.PathType.Track).ToArray();
+        var cars = race.Cars.ToArray().Where(car => car.pathController.currentPathType == PathController.PathType.Track)
+            .ToArray();
         foreach (var car in cars)
         {
             car.pathController.FindNearbyObstacles();
             var otherCars = cars.Where(other => other != car)
-                .Select(other => (Car: other, Metres: MathF.IEEERemainder(GetTrackPosition(other) - GetTrackPosition(car), length))).ToArray();
-            if (otherCars.Where(other => other.Metres is >= 0 and < nearDistance).OrderBy(other => other.Metres).FirstOrDefault().Car is { } carAhead)
+                .Select(other => (Car: other,
+                    Metres: MathF.IEEERemainder(GetTrackPosition(other) - GetTrackPosition(car), length))).ToArray();
+            if (otherCars.Where(other => other.Metres is >= 0 and < nearDistance).OrderBy(other => other.Metres)
+                    .FirstOrDefault().Car is { } carAhead)
                 Assert.Same(carAhead, car.pathController.vehicleAheadOnPath);
-            if (otherCars.Where(other => other.Metres is < 0 and > -nearDistance).OrderBy(other => -other.Metres).FirstOrDefault().Car is { } carBehind)
+            if (otherCars.Where(other => other.Metres is < 0 and > -nearDistance).OrderBy(other => -other.Metres)
+                    .FirstOrDefault().Car is { } carBehind)
                 Assert.Same(carBehind, car.pathController.vehicleBehindOnPath);
         }
 
@@ -52,7 +59,8 @@ public class DrivingTests
     public void A_car_whose_ID_does_not_match_its_place_in_the_list_is_rejected()
     {
         using var race = new TestRace();
-        Assert.Throws<ArgumentException>(() => race.Race.Race.vehicleManager.CreateVehicleForDriver(3, 0, race.Car(0).driver));
+        Assert.Throws<ArgumentException>(() =>
+            race.Race.Race.vehicleManager.CreateVehicleForDriver(3, 0, race.Car(0).driver));
     }
 
     [Fact]
@@ -78,14 +86,21 @@ public class DrivingTests
     {
         var design = RaceBalancingValues.CreateSimulationConfig(new RaceDefinition(Circuit.ECircuit.Tondela));
         design.simulationDesignData.trackData = null;
-        var error = Assert.Throws<InvalidDataException>(() => new HeadlessRace(design, new TeamGenerator(1).Create(new()), 1));
+        var error = Assert.Throws<InvalidDataException>(() =>
+            new HeadlessRace(design, new TeamGenerator(1).Create(new()), 1));
         Assert.Contains("no circuit data", error.Message);
     }
 
     [Theory]
-    [InlineData(2, new[] { false, false, false, true, true })]    // a danger beside the car also blocks everything beyond it
-    [InlineData(3, new[] { false, false, false, true, false })]    // if the car itself is on the dangerous part of the road, only this part is blocked
-    public void A_car_does_not_cross_a_dangerous_part_of_the_road_to_reach_the_part_beyond_it(int carLaneIndex, bool[] areLanesBlocked)
+    [InlineData(2,
+        new[] { false, false, false, true, true })] // a danger beside the car also blocks everything beyond it
+    [InlineData(3,
+        new[]
+        {
+            false, false, false, true, false
+        })] // if the car itself is on the dangerous part of the road, only this part is blocked
+    public void A_car_does_not_cross_a_dangerous_part_of_the_road_to_reach_the_part_beyond_it(int carLaneIndex,
+        bool[] areLanesBlocked)
     {
         using var race = new TestRace();
         var steering = race.Car(0).steeringManager;
@@ -95,7 +110,8 @@ public class DrivingTests
         steering.CalculateDangerMasks();
         steering.interestMap.WritePathWideSlots(0, 1);
         steering.CalculateSteeringMap();
-        Assert.Equal(areLanesBlocked, Enumerable.Range(0, 5).Select(slot => steering.steeringMap.GetSlotValue(slot) == 0));
+        Assert.Equal(areLanesBlocked,
+            Enumerable.Range(0, 5).Select(slot => steering.steeringMap.GetSlotValue(slot) == 0));
     }
 
     [Fact]
@@ -116,7 +132,13 @@ public class DrivingTests
         // A stop for rain tyres isn't brought forward while the road is still dry.
         pitPlan.Start(car);
         pitPlan.stints.Clear();
-        pitPlan.stints.AddRange([Stint(4), new() { tyre = car.strategy.GetNewTyre(SessionStrategy.TyreOption.Wets), lapToPitOn = AIPitPlan.kLapNeverReached }]);
+        pitPlan.stints.AddRange([
+            Stint(4),
+            new()
+            {
+                tyre = car.strategy.GetNewTyre(SessionStrategy.TyreOption.Wets), lapToPitOn = AIPitPlan.kLapNeverReached
+            }
+        ]);
         Assert.Equal([false, false, false, true], Enumerable.Range(0, 4).Select(_ => pitPlan.IsReadyToPit()));
 
         AIPitPlan.Stint Stint(int lap) => new() { tyre = car.setup.tyreSet, lapToPitOn = lap };
@@ -129,7 +151,8 @@ public class DrivingTests
     [Fact]
     public void A_virtual_safety_car_never_makes_a_lap_faster()
     {
-        Assert.InRange(GetThirdLapTime(hasVirtualSafetyCar: true), GetThirdLapTime(hasVirtualSafetyCar: false) + 1, 120);
+        Assert.InRange(GetThirdLapTime(hasVirtualSafetyCar: true), GetThirdLapTime(hasVirtualSafetyCar: false) + 1,
+            120);
 
         static float GetThirdLapTime(bool hasVirtualSafetyCar)
         {
@@ -137,7 +160,8 @@ public class DrivingTests
             race.RunUntil(() => race.Session.lap == 2);
             if (hasVirtualSafetyCar) race.Session.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
             race.RunUntil(() => race.Cars.ToArray().All(car => car.timer.lap >= 3 || car.behaviourManager.isOutOfRace));
-            return race.Cars.ToArray().Where(car => car.timer.lap >= 3 && car.timer.stops == 0).Average(car => car.timer.lapData[2].time);
+            return race.Cars.ToArray().Where(car => car.timer.lap >= 3 && car.timer.stops == 0)
+                .Average(car => car.timer.lapData[2].time);
         }
     }
 
@@ -149,7 +173,8 @@ public class DrivingTests
 
         static int SumPlacesAfterFirstLap(int starts) => Enumerable.Range(1, 5).Sum(seed =>
         {
-            using var race = new TestRace(seed: seed, editTeam: (team, stats) => stats.Driver1Stats!.RS = team == 5 ? starts : 80);
+            using var race = new TestRace(seed: seed,
+                editTeam: (team, stats) => stats.Driver1Stats!.RS = team == 5 ? starts : 80);
             var car = race.Car(10);
             race.RunUntil(() => car.timer.lap == 1);
             return car.standingsPosition;
@@ -172,7 +197,8 @@ public class DrivingTests
     public void A_dry_race_with_tyres_that_last_to_the_end_needs_no_pit_stop()
     {
         using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { RuleSet = "Early" });
-        foreach (var option in new[] { SessionStrategy.TyreOption.First, SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Third })
+        foreach (var option in new[]
+            { SessionStrategy.TyreOption.First, SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Third })
             DesignDataManager.GetTyrePerformanceData(option).highPerformanceLapCount = 30;
         foreach (var car in race.Cars)
         {
@@ -185,10 +211,14 @@ public class DrivingTests
     [Fact]
     public void Computer_teams_of_the_first_tiers_use_their_tyres_for_as_many_laps_as_they_last()
     {
-        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Yokohama, 1, RaceSessionLength.Short) { RuleSet = "Early" }, traits: "[]",
-            editTeam: (_, team) => team.Driver1Stats!.SM = team.Driver2Stats!.SM = 35);
-        foreach (var option in new[] { SessionStrategy.TyreOption.First, SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Third })
-            foreach (var car in race.Cars)
-                Assert.Equal(DesignDataManager.GetTyrePerformanceData(option).lapCount, car.strategy.pitPlan.GetLapsUntilTyreCliff(0, car.strategy.GetNewTyre(option)));
+        using var race =
+            new TestRace(
+                new RaceDefinition(Circuit.ECircuit.Yokohama, 1, RaceSessionLength.Short) { RuleSet = "Early" },
+                traits: "[]", editTeam: (_, team) => team.Driver1Stats!.SM = team.Driver2Stats!.SM = 35);
+        foreach (var option in new[]
+            { SessionStrategy.TyreOption.First, SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Third })
+        foreach (var car in race.Cars)
+            Assert.Equal(DesignDataManager.GetTyrePerformanceData(option).lapCount,
+                car.strategy.pitPlan.GetLapsUntilTyreCliff(0, car.strategy.GetNewTyre(option)));
     }
 }

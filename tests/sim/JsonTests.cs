@@ -9,7 +9,8 @@ public class JsonTests
     [Fact]
     public void Unknown_JSON_keys_are_ignored_and_enum_values_are_written_as_numbers()
     {
-        Assert.Equal(new SampleRecord(3, DayOfWeek.Friday), Json.Read<SampleRecord>("""{"Number":"3","Day":5,"Other":[1]}"""));
+        Assert.Equal(new SampleRecord(3, DayOfWeek.Friday),
+            Json.Read<SampleRecord>("""{"Number":"3","Day":5,"Other":[1]}"""));
         Assert.Equal("""{"Number":3,"Day":5}""", Json.Write(new SampleRecord(3, DayOfWeek.Friday)));
     }
 }

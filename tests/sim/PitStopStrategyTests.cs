@@ -7,7 +7,8 @@ public class PitStopStrategyTests
 {
     private static TestRace StartOnSecondLap(out RacingVehicle car, RaceDefinition? setup = null)
     {
-        var race = new TestRace(setup, players: 1, traits: "[]", editTeam: (_, team) => team.Car1Stats.REL = team.Car2Stats.REL = 98);
+        var race = new TestRace(setup, players: 1, traits: "[]",
+            editTeam: (_, team) => team.Car1Stats.REL = team.Car2Stats.REL = 98);
         var firstCar = car = race.Car(0);
         race.RunUntil(() => firstCar.timer.lap == 1 && firstCar.pathController.GetPreviousGate()!.id > 5);
         return race;
@@ -29,12 +30,14 @@ public class PitStopStrategyTests
     [Fact]
     public void A_pit_order_is_carried_out_exactly_and_a_players_car_never_pits_without_one()
     {
-        using var race = StartOnSecondLap(out var car, new RaceDefinition(Circuit.ECircuit.Tondela) { RuleSet = "Refuelling" });
+        using var race = StartOnSecondLap(out var car,
+            new RaceDefinition(Circuit.ECircuit.Tondela) { RuleSet = "Refuelling" });
         car.performance.carCondition.ReduceCarCondition(0.3f);
 
         var reply = car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Third, true, true, 2.4f);
         Assert.Equal(Status.Pitting, car.strategy.status);
-        Assert.True(reply.TotalSeconds >= reply.TyreChangeSeconds + reply.RepairSeconds && reply.TyreChangeSeconds > 0 && reply.RepairSeconds > 0);
+        Assert.True(reply.TotalSeconds >= reply.TyreChangeSeconds + reply.RepairSeconds && reply.TyreChangeSeconds > 0
+            && reply.RepairSeconds > 0);
 
         race.RunUntil(() => car.timer.stops == 1);
         Assert.Equal(reply.Compound, car.setup.tyreSet.GetCompound());
@@ -51,7 +54,8 @@ public class PitStopStrategyTests
     [Theory]
     [InlineData(40, true)]
     [InlineData(10, false)]
-    public void A_pit_order_can_be_cancelled_until_the_car_is_close_to_the_pit_lane(int gatesBeforePitEntry, bool isCancelled)
+    public void A_pit_order_can_be_cancelled_until_the_car_is_close_to_the_pit_lane(int gatesBeforePitEntry,
+        bool isCancelled)
     {
         using var race = StartOnSecondLap(out var car);
         var gate = race.Session.circuit.pitlaneEntryTrackPathID - gatesBeforePitEntry;
@@ -82,12 +86,15 @@ public class PitStopStrategyTests
     {
         using var race = StartOnSecondLap(out var car);
         var orderReplyWithoutWork = car.strategy.OrderPitStop(false, SessionStrategy.TyreOption.First, false, false, 0);
-        var orderReplyWithTyresAndRepair = car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, true, false, 0);
+        var orderReplyWithTyresAndRepair =
+            car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, true, false, 0);
         Assert.True(orderReplyWithTyresAndRepair.TotalSeconds
-            >= orderReplyWithoutWork.TotalSeconds + orderReplyWithTyresAndRepair.TyreChangeSeconds + orderReplyWithTyresAndRepair.RepairSeconds - .1f
+            >= orderReplyWithoutWork.TotalSeconds + orderReplyWithTyresAndRepair.TyreChangeSeconds
+            + orderReplyWithTyresAndRepair.RepairSeconds - .1f
             && orderReplyWithTyresAndRepair.TyreChangeSeconds > 0 && orderReplyWithTyresAndRepair.RepairSeconds > 0);
         race.RunUntil(() => car.timer.stops == 1);
-        Assert.InRange(car.timer.pitstopData[0].stopTime, orderReplyWithTyresAndRepair.TotalSeconds, orderReplyWithTyresAndRepair.TotalSeconds + 1);
+        Assert.InRange(car.timer.pitstopData[0].stopTime, orderReplyWithTyresAndRepair.TotalSeconds,
+            orderReplyWithTyresAndRepair.TotalSeconds + 1);
     }
 
     [Fact]
@@ -98,7 +105,8 @@ public class PitStopStrategyTests
         Assert.True(car.strategy.OrderPitCancellation());
         Assert.Equal(first, Order());
 
-        float Order() => car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0).TotalSeconds;
+        float Order() => car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0)
+            .TotalSeconds;
     }
 
     [Fact]
@@ -123,7 +131,8 @@ public class PitStopStrategyTests
     [InlineData(SessionManager.Flag.SafetyCar, 0.34f, true)]
     [InlineData(SessionManager.Flag.SafetyCar, 0.36f, false)]
     [InlineData(SessionManager.Flag.VirtualSafetyCar, 0.34f, false)]
-    public void Under_a_safety_car_cars_pit_if_their_tyres_will_not_last_to_the_end(SessionManager.Flag flag, float condition, bool stops)
+    public void Under_a_safety_car_cars_pit_if_their_tyres_will_not_last_to_the_end(SessionManager.Flag flag,
+        float condition, bool stops)
     {
         using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 12 });
         var car = race.Car(0);
@@ -148,17 +157,23 @@ public class PitStopStrategyTests
         var car = race.Car(0);
         var entry = race.Session.circuit.pitlaneEntryTrackPathID;
         race.RunUntil(() => car.timer.lap == 1 && car.pathController.GetPreviousGate()!.id == entry + 3);
-        if (isRetiring) car.behaviourManager.ChangeBehaviour(AIBehaviourStateManager.Behaviour.Retired);
-        else car.strategy.PlanPitstop();
+        if (isRetiring)
+            car.behaviourManager.ChangeBehaviour(AIBehaviourStateManager.Behaviour.Retired);
+        else
+            car.strategy.PlanPitstop();
         race.RunUntil(() => car.pathController.currentPathType != PathController.PathType.Track);
-        Assert.InRange((car.transform.position - car.pathController.GetCurrentPathData().GetFirstGate().position).magnitude, 0, 12);
+        Assert.InRange(
+            (car.transform.position - car.pathController.GetCurrentPathData().GetFirstGate().position).magnitude, 0,
+            12);
     }
 
     [Fact]
     public void A_car_that_breaks_down_on_its_last_lap_is_placed_behind_all_that_finish()
     {
         using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 2 });
-        race.RunUntil(() => race.Session.standings[0] is { timer.lap: 1 } first && first.pathController.GetDistanceAlongPath01(PathController.PathType.Track) is > .9f and < .99f);
+        race.RunUntil(() =>
+            race.Session.standings[0] is { timer.lap: 1 } first
+            && first.pathController.GetDistanceAlongPath01(PathController.PathType.Track) is > .9f and < .99f);
         var leader = race.Session.standings[0];
         leader.behaviourManager.ChangeBehaviour(AIBehaviourStateManager.Behaviour.Retired);
         race.RunUntil(() => race.Session.hasSessionEnded);
@@ -178,7 +193,8 @@ public class PitStopStrategyTests
             hasSafetyCarStarted = true;
             race.Session.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
         });
-        var stops = race.Session.standings.SelectMany(car => car.timer.pitstopData).ToLookup(pitStop => pitStop.lapNumber);
+        var stops = race.Session.standings.SelectMany(car => car.timer.pitstopData)
+            .ToLookup(pitStop => pitStop.lapNumber);
         Assert.True(stops[2].Count() + stops[3].Count() >= 8);
         Assert.InRange(stops[6].Count(), 0, 2);
     }
@@ -186,12 +202,14 @@ public class PitStopStrategyTests
     [Fact]
     public void Cars_with_small_tanks_refuel_in_time()
     {
-        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { RuleSet = "Refuelling", Laps = 9 });
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela)
+            { RuleSet = "Refuelling", Laps = 9 });
         var carsWithoutFuel = new HashSet<int>();
         race.Race.RunToEnd(() =>
         {
             foreach (var car in race.Cars)
-                if (car.performance.fuel.IsOutOfFuel() && !car.timer.hasSeenChequeredFlag && !car.behaviourManager.isOutOfRace)
+                if (car.performance.fuel.IsOutOfFuel() && !car.timer.hasSeenChequeredFlag
+                    && !car.behaviourManager.isOutOfRace)
                     carsWithoutFuel.Add(car.id);
         });
         Assert.InRange(carsWithoutFuel.Count, 0, 2);
@@ -201,12 +219,14 @@ public class PitStopStrategyTests
     [Fact]
     public void Engine_modes_and_driving_styles_that_a_car_does_not_have_are_refused()
     {
-        using var race = new TestRace(players: 1, traits: "[]", editTeam: (_, team) => team.Car1Stats.EM = [(int)EngineMode.Medium, (int)EngineMode.High]);
+        using var race = new TestRace(players: 1, traits: "[]",
+            editTeam: (_, team) => team.Car1Stats.EM = [(int)EngineMode.Medium, (int)EngineMode.High]);
         var car = race.Car(0);
         car.strategy.SetDriverOrders(EngineMode.High, DrivingStyle.Attack, SessionStrategy.TeamOrders.Race);
         Assert.Equal((EngineMode.High, DrivingStyle.Attack, false), Modes());
 
-        car.strategy.SetDriverOrders(EngineMode.Overtake, DrivingStyle.SuperConserve, SessionStrategy.TeamOrders.AllowTeamMateThrough);
+        car.strategy.SetDriverOrders(EngineMode.Overtake, DrivingStyle.SuperConserve,
+            SessionStrategy.TeamOrders.AllowTeamMateThrough);
         Assert.Equal((EngineMode.High, DrivingStyle.Attack, true), Modes());
 
         (EngineMode, DrivingStyle, bool) Modes() =>
@@ -256,7 +276,8 @@ public class PitStopStrategyTests
         race.Session.SetDesiredFlag(SessionManager.Flag.Green);
         race.RunUntil(IsAnyoneGivingWay);
 
-        bool IsAnyoneGivingWay() => race.Session.standings.Exists(car => car.behaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.TeamOrder);
+        bool IsAnyoneGivingWay() => race.Session.standings.Exists(car =>
+            car.behaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.TeamOrder);
     }
 
     [Theory]
@@ -271,7 +292,8 @@ public class PitStopStrategyTests
         Run(20);
         var previousStandings = race.Session.standings.ToList();
         Run(150);
-        var places = race.Session.standings.Where(car => car.timer.stops == 0 && !car.pathState.IsInPitlaneArea()).Select(car => previousStandings.IndexOf(car)).ToArray();
+        var places = race.Session.standings.Where(car => car.timer.stops == 0 && !car.pathState.IsInPitlaneArea())
+            .Select(car => previousStandings.IndexOf(car)).ToArray();
         Assert.InRange(places.Length, 15, 20);
         Assert.Equal(canOvertake, !places.SequenceEqual(places.Order()));
 
@@ -305,9 +327,12 @@ public class PitStopStrategyTests
         // don't start on the softest tyres, in five races together.
         static int CountCarsOnHarderTyres(int weather, int first, int last) => Enumerable.Range(1, 5).Sum(seed =>
         {
-            using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 6, WeatherCurve = weather }, seed: seed);
+            using var race =
+                new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 6, WeatherCurve = weather },
+                    seed: seed);
             return race.Session.standings.Count(car =>
-                car.standingsPosition >= first && car.standingsPosition <= last && car.setup.tyreSet.tyreOption != SessionStrategy.TyreOption.First);
+                car.standingsPosition >= first && car.standingsPosition <= last
+                && car.setup.tyreSet.tyreOption != SessionStrategy.TyreOption.First);
         });
     }
 
@@ -315,17 +340,25 @@ public class PitStopStrategyTests
     public void Computer_teams_plan_differently_for_a_shower_and_adapt_their_pit_stops_to_the_real_weather()
     {
         using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 10, WeatherCurve = 0 });
-        var plans = race.Cars.ToArray().Select(other => string.Join(' ', other.strategy.pitPlan.stints.Select(stint => stint.lapToPitOn)));
+        var plans = race.Cars.ToArray().Select(other =>
+            string.Join(' ', other.strategy.pitPlan.stints.Select(stint => stint.lapToPitOn)));
         Assert.True(plans.Distinct().Count() >= 3);
 
         // The first team hasn't expected the shower. The second team has
         // planned a stop on the third lap, but waits until it rains.
-        foreach (var (car, plannedLap, stops) in new[] { (race.Car(0), AIPitPlan.kLapNeverReached, 7), (race.Car(2), 3, 6) })
+        foreach (var (car, plannedLap, stops) in new[]
+            { (race.Car(0), AIPitPlan.kLapNeverReached, 7), (race.Car(2), 3, 6) })
         {
             var plan = car.strategy.pitPlan;
             plan.stints.Clear();
-            plan.stints.Add(new() { tyre = car.strategy.GetNewTyre(SessionStrategy.TyreOption.Third), lapToPitOn = plannedLap });
-            if (plannedLap == 3) plan.stints.Add(new() { tyre = car.strategy.GetNewTyre(SessionStrategy.TyreOption.Intermediates), lapToPitOn = AIPitPlan.kLapNeverReached });
+            plan.stints.Add(new()
+                { tyre = car.strategy.GetNewTyre(SessionStrategy.TyreOption.Third), lapToPitOn = plannedLap });
+            if (plannedLap == 3)
+                plan.stints.Add(new()
+                {
+                    tyre = car.strategy.GetNewTyre(SessionStrategy.TyreOption.Intermediates),
+                    lapToPitOn = AIPitPlan.kLapNeverReached
+                });
             var lap = 1;
             while (!plan.IsReadyToPit()) lap++;
             Assert.Equal((stops, TyreSet.Tread.LightTread), (lap, plan.GetNextTyreSet()?.GetTread()));
@@ -336,8 +369,10 @@ public class PitStopStrategyTests
     public void A_car_that_is_surprised_by_rain_makes_no_pit_stop_just_for_the_last_lap()
     {
         var drizzleCurveIndex = RaceBalancingValues.WeatherCurveNames.ToList().IndexOf("Drizzle");
-        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Doha, 1) { WeatherCurve = drizzleCurveIndex }, seed: 111);
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Doha, 1) { WeatherCurve = drizzleCurveIndex },
+            seed: 111);
         race.RunToEnd();
-        Assert.DoesNotContain(race.Session.standings, car => car.timer.pitstopData.Exists(pitStop => pitStop.lapNumber == race.Session.lapCount - 1));
+        Assert.DoesNotContain(race.Session.standings,
+            car => car.timer.pitstopData.Exists(pitStop => pitStop.lapNumber == race.Session.lapCount - 1));
     }
 }

@@ -37,8 +37,11 @@ public class RaceBalancingValuesTests
         var layouts = CircuitBuilder.GetVenue(Circuit.ECircuit.Ardennes).Layouts;
         Parallel.For(0, 2000, i =>
         {
-            var layoutDocument = DesignData.ReadDocument(RaceBalancingValues.WriteLayoutBalancingXml(Circuit.ECircuit.Ardennes, i % layouts.Length));
-            Assert.Equal(layouts[i % layouts.Length].LapTimeSeconds, (float)layoutDocument.Descendants("LapTimeSeconds").Single());
+            var layoutDocument =
+                DesignData.ReadDocument(
+                    RaceBalancingValues.WriteLayoutBalancingXml(Circuit.ECircuit.Ardennes, i % layouts.Length));
+            Assert.Equal(layouts[i % layouts.Length].LapTimeSeconds,
+                (float)layoutDocument.Descendants("LapTimeSeconds").Single());
         });
     }
 
@@ -48,19 +51,29 @@ public class RaceBalancingValuesTests
         static HashSet<string> GetValueNames(byte[] designDataXml) =>
             [.. DesignData.GetLeafElements(DesignData.ReadDocument(designDataXml)).Select(DesignData.GetNodeFullName)];
 
-        var missingValues = GetValueNames(DesignData.ToBytes(new DesignData())).Except(GetValueNames(RaceBalancingValues.GetBalancingFile("GenericDesignData.xml")));
-        Assert.Equal(["DesignData.CarPerformance.CriticalCarPart.CriticalPartTimeCosts.TimeCostForRank", "DesignData.raceRuleData"], missingValues);
+        var missingValues = GetValueNames(DesignData.ToBytes(new DesignData()))
+            .Except(GetValueNames(RaceBalancingValues.GetBalancingFile("GenericDesignData.xml")));
+        Assert.Equal(
+        [
+            "DesignData.CarPerformance.CriticalCarPart.CriticalPartTimeCosts.TimeCostForRank", "DesignData.raceRuleData"
+        ], missingValues);
     }
 
     [Fact]
     public void Every_value_in_a_race_length_or_rule_set_file_also_exists_in_the_base_file()
     {
-        var generic = DesignData.GetLeafElements(DesignData.ReadDocument(RaceBalancingValues.GetBalancingFile("GenericDesignData.xml")))
+        var generic = DesignData
+            .GetLeafElements(DesignData.ReadDocument(RaceBalancingValues.GetBalancingFile("GenericDesignData.xml")))
             .Select(DesignData.GetNodeFullName).ToHashSet();
-        foreach (var file in RaceBalancingValues.BalancingFilesByRaceLength.Concat(["ElectricRuleSet.xml", "EliminationRuleSet.xml"]))
+        foreach (var file in RaceBalancingValues.BalancingFilesByRaceLength.Concat([
+                "ElectricRuleSet.xml", "EliminationRuleSet.xml"
+            ]))
         {
-            var valueNames = DesignData.GetLeafElements(DesignData.ReadDocument(RaceBalancingValues.GetBalancingFile(file))).Select(DesignData.GetNodeFullName);
-            Assert.All(valueNames, valueName => Assert.True(generic.Contains(valueName), $"{file}: {valueName} changes nothing."));
+            var valueNames = DesignData
+                .GetLeafElements(DesignData.ReadDocument(RaceBalancingValues.GetBalancingFile(file)))
+                .Select(DesignData.GetNodeFullName);
+            Assert.All(valueNames,
+                valueName => Assert.True(generic.Contains(valueName), $"{file}: {valueName} changes nothing."));
         }
     }
 
@@ -82,15 +95,18 @@ public class RaceBalancingValuesTests
         using var _ = new SimContext(1).Enter();
         for (var i = 0; i < RaceBalancingValues.WeatherCurveNames.Count; i++)
         {
-            var config = new MSG_Wrapper_SetupDesignDataConfig { simulationDesignData = new() { weatherData = RaceBalancingValues.GetWeatherCurve(i) } };
+            var config = new MSG_Wrapper_SetupDesignDataConfig
+                { simulationDesignData = new() { weatherData = RaceBalancingValues.GetWeatherCurve(i) } };
             var curve = WeatherConverter.ParseWeather(config);
-            Assert.Contains(Enumerable.Range(0, 101), t => curve.weatherCurve.Evaluate(t / 100f) >= SessionWeatherDetails.RAIN_THRESHOLD);
+            Assert.Contains(Enumerable.Range(0, 101),
+                t => curve.weatherCurve.Evaluate(t / 100f) >= SessionWeatherDetails.RAIN_THRESHOLD);
         }
 
         var traits = new RaceTraitManager();
         traits.Start(RaceBalancingValues.GetBalancingFile("RaceTraitsRedisData.json"));
         Assert.NotNull(traits.GetTraitByID(RaceBalancingValues.GetTraitIds(11)[0]));
-        Assert.All(RaceBalancingValues.RuleSetDescriptions.Keys, name => Assert.NotEmpty(RaceBalancingValues.GetRules(name)));
+        Assert.All(RaceBalancingValues.RuleSetDescriptions.Keys,
+            name => Assert.NotEmpty(RaceBalancingValues.GetRules(name)));
     }
 
     [Fact]
@@ -100,7 +116,8 @@ public class RaceBalancingValuesTests
         var config = new TeamGenerator(3).Create(field);
         Assert.Equal(Json.Write(config), Json.Write(new TeamGenerator(3).Create(field)));
 
-        var places = config.qualifyingResults.SelectMany(team => new int[] { team.car1QualifyingPosition, team.car2QualifyingPosition });
+        var places = config.qualifyingResults.SelectMany(team => new int[]
+            { team.car1QualifyingPosition, team.car2QualifyingPosition });
         Assert.Equal(Enumerable.Range(1, 20), places.Order());
 
         using var _ = new SimContext(1).Enter();

@@ -11,7 +11,8 @@ public class RaceTests
         var races = new string[4];
         Parallel.For(0, races.Length, i =>
         {
-            var race = new HeadlessRace(new RaceDefinition(Circuit.ECircuit.Guildford) { Laps = 5 }, new TeamGeneratorOptions(), seed: i / 2);
+            var race = new HeadlessRace(new RaceDefinition(Circuit.ECircuit.Guildford) { Laps = 5 },
+                new TeamGeneratorOptions(), seed: i / 2);
             race.RunToEnd();
             races[i] = string.Join(' ', race.Session.standings.Select(car => $"{car.id}:{car.timer.sessionTime:R}"));
         });
@@ -26,27 +27,32 @@ public class RaceTests
     [InlineData("Elimination", -1)]
     [InlineData("TwoTeams", 3)]
     [InlineData("Electric", 4)]
-    public void Every_race_ends_by_itself_and_its_result_matches_the_order_at_the_finish_line(string ruleSet, int weather)
+    public void Every_race_ends_by_itself_and_its_result_matches_the_order_at_the_finish_line(string ruleSet,
+        int weather)
     {
         var race = new HeadlessRace(
-            new RaceDefinition(Circuit.ECircuit.Monaco) { RuleSet = ruleSet, WeatherCurve = weather }, new TeamGeneratorOptions(), seed: 7);
+            new RaceDefinition(Circuit.ECircuit.Monaco) { RuleSet = ruleSet, WeatherCurve = weather },
+            new TeamGeneratorOptions(), seed: 7);
         var cars = race.Race.vehicleManager.vehicles.ToArray();
         var finishTimes = new float[cars.Length];
         race.RunToEnd(() =>
         {
             foreach (var car in cars)
-                if (finishTimes[car.id] == 0 && car.timer.hasSeenChequeredFlag) finishTimes[car.id] = race.Seconds;
+                if (finishTimes[car.id] == 0 && car.timer.hasSeenChequeredFlag)
+                    finishTimes[car.id] = race.Seconds;
         });
 
         // The result must follow from what can be seen at the finish line: laps, and the order of arrival.
         var results = race.BuildResults().Results;
         var places = results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).ToArray();
         Assert.Equal(Enumerable.Range(1, 20), places.Order());
-        var order = cars.OrderBy(car => places[car.id]).Select(car => car.behaviourManager.isOutOfRace ? (1, 0) : (-car.timer.lap, finishTimes[car.id])).ToArray();
+        var order = cars.OrderBy(car => places[car.id]).Select(car =>
+            car.behaviourManager.isOutOfRace ? (1, 0) : (-car.timer.lap, finishTimes[car.id])).ToArray();
         Assert.Equal(order.Order(), order);
         // Compares the lap times, not the cars, because several cars may have driven the same fastest time.
         var fastestCar = cars.Single(car => results[car.id / 2].FL == car.id % 2 + 1);
-        Assert.Equal(cars.SelectMany(car => car.timer.lapData).Min(lap => lap.time), fastestCar.timer.lapData.Min(lap => lap.time));
+        Assert.Equal(cars.SelectMany(car => car.timer.lapData).Min(lap => lap.time),
+            fastestCar.timer.lapData.Min(lap => lap.time));
         Assert.Empty(race.LoggedProblems);
     }
 
@@ -67,17 +73,21 @@ public class RaceTests
                 var racingCars = cars.Where(car => !car.timer.hasSeenChequeredFlag).ToArray();
                 foreach (var car in racingCars) metresBeyondFinishLine[car.id] = GetMetresBeyondFinishLine(car);
                 race.Race.RunFrame();
-                var finishedCars = racingCars.Where(car => car.timer.hasSeenChequeredFlag && !car.behaviourManager.isOutOfRace).ToArray();
-                finishingPairs.AddRange(from ahead in finishedCars from behind in finishedCars
+                var finishedCars = racingCars
+                    .Where(car => car.timer.hasSeenChequeredFlag && !car.behaviourManager.isOutOfRace).ToArray();
+                finishingPairs.AddRange(from ahead in finishedCars
+                    from behind in finishedCars
                     where metresBeyondFinishLine[ahead.id] > metresBeyondFinishLine[behind.id]
-                    && GetMetresBeyondFinishLine(ahead) > GetMetresBeyondFinishLine(behind)
+                        && GetMetresBeyondFinishLine(ahead) > GetMetresBeyondFinishLine(behind)
                     select (ahead, behind));
             }
             foreach (var (carAhead, carBehind) in finishingPairs)
-                Assert.True(carAhead.standingsPosition < carBehind.standingsPosition, $"Car {carAhead.id} was ahead of car {carBehind.id}.");
+                Assert.True(carAhead.standingsPosition < carBehind.standingsPosition,
+                    $"Car {carAhead.id} was ahead of car {carBehind.id}.");
             closeFinishCount += finishingPairs.Count;
 
-            float GetMetresBeyondFinishLine(RacingVehicle car) => SimVector3.Dot(car.transform.position - finishLine.position, finishLine.normal);
+            float GetMetresBeyondFinishLine(RacingVehicle car) =>
+                SimVector3.Dot(car.transform.position - finishLine.position, finishLine.normal);
         }
     }
 
@@ -102,8 +112,11 @@ public class RaceTests
         });
 
         Assert.Equal(
-            [PathType.Track, PathType.PitlaneEntry, PathType.Pitlane, PathType.PitboxEntry, PathType.PitboxExit, PathType.Pitlane,
-                PathType.PitlaneExit, PathType.Track], drivenPaths);
+        [
+            PathType.Track, PathType.PitlaneEntry, PathType.Pitlane, PathType.PitboxEntry, PathType.PitboxExit,
+            PathType.Pitlane,
+            PathType.PitlaneExit, PathType.Track
+        ], drivenPaths);
         Assert.Equal(race.Session.raceRules.pitlaneSpeed, topSpeedInPitLane, 1f);
         Assert.InRange(car.timer.pitstopData[0].pitlaneTime, 12, 35);
     }
@@ -114,7 +127,8 @@ public class RaceTests
         using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 3 }, players: 10);
         race.Race.UseOneStepPerFrame();
         race.RunUntil(() => race.Car(0).timer.lap == 2);
-        foreach (var car in race.Cars) car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.First, false, false, 0);
+        foreach (var car in race.Cars)
+            car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.First, false, false, 0);
 
         var carsFinishedInPits = new HashSet<int>();
         var places = new SimVector3[race.Cars.Length];
@@ -141,7 +155,8 @@ public class RaceTests
         foreach (var car in race.Cars)
         {
             if (car.pathController.currentPathType != PathType.Track || car.behaviourManager.isOutOfRace) continue;
-            Assert.Equal(car.timer.lap * gates + car.pathController.GetPreviousGate()!.id, car.timer.sessionDistanceTraveled);
+            Assert.Equal(car.timer.lap * gates + car.pathController.GetPreviousGate()!.id,
+                car.timer.sessionDistanceTraveled);
         }
     }
 
@@ -157,7 +172,8 @@ public class RaceTests
             foreach (var car in race.Cars)
             {
                 var distance = car.pathController.GetRaceDistanceUsingGates();
-                Assert.True(distance >= distances[car.id], $"Car {car.id} fell from {distances[car.id]:0} to {distance:0} m in lap {car.timer.lap}.");
+                Assert.True(distance >= distances[car.id],
+                    $"Car {car.id} fell from {distances[car.id]:0} to {distance:0} m in lap {car.timer.lap}.");
                 distances[car.id] = distance;
             }
         }

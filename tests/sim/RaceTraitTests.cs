@@ -29,7 +29,8 @@ public class RaceTraitTests
     [Theory]
     [InlineData(0, 1)]
     [InlineData(1, 0)]
-    public void A_trait_that_improves_the_team_mates_start_already_works_when_the_race_starts(int carWithTrait, int teamMatesCar)
+    public void A_trait_that_improves_the_team_mates_start_already_works_when_the_race_starts(int carWithTrait,
+        int teamMatesCar)
     {
         Assert.True(Starts([5]) > Starts([]));
 
@@ -48,7 +49,8 @@ public class RaceTraitTests
         var traits = car.raceTraits;
         Assert.Equal(0.1f, traits.GetBonusModifier(RaceTraitShared.TraitBonus.LAP_TIME), 3);
         Assert.Equal(0.3f, traits.GetNetModifierIgnoreConditions(RaceTraitShared.TraitBonus.LAP_TIME), 3);
-        Assert.Equal(-0.1f, car.performance.GetPerformanceImpact(SessionPerformance.Impacts.RaceTraitsPerformance)!.timeCost, 3);
+        Assert.Equal(-0.1f,
+            car.performance.GetPerformanceImpact(SessionPerformance.Impacts.RaceTraitsPerformance)!.timeCost, 3);
 
         race.RunUntil(() => car.timer.lap == 1);
         car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
@@ -68,24 +70,34 @@ public class RaceTraitTests
     [InlineData("", "\"PIT_PCT\": 8", "crew")]
     [InlineData("", "\"PIT_REPAIR_PCT\": 25", "crew")]
     [InlineData("", "\"PASSIVE_PIT_REPAIR\": 10", "care")]
-    public void Each_trait_gives_a_car_the_advantage_that_it_promises(string booleanBonusesJson, string numericBonusesJson, string advantage)
+    public void Each_trait_gives_a_car_the_advantage_that_it_promises(string booleanBonusesJson,
+        string numericBonusesJson, string advantage)
     {
-        Assert.True(MeasureAdvantage(booleanBonusesJson, numericBonusesJson) > MeasureAdvantage(advantage == "charge" ? booleanBonusesJson : "", ""));
+        Assert.True(MeasureAdvantage(booleanBonusesJson, numericBonusesJson)
+            > MeasureAdvantage(advantage == "charge" ? booleanBonusesJson : "", ""));
 
         float MeasureAdvantage(string booleanBonusesJson, string numericBonusesJson)
         {
-            using var race = new TestRace(traits: $$"""[{ "ID": 1, "BonusesBools": { {{booleanBonusesJson}} }, "BonusesVals": { {{numericBonusesJson}} } }]""", players: 1,
+            using var race = new TestRace(
+                traits:
+                $$"""[{ "ID": 1, "BonusesBools": { {{booleanBonusesJson}} }, "BonusesVals": { {{numericBonusesJson}} } }]""",
+                players: 1,
                 // All drivers have a skill of 0 for starts. Otherwise other cars could
                 // start just as well by chance, and later hold this car up.
-                editTeam: (team, stats) => {
+                editTeam: (team, stats) =>
+                {
                     stats.Car1Traits = team == 0 ? [1] : [];
                     stats.Driver1Stats!.RS = 0;
                 });
             var car = race.Car(0);
-            race.RunUntil(() => advantage switch { "way" => race.Race.Seconds > 3, "charge" => race.Race.Seconds > 20, _ => car.timer.lap == 2 });
+            race.RunUntil(() => advantage switch
+            {
+                "way" => race.Race.Seconds > 3, "charge" => race.Race.Seconds > 20, _ => car.timer.lap == 2
+            });
             return advantage switch
             {
-                "way" => car.distanceCovered, "charge" => car.ERSController.GetCharge01(), "tyres" => car.setup.tyreSet.GetCondition(),
+                "way" => car.distanceCovered, "charge" => car.ERSController.GetCharge01(),
+                "tyres" => car.setup.tyreSet.GetCondition(),
                 "fuel" => car.performance.fuel.GetFuelDistance(), "crew" => -car.setup.EstimateCrewWorkTime(true, true),
                 "care" => GetConditionAfterPitStop(car.performance.carCondition),
                 _ => -car.performance.GetPerformanceImpact(SessionPerformance.Impacts.Tyres)!.timeCost,
@@ -108,14 +120,22 @@ public class RaceTraitTests
         // effect in the race, so that the test can read which conditions hold.
         (string Name, Func<RacingVehicle, SessionManager, bool> Holds)[] conditions =
         [
-            ("FIRST_LAP", (car, _) => car.timer.lap == 0), ("LAST_LAP", (car, race) => car.timer.lap + 1 >= race.lapCount),
-            ("RACE_FIRST_HALF", (_, race) => race.GetNormalizedSessionTime() < 0.5f), ("WET_TRACK", (_, race) => race.currentSessionWeather.GetNormalizedTrackWater() > 0),
-            ("LEADER", (car, race) => race.standings[0] == car), ("PODIUM", (car, race) => race.standings.IndexOf(car) < 3),
-            ("BEHIND_TEAMMATE", (car, race) => race.standings.FindIndex(other => other.id / 2 == car.id / 2) < race.standings.IndexOf(car)),
-            ("FIRST_PIT", (car, _) => car.timer.stops == 0), ("OUT_LAP", (car, _) => lastPitLaps[car.id] > 0 && lastPitLaps[car.id] == car.timer.lap),
+            ("FIRST_LAP", (car, _) => car.timer.lap == 0),
+            ("LAST_LAP", (car, race) => car.timer.lap + 1 >= race.lapCount),
+            ("RACE_FIRST_HALF", (_, race) => race.GetNormalizedSessionTime() < 0.5f),
+            ("WET_TRACK", (_, race) => race.currentSessionWeather.GetNormalizedTrackWater() > 0),
+            ("LEADER", (car, race) => race.standings[0] == car),
+            ("PODIUM", (car, race) => race.standings.IndexOf(car) < 3),
+            ("BEHIND_TEAMMATE",
+                (car, race) => race.standings.FindIndex(other => other.id / 2 == car.id / 2)
+                    < race.standings.IndexOf(car)),
+            ("FIRST_PIT", (car, _) => car.timer.stops == 0),
+            ("OUT_LAP", (car, _) => lastPitLaps[car.id] > 0 && lastPitLaps[car.id] == car.timer.lap),
         ];
-        var traits = conditions.Select((condition, i) => $$"""{ "ID": {{i + 1}}, "BonusesVals": { "FORECASTING": {{1 << i}} }, "ConditionsBools": { "{{condition.Name}}": true } }""");
-        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 8, WeatherCurve = 2 }, traits: $"[{string.Join(',', traits)}]",
+        var traits = conditions.Select((condition, i) =>
+            $$"""{ "ID": {{i + 1}}, "BonusesVals": { "FORECASTING": {{1 << i}} }, "ConditionsBools": { "{{condition.Name}}": true } }""");
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 8, WeatherCurve = 2 },
+            traits: $"[{string.Join(',', traits)}]",
             editTeam: (_, team) => team.Car1Traits = team.Car2Traits = [.. Enumerable.Range(1, conditions.Length)]);
         var stepsSinceCorrectJudgement = new int[20, conditions.Length];
         var seenConditionStates = new HashSet<(int, bool)>();
@@ -124,16 +144,22 @@ public class RaceTraitTests
             foreach (var car in race.Cars)
             {
                 if (car.pathController.IsOnPitlanePath()) lastPitLaps[car.id] = car.timer.lap;
-                if (car.behaviourManager.isOutOfRace || car.timer.hasSeenChequeredFlag || car.pathController.IsOnPitlanePath()) continue;
-                var fulfilledConditionBits = (int)car.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.FORECASTING);
+                if (car.behaviourManager.isOutOfRace || car.timer.hasSeenChequeredFlag
+                    || car.pathController.IsOnPitlanePath())
+                    continue;
+                var fulfilledConditionBits =
+                    (int)car.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.FORECASTING);
                 for (var i = 0; i < conditions.Length; i++)
                 {
                     var isMet = conditions[i].Holds(car, race.Session);
                     seenConditionStates.Add((i, isMet));
                     // The simulation updates the standings only once a second, so it may notice up to a
                     // second late that a condition which depends on the standings has changed.
-                    stepsSinceCorrectJudgement[car.id, i] = (fulfilledConditionBits >> i & 1) == 1 == isMet ? 0 : stepsSinceCorrectJudgement[car.id, i] + 1;
-                    Assert.True(stepsSinceCorrectJudgement[car.id, i] < 60, $"{conditions[i].Name} on lap {car.timer.lap}");
+                    stepsSinceCorrectJudgement[car.id, i] = (fulfilledConditionBits >> i & 1) == 1 == isMet
+                        ? 0
+                        : stepsSinceCorrectJudgement[car.id, i] + 1;
+                    Assert.True(stepsSinceCorrectJudgement[car.id, i] < 60,
+                        $"{conditions[i].Name} on lap {car.timer.lap}");
                 }
             }
         });
@@ -168,5 +194,6 @@ public class RaceTraitTests
     [InlineData("""[{ "ID": 1, "BonusesVals": { "NO_SUCH": 1 } }]""")]
     [InlineData("""[{ "ID": 1, "ConditionsBools": { "NO_SUCH": true } }]""")]
     public void A_trait_with_an_unknown_bonus_or_condition_is_rejected(string json) =>
-        Assert.Throws<JsonException>(() => new RaceTraitManager().Start(global::System.Text.Encoding.UTF8.GetBytes(json)));
+        Assert.Throws<JsonException>(() =>
+            new RaceTraitManager().Start(global::System.Text.Encoding.UTF8.GetBytes(json)));
 }

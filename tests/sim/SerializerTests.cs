@@ -43,7 +43,9 @@ public class SerializerTests
     public void Values_of_every_type_can_be_serialised_and_read_again()
     {
         var originalMessage = new MessageWithAllTypes();
-        var deserializedMessage = Serializer.Deserialize(new MessageWithAllTypes { list = [], text = "x", place = default }, Serializer.Serialize(originalMessage))!;
+        var deserializedMessage =
+            Serializer.Deserialize(new MessageWithAllTypes { list = [], text = "x", place = default },
+                Serializer.Serialize(originalMessage))!;
 
         Assert.Equal(Json.Write(originalMessage), Json.Write(deserializedMessage));
         Assert.Null(deserializedMessage.list[1]);
@@ -81,22 +83,26 @@ public class BitSerializerTests
 {
     private class Car
     {
-        [SerializerBitSize(0, BPBitCount.BC31)] public int id;
-        [SerializerBitSize(1, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)] public float x;
+        [SerializerBitSize(0, BPBitCount.BC31)]
+        public int id;
+        [SerializerBitSize(1, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)]
+        public float x;
         [SerializerBitAttribute(2)] public bool flag;
     }
 
     private class Field
     {
         [SerializerBitArraySize(0, 20)] public Car?[] cars = new Car?[20];
-        [SerializerBitSize(1, BPBitCount.BC63)] public int lap;
+        [SerializerBitSize(1, BPBitCount.BC63)]
+        public int lap;
         [SerializerBitArrayNoSize(2)] public Stint[] stints = [];
         [SerializerBitAttribute(3)] public string text = "";
     }
 
     private class Stint
     {
-        [SerializerBitSize(0, BPBitCount.BC63)] public short lap;
+        [SerializerBitSize(0, BPBitCount.BC63)]
+        public short lap;
     }
 
     private class FlagAndNumber
@@ -115,12 +121,14 @@ public class BitSerializerTests
     [InlineData(0.9996f, 0.999f)]
     [InlineData(0, 0)]
     public void Fractions_are_truncated_to_the_decimal_places_that_are_sent(float originalValue, float expectedValue) =>
-        Assert.Equal(expectedValue, BitSerializer.Deserialize(new Car(), BitSerializer.Serialize(new Car { x = originalValue }))!.x, 1e-6f);
+        Assert.Equal(expectedValue,
+            BitSerializer.Deserialize(new Car(), BitSerializer.Serialize(new Car { x = originalValue }))!.x, 1e-6f);
 
     [Theory]
     [InlineData(70, 6)]
     [InlineData(-3, 3)]
-    public void Numbers_that_are_too_large_lose_their_highest_bits_and_negative_ones_their_sign(int originalValue, int expectedValue)
+    public void Numbers_that_are_too_large_lose_their_highest_bits_and_negative_ones_their_sign(int originalValue,
+        int expectedValue)
     {
         var field = new Field { cars = [.. Enumerable.Repeat(new Car(), 20)], lap = originalValue };
         Assert.Equal(expectedValue, BitSerializer.Deserialize(new Field(), BitSerializer.Serialize(field))!.lap);
@@ -131,7 +139,11 @@ public class BitSerializerTests
     {
         var originalMessage = new Field
         {
-            cars = [.. Enumerable.Range(0, 20).Select(i => i < 19 ? new Car { id = i, x = i * -1.25f, flag = i % 2 == 0 } : null)],
+            cars =
+            [
+                .. Enumerable.Range(0, 20)
+                    .Select(i => i < 19 ? new Car { id = i, x = i * -1.25f, flag = i % 2 == 0 } : null)
+            ],
             lap = 9,
             stints = [new() { lap = 3 }, new() { lap = 7 }],
             text = new string('x', 2000),

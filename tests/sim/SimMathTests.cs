@@ -73,7 +73,8 @@ public class SimMathTests
         Assert.Equal([0, 2.5f, 5], new[] { -1f, 5, 20 }.Select(curve.Evaluate));
         Assert.Equal(0.15625f, SimAnimationCurve.EaseInOut(0, 0, 1, 1).Evaluate(0.25f));
 
-        var curveWithJump = new SimAnimationCurve(new SimKeyframe(0, 0), new SimKeyframe(1, 3), new SimKeyframe(1, 7), new SimKeyframe(2, 9));
+        var curveWithJump = new SimAnimationCurve(new SimKeyframe(0, 0), new SimKeyframe(1, 3), new SimKeyframe(1, 7),
+            new SimKeyframe(2, 9));
         Assert.Equal(7, curveWithJump.Evaluate(1.0001f), 1e-2f);
     }
 
@@ -117,6 +118,7 @@ public class SimMathTests
         Assert.Equal(6180, SimPhysicsUtility.GetTimeToTravelDistance(100, 10, 2).TotalMilliseconds);
         Assert.Equal(1000, SimPhysicsUtility.GetTimeToTravelDistance(9, 10, -2).TotalMilliseconds);
         Assert.Equal(TimeSpan.Zero, SimPhysicsUtility.GetTimeToTravelDistance(30, 10, -2));
-        Assert.Equal(25.82f, SimPhysicsUtility.GetPeakSpeedOverDistanceGivenBoundryConditions(100, 5, -10, 0, 0), 1e-2f);
+        Assert.Equal(25.82f, SimPhysicsUtility.GetPeakSpeedOverDistanceGivenBoundryConditions(100, 5, -10, 0, 0),
+            1e-2f);
     }
 }

@@ -14,7 +14,9 @@ public class SimulationRandomnessAndLogTests
     public void A_seed_gives_the_same_random_numbers_on_all_threads()
     {
         var expectedNumbers = GetRandomNumbers(5);
-        Parallel.For(0, 50, i => Assert.Equal(i % 2 == 0 ? expectedNumbers : GetRandomNumbers(6), GetRandomNumbers(i % 2 == 0 ? 5 : 6)));
+        Parallel.For(0, 50,
+            i => Assert.Equal(i % 2 == 0 ? expectedNumbers : GetRandomNumbers(6),
+                GetRandomNumbers(i % 2 == 0 ? 5 : 6)));
         Assert.NotEqual(GetRandomNumbers(null), GetRandomNumbers(null));
     }
 

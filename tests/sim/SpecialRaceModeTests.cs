@@ -12,7 +12,8 @@ public class SpecialRaceModeTests
     [InlineData(20, 5, new short[] { -1, 18, 16, 5, -1 })]
     [InlineData(20, 3, new short[] { -1, 5, -1 })]
     [InlineData(20, 2, new short[] { -1, -1 })]
-    public void Only_a_quarter_of_the_cars_finish_an_elimination_race(int carCount, int laps, short[] expectedRemainingCarCounts) =>
+    public void Only_a_quarter_of_the_cars_finish_an_elimination_race(int carCount, int laps,
+        short[] expectedRemainingCarCounts) =>
         Assert.Equal(expectedRemainingCarCounts, EliminationModeDirector.GetRemainingCarCountsByLap(carCount, laps));
 
     [Theory]
@@ -31,8 +32,10 @@ public class SpecialRaceModeTests
             var last = int.MaxValue;
             foreach (var car in race.Cars)
             {
-                if (car.behaviourManager.isEliminated) eliminatedCount++;
-                else if (car.behaviourManager.isOutOfRace) brokenDownCars.Add(car.id);
+                if (car.behaviourManager.isEliminated)
+                    eliminatedCount++;
+                else if (car.behaviourManager.isOutOfRace)
+                    brokenDownCars.Add(car.id);
                 else
                 {
                     racing = racing + 1;
@@ -40,9 +43,11 @@ public class SpecialRaceModeTests
                     last = Math.Min(last, car.timer.lap);
                 }
             }
-            if (last > 0 && left.ElementAtOrDefault(last - 1) is > 0 and var max) Assert.True(racing <= max, $"{racing} cars go on after lap {last}.");
+            if (last > 0 && left.ElementAtOrDefault(last - 1) is > 0 and var max)
+                Assert.True(racing <= max, $"{racing} cars go on after lap {last}.");
             var carCountAfterElimination = left.Take(first).LastOrDefault(count => count > 0, (short)20);
-            Assert.True(eliminatedCount <= 20 - carCountAfterElimination, $"{eliminatedCount} cars are out in lap {first}.");
+            Assert.True(eliminatedCount <= 20 - carCountAfterElimination,
+                $"{eliminatedCount} cars are out in lap {first}.");
         });
         Assert.All(brokenDownCars, id => Assert.False(race.Car(id).behaviourManager.isEliminated));
         var standings = race.Session.standings;
@@ -63,7 +68,10 @@ public class SpecialRaceModeTests
         race.RunUntil(() =>
         {
             StandingsUpdater.UpdateStandings();
-            return (lap = Array.FindIndex(left, carCount => carCount > 0 && IsPassedWithinSimulationStep(standings[carCount - 1], standings[carCount]))) > 0;
+            return (lap = Array.FindIndex(left,
+                    carCount => carCount > 0
+                        && IsPassedWithinSimulationStep(standings[carCount - 1], standings[carCount])))
+                > 0;
         });
         var carAhead = standings[left[lap] - 1];
         var carBehind = standings[left[lap]];
@@ -81,7 +89,9 @@ public class SpecialRaceModeTests
         static bool IsPassedWithinSimulationStep(RacingVehicle carAhead, RacingVehicle carBehind) =>
             carAhead.id > carBehind.id && carAhead.speed > carBehind.speed && carBehind.speed > 60
             && GetTrackDistance(carAhead) - GetTrackDistance(carBehind) is > 2 and < 3;
-        static float GetTrackDistance(RacingVehicle car) => car.pathController.GetDistanceAlongPath(PathController.PathType.Track);
+
+        static float GetTrackDistance(RacingVehicle car) =>
+            car.pathController.GetDistanceAlongPath(PathController.PathType.Track);
     }
 
     [Fact]
@@ -97,10 +107,13 @@ public class SpecialRaceModeTests
             foreach (var car in race.Cars)
             {
                 if (car.fanBoostController.isActive) carsBoostedByFans.Add(car.id);
-                if (car.attackModeController.mode == AttackModeController.Mode.Arming) carPositionsAcrossRoad.Add(car.pathController.GetCurrentPath().pathSpace);
+                if (car.attackModeController.mode == AttackModeController.Mode.Arming)
+                    carPositionsAcrossRoad.Add(car.pathController.GetCurrentPath().pathSpace);
                 if (car.attackModeController.mode != AttackModeController.Mode.Active) continue;
                 carsBoostedByAttackMode.Add(car.id);
-                if (car.performance.GetPerformanceImpact(SessionPerformance.Impacts.AttackModePerformance)!.timeCost < 0) simulationStepsWithTimeGain++;
+                if (car.performance.GetPerformanceImpact(SessionPerformance.Impacts.AttackModePerformance)!.timeCost
+                    < 0)
+                    simulationStepsWithTimeGain++;
             }
         });
         Assert.InRange(carsBoostedByAttackMode.Count, 18, 20);
@@ -166,12 +179,14 @@ public class SpecialRaceModeTests
     [InlineData("HYBRID_MODE", ERSController.Mode.Hybrid, "fuel")]
     [InlineData("PUSH_TO_PASS", ERSController.Mode.PushToPass, "pace attack")]
     [InlineData("DEFENCE_MODE", ERSController.Mode.Defence, "defence")]
-    public void Stored_energy_is_used_up_and_gives_the_advantages_of_its_mode(string bonus, ERSController.Mode mode, string improvedStatNames)
+    public void Stored_energy_is_used_up_and_gives_the_advantages_of_its_mode(string bonus, ERSController.Mode mode,
+        string improvedStatNames)
     {
         using var race = new TestRace(
             players: 1, traits: $$"""[{ "ID": 1, "BonusesBools": { "{{bonus}}": true } }]""",
             editTeam: (_, team) => team.Car1Traits = [1]);
-        race.Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);    // a safety car would stop cars from using their energy
+        race.Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State
+            .InActive); // a safety car would stop cars from using their energy
         var car = race.Car(0);
         var energyController = car.ERSController;
         energyController.SetERSMode(mode);
@@ -182,15 +197,18 @@ public class SpecialRaceModeTests
         energyController.SetERSMode(mode);
         race.RunUntil(() => energyController.GetCharge01() < 0.5f);
         var carStatsAfter = GetCarStats();
-        Assert.Equal(improvedStatNames.Split(' '), carStatsBefore.Keys.Where(statName => carStatsAfter[statName] > carStatsBefore[statName]));
+        Assert.Equal(improvedStatNames.Split(' '),
+            carStatsBefore.Keys.Where(statName => carStatsAfter[statName] > carStatsBefore[statName]));
 
         race.RunUntil(() => energyController.IsInDefaultMode());
         Assert.InRange(energyController.GetCharge01(), 0, 0.1f);
 
         Dictionary<string, float> GetCarStats() => new()
         {
-            ["pace"] = -car.performance.GetPerformanceImpact(SessionPerformance.Impacts.ERSPerformance)!.timeCost, ["fuel"] = -car.performance.fuel.GetFuelBurnRate(),
-            ["attack"] = car.driver.stats.overtaking, ["defence"] = car.driver.stats.defending,
+            ["pace"] = -car.performance.GetPerformanceImpact(SessionPerformance.Impacts.ERSPerformance)!.timeCost,
+            ["fuel"] = -car.performance.fuel.GetFuelBurnRate(),
+            ["attack"] = car.driver.stats.overtaking,
+            ["defence"] = car.driver.stats.defending,
         };
     }
 }

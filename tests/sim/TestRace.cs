@@ -23,14 +23,18 @@ internal sealed class TestRace : IDisposable
     /// </param>
     /// <param name="lobbyOptions">The options of the lobby, if friends race each other.</param>
     public TestRace(
-        RaceDefinition? setup = null, int players = 0, int seed = 1, string? traits = null, Action<int, TeamRaceStats>? editTeam = null, PWFLobbyOptions? lobbyOptions = null)
+        RaceDefinition? setup = null, int players = 0, int seed = 1, string? traits = null,
+        Action<int, TeamRaceStats>? editTeam = null, PWFLobbyOptions? lobbyOptions = null)
     {
         setup ??= new RaceDefinition(Circuit.ECircuit.Tondela);
         var design = RaceBalancingValues.CreateSimulationConfig(setup);
         if (traits != null) design.simulationDesignData.raceTraitsDesignData = Encoding.UTF8.GetBytes(traits);
         if (lobbyOptions != null) design.matchOptions = Serializer.Serialize(lobbyOptions);
-        var teams = new TeamGenerator(seed).Create(new TeamGeneratorOptions { PlayerCount = players,
-            GameMode = (short)(lobbyOptions == null ? GameModes.Championship : GameModes.PlayWithFriends) });
+        var teams = new TeamGenerator(seed).Create(new TeamGeneratorOptions
+        {
+            PlayerCount = players,
+            GameMode = (short)(lobbyOptions == null ? GameModes.Championship : GameModes.PlayWithFriends)
+        });
         if (editTeam != null || traits != null)
         {
             var entries = Json.Read<PlayFabTeamStats.JsonEntry[]>(teams.playersJsonData);

@@ -33,7 +33,8 @@ public class WeatherTests
     public void A_shower_is_forecast_before_it_falls_and_most_cars_then_change_to_rain_tyres()
     {
         var showerCurveIndex = RaceBalancingValues.WeatherCurveNames.ToList().IndexOf("Passing shower");
-        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela) { WeatherCurve = showerCurveIndex, Laps = 9 });
+        using var race = new TestRace(new RaceDefinition(Circuit.ECircuit.Tondela)
+            { WeatherCurve = showerCurveIndex, Laps = 9 });
         var weather = race.Session.currentSessionWeather;
         race.RunUntil(() => race.Session.GetNormalizedSessionTime() > 0.05f);
         Assert.Equal(Rain.None, weather.GetRain());
@@ -43,14 +44,16 @@ public class WeatherTests
         race.RunUntil(() => weather.GetNormalizedTrackWater() > 0.3f);
         var firstWetLap = race.Session.lap;
         race.RunUntil(() => race.Session.lap == firstWetLap + 2);
-        var carCountOnRainTyres = race.Session.standings.Count(car => car.setup.tyreSet.GetTread() != TyreSet.Tread.Slick);
+        var carCountOnRainTyres =
+            race.Session.standings.Count(car => car.setup.tyreSet.GetTread() != TyreSet.Tread.Slick);
         Assert.InRange(carCountOnRainTyres, 17, 20);
     }
 
     [Fact]
     public void A_race_without_weather_data_is_dry()
     {
-        var design = RaceBalancingValues.CreateSimulationConfig(new RaceDefinition(Circuit.ECircuit.Tondela) { WeatherCurve = 0 });
+        var design = RaceBalancingValues.CreateSimulationConfig(new RaceDefinition(Circuit.ECircuit.Tondela)
+            { WeatherCurve = 0 });
         design.simulationDesignData.weatherData = null;
         var race = new HeadlessRace(design, new TeamGenerator(1).Create(new TeamGeneratorOptions()), 1);
         Assert.Contains(race.LoggedProblems, line => line.Contains("Couldn't Load Weather"));

@@ -9,7 +9,9 @@ public static class Cards
     /// <summary>The four drivers that a new player has, with their ratings.</summary>
     private static readonly (int Number, int Rating)[] StarterDrivers = [(18, 48), (40, 46), (25, 45), (41, 51)];
 
-    private static readonly int[] OffsetsFromUsualDriverRating = [-3, -1, 0, 1, 2, 4], EndGameDriverRatings = [88, 89, 90, 91, 91, 92, 93, 94];
+    private static readonly int[] OffsetsFromUsualDriverRating =
+            [-3, -1, 0, 1, 2, 4],
+        EndGameDriverRatings = [88, 89, 90, 91, 91, 92, 93, 94];
 
     /// <summary>
     /// How many points each of a driver's six skills is above or below his rating. The list is rotated by
@@ -24,17 +26,21 @@ public static class Cards
 
     private static List<DriverBalanceData> Drivers(string driversCsvFolder)
     {
-        var driverRows = File.ReadLines(Path.Combine(driversCsvFolder, "drivers.csv")).Skip(1).Select(line => line.Split(',')).ToArray();
+        var driverRows = File.ReadLines(Path.Combine(driversCsvFolder, "drivers.csv")).Skip(1)
+            .Select(line => line.Split(',')).ToArray();
         var drivers = new List<DriverBalanceData>();
         foreach (var (number, rating) in StarterDrivers) Add(number, rating, StarterItemUnlockRequirement);
 
         var next = 1;
         for (var step = 0; step < ChampionshipsBeforeEndGame - 1; step++)
             foreach (var offset in OffsetsFromUsualDriverRating)
-                Add(Free(), GetTypicalDriverRatingInChampionship(step + 1) + offset, GetSeriesAndClassOfChampionship(step));
-        foreach (var rating in EndGameDriverRatings) Add(Free(), rating, GetSeriesAndClassOfChampionship(ChampionshipsBeforeEndGame - 1));
+                Add(Free(), GetTypicalDriverRatingInChampionship(step + 1) + offset,
+                    GetSeriesAndClassOfChampionship(step));
+        foreach (var rating in EndGameDriverRatings)
+            Add(Free(), rating, GetSeriesAndClassOfChampionship(ChampionshipsBeforeEndGame - 1));
 
-        if (drivers.Count != driverRows.Length) throw new InvalidDataException($"{driverRows.Length} people for {drivers.Count} drivers.");
+        if (drivers.Count != driverRows.Length)
+            throw new InvalidDataException($"{driverRows.Length} people for {drivers.Count} drivers.");
         return drivers;
 
         int Free()
@@ -47,17 +53,27 @@ public static class Cards
         {
             var index = drivers.Count;
             var person = driverRows[index];
-            var id = $"D{ItemTypeAndRarityCodes.GetRarityLetter(DriverBalanceData.GetRarityForOverallRating(rating))}{number}";
+            var id =
+                $"D{ItemTypeAndRarityCodes.GetRarityLetter(DriverBalanceData.GetRarityForOverallRating(rating))}{number}";
             drivers.Add(new()
             {
-                ID = id, Img = $"Driver_{number}", UnlockSeries = place.Series, UnlockClass = place.Class,
-                FirstName = person[0], LastName = person[1],
+                ID = id,
+                Img = $"Driver_{number}",
+                UnlockSeries = place.Series,
+                UnlockClass = place.Class,
+                FirstName = person[0],
+                LastName = person[1],
                 ThreeLetterName = person[1].Replace(" ", "")[..3].ToUpperInvariant(),
-                mNationality = Countries.Number(person[2]), Gender = person[3] == "M" ? 0 : 1,
+                mNationality = Countries.Number(person[2]),
+                Gender = person[3] == "M" ? 0 : 1,
                 TraitIds = TraitGenerator.GetPermanentTraits(index, place.Series),
-                SigningCost = GetBaseSigningCost(rating), Version = 1,
+                SigningCost = GetBaseSigningCost(rating),
+                Version = 1,
                 Stats = [.. Profile.Select((_, stat) => rating + Profile[(stat + index) % Profile.Length])],
-                Series = place.Series, AvailableScout = true, InventoryDriver = true, Portrait = Portrait(person[1], person[2], person[3] != "M"),
+                Series = place.Series,
+                AvailableScout = true,
+                InventoryDriver = true,
+                Portrait = Portrait(person[1], person[2], person[3] != "M"),
             });
         }
     }
@@ -77,11 +93,15 @@ public static class Cards
         var (heads, hair) = GetCommonHeadsAndHair(country);
         var head = random.Pick(heads);
         var colour = random.Pick(hair);
-        if (head != 1) colour = Math.Min(colour, DarkBrownHair);    // only people with fair skin have fair or red hair
+        if (head != 1) colour = Math.Min(colour, DarkBrownHair); // only people with fair skin have fair or red hair
         var beard = isFemale || random.Chance(60) ? 21 : 22 + random.Next(8);
-        return [(byte)(isFemale ? 1 : 0), (byte)head, (byte)(isFemale ? 10 + random.Next(11) : random.Pick(Short)),
+        return
+        [
+            (byte)(isFemale ? 1 : 0), (byte)head, (byte)(isFemale ? 10 + random.Next(11) : random.Pick(Short)),
             (byte)beard, (byte)(random.Chance(8) ? 31 + random.Next(6) : 30),
-            (byte)colour, (byte)random.Next(2), (byte)(1 + random.Next(9)), (byte)(!isFemale && random.Chance(15) ? 1 : 0)];
+            (byte)colour, (byte)random.Next(2), (byte)(1 + random.Next(9)),
+            (byte)(!isFemale && random.Chance(15) ? 1 : 0)
+        ];
     }
 
     /// <summary>The head shapes and hair colours that are common in a country.</summary>
@@ -97,9 +117,11 @@ public static class Cards
         "Brazil" => ([1, 2, 3, 5], [BlackHair, DarkBrownHair]),
         "Italy" or "Spain" or "Portugal" or "Greece" or "Argentina" or "Chile" or "Uruguay" or "Bulgaria" or "Romania"
             or "Serbia" or "Croatia" => ([1, 1, 2], [BlackHair, DarkBrownHair, DarkBrownHair, BrownHair]),
-        "Sweden" or "Norway" or "Denmark" or "Finland" or "Iceland" or "Estonia" or "Lithuania" => ([1], [BrownHair, FairHair, FairHair, Red]),
+        "Sweden" or "Norway" or "Denmark" or "Finland" or "Iceland" or "Estonia" or "Lithuania" => ([1],
+            [BrownHair, FairHair, FairHair, Red]),
         "SouthAfrica" => ([1, 5], [BlackHair, DarkBrownHair]),
-        "UK" or "UnitedStates" or "France" or "Canada" => ([1, 1, 1, 4, 5], [BlackHair, DarkBrownHair, BrownHair, BrownHair, FairHair]),
+        "UK" or "UnitedStates" or "France" or "Canada" => ([1, 1, 1, 4, 5],
+            [BlackHair, DarkBrownHair, BrownHair, BrownHair, FairHair]),
         _ => ([1, 1, 4], [DarkBrownHair, BrownHair, FairHair]),
     };
 
@@ -120,7 +142,10 @@ public static class Cards
                 : GetSeriesAndClassOfChampionship(Math.Min(2 + (i - 5) / 2, ChampionshipsBeforeEndGame - 1));
             cards.Add(new()
             {
-                ID = $"M{"CRL"[rarityIndex]}{family}", Img = $"Strategy_{family}", UnlockSeries = place.Series, UnlockClass = place.Class,
+                ID = $"M{"CRL"[rarityIndex]}{family}",
+                Img = $"Strategy_{family}",
+                UnlockSeries = place.Series,
+                UnlockClass = place.Class,
                 TraitID = TraitIds.GetTraitIDFromDesignString(TraitGenerator.GetStrategyTraitId(family, rarityIndex)),
             });
         }
@@ -136,9 +161,12 @@ public static class Cards
         var commonMaterialAmount = 4 + 2 * level + 2 * family;
         var rareMaterialAmount = 1 + level + 2 * family;
         var legendaryMaterialAmount = family == 0 ? 0 : Math.Max(0, 2 * family - 2 + level);
-        return [commonMaterialAmount, commonMaterialAmount, commonMaterialAmount,
+        return
+        [
+            commonMaterialAmount, commonMaterialAmount, commonMaterialAmount,
             rareMaterialAmount, rareMaterialAmount, rareMaterialAmount,
-            legendaryMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount];
+            legendaryMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount
+        ];
     }
 
     private static List<EngineBalanceData> Engines(TranslationSheetBuilder texts)
@@ -155,8 +183,8 @@ public static class Cards
             // This card stands for the engine that the player develops himself, and gets its values from that engine.
             new()
             {
-                ID = "EL7", Img = "Engine_7", UnlockSeries = EndGameSeriesId, UnlockClass = 9, Name = texts.Name("Own Make"),
-                Logo = 7, Sprite = 7, NC = Countries.Number("UK"), IsCustom = true
+                ID = "EL7", Img = "Engine_7", UnlockSeries = EndGameSeriesId, UnlockClass = 9,
+                Name = texts.Name("Own Make"), Logo = 7, Sprite = 7, NC = Countries.Number("UK"), IsCustom = true
             },
         ];
 
@@ -164,7 +192,8 @@ public static class Cards
             int baseTopSpeed, int speedPerLevel, bool isDurable, int[] alternativeModes, string[] traits)
         {
             var full = Costs(level => GetEngineUpgradeMaterialAmounts(level, family));
-            var halfCosts = Costs(level => [.. GetEngineUpgradeMaterialAmounts(level, family).Select(amount => (amount + 1) / 2)]);
+            var halfCosts = Costs(level =>
+                [.. GetEngineUpgradeMaterialAmounts(level, family).Select(amount => (amount + 1) / 2)]);
             return new()
             {
                 ID = $"EC{id}", Img = $"Engine_{id}", UnlockSeries = series, UnlockClass = 9, Name = texts.Name(name),
@@ -173,13 +202,23 @@ public static class Cards
                 // The trait ES3 is a weak spot that costs an engine 5 points of
                 // reliability until the player repairs it. Such an engine gets 5 extra
                 // points here, so that it is more reliable than others after the repair.
-                ReliabilityBase = 66 + 2 * series + (isDurable ? 8 : 0) + (traits.Contains("ES3") ? 5 : 0), ReliabilityPerLevel = 3, MaxRelLevel = 5, RelCost = halfCosts,
-                FuelEfficiencyBase = 50 + 3 * series + (isDurable ? 8 : 0), FuelEfficiencyPerLevel = 3, MaxFuelEfficiencyLevel = 5, FECost = halfCosts,
+                ReliabilityBase = 66 + 2 * series + (isDurable ? 8 : 0) + (traits.Contains("ES3") ? 5 : 0),
+                ReliabilityPerLevel = 3, MaxRelLevel = 5, RelCost = halfCosts,
+                FuelEfficiencyBase = 50 + 3 * series + (isDurable ? 8 : 0), FuelEfficiencyPerLevel = 3,
+                MaxFuelEfficiencyLevel = 5, FECost = halfCosts,
                 Traits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)],
                 // Every engine has the modes Medium, Low and High. Players can unlock three more: one for
                 // racing, one for saving fuel and one for attacking. These differ from engine to engine.
-                EngineModes = [new() { Ids = [2, alternativeModes[0]] }, new() { Ids = [3, alternativeModes[1]] }, new() { Ids = [5, alternativeModes[2]] }],
-                EMCost = [.. Enumerable.Repeat(new EngineBalanceData.DevItemCost { DI = GetEngineUpgradeMaterialAmounts(2, family) }, 3)],
+                EngineModes =
+                [
+                    new() { Ids = [2, alternativeModes[0]] }, new() { Ids = [3, alternativeModes[1]] },
+                    new() { Ids = [5, alternativeModes[2]] }
+                ],
+                EMCost =
+                [
+                    .. Enumerable.Repeat(
+                        new EngineBalanceData.DevItemCost { DI = GetEngineUpgradeMaterialAmounts(2, family) }, 3)
+                ],
             };
         }
 

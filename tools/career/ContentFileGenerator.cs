@@ -37,24 +37,31 @@ public static class ContentFileGenerator
         AddFile("bundles/tournamentdata/TournamentData", Rewards.Tournament());
         AddFile("bundles/eventdata/EventData", WeeklyRacingEventGenerator.Build(texts));
         AddFile("bundles/vehicledata/VehicleAndLiveryData", vehicles);
-        foreach (var (name, database) in CarAndLiveryGenerator.CreateLiveryDesignFiles()) AddFile($"bundles/{name}", database);
-        foreach (var (name, catalogue) in Cosmetics.BuildCatalogues(texts, vehicles.liveryData.Select(l => l.ID))) AddFile($"bundles/cardimages/{name}", catalogue);
+        foreach (var (name, database) in CarAndLiveryGenerator.CreateLiveryDesignFiles())
+            AddFile($"bundles/{name}", database);
+        foreach (var (name, catalogue) in Cosmetics.BuildCatalogues(texts, vehicles.liveryData.Select(l => l.ID)))
+            AddFile($"bundles/cardimages/{name}", catalogue);
         foreach (var (key, value) in TitleData.Build(traits, texts, cards)) AddFile($"titledata/{key}", value);
         AddFile("dilemmas/Dilemmas", DilemmaFileReader.Build(generatorInputFolder, texts));
         AddFile("store/Default", ShopOffers.Default(texts));
         AddFile("store/DailyDeals", ShopOffers.DailyDeals(texts));
         AddFile($"store/{ShopRules.EventStoreId}", ShopOffers.CreateEventShop(texts));
         foreach (var (driverWish, translations) in new[]
-        {
-            (ContractPriority.Pay, "Wants good pay|Veut un bon salaire|Vuole guadagnare bene|Will gute Bezahlung|Quiere un buen sueldo|Quer um bom salário|Хочет хорошую зарплату"),
-            (ContractPriority.Staff, "Wants plenty of staff|Veut beaucoup de personnel|Vuole tanto personale|Will viel Personal|Quiere mucho personal|Quer bastante pessoal|Хочет много персонала"),
-            (ContractPriority.ShortContract, "Wants a short contract|Veut un contrat court|Vuole un contratto breve|Will einen kurzen Vertrag|Quiere un contrato corto|Quer um contrato curto|Хочет короткий контракт"),
-        }) texts.AddNamedText($"DriverWants{driverWish}", translations);
+            {
+                (ContractPriority.Pay,
+                    "Wants good pay|Veut un bon salaire|Vuole guadagnare bene|Will gute Bezahlung|Quiere un buen sueldo|Quer um bom salário|Хочет хорошую зарплату"),
+                (ContractPriority.Staff,
+                    "Wants plenty of staff|Veut beaucoup de personnel|Vuole tanto personale|Will viel Personal|Quiere mucho personal|Quer bastante pessoal|Хочет много персонала"),
+                (ContractPriority.ShortContract,
+                    "Wants a short contract|Veut un contrat court|Vuole un contratto breve|Will einen kurzen Vertrag|Quiere un contrato corto|Quer um contrato curto|Хочет короткий контракт"),
+            })
+            texts.AddNamedText($"DriverWants{driverWish}", translations);
         return texts.ReplaceTemporaryTextKeys(files);
 
         void AddFile(string name, object value)
         {
-            var options = new JsonSerializerOptions(Json.Options) { DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull };
+            var options = new JsonSerializerOptions(Json.Options)
+                { DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull };
             files[$"{name}.json"] = FormatAsLines(JsonSerializer.SerializeToNode(value, options)!);
         }
     }
@@ -68,7 +75,8 @@ public static class ContentFileGenerator
 
         void Append(JsonNode? node, int depth)
         {
-            if (depth > 1 || node is not (JsonObject or JsonArray) || (node is JsonArray { Count: > 0 } list && list[0] is not (JsonObject or JsonArray)))
+            if (depth > 1 || node is not (JsonObject or JsonArray)
+                || (node is JsonArray { Count: > 0 } list && list[0] is not (JsonObject or JsonArray)))
             {
                 text.Append(node?.ToJsonString(Json.Options) ?? "null");
                 return;

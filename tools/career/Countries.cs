@@ -9,8 +9,12 @@ namespace CareerTool;
 public static class Countries
 {
     private static readonly string[] CountryNames =
-        [.. File.ReadLines(ContentFolder.Path("ui", "flags.txt")).Where(line => line is not ([] or ['#', ..])).Select(line => line.Split(' ')[0])];
+    [
+        .. File.ReadLines(ContentFolder.Path("ui", "flags.txt")).Where(line => line is not ([] or ['#', ..]))
+            .Select(line => line.Split(' ')[0])
+    ];
 
-    public static int Number(string name) => Array.IndexOf(CountryNames, name) is >= 0 and var number ? number
+    public static int Number(string name) => Array.IndexOf(CountryNames, name) is >= 0 and var number
+        ? number
         : throw new InvalidDataException($"{name} has no flag in {ContentFolder.Path("ui", "flags.txt")}.");
 }

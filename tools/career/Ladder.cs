@@ -9,14 +9,21 @@ namespace CareerTool;
 public static class Ladder
 {
     private static readonly string[] SeriesNames =
-        ["Lantern Cup", "Millrace Trophy", "Halvern Series", "Corrinde Series", "Vesperal Series", "Aurelon Series", "Crownline"];
+    [
+        "Lantern Cup", "Millrace Trophy", "Halvern Series", "Corrinde Series", "Vesperal Series", "Aurelon Series",
+        "Crownline"
+    ];
 
     private static readonly string[] RankGroupNames = ["Copper", "Bronze", "Silver", "Gold", "Platinum", "Master"];
 
     private static readonly GameEnums.PointsDistribution[] RankPoints =
     [
-        GameEnums.PointsDistribution.RankPointsCopper, GameEnums.PointsDistribution.RankPoints, GameEnums.PointsDistribution.RankPointsSilver,
-        GameEnums.PointsDistribution.RankPointsGold, GameEnums.PointsDistribution.RankPointsPlatinum, GameEnums.PointsDistribution.RankPointsMasters,
+        GameEnums.PointsDistribution.RankPointsCopper,
+        GameEnums.PointsDistribution.RankPoints,
+        GameEnums.PointsDistribution.RankPointsSilver,
+        GameEnums.PointsDistribution.RankPointsGold,
+        GameEnums.PointsDistribution.RankPointsPlatinum,
+        GameEnums.PointsDistribution.RankPointsMasters,
     ];
 
     /// <summary>
@@ -40,7 +47,10 @@ public static class Ladder
         [(190, 210, 1), (202, 225, 1), (209, 258, 1), (244, 339, 1), (319, 380, 1), (362, 441, 1), (400, 613, 2)];
 
     private static readonly double[] PrizeSharesByPlace =
-        [1, 0.82, 0.70, 0.62, 0.56, 0.51, 0.46, 0.42, 0.38, 0.35, 0.32, 0.30, 0.28, 0.26, 0.24, 0.22, 0.21, 0.20, 0.19, 0.18];
+    [
+        1, 0.82, 0.70, 0.62, 0.56, 0.51, 0.46, 0.42, 0.38, 0.35, 0.32, 0.30, 0.28, 0.26, 0.24, 0.22, 0.21, 0.20, 0.19,
+        0.18
+    ];
 
     private static readonly double[] ExhibitionPrizeFactorsByPlace = [2.2, 1.5, 1, 0.8, 0.6, 0.5, 0.4, 0.3, 0.2];
 
@@ -50,16 +60,26 @@ public static class Ladder
     /// rank 12 becomes place 7. <c>Reversed</c> is for races in which the strongest cars start at the
     /// back. With these numbers, simulated players reached the expected place in three of four races.
     /// </summary>
-    private static readonly (int Usual, int Reversed)[] SponsorTargetMinusQualifyingPlace = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
+    private static readonly (int Usual, int Reversed)[] SponsorTargetMinusQualifyingPlace =
+        [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
 
-    public const int TutorialRulesetId = 1, EarlyCareerReverseGridRulesetId = 2, ThreeCompoundsRulesetId = 3, ThreeCompoundsReverseGridRulesetId = 4,
-        TournamentRulesetId = 5, EliminationRulesetId = 6, ElectricRulesetId = 7, EarlyCareerRulesetId = 8;
+    public const int TutorialRulesetId = 1,
+        EarlyCareerReverseGridRulesetId = 2,
+        ThreeCompoundsRulesetId = 3,
+        ThreeCompoundsReverseGridRulesetId = 4,
+        TournamentRulesetId = 5,
+        EliminationRulesetId = 6,
+        ElectricRulesetId = 7,
+        EarlyCareerRulesetId = 8;
 
-    public static SeriesAndChampionshipDataAsset Build(string dataFolder, BalanceDataAsset cards, TranslationSheetBuilder texts)
+    public static SeriesAndChampionshipDataAsset Build(string dataFolder, BalanceDataAsset cards,
+        TranslationSheetBuilder texts)
     {
         var asset = new SeriesAndChampionshipDataAsset { PointsDistribution = CreatePointsTables() };
-        var calendars = File.ReadLines(Path.Combine(dataFolder, "calendar.txt")).Where(entry => entry != "" && entry[0] != '#')
-            .Select(entry => entry.Split(": ")).ToDictionary(entry => int.Parse(entry[0]), entry => entry[1].Split(", "));
+        var calendars = File.ReadLines(Path.Combine(dataFolder, "calendar.txt"))
+            .Where(entry => entry != "" && entry[0] != '#')
+            .Select(entry => entry.Split(": "))
+            .ToDictionary(entry => int.Parse(entry[0]), entry => entry[1].Split(", "));
         for (var series = 0; series <= EndGameSeriesId; series++)
         {
             asset.Series.Add(Series(series, texts));
@@ -72,28 +92,43 @@ public static class Ladder
         for (var group = 0; group < RankGroupNames.Length; group++) Add(Rank(group, texts));
         asset.PerRacePayments.Add(new() { Id = "Tutorial", Pay = GetPrizesByPlace(GetRaceWinPrizeInChampionship(0)) });
         for (var step = 0; step < ChampionshipsBeforeEndGame; step++)
-            asset.PerRacePayments.Add(new() { Id = $"Step{step}", Pay = GetPrizesByPlace(GetRaceWinPrizeInChampionship(step)) });
-        for (var group = 0; group < RankGroupNames.Length; group++) asset.PerRacePayments.Add(new() { Id = $"Rank{group}", Pay = GetPrizesByPlace(GetWinPrizeInRankGroup(group)) });
+            asset.PerRacePayments.Add(new()
+                { Id = $"Step{step}", Pay = GetPrizesByPlace(GetRaceWinPrizeInChampionship(step)) });
+        for (var group = 0; group < RankGroupNames.Length; group++)
+            asset.PerRacePayments.Add(new()
+                { Id = $"Rank{group}", Pay = GetPrizesByPlace(GetWinPrizeInRankGroup(group)) });
         return asset;
 
         void Add(ChampionshipData championship)
         {
             var series = GetSeriesOfChampionship(Math.Min(championship.ID, ChampionshipsBeforeEndGame));
-            championship.Races = [.. calendars[championship.ID].Select(race => race.Split(' '))
-                .Select(race => new ChampionshipData.CircuitAndLayout { circuit = (int)Enum.Parse<ECircuit>(race[0]), layout = int.Parse(race[1]) })];
+            championship.Races =
+            [
+                .. calendars[championship.ID].Select(race => race.Split(' '))
+                    .Select(race => new ChampionshipData.CircuitAndLayout
+                        { circuit = (int)Enum.Parse<ECircuit>(race[0]), layout = int.Parse(race[1]) })
+            ];
             asset.Championships.Add(championship);
             asset.Series[series].Championships.Add(championship.ID);
         }
     }
 
     public static PerformanceBalanceData[] CreateCarPerformanceRanges() =>
-        [.. CarPerformanceRangesBySeries.Select(range => new PerformanceBalanceData { PerformanceRange = [range.Weakest, range.Strongest], FieldSpreadInSeconds = range.Seconds })];
+    [
+        .. CarPerformanceRangesBySeries.Select(range => new PerformanceBalanceData
+            { PerformanceRange = [range.Weakest, range.Strongest], FieldSpreadInSeconds = range.Seconds })
+    ];
 
     public static List<ChampionshipRulesetData> Rulesets() =>
     [
-        CreateTutorialRuleset(), CreateRuleset(EarlyCareerReverseGridRulesetId, false, true),
-        CreateRuleset(ThreeCompoundsRulesetId, true, false), CreateRuleset(ThreeCompoundsReverseGridRulesetId, true, true),
-        CreateRuleset(TournamentRulesetId, true, false), Elimination(), CreateElectricRuleset(), CreateRuleset(EarlyCareerRulesetId, false, false),
+        CreateTutorialRuleset(),
+        CreateRuleset(EarlyCareerReverseGridRulesetId, false, true),
+        CreateRuleset(ThreeCompoundsRulesetId, true, false),
+        CreateRuleset(ThreeCompoundsReverseGridRulesetId, true, true),
+        CreateRuleset(TournamentRulesetId, true, false),
+        Elimination(),
+        CreateElectricRuleset(),
+        CreateRuleset(EarlyCareerRulesetId, false, false),
     ];
 
     /// <summary>
@@ -136,8 +171,8 @@ public static class Ladder
     /// </summary>
     private static ChampionshipRulesetData CreateRuleset(int id, bool hasSafetyCar, bool hasReverseGrid) => new()
     {
-        id = id, pitting = true, hqBonuses = true, safetyCar = hasSafetyCar ? 7 : -1, qualifying = hasReverseGrid ? 11 : 10,
-        pitlaneSpeed = 16, fuelTankSize = 5, compoundSet = 1,
+        id = id, pitting = true, hqBonuses = true, safetyCar = hasSafetyCar ? 7 : -1,
+        qualifying = hasReverseGrid ? 11 : 10, pitlaneSpeed = 16, fuelTankSize = 5, compoundSet = 1,
     };
 
     private static SeriesData Series(int s, TranslationSheetBuilder texts) => new()
@@ -145,9 +180,11 @@ public static class Ladder
         ID = s,
         Description = texts.Name(SeriesNames[s]),
         TrophyID = $"Trophies-Trophy_{s + 1}",
-        AdditionalUnlockStrings = [.. TitleData.GetUnlockedFeatures(s).Select(TranslationSheetBuilder.FindTextKeyByConstantName)],
+        AdditionalUnlockStrings =
+            [.. TitleData.GetUnlockedFeatures(s).Select(TranslationSheetBuilder.FindTextKeyByConstantName)],
         PromotionChampionship = s < EndGameSeriesId - 1 ? GetFirstChampionshipOfSeries(s + 1) : 64,
-        LowestClass = (ChampionshipData.ChampionshipClass)(s < EndGameSeriesId ? ChampionshipClassCountsBySeries[s] - 1 : 0),
+        LowestClass =
+            (ChampionshipData.ChampionshipClass)(s < EndGameSeriesId ? ChampionshipClassCountsBySeries[s] - 1 : 0),
         ExCost = GetTypicalWinPrize(s) / 2,
         ExPerRacePayment = $"Exhibition{s}",
         Liveries = CarAndLiveryGenerator.GetTeamLiveriesOfSeries(s),
@@ -157,7 +194,8 @@ public static class Ladder
         Mottos = Cosmetics.GetSeriesRewards(s, CosmeticType.motto),
         WaitTime = 60,
         Ruleset = s < 2 ? EarlyCareerRulesetId : ThreeCompoundsRulesetId,
-        FreeMoney = GetTypicalWinPrize(s) / 2, FreeTokens = 1,
+        FreeMoney = GetTypicalWinPrize(s) / 2,
+        FreeTokens = 1,
         SponsorBonus = RoundToTwoSignificantDigits(0.2 * GetTypicalWinPrize(s)),
         EndGame = s == EndGameSeriesId,
     };
@@ -166,22 +204,23 @@ public static class Ladder
     {
         var (series, c) = GetSeriesAndClassOfChampionship(step);
         var name = $"{SeriesNames[series]} {ChampionshipData.ChampionshipClassLetter[c]}";
-        return Championship(step, step, name, (ChampionshipData.ChampionshipClass)c, OpponentPerformanceRangesByChampionship[step], texts, data =>
-        {
-            data.PromotionBonus = 2 * GetRaceWinPrizeInChampionship(step);
-            data.PromotionBonusTokens = 5 + step / 2;
-            data.PointsForPromotion = 10 * (int)Math.Round(18.5 * Math.Pow(1.068, step));
-            // The second-lowest class of a series has reversed grids, except
-            // in the first series, where players still learn to race.
-            var hasReverseGrid = series > 0 && c == ChampionshipClassCountsBySeries[series] - 2;
-            data.Ruleset = series < 2
-                ? hasReverseGrid ? EarlyCareerReverseGridRulesetId : EarlyCareerRulesetId
-                : hasReverseGrid ? ThreeCompoundsReverseGridRulesetId : ThreeCompoundsRulesetId;
-            if (hasReverseGrid) data.SponsorObjectiveOffset = SponsorTargetMinusQualifyingPlace[series].Reversed;
-            data.AvgBrakesLevel = step;
-            data.AvgGearboxLevel = step < 5 ? 0 : step < 9 ? 2 * (step - 4) : step;
-            data.AvgSuspensionLevel = step < 9 ? 0 : step < 13 ? 3 * (step - 8) : step;
-        });
+        return Championship(step, step, name, (ChampionshipData.ChampionshipClass)c,
+            OpponentPerformanceRangesByChampionship[step], texts, data =>
+            {
+                data.PromotionBonus = 2 * GetRaceWinPrizeInChampionship(step);
+                data.PromotionBonusTokens = 5 + step / 2;
+                data.PointsForPromotion = 10 * (int)Math.Round(18.5 * Math.Pow(1.068, step));
+                // The second-lowest class of a series has reversed grids, except
+                // in the first series, where players still learn to race.
+                var hasReverseGrid = series > 0 && c == ChampionshipClassCountsBySeries[series] - 2;
+                data.Ruleset = series < 2
+                    ? hasReverseGrid ? EarlyCareerReverseGridRulesetId : EarlyCareerRulesetId
+                    : hasReverseGrid ? ThreeCompoundsReverseGridRulesetId : ThreeCompoundsRulesetId;
+                if (hasReverseGrid) data.SponsorObjectiveOffset = SponsorTargetMinusQualifyingPlace[series].Reversed;
+                data.AvgBrakesLevel = step;
+                data.AvgGearboxLevel = step < 5 ? 0 : step < 9 ? 2 * (step - 4) : step;
+                data.AvgSuspensionLevel = step < 9 ? 0 : step < 13 ? 3 * (step - 8) : step;
+            });
     }
 
     private static ChampionshipData Rank(int group, TranslationSheetBuilder texts) =>
@@ -235,20 +274,43 @@ public static class Ladder
 
     private static ChampionshipData Tutorial(TranslationSheetBuilder texts) => new()
     {
-        IDString = "Tutorial", ID = ChampionshipData.TutorialChampionshipID, Name = texts.Name("Lantern Cup Trial"),
-        Description = texts.Name(SeriesNames[0]), Logo = "Logos-Series_1", Class = ChampionshipData.ChampionshipClass.B,
-        Difficulty = GameEnums.Difficulty.VeryEasy, RaceEntryFee = 0, PerRacePaymentID = "Tutorial",
-        PointsForPromotion = int.MaxValue, PerformanceMin = 190, PerformanceMax = 202, DriverOVRMin = 41, DriverOVRMax = 51,
-        EngineerMin = 39, EngineerMax = 47, StaffMin = 10, StaffMax = 30, RaceLength = 3, WaitTime = 30,
-        Ruleset = TutorialRulesetId, showInSeriesSelect = false, SponsorObjectiveOffset = -5,
-        Races = [new() { circuit = (int)Ardennes }, new() { circuit = (int)CapeTown }, new() { circuit = (int)Tondela }],
+        IDString = "Tutorial",
+        ID = ChampionshipData.TutorialChampionshipID,
+        Name = texts.Name("Lantern Cup Trial"),
+        Description = texts.Name(SeriesNames[0]),
+        Logo = "Logos-Series_1",
+        Class = ChampionshipData.ChampionshipClass.B,
+        Difficulty = GameEnums.Difficulty.VeryEasy,
+        RaceEntryFee = 0,
+        PerRacePaymentID = "Tutorial",
+        PointsForPromotion = int.MaxValue,
+        PerformanceMin = 190,
+        PerformanceMax = 202,
+        DriverOVRMin = 41,
+        DriverOVRMax = 51,
+        EngineerMin = 39,
+        EngineerMax = 47,
+        StaffMin = 10,
+        StaffMax = 30,
+        RaceLength = 3,
+        WaitTime = 30,
+        Ruleset = TutorialRulesetId,
+        showInSeriesSelect = false,
+        SponsorObjectiveOffset = -5,
+        Races =
+            [new() { circuit = (int)Ardennes }, new() { circuit = (int)CapeTown }, new() { circuit = (int)Tondela }],
     };
 
-    private static List<int> GetPrizesByPlace(int winnerPrize) => [.. PrizeSharesByPlace.Select(share => RoundToTwoSignificantDigits(winnerPrize * share))];
+    private static List<int> GetPrizesByPlace(int winnerPrize) =>
+    [
+        .. PrizeSharesByPlace.Select(share => RoundToTwoSignificantDigits(winnerPrize * share))
+    ];
 
     private static List<int> GetExhibitionPrizesByPlace(int series) =>
-        [.. Enumerable.Range(0, 20).Select(place => RoundToTwoSignificantDigits(GetTypicalWinPrize(series)
-            * (place < ExhibitionPrizeFactorsByPlace.Length ? ExhibitionPrizeFactorsByPlace[place] : 0.1)))];
+    [
+        .. Enumerable.Range(0, 20).Select(place => RoundToTwoSignificantDigits(GetTypicalWinPrize(series)
+            * (place < ExhibitionPrizeFactorsByPlace.Length ? ExhibitionPrizeFactorsByPlace[place] : 0.1)))
+    ];
 
     private static SeriesAwards GetSeriesAwards(int series, BalanceDataAsset cards) => new()
     {
@@ -272,12 +334,18 @@ public static class Ladder
         int[] masterGroupPointsByPlace = [15, 11, 8, 6, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10, -11];
         return
         [
-            CreateTable(GameEnums.PointsDistribution.FirstOnly, pointsForAllPlaces[..1]), CreateTable(GameEnums.PointsDistribution.Top3, pointsForAllPlaces[..3]),
-            CreateTable(GameEnums.PointsDistribution.Top5, pointsForAllPlaces[..5]), CreateTable(GameEnums.PointsDistribution.Top6, pointsForAllPlaces[..6]),
-            CreateTable(GameEnums.PointsDistribution.Top8, pointsForAllPlaces[..8]), CreateTable(GameEnums.PointsDistribution.Top10, pointsForAllPlaces[..10]),
-            CreateTable(GameEnums.PointsDistribution.Top15, pointsForAllPlaces[..15]), CreateTable(GameEnums.PointsDistribution.All, pointsForAllPlaces),
-            CreateTable(GameEnums.PointsDistribution.RankPoints, bronzeGroupPointsByPlace), CreateTable(GameEnums.PointsDistribution.RankPointsCopper, copperGroupPointsByPlace),
-            CreateTable(GameEnums.PointsDistribution.RankPointsSilver, silverGroupPointsByPlace), CreateTable(GameEnums.PointsDistribution.RankPointsGold, goldGroupPointsByPlace),
+            CreateTable(GameEnums.PointsDistribution.FirstOnly, pointsForAllPlaces[..1]),
+            CreateTable(GameEnums.PointsDistribution.Top3, pointsForAllPlaces[..3]),
+            CreateTable(GameEnums.PointsDistribution.Top5, pointsForAllPlaces[..5]),
+            CreateTable(GameEnums.PointsDistribution.Top6, pointsForAllPlaces[..6]),
+            CreateTable(GameEnums.PointsDistribution.Top8, pointsForAllPlaces[..8]),
+            CreateTable(GameEnums.PointsDistribution.Top10, pointsForAllPlaces[..10]),
+            CreateTable(GameEnums.PointsDistribution.Top15, pointsForAllPlaces[..15]),
+            CreateTable(GameEnums.PointsDistribution.All, pointsForAllPlaces),
+            CreateTable(GameEnums.PointsDistribution.RankPoints, bronzeGroupPointsByPlace),
+            CreateTable(GameEnums.PointsDistribution.RankPointsCopper, copperGroupPointsByPlace),
+            CreateTable(GameEnums.PointsDistribution.RankPointsSilver, silverGroupPointsByPlace),
+            CreateTable(GameEnums.PointsDistribution.RankPointsGold, goldGroupPointsByPlace),
             CreateTable(GameEnums.PointsDistribution.RankPointsPlatinum, platinumGroupPointsByPlace),
             CreateTable(GameEnums.PointsDistribution.RankPointsMasters, masterGroupPointsByPlace),
         ];
@@ -292,29 +360,35 @@ public static class Ladder
                 GameEnums.PointsDistribution.All => "PointsForAll",
                 _ => "PointsForRank",
             }),
-            Description = TranslationSheetBuilder.FindTextKeyByConstantName(points[^1] < 0 ? "PointsAreLost" : "PointsOfWin"),
+            Description =
+                TranslationSheetBuilder.FindTextKeyByConstantName(points[^1] < 0 ? "PointsAreLost" : "PointsOfWin"),
         };
     }
 
     public static List<RankData> CreateRanks(TranslationSheetBuilder texts)
     {
-        int[][] starts = [[0], [600, 800, 1020], [1250, 1480, 1710], [1950, 2200, 2450], [2700, 2960, 3230], [3500, 3800, 4100]];
+        int[][] starts =
+            [[0], [600, 800, 1020], [1250, 1480, 1710], [1950, 2200, 2450], [2700, 2960, 3230], [3500, 3800, 4100]];
         var ranks = new List<RankData>();
         for (var group = 0; group < starts.Length; group++)
-            for (var index = 0; index < starts[group].Length; index++)
-                ranks.Add(new()
-                {
-                    // The steps of a group are called III, II and I. Copper has only the last of them, "Copper I".
-                    ID = ranks.Count, Threshold = starts[group][index] - 1, Index = index + 3 - starts[group].Length, Group = (GameEnums.RankGroup)group,
-                    Name = texts.Add(PlayerRankNameTranslations[group]),
-                });
+        for (var index = 0; index < starts[group].Length; index++)
+            ranks.Add(new()
+            {
+                // The steps of a group are called III, II and I. Copper has only the last of them, "Copper I".
+                ID = ranks.Count, Threshold = starts[group][index] - 1, Index = index + 3 - starts[group].Length,
+                Group = (GameEnums.RankGroup)group,
+                Name = texts.Add(PlayerRankNameTranslations[group]),
+            });
         return ranks;
     }
 
     private static readonly string[] PlayerRankNameTranslations =
     [
-        "Copper|Cuivre|Rame|Kupfer|Cobre|Cobre|Медь", "Bronze|Bronze|Bronzo|Bronze|Bronce|Bronze|Бронза",
-        "Silver|Argent|Argento|Silber|Plata|Prata|Серебро", "Gold|Or|Oro|Gold|Oro|Ouro|Золото",
-        "Platinum|Platine|Platino|Platin|Platino|Platina|Платина", "Master|Maître|Maestro|Meister|Maestro|Mestre|Мастер",
+        "Copper|Cuivre|Rame|Kupfer|Cobre|Cobre|Медь",
+        "Bronze|Bronze|Bronzo|Bronze|Bronce|Bronze|Бронза",
+        "Silver|Argent|Argento|Silber|Plata|Prata|Серебро",
+        "Gold|Or|Oro|Gold|Oro|Ouro|Золото",
+        "Platinum|Platine|Platino|Platin|Platino|Platina|Платина",
+        "Master|Maître|Maestro|Meister|Maestro|Mestre|Мастер",
     ];
 }

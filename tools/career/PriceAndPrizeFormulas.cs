@@ -17,25 +17,29 @@ public static class PriceAndPrizeFormulas
     public static int RoundToTwoSignificantDigits(double x) => Career.Rounding.Two(x);
 
     /// <summary>The prize for a win at a step of the career ladder. Each championship class is one step.</summary>
-    public static int GetRaceWinPrizeInChampionship(int step) => RoundToTwoSignificantDigits(100 * Math.Pow(PrizeGrowthPerChampionship, step));
+    public static int GetRaceWinPrizeInChampionship(int step) =>
+        RoundToTwoSignificantDigits(100 * Math.Pow(PrizeGrowthPerChampionship, step));
 
     /// <summary>
     /// The prize for a win in the last series, where teams race in rank groups such as Silver or Gold.
     /// </summary>
-    public static int GetWinPrizeInRankGroup(int group) => RoundToTwoSignificantDigits(GetRaceWinPrizeInChampionship(ChampionshipsBeforeEndGame) * Math.Pow(1.12, group));
+    public static int GetWinPrizeInRankGroup(int group) =>
+        RoundToTwoSignificantDigits(GetRaceWinPrizeInChampionship(ChampionshipsBeforeEndGame) * Math.Pow(1.12, group));
 
     /// <summary>The prize for a win in the middle of a series. The series' bonuses are multiples of it.</summary>
     public static int GetTypicalWinPrize(int series) => new[] { 100, 160, 270, 520, 1000, 2000, 3200 }[series];
 
     /// <summary>The prize for a win at the ladder step where drivers of this rating usually race.</summary>
     public static double GetWinPrizeAtDriverRating(int rating) =>
-        100 * Math.Pow(PrizeGrowthPerChampionship, Math.Max(0, SlowDownGrowthAbove((rating - 46) / 2.0, ChampionshipsBeforeEndGame, 2)));
+        100 * Math.Pow(PrizeGrowthPerChampionship,
+            Math.Max(0, SlowDownGrowthAbove((rating - 46) / 2.0, ChampionshipsBeforeEndGame, 2)));
 
     /// <summary>
     /// Lets a value grow more slowly above <paramref name="end"/>. Used for drivers and car parts
     /// in the top tier: prizes hardly rise there, so improvements have to be smaller and cheaper.
     /// </summary>
-    public static double SlowDownGrowthAbove(double value, int end, double slowdownFactor) => Math.Min(value, end) + Math.Max(0, value - end) / slowdownFactor;
+    public static double SlowDownGrowthAbove(double value, int end, double slowdownFactor) =>
+        Math.Min(value, end) + Math.Max(0, value - end) / slowdownFactor;
 
     /// <summary>
     /// The factor by which the factory's upgrades and projects become more expensive from tier 5 on. From then on, a
@@ -43,11 +47,14 @@ public static class PriceAndPrizeFormulas
     /// </summary>
     /// <param name="step">The index of a championship in the career. Tier 5 begins with championship 13.</param>
     /// <param name="increasePerStep">The amount that each championship from tier 5 on adds to the factor.</param>
-    public static double GetLateCareerCostFactor(int step, double increasePerStep) => 1 + increasePerStep * Math.Max(0, step - 12);
+    public static double GetLateCareerCostFactor(int step, double increasePerStep) =>
+        1 + increasePerStep * Math.Max(0, step - 12);
 
-    public static int GetBaseSigningCost(int rating) => RoundToTwoSignificantDigits(1.2 * GetWinPrizeAtDriverRating(rating));
+    public static int GetBaseSigningCost(int rating) =>
+        RoundToTwoSignificantDigits(1.2 * GetWinPrizeAtDriverRating(rating));
 
-    public static int GetTypicalDriverRatingInChampionship(int step) => step >= ChampionshipsBeforeEndGame ? 90 : 46 + 2 * step;
+    public static int GetTypicalDriverRatingInChampionship(int step) =>
+        step >= ChampionshipsBeforeEndGame ? 90 : 46 + 2 * step;
 
     /// <summary>
     /// The series and class of a ladder step. Items with these values are unlocked when the step is completed.
@@ -56,7 +63,8 @@ public static class PriceAndPrizeFormulas
     {
         for (var series = 0; series < ChampionshipClassCountsBySeries.Length; series++)
         {
-            if (step < ChampionshipClassCountsBySeries[series]) return (series, ChampionshipClassCountsBySeries[series] - 1 - step);
+            if (step < ChampionshipClassCountsBySeries[series])
+                return (series, ChampionshipClassCountsBySeries[series] - 1 - step);
             step -= ChampionshipClassCountsBySeries[series];
         }
         return (EndGameSeriesId, 0);
@@ -74,7 +82,8 @@ public static class PriceAndPrizeFormulas
     /// The series and class that the player has to complete to unlock the items of a series: the
     /// highest class of the series before. The items of the first series are unlocked from the start.
     /// </summary>
-    public static (int Series, int Class) GetUnlockRequirementForSeries(int series) => series == 0 ? StarterItemUnlockRequirement : (series - 1, 0);
+    public static (int Series, int Class) GetUnlockRequirementForSeries(int series) =>
+        series == 0 ? StarterItemUnlockRequirement : (series - 1, 0);
 
     public static int GetSeriesOfChampionship(int step) => GetSeriesAndClassOfChampionship(step).Series;
 }

@@ -7,7 +7,8 @@ CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureIn
 
 if (args is not ["content"])
 {
-    Console.WriteLine("career content      writes cards, ladder, balance and remote configuration from their formulas into content/");
+    Console.WriteLine(
+        "career content      writes cards, ladder, balance and remote configuration from their formulas into content/");
     return 1;
 }
 foreach (var (file, text) in ContentFileGenerator.CreateFiles())

@@ -20,36 +20,49 @@ public static class ShopOffers
         foreach (var (from, to, moneyPerRaceWin) in seriesRanges)
             for (var size = 0; size < 3; size++)
             {
-                Add($"money_{from}_{sizeNames[size]}", GameEnums.StoreSections.Money, "PT", new[] { EntryFees.MoneyPackPriceInTokens, 25, 60 }[size],
-                    new() { MN = RoundToTwoSignificantDigits(new[] { 2, 5.5, 15 }[size] * moneyPerRaceWin) }, GetPackName("Money", size), from, to);
-                Add($"tokens_{from}_{sizeNames[size]}", GameEnums.StoreSections.Tokens, "MN", new[] { 4, 11, 28 }[size] * moneyPerRaceWin,
-                    new() { PT = new[] { 5, 15, 40 }[size] }, GetPackName("Tokens", size), from, to);
+                Add($"money_{from}_{sizeNames[size]}", GameEnums.StoreSections.Money, "PT",
+                    new[] { EntryFees.MoneyPackPriceInTokens, 25, 60 }[size],
+                    new() { MN = RoundToTwoSignificantDigits(new[] { 2, 5.5, 15 }[size] * moneyPerRaceWin) },
+                    GetPackName("Money", size), from, to);
+                Add($"tokens_{from}_{sizeNames[size]}", GameEnums.StoreSections.Tokens, "MN",
+                    new[] { 4, 11, 28 }[size] * moneyPerRaceWin, new() { PT = new[] { 5, 15, 40 }[size] },
+                    GetPackName("Tokens", size), from, to);
             }
         for (var size = 0; size < 3; size++)
-            Add($"research_{sizeNames[size]}", GameEnums.StoreSections.InstantResearch, "PT", new[] { 25, 65, 100 }[size],
-                new() { IR = new[] { 1, 3, 5 }[size] }, GetPackName("Research", size), 6);
+            Add($"research_{sizeNames[size]}", GameEnums.StoreSections.InstantResearch, "PT",
+                new[] { 25, 65, 100 }[size], new() { IR = new[] { 1, 3, 5 }[size] }, GetPackName("Research", size), 6);
 
         // A new team has tokens but lacks money, so this offer gives it nearly twice as much money for its tokens
         // as others do. Buying the tokens back costs even more, so nobody can make a profit.
-        Add("starter1", GameEnums.StoreSections.Starter1, "PT", EntryFees.MoneyPackPriceInTokens, new() { MN = 5 * GetTypicalWinPrize(0) },
-            "Welcome cash|Fonds de bienvenue|Bonus di benvenuto|Willkommensgeld|Dinero de bienvenida|Dinheiro de boas-vindas|Приветственный бонус", 0, 1, isSoldOnce: true);
+        Add("starter1", GameEnums.StoreSections.Starter1, "PT", EntryFees.MoneyPackPriceInTokens,
+            new() { MN = 5 * GetTypicalWinPrize(0) },
+            "Welcome cash|Fonds de bienvenue|Bonus di benvenuto|Willkommensgeld|Dinero de bienvenida|Dinheiro de boas-vindas|Приветственный бонус",
+            0, 1, isSoldOnce: true);
         Add("starter2", GameEnums.StoreSections.Starter2, "PT", 60, new() { Ve = [1], Li = [17] },
-            "New shape|Nouvelle carrosserie|Nuova linea|Neue Karosserie|Nueva carrocería|Segunda forma|Новый кузов", isSoldOnce: true);
+            "New shape|Nouvelle carrosserie|Nuova linea|Neue Karosserie|Nueva carrocería|Segunda forma|Новый кузов",
+            isSoldOnce: true);
         Add("classiccar", GameEnums.StoreSections.ClassicCar, "PT", 120, new() { Ve = [8], Li = [60] },
-            "Classic car|Voiture classique|Auto classica|Klassiker|Coche clásico|Carro clássico|Классика", isSoldOnce: true);
+            "Classic car|Voiture classique|Auto classica|Klassiker|Coche clásico|Carro clássico|Классика",
+            isSoldOnce: true);
         Add("eightiescar", GameEnums.StoreSections.ClassicCar, "PT", 120, new() { Ve = [6], Li = [20] },
-            "Eighties car|Voiture des années 80|Auto anni Ottanta|Achtziger-Renner|Coche de los 80|Carro dos anos 80|Болид восьмидесятых", isSoldOnce: true);
+            "Eighties car|Voiture des années 80|Auto anni Ottanta|Achtziger-Renner|Coche de los 80|Carro dos anos 80|Болид восьмидесятых",
+            isSoldOnce: true);
         Add("sixtiescar", GameEnums.StoreSections.SixtiesCar, "PT", 90, new() { Ve = [9], Li = [65] },
-            "Sixties car|Voiture des années 60|Auto anni Sessanta|Sechziger-Renner|Coche de los 60|Carro dos anos 60|Болид шестидесятых", isSoldOnce: true);
+            "Sixties car|Voiture des années 60|Auto anni Sessanta|Sechziger-Renner|Coche de los 60|Carro dos anos 60|Болид шестидесятых",
+            isSoldOnce: true);
 
         Add("electriccar", GameEnums.StoreSections.FormulaE, "PT", 140, new() { Ve = [11], Li = [141, 143] },
-            "Electric car|Voiture électrique|Auto elettrica|Elektrorenner|Coche eléctrico|Carro elétrico|Электроболид", isSoldOnce: true);
+            "Electric car|Voiture électrique|Auto elettrica|Elektrorenner|Coche eléctrico|Carro elétrico|Электроболид",
+            isSoldOnce: true);
         items.Add(Bundle(texts, BlackWingsBundleId, GameEnums.StoreSections.LiveryBundles, 40, Set(12),
-            "Black wings|Ailes noires|Ali nere|Schwarze Flügel|Alas negras|Asas negras|Чёрные крылья", isSoldOnce: true));
+            "Black wings|Ailes noires|Ali nere|Schwarze Flügel|Alas negras|Asas negras|Чёрные крылья",
+            isSoldOnce: true));
 
         for (var series = 1; series <= EndGameSeriesId; series++)
-            Add($"promotion_{series}", GameEnums.StoreSections.PromotionDeals, "PT", 12, new() { MN = 5 * GetTypicalWinPrize(series) },
-                "Promotion deal|Offre de montée|Offerta neopromossi|Aufstiegsangebot|Oferta de ascenso|Oferta pela subida|Набор «Повышение»", series, series, isSoldOnce: true);
+            Add($"promotion_{series}", GameEnums.StoreSections.PromotionDeals, "PT", 12,
+                new() { MN = 5 * GetTypicalWinPrize(series) },
+                "Promotion deal|Offre de montée|Offerta neopromossi|Aufstiegsangebot|Oferta de ascenso|Oferta pela subida|Набор «Повышение»",
+                series, series, isSoldOnce: true);
 
         foreach (var (id, price, days) in new[] { ("viptoken_silver", 50, 7), ("viptoken", 260, 30) })
             items.Add(new()
@@ -57,15 +70,17 @@ public static class ShopOffers
                 ItemId = id, ItemClass = id == "viptoken" ? "IC" : "SC", Days = days, Prices = new() { ["PT"] = price },
                 Details = new()
                 {
-                    C = id == "viptoken" ? 'I' : 'S', L = LowestSeriesWithMembershipOffers, SS = GameEnums.StoreSections.Subscrption, P = texts.Add(id == "viptoken"
-                    ? "Gold membership|Abonnement Or|Abbonamento oro|Goldmitgliedschaft|Membresía oro|Assinatura ouro|Золотая подписка"
-                    : "Silver membership|Abonnement Argent|Abbonamento argento|Silbermitgliedschaft|Membresía plata|Assinatura prata|Серебряная подписка")
+                    C = id == "viptoken" ? 'I' : 'S', L = LowestSeriesWithMembershipOffers,
+                    SS = GameEnums.StoreSections.Subscrption, P = texts.Add(id == "viptoken"
+                        ? "Gold membership|Abonnement Or|Abbonamento oro|Goldmitgliedschaft|Membresía oro|Assinatura ouro|Золотая подписка"
+                        : "Silver membership|Abonnement Argent|Abbonamento argento|Silbermitgliedschaft|Membresía plata|Assinatura prata|Серебряная подписка")
                 },
             });
         return items;
 
-        void Add(string id, GameEnums.StoreSections section, string currency, int price, StoreBundle bundle, string name,
-            int from = 0, int to = 0, bool isSoldOnce = false) => items.Add(Bundle(texts, id, section, price, bundle, name, from, to, isSoldOnce, currency));
+        void Add(string id, GameEnums.StoreSections section, string currency, int price, StoreBundle bundle,
+            string name, int from = 0, int to = 0, bool isSoldOnce = false) => items.Add(Bundle(texts, id, section,
+            price, bundle, name, from, to, isSoldOnce, currency));
     }
 
     /// <summary>What players can buy with the stars that they earn in events. Stars never expire.</summary>
@@ -73,10 +88,15 @@ public static class ShopOffers
     {
         var items = new List<ShopItem>();
         foreach (var livery in CarAndLiveryGenerator.EventLiveries.Where(livery => livery.Id is 231 or 233))
-            Add($"event_livery_{livery.Id}", 160, new() { Li = [livery.Id] }, texts.Name(livery.Name), isSoldOnce: true);
+            Add($"event_livery_{livery.Id}", 160, new() { Li = [livery.Id] }, texts.Name(livery.Name),
+                isSoldOnce: true);
         Add("event_tokens", 50, new() { PT = 5 }, texts.Add(GetPackName("Tokens", 0)));
-        Add("event_parts", 40, Common(18), texts.Add("Crate of spares|Caisse de pièces|Cassa di ricambi|Kiste Ersatzteile|Caja de repuestos|Caixa de peças|Ящик запчастей"));
-        Add("event_rare", 70, new() { R1 = 2, R2 = 2, R3 = 2 }, texts.Add("Rare finds|Trouvailles rares|Rarità|Seltene Funde|Hallazgos raros|Achados raros|Редкие находки"));
+        Add("event_parts", 40, Common(18),
+            texts.Add(
+                "Crate of spares|Caisse de pièces|Cassa di ricambi|Kiste Ersatzteile|Caja de repuestos|Caixa de peças|Ящик запчастей"));
+        Add("event_rare", 70, new() { R1 = 2, R2 = 2, R3 = 2 },
+            texts.Add(
+                "Rare finds|Trouvailles rares|Rarità|Seltene Funde|Hallazgos raros|Achados raros|Редкие находки"));
         return items;
 
         void Add(string id, int price, StoreBundle contents, string name, bool isSoldOnce = false) => items.Add(new()
@@ -93,28 +113,35 @@ public static class ShopOffers
     /// </summary>
     private const int LowestSeriesWithMembershipOffers = 2;
 
-    private static ShopItem Bundle(TranslationSheetBuilder texts, string id, GameEnums.StoreSections section, int price, StoreBundle bundle, string name,
-        int from = 0, int to = 0, bool isSoldOnce = false, string currency = "PT") => new()
+    private static ShopItem Bundle(TranslationSheetBuilder texts, string id, GameEnums.StoreSections section, int price,
+        StoreBundle bundle, string name, int from = 0, int to = 0, bool isSoldOnce = false, string currency = "PT") =>
+        new()
         {
-            ItemId = id, ItemClass = "BC", Prices = new() { [currency] = price },
-            Details = new() { C = 'B', B = bundle, SS = section, P = texts.Add(name), NC = isSoldOnce, L = from, LM = to },
+            ItemId = id,
+            ItemClass = "BC",
+            Prices = new() { [currency] = price },
+            Details = new()
+                { C = 'B', B = bundle, SS = section, P = texts.Add(name), NC = isSoldOnce, L = from, LM = to },
         };
 
     /// <summary>A bundle of three liveries that are sold nowhere else.</summary>
-    private static StoreBundle Set(int first) => new() { Li = [.. CarAndLiveryGenerator.BundleLiveries.Skip(first).Take(3).Select(livery => livery.Id)] };
+    private static StoreBundle Set(int first) => new()
+        { Li = [.. CarAndLiveryGenerator.BundleLiveries.Skip(first).Take(3).Select(livery => livery.Id)] };
 
     /// <summary>
     /// Free or cheap offers. The shop only sells a few of them at a time, and replaces them after a day or some days.
     /// </summary>
     public static List<ShopItem> DailyDeals(TranslationSheetBuilder texts)
     {
-        var name = texts.Add("Deal of the day|Offre du jour|Offerta del giorno|Angebot des Tages|Oferta del día|Oferta do dia|Предложение дня");
+        var name = texts.Add(
+            "Deal of the day|Offre du jour|Offerta del giorno|Angebot des Tages|Oferta del día|Oferta do dia|Предложение дня");
         var items = new List<ShopItem>();
         for (var series = 0; series <= EndGameSeriesId; series++)
         {
             // Sells money for half of its usual price.
             Add($"daily_0_{series}", 5, new() { MN = 2 * GetTypicalWinPrize(series) }, series);
-            Add($"daily_6_{series}", 6, new() { MN = RoundToTwoSignificantDigits(2.4 * GetTypicalWinPrize(series)) }, series);
+            Add($"daily_6_{series}", 6, new() { MN = RoundToTwoSignificantDigits(2.4 * GetTypicalWinPrize(series)) },
+                series);
         }
         Add("daily_1", 5, Common(20));
         Add("daily_2", 8, new() { R1 = 3, R2 = 3, R3 = 2 });
@@ -132,33 +159,47 @@ public static class ShopOffers
         victoryBundle.R3 = 2;
         turboBundle.IR = 1;
         AddBundle("victorybundle", GameEnums.StoreSections.DailyBundles, 14, victoryBundle,
-            "Victory bundle|Pack victoire|Pacchetto vittoria|Siegpaket|Lote de victoria|Pacote vitória|Набор «Победа»", 2);
+            "Victory bundle|Pack victoire|Pacchetto vittoria|Siegpaket|Lote de victoria|Pacote vitória|Набор «Победа»",
+            2);
         AddBundle("turbobundle", GameEnums.StoreSections.ConvertBundles, 20, turboBundle,
             "Turbo bundle|Pack turbo|Pacchetto turbo|Turbopaket|Lote turbo|Pacote turbo|Турбо-набор", 6);
         AddBundle("nitrobundle", GameEnums.StoreSections.ConvertBundles, 50, new() { R1 = 6, R2 = 6, R3 = 8, IR = 3 },
             "Nitro bundle|Pack nitro|Pacchetto nitro|Nitropaket|Lote nitro|Pacote nitro|Нитро-набор", 6);
         (string Id, string Name)[] liveryBundles =
         [
-            ("pushtowinbundle", "Push to win|Tout pour la gagne|Spingi e vinci|Auf Sieg|A por la victoria|Rumo à vitória|Вперёд к победе"),
-            ("elitechampionbundle", "Elite champion|Champion d'élite|Campione d'élite|Elite-Champion|Campeón de élite|Campeão de elite|Элитный чемпион"),
-            ("topspeedbundle", "Top speed|Vitesse de pointe|Velocità massima|Höchsttempo|Velocidad punta|Velocidade final|На полной скорости"),
-            ("flyinglapbundle", "Flying lap|Tour lancé|Giro lanciato|Fliegende Runde|Vuelta lanzada|Volta lançada|Быстрый круг"),
+            ("pushtowinbundle",
+                "Push to win|Tout pour la gagne|Spingi e vinci|Auf Sieg|A por la victoria|Rumo à vitória|Вперёд к победе"),
+            ("elitechampionbundle",
+                "Elite champion|Champion d'élite|Campione d'élite|Elite-Champion|Campeón de élite|Campeão de elite|Элитный чемпион"),
+            ("topspeedbundle",
+                "Top speed|Vitesse de pointe|Velocità massima|Höchsttempo|Velocidad punta|Velocidade final|На полной скорости"),
+            ("flyinglapbundle",
+                "Flying lap|Tour lancé|Giro lanciato|Fliegende Runde|Vuelta lanzada|Volta lançada|Быстрый круг"),
         ];
         for (var i = 0; i < liveryBundles.Length; i++)
-            items.Add(Bundle(texts, liveryBundles[i].Id, GameEnums.StoreSections.LiveryBundles, 40, Set(3 * i), liveryBundles[i].Name, isSoldOnce: true));
+            items.Add(Bundle(texts, liveryBundles[i].Id, GameEnums.StoreSections.LiveryBundles, 40, Set(3 * i),
+                liveryBundles[i].Name, isSoldOnce: true));
         return items;
 
-        void AddBundle(string id, GameEnums.StoreSections section, int price, StoreBundle contents, string title, int from = 0) =>
+        void AddBundle(string id, GameEnums.StoreSections section, int price, StoreBundle contents, string title,
+            int from = 0) =>
             items.Add(Bundle(texts, id, section, price, contents, title, from));
 
         void Add(string id, int price, StoreBundle contents, int series = 0) => items.Add(new()
         {
-            ItemId = id, ItemClass = "BC", Prices = new() { ["PT"] = price },
-            Details = new() { C = 'B', B = contents, L = series, LM = series, SS = GameEnums.StoreSections.HomeScreen, P = name, OS = price == 0, Per = price == 0 ? 100 : 0 },
+            ItemId = id,
+            ItemClass = "BC",
+            Prices = new() { ["PT"] = price },
+            Details = new()
+            {
+                C = 'B', B = contents, L = series, LM = series, SS = GameEnums.StoreSections.HomeScreen, P = name,
+                OS = price == 0, Per = price == 0 ? 100 : 0
+            },
         });
     }
 
-    private static StoreBundle Common(int amount) => new() { C1 = amount / 3, C2 = amount / 3, C3 = amount - 2 * (amount / 3) };
+    private static StoreBundle Common(int amount) =>
+        new() { C1 = amount / 3, C2 = amount / 3, C3 = amount - 2 * (amount / 3) };
 
     private static string GetPackName(string kind, int size) => kind switch
     {

@@ -11,7 +11,8 @@ namespace CareerTool;
 /// </summary>
 public static class TitleData
 {
-    public static Dictionary<string, object> Build(TraitGenerator traits, TranslationSheetBuilder texts, BalanceDataAsset cards)
+    public static Dictionary<string, object> Build(TraitGenerator traits, TranslationSheetBuilder texts,
+        BalanceDataAsset cards)
     {
         var (engineTechTrees, techTreeNodes) = Rewards.CustomEngine();
         var (offers, weeklyShopEntries, fortnightlyShopEntries) = Rewards.CreateTournamentShop();
@@ -19,12 +20,14 @@ public static class TitleData
         {
             ["BalanceData"] = BalancingValuesByName,
             ["BalanceDataArray"] = BalancingValueListsByName,
-            ["BalanceDataFloatArray"] = new Dictionary<string, float[]> { ["WornPartMultiplier"] = [0.935f, 0.935f, 0.935f] },
+            ["BalanceDataFloatArray"] = new Dictionary<string, float[]>
+                { ["WornPartMultiplier"] = [0.935f, 0.935f, 0.935f] },
             ["FeatureToggle"] = new Dictionary<string, bool>
             {
-                ["AdsSkipInitBoot"] = true, ["AzureAnalytics"] = true, ["ForfeitRace"] = true, ["LanguageOptions"] = true, ["SingleCallPostRace"] = true,
-                ["TurnOffCloudScriptQueue"] = true, ["WornParts"] = true, ["RateUsAndroid"] = true,
-                ["Exhibition"] = true, ["PlayWithFriends"] = true, ["ShowEvent"] = true,
+                ["AdsSkipInitBoot"] = true, ["AzureAnalytics"] = true, ["ForfeitRace"] = true,
+                ["LanguageOptions"] = true, ["SingleCallPostRace"] = true, ["TurnOffCloudScriptQueue"] = true,
+                ["WornParts"] = true, ["RateUsAndroid"] = true, ["Exhibition"] = true, ["PlayWithFriends"] = true,
+                ["ShowEvent"] = true,
             },
             ["StatsTraits"] = traits.StatsTraits,
             ["LeaderboardRewards"] = Rewards.CreateLeaderboardRewards(),
@@ -36,7 +39,8 @@ public static class TitleData
             ["LiveryStoreSettings"] = new LiveryStoreSettings { showLockedItems = true },
             ["RemovedDrivers"] = Array.Empty<DriverRemovalGroup>(),
             ["RealWorldTraits"] = new Dictionary<string, List<RealWorldTemporaryTrait>>(),
-            ["UpsalePriority"] = new Dictionary<string, int[][]> { ["Boot"] = [[5, 4], [1, 3], [9, 2, 6], [7, 8]], ["Post Race"] = [[5], [4, 3], [7, 9]] },
+            ["UpsalePriority"] = new Dictionary<string, int[][]>
+                { ["Boot"] = [[5, 4], [1, 3], [9, 2, 6], [7, 8]], ["Post Race"] = [[5], [4, 3], [7, 9]] },
             ["LiveryStore"] = CarAndLiveryGenerator.Days(),
             ["CustomEngineTechTree"] = engineTechTrees,
             ["CustomEngineBonuses"] = techTreeNodes,
@@ -47,7 +51,10 @@ public static class TitleData
             ["GMAVotesList"] = CreateStrategyBanBallots(cards),
             ["GMABalanceData"] = new GMABalanceData
             {
-                GMAPublicTickInterval = 7 * 86400, GMAPublicVoteOpenOffset = 86400, GMAPublicVoteCloseOffset = 3600, GMAT7VoteCloseOffset = 3600,
+                GMAPublicTickInterval = 7 * 86400,
+                GMAPublicVoteOpenOffset = 86400,
+                GMAPublicVoteCloseOffset = 3600,
+                GMAT7VoteCloseOffset = 3600,
             },
             ["SeasonPassData"] = Rewards.CreateSeasonPasses(texts),
             ["EventData"] = new EventData(),
@@ -56,7 +63,8 @@ public static class TitleData
             ["FormulaETutorial"] = new
             {
                 Order = new[] { "0" },
-                Data = new Dictionary<string, object> { ["0"] = new { P = "Hugo Marchetti", N = "Vireo Works", I = "Principal_0" } }
+                Data = new Dictionary<string, object>
+                    { ["0"] = new { P = "Hugo Marchetti", N = "Vireo Works", I = "Principal_0" } }
             },
             ["FormulaETutorialIndex"] = 0,
             ["GroupsServerData"] = new PWFCodeResolverData(),
@@ -66,18 +74,51 @@ public static class TitleData
 
     private static readonly Dictionary<string, int> BalancingValuesByName = new()
     {
-        ["EngineModeUpgradeTimeRaces"] = 1, ["FreeRewardCD"] = 1, ["AdRewardCD"] = 24, ["NameChangeCost"] = 20,
-        ["LoadProfilesFromResources"] = 1, ["EngineDevUnlockRank"] = 3, ["InvitationalUnlockRank"] = 3, ["WeeklyRaces"] = 5,
-        ["PartBuildRushCost"] = 2, ["UpgradePointsPerLevel"] = 6, ["DriverXPPurchaseAmount"] = 0, ["DriverXPPurchaseTokensCost"] = 12,
-        ["DefaultDriverContractLengthIndex"] = 2, ["EnterRaceButtonDisableSeconds"] = 2, ["PartsVersion"] = 1, ["SponsorsUnlockTier"] = 2,
-        ["ExhibitionUnlockTier"] = 1, ["MaxRankPoints"] = 4500, ["HighWearPercentage"] = 80, ["MidWearPercentage"] = 92,
-        ["MaterialPercentageDiscount"] = 50, ["GlobalRefund"] = 20, ["DailyDealWaitTimeInHours"] = 24, ["UpsellOnGameBoot"] = 1,
-        ["UpsellOperationMode"] = 0, ["UpsellRacesInterval"] = 12, ["UpsellTimeIntervalSec"] = 86400, ["CashToTokens"] = 400,
-        ["PWFPointsDistribution"] = 7, ["TutorialD1TyresWarningPercentage"] = 20, ["TutorialD2TyresDilemmaPercentage"] = 35,
-        ["TutorialTyresDilemmaPercentage"] = 22, ["StaffUnlockTier"] = 1, ["StrategiesUnlockTier"] = 1, ["TimeTutorialStepClickAnywhere"] = 3,
-        ["TutorialSimQualifyingTimeArdennes"] = 20, ["TutorialSimQualifyingTimeTondela"] = 20, ["TutorialSimPlayerPerformance"] = 201,
-        ["ShortStoreIndex"] = 0, ["LongStoreIndex"] = 0, ["TournamentUnlockTier"] = 4, ["TournamentWaitTime"] = 120,
-        ["TournamentNotificationTimeOffset"] = 30, ["TournamentCrossoverBeforeTime"] = 300, ["TournamentCrossoverAfterTime"] = 300,
+        ["EngineModeUpgradeTimeRaces"] = 1,
+        ["FreeRewardCD"] = 1,
+        ["AdRewardCD"] = 24,
+        ["NameChangeCost"] = 20,
+        ["LoadProfilesFromResources"] = 1,
+        ["EngineDevUnlockRank"] = 3,
+        ["InvitationalUnlockRank"] = 3,
+        ["WeeklyRaces"] = 5,
+        ["PartBuildRushCost"] = 2,
+        ["UpgradePointsPerLevel"] = 6,
+        ["DriverXPPurchaseAmount"] = 0,
+        ["DriverXPPurchaseTokensCost"] = 12,
+        ["DefaultDriverContractLengthIndex"] = 2,
+        ["EnterRaceButtonDisableSeconds"] = 2,
+        ["PartsVersion"] = 1,
+        ["SponsorsUnlockTier"] = 2,
+        ["ExhibitionUnlockTier"] = 1,
+        ["MaxRankPoints"] = 4500,
+        ["HighWearPercentage"] = 80,
+        ["MidWearPercentage"] = 92,
+        ["MaterialPercentageDiscount"] = 50,
+        ["GlobalRefund"] = 20,
+        ["DailyDealWaitTimeInHours"] = 24,
+        ["UpsellOnGameBoot"] = 1,
+        ["UpsellOperationMode"] = 0,
+        ["UpsellRacesInterval"] = 12,
+        ["UpsellTimeIntervalSec"] = 86400,
+        ["CashToTokens"] = 400,
+        ["PWFPointsDistribution"] = 7,
+        ["TutorialD1TyresWarningPercentage"] = 20,
+        ["TutorialD2TyresDilemmaPercentage"] = 35,
+        ["TutorialTyresDilemmaPercentage"] = 22,
+        ["StaffUnlockTier"] = 1,
+        ["StrategiesUnlockTier"] = 1,
+        ["TimeTutorialStepClickAnywhere"] = 3,
+        ["TutorialSimQualifyingTimeArdennes"] = 20,
+        ["TutorialSimQualifyingTimeTondela"] = 20,
+        ["TutorialSimPlayerPerformance"] = 201,
+        ["ShortStoreIndex"] = 0,
+        ["LongStoreIndex"] = 0,
+        ["TournamentUnlockTier"] = 4,
+        ["TournamentWaitTime"] = 120,
+        ["TournamentNotificationTimeOffset"] = 30,
+        ["TournamentCrossoverBeforeTime"] = 300,
+        ["TournamentCrossoverAfterTime"] = 300,
         ["MaxInstantResearchTokens"] = 10,
     };
 
@@ -104,8 +145,11 @@ public static class TitleData
     private static readonly Dictionary<string, int[]> BalancingValueListsByName = new()
     {
         ["DriverContractRaces"] = [8, 11, 14, 17, 20],
-        ["EngineFuelEfficiencyUpgradeTimeRaces"] = [1, 1, 1, 1, 1], ["EngineTopSpeedUpgradeTimeRaces"] = [1, 1, 1, 1, 1],
-        ["EngineReliabilityUpgradeTimeRaces"] = [1, 1, 1, 1, 1], ["PartDevUnlock"] = [0, 2, 3], ["RosterTimes"] = [2, 10, 18],
+        ["EngineFuelEfficiencyUpgradeTimeRaces"] = [1, 1, 1, 1, 1],
+        ["EngineTopSpeedUpgradeTimeRaces"] = [1, 1, 1, 1, 1],
+        ["EngineReliabilityUpgradeTimeRaces"] = [1, 1, 1, 1, 1],
+        ["PartDevUnlock"] = [0, 2, 3],
+        ["RosterTimes"] = [2, 10, 18],
         ["StoreSegmentOrder"] = [1, 13, 6, 12, 15, 14, 16, 2, 3, 4, 10, 8, 5, 11, 9, 0, 7],
         ["TraitLevel1UpgadeChance"] = [0, 5, 8, 12, 16, 20, 25, 30, 35, 40, 50],
         ["TraitLevel2UpgadeChance"] = [0, 2, 4, 6, 8, 10, 12, 15, 17, 20, 25],
@@ -115,10 +159,16 @@ public static class TitleData
     private static GMAVoteOptionData[] CreateStrategyBanBallots(BalanceDataAsset cards)
     {
         var lowestRarityStrategyIds = cards.Strategies.Where(s => s.ID.StartsWith("MC")).Select(s => s.ID).ToArray();
-        return [.. Enumerable.Range(0, lowestRarityStrategyIds.Length).Select(week => new GMAVoteOptionData
-        {
-            StratIds = [lowestRarityStrategyIds[week], lowestRarityStrategyIds[(week + 4) % lowestRarityStrategyIds.Length]],
-        })];
+        return
+        [
+            .. Enumerable.Range(0, lowestRarityStrategyIds.Length).Select(week => new GMAVoteOptionData
+            {
+                StratIds =
+                [
+                    lowestRarityStrategyIds[week], lowestRarityStrategyIds[(week + 4) % lowestRarityStrategyIds.Length]
+                ],
+            })
+        ];
     }
 
     /// <summary>
@@ -126,8 +176,10 @@ public static class TitleData
     /// </summary>
     private static VersionedTutorialData Tutorial()
     {
-        var jsonOptionsWithEnumNames = new JsonSerializerOptions(Json.Options) { Converters = { new JsonStringEnumConverter() } };
-        return JsonSerializer.Deserialize<VersionedTutorialData>(File.ReadAllText(ContentFolder.Path("tutorial", "Steps.json")), jsonOptionsWithEnumNames)!;
+        var jsonOptionsWithEnumNames = new JsonSerializerOptions(Json.Options)
+            { Converters = { new JsonStringEnumConverter() } };
+        return JsonSerializer.Deserialize<VersionedTutorialData>(
+            File.ReadAllText(ContentFolder.Path("tutorial", "Steps.json")), jsonOptionsWithEnumNames)!;
     }
 
     /// <summary>
@@ -138,25 +190,38 @@ public static class TitleData
     /// </summary>
     private static object[] CreateTutorialTeams(BalanceDataAsset cards)
     {
-        int[] carPerformance = [184, 186, 197, 199, 201, 203, 205, 206, 208, 186, 188, 198, 200, 202, 204, 206, 207, 208];
-        string[] drivers = [.. cards.Drivers.Where(card => !card.Removed && card.ID is not ("DC18" or "DC40"))
-            .OrderBy(card => card.GetOverallStat()).ThenBy(card => card.ID, StringComparer.Ordinal).Take(2 * TutorialRaceSetup.OpponentTeamCount).Select(card => card.ID)];
-        return [.. Enumerable.Range(0, 2 * TutorialRaceSetup.OpponentTeamCount).Select(i =>
-        {
-            var team = i % TutorialRaceSetup.OpponentTeamCount;
-            return new TutorialSimTeamData
+        int[] carPerformance =
+            [184, 186, 197, 199, 201, 203, 205, 206, 208, 186, 188, 198, 200, 202, 204, 206, 207, 208];
+        string[] drivers =
+        [
+            .. cards.Drivers.Where(card => !card.Removed && card.ID is not ("DC18" or "DC40"))
+                .OrderBy(card => card.GetOverallStat()).ThenBy(card => card.ID, StringComparer.Ordinal)
+                .Take(2 * TutorialRaceSetup.OpponentTeamCount).Select(card => card.ID)
+        ];
+        return
+        [
+            .. Enumerable.Range(0, 2 * TutorialRaceSetup.OpponentTeamCount).Select(i =>
             {
-                teamName = BuiltInTeams.All[1 + team].Name, avatar = $"Avatar_{team}", championshipID = ChampionshipData.TutorialChampionshipID,
-                team = new()
+                var team = i % TutorialRaceSetup.OpponentTeamCount;
+                return new TutorialSimTeamData
                 {
-                    Drivers = [Driver(drivers[2 * team]), Driver(drivers[2 * team + 1])], Strategies = [new() { ItemId = "MC4" }, new() { ItemId = "MC20" }],
-                    Engines = [Engine(), Engine()],
-                },
-                car1Perf = carPerformance[i], car2Perf = carPerformance[i] - 1, car1Rel = 72, car2Rel = 72, pitTime = 6.3f, skill = team,
-            };
-        })];
+                    teamName = BuiltInTeams.All[1 + team].Name, avatar = $"Avatar_{team}",
+                    championshipID = ChampionshipData.TutorialChampionshipID,
+                    team = new()
+                    {
+                        Drivers = [Driver(drivers[2 * team]), Driver(drivers[2 * team + 1])],
+                        Strategies = [new() { ItemId = "MC4" }, new() { ItemId = "MC20" }],
+                        Engines = [Engine(), Engine()],
+                    },
+                    car1Perf = carPerformance[i], car2Perf = carPerformance[i] - 1, car1Rel = 72, car2Rel = 72,
+                    pitTime = 6.3f, skill = team,
+                };
+            })
+        ];
 
         static DriverSerialized Driver(string id) => new() { ItemId = id, Upgrades = [0, 0, 0, 0, 0, 0] };
-        static EngineSerialized Engine() => new() { ItemId = "EC0", Upgrades = [0, 0, 0], EngineTraitSlots = [], EngineModeChoices = [0, 0, 0] };
+
+        static EngineSerialized Engine() => new()
+            { ItemId = "EC0", Upgrades = [0, 0, 0], EngineTraitSlots = [], EngineModeChoices = [0, 0, 0] };
     }
 }

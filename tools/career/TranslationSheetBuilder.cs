@@ -12,7 +12,8 @@ namespace CareerTool;
 /// </summary>
 public sealed partial class TranslationSheetBuilder(string sheetName, string savedCsvText)
 {
-    private static readonly string[] Languages = ["English", "French", "Italian", "German", "Spanish", "Brasilian", "Russian"];
+    private static readonly string[] Languages =
+        ["English", "French", "Italian", "German", "Spanish", "Brasilian", "Russian"];
 
     private readonly Dictionary<string, string> _keysByEnglishText = [];
     private readonly Dictionary<string, string> _constantNamesByTextKey = [];
@@ -26,16 +27,22 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
     /// later replaces this key with the final one: whether a text replaces an earlier one,
     /// and so takes over its key, is only known once all texts have been added.
     /// </summary>
-    public string Add(string english, string french, string italian, string german, string spanish, string brasilian, string russian)
+    public string Add(string english, string french, string italian, string german, string spanish, string brasilian,
+        string russian)
     {
         if (_keysByEnglishText.TryGetValue(english, out var existingKey)) return existingKey;
         var key = $"KRD_{sheetName}_{_textRows.Count:00000000}";
-        _textRows.Add([key, .. new[] { english, french, italian, german, spanish, brasilian, russian }.Select(text => text.Replace('\'', '’'))]);
+        _textRows.Add([
+            key,
+            .. new[] { english, french, italian, german, spanish, brasilian, russian }.Select(text =>
+                text.Replace('\'', '’'))
+        ]);
         return _keysByEnglishText[english] = key;
     }
 
     /// <summary>Adds a text that the game's code also uses, as <c>Texts.NAME</c>.</summary>
-    public void AddNamedText(string name, string pipeSeparatedTranslations) => _constantNamesByTextKey[Add(pipeSeparatedTranslations)] = name;
+    public void AddNamedText(string name, string pipeSeparatedTranslations) =>
+        _constantNamesByTextKey[Add(pipeSeparatedTranslations)] = name;
 
     /// <summary>
     /// Adds a text in all seven languages, separated by the character |. The values replace the
@@ -44,15 +51,18 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
     public string Add(string pipeSeparatedTranslations, params object[] values)
     {
         var texts = pipeSeparatedTranslations.Split('|');
-        if (texts.Length != Languages.Length) throw new InvalidDataException($"{texts.Length} languages in \"{pipeSeparatedTranslations}\".");
-        for (var i = 0; i < texts.Length; i++) texts[i] = string.Format(NumberFormats.ForLanguage(Languages[i]), texts[i].Trim(), values);
+        if (texts.Length != Languages.Length)
+            throw new InvalidDataException($"{texts.Length} languages in \"{pipeSeparatedTranslations}\".");
+        for (var i = 0; i < texts.Length; i++)
+            texts[i] = string.Format(NumberFormats.ForLanguage(Languages[i]), texts[i].Trim(), values);
         return Add(texts[0], texts[1], texts[2], texts[3], texts[4], texts[5], texts[6]);
     }
 
     /// <summary>Finds the key of a text by the text's name. Searches all text sheets that are already stored.</summary>
     public static string FindTextKeyByConstantName(string name) =>
         Directory.EnumerateFiles(ContentFolder.Path("texts"))
-            .SelectMany(File.ReadLines).Select(static line => line.Split(',', 3)).First(row => row.Length > 2 && row[1] == name)[0];
+            .SelectMany(File.ReadLines).Select(static line => line.Split(',', 3))
+            .First(row => row.Length > 2 && row[1] == name)[0];
 
     /// <summary>
     /// Returns the given files with the final text keys in place of the
@@ -61,10 +71,12 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
     public Dictionary<string, string> ReplaceTemporaryTextKeys(Dictionary<string, string> fileTextsByPath)
     {
         var keys = MapTemporaryToPermanentKeys();
-        var finished = fileTextsByPath.ToDictionary(file => file.Key, file => TemporaryTextKeyPattern().Replace(file.Value, key => keys.GetValueOrDefault(key.Value, key.Value)));
+        var finished = fileTextsByPath.ToDictionary(file => file.Key,
+            file => TemporaryTextKeyPattern().Replace(file.Value, key => keys.GetValueOrDefault(key.Value, key.Value)));
         var csvText = new StringBuilder($"ID,Name,{string.Join(',', Languages)}\n");
         foreach (var row in _textRows.OrderBy(row => keys[row[0]], StringComparer.Ordinal))
-            csvText.Append($"{keys[row[0]]},{_constantNamesByTextKey.GetValueOrDefault(row[0])},{string.Join(',', row.Skip(1).Select(QuoteIfNeeded))}\n");
+            csvText.Append(
+                $"{keys[row[0]]},{_constantNamesByTextKey.GetValueOrDefault(row[0])},{string.Join(',', row.Skip(1).Select(QuoteIfNeeded))}\n");
         finished[$"texts/{sheetName}.csv"] = csvText.ToString();
         return finished;
     }
@@ -85,12 +97,15 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
         var usedKeys = savedRows.Select(row => row[0]).ToHashSet();
 
         KeepKeys((row, savedRow) => row[1] == savedRow[2]);
-        KeepKeys((row, savedRow) => savedRow[1].Length > 0 && _constantNamesByTextKey.GetValueOrDefault(row[0]) == savedRow[1]);
-        KeepKeys((row, savedRow) => row.Skip(2).Zip(savedRow.Skip(3)).Count(text => text.First == text.Second) > Languages.Length / 2);
+        KeepKeys((row, savedRow) =>
+            savedRow[1].Length > 0 && _constantNamesByTextKey.GetValueOrDefault(row[0]) == savedRow[1]);
+        KeepKeys((row, savedRow) => row.Skip(2).Zip(savedRow.Skip(3)).Count(text => text.First == text.Second)
+            > Languages.Length / 2);
         foreach (var row in _textRows.Where(row => !keys.ContainsKey(row[0])))
         {
             var random = new Dice(sheetName, row[1]);
-            do keys[row[0]] = $"KRD_{sheetName}_{20_000_000 + random.Next(80_000_000)}";
+            do
+                keys[row[0]] = $"KRD_{sheetName}_{20_000_000 + random.Next(80_000_000)}";
             while (!usedKeys.Add(keys[row[0]]));
         }
         return keys;

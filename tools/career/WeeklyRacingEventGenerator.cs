@@ -10,19 +10,29 @@ namespace CareerTool;
 /// </summary>
 public static class WeeklyRacingEventGenerator
 {
-    private const int RainFestivalEventId = 1, GuestSeatsEventId = 2, KnockoutCupEventId = 3, ElectricSeriesEventId = 4, BackToFrontEventId = 5, StreetWeekEventId = 6;
+    private const int RainFestivalEventId = 1,
+        GuestSeatsEventId = 2,
+        KnockoutCupEventId = 3,
+        ElectricSeriesEventId = 4,
+        BackToFrontEventId = 5,
+        StreetWeekEventId = 6;
 
     /// <summary>The length of an event in days, from Tuesday to Sunday. On Monday the next one is announced.</summary>
     private const int Days = 6;
 
-    private const string DailyCircuitText = "A different circuit each day|Un autre circuit chaque jour|Ogni giorno un altro circuito|Jeden Tag eine andere Strecke|Otro circuito cada día|Outro circuito a cada dia|Каждый день новая трасса",
-        PointRewardsText = "Points earn tokens, a motto and a livery|Les points rapportent jetons, devise et livrée|I punti danno gettoni, un motto e una livrea|Punkte bringen Token, Motto und Lackierung|Los puntos dan fichas, lema y decoración|Pontos dão fichas, lema e pintura|Очки дают жетоны, девиз и раскраску",
-        PointsAsStarsText = "Each point is a star for the event shop|Chaque point est une étoile à dépenser|Ogni punto è una stella da spendere|Jeder Punkt ist ein Stern für den Event-Shop|Cada punto es una estrella para la tienda|Cada ponto é uma estrela para a loja|Каждое очко — звезда для магазина событий";
+    private const string DailyCircuitText =
+            "A different circuit each day|Un autre circuit chaque jour|Ogni giorno un altro circuito|Jeden Tag eine andere Strecke|Otro circuito cada día|Outro circuito a cada dia|Каждый день новая трасса",
+        PointRewardsText =
+            "Points earn tokens, a motto and a livery|Les points rapportent jetons, devise et livrée|I punti danno gettoni, un motto e una livrea|Punkte bringen Token, Motto und Lackierung|Los puntos dan fichas, lema y decoración|Pontos dão fichas, lema e pintura|Очки дают жетоны, девиз и раскраску",
+        PointsAsStarsText =
+            "Each point is a star for the event shop|Chaque point est une étoile à dépenser|Ogni punto è una stella da spendere|Jeder Punkt ist ein Stern für den Event-Shop|Cada punto es una estrella para la tienda|Cada ponto é uma estrela para a loja|Каждое очко — звезда для магазина событий";
 
     /// <summary>The teams that an event lends to players. Their IDs are those of their liveries.</summary>
     private static readonly EventSelectTeamData[] SelectableEventTeams =
     [
-        Team(223, ["DL124"], ["DL130"], "ML1", "MR1"), Team(225, ["DL127"], ["DL123"], "MR2", "ML2"), Team(226, ["DL128"], ["DL126"], "ML4", "MR4"),
+        Team(223, ["DL124"], ["DL130"], "ML1", "MR1"),
+        Team(225, ["DL127"], ["DL123"], "MR2", "ML2"),
+        Team(226, ["DL128"], ["DL126"], "ML4", "MR4"),
     ];
 
     /// <summary>
@@ -31,15 +41,20 @@ public static class WeeklyRacingEventGenerator
     /// </summary>
     private static readonly EventSelectTeamData[] EventOpponentTeams =
     [
-        Team(221, ["DL132"], ["DE115"], "ML7", "MR7"), Team(222, ["DL131"], ["DE111"], "ML4", "MR2"), Team(224, ["DL129"], ["DE106"], "ML1", "MR5"),
-        Team(227, ["DL118"], ["DL116"], "ML8", "MR1"), Team(228, ["DL125"], ["DL120"], "ML6", "MR4"), Team(195, ["DL122"], ["DL121"], "ML5", "MR6"),
+        Team(221, ["DL132"], ["DE115"], "ML7", "MR7"),
+        Team(222, ["DL131"], ["DE111"], "ML4", "MR2"),
+        Team(224, ["DL129"], ["DE106"], "ML1", "MR5"),
+        Team(227, ["DL118"], ["DL116"], "ML8", "MR1"),
+        Team(228, ["DL125"], ["DL120"], "ML6", "MR4"),
+        Team(195, ["DL122"], ["DL121"], "ML5", "MR6"),
         Team(196, ["DL112"], ["DL117"], "ML2", "MR8"),
     ];
 
-    private static EventSelectTeamData Team(int livery, string[] driversOfFirstCar, string[] driversOfSecondCar, string strategyOfFirstCar, string strategyOfSecondCar) => new()
+    private static EventSelectTeamData Team(int livery, string[] driversOfFirstCar, string[] driversOfSecondCar,
+        string strategyOfFirstCar, string strategyOfSecondCar) => new()
     {
-        teamID = livery, liveryID = livery, carType = "Mixed", driversCar1 = driversOfFirstCar, driversCar2 = driversOfSecondCar,
-        strategyCar1 = strategyOfFirstCar, strategyCar2 = strategyOfSecondCar,
+        teamID = livery, liveryID = livery, carType = "Mixed", driversCar1 = driversOfFirstCar,
+        driversCar2 = driversOfSecondCar, strategyCar1 = strategyOfFirstCar, strategyCar2 = strategyOfSecondCar,
     };
 
     public static EventDataAsset Build(TranslationSheetBuilder texts)
@@ -47,8 +62,12 @@ public static class WeeklyRacingEventGenerator
         var asset = new EventDataAsset
         {
             EventsTeamsData = [.. AddTextsToSelectableTeams(texts), .. EventOpponentTeams],
-            EventsLocalTeamData = [.. SelectableEventTeams.Select((team, i) =>
-                new EventLocalTeamDataEntry { teamID = team.teamID, teamName = team.teamName, logo = new[] { "crown", "flag", "star" }[i] })],
+            EventsLocalTeamData =
+            [
+                .. SelectableEventTeams.Select((team, i) =>
+                    new EventLocalTeamDataEntry
+                        { teamID = team.teamID, teamName = team.teamName, logo = new[] { "crown", "flag", "star" }[i] })
+            ],
             StoreRewards = [new() { id = 1, storeName = ShopRules.EventStoreId }],
             LeaderboardRewards =
             [
@@ -56,11 +75,36 @@ public static class WeeklyRacingEventGenerator
                 {
                     id = GuestSeatsEventId, brackets =
                     [
-                        new() { bracketType = EventBracketPercentage.Top1, tokens = 30, rewards = [CreateCosmeticReward(EventRewardType.Livery, 232), CreateCosmeticReward(EventRewardType.Motto, 34)] },
-                        new() { bracketType = EventBracketPercentage.Top10, tokens = 20, rewards = [CreateCosmeticReward(EventRewardType.Livery, 232), CreateCosmeticReward(EventRewardType.Motto, 34)] },
-                        new() { bracketType = EventBracketPercentage.Top25, tokens = 14, rewards = [CreateCosmeticReward(EventRewardType.Livery, 232)] },
-                        new() { bracketType = EventBracketPercentage.Top50, tokens = 9, rewards = [CreateCosmeticReward(EventRewardType.Motto, 34)] },
-                        new() { bracketType = EventBracketPercentage.Top75, tokens = 5 }, new() { bracketType = EventBracketPercentage.Bottom25, tokens = 3 },
+                        new()
+                        {
+                            bracketType = EventBracketPercentage.Top1, tokens = 30,
+                            rewards =
+                            [
+                                CreateCosmeticReward(EventRewardType.Livery, 232),
+                                CreateCosmeticReward(EventRewardType.Motto, 34)
+                            ]
+                        },
+                        new()
+                        {
+                            bracketType = EventBracketPercentage.Top10, tokens = 20,
+                            rewards =
+                            [
+                                CreateCosmeticReward(EventRewardType.Livery, 232),
+                                CreateCosmeticReward(EventRewardType.Motto, 34)
+                            ]
+                        },
+                        new()
+                        {
+                            bracketType = EventBracketPercentage.Top25, tokens = 14,
+                            rewards = [CreateCosmeticReward(EventRewardType.Livery, 232)]
+                        },
+                        new()
+                        {
+                            bracketType = EventBracketPercentage.Top50, tokens = 9,
+                            rewards = [CreateCosmeticReward(EventRewardType.Motto, 34)]
+                        },
+                        new() { bracketType = EventBracketPercentage.Top75, tokens = 5 },
+                        new() { bracketType = EventBracketPercentage.Bottom25, tokens = 3 },
                     ],
                 },
             ],
@@ -133,32 +177,55 @@ public static class WeeklyRacingEventGenerator
             DailyCircuitText, PointRewardsText);
         return asset;
 
-        EventChampionshipData Hold(int id, string name, string iconName, (Circuit.ECircuit Circuit, int Layout)[] circuits, int rulesetId,
-            EventRewardStructureType rewards, string title, string description, params string[] eventFeatureDescriptions)
+        EventChampionshipData Hold(int id, string name, string iconName,
+            (Circuit.ECircuit Circuit, int Layout)[] circuits, int rulesetId, EventRewardStructureType rewards,
+            string title, string description, params string[] eventFeatureDescriptions)
         {
             var championship = new EventChampionshipData
             {
-                id = id, name = name, carType = "Mixed", pointDist = GameEnums.PointsDistribution.All, feeTokens = 2, rewardStructure = rewards, rewardID = id,
-                races = [.. circuits.Select(race => new ChampionshipData.CircuitAndLayout { circuit = (int)race.Circuit, layout = race.Layout })],
-                raceRotation = EventRaceRotationType.Daily, ruleset = rulesetId, waitTime = 120,
+                id = id,
+                name = name,
+                carType = "Mixed",
+                pointDist = GameEnums.PointsDistribution.All,
+                feeTokens = 2,
+                rewardStructure = rewards,
+                rewardID = id,
+                races =
+                [
+                    .. circuits.Select(race => new ChampionshipData.CircuitAndLayout
+                        { circuit = (int)race.Circuit, layout = race.Layout })
+                ],
+                raceRotation = EventRaceRotationType.Daily,
+                ruleset = rulesetId,
+                waitTime = 120,
             };
-            asset.EventsData = [.. asset.EventsData, new()
-            {
-                id = id, name = name, enabled = true, announce = true, durationDays = Days,
-                repeatable = true, repeatOrder = asset.EventsData.Length, repeatDayOfWeek = DayOfWeek.Tuesday,
-            }];
+            asset.EventsData =
+            [
+                .. asset.EventsData, new()
+                {
+                    id = id, name = name, enabled = true, announce = true, durationDays = Days,
+                    repeatable = true, repeatOrder = asset.EventsData.Length, repeatDayOfWeek = DayOfWeek.Tuesday,
+                }
+            ];
             asset.EventsChampionshipData = [.. asset.EventsChampionshipData, championship];
-            asset.EventsLocalData = [.. asset.EventsLocalData, new()
-            {
-                eventID = id, logo = iconName, featureBoxIDs = [.. Enumerable.Range(0, eventFeatureDescriptions.Length)],
-                eventName = texts.Add(title), description_LocID = texts.Add(description),
-                features_LocID = [.. eventFeatureDescriptions.Select(feature => texts.Add(feature))],
-            }];
+            asset.EventsLocalData =
+            [
+                .. asset.EventsLocalData, new()
+                {
+                    eventID = id,
+                    logo = iconName,
+                    featureBoxIDs = [.. Enumerable.Range(0, eventFeatureDescriptions.Length)],
+                    eventName = texts.Add(title),
+                    description_LocID = texts.Add(description),
+                    features_LocID = [.. eventFeatureDescriptions.Select(feature => texts.Add(feature))],
+                }
+            ];
             return championship;
         }
     }
 
-    private static EventRewardItem CreateCosmeticReward(EventRewardType type, int id) => new() { type = type, value = $"{id}" };
+    private static EventRewardItem CreateCosmeticReward(EventRewardType type, int id) =>
+        new() { type = type, value = $"{id}" };
 
     /// <summary>
     /// The rewards for an event's points. A player who drives two or three races a day reaches the last reward.
@@ -177,17 +244,18 @@ public static class WeeklyRacingEventGenerator
 
     private static EventSelectTeamData[] AddTextsToSelectableTeams(TranslationSheetBuilder texts)
     {
-        string[] teamNames = ["Evergold Squadra", "Harbour Lights", "Nordlicht Works"], descriptions =
-        [
-            "Fast on one lap. The tyres pay for it.|Rapides sur un tour. Les pneus paient.|Veloci sul giro secco. Pagano le gomme.|Schnell auf einer Runde. Dafür büßen die Reifen.|Rápidos a una vuelta. Lo pagan los neumáticos.|Rápidos em uma volta. Os pneus pagam a conta.|Быстры на одном круге. Расплачиваются шины.",
-            "Patient, and hard to pass.|Patients et difficiles à dépasser.|Pazienti e difficili da superare.|Geduldig und schwer zu überholen.|Pacientes y difíciles de adelantar.|Pacientes e difíceis de ultrapassar.|Терпеливы, и обойти их трудно.",
-            "They attack from the first corner.|Ils attaquent dès le premier virage.|Attaccano dalla prima curva.|Sie greifen ab der ersten Kurve an.|Atacan desde la primera curva.|Atacam desde a primeira curva.|Атакуют с первого поворота.",
-        ];
+        string[] teamNames = ["Evergold Squadra", "Harbour Lights", "Nordlicht Works"],
+            descriptions =
+            [
+                "Fast on one lap. The tyres pay for it.|Rapides sur un tour. Les pneus paient.|Veloci sul giro secco. Pagano le gomme.|Schnell auf einer Runde. Dafür büßen die Reifen.|Rápidos a una vuelta. Lo pagan los neumáticos.|Rápidos em uma volta. Os pneus pagam a conta.|Быстры на одном круге. Расплачиваются шины.",
+                "Patient, and hard to pass.|Patients et difficiles à dépasser.|Pazienti e difficili da superare.|Geduldig und schwer zu überholen.|Pacientes y difíciles de adelantar.|Pacientes e difíceis de ultrapassar.|Терпеливы, и обойти их трудно.",
+                "They attack from the first corner.|Ils attaquent dès le premier virage.|Attaccano dalla prima curva.|Sie greifen ab der ersten Kurve an.|Atacan desde la primera curva.|Atacam desde a primeira curva.|Атакуют с первого поворота.",
+            ];
         for (var i = 0; i < SelectableEventTeams.Length; i++)
-            {
-                SelectableEventTeams[i].teamName = teamNames[i];
-                SelectableEventTeams[i].descriptionID = texts.Add(descriptions[i]);
-            }
+        {
+            SelectableEventTeams[i].teamName = teamNames[i];
+            SelectableEventTeams[i].descriptionID = texts.Add(descriptions[i]);
+        }
         return SelectableEventTeams;
     }
 }

@@ -23,7 +23,8 @@ public static class BackendCrashTest
         var careerFolder = Directory.CreateTempSubdirectory("undercut-kills-").FullName;
         CreateRichPlayers(careerFolder, postgres, out var deviceIds);
         var services = Enumerable.Range(0, postgres == null ? 1 : 3)
-            .Select(_ => new BackendServiceProcess(careerFolder, postgres?.ConnectionString, isClockAccelerated: true)).ToArray();
+            .Select(_ => new BackendServiceProcess(careerFolder, postgres?.ConnectionString, isClockAccelerated: true))
+            .ToArray();
         var clients = Array.ConvertAll(services, host => new BackendServiceClient(host.Address));
         var isTestOver = false;
         var faults = new List<string>();
@@ -37,7 +38,8 @@ public static class BackendCrashTest
             while (!Volatile.Read(ref isTestOver))
             {
                 if (await checker.CheckBalancesAfterRandomAction() is { } fault)
-                    lock (faults) faults.Add(fault);
+                    lock (faults)
+                        faults.Add(fault);
                 Interlocked.Increment(ref actionCount);
             }
         })).ToList();
@@ -46,8 +48,11 @@ public static class BackendCrashTest
         for (var killIndex = 0; killIndex < killCount; killIndex++)
         {
             // Waits until some calls have succeeded since the last kill, and then a random time, before it kills again.
-            for (var done = Volatile.Read(ref actionCount) + random.Next(8); Volatile.Read(ref actionCount) <= done; await Task.Delay(1))
-                if (playerTasks.Find(task => task.IsFaulted) is { } failedTask) await failedTask;
+            for (var done = Volatile.Read(ref actionCount) + random.Next(8);
+                Volatile.Read(ref actionCount) <= done;
+                await Task.Delay(1))
+                if (playerTasks.Find(task => task.IsFaulted) is { } failedTask)
+                    await failedTask;
             await Task.Delay(random.Next(40));
             if (postgres != null && killIndex % 2 == 1)
             {
@@ -72,7 +77,8 @@ public static class BackendCrashTest
     private static void CreateRichPlayers(string careerFolder, PrivatePostgres? postgres, out string[] deviceIds)
     {
         deviceIds = [.. Enumerable.Range(0, PlayerCount).Select(i => $"player-{i}-{Guid.NewGuid():N}")];
-        using var server = new GameServer(new(careerFolder) { OpenStorage = postgres == null ? null : () => new PostgresStorage(postgres.ConnectionString) });
+        using var server = new GameServer(new(careerFolder)
+            { OpenStorage = postgres == null ? null : () => new PostgresStorage(postgres.ConnectionString) });
         foreach (var deviceId in deviceIds)
         {
             string? ticket = null;
@@ -88,18 +94,25 @@ public static class BackendCrashTest
     /// </summary>
     private sealed class PlayerActionTester(HeadlessPlayer player, GameContent content, Dice random)
     {
-        private readonly ShopItem _moneyPack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
-            .First(item => item.Details.B?.MN > 0 && item.Prices.ContainsKey("PT") && item.Details.IsAvailableForRank(Series));
+        private readonly ShopItem _moneyPack = Json
+            .ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
+            .First(item => item.Details.B?.MN > 0 && item.Prices.ContainsKey("PT")
+                && item.Details.IsAvailableForRank(Series));
 
         private sealed record Balances(int Money, int Tokens, int Experience, int Staff, int Races);
 
         private async Task<(Balances Purse, DriverCardState Driver)> ReadBalancesAndDriverCard()
         {
             var inventory = await player.SendRequest(new GetInventoryRequest());
-            var headquarters = Json.Read<HeadquartersData>((await player.SendRequest(new GetReadOnlyDataRequest(["Headquarters"]))).Data["Headquarters"]);
-            var races = (await player.SendRequest(new GetStatisticsRequest(["Races"]))).Statistics.FirstOrDefault()?.Value ?? 0;
-            var driver = DriverCardState.Read(inventory.Inventory.Find(item => item.ItemId == NewAccount.Drivers[0])!.CustomData);
-            return (new(inventory.VirtualCurrency["MN"], inventory.VirtualCurrency["PT"], driver.XP, headquarters.StaffLevel, races), driver);
+            var headquarters = Json.Read<HeadquartersData>(
+                (await player.SendRequest(new GetReadOnlyDataRequest(["Headquarters"]))).Data["Headquarters"]);
+            var races = (await player.SendRequest(new GetStatisticsRequest(["Races"]))).Statistics.FirstOrDefault()
+                ?.Value ?? 0;
+            var driver = DriverCardState.Read(inventory.Inventory.Find(item => item.ItemId == NewAccount.Drivers[0])!
+                .CustomData);
+            return (
+                new(inventory.VirtualCurrency["MN"], inventory.VirtualCurrency["PT"], driver.XP,
+                    headquarters.StaffLevel, races), driver);
         }
 
         /// <returns>A description of the fault; null if there is none.</returns>
@@ -111,18 +124,27 @@ public static class BackendCrashTest
             {
                 0 => await Buy(previousBalances),
                 1 => await Race(previousBalances),
-                2 when previousBalances.Staff < content.Headquarters.levelData[0].MaxStaffLevel => await HireStaff(previousBalances),
-                3 when DriverCareerRules.IsMoreExperienceUseful(content, NewAccount.Drivers[0], driver) => await TrainDriver(previousBalances, driver),
+                2 when previousBalances.Staff < content.Headquarters.levelData[0].MaxStaffLevel => await HireStaff(
+                    previousBalances),
+                3 when DriverCareerRules.IsMoreExperienceUseful(content, NewAccount.Drivers[0], driver) =>
+                    await TrainDriver(previousBalances, driver),
                 _ => await Buy(previousBalances),
             };
             var currentBalances = (await ReadBalancesAndDriverCard()).Purse;
-            return currentBalances == expectedBalances ? null : $"deed {actionNumber}: {previousBalances} became {currentBalances}, not {expectedBalances}";
+            return currentBalances == expectedBalances
+                ? null
+                : $"deed {actionNumber}: {previousBalances} became {currentBalances}, not {expectedBalances}";
         }
 
         private async Task<Balances> Buy(Balances balances)
         {
-            await player.SendRequest(new PurchaseItemRequest(_moneyPack.ItemId, "PT", _moneyPack.Prices["PT"], CallId: Guid.NewGuid().ToString("N")));
-            return balances with { Money = balances.Money + _moneyPack.Details.B!.MN!.Value, Tokens = balances.Tokens - _moneyPack.Prices["PT"] };
+            await player.SendRequest(new PurchaseItemRequest(_moneyPack.ItemId, "PT", _moneyPack.Prices["PT"],
+                CallId: Guid.NewGuid().ToString("N")));
+            return balances with
+            {
+                Money = balances.Money + _moneyPack.Details.B!.MN!.Value,
+                Tokens = balances.Tokens - _moneyPack.Prices["PT"]
+            };
         }
 
         private async Task<Balances> Race(Balances balances)
@@ -132,7 +154,8 @@ public static class BackendCrashTest
             var rewards = result.RewardsResult;
             return balances with
             {
-                Money = balances.Money - championship.RaceEntryFee + rewards.RewardsDelta.MN!.Value + (rewards.Promoted ? championship.PromotionBonus : 0),
+                Money = balances.Money - championship.RaceEntryFee + rewards.RewardsDelta.MN!.Value
+                + (rewards.Promoted ? championship.PromotionBonus : 0),
                 Tokens = balances.Tokens + (rewards.Promoted ? championship.PromotionBonusTokens : 0),
                 Experience = result.DriverResults.Find(driver => driver.ID == NewAccount.Drivers[0])!.XP,
                 Races = balances.Races + 1,
@@ -142,7 +165,11 @@ public static class BackendCrashTest
         private async Task<Balances> HireStaff(Balances balances)
         {
             await player.Call(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
-            return balances with { Money = balances.Money - content.Headquarters.staffData[balances.Staff - 1].UpgradeCost, Staff = balances.Staff + 1 };
+            return balances with
+            {
+                Money = balances.Money - content.Headquarters.staffData[balances.Staff - 1].UpgradeCost,
+                Staff = balances.Staff + 1
+            };
         }
 
         private async Task<Balances> TrainDriver(Balances balances, DriverCardState driver)
@@ -151,7 +178,8 @@ public static class BackendCrashTest
             return balances with
             {
                 Tokens = balances.Tokens - content.RemoteConfigInts["DriverXPPurchaseTokensCost"],
-                Experience = balances.Experience + DriverCareerRules.GetExperienceBoost(content, NewAccount.Drivers[0], driver),
+                Experience = balances.Experience
+                + DriverCareerRules.GetExperienceBoost(content, NewAccount.Drivers[0], driver),
             };
         }
     }

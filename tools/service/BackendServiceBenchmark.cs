@@ -13,10 +13,12 @@ public static class BackendServiceBenchmark
 
     public static async Task Run(double seconds)
     {
-        Console.WriteLine($"{ServiceClientCount} callers for {ServiceClientCount * PlayersPerServiceClient} players, {seconds:0} s each:");
+        Console.WriteLine(
+            $"{ServiceClientCount} callers for {ServiceClientCount * PlayersPerServiceClient} players, {seconds:0} s each:");
         Console.WriteLine("storage                      changes/s   whole races/s");
         var folder = Directory.CreateTempSubdirectory("undercut-bench-").FullName;
-        using (var host = new BackendServiceProcess(folder, isClockAccelerated: true)) await MeasureService("SQLite", [host], seconds);
+        using (var host = new BackendServiceProcess(folder, isClockAccelerated: true))
+            await MeasureService("SQLite", [host], seconds);
         Directory.Delete(folder, recursive: true);
 
         using var postgres = PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDiskWrites: true);
@@ -42,16 +44,19 @@ public static class BackendServiceBenchmark
             }
             return players;
         }));
-        var changesPerSecond = await Count((player, previousCallCount) => player.Call(server => server.Team_SubmitTeam(new()
-        {
-            Drivers = ["DC18", "DC40"], Strategies = previousCallCount % 2 == 0 ? ["MC20", "MC4"] : ["MC4", "MC20"], Engines = ["EC0", "EC0"],
-        })));
+        var changesPerSecond = await Count((player, previousCallCount) => player.Call(server =>
+            server.Team_SubmitTeam(new()
+            {
+                Drivers = ["DC18", "DC40"],
+                Strategies = previousCallCount % 2 == 0 ? ["MC20", "MC4"] : ["MC4", "MC20"],
+                Engines = ["EC0", "EC0"],
+            })));
         var races = await Count((player, _) => player.Race());
         Console.WriteLine($"{name,-27} {changesPerSecond,10:0} {races,15:0}");
 
         async Task<double> Count(Func<HeadlessPlayer, int, Task> makeCall)
         {
-            await Repeat(Math.Min(seconds, 2));    // warm-up
+            await Repeat(Math.Min(seconds, 2)); // warm-up
             return await Repeat(seconds);
 
             async Task<double> Repeat(double duration)
@@ -60,7 +65,8 @@ public static class BackendServiceBenchmark
                 var callCounts = await Task.WhenAll(playersByCaller.Select(async players =>
                 {
                     var count = 0;
-                    for (; stopwatch.Elapsed.TotalSeconds < duration; count++) await makeCall(players[count % players.Count], count / players.Count);
+                    for (; stopwatch.Elapsed.TotalSeconds < duration; count++)
+                        await makeCall(players[count % players.Count], count / players.Count);
                     return count;
                 }));
                 return callCounts.Sum() / stopwatch.Elapsed.TotalSeconds;

@@ -23,15 +23,20 @@ public sealed class BackendServiceProcess : IDisposable
     /// </param>
     public BackendServiceProcess(string careerFolder, string? database = null, bool isClockAccelerated = false)
     {
-        _arguments = ["host", careerFolder, database ?? "", isClockAccelerated ? $"{AcceleratedClockStartTime.Ticks}" : "", "0"];
+        _arguments =
+            ["host", careerFolder, database ?? "", isClockAccelerated ? $"{AcceleratedClockStartTime.Ticks}" : "", "0"];
         (_process, Address) = Start();
     }
 
     private (Process, string) Start()
     {
-        var process = Process.Start(new ProcessStartInfo("dotnet", [typeof(BackendServiceProcess).Assembly.Location, .. _arguments]) { RedirectStandardOutput = true })!;
+        var process =
+            Process.Start(
+                new ProcessStartInfo("dotnet", [typeof(BackendServiceProcess).Assembly.Location, .. _arguments])
+                    { RedirectStandardOutput = true })!;
         var address = process.StandardOutput.ReadLine();
-        if (address?.StartsWith("http") != true) throw new InvalidOperationException($"The service didn't start: {address}");
+        if (address?.StartsWith("http") != true)
+            throw new InvalidOperationException($"The service didn't start: {address}");
         return (process, address);
     }
 
@@ -70,7 +75,11 @@ public sealed class BackendServiceProcess : IDisposable
     public static int Run(string careerFolder, string database, DateTime? clockStartTime, int port)
     {
         using var hasEnded = new ManualResetEventSlim();
-        using var terminationSignal = PosixSignalRegistration.Create(PosixSignal.SIGTERM, signal => { signal.Cancel = true; hasEnded.Set(); });
+        using var terminationSignal = PosixSignalRegistration.Create(PosixSignal.SIGTERM, signal =>
+        {
+            signal.Cancel = true;
+            hasEnded.Set();
+        });
         var clock = new GameClock();
         try
         {
@@ -86,7 +95,8 @@ public sealed class BackendServiceProcess : IDisposable
             Console.WriteLine(service.Address);
             var real = new GameClock();
             while (!hasEnded.Wait(TimeSpan.FromMilliseconds(20)))
-                if (clockStartTime is { } startTime) clock.ShiftTime(startTime + 1000 * (real.UtcNow - startTime) - clock.UtcNow);
+                if (clockStartTime is { } startTime)
+                    clock.ShiftTime(startTime + 1000 * (real.UtcNow - startTime) - clock.UtcNow);
             return 0;
         }
         catch (Exception error) when (error is StorageException or IOException)

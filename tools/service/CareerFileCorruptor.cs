@@ -18,7 +18,8 @@ public static class CareerFileCorruptor
         // The server has to read the damaged page from the file. So this reduces its cache to a single page. For
         // the same reason, the changes that SQLite still keeps in a separate log are written to the file below.
         var rootPageNumber = server.Storage.Transaction(session =>
-            session.Query("PRAGMA cache_size = 1; SELECT rootpage FROM sqlite_master WHERE name = 'sessions'", row => row.GetInt64(0)))[0];
+            session.Query("PRAGMA cache_size = 1; SELECT rootpage FROM sqlite_master WHERE name = 'sessions'",
+                row => row.GetInt64(0)))[0];
         using (var other = new SqliteConnection($"Data Source={file};Pooling=False"))
         {
             other.Open();

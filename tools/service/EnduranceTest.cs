@@ -57,7 +57,8 @@ public sealed class EnduranceTest : IDisposable
         for (var day = 0; day < days; day++)
         {
             run.SimulateDay(day);
-            reportProgress?.Invoke($"day {day + 1}: {run._players.Sum(player => player.Races)} races, {run._refundCount} fees given back, {run._faults.Count} faults");
+            reportProgress?.Invoke(
+                $"day {day + 1}: {run._players.Sum(player => player.Races)} races, {run._refundCount} fees given back, {run._faults.Count} faults");
         }
         return new(run._players.Sum(player => player.Races), run._refundCount, run._faults);
     }
@@ -86,18 +87,21 @@ public sealed class EnduranceTest : IDisposable
                 LogIn(player);
                 // If the race's result was stored before the service was killed, the player
                 // gets his prizes. Otherwise, he gets his fee back.
-                if (HasStoredKey(player, RaceResultProcessor.UnprocessedRaceResultKey)) CollectPrizes(player);
+                if (HasStoredKey(player, RaceResultProcessor.UnprocessedRaceResultKey))
+                    CollectPrizes(player);
                 else if (Call(player, server => server.Championship_HasRaceFeesToRefund()))
                 {
                     Call(player, server => server.Championship_RefundRaceFees());
                     _refundCount++;
                 }
-                else ReportFault(player, "has neither race nor fee");
+                else
+                    ReportFault(player, "has neither race nor fee");
                 Compare(player);
             }
             Race();
         }
-        RunUntil(() => Array.TrueForAll(_players, player => !HasStoredKey(player, MatchBackend.CurrentMatchStorageKey)), "results");
+        RunUntil(() => Array.TrueForAll(_players, player => !HasStoredKey(player, MatchBackend.CurrentMatchStorageKey)),
+            "results");
         if (!isServiceKilledInRace) SimulateServerCrash();
         foreach (var player in _players)
         {
@@ -117,7 +121,9 @@ public sealed class EnduranceTest : IDisposable
             player.MatchClient?.Dispose();
             player.MatchClient = new(_matchServer.Address, _matchServer.Certificate, player.Id, player.LoginTicket!);
         }
-        RunUntil(() => Array.TrueForAll(_players, player => player.MatchClient!.CurrentStage >= MatchServerClient.Stage.Racing), "the start");
+        RunUntil(
+            () => Array.TrueForAll(_players,
+                player => player.MatchClient!.CurrentStage >= MatchServerClient.Stage.Racing), "the start");
     }
 
     /// <summary>
@@ -126,7 +132,8 @@ public sealed class EnduranceTest : IDisposable
     /// </summary>
     private void InterruptDatabase()
     {
-        if (_postgres == null) CareerFileCorruptor.DamageLoginSessionTable(_backend, _careerFolder);
+        if (_postgres == null)
+            CareerFileCorruptor.DamageLoginSessionTable(_backend, _careerFolder);
         else
         {
             _postgres.Kill();
@@ -136,7 +143,8 @@ public sealed class EnduranceTest : IDisposable
         foreach (var player in _players)
         {
             LogIn(player);
-            if (!HasStoredKey(player, MatchBackend.CurrentMatchStorageKey) && !HasStoredKey(player, RaceResultProcessor.UnprocessedRaceResultKey))
+            if (!HasStoredKey(player, MatchBackend.CurrentMatchStorageKey)
+                && !HasStoredKey(player, RaceResultProcessor.UnprocessedRaceResultKey))
                 ReportFault(player, "lost his race with the database");
         }
     }
@@ -148,19 +156,22 @@ public sealed class EnduranceTest : IDisposable
             ReportFault(player, "has no result");
             return;
         }
-        player.Money += Call(player, server => server.PostRace_ProcessResults()).RewardsResult.RewardsDelta.MN!.Value - player.EntryFee;
+        player.Money += Call(player, server => server.PostRace_ProcessResults()).RewardsResult.RewardsDelta.MN!.Value
+            - player.EntryFee;
         player.Races++;
     }
 
     private void Compare(Player player)
     {
         var (races, money) = _backend.RunAs(player.Id, call => (call.Player.Statistics["Races"], call.Player.Money));
-        if ((races, money) != (player.Races, player.Money)) ReportFault(player, $"has {races} races and {money}, not {player.Races} and {player.Money}");
+        if ((races, money) != (player.Races, player.Money))
+            ReportFault(player, $"has {races} races and {money}, not {player.Races} and {player.Money}");
         player.Races = races;
         player.Money = money;
     }
 
-    private void ReportFault(Player player, string message) => _faults.Add($"{_clock.UtcNow:yyyy-MM-dd HH:mm:ss}: {player.DeviceId} {message}.");
+    private void ReportFault(Player player, string message) =>
+        _faults.Add($"{_clock.UtcNow:yyyy-MM-dd HH:mm:ss}: {player.DeviceId} {message}.");
 
     // ---- the service ----
 
@@ -174,7 +185,10 @@ public sealed class EnduranceTest : IDisposable
         });
         _matchServer = new(new(address ?? LoopbackAddressChooser.ChooseRandom(), _backend.Matches, _clock)
         {
-            HasManualClock = true, LapCount = 3, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1 }, Log = ReportUnexpectedErrors,
+            HasManualClock = true,
+            LapCount = 3,
+            StageDurations = new() { Setup = 3, Grid = 1, Lights = 1 },
+            Log = ReportUnexpectedErrors,
         });
 
         void ReportUnexpectedErrors(string text)
@@ -192,7 +206,8 @@ public sealed class EnduranceTest : IDisposable
         var address = _matchServer.Address;
         var left = Directory.CreateTempSubdirectory("undercut-days-").FullName;
         var previousFolder = _careerFolder;
-        foreach (var file in Directory.GetFiles(previousFolder, SqliteStorage.FileName + "*")) File.Copy(file, Path.Combine(left, Path.GetFileName(file)));
+        foreach (var file in Directory.GetFiles(previousFolder, SqliteStorage.FileName + "*"))
+            File.Copy(file, Path.Combine(left, Path.GetFileName(file)));
         _backend.Dispose();
         _matchServer.Dispose();
         Directory.Delete(previousFolder, recursive: true);
@@ -209,7 +224,8 @@ public sealed class EnduranceTest : IDisposable
     {
         _clock.ShiftTime(TimeSpan.FromSeconds(FrameSeconds));
         _matchServer.Step(FrameSeconds);
-        foreach (var player in _players) player.MatchClient?.Update(_clock.GetUtcNow().ToUnixTimeMilliseconds() / 1000.0);
+        foreach (var player in _players)
+            player.MatchClient?.Update(_clock.GetUtcNow().ToUnixTimeMilliseconds() / 1000.0);
     }
 
     private void RunUntil(Func<bool> condition, string description)
@@ -217,7 +233,8 @@ public sealed class EnduranceTest : IDisposable
         for (var frame = 0; frame % 30 > 0 || !condition(); frame++)
         {
             if (frame * FrameSeconds > MaxRaceSeconds)
-                throw new TimeoutException($"Nobody comes to {description}: {string.Join(", ", _players.Select(player => player.MatchClient?.CurrentStage))}");
+                throw new TimeoutException(
+                    $"Nobody comes to {description}: {string.Join(", ", _players.Select(player => player.MatchClient?.CurrentStage))}");
             Step();
         }
     }
@@ -236,18 +253,22 @@ public sealed class EnduranceTest : IDisposable
     private TReply SendRequest<TReply>(Player player, BackendRequest<TReply> request) where TReply : class
     {
         using var neverSetEvent = new ManualResetEventSlim();
-        for (var attempt = 0; ; attempt++)
+        for (var attempt = 0;; attempt++)
         {
             var (reply, error) = _backend.HandleRequest(request, ref player.LoginTicket);
             if (error == null) return (TReply)reply!;
-            if (!BackendErrorCode.IsTransient(error.Code) || attempt > HeadlessPlayer.MaxCallAttempts) throw new CallRefusedException(request.GetType().Name, error.ToString());
+            if (!BackendErrorCode.IsTransient(error.Code) || attempt > HeadlessPlayer.MaxCallAttempts)
+                throw new CallRefusedException(request.GetType().Name, error.ToString());
             neverSetEvent.Wait(50);
         }
     }
 
     private T Call<T>(Player player, Func<IServerFunctions, T> function) =>
-        Json.Read<T>(SendRequest(player, ServerRequestBuilder.FromCall(server => function(server)).ToRequest()).GetResultOrThrow());
-    private void Call(Player player, Action<IServerFunctions> function) => SendRequest(player, ServerRequestBuilder.FromCall(function).ToRequest()).GetResultOrThrow();
+        Json.Read<T>(SendRequest(player, ServerRequestBuilder.FromCall(server => function(server)).ToRequest())
+            .GetResultOrThrow());
+
+    private void Call(Player player, Action<IServerFunctions> function) =>
+        SendRequest(player, ServerRequestBuilder.FromCall(function).ToRequest()).GetResultOrThrow();
 
     public void Dispose()
     {

@@ -45,18 +45,21 @@ public sealed class HeadlessPlayer(string deviceId, params BackendServiceClient[
 
     public async Task<TReply> SendRequest<TReply>(BackendRequest<TReply> request) where TReply : class
     {
-        for (var attempt = 0; ; attempt++)
+        for (var attempt = 0;; attempt++)
         {
-            var result = await services[_callCount++ % services.Length].Send(request, request is LoginRequest ? null : _loginTicket);
+            var result = await services[_callCount++ % services.Length]
+                .Send(request, request is LoginRequest ? null : _loginTicket);
             if (request is LoginRequest && result.LoginTicket != null) _loginTicket = result.LoginTicket;
             if (result.Reply != null) return result.Reply;
-            if (!BackendErrorCode.IsTransient(result.Error!.Code) || attempt > MaxCallAttempts) throw new CallRefusedException(request.GetType().Name, result.Error.ToString());
+            if (!BackendErrorCode.IsTransient(result.Error!.Code) || attempt > MaxCallAttempts)
+                throw new CallRefusedException(request.GetType().Name, result.Error.ToString());
             RepeatedCallCount++;
             await Task.Delay(50);
         }
     }
 
-    public async Task<T> Call<T>(Func<IServerFunctions, T> function) => Json.Read<T>(await CallAndGetResult(server => function(server)));
+    public async Task<T> Call<T>(Func<IServerFunctions, T> function) =>
+        Json.Read<T>(await CallAndGetResult(server => function(server)));
 
     public Task Call(Action<IServerFunctions> function) => CallAndGetResult(function);
 
@@ -69,12 +72,19 @@ public sealed class HeadlessPlayer(string deviceId, params BackendServiceClient[
     /// <summary>Plays a whole race: pays the entry fee, sends the result and collects the prizes.</summary>
     public async Task<PostRaceProcessingResult> Race(int first = 5, int second = 9)
     {
-        foreach (var driver in _driversWithoutContract) await Call(server => server.Driver_RenewContract(new() { DriverID = driver }));
-        while ((await Call(server => server.Championship_PayForRace(new() { GameMode = 1 }))).RaceStillOn > 0) await Task.Delay(20);
+        foreach (var driver in _driversWithoutContract)
+            await Call(server => server.Driver_RenewContract(new() { DriverID = driver }));
+        while ((await Call(server => server.Championship_PayForRace(new() { GameMode = 1 }))).RaceStillOn > 0)
+            await Task.Delay(20);
         await Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
-        await Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(Result(PlayerId, first, second)) }));
+        await Call(server =>
+            server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(Result(PlayerId, first, second)) }));
         var postRaceResult = await Call(server => server.PostRace_ProcessResults());
-        _driversWithoutContract = [.. postRaceResult.TicksResult.driverContracts.Where(driver => driver.contract < 1).Select(driver => driver.ID)];
+        _driversWithoutContract =
+        [
+            .. postRaceResult.TicksResult.driverContracts.Where(driver => driver.contract < 1)
+                .Select(driver => driver.ID)
+        ];
         return postRaceResult;
     }
 
@@ -87,11 +97,18 @@ public sealed class HeadlessPlayer(string deviceId, params BackendServiceClient[
         var free = new Queue<int>(Enumerable.Range(1, 20).Except([first, second]));
         return new()
         {
-            GM = 1, Results = [.. Enumerable.Range(0, 10).Select(team => new PlayfabPlayerResults.TeamResults
-            {
-                ID = team == 0 ? player : ComputerTeams.Id(0, team), D1Pos = team == 0 ? first : free.Dequeue(), D2Pos = team == 0 ? second : free.Dequeue(),
-                Q1 = (short)(2 * team + 1), Q2 = (short)(2 * team + 2), R = ComputerTeams.Id(0, 1),
-            })],
+            GM = 1, Results =
+            [
+                .. Enumerable.Range(0, 10).Select(team => new PlayfabPlayerResults.TeamResults
+                {
+                    ID = team == 0 ? player : ComputerTeams.Id(0, team),
+                    D1Pos = team == 0 ? first : free.Dequeue(),
+                    D2Pos = team == 0 ? second : free.Dequeue(),
+                    Q1 = (short)(2 * team + 1),
+                    Q2 = (short)(2 * team + 2),
+                    R = ComputerTeams.Id(0, 1),
+                })
+            ],
         };
     }
 }
@@ -102,6 +119,7 @@ public static class CareerServerTestExtensions
     public static void MakeRich(this GameServer server, string player) => server.RunAs(player, call =>
     {
         call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000;
-        foreach (var driverSlot in call.CurrentTeam.Drivers) call.Driver(driverSlot.ItemId).State.ContractRaceCount = 1_000_000;
+        foreach (var driverSlot in call.CurrentTeam.Drivers)
+            call.Driver(driverSlot.ItemId).State.ContractRaceCount = 1_000_000;
     });
 }

@@ -63,14 +63,17 @@ public sealed class HostileClient : IDisposable
 
     private void SamplePacketForReplay(Random random, byte[] bytes)
     {
-        if (_recordedPackets.Count < 200) _recordedPackets.Add(bytes);
-        else _recordedPackets[random.Next(200)] = bytes;
+        if (_recordedPackets.Count < 200)
+            _recordedPackets.Add(bytes);
+        else
+            _recordedPackets[random.Next(200)] = bytes;
     }
 
     private void SendHostilePacket(Socket socket, IPEndPoint server, Random random)
     {
         byte[] bytes;
-        if (_recordedPackets.Count > 0 && random.Next(3) == 0) bytes = _recordedPackets[random.Next(_recordedPackets.Count)];
+        if (_recordedPackets.Count > 0 && random.Next(3) == 0)
+            bytes = _recordedPackets[random.Next(_recordedPackets.Count)];
         else
         {
             // Creates a packet of random bytes. Half of these packets are

@@ -109,7 +109,10 @@ public sealed class LoadTest : IDisposable
         if (!options.HasAttacker) return;
         var serverAttacker = new Player(options.PlayerCount);
         RegisterPlayer(serverAttacker);
-        _attacker = new(_server, () => HasNoMatch(serverAttacker) && Pay(serverAttacker) ? (serverAttacker.Id, serverAttacker.LoginTicket!) : null);
+        _attacker = new(_server,
+            () => HasNoMatch(serverAttacker) && Pay(serverAttacker)
+                ? (serverAttacker.Id, serverAttacker.LoginTicket!)
+                : null);
     }
 
     private void Log(string text)
@@ -140,10 +143,15 @@ public sealed class LoadTest : IDisposable
 
     private Report MeasureLoad(Action<string>? reportProgress)
     {
-        Player[] earlyPlayers = _players[..(_players.Length / PlayersPerWarmUpPlayer / WarmUpPlayerBatchSize * WarmUpPlayerBatchSize)],
+        Player[] earlyPlayers =
+                _players[..(_players.Length / PlayersPerWarmUpPlayer / WarmUpPlayerBatchSize * WarmUpPlayerBatchSize)],
             laterPlayers = _players[earlyPlayers.Length..];
         foreach (var player in laterPlayers) player.NextActionTime = double.PositiveInfinity;
-        Thread[] threads = [.. Enumerable.Range(0, PlayerThreadCount).Select(share => new Thread(() => SimulatePlayersOfThread(share)) { IsBackground = true, Name = "Players" })];
+        Thread[] threads =
+        [
+            .. Enumerable.Range(0, PlayerThreadCount).Select(share => new Thread(() => SimulatePlayersOfThread(share))
+                { IsBackground = true, Name = "Players" })
+        ];
         foreach (var thread in threads) thread.Start();
 
         using var neverSetEvent = new ManualResetEventSlim();
@@ -152,9 +160,11 @@ public sealed class LoadTest : IDisposable
         stopwatch.Restart();
         var loadBeforeLogins = _server.MessageRouter.Load.TotalLoad;
         var second = _server.Now;
-        for (var i = 0; i < laterPlayers.Length; i++) laterPlayers[i].NextActionTime = second + (double)i / laterPlayers.Length;
+        for (var i = 0; i < laterPlayers.Length; i++)
+            laterPlayers[i].NextActionTime = second + (double)i / laterPlayers.Length;
         while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(_players)) neverSetEvent.Wait(100);
-        reportProgress?.Invoke($"{_server.MessageRouter.MatchCount} matches after {stopwatch.Elapsed.TotalSeconds:0} s");
+        reportProgress?.Invoke(
+            $"{_server.MessageRouter.MatchCount} matches after {stopwatch.Elapsed.TotalSeconds:0} s");
         // Measures the memory before the main measurement begins,
         // because this pauses all threads and makes frames late.
         var entered = _server.MessageRouter.Load.TotalLoad;
@@ -173,7 +183,8 @@ public sealed class LoadTest : IDisposable
             matchCountSum += _server.MessageRouter.MatchCount;
             if (stopwatch.Elapsed.TotalSeconds < next) continue;
             next += 60;
-            reportProgress?.Invoke($"{stopwatch.Elapsed.TotalMinutes:0} min: {_server.MessageRouter.MatchCount} matches, {_players.Sum(player => player.Races)} results, {_failedRaceAttemptCount} lost, {GC.GetTotalMemory(false) / 1e6:0} MB");
+            reportProgress?.Invoke(
+                $"{stopwatch.Elapsed.TotalMinutes:0} min: {_server.MessageRouter.MatchCount} matches, {_players.Sum(player => player.Races)} results, {_failedRaceAttemptCount} lost, {GC.GetTotalMemory(false) / 1e6:0} MB");
         }
         var seconds = (stopwatch.Elapsed - from).TotalSeconds;
         var processorSecondsAtEnd = GetCpuSecondsOfMatchThreads();
@@ -192,19 +203,26 @@ public sealed class LoadTest : IDisposable
         {
             ProcessorCoresPerMatch = measurementCount == 0 || matchCountSum == 0
                 ? 0
-                : (processorSecondsAtEnd - processorSecondsAtStart) / seconds / ((double)matchCountSum / measurementCount),
+                : (processorSecondsAtEnd - processorSecondsAtStart) / seconds
+                / ((double)matchCountSum / measurementCount),
             BytesPerSecond = (trafficAtEnd.Bytes - trafficAtStart.Bytes) / seconds / _players.Length,
             PacketsPerSecond = (trafficAtEnd.Packets - trafficAtStart.Packets) / seconds / _players.Length,
             LongestDatagramLength = _longestDatagramLength, ShareOfLateFrames = GetLateFrameShare(load, loadAtEnd),
             ShareOfLateFramesDuringLogins = GetLateFrameShare(loadBeforeLogins, entered),
-            Login = _loginMilliseconds.Count == 0 ? default : (_loginMilliseconds[_loginMilliseconds.Count / 2], _loginMilliseconds[(int)(_loginMilliseconds.Count * 0.99)]),
-            MaxSecondsFromConnectionToGrid = _secondsFromConnectionToGrid.DefaultIfEmpty().Max(), MemoryBytes = (memoryAtStart, memoryAtEnd),
+            Login = _loginMilliseconds.Count == 0
+                ? default
+                : (_loginMilliseconds[_loginMilliseconds.Count / 2],
+                    _loginMilliseconds[(int)(_loginMilliseconds.Count * 0.99)]),
+            MaxSecondsFromConnectionToGrid = _secondsFromConnectionToGrid.DefaultIfEmpty().Max(),
+            MemoryBytes = (memoryAtStart, memoryAtEnd),
         };
     }
 
-    private static bool AreAllRacing(Player[] players) => Array.TrueForAll(players, player => player.Races > 0 || player.PreviousStage == MatchServerClient.Stage.Racing);
+    private static bool AreAllRacing(Player[] players) => Array.TrueForAll(players,
+        player => player.Races > 0 || player.PreviousStage == MatchServerClient.Stage.Racing);
 
-    private static double GetLateFrameShare((long Frames, long Late, double) from, (long Frames, long Late, double) to) =>
+    private static double GetLateFrameShare((long Frames, long Late, double) from,
+        (long Frames, long Late, double) to) =>
         (to.Late - from.Late) / Math.Max(1.0, to.Frames - from.Frames);
 
     private (long Bytes, long Packets) GetTraffic() =>
@@ -214,7 +232,8 @@ public sealed class LoadTest : IDisposable
     private void VerifyStoredRaceCount(Player player)
     {
         var races = _backend.RunAs(player.Id, call => call.Player.Statistics["Races"]);
-        if (races != player.Races) ReportFault($"Player {player.Number} was paid for {races} races and drove {player.Races}.");
+        if (races != player.Races)
+            ReportFault($"Player {player.Number} was paid for {races} races and drove {player.Races}.");
         if (!HasNoMatch(player)) ReportFault($"Player {player.Number} is still in a match.");
     }
 
@@ -227,18 +246,22 @@ public sealed class LoadTest : IDisposable
 
     private void RegisterPlayer(Player player)
     {
-        var (reply, error) = _backend.HandleRequest(new LoginRequest($"crowd-{player.Number:00000}", IsSeasoned: true), ref player.LoginTicket);
+        var (reply, error) = _backend.HandleRequest(new LoginRequest($"crowd-{player.Number:00000}", IsSeasoned: true),
+            ref player.LoginTicket);
         player.Id = ((LoginReply)(reply ?? throw new InvalidOperationException($"{error}"))).PlayerId;
         if (!_options.ShouldRaceInFriendsRooms) Pay(player);
     }
 
-    private bool HasNoMatch(Player player) => _backend.RunAs(player.Id, call => !call.Player.Has(MatchBackend.CurrentMatchStorageKey));
+    private bool HasNoMatch(Player player) =>
+        _backend.RunAs(player.Id, call => !call.Player.Has(MatchBackend.CurrentMatchStorageKey));
 
     private bool Pay(Player player)
     {
-        var payment = Json.Read<PayForRaceResult>(CallAndGetResultJson(player, server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })));
+        var payment = Json.Read<PayForRaceResult>(CallAndGetResultJson(player,
+            server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })));
         if (payment.RaceStillOn > 0) return false;
-        CallAndGetResultJson(player, server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
+        CallAndGetResultJson(player,
+            server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         return true;
     }
 
@@ -247,7 +270,8 @@ public sealed class LoadTest : IDisposable
         var call = ServerRequestBuilder.FromCall(function).ToRequest();
         var (done, failure) = _backend.HandleRequest(call, ref player.LoginTicket);
         var reply = done as FunctionReply;
-        if ((failure?.Message ?? reply?.GetRefusalReason() ?? reply?.Error?.StackTrace) is { } reason) ReportFault($"{call.Function}: {reason}");
+        if ((failure?.Message ?? reply?.GetRefusalReason() ?? reply?.Error?.StackTrace) is { } reason)
+            ReportFault($"{call.Function}: {reason}");
         return reply?.FunctionResult ?? "{}";
     }
 
@@ -261,7 +285,8 @@ public sealed class LoadTest : IDisposable
             // Updates a player ten times as often while he is logging in.
             // Otherwise, his login would seem to take longer than it does.
             foreach (var player in own)
-                if (updateNumber % 10 == 0 || player.MatchClient is { CurrentStage: MatchServerClient.Stage.Connecting or MatchServerClient.Stage.LoggingIn })
+                if (updateNumber % 10 == 0 || player.MatchClient is
+                    { CurrentStage: MatchServerClient.Stage.Connecting or MatchServerClient.Stage.LoggingIn })
                     UpdatePlayer(player, now);
             neverSetEvent.Wait(2);
         }
@@ -273,19 +298,22 @@ public sealed class LoadTest : IDisposable
         {
             if (now < player.NextActionTime || !IsReady(player, now)) return;
             client = player.MatchClient = new(_server.Address, _server.Certificate, player.Id, player.LoginTicket!,
-                _options.ShouldRaceInFriendsRooms ? GameModes.PlayWithFriends : GameModes.Exhibition, _options.Line, player.Number + player.Races * 1000);
+                _options.ShouldRaceInFriendsRooms ? GameModes.PlayWithFriends : GameModes.Exhibition, _options.Line,
+                player.Number + player.Races * 1000);
             player.ConnectionStartTime = now;
             player.HasStopped = false;
         }
         client.Update(now);
         if (client.CurrentStage != player.PreviousStage) Log(player, client, now);
-        if (client.CurrentStage == MatchServerClient.Stage.InFriendsRoom && now >= player.NextActionTime) UpdatePlayerInRoom(player, client, now);
+        if (client.CurrentStage == MatchServerClient.Stage.InFriendsRoom && now >= player.NextActionTime)
+            UpdatePlayerInRoom(player, client, now);
         if (client is { CurrentStage: MatchServerClient.Stage.Racing, LatestState: { } latestState }
             && !player.HasStopped && latestState.carStates[2 * client.Team] is { currentLap: > 0 })
         {
             player.HasStopped = true;
             client.SendMessage(now, MessageType.MATCH_order_PitVehicle,
-                new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = (short)(2 * client.Team), changeTyre = true, tyreOption = 2 });
+                new MSG_ORDER_PitVehicle
+                    { orderID = 1, vehicleID = (short)(2 * client.Team), changeTyre = true, tyreOption = 2 });
         }
     }
 
@@ -298,15 +326,21 @@ public sealed class LoadTest : IDisposable
         var host = _players[player.Number - player.Number % RoomSize];
         if (client.Room is not { Id: > 0, Data: { } room })
         {
-            if (host.HostedRoomCode.Length > 0) client.SendMessage(now, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = host.HostedRoomCode });
-            else if (player == host) client.SendMessage(now, MessageType.GROUP_command_CreateGroup, new ORDCreateGroup());
+            if (host.HostedRoomCode.Length > 0)
+                client.SendMessage(now, MessageType.GROUP_command_JoinGroup,
+                    new ORDJoinGroup { groupUniqueCode = host.HostedRoomCode });
+            else if (player == host)
+                client.SendMessage(now, MessageType.GROUP_command_CreateGroup, new ORDCreateGroup());
             return;
         }
         if (client.Room.Code.Length > 0) player.HostedRoomCode = client.Room.Code;
         if (room.state != GroupState.Lobby) return;
-        if (player != host) client.SendMessage(now, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = client.Room.Id, isPlayerReady = true });
+        if (player != host)
+            client.SendMessage(now, MessageType.GROUP_command_Ready,
+                new ORDReadyPlayerGroup { groupID = client.Room.Id, isPlayerReady = true });
         else if (room.slots.Count(slot => slot is { status: GroupSlotStatus.Player, isReady: true }) == RoomSize)
-            client.SendMessage(now, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = client.Room.Id });
+            client.SendMessage(now, MessageType.GROUP_command_StartRace,
+                new ORDStartRaceGroup { groupID = client.Room.Id });
     }
 
     /// <summary>
@@ -332,10 +366,13 @@ public sealed class LoadTest : IDisposable
     {
         lock (_loginMilliseconds)
         {
-            if (client.CurrentStage == MatchServerClient.Stage.LoggingIn) player.LoginStartTime = _server.Now;
-            else if (client.CurrentStage is MatchServerClient.Stage.JoiningQueue or MatchServerClient.Stage.InFriendsRoom)
+            if (client.CurrentStage == MatchServerClient.Stage.LoggingIn)
+                player.LoginStartTime = _server.Now;
+            else if (client.CurrentStage is MatchServerClient.Stage.JoiningQueue
+                or MatchServerClient.Stage.InFriendsRoom)
                 _loginMilliseconds.Add((_server.Now - player.LoginStartTime) * 1000);
-            else if (client.CurrentStage == MatchServerClient.Stage.Setup) _secondsFromConnectionToGrid.Add(now - player.ConnectionStartTime);
+            else if (client.CurrentStage == MatchServerClient.Stage.Setup)
+                _secondsFromConnectionToGrid.Add(now - player.ConnectionStartTime);
             _longestDatagramLength = Math.Max(_longestDatagramLength, client.LongestReceivedDatagramLength);
         }
         player.PreviousStage = client.CurrentStage;

@@ -10,5 +10,8 @@ namespace ServiceTool;
 public static class LoopbackAddressChooser
 {
     public static IPAddress ChooseRandom() =>
-        new([127, (byte)RandomNumberGenerator.GetInt32(1, 255), (byte)RandomNumberGenerator.GetInt32(255), (byte)RandomNumberGenerator.GetInt32(1, 255)]);
+        new([
+            127, (byte)RandomNumberGenerator.GetInt32(1, 255), (byte)RandomNumberGenerator.GetInt32(255),
+            (byte)RandomNumberGenerator.GetInt32(1, 255)
+        ]);
 }

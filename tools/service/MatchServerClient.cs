@@ -18,7 +18,10 @@ public sealed record NetworkFaults(double LossShare = 0, double DelaySeconds = 0
 /// </summary>
 public sealed class MatchServerClient : IDisposable
 {
-    public enum Stage { Connecting, LoggingIn, InFriendsRoom, JoiningQueue, Queueing, Loading, Setup, Racing, Home, Failed }
+    public enum Stage
+    {
+        Connecting, LoggingIn, InFriendsRoom, JoiningQueue, Queueing, Loading, Setup, Racing, Home, Failed
+    }
 
     private readonly Socket _socket;
     private readonly IPEndPoint _serverAddress;
@@ -58,7 +61,8 @@ public sealed class MatchServerClient : IDisposable
     public MSG_Response_ResourceData? RaceScheduleAndTeams { get; private set; }
     public RSPPlayerQualifyingData[]? Grid { get; private set; }
     public MSG_Update_RaceHistory? LastRaceHistory { get; private set; }
-    public int Team => Array.Find(RaceScheduleAndTeams!.playerData, team => team.playerPlayfabID == _playerId)!.playerTeamIndex;
+    public int Team => Array.Find(RaceScheduleAndTeams!.playerData, team => team.playerPlayfabID == _playerId)!
+        .playerTeamIndex;
 
     /// <summary>The friends' room that the player is in, as the server last described it.</summary>
     public (long Id, string Code, RSPGroupData? Data) Room { get; private set; } = (0, "", null);
@@ -74,7 +78,8 @@ public sealed class MatchServerClient : IDisposable
     /// Whether the player is waiting for a reply that is sure to arrive. Always false
     /// on a bad connection, because any reply may get lost there.
     /// </summary>
-    public bool IsAwaitingReply => _simulatedNetworkFaults == new NetworkFaults() && (_isAwaitingPong || CurrentStage is Stage.Connecting or Stage.LoggingIn or Stage.JoiningQueue);
+    public bool IsAwaitingReply => _simulatedNetworkFaults == new NetworkFaults()
+        && (_isAwaitingPong || CurrentStage is Stage.Connecting or Stage.LoggingIn or Stage.JoiningQueue);
 
     /// <summary>Called for every message that arrives, before the player reacts to it.</summary>
     public Action<MessageType, NetworkPacket>? OnMessageReceived;
@@ -89,17 +94,35 @@ public sealed class MatchServerClient : IDisposable
         _nextSendTime = now + 1;
         switch (CurrentStage)
         {
-            case Stage.Connecting: Send(now, new ClientPacket(ClientPacketType.ServiceHealth, []).toBytes()); break;
-            case Stage.LoggingIn:
-                var request = Serializer.Serialize(new ORDAuthRequest { authCode = _sessionKey, playfabSessionID = _loginTicket, playfabID = _playerId });
-                Send(now, new ClientPacket(ClientPacketType.Handshake, _serverPublicKey.Encrypt(request, RSAEncryptionPadding.OaepSHA256)).toBytes());
+            case Stage.Connecting:
+                Send(now, new ClientPacket(ClientPacketType.ServiceHealth, []).toBytes());
                 break;
-            case Stage.InFriendsRoom when Room.Data is { state: not GroupState.Lobby } room && now * 1000 >= room.startRaceTimeUTCMS: EnterStage(Stage.Queueing); break;
-            case Stage.InFriendsRoom when Room.Id > 0: SendMessage(now, MessageType.GROUP_PING, new PINGGroup { groupID = Room.Id }); break;
-            case Stage.JoiningQueue: SendMessage(now, MessageType.HUB_command_JoinQueue, new ORDQueueJoin { gameMode = (short)_mode }); break;
-            case Stage.Queueing: Ping(now, MessageType.PING_Queue); break;
-            case Stage.Loading: Ping(now, MessageType.PING_Resources, new MSG_PING_Resources { completionPercentage = 100 }); break;
-            case Stage.Setup: Ping(now, MessageType.PING_Setup, new MSG_PING_Setup { stage = _matchSetupStage }); break;
+            case Stage.LoggingIn:
+                var request = Serializer.Serialize(new ORDAuthRequest
+                    { authCode = _sessionKey, playfabSessionID = _loginTicket, playfabID = _playerId });
+                Send(now,
+                    new ClientPacket(ClientPacketType.Handshake,
+                        _serverPublicKey.Encrypt(request, RSAEncryptionPadding.OaepSHA256)).toBytes());
+                break;
+            case Stage.InFriendsRoom when Room.Data is { state: not GroupState.Lobby } room
+                && now * 1000 >= room.startRaceTimeUTCMS:
+                EnterStage(Stage.Queueing);
+                break;
+            case Stage.InFriendsRoom when Room.Id > 0:
+                SendMessage(now, MessageType.GROUP_PING, new PINGGroup { groupID = Room.Id });
+                break;
+            case Stage.JoiningQueue:
+                SendMessage(now, MessageType.HUB_command_JoinQueue, new ORDQueueJoin { gameMode = (short)_mode });
+                break;
+            case Stage.Queueing:
+                Ping(now, MessageType.PING_Queue);
+                break;
+            case Stage.Loading:
+                Ping(now, MessageType.PING_Resources, new MSG_PING_Resources { completionPercentage = 100 });
+                break;
+            case Stage.Setup:
+                Ping(now, MessageType.PING_Setup, new MSG_PING_Setup { stage = _matchSetupStage });
+                break;
             case Stage.Racing:
                 Ping(now, MessageType.PING_Race);
                 if (HasFinishedRace()) SendMessage(now, MessageType.MATCH_command_SyncRaceData);
@@ -109,9 +132,11 @@ public sealed class MatchServerClient : IDisposable
 
     /// <summary>Whether each of the player's two cars has finished or retired.</summary>
     private bool HasFinishedRace() => LatestState != null
-        && Array.TrueForAll(LatestState.carStates[(2 * Team)..(2 * Team + 2)], static car => car is { hasSeenChequeredFlag: true } or { carConditionNormalized: 0 });
+        && Array.TrueForAll(LatestState.carStates[(2 * Team)..(2 * Team + 2)],
+            static car => car is { hasSeenChequeredFlag: true } or { carConditionNormalized: 0 });
 
-    private void Ping(double now, MessageType type) => SendMessage(now, type, new PingMessage { id = GetNextPingId() }, shouldWrapInNetworkMessage: false);
+    private void Ping(double now, MessageType type) => SendMessage(now, type, new PingMessage { id = GetNextPingId() },
+        shouldWrapInNetworkMessage: false);
 
     private void Ping(double now, MessageType type, object body) =>
         SendMessage(now, MessageType.PING_Extended,
@@ -126,9 +151,11 @@ public sealed class MatchServerClient : IDisposable
 
     public void SendMessage(double now, MessageType type, object? body = null, bool shouldWrapInNetworkMessage = true)
     {
-        var message = !shouldWrapInNetworkMessage ? (NetworkPacketMessage)body! : body == null ? new NetworkMessage(NetworkMessage.empty) : NetworkMessage.FromBody(body);
+        var message = !shouldWrapInNetworkMessage ? (NetworkPacketMessage)body! : body == null
+            ? new NetworkMessage(NetworkMessage.empty) : NetworkMessage.FromBody(body);
         _packetNumber = (short)(_packetNumber % short.MaxValue + 1);
-        var packet = new NetworkPacket().Setup(_loginSessionId, type, message).toBytes(bytes => _cipher.EncryptEcb(bytes, PaddingMode.PKCS7), _packetNumber);
+        var packet = new NetworkPacket().Setup(_loginSessionId, type, message)
+            .toBytes(bytes => _cipher.EncryptEcb(bytes, PaddingMode.PKCS7), _packetNumber);
         Send(now, new ClientPacket(ClientPacketType.NetworkMessage, packet).toBytes());
     }
 
@@ -142,9 +169,12 @@ public sealed class MatchServerClient : IDisposable
 
     private void QueueDatagram(double now, byte[] bytes, bool isOutgoing)
     {
-        for (var copyCount = _random.NextDouble() < _simulatedNetworkFaults.DuplicateShare ? 2 : 1; copyCount > 0; copyCount--)
+        for (var copyCount = _random.NextDouble() < _simulatedNetworkFaults.DuplicateShare ? 2 : 1;
+            copyCount > 0;
+            copyCount--)
             if (_random.NextDouble() >= _simulatedNetworkFaults.LossShare)
-                _datagramsOnTheWay.Add((now + _simulatedNetworkFaults.DelaySeconds * (0.8 + 0.4 * _random.NextDouble()), bytes, isOutgoing));
+                _datagramsOnTheWay.Add((now + _simulatedNetworkFaults.DelaySeconds * (0.8 + 0.4 * _random.NextDouble()),
+                    bytes, isOutgoing));
     }
 
     private void ReceiveDatagrams(double now)
@@ -158,7 +188,7 @@ public sealed class MatchServerClient : IDisposable
             }
             catch (SocketException)
             {
-                break;    // the server can't be reached
+                break; // the server can't be reached
             }
             ReceivedBytes = ReceivedBytes + length;
             ReceivedPacketCount = ReceivedPacketCount + 1;
@@ -169,7 +199,8 @@ public sealed class MatchServerClient : IDisposable
         {
             if (deliveryTime > now) continue;
             _datagramsOnTheWay.Remove((deliveryTime, bytes, isOutgoing));
-            if (!isOutgoing) HandleDatagram(ServerPacket.Read(bytes));
+            if (!isOutgoing)
+                HandleDatagram(ServerPacket.Read(bytes));
             else
                 try
                 {
@@ -189,7 +220,9 @@ public sealed class MatchServerClient : IDisposable
     {
         try
         {
-            return datagram.encryptionMode == ServerPacketEncryptionMode.AES ? _cipher.DecryptEcb(datagram.message, PaddingMode.PKCS7) : datagram.message;
+            return datagram.encryptionMode == ServerPacketEncryptionMode.AES
+                ? _cipher.DecryptEcb(datagram.message, PaddingMode.PKCS7)
+                : datagram.message;
         }
         catch (CryptographicException)
         {
@@ -206,10 +239,13 @@ public sealed class MatchServerClient : IDisposable
         OnMessageReceived?.Invoke(type, packet);
         switch (type)
         {
-            case MessageType.SERVICE_response_status when CurrentStage == Stage.Connecting: EnterStage(Stage.LoggingIn); break;
+            case MessageType.SERVICE_response_status when CurrentStage == Stage.Connecting:
+                EnterStage(Stage.LoggingIn);
+                break;
             case MessageType.AUTH_response_Success when CurrentStage == Stage.LoggingIn:
                 var loginReply = packet.ReadBody<RSPAuthRequestSuccess>();
-                if (!_serverPublicKey.VerifyData(_sessionKey, loginReply.verificationCode, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1))
+                if (!_serverPublicKey.VerifyData(_sessionKey, loginReply.verificationCode, HashAlgorithmName.SHA256,
+                    RSASignaturePadding.Pkcs1))
                     throw new InvalidDataException("That is not the server.");
                 _loginSessionId = loginReply.playerSessionID;
                 EnterStage(_mode == GameModes.PlayWithFriends ? Stage.InFriendsRoom : Stage.JoiningQueue);
@@ -218,23 +254,39 @@ public sealed class MatchServerClient : IDisposable
                 var createRoomReply = packet.ReadBody<RSPCreateGroup>();
                 Room = (createRoomReply.groupID, createRoomReply.groupUniqueCode, createRoomReply.groupData);
                 break;
-            case MessageType.GROUP_response_JoinGroup when packet.ReadBody<RSPJoinGroup>() is { response: <= RSPJoinGroupStatus.InGroup_InRace } joinRoomReply:
+            case MessageType.GROUP_response_JoinGroup when packet.ReadBody<RSPJoinGroup>() is
+                { response: <= RSPJoinGroupStatus.InGroup_InRace } joinRoomReply:
                 Room = (joinRoomReply.groupID, "", joinRoomReply.groupData);
                 break;
-            case MessageType.GROUP_response_GroupData: Room = Room with { Data = packet.ReadBody<RSPGroupData>() }; break;
-            case MessageType.GROUP_response_Kicked or MessageType.GROUP_response_Banned: Room = (0, "", null); break;
-            case MessageType.AUTH_response_Error: EnterStage(Stage.Failed); break;
+            case MessageType.GROUP_response_GroupData:
+                Room = Room with { Data = packet.ReadBody<RSPGroupData>() };
+                break;
+            case MessageType.GROUP_response_Kicked or MessageType.GROUP_response_Banned:
+                Room = (0, "", null);
+                break;
+            case MessageType.AUTH_response_Error:
+                EnterStage(Stage.Failed);
+                break;
             // Gives up only after the third reply that the player has no match, because
             // the first ones may still be late replies to pings from his previous race.
-            case MessageType.MATCH_response_NoMatchFound when CurrentStage is Stage.Loading or Stage.Setup or Stage.Racing:
+            case MessageType.MATCH_response_NoMatchFound
+                when CurrentStage is Stage.Loading or Stage.Setup or Stage.Racing:
                 if (++_notInMatchReplyCount == 3) EnterStage(Stage.Failed);
                 break;
-            case MessageType.PONG: _isAwaitingPong &= packet.Read<PongMessage>().id != _lastPingId; break;
-            case MessageType.HUB_response_RequestAuth: EnterStage(Stage.LoggingIn); break;
-            case MessageType.HUB_response_JoinQueue when CurrentStage == Stage.JoiningQueue:
-                EnterStage(packet.ReadBody<RSPQueueJoin>().response <= RSPQueueJoinStatus.MatchInProgress ? Stage.Queueing : Stage.Failed);
+            case MessageType.PONG:
+                _isAwaitingPong &= packet.Read<PongMessage>().id != _lastPingId;
                 break;
-            case MessageType.HUB_response_CancelQueue when CurrentStage == Stage.Queueing: EnterStage(Stage.Failed); break;
+            case MessageType.HUB_response_RequestAuth:
+                EnterStage(Stage.LoggingIn);
+                break;
+            case MessageType.HUB_response_JoinQueue when CurrentStage == Stage.JoiningQueue:
+                EnterStage(packet.ReadBody<RSPQueueJoin>().response <= RSPQueueJoinStatus.MatchInProgress
+                    ? Stage.Queueing
+                    : Stage.Failed);
+                break;
+            case MessageType.HUB_response_CancelQueue when CurrentStage == Stage.Queueing:
+                EnterStage(Stage.Failed);
+                break;
             case MessageType.HUB_response_MatchDetails when CurrentStage == Stage.Queueing:
                 Match = packet.ReadBody<RSPMatchDetails>();
                 _notInMatchReplyCount = 0;
@@ -246,7 +298,8 @@ public sealed class MatchServerClient : IDisposable
                 EnterStage(Stage.Setup);
                 break;
             case MessageType.MATCH_response_Setup_QualifyingResults when CurrentStage == Stage.Setup:
-                Grid = Serializer.Deserialize(new MSG_Response_Setup_QualifyingResults(), packet.Read<TimestampMessage>().message)!.qualifyingResults;
+                Grid = Serializer.Deserialize(new MSG_Response_Setup_QualifyingResults(),
+                    packet.Read<TimestampMessage>().message)!.qualifyingResults;
                 _matchSetupStage = PingSetupStage.FrequentData;
                 _nextSendTime = 0;
                 break;
@@ -254,13 +307,17 @@ public sealed class MatchServerClient : IDisposable
                 _matchSetupStage = PingSetupStage.RegularData;
                 _nextSendTime = 0;
                 break;
-            case MessageType.MATCH_response_Setup_RegularData when CurrentStage == Stage.Setup: EnterStage(Stage.Racing); break;
+            case MessageType.MATCH_response_Setup_RegularData when CurrentStage == Stage.Setup:
+                EnterStage(Stage.Racing);
+                break;
             case MessageType.MATCH_update_RegularUpdate:
                 _notInMatchReplyCount = 0;
-                LatestState = BitSerializer.Deserialize(new MSG_Update_RegularState(), packet.Read<TimestampMessage>().message);
+                LatestState = BitSerializer.Deserialize(new MSG_Update_RegularState(),
+                    packet.Read<TimestampMessage>().message);
                 break;
             case MessageType.MATCH_response_SyncRaceData:
-                LastRaceHistory = BitSerializer.Deserialize(new MSG_Update_RaceHistory(), packet.Read<NetworkMessage>().message);
+                LastRaceHistory =
+                    BitSerializer.Deserialize(new MSG_Update_RaceHistory(), packet.Read<NetworkMessage>().message);
                 EnterStage(Stage.Home);
                 break;
         }

@@ -18,7 +18,8 @@ public sealed class PrivatePostgres : IDisposable
     /// <summary>
     /// The connection string. It has no password, because only users of this machine can reach the socket.
     /// </summary>
-    public string ConnectionString => $"Host={_temporaryServerFolder};Username={UserName};Database=postgres;Maximum Pool Size=40;Include Error Detail=true";
+    public string ConnectionString =>
+        $"Host={_temporaryServerFolder};Username={UserName};Database=postgres;Maximum Pool Size=40;Include Error Detail=true";
 
     private PrivatePostgres(string programFolder, bool shouldWaitForDiskWrites)
     {
@@ -27,7 +28,8 @@ public sealed class PrivatePostgres : IDisposable
         _temporaryServerFolder = Directory.CreateTempSubdirectory("undercut-pg-").FullName;
         // Runs the server as another user if this program runs as root, because PostgreSQL refuses to run as root.
         if (IsRoot) Run("chown", UserName, _temporaryServerFolder);
-        RunAsPostgresUser("initdb", "-D", DataFolder, "-U", UserName, "-A", "trust", "-E", "UTF8", "--locale=C", "--no-sync");
+        RunAsPostgresUser("initdb", "-D", DataFolder, "-U", UserName, "-A", "trust", "-E", "UTF8", "--locale=C",
+            "--no-sync");
         Start();
     }
 
@@ -43,8 +45,11 @@ public sealed class PrivatePostgres : IDisposable
         // Looks for the newest version, because Debian installs the programs
         // of each version in a separate folder that isn't on the path.
         var programFolder = Directory.Exists("/usr/lib/postgresql")
-            ? Directory.GetDirectories("/usr/lib/postgresql").Select(folder => Path.Combine(folder, "bin")).Where(folder => File.Exists(Path.Combine(folder, "initdb")))
-                .OrderBy(folder => double.TryParse(Path.GetFileName(Path.GetDirectoryName(folder)), out var version) ? version : 0).LastOrDefault()
+            ? Directory.GetDirectories("/usr/lib/postgresql").Select(folder => Path.Combine(folder, "bin"))
+                .Where(folder => File.Exists(Path.Combine(folder, "initdb")))
+                .OrderBy(folder => double.TryParse(Path.GetFileName(Path.GetDirectoryName(folder)), out var version)
+                    ? version
+                    : 0).LastOrDefault()
             : null;
         if (programFolder == null)
         {
@@ -62,8 +67,10 @@ public sealed class PrivatePostgres : IDisposable
         }
     }
 
-    public void Start() => RunAsPostgresUser("pg_ctl", "-D", DataFolder, "-w", "-t", "600", "-l", Path.Combine(_temporaryServerFolder, "log"),
-        "-o", $"-k {_temporaryServerFolder} -c listen_addresses='' -c max_connections=200 -c fsync={(_shouldWaitForDiskWrites ? "on" : "off")}", "start");
+    public void Start() => RunAsPostgresUser("pg_ctl", "-D", DataFolder, "-w", "-t", "600", "-l",
+        Path.Combine(_temporaryServerFolder, "log"), "-o",
+        $"-k {_temporaryServerFolder} -c listen_addresses='' -c max_connections=200 -c fsync={(_shouldWaitForDiskWrites ? "on" : "off")}",
+        "start");
 
     /// <summary>Stops the server at once, as if the machine had lost its power.</summary>
     public void Kill() => RunAsPostgresUser("pg_ctl", "-D", DataFolder, "-m", "immediate", "-w", "-t", "600", "stop");
@@ -73,13 +80,16 @@ public sealed class PrivatePostgres : IDisposable
     private void RunAsPostgresUser(string program, params string[] arguments)
     {
         var path = Path.Combine(_programFolder, program);
-        if (IsRoot) Run("runuser", ["-u", UserName, "--", path, .. arguments]);
-        else Run(path, arguments);
+        if (IsRoot)
+            Run("runuser", ["-u", UserName, "--", path, .. arguments]);
+        else
+            Run(path, arguments);
     }
 
     private static void Run(string program, params string[] arguments)
     {
-        using var process = Process.Start(new ProcessStartInfo(program, arguments) { RedirectStandardOutput = true, WorkingDirectory = "/" })!;
+        using var process = Process.Start(new ProcessStartInfo(program, arguments)
+            { RedirectStandardOutput = true, WorkingDirectory = "/" })!;
         var output = process.StandardOutput.ReadToEnd();
         process.WaitForExit();
         if (process.ExitCode != 0) throw new InvalidOperationException($"{program}: {output}");

@@ -7,29 +7,39 @@ CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureIn
 switch (args)
 {
     case ["host", var careerFolder, var database, var clockStartTime, var port]:
-        return BackendServiceProcess.Run(careerFolder, database, clockStartTime == "" ? null : new DateTime(long.Parse(clockStartTime), DateTimeKind.Utc), int.Parse(port));
+        return BackendServiceProcess.Run(careerFolder, database,
+            clockStartTime == "" ? null : new DateTime(long.Parse(clockStartTime), DateTimeKind.Utc), int.Parse(port));
     case ["bench", .. var options]:
         await BackendServiceBenchmark.Run(options is [var seconds] ? double.Parse(seconds) : 5);
         return RunLoadTest(["1000", "100", "--hurry"]);
     case ["kills", var count, .. var options]:
-        using (var postgres = options is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDiskWrites: true) : null)
+        using (var postgres = options is ["postgres"]
+            ? PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDiskWrites: true)
+            : null)
         {
             var report = await BackendCrashTest.Run(int.Parse(count), (ulong)Environment.TickCount64, postgres);
-            Console.WriteLine($"{count} kills, {report.ActionCount} purchases and races, {report.RepeatedCallCount} calls sent again, {report.Faults.Count} faults");
+            Console.WriteLine(
+                $"{count} kills, {report.ActionCount} purchases and races, {report.RepeatedCallCount} calls sent again, {report.Faults.Count} faults");
             report.Faults.ForEach(Console.WriteLine);
             return report.Faults.Count == 0 ? 0 : 1;
         }
     case ["days", var days, var players, .. var options]:
-        using (var postgres = options is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDiskWrites: true) : null)
+        using (var postgres = options is ["postgres"]
+            ? PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDiskWrites: true)
+            : null)
         {
             var report = EnduranceTest.Run(int.Parse(players), int.Parse(days), postgres, Console.WriteLine);
             report.Faults.ForEach(Console.WriteLine);
             return report.Faults.Count == 0 ? 0 : 1;
         }
     case ["siege", var minutes, .. var options]:
-        var attackReport = await ServiceAttackTest.Run(TimeSpan.FromMinutes(double.Parse(minutes)), (ulong)Environment.TickCount64,
-            TimeSpan.FromMilliseconds(options is [var pauseMillisecondsText] ? double.Parse(pauseMillisecondsText) : 0));
-        Console.WriteLine($"{attackReport.AttackCount} attacks. The honest players finished {attackReport.Races} races and had to repeat {attackReport.RefusedCallCount} calls. Response time: median {attackReport.MedianResponseMilliseconds:0.0} ms, 99th percentile {attackReport.Percentile99ResponseMilliseconds:0.0} ms. {attackReport.Faults.Count} faults");
+        var attackReport = await ServiceAttackTest.Run(TimeSpan.FromMinutes(double.Parse(minutes)),
+            (ulong)Environment.TickCount64,
+            TimeSpan.FromMilliseconds(options is [var pauseMillisecondsText]
+                ? double.Parse(pauseMillisecondsText)
+                : 0));
+        Console.WriteLine(
+            $"{attackReport.AttackCount} attacks. The honest players finished {attackReport.Races} races and had to repeat {attackReport.RefusedCallCount} calls. Response time: median {attackReport.MedianResponseMilliseconds:0.0} ms, 99th percentile {attackReport.Percentile99ResponseMilliseconds:0.0} ms. {attackReport.Faults.Count} faults");
         attackReport.Faults.ForEach(Console.WriteLine);
         return attackReport.Faults.Count == 0 ? 0 : 1;
     // Refuses misspelt options. Otherwise, a misspelt "--loss" would
@@ -55,14 +65,21 @@ switch (args)
 
 static int RunLoadTest(string[] arguments)
 {
-    string? Value(string name) => Array.IndexOf(arguments, name) is >= 0 and var nameIndex && nameIndex + 1 < arguments.Length ? arguments[nameIndex + 1] : null;
+    string? Value(string name) =>
+        Array.IndexOf(arguments, name) is >= 0 and var nameIndex && nameIndex + 1 < arguments.Length
+            ? arguments[nameIndex + 1]
+            : null;
+
     double Number(string name) => double.Parse(Value(name) ?? "0");
     Console.WriteLine($"{arguments[0]} players in races against each other:");
-    var report = LoadTest.Run(new(int.Parse(arguments[0]), TimeSpan.FromSeconds(arguments.Length > 1 && double.TryParse(arguments[1], out var seconds) ? seconds : 120))
+    var report = LoadTest.Run(new(int.Parse(arguments[0]),
+        TimeSpan.FromSeconds(arguments.Length > 1 && double.TryParse(arguments[1], out var seconds) ? seconds : 120))
     {
         Line = new(Number("--loss") / 100, Number("--delay") / 1000, Number("--loss") / 100),
-        HasAttacker = arguments.Contains("--enemy"), ShouldRaceInFriendsRooms = arguments.Contains("--rooms"),
-        LapCount = Value("--laps") is { } laps ? int.Parse(laps) : null, PhaseDurations = arguments.Contains("--hurry") ? new() { Setup = 5, Grid = 2, Lights = 2 } : new(),
+        HasAttacker = arguments.Contains("--enemy"),
+        ShouldRaceInFriendsRooms = arguments.Contains("--rooms"),
+        LapCount = Value("--laps") is { } laps ? int.Parse(laps) : null,
+        PhaseDurations = arguments.Contains("--hurry") ? new() { Setup = 5, Grid = 2, Lights = 2 } : new(),
     }, Console.WriteLine);
     Console.WriteLine(report);
     report.Faults.ForEach(Console.WriteLine);

@@ -20,7 +20,8 @@ public sealed class ShowBalanceValuesCommand : ISimCommand
 
     public int Run(Arguments arguments)
     {
-        var race = new RaceDefinition(arguments.Circuit(), arguments.Number("layout", 0), arguments.ReadEnumValue("length", RaceSessionLength.Medium))
+        var race = new RaceDefinition(arguments.Circuit(), arguments.Number("layout", 0),
+            arguments.ReadEnumValue("length", RaceSessionLength.Medium))
         {
             RuleSet = arguments.Text("rules", RaceBalancingValues.StandardRuleSetName),
         };
@@ -39,7 +40,8 @@ public sealed class ShowBalanceValuesCommand : ISimCommand
         {
             Console.WriteLine($"{path["DesignData.".Length..].PadRight(width)}  {value,8}  {file}");
         }
-        Console.WriteLine($"\n{race.Circuit} {race.Layout}, {race.Length}: {RaceBalancingValues.GetLapCount(race.Circuit, race.Layout, race.Length)} laps");
+        Console.WriteLine(
+            $"\n{race.Circuit} {race.Layout}, {race.Length}: {RaceBalancingValues.GetLapCount(race.Circuit, race.Layout, race.Length)} laps");
         return 0;
     }
 }

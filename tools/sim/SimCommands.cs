@@ -42,7 +42,8 @@ public static class SimCommands
         if (args[0] == "help") args = [.. args[1..], "--help"];
 
         // A name of two words, such as "circuit draw", takes precedence over "circuit".
-        var command = All.Find(c => args.Length > 1 && c.Name == $"{args[0]} {args[1]}") ?? All.Find(c => c.Name == args[0]);
+        var command = All.Find(c => args.Length > 1 && c.Name == $"{args[0]} {args[1]}")
+            ?? All.Find(c => c.Name == args[0]);
         if (command == null)
         {
             var commandsOfGroup = All.FindAll(c => c.Name.StartsWith(args[0] + " ", StringComparison.Ordinal));
@@ -65,7 +66,8 @@ public static class SimCommands
             arguments.RejectUnreadArguments();
             return exitCode;
         }
-        catch (Exception error) when (error is CommandException or IOException or InvalidDataException or System.Text.Json.JsonException)
+        catch (Exception error) when (error is CommandException or IOException or InvalidDataException
+            or System.Text.Json.JsonException)
         {
             return Fail($"{error.Message}\n'./sim {command.Name} --help' shows how it is used.");
         }
@@ -136,7 +138,8 @@ public sealed class Arguments(string[] args)
         catch (InvalidDataException unknownCircuitError)
         {
             throw new CommandException(File.Exists(ContentFolder.Path("circuits", $"{text}.json"))
-                ? $"{text} has its file, but no name yet: write it at the end of ECircuit in shared/sim/track/Circuit.cs." : unknownCircuitError.Message);
+                ? $"{text} has its file, but no name yet: write it at the end of ECircuit in shared/sim/track/Circuit.cs."
+                : unknownCircuitError.Message);
         }
     }
 
@@ -159,12 +162,14 @@ public sealed class Arguments(string[] args)
     /// </summary>
     public void RejectUnreadArguments()
     {
-        if (_unreadArguments.Count > 0) throw new CommandException($"Unknown arguments: {string.Join(' ', _unreadArguments)}.");
+        if (_unreadArguments.Count > 0)
+            throw new CommandException($"Unknown arguments: {string.Join(' ', _unreadArguments)}.");
     }
 
     private static T ParseEnumValue<T>(string name, string text) where T : struct, Enum
     {
-        if (Enum.TryParse<T>(text, true, out var value) && Enum.IsDefined(value) && value.ToString() != "Count") return value;
+        if (Enum.TryParse<T>(text, true, out var value) && Enum.IsDefined(value) && value.ToString() != "Count")
+            return value;
         var valueNames = Enum.GetNames<T>().Where(enumName => enumName != "Count");
         throw new CommandException($"Unknown {name} '{text}'. Choose one of: {string.Join(", ", valueNames)}.");
     }

@@ -9,11 +9,16 @@ var soundRecipeFolder = ContentFolder.Path("sounds");
 
 switch (args)
 {
-    case ["render", var wavFolder]: return Render(wavFolder, "");
-    case ["render", var wavFolder, var part]: return Render(wavFolder, part);
-    case ["measure", var wavFolder]: return PrintMeasurements(wavFolder);
-    case ["picture", var sound, var picture]: return SaveSpectrogram(sound, picture, 0, float.MaxValue);
-    case ["picture", var sound, var picture, var from, var to]: return SaveSpectrogram(sound, picture, float.Parse(from), float.Parse(to));
+    case ["render", var wavFolder]:
+        return Render(wavFolder, "");
+    case ["render", var wavFolder, var part]:
+        return Render(wavFolder, part);
+    case ["measure", var wavFolder]:
+        return PrintMeasurements(wavFolder);
+    case ["picture", var sound, var picture]:
+        return SaveSpectrogram(sound, picture, 0, float.MaxValue);
+    case ["picture", var sound, var picture, var from, var to]:
+        return SaveSpectrogram(sound, picture, float.Parse(from), float.Parse(to));
     default:
         Console.Error.WriteLine("""
             soundtool render FOLDER [NAME]   renders what is new in the recipes of content/sounds, or what begins with NAME
@@ -35,21 +40,29 @@ int Render(string wavFolder, string part)
     Directory.CreateDirectory(wavFolder);
     // Skips rendering if the sounds were already made from the same recipes, with the same version of the synthesizer.
     var stamp = Path.Combine(wavFolder, "made-from.txt");
-    var fingerprintedFiles = Directory.GetFiles(soundRecipeFolder).Order().Append(typeof(SoundFileRenderer).Assembly.Location);
-    var currentFingerprint = string.Join('\n', fingerprintedFiles.Select(file => Convert.ToHexString(SHA256.HashData(File.ReadAllBytes(file)))));
+    var fingerprintedFiles = Directory.GetFiles(soundRecipeFolder).Order()
+        .Append(typeof(SoundFileRenderer).Assembly.Location);
+    var currentFingerprint = string.Join('\n',
+        fingerprintedFiles.Select(file => Convert.ToHexString(SHA256.HashData(File.ReadAllBytes(file)))));
     if (part.Length == 0 && File.Exists(stamp) && File.ReadAllText(stamp) == currentFingerprint) return 0;
 
     var stopwatch = Stopwatch.StartNew();
     var soundFileRenderer = new SoundFileRenderer(soundRecipeFolder);
     // The game already starts while the sounds are being rendered, so those that it needs first are rendered first.
-    var soundsToRender = soundFileRenderer.ListSoundFiles().Where(sound => sound.Name.StartsWith(part, StringComparison.Ordinal))
-        .OrderBy(sound => sound.Name switch { "last-light" => 0, _ when sound.Name.StartsWith("confirmationClick") => 1, _ => 2 }).ToList();
+    var soundsToRender = soundFileRenderer.ListSoundFiles()
+        .Where(sound => sound.Name.StartsWith(part, StringComparison.Ordinal))
+        .OrderBy(sound =>
+            sound.Name switch { "last-light" => 0, _ when sound.Name.StartsWith("confirmationClick") => 1, _ => 2 })
+        .ToList();
 
     // Several short sounds are rendered at the same time, but only one piece of music, because two pieces
     // would need too much memory. Each piece already renders its tracks in parallel.
-    var music = soundFileRenderer.MusicPieces.SelectMany(musicPiece => new[] { musicPiece.Name, musicPiece.Name + "-quiet" }).ToHashSet();
-    Parallel.ForEach(System.Collections.Concurrent.Partitioner.Create(soundsToRender.Where(sound => !music.Contains(sound.Name)),
-        System.Collections.Concurrent.EnumerablePartitionerOptions.NoBuffering), new ParallelOptions { MaxDegreeOfParallelism = MaxParallelRenderings }, WriteSound);
+    var music = soundFileRenderer.MusicPieces
+        .SelectMany(musicPiece => new[] { musicPiece.Name, musicPiece.Name + "-quiet" }).ToHashSet();
+    Parallel.ForEach(
+        System.Collections.Concurrent.Partitioner.Create(soundsToRender.Where(sound => !music.Contains(sound.Name)),
+            System.Collections.Concurrent.EnumerablePartitionerOptions.NoBuffering),
+        new ParallelOptions { MaxDegreeOfParallelism = MaxParallelRenderings }, WriteSound);
     soundsToRender.Where(sound => music.Contains(sound.Name)).ToList().ForEach(WriteSound);
 
     void WriteSound((string Name, Func<float[]> Render) sound)
@@ -60,6 +73,7 @@ int Render(string wavFolder, string part)
         // Frees the memory of this piece of music, otherwise the next piece would need as much in addition.
         if (music.Contains(sound.Name)) GC.Collect();
     }
+
     if (part.Length == 0) File.WriteAllText(stamp, currentFingerprint);
     Console.WriteLine($"{soundsToRender.Count} sounds in {stopwatch.Elapsed.TotalSeconds:0.0} s");
     return 0;
@@ -72,7 +86,8 @@ int PrintMeasurements(string wavFolder)
     {
         var samples = SoundClip.FromWav(file, File.ReadAllBytes(file)).Copy();
         var peak = samples.Max(Math.Abs);
-        Console.WriteLine($"{Path.GetFileNameWithoutExtension(file),-34}{samples.Length / 2f / SoundClip.SampleRate,7:0.00}"
+        Console.WriteLine(
+            $"{Path.GetFileNameWithoutExtension(file),-34}{samples.Length / 2f / SoundClip.SampleRate,7:0.00}"
             + $"{(samples.Length > SoundClip.SampleRate * 12 ? LoudnessMeterAndLimiter.GetAverageLoudness(samples) : LoudnessMeterAndLimiter.GetPeakLoudness(samples)),8:0.0}{20 * MathF.Log10(peak + 1e-9f),7:0.0}"
             + string.Concat(LoudnessMeterAndLimiter.GetBandLevels(samples).Select(bandLevel => $"{bandLevel,6:0}")));
     }

@@ -48,7 +48,8 @@ internal static class Spectrogram
             // A sudden step between two smooth stretches is heard as a click. The beginning of a noise isn't.
             if (Math.Abs(samples[i] - samples[i - 2]) is > 0.04f and var step && i >= 64 && i + 64 < samples.Length
                 && step > 3 * Math.Max(Math.Abs(samples[i - 2] - samples[i - 4]), Math.Abs(samples[i + 2] - samples[i]))
-                && step > 8 * GetAverageNeighbourSampleDifference(samples, i - 62) && step > 8 * GetAverageNeighbourSampleDifference(samples, i + 2))
+                && step > 8 * GetAverageNeighbourSampleDifference(samples, i - 62)
+                && step > 8 * GetAverageNeighbourSampleDifference(samples, i + 2))
             {
                 clickCount++;
                 places.Add(i / 2);
@@ -60,7 +61,8 @@ internal static class Spectrogram
                 longestSilenceEndSample = i / 2;
             }
         }
-        Console.WriteLine($"{samples.Length / 2f / SoundClip.SampleRate:0.0} s, {LoudnessMeterAndLimiter.GetAverageLoudness(samples):0.0} LUFS, peak {20 * MathF.Log10(peak + 1e-9f):0.0} dB, {clippedSampleCount} samples clipped, "
+        Console.WriteLine(
+            $"{samples.Length / 2f / SoundClip.SampleRate:0.0} s, {LoudnessMeterAndLimiter.GetAverageLoudness(samples):0.0} LUFS, peak {20 * MathF.Log10(peak + 1e-9f):0.0} dB, {clippedSampleCount} samples clipped, "
             + $"{clickCount} clicks{(places.Count == 0 ? "" : " at")}{string.Concat(places.Take(12).Select(place => $" {from + place / (float)SoundClip.SampleRate:0.00}"))}, longest silence {longestSilenceSampleCount / 2f / SoundClip.SampleRate:0.00} s (to {from + longestSilenceEndSample / (float)SoundClip.SampleRate:0.0} s)");
         Console.WriteLine("power below 100, 400, 1600, 5000 Hz and above: "
             + string.Join(' ', LoudnessMeterAndLimiter.GetBandLevels(samples).Select(bandLevel => $"{bandLevel:0}")));
@@ -90,27 +92,34 @@ internal static class Spectrogram
                 for (var i = 0; i < FourierWindowLength; i++)
                 {
                     var place = sampleIndex + i;
-                    var value = place >= 0 && place < frameCount ? (samples[place * 2] + samples[place * 2 + 1]) / 2 : 0;
+                    var value = place >= 0 && place < frameCount
+                        ? (samples[place * 2] + samples[place * 2 + 1]) / 2
+                        : 0;
                     windowSamples[i] = value * (0.5 - 0.5 * Math.Cos(2 * Math.PI * i / FourierWindowLength));
                 }
                 ApplyFourierTransform(windowSamples);
                 for (var i = 0; i < powerSpectrum.Length; i++)
-                    powerSpectrum[i] += (windowSamples[i].Real * windowSamples[i].Real + windowSamples[i].Imaginary * windowSamples[i].Imaginary) / count;
+                    powerSpectrum[i] += (windowSamples[i].Real * windowSamples[i].Real
+                        + windowSamples[i].Imaginary * windowSamples[i].Imaginary) / count;
             }
             for (var y = 0; y < Height; y++)
             {
-                static double GetFrequencyBin(int row) => Low * Math.Pow(High / Low, 1 - row / (double)Height) * FourierWindowLength / SoundClip.SampleRate;
+                static double GetFrequencyBin(int row) => Low * Math.Pow(High / Low, 1 - row / (double)Height)
+                    * FourierWindowLength / SoundClip.SampleRate;
+
                 var low = (int)GetFrequencyBin(y + 1);
                 var high = Math.Max((int)GetFrequencyBin(y + 1) + 1, (int)GetFrequencyBin(y));
                 var sum = 0.0;
-                for (var i = low; i < high; i++) sum = Math.Max(sum, powerSpectrum[Math.Min(i, powerSpectrum.Length - 1)]);
+                for (var i = low; i < high; i++)
+                    sum = Math.Max(sum, powerSpectrum[Math.Min(i, powerSpectrum.Length - 1)]);
                 var decibels = 10 * Math.Log10(sum / (FourierWindowLength / 4.0 * FourierWindowLength / 4) + 1e-12);
                 bitmap.SetPixel(x, y, GetHeatColour((float)Math.Clamp((decibels + 95) / 75, 0, 1)));
             }
         });
     }
 
-    private static SKColor GetHeatColour(float level) => SKColor.FromHsv(260 - 215 * level, 90 - 60 * level * level, 100 * MathF.Sqrt(level));
+    private static SKColor GetHeatColour(float level) =>
+        SKColor.FromHsv(260 - 215 * level, 90 - 60 * level * level, 100 * MathF.Sqrt(level));
 
     private static void DrawLoudness(float[] samples, SKCanvas canvas)
     {
@@ -118,11 +127,15 @@ internal static class Spectrogram
         canvas.DrawRect(0, Height, Width, Scale, backgroundPaint);
         using var gridLinePaint = new SKPaint { Color = new SKColor(70, 70, 80) };
         static float Y(float level) => Height + Math.Clamp(-level / 50, 0, 1) * Scale;
-        foreach (var level in new[] { -10f, -20, -30, -40 }) canvas.DrawLine(0, Y(level), Width, Y(level), gridLinePaint);
+        foreach (var level in new[] { -10f, -20, -30, -40 })
+            canvas.DrawLine(0, Y(level), Width, Y(level), gridLinePaint);
         var seconds = samples.Length / 2f / SoundClip.SampleRate;
-        for (var t = 10; t < seconds; t += 10) canvas.DrawLine(Width * t / seconds, Height, Width * t / seconds, Height + (t % 60 == 0 ? Scale : 14), gridLinePaint);
+        for (var t = 10; t < seconds; t += 10)
+            canvas.DrawLine(Width * t / seconds, Height, Width * t / seconds, Height + (t % 60 == 0 ? Scale : 14),
+                gridLinePaint);
 
-        using var loudnessPaint = new SKPaint { Color = new SKColor(255, 190, 80), StrokeWidth = 2, IsAntialias = true };
+        using var loudnessPaint = new SKPaint
+            { Color = new SKColor(255, 190, 80), StrokeWidth = 2, IsAntialias = true };
         using var peakPaint = new SKPaint { Color = new SKColor(120, 200, 255) };
         var previousPoint = default(SKPoint?);
         for (var x = 0; x < Width; x += 3)

@@ -7,6 +7,7 @@ public static class GeneratedFileWriter
 {
     public static void WriteIfChanged(string path, byte[] content)
     {
-        if (!File.Exists(path) || !File.ReadAllBytes(path).AsSpan().SequenceEqual(content)) File.WriteAllBytes(path, content);
+        if (!File.Exists(path) || !File.ReadAllBytes(path).AsSpan().SequenceEqual(content))
+            File.WriteAllBytes(path, content);
     }
 }

@@ -8,11 +8,14 @@ return args switch
     ["build", var folder, var output] => Run(folder, sheets =>
     {
         WriteConstants(sheets, Path.Combine(output, "Texts.g.cs"));
-        foreach (var language in TextSheets.Languages) WriteLanguage(sheets, language, Path.Combine(output, language + ".texts"));
-        GeneratedFileWriter.WriteIfChanged(Path.Combine(output, "Posts.csv"), Encoding.UTF8.GetBytes(string.Join('\n', sheets.Rows
-            .Where(row => row.SocialPostTriggerAndAuthor.Count > 0)
-            .Select(row => $"{row.Id},{string.Join(',', row.SocialPostTriggerAndAuthor.Select(field => $"\"{field.Replace("\"", "\"\"")}\""))}")
-            .Prepend($"ID,{string.Join(',', TextSheets.SocialPostColumns)}"))));
+        foreach (var language in TextSheets.Languages)
+            WriteLanguage(sheets, language, Path.Combine(output, language + ".texts"));
+        GeneratedFileWriter.WriteIfChanged(Path.Combine(output, "Posts.csv"), Encoding.UTF8.GetBytes(string.Join('\n',
+            sheets.Rows
+                .Where(row => row.SocialPostTriggerAndAuthor.Count > 0)
+                .Select(row =>
+                    $"{row.Id},{string.Join(',', row.SocialPostTriggerAndAuthor.Select(field => $"\"{field.Replace("\"", "\"\"")}\""))}")
+                .Prepend($"ID,{string.Join(',', TextSheets.SocialPostColumns)}"))));
     }),
     ["free", var folder, var sheet] => Run(folder, sheets => Console.WriteLine(sheets.GetNextFreeId(sheet))),
     _ => PrintHelp(),

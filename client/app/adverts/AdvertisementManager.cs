@@ -7,6 +7,7 @@ using Hb.Ads;
 public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideosListener
 {
     public enum AdPlacementType { RewardVideo, RushPart, RushHQ, RushProject, DoubleSponsor, Count }
+
     public enum State { None, PreInit, Prepared, Initialisation, WaitingForCallback, Ready, Failed }
 
     private const double MaxSetupSeconds = 10, MaxRequestSeconds = 30, PreloadIntervalSeconds = .5;
@@ -38,7 +39,8 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
     {
         mCurrentState = State.Initialisation;
         mSetupTime = Clock.RealTime;
-        if (Configurator.SetupIronSource("", new GDPRDataProtection(false), null, null)) mCurrentState = State.WaitingForCallback;
+        if (Configurator.SetupIronSource("", new GDPRDataProtection(false), null, null))
+            mCurrentState = State.WaitingForCallback;
     }
 
     void IConfiguratorListener.OnIronSourceInitialized() => EndSetup(State.Ready);
@@ -74,7 +76,8 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
             using var client = new HttpClient { Timeout = TimeSpan.FromSeconds(10) };
             reply = await client.GetStringAsync(url).ConfigureAwait(false);
         }
-        catch (Exception error) when (error is HttpRequestException or OperationCanceledException or InvalidOperationException or UriFormatException)
+        catch (Exception error) when (error is HttpRequestException or OperationCanceledException
+            or InvalidOperationException or UriFormatException)
         {
         }
         Engine.MainThread.Post(() => onConsentRequirementKnown(reply == null || DoesCountryRequireConsent(reply)));
@@ -84,7 +87,8 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
     {
         try
         {
-            return Json.Read<GDPR_CountriesAsset.CountryOuter>(locationServiceReply)?.country is not { } country || GDPR_CountriesAsset.instance.HasCountry(country.code);
+            return Json.Read<GDPR_CountriesAsset.CountryOuter>(locationServiceReply)?.country is not { } country
+                || GDPR_CountriesAsset.instance.HasCountry(country.code);
         }
         catch (System.Text.Json.JsonException)
         {
@@ -100,7 +104,8 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
             return;
         }
         mCallback = callback;
-        if (isReady) ShowAdvert(placement);
+        if (isReady)
+            ShowAdvert(placement);
         else
         {
             mOnAdsSDKSetup = () => ShowAdvert(placement);
@@ -122,7 +127,8 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
     public void OnUpdate()
     {
         var now = Clock.RealTime;
-        if (mCurrentState is State.Initialisation or State.WaitingForCallback && now - mSetupTime > MaxSetupSeconds) EndSetup(State.Failed);
+        if (mCurrentState is State.Initialisation or State.WaitingForCallback && now - mSetupTime > MaxSetupSeconds)
+            EndSetup(State.Failed);
         if (!mRequestingPlacement || mCurrentPlacement is not { } placement) return;
         if (now - mPlacementRequestTime > MaxRequestSeconds)
         {
@@ -147,7 +153,8 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         mCurrentPlacement?.Dispose();
         mCurrentPlacement = null;
         mRequestingPlacement = false;
-        foreach (var type in new[] { AudioBehaviour.AudioType.Music, AudioBehaviour.AudioType.Sfx }) AudioManager.instance.ReloadFromPrefs(type);
+        foreach (var type in new[] { AudioBehaviour.AudioType.Music, AudioBehaviour.AudioType.Sfx })
+            AudioManager.instance.ReloadFromPrefs(type);
         var callback = mCallback;
         mCallback = null;
         callback?.Invoke(wasWatched);
@@ -167,8 +174,11 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         AudioManager.instance.Mute(AudioBehaviour.AudioType.Sfx);
     }
 
-    void IRewardedVideosListener.OnRewardedVideoRewarded(Placement placement, string providerName, string currency, int amount) => mHasEarnedReward = true;
-    void IRewardedVideosListener.OnRewardedVideoDismissed(Placement placement, string providerName) => End(mHasEarnedReward);
+    void IRewardedVideosListener.OnRewardedVideoRewarded(Placement placement, string providerName, string currency,
+        int amount) => mHasEarnedReward = true;
+
+    void IRewardedVideosListener.OnRewardedVideoDismissed(Placement placement, string providerName) =>
+        End(mHasEarnedReward);
 }
 
 public sealed partial class Services

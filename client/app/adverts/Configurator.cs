@@ -54,7 +54,8 @@ public static class Configurator
     public static void SetUserId(string id) => State.UserId = id;
 
     /// <returns>Whether the provider of adverts is ready or being set up.</returns>
-    public static bool SetupIronSource(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? segmentParameters)
+    public static bool SetupIronSource(string applicationKey, IDataProtection policy, string? segmentName,
+        IReadOnlyDictionary<string, string>? segmentParameters)
     {
         if (State.DataProtectionRules is { } previousPolicy && !previousPolicy.IsSamePolicy(policy))
             Debug.LogWarning("Adverts are set up with a different data protection policy than before.");
@@ -73,13 +74,16 @@ public sealed class IronSourceWrapper : IDataProtectionHandler
     public static IronSourceWrapper Instance => Services.Current.Adverts.ProviderWrapper;
     public bool initialized { get; private set; }
 
-    public bool Init(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? segmentParameters)
+    public bool Init(string applicationKey, IDataProtection policy, string? segmentName,
+        IReadOnlyDictionary<string, string>? segmentParameters)
     {
         if (_hasStartedSetup) return true;
         _hasStartedSetup = true;
         policy.Setup(this);
         var provider = Services.Current.Adverts.Provider;
-        if (segmentName != null) provider.Segment = (segmentName, [.. (segmentParameters ?? new Dictionary<string, string>()).Take(MaxAdvertTargetingParameters)]);
+        if (segmentName != null)
+            provider.Segment = (segmentName,
+                [.. (segmentParameters ?? new Dictionary<string, string>()).Take(MaxAdvertTargetingParameters)]);
         provider.Initialise(applicationKey, () =>
         {
             initialized = true;
@@ -89,8 +93,12 @@ public sealed class IronSourceWrapper : IDataProtectionHandler
     }
 
     public void SetDataProtectionPolicy(NoDataProtection policy) { }
-    public void SetDataProtectionPolicy(GDPRDataProtection policy) => Services.Current.Adverts.Provider.IsPersonalDataAllowed = policy.Consent;
-    public void SetDataProtectionPolicy(CCPADataProtection policy) => Services.Current.Adverts.Provider.IsPersonalDataAllowed = policy.Consent;
+
+    public void SetDataProtectionPolicy(GDPRDataProtection policy) =>
+        Services.Current.Adverts.Provider.IsPersonalDataAllowed = policy.Consent;
+
+    public void SetDataProtectionPolicy(CCPADataProtection policy) =>
+        Services.Current.Adverts.Provider.IsPersonalDataAllowed = policy.Consent;
 }
 
 /// <summary>The state of the adverts during one run of the game.</summary>

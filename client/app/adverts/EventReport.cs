@@ -11,7 +11,9 @@ public static class EventReport
     private static AdvertServices State => Services.Current.Adverts;
 
     public static void StartLoad(Placement placement) => Report(placement, "start_load");
-    public static void LoadSuccess(Placement placement, string network) => Report(placement, "end_load_success", network: network, includesAdUnit: true);
+
+    public static void LoadSuccess(Placement placement, string network) =>
+        Report(placement, "end_load_success", network: network, includesAdUnit: true);
 
     public static void LoadFailure(Placement placement, string reason)
     {
@@ -22,7 +24,8 @@ public static class EventReport
     public static void Show(Placement placement, string network)
     {
         if (!State.EventLogging) return;
-        if (network != UnknownNetwork) State.AdNetworksByRunningRequestID[GetRequestIdForPlacement(placement)] = network;
+        if (network != UnknownNetwork)
+            State.AdNetworksByRunningRequestID[GetRequestIdForPlacement(placement)] = network;
         Report(placement, "show", network: network, includesAdUnit: true, name: placement.EventReportingName);
     }
 
@@ -32,13 +35,17 @@ public static class EventReport
         ResetRequestIdForPlacement(placement);
     }
 
-    public static void Click(Placement placement, string network) => Report(placement, "click", network: network, includesAdUnit: true);
-    public static void Reward(Placement placement, string network) => Report(placement, "reward_trigger", network: network, includesAdUnit: true);
+    public static void Click(Placement placement, string network) =>
+        Report(placement, "click", network: network, includesAdUnit: true);
+
+    public static void Reward(Placement placement, string network) =>
+        Report(placement, "reward_trigger", network: network, includesAdUnit: true);
 
     public static void Dismiss(Placement placement, string network)
     {
         if (!State.EventLogging) return;
-        if (network == UnknownNetwork && State.AdNetworksByRunningRequestID.Remove(GetRequestIdForPlacement(placement), out var lastKnownNetwork))
+        if (network == UnknownNetwork
+            && State.AdNetworksByRunningRequestID.Remove(GetRequestIdForPlacement(placement), out var lastKnownNetwork))
             network = $"{lastKnownNetwork} (Assumed)";
         Report(placement, "dismiss", network: network);
         ResetRequestIdForPlacement(placement);
@@ -46,33 +53,41 @@ public static class EventReport
 
     // The events below have to be reported by the page that offers the advert, because nothing else knows of them.
 
-    public static void Unfilled(Placement placement, string network, string reason) => Report(placement, "unfilled_request", reason, network, includesAdUnit: true);
+    public static void Unfilled(Placement placement, string network, string reason) =>
+        Report(placement, "unfilled_request", reason, network, includesAdUnit: true);
 
     public static void AdOpportunity(Placement placement)
     {
-        if (placement.AdFormat == AdFormat.Interstitials) Report(placement, "opportunity", includesAdUnit: true, name: placement.EventReportingName);
+        if (placement.AdFormat == AdFormat.Interstitials)
+            Report(placement, "opportunity", includesAdUnit: true, name: placement.EventReportingName);
     }
 
     public static void RewardedVideosButtonPress(Placement placement)
     {
-        if (placement.AdFormat == AdFormat.RewardedVideos) Report(placement, "press_button", includesAdUnit: true, name: placement.EventReportingName);
+        if (placement.AdFormat == AdFormat.RewardedVideos)
+            Report(placement, "press_button", includesAdUnit: true, name: placement.EventReportingName);
     }
 
     public static string GetRequestIdForPlacement(Placement placement)
     {
-        if (State.RunningRequestIDsByPlacement.GetValueOrDefault(placement) is { Length: > 0 } requestID) return requestID;
+        if (State.RunningRequestIDsByPlacement.GetValueOrDefault(placement) is { Length: > 0 } requestID)
+            return requestID;
         var now = new DateTimeOffset(Services.Current.Clock.UtcNow, TimeSpan.Zero).ToUnixTimeMilliseconds();
         return State.RunningRequestIDsByPlacement[placement] = $"{Configurator.GetUserId()}@{now}";
     }
 
-    public static void ResetRequestIdForPlacement(Placement placement) => State.RunningRequestIDsByPlacement.Remove(placement);
+    public static void ResetRequestIdForPlacement(Placement placement) =>
+        State.RunningRequestIDsByPlacement.Remove(placement);
 
-    private static void Report(Placement placement, string step, string? reason = null, string? network = null, bool includesAdUnit = false, string name = "")
+    private static void Report(Placement placement, string step, string? reason = null, string? network = null,
+        bool includesAdUnit = false, string name = "")
     {
         if (!State.EventLogging) return;
         var payload = new Dictionary<string, object>
         {
-            ["request_id"] = GetRequestIdForPlacement(placement), ["mediator"] = placement.MediatorName, ["step"] = step,
+            ["request_id"] = GetRequestIdForPlacement(placement),
+            ["mediator"] = placement.MediatorName,
+            ["step"] = step,
         };
         if (reason != null) payload["failure_reason"] = reason;
         if (network is { } adNetwork && adNetwork != UnknownNetwork) payload["network"] = adNetwork;
@@ -82,7 +97,10 @@ public static class EventReport
         payload["tech_version"] = "7.3.2";
         EventDispatcher.GlobalInstance.Publish(AnalyticsEvent, new Dictionary<string, object>
         {
-            ["event_name"] = placement.AdFormat == AdFormat.RewardedVideos ? "video_ad_funnel" : "interstitial_banner_funnel", ["payload"] = payload,
+            ["event_name"] = placement.AdFormat == AdFormat.RewardedVideos
+                ? "video_ad_funnel"
+                : "interstitial_banner_funnel",
+            ["payload"] = payload,
         });
     }
 }

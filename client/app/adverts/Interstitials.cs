@@ -19,8 +19,11 @@ public static class Interstitials
 
     public static IInterstitialsListener Listener => Services.Current.Adverts.Interstitials ?? new StubListener();
 
-    public static void SetListener(IInterstitialsListener? listener) => Services.Current.Adverts.Interstitials = listener;
-    public static Placement CreateIronSourcePlacement(string placementName) => new IronSourceInterstitialsPlacement(placementName);
+    public static void SetListener(IInterstitialsListener? listener) =>
+        Services.Current.Adverts.Interstitials = listener;
+
+    public static Placement CreateIronSourcePlacement(string placementName) =>
+        new IronSourceInterstitialsPlacement(placementName);
 }
 
 public sealed class IronSourceInterstitialsPlacement : Placement
@@ -29,7 +32,8 @@ public sealed class IronSourceInterstitialsPlacement : Placement
 
     private readonly string ironSourcePlacementName;
 
-    public IronSourceInterstitialsPlacement(string placementName) : base(placementName, "IronSource", AdFormat.Interstitials)
+    public IronSourceInterstitialsPlacement(string placementName) : base(placementName, "IronSource",
+        AdFormat.Interstitials)
     {
         ironSourcePlacementName = placementName;
         Provider.AdvertEventOccurred += OnAdvertEvent;
@@ -53,12 +57,24 @@ public sealed class IronSourceInterstitialsPlacement : Placement
         if (owner != this) return;
         switch (advertEvent)
         {
-            case SponsorAdvertProvider.AdvertEvent.Loaded: OnPlacementLoaded(EventReport.UnknownNetwork, true, ""); break;
-            case SponsorAdvertProvider.AdvertEvent.Opened: OnPlacementShown(EventReport.UnknownNetwork, true, ""); break;
-            case SponsorAdvertProvider.AdvertEvent.Failed when IsLoading(): OnPlacementLoaded(EventReport.UnknownNetwork, false, text); break;
-            case SponsorAdvertProvider.AdvertEvent.Failed: OnPlacementShown(EventReport.UnknownNetwork, false, text); break;
-            case SponsorAdvertProvider.AdvertEvent.Clicked: OnPlacementClicked(EventReport.UnknownNetwork); break;
-            case SponsorAdvertProvider.AdvertEvent.Closed: OnPlacementDismissed(EventReport.UnknownNetwork); break;
+            case SponsorAdvertProvider.AdvertEvent.Loaded:
+                OnPlacementLoaded(EventReport.UnknownNetwork, true, "");
+                break;
+            case SponsorAdvertProvider.AdvertEvent.Opened:
+                OnPlacementShown(EventReport.UnknownNetwork, true, "");
+                break;
+            case SponsorAdvertProvider.AdvertEvent.Failed when IsLoading():
+                OnPlacementLoaded(EventReport.UnknownNetwork, false, text);
+                break;
+            case SponsorAdvertProvider.AdvertEvent.Failed:
+                OnPlacementShown(EventReport.UnknownNetwork, false, text);
+                break;
+            case SponsorAdvertProvider.AdvertEvent.Clicked:
+                OnPlacementClicked(EventReport.UnknownNetwork);
+                break;
+            case SponsorAdvertProvider.AdvertEvent.Closed:
+                OnPlacementDismissed(EventReport.UnknownNetwork);
+                break;
         }
     }
 

@@ -1,10 +1,16 @@
 namespace Hb.Ads;
 
 public enum PlacementState { None, Loading, Ready, RequestingShow, Showing }
+
 public enum AdFormat { Interstitials, RewardedVideos }
 
 /// <summary>The revenue from showing an advert.</summary>
-public sealed record ImpressionData(double? RevenueAmount, string RevenueCurrency, string AdUnit, string Placement, string Precision);
+public sealed record ImpressionData(
+    double? RevenueAmount,
+    string RevenueCurrency,
+    string AdUnit,
+    string Placement,
+    string Precision);
 
 /// <summary>One request for an advert, from loading it until it is closed.</summary>
 public abstract class Placement(string adUnitId, string adServiceName, AdFormat format) : IDisposable
@@ -92,7 +98,9 @@ public abstract class Placement(string adUnitId, string adServiceName, AdFormat 
             State = PlacementState.None;
             PlacementListenerAux.OnPlacementDismissed(this, network);
         }
-        else if (IsRequestingShow()) PlacementListenerAux.OnPlacementShown(this, network, false, "Received Dismiss event while placement is Requesting Show");
+        else if (IsRequestingShow())
+            PlacementListenerAux.OnPlacementShown(this, network, false,
+                "Received Dismiss event while placement is Requesting Show");
     }
 
     public void OnPlacementClicked(string network)
@@ -100,8 +108,11 @@ public abstract class Placement(string adUnitId, string adServiceName, AdFormat 
         if (IsShowing()) PlacementListenerAux.OnPlacementClicked(this, network);
     }
 
-    public void OnPlacementRewarded(string network, string currency, int amount) => PlacementListenerAux.OnPlacementRewarded(this, network, currency, amount);
-    public void OnPlacementImpressionRegistered(string network, ImpressionData data) => PlacementListenerAux.OnPlacementImpressionRegistered(this, network, data);
+    public void OnPlacementRewarded(string network, string currency, int amount) =>
+        PlacementListenerAux.OnPlacementRewarded(this, network, currency, amount);
+
+    public void OnPlacementImpressionRegistered(string network, ImpressionData data) =>
+        PlacementListenerAux.OnPlacementImpressionRegistered(this, network, data);
 }
 
 /// <summary>
@@ -110,19 +121,25 @@ public abstract class Placement(string adUnitId, string adServiceName, AdFormat 
 public static class PlacementListenerAux
 {
     private static IInterstitialsListener Listener(Placement placement) =>
-        placement.AdFormat == AdFormat.RewardedVideos ? new RewardedVideosAdapter(RewardedVideos.Listener) : Interstitials.Listener;
+        placement.AdFormat == AdFormat.RewardedVideos
+            ? new RewardedVideosAdapter(RewardedVideos.Listener)
+            : Interstitials.Listener;
 
     public static void OnPlacementLoaded(Placement placement, string network, bool success, string message)
     {
-        if (success) EventReport.LoadSuccess(placement, network);
-        else EventReport.LoadFailure(placement, message);
+        if (success)
+            EventReport.LoadSuccess(placement, network);
+        else
+            EventReport.LoadFailure(placement, message);
         Listener(placement).OnInterstitialLoaded(placement, network, success);
     }
 
     public static void OnPlacementShown(Placement placement, string network, bool success, string message)
     {
-        if (success) EventReport.Show(placement, network);
-        else EventReport.ShowFailure(placement, network, message);
+        if (success)
+            EventReport.Show(placement, network);
+        else
+            EventReport.ShowFailure(placement, network, message);
         Listener(placement).OnInterstitialShown(placement, network, success);
     }
 
@@ -141,7 +158,8 @@ public static class PlacementListenerAux
     public static void OnPlacementRewarded(Placement placement, string network, string currency, int amount)
     {
         EventReport.Reward(placement, network);
-        if (placement.AdFormat == AdFormat.RewardedVideos) RewardedVideos.Listener.OnRewardedVideoRewarded(placement, network, currency, amount);
+        if (placement.AdFormat == AdFormat.RewardedVideos)
+            RewardedVideos.Listener.OnRewardedVideoRewarded(placement, network, currency, amount);
     }
 
     public static void OnPlacementImpressionRegistered(Placement placement, string network, ImpressionData data) =>
@@ -153,10 +171,18 @@ public static class PlacementListenerAux
     /// </summary>
     private sealed class RewardedVideosAdapter(IRewardedVideosListener to) : IInterstitialsListener
     {
-        public void OnInterstitialLoaded(Placement placement, string provider, bool success) => to.OnRewardedVideoLoaded(placement, provider, success);
-        public void OnInterstitialShown(Placement placement, string provider, bool success) => to.OnRewardedVideoShown(placement, provider, success);
-        public void OnInterstitialDismissed(Placement placement, string provider) => to.OnRewardedVideoDismissed(placement, provider);
-        public void OnInterstitialClicked(Placement placement, string provider) => to.OnRewardedVideoClicked(placement, provider);
+        public void OnInterstitialLoaded(Placement placement, string provider, bool success) =>
+            to.OnRewardedVideoLoaded(placement, provider, success);
+
+        public void OnInterstitialShown(Placement placement, string provider, bool success) =>
+            to.OnRewardedVideoShown(placement, provider, success);
+
+        public void OnInterstitialDismissed(Placement placement, string provider) =>
+            to.OnRewardedVideoDismissed(placement, provider);
+
+        public void OnInterstitialClicked(Placement placement, string provider) =>
+            to.OnRewardedVideoClicked(placement, provider);
+
         public void OnInterstitialImpressionRegistered(Placement placement, string provider, ImpressionData data) =>
             to.OnRewardedVideoImpressionRegistered(placement, provider, data);
     }

@@ -7,7 +7,10 @@ public interface IRewardedVideosListener
     void OnRewardedVideoDismissed(Placement placement, string providerName) { }
     void OnRewardedVideoClicked(Placement placement, string providerName) { }
     void OnRewardedVideoRewarded(Placement placement, string providerName, string currency, int amount) { }
-    void OnRewardedVideoImpressionRegistered(Placement placement, string providerName, ImpressionData impressionData) { }
+
+    void OnRewardedVideoImpressionRegistered(Placement placement, string providerName, ImpressionData impressionData)
+    {
+    }
 }
 
 /// <summary>Adverts for which the player gets a reward if he watches them to the end.</summary>
@@ -17,8 +20,11 @@ public static class RewardedVideos
 
     public static IRewardedVideosListener Listener => Services.Current.Adverts.RewardedVideos ?? new StubListener();
 
-    public static void SetListener(IRewardedVideosListener? listener) => Services.Current.Adverts.RewardedVideos = listener;
-    public static Placement CreateIronSourcePlacement(string placementName) => new IronSourceRewardedVideosPlacement(placementName);
+    public static void SetListener(IRewardedVideosListener? listener) =>
+        Services.Current.Adverts.RewardedVideos = listener;
+
+    public static Placement CreateIronSourcePlacement(string placementName) =>
+        new IronSourceRewardedVideosPlacement(placementName);
 }
 
 /// <summary>A request for a rewarded advert. Passes on the provider's events about this advert.</summary>
@@ -29,7 +35,8 @@ public sealed class IronSourceRewardedVideosPlacement : Placement
     private readonly string placementName;
     private bool _isLoaded;
 
-    public IronSourceRewardedVideosPlacement(string placementName) : base(placementName, "ironSource", AdFormat.RewardedVideos)
+    public IronSourceRewardedVideosPlacement(string placementName) : base(placementName, "ironSource",
+        AdFormat.RewardedVideos)
     {
         this.placementName = placementName;
         Provider.AdvertEventOccurred += OnAdvertEvent;
@@ -55,10 +62,18 @@ public sealed class IronSourceRewardedVideosPlacement : Placement
                 OnPlacementShown(EventReport.UnknownNetwork, true, "");
                 OnPlacementImpressionRegistered(text, new(null, "USD", "rewarded_video", placementName, "none"));
                 break;
-            case SponsorAdvertProvider.AdvertEvent.Failed: OnPlacementShown(EventReport.UnknownNetwork, false, text); break;
-            case SponsorAdvertProvider.AdvertEvent.Clicked: OnPlacementClicked(EventReport.UnknownNetwork); break;
-            case SponsorAdvertProvider.AdvertEvent.Rewarded: OnPlacementRewarded(EventReport.UnknownNetwork, placementName, 1); break;
-            case SponsorAdvertProvider.AdvertEvent.Closed: OnPlacementDismissed(EventReport.UnknownNetwork); break;
+            case SponsorAdvertProvider.AdvertEvent.Failed:
+                OnPlacementShown(EventReport.UnknownNetwork, false, text);
+                break;
+            case SponsorAdvertProvider.AdvertEvent.Clicked:
+                OnPlacementClicked(EventReport.UnknownNetwork);
+                break;
+            case SponsorAdvertProvider.AdvertEvent.Rewarded:
+                OnPlacementRewarded(EventReport.UnknownNetwork, placementName, 1);
+                break;
+            case SponsorAdvertProvider.AdvertEvent.Closed:
+                OnPlacementDismissed(EventReport.UnknownNetwork);
+                break;
         }
     }
 

@@ -32,10 +32,12 @@ public sealed class AssetBundle : IDisposable
     private readonly Dictionary<(string, Type), object> _loadedAssets = [];
     private IDisposable? _archive;
 
-    public IEnumerable<string> AssetNames => _fileReadersByName.Keys.Select(Path.GetFileNameWithoutExtension).Distinct().OfType<string>();
+    public IEnumerable<string> AssetNames =>
+        _fileReadersByName.Keys.Select(Path.GetFileNameWithoutExtension).Distinct().OfType<string>();
 
     /// <exception cref="InvalidDataException">The file doesn't have this SHA-256, or isn't a valid bundle.</exception>
-    public static AssetBundle FromFile(string file, string? digest) => Read(Path.GetFileName(file), File.ReadAllBytes(file), digest);
+    public static AssetBundle FromFile(string file, string? digest) =>
+        Read(Path.GetFileName(file), File.ReadAllBytes(file), digest);
 
     /// <param name="digest">
     /// The SHA-256 that the data must have; null for the manifest, which lists those of all other bundles.
@@ -43,7 +45,8 @@ public sealed class AssetBundle : IDisposable
     /// <exception cref="InvalidDataException">The data doesn't have this SHA-256, or isn't a valid bundle.</exception>
     public static AssetBundle Read(string name, byte[] bytes, string? digest)
     {
-        if (digest != null && !Convert.ToHexString(SHA256.HashData(bytes)).Equals(digest, StringComparison.OrdinalIgnoreCase))
+        if (digest != null && !Convert.ToHexString(SHA256.HashData(bytes))
+            .Equals(digest, StringComparison.OrdinalIgnoreCase))
             throw new InvalidDataException($"{name} is damaged, or isn't the published version.");
         var bundle = new AssetBundle();
         var zip = new ZipArchive(new MemoryStream(bytes));
@@ -64,15 +67,19 @@ public sealed class AssetBundle : IDisposable
         var bundle = new AssetBundle();
         if (Directory.Exists(folder))
             foreach (var file in Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories))
-                bundle._fileReadersByName[Path.GetRelativePath(folder, file).Replace('\\', '/')] = () => File.ReadAllBytes(file);
+                bundle._fileReadersByName[Path.GetRelativePath(folder, file).Replace('\\', '/')] =
+                    () => File.ReadAllBytes(file);
         return bundle;
     }
 
     public T? FindAsset<T>(string name) where T : class
     {
         if (_loadedAssets.TryGetValue((name, typeof(T)), out var loadedAsset)) return (T)loadedAsset;
-        var fileReader = _fileReadersByName.GetValueOrDefault(name) ?? _fileReadersByName.GetValueOrDefault(name + ".json") ?? _fileReadersByName.GetValueOrDefault(name + ".png")
-            ?? _fileReadersByName.GetValueOrDefault(name + ".txt") ?? _fileReadersByName.GetValueOrDefault(name + ".bytes");
+        var fileReader = _fileReadersByName.GetValueOrDefault(name)
+            ?? _fileReadersByName.GetValueOrDefault(name + ".json")
+            ?? _fileReadersByName.GetValueOrDefault(name + ".png")
+            ?? _fileReadersByName.GetValueOrDefault(name + ".txt")
+            ?? _fileReadersByName.GetValueOrDefault(name + ".bytes");
         if (fileReader == null) return null;
         var asset = DecodeAsset(typeof(T), fileReader()) as T;
         if (asset != null) _loadedAssets[(name, typeof(T))] = asset;
@@ -80,13 +87,15 @@ public sealed class AssetBundle : IDisposable
     }
 
     private const string SceneExtension = ".scene";
-    public IEnumerable<string> ScenePaths => _fileReadersByName.Keys.Where(name => name.EndsWith(SceneExtension, StringComparison.Ordinal));
+    public IEnumerable<string> ScenePaths =>
+        _fileReadersByName.Keys.Where(name => name.EndsWith(SceneExtension, StringComparison.Ordinal));
 
     /// <summary>Reads the whole bundle now, so that no file has to be read while its content is on screen.</summary>
     public void LoadAll()
     {
         foreach (var name in _fileReadersByName.Keys)
-            if (!_loadedAssets.ContainsKey((name, typeof(byte[])))) _loadedAssets[(name, typeof(byte[]))] = _fileReadersByName[name]();
+            if (!_loadedAssets.ContainsKey((name, typeof(byte[]))))
+                _loadedAssets[(name, typeof(byte[]))] = _fileReadersByName[name]();
     }
 
     public void ClearLoadedAssets() => _loadedAssets.Clear();
@@ -95,7 +104,8 @@ public sealed class AssetBundle : IDisposable
     {
         if (type == typeof(byte[])) return bytes;
         if (type == typeof(SKImage)) return SKImage.FromEncodedData(bytes);
-        if (type == typeof(Sprite)) return SKImage.FromEncodedData(bytes) is { } picture ? new ImageSprite(picture) : null;
+        if (type == typeof(Sprite))
+            return SKImage.FromEncodedData(bytes) is { } picture ? new ImageSprite(picture) : null;
         var text = System.Text.Encoding.UTF8.GetString(bytes).TrimStart('\uFEFF');
         return type == typeof(string) ? text : Json.Read(text, type);
     }
@@ -108,7 +118,8 @@ public static class ShippedBundles
 {
     public const string VersionsFileName = "AssetBundleVersions.json";
 
-    public static string Folder { get; } = Path.Combine(AppContext.BaseDirectory, AssetBundleManager.MANIFEST_BUNDLE_NAME);
+    public static string Folder { get; } =
+        Path.Combine(AppContext.BaseDirectory, AssetBundleManager.MANIFEST_BUNDLE_NAME);
 
     public static string GetPath(string name) => Path.Combine(Folder, name);
 
@@ -127,9 +138,11 @@ public static class ShippedBundles
 /// </summary>
 public static class BundleCache
 {
-    public static string Folder => Path.Combine(World.Current.Options.SaveDataFolder ?? Path.Combine(Path.GetTempPath(), "undercut"), "bundles");
+    public static string Folder =>
+        Path.Combine(World.Current.Options.SaveDataFolder ?? Path.Combine(Path.GetTempPath(), "undercut"), "bundles");
 
-    private static string GetPath(string folder, string name, uint version) => Path.Combine(folder, $"{name}.V{version}");
+    private static string GetPath(string folder, string name, uint version) =>
+        Path.Combine(folder, $"{name}.V{version}");
 
     /// <summary>
     /// Whether a bundle's name is safe to use in a path. Names come
@@ -145,7 +158,8 @@ public static class BundleCache
     public static void DeleteAllExcept(IEnumerable<(string Name, uint Version)> keptBundles)
     {
         if (!Directory.Exists(Folder)) return;
-        foreach (var outdatedFile in Directory.EnumerateFiles(Folder).Except(keptBundles.Select(bundle => GetPath(Folder, bundle.Name, bundle.Version))))
+        foreach (var outdatedFile in Directory.EnumerateFiles(Folder)
+            .Except(keptBundles.Select(bundle => GetPath(Folder, bundle.Name, bundle.Version))))
             try
             {
                 System.IO.File.Delete(outdatedFile);
@@ -161,7 +175,8 @@ public static class BundleCache
     /// The SHA-256 that the file must have. A stored file with another one is ignored, because
     /// different services may use the same version numbers. Null to always download the file.
     /// </param>
-    public static async Task<AssetBundle> Fetch(string folder, string name, uint version, string url, string? digest, DownloadProgress progress, CancellationToken cancel)
+    public static async Task<AssetBundle> Fetch(string folder, string name, uint version, string url, string? digest,
+        DownloadProgress progress, CancellationToken cancel)
     {
         if (!IsSafeName(name)) throw new InvalidDataException($"\"{name}\" isn't a valid bundle name.");
         var file = GetPath(folder, name, version);
@@ -184,7 +199,9 @@ public static class BundleCache
             using var inactivityTimeout = CancellationTokenSource.CreateLinkedTokenSource(cancel);
             inactivityTimeout.CancelAfter(MaxTimeWithoutData);
             progress.ReceivedBytes = 0;
-            for (int byteCount; (byteCount = await source.ReadAsync(buffer, inactivityTimeout.Token)) > 0; inactivityTimeout.CancelAfter(MaxTimeWithoutData))
+            for (int byteCount;
+                (byteCount = await source.ReadAsync(buffer, inactivityTimeout.Token)) > 0;
+                inactivityTimeout.CancelAfter(MaxTimeWithoutData))
             {
                 receivedData.Write(buffer, 0, byteCount);
                 progress.ReceivedBytes += byteCount;
@@ -213,10 +230,14 @@ public static class BundleCache
 
     /// <summary>Whether the next try may succeed, because the connection broke or the service was too busy.</summary>
     public static bool IsTransient(Exception? error) =>
-        error is HttpRequestException { StatusCode: null or HttpStatusCode.TooManyRequests or >= HttpStatusCode.InternalServerError }
-        or HttpIOException or IOException { InnerException: SocketException };
+        error is HttpRequestException
+            {
+                StatusCode: null or HttpStatusCode.TooManyRequests or >= HttpStatusCode.InternalServerError
+            }
+            or HttpIOException or IOException { InnerException: SocketException };
 
-    private static async Task<Stream> Open(HttpClient? httpClient, Uri url, DownloadProgress progress, CancellationToken cancel)
+    private static async Task<Stream> Open(HttpClient? httpClient, Uri url, DownloadProgress progress,
+        CancellationToken cancel)
     {
         if (httpClient == null)
         {

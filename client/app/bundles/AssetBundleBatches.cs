@@ -12,7 +12,8 @@ public sealed class AssetBundleDownloadBatch
     public void Add(string name)
     {
         if (!mAssetBundlesInBatch.TryAdd(name, false))
-            Debug.LogWarning($"Tried to add the same bundle to the download list twice:{name}. Do you have an unintended dependency?");
+            Debug.LogWarning(
+                $"Tried to add the same bundle to the download list twice:{name}. Do you have an unintended dependency?");
     }
 
     public void OnBundleDownloaded(string name)

@@ -2,15 +2,26 @@ using Career;
 
 public static class AssetBundleNames
 {
-    public const string CARD_BALANCE_DATA = "cardbalancedata", CARD_IMAGES = "cardimages", CIRCUIT_DATA = "circuitdata",
-        LIVERIES = "liveriesdata", VEHICLES = "vehicledata", SIM_BALANCE_DATA = "simbalancedata", LOCALISATION_DATA = "localisation",
-        FELIVERY_DATA = "feliverydata", STOCKLIVERY_DATA = "stockliverydata", CONCEPTLIVERY_DATA = "conliverydata",
-        RETROLIVERY_DATA = "retroliverydata", EVENT_DATA = "eventdata", TOURNAMENT_DATA = "tournamentdata", COUNTRY_DATA = "countrydata";
+    public const string CARD_BALANCE_DATA = "cardbalancedata",
+        CARD_IMAGES = "cardimages",
+        CIRCUIT_DATA = "circuitdata",
+        LIVERIES = "liveriesdata",
+        VEHICLES = "vehicledata",
+        SIM_BALANCE_DATA = "simbalancedata",
+        LOCALISATION_DATA = "localisation",
+        FELIVERY_DATA = "feliverydata",
+        STOCKLIVERY_DATA = "stockliverydata",
+        CONCEPTLIVERY_DATA = "conliverydata",
+        RETROLIVERY_DATA = "retroliverydata",
+        EVENT_DATA = "eventdata",
+        TOURNAMENT_DATA = "tournamentdata",
+        COUNTRY_DATA = "countrydata";
 
     public static readonly IReadOnlyList<string> assetBundlesToLoad =
     [
-        CARD_BALANCE_DATA, CARD_IMAGES, CIRCUIT_DATA, LIVERIES, VEHICLES, SIM_BALANCE_DATA, LOCALISATION_DATA, FELIVERY_DATA,
-        STOCKLIVERY_DATA, CONCEPTLIVERY_DATA, RETROLIVERY_DATA, EVENT_DATA, TOURNAMENT_DATA, COUNTRY_DATA,
+        CARD_BALANCE_DATA, CARD_IMAGES, CIRCUIT_DATA, LIVERIES, VEHICLES, SIM_BALANCE_DATA, LOCALISATION_DATA,
+        FELIVERY_DATA, STOCKLIVERY_DATA, CONCEPTLIVERY_DATA, RETROLIVERY_DATA, EVENT_DATA, TOURNAMENT_DATA,
+        COUNTRY_DATA,
     ];
 }
 
@@ -53,8 +64,9 @@ public sealed class AssetBundleManager : IDisposable
     public State state => mState;
 
     /// <summary>The names of the bundles that are still being loaded.</summary>
-    public string PendingBundleNames => string.Join(", ", mDownloadBatches.Values.SelectMany(batch => batch.mAssetBundlesInBatch)
-        .Where(bundle => !bundle.Value).Select(bundle => bundle.Key));
+    public string PendingBundleNames => string.Join(", ",
+        mDownloadBatches.Values.SelectMany(batch => batch.mAssetBundlesInBatch)
+            .Where(bundle => !bundle.Value).Select(bundle => bundle.Key));
 
     /// <summary>
     /// Opens all bundles directly from the source folder, for tests and tools that run without a login.
@@ -64,7 +76,8 @@ public sealed class AssetBundleManager : IDisposable
         DestroyInstance();
         instance.mAssetBundlePrefixSegments = AssetBundleNames.assetBundlesToLoad.ToDictionary(name => name, _ => 1);
         foreach (var name in AssetBundleNames.assetBundlesToLoad)
-            instance.mAssetBundles[GetSegmentName(name, 1)] = AssetBundle.FromFolder(ContentFolder.Path("bundles", name));
+            instance.mAssetBundles[GetSegmentName(name, 1)] =
+                AssetBundle.FromFolder(ContentFolder.Path("bundles", name));
         instance.mState = State.Finished;
         return instance;
     }
@@ -73,8 +86,10 @@ public sealed class AssetBundleManager : IDisposable
     {
         var refused = inState switch
         {
-            State.Finished => mState != State.ReadyToDownload || mDownloadBatches.Count > 0 || mLocalAsyncLoads.Count > 0,
-            State.ReadyToDownload => mState != State.CheckingVersionData || mAssetManifest == null || mAssetBundleVersions is not { Count: > 0 }
+            State.Finished => mState != State.ReadyToDownload || mDownloadBatches.Count > 0
+                || mLocalAsyncLoads.Count > 0,
+            State.ReadyToDownload => mState != State.CheckingVersionData || mAssetManifest == null
+                || mAssetBundleVersions is not { Count: > 0 }
                 || mLocalAssetBundleVersions == null,
             _ => false,
         };
@@ -92,11 +107,14 @@ public sealed class AssetBundleManager : IDisposable
     {
         TrySetState(State.CheckingVersionData);
         mLocalAssetBundleVersions = ShippedBundles.ReadVersions();
-        mAssetBundleVersions = GetTitleDataOrDefault<Dictionary<string, uint>?>(PLAYFAB_TITLE_DATA_BUNDLE_VERSIONS, null);
+        mAssetBundleVersions =
+            GetTitleDataOrDefault<Dictionary<string, uint>?>(PLAYFAB_TITLE_DATA_BUNDLE_VERSIONS, null);
         if (mAssetBundleVersions == null) Debug.LogError("Could not get bundle version data from playfab!");
-        mAssetBundlePrefixSegments = GetTitleDataOrDefault<Dictionary<string, int>?>(PLAYFAB_TITLE_DATA_BUNDLE_SEGMENT_COUNT, null);
+        mAssetBundlePrefixSegments =
+            GetTitleDataOrDefault<Dictionary<string, int>?>(PLAYFAB_TITLE_DATA_BUNDLE_SEGMENT_COUNT, null);
         if (mAssetBundlePrefixSegments == null) Debug.LogError("Could not get cache reset flag from playfab!");
-        BundleCache.DeleteAllExcept((mAssetBundleVersions ?? []).Where(bundle => GetLocalVersion(bundle.Key) != bundle.Value).Select(bundle => (bundle.Key, bundle.Value)));
+        BundleCache.DeleteAllExcept((mAssetBundleVersions ?? [])
+            .Where(bundle => GetLocalVersion(bundle.Key) != bundle.Value).Select(bundle => (bundle.Key, bundle.Value)));
         UpdateAssetBundles([MANIFEST_BUNDLE_NAME]);
     }
 
@@ -104,7 +122,8 @@ public sealed class AssetBundleManager : IDisposable
 
     public T GetTitleDataOrDefault<T>(string inKey, T inDefaultValue)
     {
-        if (App.instance.playfabAccountManager.TryGetPlayfabLoginData()?.Payload.TitleData.GetValueOrDefault(inKey) is not { } text)
+        if (App.instance.playfabAccountManager.TryGetPlayfabLoginData()?.Payload.TitleData
+                .GetValueOrDefault(inKey) is not { } text)
         {
             Debug.Log($"[AssetBundleManager] GetTitleDataOrDefault - Key not found - {inKey}");
             return inDefaultValue;
@@ -115,7 +134,8 @@ public sealed class AssetBundleManager : IDisposable
         }
         catch (System.Text.Json.JsonException error)
         {
-            Debug.Log($"[AssetBundleManager] GetTitleDataOrDefault - Wrong data format - key - {inKey} - data - {text}");
+            Debug.Log(
+                $"[AssetBundleManager] GetTitleDataOrDefault - Wrong data format - key - {inKey} - data - {text}");
             Debug.LogError(error.Message);
             return inDefaultValue;
         }
@@ -124,7 +144,8 @@ public sealed class AssetBundleManager : IDisposable
     private uint GetCurrentBundleVersionNumber(string inAssetBundleName)
     {
         if (mAssetBundleVersions?.TryGetValue(inAssetBundleName, out var version) == true) return version;
-        Debug.LogError($"Could not fetch asset bundle version for bundle {inAssetBundleName}. Not found in playfab dictionary!\n Have you forgotten to update the title data JSON?");
+        Debug.LogError(
+            $"Could not fetch asset bundle version for bundle {inAssetBundleName}. Not found in playfab dictionary!\n Have you forgotten to update the title data JSON?");
         return 0;
     }
 
@@ -136,13 +157,16 @@ public sealed class AssetBundleManager : IDisposable
         return 0;
     }
 
-    private static string GetSegmentName(string bundle, int segment) => bundle == MANIFEST_BUNDLE_NAME ? bundle : $"{bundle}_{segment}";
+    private static string GetSegmentName(string bundle, int segment) =>
+        bundle == MANIFEST_BUNDLE_NAME ? bundle : $"{bundle}_{segment}";
 
     /// <summary>
     /// The SHA-256 that a bundle's file must have. Null for the manifest, which lists the SHA-256 of
     /// all other bundles. Empty for a bundle that isn't on this list, so that no file is accepted for it.
     /// </summary>
-    private string? GetDigest(string name) => name == MANIFEST_BUNDLE_NAME ? null : mAssetManifest?.Bundles.GetValueOrDefault(name)?.SHA256 ?? "";
+    private string? GetDigest(string name) => name == MANIFEST_BUNDLE_NAME
+        ? null
+        : mAssetManifest?.Bundles.GetValueOrDefault(name)?.SHA256 ?? "";
 
     // ---- Updating the bundles ----
 
@@ -161,7 +185,8 @@ public sealed class AssetBundleManager : IDisposable
         }
         var batch = new AssetBundleDownloadBatch();
         mDownloadBatches[batch.mGuid] = batch;
-        for (var i = 0; i < inBundleNames.Count; i++) UpdateAssetBundle(inBundleNames[i], i == inBundleNames.Count - 1, batch.mGuid);
+        for (var i = 0; i < inBundleNames.Count; i++)
+            UpdateAssetBundle(inBundleNames[i], i == inBundleNames.Count - 1, batch.mGuid);
     }
 
     private void UpdateAssetBundle(string inBundlePrefix, bool inStartDownloadImmediately, Guid inBatchGuid)
@@ -171,7 +196,8 @@ public sealed class AssetBundleManager : IDisposable
         {
             var name = GetSegmentName(inBundlePrefix, n);
             batch.Add(name);
-            foreach (var dependency in mAssetManifest?.Bundles.GetValueOrDefault(name)?.Dependencies ?? []) batch.Add(dependency);
+            foreach (var dependency in mAssetManifest?.Bundles.GetValueOrDefault(name)?.Dependencies ?? [])
+                batch.Add(dependency);
         }
         if (inStartDownloadImmediately) KickOffBatchDownload(batch);
     }
@@ -179,9 +205,12 @@ public sealed class AssetBundleManager : IDisposable
     private void KickOffBatchDownload(AssetBundleDownloadBatch inDownloadBatch)
     {
         foreach (var name in inDownloadBatch.mAssetBundlesInBatch.Keys.ToArray())
-            if (!TryLoadLocalBundle(name)) DownloadAssetBundleSegment(name, inDownloadBatch.mGuid);
-        if (inDownloadBatch.mAssetBundlesInBatch.Count == 0) FinishBatch(inDownloadBatch);
-        else inDownloadBatch.mDownloadInProgress = true;
+            if (!TryLoadLocalBundle(name))
+                DownloadAssetBundleSegment(name, inDownloadBatch.mGuid);
+        if (inDownloadBatch.mAssetBundlesInBatch.Count == 0)
+            FinishBatch(inDownloadBatch);
+        else
+            inDownloadBatch.mDownloadInProgress = true;
     }
 
     private bool TryLoadLocalBundle(string inName)
@@ -190,7 +219,8 @@ public sealed class AssetBundleManager : IDisposable
         var localVersion = GetLocalVersion(inName);
         if (localVersion != version)
         {
-            Debug.Log($"Skipping local asset bundle {inName}. Local version {localVersion}, requested version {version}");
+            Debug.Log(
+                $"Skipping local asset bundle {inName}. Local version {localVersion}, requested version {version}");
             return false;
         }
         var loader = new LocalAssetBundleLoader();
@@ -208,7 +238,8 @@ public sealed class AssetBundleManager : IDisposable
 
     private void DownloadAssetBundleSegment(string inBundleName, Guid inBatchGuid)
     {
-        if (HasUpToDateBundleSegment(inBundleName) || mDownloadBatches.Values.Any(batch => batch.mDownloadInProgress && batch.mAssetBundlesInBatch.ContainsKey(inBundleName)))
+        if (HasUpToDateBundleSegment(inBundleName) || mDownloadBatches.Values.Any(batch =>
+            batch.mDownloadInProgress && batch.mAssetBundlesInBatch.ContainsKey(inBundleName)))
         {
             UpdateDownloadBatch(inBundleName);
             return;
@@ -221,17 +252,19 @@ public sealed class AssetBundleManager : IDisposable
 
     private void RequestDownloadAddress(string name, uint version, DownloadProgress progress)
     {
-        PlayFabUtils.SendRequest(new GetContentAddressRequest($"V{version}/{name}"), reply => App.instance.Run(Download(name, version, reply.Url, progress)), error =>
-        {
-            if (BackendErrorCode.IsTransient(error.Code))
+        PlayFabUtils.SendRequest(new GetContentAddressRequest($"V{version}/{name}"),
+            reply => App.instance.Run(Download(name, version, reply.Url, progress)), error =>
             {
-                App.instance.Run(RetryWhenOnline(name, version, progress));
-                return;
-            }
-            if (error.Code == BackendErrorCode.ItemNotFound)
-                error.Message = $"The game's file {name} is missing or damaged, and there is no other copy. Install the game again.";
-            PlayFabUtils.OnErrorCallback(error);
-        });
+                if (BackendErrorCode.IsTransient(error.Code))
+                {
+                    App.instance.Run(RetryWhenOnline(name, version, progress));
+                    return;
+                }
+                if (error.Code == BackendErrorCode.ItemNotFound)
+                    error.Message =
+                        $"The game's file {name} is missing or damaged, and there is no other copy. Install the game again.";
+                PlayFabUtils.OnErrorCallback(error);
+            });
     }
 
     /// <summary>
@@ -248,7 +281,8 @@ public sealed class AssetBundleManager : IDisposable
     {
         Debug.Log($"Fetching asset bundle: {name}");
         var (folder, digest) = (BundleCache.Folder, GetDigest(name));
-        var request = Task.Run(() => BundleCache.Fetch(folder, name, version, url, digest, progress, mCancellation.Token));
+        var request = Task.Run(() =>
+            BundleCache.Fetch(folder, name, version, url, digest, progress, mCancellation.Token));
         while (!request.IsCompleted) yield return Wait.NextFrame;
         if (mCancellation.IsCancellationRequested) yield break;
         if (request.IsCanceled || BundleCache.IsTransient(request.Exception?.InnerException))
@@ -256,8 +290,11 @@ public sealed class AssetBundleManager : IDisposable
             App.instance.Run(RetryWhenOnline(name, version, progress));
             yield break;
         }
-        if (request.IsCompletedSuccessfully) AddAssetBundleToLoadedList(name, request.GetAwaiter().GetResult());
-        else Debug.LogError($"Failed To Find Asset Bundle: {name} Version number {version} in PlayFab! {request.Exception?.InnerException?.Message}");
+        if (request.IsCompletedSuccessfully)
+            AddAssetBundleToLoadedList(name, request.GetAwaiter().GetResult());
+        else
+            Debug.LogError(
+                $"Failed To Find Asset Bundle: {name} Version number {version} in PlayFab! {request.Exception?.InnerException?.Message}");
         UpdateDownloadBatch(name);
     }
 
@@ -269,11 +306,15 @@ public sealed class AssetBundleManager : IDisposable
 
     private void UpdateDownloadBatch(string inBundleDownloaded)
     {
-        if (mDownloadBatches.Values.FirstOrDefault(batch => batch.mAssetBundlesInBatch.ContainsKey(inBundleDownloaded)) is not { } batch) return;
-        if (HasUpToDateBundleSegment(inBundleDownloaded)) batch.OnBundleDownloaded(inBundleDownloaded);
+        if (mDownloadBatches.Values.FirstOrDefault(batch => batch.mAssetBundlesInBatch.ContainsKey(inBundleDownloaded))
+            is not { } batch)
+            return;
+        if (HasUpToDateBundleSegment(inBundleDownloaded))
+            batch.OnBundleDownloaded(inBundleDownloaded);
         else
         {
-            foreach (var name in batch.mAssetBundlesInBatch.Keys) Debug.LogError($"Asset Bundle download has failed! Contents: {name}");
+            foreach (var name in batch.mAssetBundlesInBatch.Keys)
+                Debug.LogError($"Asset Bundle download has failed! Contents: {name}");
             FinishBatch(batch);
             return;
         }
@@ -330,7 +371,8 @@ public sealed class AssetBundleManager : IDisposable
     public T? GetAsset<T>(string inName, string inBundleName) where T : class
     {
         for (var n = 1; n <= GetSegmentCount(inBundleName); n++)
-            if (GetAsset<T>(inName, inBundleName, n) is { } asset) return asset;
+            if (GetAsset<T>(inName, inBundleName, n) is { } asset)
+                return asset;
         return null;
     }
 
@@ -338,7 +380,9 @@ public sealed class AssetBundleManager : IDisposable
         GetAssetBundle(GetSegmentName(inBundleName, inBundleIdentifier))?.FindAsset<T>(inName);
 
     public T[] GetAllAssets<T>(string inBundleName, int inBundleIdentifier) where T : class =>
-        GetAssetBundle(GetSegmentName(inBundleName, inBundleIdentifier)) is { } bundle ? [.. bundle.AssetNames.Select(bundle.FindAsset<T>).OfType<T>()] : [];
+        GetAssetBundle(GetSegmentName(inBundleName, inBundleIdentifier)) is { } bundle
+            ? [.. bundle.AssetNames.Select(bundle.FindAsset<T>).OfType<T>()]
+            : [];
 
     /// <summary>
     /// Passes an asset to the callback in a later frame. The callback isn't called if there is no such asset.
@@ -366,8 +410,10 @@ public sealed class AssetBundleManager : IDisposable
     {
         foreach (var name in mAssetManifest?.Bundles.GetValueOrDefault(inSceneBundleName)?.Dependencies ?? [])
         {
-            if (mAssetBundles.TryGetValue(name, out var bundle)) bundle.LoadAll();
-            else Debug.LogError($"Cannot load dependent art bundle: {inSceneBundleName}_art");
+            if (mAssetBundles.TryGetValue(name, out var bundle))
+                bundle.LoadAll();
+            else
+                Debug.LogError($"Cannot load dependent art bundle: {inSceneBundleName}_art");
         }
     }
 

@@ -11,7 +11,8 @@ public sealed class AndroidNotificationManager(string? reminderFolder, DesktopNo
     private readonly List<(int Id, Reminder Reminder)> _plannedReminders = [];
 
     /// <summary>The planned reminders with their IDs, earliest first.</summary>
-    public IEnumerable<(int Id, Reminder Reminder)> PlannedReminders => _plannedReminders.OrderBy(entry => entry.Reminder.Due);
+    public IEnumerable<(int Id, Reminder Reminder)> PlannedReminders =>
+        _plannedReminders.OrderBy(entry => entry.Reminder.Due);
 
     private static GameClock CurrentClock => Services.Current.Clock;
 
@@ -50,7 +51,9 @@ public sealed class AndroidNotificationManager(string? reminderFolder, DesktopNo
     /// </summary>
     public void HandOverRemindersToNotifier()
     {
-        if (reminderFolder == null || desktopNotifications.MessageBusAddress is not { } messageBusAddress || _plannedReminders.Count == 0) return;
+        if (reminderFolder == null || desktopNotifications.MessageBusAddress is not { } messageBusAddress
+            || _plannedReminders.Count == 0)
+            return;
         try
         {
             Directory.CreateDirectory(reminderFolder);
@@ -58,7 +61,8 @@ public sealed class AndroidNotificationManager(string? reminderFolder, DesktopNo
             ReminderNotifier.WriteJsonList(list, [.. PlannedReminders.Select(entry => entry.Reminder)]);
             StartReminderProcess(list, messageBusAddress);
         }
-        catch (Exception error) when (error is IOException or UnauthorizedAccessException or System.ComponentModel.Win32Exception)
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException
+            or System.ComponentModel.Win32Exception)
         {
             Debug.LogWarning($"Notifications can't be scheduled: {error.Message}");
         }
@@ -67,7 +71,8 @@ public sealed class AndroidNotificationManager(string? reminderFolder, DesktopNo
     private static void StartReminderProcess(string list, string messageBusAddress)
     {
         var ahead = CurrentClock.UtcNow - new GameClock().UtcNow;
-        var start = GameLauncher.CreateRestartInfo("--remind", list, "--clock", string.Create(CultureInfo.InvariantCulture, $"{ahead.TotalMinutes:0.####}m"));
+        var start = GameLauncher.CreateRestartInfo("--remind", list, "--clock",
+            string.Create(CultureInfo.InvariantCulture, $"{ahead.TotalMinutes:0.####}m"));
         // Redirect the notifier's input and output, because otherwise
         // it would block the console from which the game was started.
         start.RedirectStandardInput = start.RedirectStandardOutput = start.RedirectStandardError = true;

@@ -8,28 +8,62 @@ using Career;
 /// </summary>
 public sealed class AppNotifications
 {
-    public const string HAS_ACCEPTED = PreferenceKeys.NotificationPermissionGranted, PREF_NOTIFICATIONS_TIMELASTASKED = PreferenceKeys.LastTimeAskedToAllowNotifications,
-        TOURNAMENT_NOTIFICATIONS_ENABLED = PreferenceKeys.TournamentNotifications, HQ_NOTIFICATIONS_ENABLED = PreferenceKeys.HQNotifications,
-        SPONSOR_NOTIFICATIONS_ENABLED = PreferenceKeys.SponsorNotifications, STORED_KEY = PreferenceKeys.StoredNotification, TITLE = "Undercut";
+    public const string HAS_ACCEPTED = PreferenceKeys.NotificationPermissionGranted,
+        PREF_NOTIFICATIONS_TIMELASTASKED = PreferenceKeys.LastTimeAskedToAllowNotifications,
+        TOURNAMENT_NOTIFICATIONS_ENABLED = PreferenceKeys.TournamentNotifications,
+        HQ_NOTIFICATIONS_ENABLED = PreferenceKeys.HQNotifications,
+        SPONSOR_NOTIFICATIONS_ENABLED = PreferenceKeys.SponsorNotifications,
+        STORED_KEY = PreferenceKeys.StoredNotification,
+        TITLE = "Undercut";
 
     public static string STORED_RACE_NOTIFY_TIME => PreferenceKeys.StoredRaceNotificationTime;
 
-    public const int SECONDS_6_HOURS = 21600, SECONDS_24_HOURS = 86400, SECONDS_48_HOURS = 172800, SECONDS_72_HOURS = 259200, SECONDS_96_HOURS = 345600;
+    public const int SECONDS_6_HOURS = 21600,
+        SECONDS_24_HOURS = 86400,
+        SECONDS_48_HOURS = 172800,
+        SECONDS_72_HOURS = 259200,
+        SECONDS_96_HOURS = 345600;
 
-    public const int SPONSOR_OFFSET = 0, HQ_UPGRADING = 1, HQ_PROJECT = 2, TIME_OFFSET_24 = 3, TIME_OFFSET_48 = 4, TIME_OFFSET_72 = 5, TIME_OFFSET_96 = 6,
-        SEASON_END_OFFSET = 7, VIP_NEXT_DAY = 8, VIP_3_DAY = 9, VIP_12_DAY = 10, VIP_FINISHED = 11, MONEY_TO_COLLET_3_HOURS = 12, BRAKES_BUILT = 15, GEARBOX_BUILT = 16,
-        SUSPENSION_BUILT = 17, STORED_NOTIFICATION = 18, TOURNAMENT_STARTED = 19, RACE_START_SOON = 20, DONT_FORGET_RACE = 21,
-        CUSTOM_ENGINE_UPGRADE_BUILT = 23, PODIUM_LAST_RACE = 24, WON_LAST_RACE = 25, CLOSE_PROMOTED = 26;
+    public const int SPONSOR_OFFSET = 0,
+        HQ_UPGRADING = 1,
+        HQ_PROJECT = 2,
+        TIME_OFFSET_24 = 3,
+        TIME_OFFSET_48 = 4,
+        TIME_OFFSET_72 = 5,
+        TIME_OFFSET_96 = 6,
+        SEASON_END_OFFSET = 7,
+        VIP_NEXT_DAY = 8,
+        VIP_3_DAY = 9,
+        VIP_12_DAY = 10,
+        VIP_FINISHED = 11,
+        MONEY_TO_COLLET_3_HOURS = 12,
+        BRAKES_BUILT = 15,
+        GEARBOX_BUILT = 16,
+        SUSPENSION_BUILT = 17,
+        STORED_NOTIFICATION = 18,
+        TOURNAMENT_STARTED = 19,
+        RACE_START_SOON = 20,
+        DONT_FORGET_RACE = 21,
+        CUSTOM_ENGINE_UPGRADE_BUILT = 23,
+        PODIUM_LAST_RACE = 24,
+        WON_LAST_RACE = 25,
+        CLOSE_PROMOTED = 26;
 
     private const int NoFinishingPlace = int.MaxValue, DaysBetweenPermissionRequests = 7;
 
     private static readonly string[] SponsorText = [Texts.NotifySponsor1, Texts.NotifySponsor2, Texts.NotifySponsor3],
         LeaderboardResetText = [Texts.NotifySeasonEnd1, Texts.NotifySeasonEnd2],
-        TournamentRaceStartingText = [Texts.NotifyTournament1, Texts.NotifyTournament2, Texts.NotifyTournament3, Texts.NotifyTournament4],
-        PodiumLastRaceText = [Texts.NotifyPodium1, Texts.NotifyPodium2], WonLastRaceText = [Texts.NotifyWon1, Texts.NotifyWon2],
-        CanYouGetPromotedText = [Texts.NotifyPromotion1, Texts.NotifyPromotion2, Texts.NotifyPromotion3, Texts.NotifyPromotion4];
+        TournamentRaceStartingText =
+            [Texts.NotifyTournament1, Texts.NotifyTournament2, Texts.NotifyTournament3, Texts.NotifyTournament4],
+        PodiumLastRaceText = [Texts.NotifyPodium1, Texts.NotifyPodium2],
+        WonLastRaceText = [Texts.NotifyWon1, Texts.NotifyWon2],
+        CanYouGetPromotedText =
+            [Texts.NotifyPromotion1, Texts.NotifyPromotion2, Texts.NotifyPromotion3, Texts.NotifyPromotion4];
 
-    private bool mInitialized, mTournamentNotificationsEnabled = true, mHQNotificationsEnabled = true, mSponsorNotificationsEnabled = true;
+    private bool mInitialized,
+        mTournamentNotificationsEnabled = true,
+        mHQNotificationsEnabled = true,
+        mSponsorNotificationsEnabled = true;
     private int mLastRacePlacement = NoFinishingPlace;
     private readonly AndroidNotificationManager mNotificationManager;
     private readonly DesktopNotifications mDesktopNotifications;
@@ -40,7 +74,9 @@ public sealed class AppNotifications
     /// run would replace the reminders of the player's own game.
     /// </summary>
     public AppNotifications() : this(Services.Current.HasGameWindow ? World.Current.Options.SaveDataFolder : null,
-        Services.Current.HasGameWindow ? DesktopNotifications.SessionBusAddress : null) { }
+        Services.Current.HasGameWindow ? DesktopNotifications.SessionBusAddress : null)
+    {
+    }
 
     /// <param name="profile">The player's folder.</param>
     /// <param name="messageBusAddress">Address of the desktop's message bus; null if there is none.</param>
@@ -48,13 +84,16 @@ public sealed class AppNotifications
     {
         mDesktopNotifications = new DesktopNotifications(messageBusAddress);
         mNotificationManager = new(profile == null ? null : Path.Combine(profile, "reminders"), mDesktopNotifications);
-        mNotificationSupportCheck = messageBusAddress == null ? Task.FromResult(false) : Task.Run(mDesktopNotifications.CheckAvailability);
+        mNotificationSupportCheck = messageBusAddress == null
+            ? Task.FromResult(false)
+            : Task.Run(mDesktopNotifications.CheckAvailability);
     }
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
 
     /// <summary>Whether this desktop shows notifications; false until it has answered.</summary>
-    public bool isSupported => mNotificationSupportCheck is { IsCompletedSuccessfully: true } && mNotificationSupportCheck.GetAwaiter().GetResult();
+    public bool isSupported => mNotificationSupportCheck is { IsCompletedSuccessfully: true }
+        && mNotificationSupportCheck.GetAwaiter().GetResult();
 
     /// <summary>Shows a notification immediately, for example when a friend comes online.</summary>
     public void ShowNotificationNow(string text)
@@ -112,8 +151,11 @@ public sealed class AppNotifications
     /// <param name="again">Whether to ask even within a week after "Not now".</param>
     public void AskForPermission(bool again = false)
     {
-        if (mInitialized || !isSupported || !Game.IsActiveAndComplete() || Game.instance.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false }) return;
-        _ = long.TryParse(Preferences.GetText(PREF_NOTIFICATIONS_TIMELASTASKED, "0"), CultureInfo.InvariantCulture, out var lastAskedTicks);
+        if (mInitialized || !isSupported || !Game.IsActiveAndComplete() || Game.instance.tutorialManager is
+            { tutorialsActive: true, tutorialSandboxActive: false })
+            return;
+        _ = long.TryParse(Preferences.GetText(PREF_NOTIFICATIONS_TIMELASTASKED, "0"), CultureInfo.InvariantCulture,
+            out var lastAskedTicks);
         if (again || Now.Ticks - lastAskedTicks > TimeSpan.TicksPerDay * DaysBetweenPermissionRequests)
             UIManager.instance.dialogBoxManager.GetDialog<NotificationsDialogBox>()?.Show();
     }
@@ -127,6 +169,7 @@ public sealed class AppNotifications
     // ---- Stored between runs of the game ----
 
     private sealed record StoredNotification(long Time, string Text);
+
     private sealed record StoredRaceNotificationTime(long NotifyTime);
 
     /// <summary>
@@ -135,22 +178,29 @@ public sealed class AppNotifications
     /// </summary>
     public static void StoreTournamentNotificationTime(DateTime? time)
     {
-        if (time is { } set) Preferences.SetText(STORED_RACE_NOTIFY_TIME, JsonSerializer.Serialize(new StoredRaceNotificationTime(set.Ticks)));
-        else Preferences.Delete(STORED_RACE_NOTIFY_TIME);
+        if (time is { } set)
+            Preferences.SetText(STORED_RACE_NOTIFY_TIME,
+                JsonSerializer.Serialize(new StoredRaceNotificationTime(set.Ticks)));
+        else
+            Preferences.Delete(STORED_RACE_NOTIFY_TIME);
     }
 
     public static void RetrieveStoredRaceNotifyTime()
     {
         if (!Preferences.Has(STORED_RACE_NOTIFY_TIME)) return;
-        if (ReadStoredObject<StoredRaceNotificationTime>(STORED_RACE_NOTIFY_TIME) is { NotifyTime: > 0 } storedTime && storedTime.NotifyTime < DateTime.MaxValue.Ticks)
+        if (ReadStoredObject<StoredRaceNotificationTime>(STORED_RACE_NOTIFY_TIME) is { NotifyTime: > 0 } storedTime
+            && storedTime.NotifyTime < DateTime.MaxValue.Ticks)
             Game.instance.raceQueueManager?.SetTournamentNotifyTime(new(storedTime.NotifyTime, DateTimeKind.Utc));
-        else StoreTournamentNotificationTime(null);
+        else
+            StoreTournamentNotificationTime(null);
     }
 
     /// <summary>Stores the reminder that follows some minutes after the player has opened a link in the news.</summary>
     public static void StoreNewsNotification(Career.NewsQueueNotification news)
     {
-        Preferences.SetText(STORED_KEY, JsonSerializer.Serialize(new StoredNotification(Now.AddMinutes(news.Mins).Ticks, Localisation.GetTextOrKey(news.Text))));
+        Preferences.SetText(STORED_KEY,
+            JsonSerializer.Serialize(new StoredNotification(Now.AddMinutes(news.Mins).Ticks,
+                Localisation.GetTextOrKey(news.Text))));
         Preferences.Save();
     }
 
@@ -206,12 +256,15 @@ public sealed class AppNotifications
             pending = true;
         }
         ScheduleTournamentNotifications();
-        if (mLastRacePlacement == 0) ScheduleNotification(SECONDS_6_HOURS, ChooseRandomText(WonLastRaceText), WON_LAST_RACE);
-        else if (mLastRacePlacement <= 2) ScheduleNotification(SECONDS_6_HOURS, ChooseRandomText(PodiumLastRaceText), PODIUM_LAST_RACE);
+        if (mLastRacePlacement == 0)
+            ScheduleNotification(SECONDS_6_HOURS, ChooseRandomText(WonLastRaceText), WON_LAST_RACE);
+        else if (mLastRacePlacement <= 2)
+            ScheduleNotification(SECONDS_6_HOURS, ChooseRandomText(PodiumLastRaceText), PODIUM_LAST_RACE);
         if (!pending) ScheduleComebackReminders();
     }
 
-    private void ScheduleNotification(DateTime date, string text, int id) => ScheduleNotification((int)(date - Now).TotalSeconds, text, id);
+    private void ScheduleNotification(DateTime date, string text, int id) =>
+        ScheduleNotification((int)(date - Now).TotalSeconds, text, id);
 
     /// <param name="name">The name to insert into the text, if it needs one.</param>
     private void ScheduleNotification(int seconds, string text, int id, string name = "") =>
@@ -223,17 +276,21 @@ public sealed class AppNotifications
     {
         if (!Preferences.Has(STORED_KEY)) return;
         if (ReadStoredObject<StoredNotification>(STORED_KEY) is { } storedNotification
-            && storedNotification.Time - Now.Ticks is > 30 * TimeSpan.TicksPerSecond and < 365 * TimeSpan.TicksPerDay and var left)
+            && storedNotification.Time - Now.Ticks is > 30 * TimeSpan.TicksPerSecond and < 365 * TimeSpan.TicksPerDay
+                and var left)
         {
-            mNotificationManager.ScheduleNotification((int)(left / TimeSpan.TicksPerSecond), TITLE, storedNotification.Text, STORED_NOTIFICATION, 0);
+            mNotificationManager.ScheduleNotification((int)(left / TimeSpan.TicksPerSecond), TITLE,
+                storedNotification.Text, STORED_NOTIFICATION, 0);
             return;
         }
         Preferences.Delete(STORED_KEY);
         Preferences.Save();
     }
 
-    private static TimeSpan? GetSponsorTimeLeft() => Game.instance.userDataManager.sponsorData is { sponsorID: >= 0, state: SponsorState.InProgress } sponsor
-        ? ReturnNullIfTimeIsUp(ServerTime.GetCorrectedLocalTimeOffset(sponsor.endTime) - Now) : null;
+    private static TimeSpan? GetSponsorTimeLeft() => Game.instance.userDataManager.sponsorData is
+        { sponsorID: >= 0, state: SponsorState.InProgress } sponsor
+        ? ReturnNullIfTimeIsUp(ServerTime.GetCorrectedLocalTimeOffset(sponsor.endTime) - Now)
+        : null;
 
     private static TimeSpan? ReturnNullIfTimeIsUp(TimeSpan left) => left >= TimeSpan.FromSeconds(1) ? left : null;
 
@@ -250,8 +307,13 @@ public sealed class AppNotifications
         var expirationTime = vip.GetVIPExpirationTime();
         var left = expirationTime - Now;
         var next = Now + left - TimeSpan.FromDays(left.Days);
-        foreach (var (days, text, id) in new[] { (0, Texts.NotifyVip1, VIP_NEXT_DAY), (2, Texts.NotifyVip2, VIP_3_DAY), (11, Texts.NotifyVip3, VIP_12_DAY) })
-            if (vip.HasLifetimeVIP() || next.AddDays(days) < expirationTime) ScheduleNotification(next.AddDays(days), text, id);
+        foreach (var (days, text, id) in new[]
+            {
+                (0, Texts.NotifyVip1, VIP_NEXT_DAY), (2, Texts.NotifyVip2, VIP_3_DAY),
+                (11, Texts.NotifyVip3, VIP_12_DAY)
+            })
+            if (vip.HasLifetimeVIP() || next.AddDays(days) < expirationTime)
+                ScheduleNotification(next.AddDays(days), text, id);
         if (!vip.HasLifetimeVIP()) ScheduleNotification(expirationTime.AddHours(1), Texts.NotifyVip4, VIP_FINISHED);
         return true;
     }
@@ -274,9 +336,12 @@ public sealed class AppNotifications
     {
         if (!mHQNotificationsEnabled || GetFactoryBuildTimeLeft() is not var (left, project)) return false;
         var seconds = (int)left.TotalSeconds;
-        if (project == null) ScheduleNotification(seconds, Texts.NotifyFactoryUpgraded, HQ_UPGRADING);
-        else if (project.notification.Length > 0) ScheduleNotification(seconds, project.notification, HQ_PROJECT);
-        else ScheduleNotification(seconds, Texts.NotifyProjectFinished, HQ_PROJECT, project.name);
+        if (project == null)
+            ScheduleNotification(seconds, Texts.NotifyFactoryUpgraded, HQ_UPGRADING);
+        else if (project.notification.Length > 0)
+            ScheduleNotification(seconds, project.notification, HQ_PROJECT);
+        else
+            ScheduleNotification(seconds, Texts.NotifyProjectFinished, HQ_PROJECT, project.name);
         return true;
     }
 
@@ -285,7 +350,8 @@ public sealed class AppNotifications
         (TimeSpan Left, PartType Part)? next = null;
         foreach (var part in new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension })
             if (Game.instance.partsManager.GetBuildingPart(part) is { } partInProgress
-                && ReturnNullIfTimeIsUp(PartsManager.GetBuildTimeRemaining(partInProgress)) is { } left && !(next?.Left <= left))
+                && ReturnNullIfTimeIsUp(PartsManager.GetBuildTimeRemaining(partInProgress)) is { } left
+                && !(next?.Left <= left))
                 next = (left, part);
         return next;
     }
@@ -312,29 +378,34 @@ public sealed class AppNotifications
         if (FreeRewardsManager.GetRewards().Count == 0) return;
         var left = Game.instance.retentionRewards.freeRewards.GetNextCollectTime() - Now;
         var localTime = Now + TimeZoneInfo.Local.GetUtcOffset(Now);
-        if (left <= TimeSpan.Zero) left = TimeSpan.FromHours(3) - TimeSpan.FromTicks(localTime.Ticks % TimeSpan.TicksPerHour);
+        if (left <= TimeSpan.Zero)
+            left = TimeSpan.FromHours(3) - TimeSpan.FromTicks(localTime.Ticks % TimeSpan.TicksPerHour);
         ScheduleNotification(Math.Max((int)left.TotalSeconds, 300), Texts.NotifyFreeReward, MONEY_TO_COLLET_3_HOURS);
     }
 
-    private static TimeSpan? GetEngineBuildTimeLeft() => Game.instance.customEngineManager.GetBuildingTimeLeft() is { } left ? ReturnNullIfTimeIsUp(left) : null;
+    private static TimeSpan? GetEngineBuildTimeLeft() =>
+        Game.instance.customEngineManager.GetBuildingTimeLeft() is { } left ? ReturnNullIfTimeIsUp(left) : null;
 
     private void ScheduleTournamentNotifications()
     {
         if (!mTournamentNotificationsEnabled
-            || Game.instance.player.playerChampionshipData.currentSeriesID < Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier)
+            || Game.instance.player.playerChampionshipData.currentSeriesID
+            < Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier)
             return;
         var today = TournamentSchedule.At(ServerTime.GetCurrentServerTime());
         var tick = TitleDataManager.GetNextDailyTickTime();
         var days = (today.CountdownDays < 1 ? today.TotalDays - today.DayIndex : today.CountdownDays) - 1;
-        ScheduleNotification(tick.AddDays(days).AddHours(8), ChooseRandomText(TournamentRaceStartingText), TOURNAMENT_STARTED);
+        ScheduleNotification(tick.AddDays(days).AddHours(8), ChooseRandomText(TournamentRaceStartingText),
+            TOURNAMENT_STARTED);
         var queue = Game.instance.raceQueueManager;
         if (queue.isNotifyTimeUpcoming || queue.isNotifyTimeOccuring)
         {
-            if (queue.isNotifyTimeUpcoming) ScheduleNotification(queue.GetTournamentNotifyTime(), Texts.NotifyRaceSoon, RACE_START_SOON);
+            if (queue.isNotifyTimeUpcoming)
+                ScheduleNotification(queue.GetTournamentNotifyTime(), Texts.NotifyRaceSoon, RACE_START_SOON);
             return;
         }
-        var left = GetSpanUntilNextTournamentTime(Now, today.DayIndex, today.TournamentDays, today.CountdownDays, days, 12,
-            Game.instance.tournamentManager is { TournamentActive: true, RaceAvailable: true });
+        var left = GetSpanUntilNextTournamentTime(Now, today.DayIndex, today.TournamentDays, today.CountdownDays, days,
+            12, Game.instance.tournamentManager is { TournamentActive: true, RaceAvailable: true });
         ScheduleNotification(Now + left, Texts.NotifyRaceReminder, DONT_FORGET_RACE);
     }
 
@@ -345,11 +416,13 @@ public sealed class AppNotifications
     /// How many hours after the daily reset to show the reminder, so that it doesn't appear at night.
     /// </param>
     /// <param name="allowSameDay">Whether the player can still race today.</param>
-    public static TimeSpan GetSpanUntilNextTournamentTime(DateTime now, int dayIndex, int totalDays, int countdownDays, int daysUntilNext, int offsetHours, bool allowSameDay)
+    public static TimeSpan GetSpanUntilNextTournamentTime(DateTime now, int dayIndex, int totalDays, int countdownDays,
+        int daysUntilNext, int offsetHours, bool allowSameDay)
     {
         var tick = TitleDataManager.GetNextDailyTickTime();
         var offset = TimeSpan.FromHours(offsetHours);
-        if (countdownDays > 0 || dayIndex + 1 >= totalDays) tick = tick.AddDays(daysUntilNext);
+        if (countdownDays > 0 || dayIndex + 1 >= totalDays)
+            tick = tick.AddDays(daysUntilNext);
         else if (allowSameDay && now < tick.AddDays(-1) + offset) tick = tick.AddDays(-1);
         return tick + offset - now;
     }
@@ -360,11 +433,13 @@ public sealed class AppNotifications
     /// </summary>
     private void ScheduleComebackReminders()
     {
-        if (!CanScheduleSpecial24HourNotification()) ScheduleNotification(SECONDS_24_HOURS, Texts.NotifyAway1, TIME_OFFSET_24);
+        if (!CanScheduleSpecial24HourNotification())
+            ScheduleNotification(SECONDS_24_HOURS, Texts.NotifyAway1, TIME_OFFSET_24);
         ScheduleNotification(SECONDS_48_HOURS, Texts.NotifyAway2, TIME_OFFSET_48);
         ScheduleNotification(SECONDS_72_HOURS, Texts.NotifyAway3, TIME_OFFSET_72);
         ScheduleNotification(SECONDS_96_HOURS, Texts.NotifyAway4, TIME_OFFSET_96);
-        ScheduleNotification(GameUtility.GetNextSeasonTime().AddHours(12), ChooseRandomText(LeaderboardResetText), SEASON_END_OFFSET);
+        ScheduleNotification(GameUtility.GetNextSeasonTime().AddHours(12), ChooseRandomText(LeaderboardResetText),
+            SEASON_END_OFFSET);
     }
 
     /// <summary>
@@ -374,11 +449,15 @@ public sealed class AppNotifications
     private bool CanScheduleSpecial24HourNotification()
     {
         var progress = Game.instance.player.playerChampionshipData;
-        if (progress?.currentChampionship is not { } championship || progress.currentSeriesID > 5 || progress.shouldShowSeriesSelect) return false;
-        if (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship) + progress.GetTotalChampionshipPoints(championship)
+        if (progress?.currentChampionship is not { } championship || progress.currentSeriesID > 5
+            || progress.shouldShowSeriesSelect)
+            return false;
+        if (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship)
+            + progress.GetTotalChampionshipPoints(championship)
             <= championship.PointsForPromotion)
             return false;
-        ScheduleNotification(SECONDS_24_HOURS, ChooseRandomText(CanYouGetPromotedText), CLOSE_PROMOTED, championship.Name);
+        ScheduleNotification(SECONDS_24_HOURS, ChooseRandomText(CanYouGetPromotedText), CLOSE_PROMOTED,
+            championship.Name);
         return true;
     }
 }

@@ -45,25 +45,31 @@ public sealed class AppPushNotifications
     public void Update()
     {
         CheckForOnlineFriends();
-        if (_isFetchingLobbyInvitations || (_secondsSinceInvitationPoll += Clock.RealDelta) < InvitationPollSeconds || !CanReceiveInvitations()) return;
+        if (_isFetchingLobbyInvitations || (_secondsSinceInvitationPoll += Clock.RealDelta) < InvitationPollSeconds
+            || !CanReceiveInvitations())
+            return;
         _secondsSinceInvitationPoll = 0;
         _isFetchingLobbyInvitations = true;
         BackendClient.Send(server => server.PushNotifications_GetGroupInvitations(), open =>
-        {
-            _isFetchingLobbyInvitations = false;
-            open.ForEach(NotifyOfInvitation);
-        }, () => _isFetchingLobbyInvitations = false, onError: _ => _isFetchingLobbyInvitations = false, skip_queue: true);
+            {
+                _isFetchingLobbyInvitations = false;
+                open.ForEach(NotifyOfInvitation);
+            }, () => _isFetchingLobbyInvitations = false, onError: _ => _isFetchingLobbyInvitations = false,
+            skip_queue: true);
     }
 
     private void CheckForOnlineFriends()
     {
         if ((_secondsSinceFriendPoll += Clock.RealDelta) < FriendPollSeconds
-            || !CanReceiveInvitations() || !AppNotifications.IsEnabled() || !Game.instance.userDataManager.notifyFriendsOnline)
+            || !CanReceiveInvitations() || !AppNotifications.IsEnabled()
+            || !Game.instance.userDataManager.notifyFriendsOnline)
             return;
         _secondsSinceFriendPoll = 0;
         Game.instance.facebookFriendsManager.GetFriends(friends =>
         {
-            foreach (var friend in GetNewlyOnlineFriends(friends)) App.instance.notifications.ShowNotificationNow(Localisation.Format(Texts.FriendHasCome, friend.DisplayName));
+            foreach (var friend in GetNewlyOnlineFriends(friends))
+                App.instance.notifications.ShowNotificationNow(Localisation.Format(Texts.FriendHasCome,
+                    friend.DisplayName));
         }, _ => { });
     }
 
@@ -73,18 +79,23 @@ public sealed class AppPushNotifications
         var previouslyOnlineFriendIds = _onlineFriends;
         var onlineFriends = friends.FindAll(FacebookFriendsManager.IsOnline);
         _onlineFriends = [.. onlineFriends.Select(friend => friend.PlayfabID)];
-        return previouslyOnlineFriendIds == null ? [] : onlineFriends.FindAll(friend => !previouslyOnlineFriendIds.Contains(friend.PlayfabID));
+        return previouslyOnlineFriendIds == null
+            ? []
+            : onlineFriends.FindAll(friend => !previouslyOnlineFriendIds.Contains(friend.PlayfabID));
     }
 
-    private static bool CanReceiveInvitations() => Game.IsActive() && Game.instance.player?.playerChampionshipData?.currentSeriesID >= RaceAvailability.RacesWithFriendsUnlockTier
-        && UIManager.InstanceExists && UIManager.instance.currentScreen is HomeScreen or CreateLobbyScreen or LobbyScreen;
+    private static bool CanReceiveInvitations() => Game.IsActive()
+        && Game.instance.player?.playerChampionshipData?.currentSeriesID >= RaceAvailability.RacesWithFriendsUnlockTier
+        && UIManager.InstanceExists
+        && UIManager.instance.currentScreen is HomeScreen or CreateLobbyScreen or LobbyScreen;
 
     private void NotifyOfInvitation(PWFInviteData invitation)
     {
         if (!_notifiedInvitations.Add((invitation.SenderPlayfabID, invitation.Sent))) return;
         Services.Current.GroupInvitationReceived?.Invoke(Json.Write(invitation));
         if (World.Current.HasWindowFocus) return;
-        App.instance.notifications.ShowNotificationNow(Localisation.Format(Texts.LobbyInvite, GameUtility.TeamName(invitation.SenderDisplayName)));
+        App.instance.notifications.ShowNotificationNow(Localisation.Format(Texts.LobbyInvite,
+            GameUtility.TeamName(invitation.SenderDisplayName)));
     }
 }
 

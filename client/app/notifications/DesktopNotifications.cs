@@ -15,7 +15,9 @@ public sealed class DesktopNotifications(string? address)
     /// variable; null if there is none. The D-Bus library could find it by itself,
     /// but would also ask the X server, with another library that may be missing.
     /// </summary>
-    public static string? SessionBusAddress => OperatingSystem.IsLinux() ? Environment.GetEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS") : null;
+    public static string? SessionBusAddress => OperatingSystem.IsLinux()
+        ? Environment.GetEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS")
+        : null;
 
     public string? MessageBusAddress => address;
 
@@ -23,14 +25,16 @@ public sealed class DesktopNotifications(string? address)
     /// Whether the desktop's notification service answers. If the
     /// desktop starts the service on demand, this call starts it.
     /// </summary>
-    public async Task<bool> CheckAvailability() => await RunOnMessageBus(async connection => (await GetCapabilities(connection)).Length >= 0);
+    public async Task<bool> CheckAvailability() =>
+        await RunOnMessageBus(async connection => (await GetCapabilities(connection)).Length >= 0);
 
     /// <returns>The notification, with which it can be closed again; null if it couldn't be shown.</returns>
     public async Task<ShownNotification?> Show(string title, string text) => await RunOnMessageBus(async connection =>
     {
         // Encode the text if this desktop reads it as markup. Other desktops show the text as it is.
         if ((await GetCapabilities(connection)).Contains("body-markup")) text = WebUtility.HtmlEncode(text);
-        var id = await connection.CallMethodAsync(CreateNotificationMessage(), static (message, _) => message.GetBodyReader().ReadUInt32());
+        var id = await connection.CallMethodAsync(CreateNotificationMessage(),
+            static (message, _) => message.GetBodyReader().ReadUInt32());
         return new ShownNotification(await GetNotificationServiceID(connection), id);
 
         MessageBuffer CreateNotificationMessage()
@@ -48,12 +52,14 @@ public sealed class DesktopNotifications(string? address)
         }
     });
 
-    public async Task Close(IReadOnlyCollection<ShownNotification> notifications) => await RunOnMessageBus(async connection =>
+    public async Task Close(IReadOnlyCollection<ShownNotification> notifications) => await RunOnMessageBus(async
+        connection =>
     {
         // Close only notifications of this desktop session. IDs begin anew
         // in each session, so an older ID may now belong to another program.
         var serviceID = await GetNotificationServiceID(connection);
-        foreach (var notification in notifications.Where(notification => notification.Service == serviceID)) await connection.CallMethodAsync(CreateCloseMessage(notification.Id));
+        foreach (var notification in notifications.Where(notification => notification.Service == serviceID))
+            await connection.CallMethodAsync(CreateCloseMessage(notification.Id));
         return true;
 
         MessageBuffer CreateCloseMessage(uint id)
@@ -72,7 +78,8 @@ public sealed class DesktopNotifications(string? address)
         {
             return await Connected().WaitAsync(Timeout).ConfigureAwait(false);
         }
-        catch (Exception error) when (error is DBusExceptionBase or TimeoutException or IOException or ArgumentException or ObjectDisposedException)
+        catch (Exception error) when (error is DBusExceptionBase or TimeoutException or IOException or ArgumentException
+            or ObjectDisposedException)
         {
             return default;
         }
@@ -94,7 +101,8 @@ public sealed class DesktopNotifications(string? address)
     private static Task<string[]> GetCapabilities(DBusConnection connection)
     {
         using var writer = BeginMethodCall(connection, "GetCapabilities");
-        return connection.CallMethodAsync(writer.CreateMessage(), static (message, _) => message.GetBodyReader().ReadArrayOfString());
+        return connection.CallMethodAsync(writer.CreateMessage(),
+            static (message, _) => message.GetBodyReader().ReadArrayOfString());
     }
 
     /// <summary>
@@ -107,9 +115,11 @@ public sealed class DesktopNotifications(string? address)
     private static Task<string> CallMessageBus(DBusConnection connection, string methodName, string? name)
     {
         using var writer = connection.GetMessageWriter();
-        writer.WriteMethodCallHeader("org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus", methodName, name == null ? null : "s");
+        writer.WriteMethodCallHeader("org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus",
+            methodName, name == null ? null : "s");
         if (name != null) writer.WriteString(name);
-        return connection.CallMethodAsync(writer.CreateMessage(), static (message, _) => message.GetBodyReader().ReadString());
+        return connection.CallMethodAsync(writer.CreateMessage(),
+            static (message, _) => message.GetBodyReader().ReadString());
     }
 }
 

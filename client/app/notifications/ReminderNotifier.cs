@@ -24,7 +24,8 @@ public static class ReminderNotifier
         clock.ShiftTime(ahead);
         return Run(list, clock, new(DesktopNotifications.SessionBusAddress)).GetAwaiter().GetResult();
 
-        static PosixSignalRegistration IgnoreSignal(PosixSignal signal) => PosixSignalRegistration.Create(signal, context => context.Cancel = true);
+        static PosixSignalRegistration IgnoreSignal(PosixSignal signal) =>
+            PosixSignalRegistration.Create(signal, context => context.Cancel = true);
     }
 
     public static async Task<int> Run(string list, GameClock clock, DesktopNotifications desktopNotifications)
@@ -40,11 +41,13 @@ public static class ReminderNotifier
             if (dueReminders.Count == 0)
             {
                 var timeToNextReminder = pendingReminders.Min(reminder => reminder.Due) - now;
-                await Task.Delay(timeToNextReminder < PollInterval ? timeToNextReminder : PollInterval).ConfigureAwait(false);
+                await Task.Delay(timeToNextReminder < PollInterval ? timeToNextReminder : PollInterval)
+                    .ConfigureAwait(false);
                 continue;
             }
-            if (await desktopNotifications.Show(dueReminders[0].Title,
-                string.Join('\n', dueReminders.Select(reminder => reminder.Text))).ConfigureAwait(false) is not { } notification)
+            if (await desktopNotifications
+                    .Show(dueReminders[0].Title, string.Join('\n', dueReminders.Select(reminder => reminder.Text)))
+                    .ConfigureAwait(false) is not { } notification)
             {
                 if (++failureCount == MaxFailureCount) break;
                 await Task.Delay(RetryDelay).ConfigureAwait(false);
@@ -69,7 +72,9 @@ public static class ReminderNotifier
     {
         try
         {
-            return new FileInfo(file) is { Exists: true, Length: < MaxNotificationFileBytes } ? JsonSerializer.Deserialize<List<T>>(File.ReadAllText(file)) ?? [] : [];
+            return new FileInfo(file) is { Exists: true, Length: < MaxNotificationFileBytes }
+                ? JsonSerializer.Deserialize<List<T>>(File.ReadAllText(file)) ?? []
+                : [];
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or JsonException)
         {
@@ -77,5 +82,6 @@ public static class ReminderNotifier
         }
     }
 
-    public static void WriteJsonList<T>(string file, List<T> entries) => File.WriteAllText(file, JsonSerializer.Serialize(entries));
+    public static void WriteJsonList<T>(string file, List<T> entries) =>
+        File.WriteAllText(file, JsonSerializer.Serialize(entries));
 }

@@ -5,12 +5,14 @@ public sealed class AudioManager : Component
 {
     public enum SoundQue
     {
-        CardCaseType1_Entry, CardCaseType2_Entry, CardCaseType3_Entry, CardCaseType1_Open, CardCaseType2_Open, CardCaseType3_Open,
-        CommonCard_Reveal, UncommonCard_Reveal, GreatCard_Reveal, RareCard_Reveal, EpicCard_Reveal, LegendaryCard_Reveal, CardDuplicateBar,
-        CardCaseSummary_Transition, Cash_Reward, PaddockToken_Reward, Blueprint_Reward, TutorialIntro_Cinematic, UpgradeCard_Animation,
-        UpgradeCard_Complete_Animation, DriverStat_Upgrade, FE_Ambience, PodiumScreen_Enter, League_Promotion, SubRank_Increase,
-        SubRank_Decrease, NextLocation_Animation, Livery_Reveal, RadioAck_Muffled, XP_Increase, Button_Click, Case_StartTimer,
-        Screen_TransitionWipe, FindingPlayers, Rival_Reveal, Qualifying_Animation, Purchase_Complete, PostRace_Results, Engine_Upgrade,
+        CardCaseType1_Entry, CardCaseType2_Entry, CardCaseType3_Entry, CardCaseType1_Open, CardCaseType2_Open,
+        CardCaseType3_Open, CommonCard_Reveal, UncommonCard_Reveal, GreatCard_Reveal, RareCard_Reveal, EpicCard_Reveal,
+        LegendaryCard_Reveal, CardDuplicateBar, CardCaseSummary_Transition, Cash_Reward, PaddockToken_Reward,
+        Blueprint_Reward, TutorialIntro_Cinematic, UpgradeCard_Animation, UpgradeCard_Complete_Animation,
+        DriverStat_Upgrade, FE_Ambience, PodiumScreen_Enter, League_Promotion, SubRank_Increase, SubRank_Decrease,
+        NextLocation_Animation, Livery_Reveal, RadioAck_Muffled, XP_Increase, Button_Click, Case_StartTimer,
+        Screen_TransitionWipe, FindingPlayers, Rival_Reveal, Qualifying_Animation, Purchase_Complete, PostRace_Results,
+        Engine_Upgrade,
     }
 
     private const float MusicFadeSeconds = 0.5f;
@@ -25,7 +27,11 @@ public sealed class AudioManager : Component
     {
         library = new SoundLibrary();
         foreach (var name in library.SoundNames) mAudioBehaviours[name] = new AudioBehaviour(library, name);
-        AnimationSounds = [.. Enum.GetNames<SoundQue>().Select(cue => mAudioBehaviours[cue == nameof(SoundQue.Button_Click) ? nameof(confirmationClick) : cue])];
+        AnimationSounds =
+        [
+            .. Enum.GetNames<SoundQue>().Select(cue =>
+                mAudioBehaviours[cue == nameof(SoundQue.Button_Click) ? nameof(confirmationClick) : cue])
+        ];
         mSoundscape = new(this);
     }
 
@@ -125,8 +131,10 @@ public sealed class AudioManager : Component
             AudioBehaviour.AudioType.Sfx => PreferenceKeys.Sfx,
             _ => throw new ArgumentOutOfRangeException(nameof(type), type, "No setting belongs to this channel."),
         };
-        if (Preferences.GetInt(key, 1) == 1) UnMute(type);
-        else Mute(type);
+        if (Preferences.GetInt(key, 1) == 1)
+            UnMute(type);
+        else
+            Mute(type);
     }
 
     /// <summary>Stops all effects; music goes on.</summary>
@@ -135,7 +143,8 @@ public sealed class AudioManager : Component
     private void ForEachSound(AudioBehaviour.AudioType type, Action<AudioBehaviour> action)
     {
         foreach (var behaviour in mAudioBehaviours.Values)
-            if (behaviour.audioType == type) action(behaviour);
+            if (behaviour.audioType == type)
+                action(behaviour);
     }
 
     public void PlayAnimationQue(int cue)
@@ -171,7 +180,8 @@ public sealed class AudioManager : Component
     }
 
     /// <summary>Whether the cars are racing and can be heard.</summary>
-    public bool AreCarsAudible => (HasElectricCars ? ambienceCarsFormulaE : ambienceCars) is { isPlaying: true, isMuted: false };
+    public bool AreCarsAudible => (HasElectricCars ? ambienceCarsFormulaE : ambienceCars) is
+        { isPlaying: true, isMuted: false };
 
     public void PlayCarsDriveBy()
     {

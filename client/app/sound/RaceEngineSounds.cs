@@ -1,7 +1,12 @@
 using System.Numerics;
 
 /// <summary>The values of a car on which its engine sound depends.</summary>
-public readonly record struct AudibleCar(int Id, Vector3 Position, Vector3 Velocity, bool IsInPitLane, bool IsEngineRunning = true);
+public readonly record struct AudibleCar(
+    int Id,
+    Vector3 Position,
+    Vector3 Velocity,
+    bool IsInPitLane,
+    bool IsEngineRunning = true);
 
 /// <summary>
 /// The engine sounds of the followed car and the four nearest ones. Races run faster
@@ -59,38 +64,43 @@ public sealed class RaceEngineSounds
         /// <summary>
         /// Sets the engine's revs and load for a speed in metres per second, and changes gears where needed.
         /// </summary>
-        public void UpdateEngineAndGear(float speed, float topSpeed, int gearCount, bool isPitLimiterOn, float seconds, double now)
+        public void UpdateEngineAndGear(float speed, float topSpeed, int gearCount, bool isPitLimiterOn, float seconds,
+            double now)
         {
             var isStanding = speed < 2;
-            speed = float.Lerp(Speed, speed, Math.Min(1, seconds / (speed > Speed ? AccelerationSoundLagSeconds : BrakingSoundLagSeconds)));
+            speed = float.Lerp(Speed, speed,
+                Math.Min(1, seconds / (speed > Speed ? AccelerationSoundLagSeconds : BrakingSoundLagSeconds)));
             var acceleration = seconds > 0 ? (speed - Speed) / seconds : 0;
             Speed = speed;
             SecondsSinceShift += seconds;
             ThrottleLiftSecondsLeft -= seconds;
             ThrottleBlipSecondsLeft -= seconds;
             float GetTopSpeedInGear(int gear) => topSpeed * MathF.Pow(0.72f, gearCount - gear);
-            if (Gear < gearCount && acceleration > 0 && speed > 0.98f * GetTopSpeedInGear(Gear) && SecondsSinceShift > 0.3f)
-                {
-                    Gear = Gear + 1;
-                    SecondsSinceShift = 0;
-                    ThrottleLiftSecondsLeft = 0.05f;
-                }
+            if (Gear < gearCount && acceleration > 0 && speed > 0.98f * GetTopSpeedInGear(Gear)
+                && SecondsSinceShift > 0.3f)
+            {
+                Gear = Gear + 1;
+                SecondsSinceShift = 0;
+                ThrottleLiftSecondsLeft = 0.05f;
+            }
             else if (Gear > 1 && speed < 0.88f * GetTopSpeedInGear(Gear - 1) && SecondsSinceShift > 0.18f)
-                {
-                    Gear = Gear - 1;
-                    SecondsSinceShift = 0;
-                    ThrottleBlipSecondsLeft = 0.08f;
-                }
+            {
+                Gear = Gear - 1;
+                SecondsSinceShift = 0;
+                ThrottleBlipSecondsLeft = 0.08f;
+            }
 
             // In the pit lane, let the engine stutter as if a speed limiter kept interrupting
             // its power. A car that stands in its pit box idles without the limiter.
             Engine.IsSpeedLimiterOn = isPitLimiterOn && !isStanding;
-            Engine.Load = isStanding ? 0 : ThrottleLiftSecondsLeft > 0 ? 0 : ThrottleBlipSecondsLeft > 0 ? 0.8f : acceleration > 1 ? 1 : acceleration < -3 ? 0
-                // In corners, let the sound of the engine's load rise and
-                // fall, because drivers don't hold the throttle still.
+            Engine.Load = isStanding ? 0 : ThrottleLiftSecondsLeft > 0 ? 0 : ThrottleBlipSecondsLeft > 0 ? 0.8f
+                : acceleration > 1 ? 1 : acceleration < -3 ? 0
+                    // In corners, let the sound of the engine's load rise and
+                    // fall, because drivers don't hold the throttle still.
                 : 0.42f + 0.22f * MathF.Sin((float)(now * 9 % Math.Tau) + Engine.Seed);
             var isClutchSlipping = Gear == 1 && !isStanding && !isPitLimiterOn && acceleration > 1;
-            ClutchSlip = Math.Clamp(ClutchSlip + (isClutchSlipping ? seconds : -seconds) / ClutchEngagementSeconds, 0, 1);
+            ClutchSlip = Math.Clamp(ClutchSlip + (isClutchSlipping ? seconds : -seconds) / ClutchEngagementSeconds, 0,
+                1);
             Engine.EngineSpeedFraction = Math.Max(Math.Min(1.02f, speed / GetTopSpeedInGear(Gear)), 0.62f * ClutchSlip);
         }
 
@@ -117,13 +127,16 @@ public sealed class RaceEngineSounds
         }
         var followedCar = cars[0];
         foreach (var car in cars)
-            if (car.Id == followedCarId) followedCar = car;
+            if (car.Id == followedCarId)
+                followedCar = car;
         // Play the sounds as they are heard from above the followed car, wherever the camera is.
         var listenerPosition = followedCar.Position + new Vector3(0, 15, 0);
 
         _nearestCars.Clear();
         foreach (var car in cars)
-            if (car.IsEngineRunning) _nearestCars.Add((Vector3.Distance(car.Position, listenerPosition) + (car.Id == followedCar.Id ? -1000 : 0), car));
+            if (car.IsEngineRunning)
+                _nearestCars.Add((
+                    Vector3.Distance(car.Position, listenerPosition) + (car.Id == followedCar.Id ? -1000 : 0), car));
         _nearestCars.Sort(static (a, b) => a.Distance.CompareTo(b.Distance));
         if (_nearestCars.Count > Max) _nearestCars.RemoveRange(Max, _nearestCars.Count - Max);
 
@@ -134,7 +147,8 @@ public sealed class RaceEngineSounds
         {
             if (!_engineSoundsByCar.TryGetValue(car.Id, out var engineSound))
             {
-                _engineSoundsByCar[car.Id] = engineSound = new CarEngineSound(new RunningEngine(_library.Engine, car.Id), car.Velocity.Length(), gearCount);
+                _engineSoundsByCar[car.Id] = engineSound =
+                    new CarEngineSound(new RunningEngine(_library.Engine, car.Id), car.Velocity.Length(), gearCount);
                 haveEnginesChanged = true;
             }
             engineSound.IsAmongNearestCars = true;
@@ -142,14 +156,17 @@ public sealed class RaceEngineSounds
 
         foreach (var car in cars)
         {
-            if (!_engineSoundsByCar.TryGetValue(car.Id, out var engineSound) || !engineSound.IsAmongNearestCars) continue;
+            if (!_engineSoundsByCar.TryGetValue(car.Id, out var engineSound) || !engineSound.IsAmongNearestCars)
+                continue;
             engineSound.VolumeFactor = Math.Clamp(engineSound.VolumeFactor + seconds / Fade, 0, 1);
-            engineSound.UpdateEngineAndGear(car.Velocity.Length(), TopSpeed, gearCount, car.IsInPitLane, seconds, Clock.Time);
+            engineSound.UpdateEngineAndGear(car.Velocity.Length(), TopSpeed, gearCount, car.IsInPitLane, seconds,
+                Clock.Time);
 
             var offset = car.Position - listenerPosition;
             var distance = Math.Max(1, offset.Length());
             var recedingSpeed = Vector3.Dot(car.Velocity - followedCar.Velocity, offset) / distance;
-            engineSound.Engine.EngineSpeedFraction *= Math.Clamp(SpeedOfSound / (SpeedOfSound + recedingSpeed), 0.88f, 1.12f);
+            engineSound.Engine.EngineSpeedFraction *=
+                Math.Clamp(SpeedOfSound / (SpeedOfSound + recedingSpeed), 0.88f, 1.12f);
             engineSound.Engine.LowPassCutoffFrequency = 16_000 / (1 + distance / 18);
             var angle = (Math.Clamp(Vector3.Dot(offset, right) / distance, -1, 1) * 0.85f + 1) * MathF.PI / 4;
             var carVolume = 27 / (12 + distance) * Volume * engineSound.VolumeFactor;
@@ -157,8 +174,10 @@ public sealed class RaceEngineSounds
             engineSound.Engine.Right = MathF.Sin(angle) * 1.41421f * carVolume;
         }
         foreach (var (id, engineSound) in _engineSoundsByCar)
-            if (!engineSound.IsAmongNearestCars && !engineSound.FadeOut(seconds)) haveEnginesChanged |= _engineSoundsByCar.Remove(id);
-        if (haveEnginesChanged) Sound.Engines = [.. _engineSoundsByCar.Values.Select(engineSound => engineSound.Engine)];
+            if (!engineSound.IsAmongNearestCars && !engineSound.FadeOut(seconds))
+                haveEnginesChanged |= _engineSoundsByCar.Remove(id);
+        if (haveEnginesChanged)
+            Sound.Engines = [.. _engineSoundsByCar.Values.Select(engineSound => engineSound.Engine)];
     }
 
     /// <summary>Fades out all engines and removes them. Called in every frame without a race.</summary>

@@ -8,7 +8,9 @@ public sealed class SoundLibrary
     /// The pieces of music. The second one is played first when the game starts, the others in random order.
     /// </summary>
     public static readonly string[] Music =
-        ["sodium-lamps", "last-light", "long-way-round", "sodium-lamps-quiet", "last-light-quiet", "long-way-round-quiet"];
+    [
+        "sodium-lamps", "last-light", "long-way-round", "sodium-lamps-quiet", "last-light-quiet", "long-way-round-quiet"
+    ];
 
     private readonly Dictionary<string, SoundRecipe> _recipes =
         SoundRecipe.Read(ContentFolder.Path("sounds", "sounds.txt")).ToDictionary(recipe => recipe.Name);
@@ -20,7 +22,8 @@ public sealed class SoundLibrary
     /// folder, or the one in the environment variable UNDERCUT_SOUNDS.
     /// </summary>
     public string Folder { get; init; } =
-        Environment.GetEnvironmentVariable("UNDERCUT_SOUNDS") ?? Path.Combine(ContentFolder.Root, "..", "artifacts", "sounds");
+        Environment.GetEnvironmentVariable("UNDERCUT_SOUNDS")
+        ?? Path.Combine(ContentFolder.Root, "..", "artifacts", "sounds");
 
     /// <summary>
     /// The class of the race's cars: <c>gp</c>, <c>endurance</c>,
@@ -28,7 +31,9 @@ public sealed class SoundLibrary
     /// </summary>
     public string CarClass { get; set; } = "gp";
 
-    public EngineSound Engine => (_engineSounds ??= EngineSound.Read(ContentFolder.Path("sounds", "engines.txt"))).GetValueOrDefault(CarClass, _engineSounds["gp"]);
+    public EngineSound Engine =>
+        (_engineSounds ??= EngineSound.Read(ContentFolder.Path("sounds", "engines.txt"))).GetValueOrDefault(CarClass,
+            _engineSounds["gp"]);
 
     public SoundRecipe? GetRecipe(string name) => _recipes.GetValueOrDefault(name);
 
@@ -40,7 +45,9 @@ public sealed class SoundLibrary
     {
         if (name == "music") return Open(Music[variantIndex]);
         return GetRecipe(name) is { } soundRecipe
-            ? Open(SoundFileRenderer.GetFileName(soundRecipe, SoundFileRenderer.GetCarClasses(name).Contains(CarClass) ? CarClass : "gp", variantIndex)) : null;
+            ? Open(SoundFileRenderer.GetFileName(soundRecipe,
+                SoundFileRenderer.GetCarClasses(name).Contains(CarClass) ? CarClass : "gp", variantIndex))
+            : null;
     }
 
     private SoundClip? Open(string file)

@@ -39,7 +39,8 @@ public sealed class Soundscape
     {
         _audio = audio;
         _engineSounds = new(audio.library);
-        _backgroundSounds = [audio.ambienceLocation, audio.ambiencePitlane, audio.ambienceCrowd, audio.rain, audio["FE_Ambience"]];
+        _backgroundSounds =
+            [audio.ambienceLocation, audio.ambiencePitlane, audio.ambienceCrowd, audio.rain, audio["FE_Ambience"]];
         foreach (var backgroundSound in _backgroundSounds) _soundLevels[backgroundSound] = default;
     }
 
@@ -54,10 +55,13 @@ public sealed class Soundscape
         }
         foreach (var backgroundSound in _backgroundSounds) UpdateSoundLevel(backgroundSound, seconds);
         // Make the music in a new player's first race quieter while the engines can be heard.
-        Sound.MusicVolume += ((_screenName == nameof(UIScreenType.SessionHUD) && _audio.AreCarsAudible ? 0.5f : 1) - Sound.MusicVolume) * Math.Min(1, seconds * 3);
+        Sound.MusicVolume +=
+            ((_screenName == nameof(UIScreenType.SessionHUD) && _audio.AreCarsAudible ? 0.5f : 1) - Sound.MusicVolume)
+            * Math.Min(1, seconds * 3);
     }
 
-    private void SetTarget(AudioBehaviour backgroundSound, float level) => _soundLevels[backgroundSound] = (_soundLevels[backgroundSound].Level, level);
+    private void SetTarget(AudioBehaviour backgroundSound, float level) =>
+        _soundLevels[backgroundSound] = (_soundLevels[backgroundSound].Level, level);
 
     private void UpdateSoundLevel(AudioBehaviour backgroundSound, float seconds)
     {
@@ -66,7 +70,8 @@ public sealed class Soundscape
         var step = seconds / FadeSeconds;
         level = target > level ? Math.Min(target, level + step) : Math.Max(target, level - step);
         _soundLevels[backgroundSound] = (level, target);
-        if (level == 0) backgroundSound.Stop();
+        if (level == 0)
+            backgroundSound.Stop();
         else
         {
             backgroundSound.Play();
@@ -88,46 +93,59 @@ public sealed class Soundscape
         var topDialog = ui.dialogBoxManager is { isReady: true, openDialogs: [.., var last] } ? last : null;
         if (topDialog == _topDialog) return;
         _topDialog = topDialog;
-        if (topDialog != null && OpeningSoundsByPage.TryGetValue(topDialog.GetType().Name, out var sound)) _audio[sound].Play();
+        if (topDialog != null && OpeningSoundsByPage.TryGetValue(topDialog.GetType().Name, out var sound))
+            _audio[sound].Play();
     }
 
     /// <summary>The class of the cars in the race, which is that of the player's own car.</summary>
-    private static string GetCarClassForSounds() => CarRenderManager.instance.GetCarBodyType(Game.instance.player?.team?.GetLiveryData()) switch
-    {
-        "Endurance" => "endurance",
-        "GT" => "gt",
-        "Electric" => "electric",
-        "Stock" => "stock",
-        "Retro" => "retro",
-        "Concept" => "concept",
-        _ => "gp",
-    };
+    private static string GetCarClassForSounds() =>
+        CarRenderManager.instance.GetCarBodyType(Game.instance.player?.team?.GetLiveryData()) switch
+        {
+            "Endurance" => "endurance",
+            "GT" => "gt",
+            "Electric" => "electric",
+            "Stock" => "stock",
+            "Retro" => "retro",
+            "Concept" => "concept",
+            _ => "gp",
+        };
 
     private void UpdateSoundsForCurrentScreen(SessionManager session, float seconds)
     {
         var races = false;
         switch (_screenName)
         {
-            case nameof(UIScreenType.CircuitOverviewScreen): SetTarget(_audio.ambienceLocation, 1); break;
+            case nameof(UIScreenType.CircuitOverviewScreen):
+                SetTarget(_audio.ambienceLocation, 1);
+                break;
             case nameof(UIScreenType.TyreSelectScreen):
                 SetTarget(_audio.ambiencePitlane, 1);
                 PlayAnnouncementWhenDue(seconds);
                 break;
-            case nameof(UIScreenType.QualifyingScreen): SetTarget(_audio.ambienceCrowd, 0.4f); break;
+            case nameof(UIScreenType.QualifyingScreen):
+                SetTarget(_audio.ambienceCrowd, 0.4f);
+                break;
             case nameof(UIScreenType.GridScreen):
                 SetTarget(_audio.ambienceCrowd, 1);
                 SetTarget(_audio.ambiencePitlane, 0.5f);
                 break;
-            case nameof(UIScreenType.SessionHUD): races = true; break;
-            case nameof(UIScreenType.RacePodiumScreen): SetTarget(_audio.ambienceCrowd, 1); break;
-            case nameof(UIScreenType.PostRaceSessionScreen) or nameof(UIScreenType.PostRaceRewardsScreen) or nameof(UIScreenType.PostRaceMaterialsScreen):
+            case nameof(UIScreenType.SessionHUD):
+                races = true;
+                break;
+            case nameof(UIScreenType.RacePodiumScreen):
+                SetTarget(_audio.ambienceCrowd, 1);
+                break;
+            case nameof(UIScreenType.PostRaceSessionScreen) or nameof(UIScreenType.PostRaceRewardsScreen)
+                or nameof(UIScreenType.PostRaceMaterialsScreen):
                 SetTarget(_audio.ambienceLocation, 1);
                 break;
             default:
-                if (Game.instance.stateManager?.currentState?.group == EGameStateGroup.Frontend) SetTarget(_audio["FE_Ambience"], 1);
+                if (Game.instance.stateManager?.currentState?.group == EGameStateGroup.Frontend)
+                    SetTarget(_audio["FE_Ambience"], 1);
                 break;
         }
-        if (races) UpdateRaceSounds(session, seconds);
+        if (races)
+            UpdateRaceSounds(session, seconds);
         else
         {
             _engineSounds.Stop(seconds);
@@ -165,7 +183,8 @@ public sealed class Soundscape
         // Make the sound of cars that cross the finish line quieter when the followed car is far from the line.
         _audio.driveBy.ChangeVolume(volume * _raceVolume * _finishLineSoundVolume);
         SetTarget(_audio.ambienceLocation, 1);
-        SetTarget(_audio.rain, session.mEventDetails?.weather.GetNormalizedRain() is > 0 and var rain ? 0.35f + 0.65f * rain : 0);
+        SetTarget(_audio.rain,
+            session.mEventDetails?.weather.GetNormalizedRain() is > 0 and var rain ? 0.35f + 0.65f * rain : 0);
 
         var camera = App.IsActive() ? App.instance.sessionCameraManager : null;
         var followedCarId = 0;
@@ -178,8 +197,9 @@ public sealed class Soundscape
                 UpdateTracksideSounds(vehicle);
             }
             var (sin, cos) = MathF.SinCos(vehicle.headingInFullTurns * MathF.Tau);
-            _audibleCars.Add(new(vehicle.id, new(vehicle.position.x, 0, vehicle.position.z), new Vector3(sin, 0, cos) * vehicle.speed,
-                vehicle.pathController.IsOnPitlanePath(), !vehicle.vehicleData.isRetired));
+            _audibleCars.Add(new(vehicle.id, new(vehicle.position.x, 0, vehicle.position.z),
+                new Vector3(sin, 0, cos) * vehicle.speed, vehicle.pathController.IsOnPitlanePath(),
+                !vehicle.vehicleData.isRetired));
         }
         // Mute the engines before the start, because a recording of the starting grid is played then.
         _engineSounds.Volume = _audio.AreCarsAudible && !isPaused ? volume : 0;
@@ -205,12 +225,15 @@ public sealed class Soundscape
         if (session.flag != _previousFlag)
         {
             _previousFlag = session.flag;
-            if (_previousFlag is SessionManager.Flag.Yellow or SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar) _audio.warning.Play();
+            if (_previousFlag is SessionManager.Flag.Yellow or SessionManager.Flag.SafetyCar
+                or SessionManager.Flag.VirtualSafetyCar)
+                _audio.warning.Play();
             if (_previousFlag == SessionManager.Flag.Chequered) _audio.applause.Play();
         }
         var retiredCarCount = 0;
         foreach (var vehicle in session.standings)
-            if (vehicle.vehicleData.isRetired && vehicle.driver.IsPlayersDriver()) retiredCarCount++;
+            if (vehicle.vehicleData.isRetired && vehicle.driver.IsPlayersDriver())
+                retiredCarCount++;
         if (retiredCarCount > _retiredOwnCarCount) _audio.failure.Play();
         _retiredOwnCarCount = retiredCarCount;
     }

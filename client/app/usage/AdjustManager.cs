@@ -23,11 +23,14 @@ public static class AdjustManager
     /// </summary>
     public static void LogEvent(string name)
     {
-        if (Services.Current.AdjustManagerSettings is not { } settings || settings.EventTokens.GetValueOrDefault(name)?.token is not { Length: > 0 } token) return;
+        if (Services.Current.AdjustManagerSettings is not { } settings
+            || settings.EventTokens.GetValueOrDefault(name)?.token is not { Length: > 0 } token)
+            return;
         TallyhornManager.QueueTallyhornEvent(() => new Attribution
         {
             // Tools and tests run without a window. Their events are marked, so that they don't count as players'.
-            AppToken = settings.AppToken, Environment = Services.Current.HasGameWindow ? "production" : "sandbox", EventToken = token,
+            AppToken = settings.AppToken, Environment = Services.Current.HasGameWindow ? "production" : "sandbox",
+            EventToken = token,
         });
     }
 }

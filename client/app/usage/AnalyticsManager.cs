@@ -29,14 +29,18 @@ public sealed class AnalyticsManager
     /// </summary>
     public void TryAddLog(string category, string json)
     {
-        if ((!mHasInitialised || mIsActive) && mPendingLogs.Count <= maxLogs) mPendingLogs.Add(new() { category = category, json = json });
+        if ((!mHasInitialised || mIsActive) && mPendingLogs.Count <= maxLogs)
+            mPendingLogs.Add(new() { category = category, json = json });
     }
 
     private void TrySendLogs(bool force)
     {
-        if (!mIsActive || !Game.IsActive() || mPendingLogs.Count == 0 || (!force && Clock.RealTime <= mNextCheckTime)) return;
+        if (!mIsActive || !Game.IsActive() || mPendingLogs.Count == 0 || (!force && Clock.RealTime <= mNextCheckTime))
+            return;
         mNextCheckTime = Clock.RealTime + intervalSec;
-        if (UsageConsent.Source is { } source) BackendClient.Send(server => server.Analytics_Log(new() { source = source, logs = [.. mPendingLogs] }), onError: _ => { });
+        if (UsageConsent.Source is { } source)
+            BackendClient.Send(server => server.Analytics_Log(new() { source = source, logs = [.. mPendingLogs] }),
+                onError: _ => { });
         mPendingLogs.Clear();
     }
 }

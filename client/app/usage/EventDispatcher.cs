@@ -21,7 +21,8 @@ public sealed class EventDispatcher
 
     public void Publish(string key, object? eventData = null)
     {
-        foreach (var callback in eventsToSubscribers.GetValueOrDefault(key)?.Values.ToArray() ?? []) callback(eventData);
+        foreach (var callback in eventsToSubscribers.GetValueOrDefault(key)?.Values.ToArray() ?? [])
+            callback(eventData);
     }
 }
 

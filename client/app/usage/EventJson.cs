@@ -7,7 +7,9 @@ using System.Text;
 /// </summary>
 public static class EventJson
 {
-    public static string WriteObject(IEnumerable<KeyValuePair<string, object>> members) => $"{{{WriteMembers(members)}}}";
+    public static string WriteObject(IEnumerable<KeyValuePair<string, object>> members) =>
+        $"{{{WriteMembers(members)}}}";
+
     public static string WriteMembers(IEnumerable<KeyValuePair<string, object>> members) =>
         string.Join(',', members.Select(member => $"{Quote(member.Key)}:{Value(member.Value)}"));
 

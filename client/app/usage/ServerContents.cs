@@ -1,7 +1,10 @@
 using System.Text.Json;
 using System.Text.Json.Nodes;
 
-public enum TransmitResponseError { None, FailedToParseResponseFromServer, FailedToTransmit, SenderNotReady, FailedToCreateEventBeforeTransmitting }
+public enum TransmitResponseError
+{
+    None, FailedToParseResponseFromServer, FailedToTransmit, SenderNotReady, FailedToCreateEventBeforeTransmitting
+}
 
 /// <summary>The result of sending a package of events.</summary>
 public sealed record TransmitResponse(TransmitResponseError error, ServerResponse? response = null);
@@ -10,7 +13,10 @@ public sealed record TransmitResponse(TransmitResponseError error, ServerRespons
 public sealed record UserProperty(string name, string value);
 
 /// <summary>The event collector's reply to a package of events.</summary>
-public sealed record ServerResponse(string userId, IReadOnlyList<UserProperty> contents, IReadOnlySet<string> originClientEvents)
+public sealed record ServerResponse(
+    string userId,
+    IReadOnlyList<UserProperty> contents,
+    IReadOnlySet<string> originClientEvents)
 {
     public const string EventDispatcherEventName = "tallyhorn_server_response";
 
@@ -26,7 +32,8 @@ public sealed record ServerResponse(string userId, IReadOnlyList<UserProperty> c
                 if (item is JsonObject one && ReadText(one["type"]) == "user_property"
                     && ReadText(one["name"]) is { Length: > 0 } name && ReadText(one["value"]) is { } value)
                     contents.Add(new(name, value));
-                else logger.Warning($"Invalid content format {item}");
+                else
+                    logger.Warning($"Invalid content format {item}");
             }
             return new(userId, contents, events);
         }
@@ -35,7 +42,8 @@ public sealed record ServerResponse(string userId, IReadOnlyList<UserProperty> c
             return null;
         }
 
-        static string? ReadText(JsonNode? node) => node is JsonValue value && value.TryGetValue(out string? textValue) ? textValue : null;
+        static string? ReadText(JsonNode? node) =>
+            node is JsonValue value && value.TryGetValue(out string? textValue) ? textValue : null;
     }
 }
 
@@ -51,17 +59,21 @@ public sealed class ServerContentPersistence(string? folder, TallyhornLogger log
 
     public static string? GetFilePath(string? folder) => folder == null ? null : Path.Combine(folder, "SCP.data");
 
-    public IReadOnlyDictionary<string, string> GetAnalyticsProperties(string userId) => _analyticsPropertiesByUser.GetValueOrDefault(userId) ?? [];
+    public IReadOnlyDictionary<string, string> GetAnalyticsProperties(string userId) =>
+        _analyticsPropertiesByUser.GetValueOrDefault(userId) ?? [];
 
     public void StoreAndNotifySubscribers(ServerResponse response)
     {
         // At the start of a session, the collector sends all properties again, so remove the old ones.
-        var hasRemovedOldProperties = response.originClientEvents.Contains("client_init") && _analyticsPropertiesByUser.Remove(response.userId);
+        var hasRemovedOldProperties = response.originClientEvents.Contains("client_init")
+            && _analyticsPropertiesByUser.Remove(response.userId);
         if (response.contents.Count == 0 && !hasRemovedOldProperties) return;
-        if (!_analyticsPropertiesByUser.TryGetValue(response.userId, out var userProperties)) _analyticsPropertiesByUser[response.userId] = userProperties = [];
+        if (!_analyticsPropertiesByUser.TryGetValue(response.userId, out var userProperties))
+            _analyticsPropertiesByUser[response.userId] = userProperties = [];
         foreach (var userProperty in response.contents) userProperties[userProperty.name] = userProperty.value;
         Save();
-        foreach (var userProperty in response.contents) EventDispatcher.GlobalInstance.Publish(ServerResponse.EventDispatcherEventName, userProperty);
+        foreach (var userProperty in response.contents)
+            EventDispatcher.GlobalInstance.Publish(ServerResponse.EventDispatcherEventName, userProperty);
     }
 
     private void Save()
@@ -79,10 +91,12 @@ public sealed class ServerContentPersistence(string? folder, TallyhornLogger log
 
     private static Dictionary<string, Dictionary<string, string>> Load(string? folder, TallyhornLogger logger)
     {
-        if (GetFilePath(folder) is not { } file || new FileInfo(file) is not { Exists: true, Length: < MaxFileBytes }) return [];
+        if (GetFilePath(folder) is not { } file || new FileInfo(file) is not { Exists: true, Length: < MaxFileBytes })
+            return [];
         try
         {
-            return JsonSerializer.Deserialize<Dictionary<string, Dictionary<string, string>>>(File.ReadAllText(file)) ?? [];
+            return JsonSerializer.Deserialize<Dictionary<string, Dictionary<string, string>>>(File.ReadAllText(file))
+                ?? [];
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or JsonException)
         {

@@ -26,7 +26,11 @@ public sealed class Tallyhorn : IDisposable
     public sealed record Event(string globalParametersJson, string type, string json, long timeCreated);
 
     /// <param name="OnReply">Gets the reply; null for the packages that are sent regularly.</param>
-    private sealed record PendingEventPackage(List<Event> Events, Task<HttpResponseMessage> ReplyTask, Action<TransmitResponse>? OnReply, bool IsPeriodicSend);
+    private sealed record PendingEventPackage(
+        List<Event> Events,
+        Task<HttpResponseMessage> ReplyTask,
+        Action<TransmitResponse>? OnReply,
+        bool IsPeriodicSend);
 
     private readonly string? _usageEventQueueFolder;
     private readonly string _userId;
@@ -59,16 +63,20 @@ public sealed class Tallyhorn : IDisposable
     /// <summary>How many packages were dropped because the collector refused them.</summary>
     public int DroppedEventPackageCount { get; private set; }
 
-    public int UnsentUsageEventCount => _events.Count + _pendingPackages.Sum(pendingPackage => pendingPackage.Events.Count);
+    public int UnsentUsageEventCount =>
+        _events.Count + _pendingPackages.Sum(pendingPackage => pendingPackage.Events.Count);
 
     private string? UsageEventQueuePath => GetUsageEventQueuePath(_usageEventQueueFolder);
-    private static string? GetUsageEventQueuePath(string? folder) => folder == null ? null : Path.Combine(folder, "Tallyhorn.data");
+
+    private static string? GetUsageEventQueuePath(string? folder) =>
+        folder == null ? null : Path.Combine(folder, "Tallyhorn.data");
 
     /// <summary>
     /// Decides by chance whether to send an event of which only a percentage is needed. Doesn't use the game's
     /// random numbers. Otherwise the same seed would give another race when the player agrees to usage events.
     /// </summary>
-    public static bool ShouldQueue(int percentage) => percentage == 100 || RandomNumberGenerator.GetInt32(100) < percentage;
+    public static bool ShouldQueue(int percentage) =>
+        percentage == 100 || RandomNumberGenerator.GetInt32(100) < percentage;
 
     // ---- Start and stop ----
 
@@ -86,8 +94,12 @@ public sealed class Tallyhorn : IDisposable
         try
         {
             if (new FileInfo(UsageEventQueuePath).Length <= MaxFileBytes)
-                _events = [.. (JsonSerializer.Deserialize<List<Event?>>(System.IO.File.ReadAllText(UsageEventQueuePath)) ?? [])
-                    .OfType<Event>().Where(IsValidStoredEvent), .. _events];
+                _events =
+                [
+                    .. (JsonSerializer.Deserialize<List<Event?>>(System.IO.File.ReadAllText(UsageEventQueuePath)) ?? [])
+                    .OfType<Event>().Where(IsValidStoredEvent),
+                    .. _events
+                ];
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or JsonException)
         {
@@ -104,7 +116,9 @@ public sealed class Tallyhorn : IDisposable
     /// Whether a stored event is complete and meant for this collector. Each collector
     /// has its own ID for the player, so events with another ID are dropped.
     /// </summary>
-    private bool IsValidStoredEvent(Event entry) => entry is { globalParametersJson: ['{', ..], type.Length: > 0, json: ['{', ..] } && entry.globalParametersJson.Contains(_userId);
+    private bool IsValidStoredEvent(Event entry) =>
+        entry is { globalParametersJson: ['{', ..], type.Length: > 0, json: ['{', ..] }
+        && entry.globalParametersJson.Contains(_userId);
 
     public void Stop()
     {
@@ -157,7 +171,8 @@ public sealed class Tallyhorn : IDisposable
         // Each event needs a different time, because the collector identifies events by it.
         _lastEventTicks = Math.Max(Services.Current.Clock.UtcNow.Ticks, _lastEventTicks + TimeSpan.TicksPerMillisecond);
         if (SessionId == "") MetricsReporter.SendCounterMetric("invalid_event_key", 1, ("missing_key", "session_id"));
-        return new(EventJson.WriteObject([new("user_id", _userId), new("session_id", SessionId)]), type, json, _lastEventTicks);
+        return new(EventJson.WriteObject([new("user_id", _userId), new("session_id", SessionId)]), type, json,
+            _lastEventTicks);
     }
 
     public void Queue(string type, string json)
@@ -166,8 +181,10 @@ public sealed class Tallyhorn : IDisposable
         Logger.Info($"Event queued: {type} {json}");
 
         // The start of a session is sent at once, so that it counts even if the player closes the game right away.
-        if (type is "init" or "client_init" && Started && ApiCredentials is { } environment) Send([entry], environment, null, false);
-        else Queue(entry);
+        if (type is "init" or "client_init" && Started && ApiCredentials is { } environment)
+            Send([entry], environment, null, false);
+        else
+            Queue(entry);
     }
 
     private void Queue(Event entry)
@@ -191,7 +208,9 @@ public sealed class Tallyhorn : IDisposable
     private List<Event> DequeueUsageEventPackage()
     {
         var count = 1;
-        while (count < Math.Min(_events.Count, eventsPerPackage) && _events[count].globalParametersJson == _events[0].globalParametersJson) count++;
+        while (count < Math.Min(_events.Count, eventsPerPackage)
+            && _events[count].globalParametersJson == _events[0].globalParametersJson)
+            count++;
         var dequeuedEvents = _events[..count];
         _events.RemoveRange(0, count);
         return dequeuedEvents;
@@ -208,22 +227,29 @@ public sealed class Tallyhorn : IDisposable
             if (pendingPackage.IsPeriodicSend) _nextSendTimeSeconds = now + _sendInterval.TotalSeconds;
         }
         if (Started && now >= _nextSendTimeSeconds && _events.Count > 0
-            && ApiCredentials is { } environment && !_pendingPackages.Exists(pendingPackage => pendingPackage.IsPeriodicSend))
+            && ApiCredentials is { } environment
+            && !_pendingPackages.Exists(pendingPackage => pendingPackage.IsPeriodicSend))
             Send(DequeueUsageEventPackage(), environment, null, true);
     }
 
-    private void Send(List<Event> events, EnvironmentProperties environment, Action<TransmitResponse>? callback, bool isScheduledSend)
+    private void Send(List<Event> events, EnvironmentProperties environment, Action<TransmitResponse>? callback,
+        bool isScheduledSend)
     {
         Logger.Info($"Transmitting {events.Count} events");
-        _pendingPackages.Add(new(events, Post(CreateRequestBody(events, Services.Current.Clock.UtcNow.Ticks), environment), callback, isScheduledSend));
+        _pendingPackages.Add(new(events,
+            Post(CreateRequestBody(events, Services.Current.Clock.UtcNow.Ticks), environment), callback,
+            isScheduledSend));
     }
 
     private Task<HttpResponseMessage> Post(string body, EnvironmentProperties environment)
     {
-        var request = new HttpRequestMessage(HttpMethod.Post, $"https://{environment.ApiKey}.events.localhost/") { Content = new StringContent(body, Encoding.UTF8) };
+        var request = new HttpRequestMessage(HttpMethod.Post, $"https://{environment.ApiKey}.events.localhost/")
+            { Content = new StringContent(body, Encoding.UTF8) };
         request.Headers.Add("Accept", "application/json");
         request.Headers.Add("apikey", environment.ApiKey);
-        request.Headers.Add("checksum", Convert.ToBase64String(HMACSHA1.HashData(Encoding.UTF8.GetBytes(environment.HmacKey), Encoding.UTF8.GetBytes(body))));
+        request.Headers.Add("checksum",
+            Convert.ToBase64String(HMACSHA1.HashData(Encoding.UTF8.GetBytes(environment.HmacKey),
+                Encoding.UTF8.GetBytes(body))));
         return _httpClient.SendAsync(request);
     }
 
@@ -243,15 +269,18 @@ public sealed class Tallyhorn : IDisposable
         if (!pendingPackage.ReplyTask.IsCompletedSuccessfully)
         {
             Logger.Info("Unable to reach Tallyhorn server, going to requeue events");
-            MetricsReporter.ReportException("Transmit", pendingPackage.ReplyTask.Exception?.InnerException?.GetType().Name ?? nameof(TimeoutException));
+            MetricsReporter.ReportException("Transmit",
+                pendingPackage.ReplyTask.Exception?.InnerException?.GetType().Name ?? nameof(TimeoutException));
             RequeueAndWait();
             return;
         }
         using var reply = pendingPackage.ReplyTask.GetAwaiter().GetResult();
         var status = reply.StatusCode;
         Logger.Info($"The collector answered {(int)status}");
-        if (status != HttpStatusCode.OK) MetricsReporter.SendCounterMetric("evt_http_req_status", 1, ("status_code", $"{(int)status}"));
-        if (status is HttpStatusCode.RequestTimeout or HttpStatusCode.TooManyRequests or >= HttpStatusCode.InternalServerError)
+        if (status != HttpStatusCode.OK)
+            MetricsReporter.SendCounterMetric("evt_http_req_status", 1, ("status_code", $"{(int)status}"));
+        if (status is HttpStatusCode.RequestTimeout or HttpStatusCode.TooManyRequests
+            or >= HttpStatusCode.InternalServerError)
         {
             RequeueAndWait();
             return;
@@ -271,23 +300,30 @@ public sealed class Tallyhorn : IDisposable
     private void Read(HttpResponseMessage reply, PendingEventPackage pendingPackage)
     {
         using var text = new StreamReader(reply.Content.ReadAsStream());
-        var response = ServerResponse.Read(text.ReadToEnd(), _userId, pendingPackage.Events.Select(entry => entry.type).ToHashSet(), Logger);
+        var response = ServerResponse.Read(text.ReadToEnd(), _userId,
+            pendingPackage.Events.Select(entry => entry.type).ToHashSet(), Logger);
         if (response != null) ReceivedAnalyticsProperties.StoreAndNotifySubscribers(response);
-        pendingPackage.OnReply?.Invoke(new(response == null ? TransmitResponseError.FailedToParseResponseFromServer : TransmitResponseError.None, response));
+        pendingPackage.OnReply?.Invoke(new(
+            response == null ? TransmitResponseError.FailedToParseResponseFromServer : TransmitResponseError.None,
+            response));
     }
 
     /// <summary>The body of a request: one line of JSON, in which the events are grouped by their type.</summary>
     public static string CreateRequestBody(IReadOnlyCollection<Event> events, long now)
     {
         var body = new StringBuilder(128 + events.Sum(entry => 128 + entry.json.Length));
-        body.Append(CultureInfo.InvariantCulture, $"{{\"global_parameters\":{{\"timestamp\":{ToMilliseconds(now)},{events.First().globalParametersJson[1..]},\"events\":{{");
+        body.Append(CultureInfo.InvariantCulture,
+            $"{{\"global_parameters\":{{\"timestamp\":{ToMilliseconds(now)},{events.First().globalParametersJson[1..]},\"events\":{{");
         var type = "";
         foreach (var entry in events.OrderBy(entry => entry.type, StringComparer.Ordinal))
         {
-            if (entry.type != type) body.Append(type == "" ? "" : "],").Append(EventJson.Quote(entry.type)).Append(":[");
-            else body.Append(',');
+            if (entry.type != type)
+                body.Append(type == "" ? "" : "],").Append(EventJson.Quote(entry.type)).Append(":[");
+            else
+                body.Append(',');
             type = entry.type;
-            body.Append(CultureInfo.InvariantCulture, $"{{\"timestamp\":{ToMilliseconds(entry.timeCreated)},\"event_age\":{ToMilliseconds(now - entry.timeCreated)}");
+            body.Append(CultureInfo.InvariantCulture,
+                $"{{\"timestamp\":{ToMilliseconds(entry.timeCreated)},\"event_age\":{ToMilliseconds(now - entry.timeCreated)}");
             var remainingJson = entry.json[1..].TrimStart();
             body.Append(remainingJson.StartsWith('}') ? "" : ",").Append(remainingJson);
         }
@@ -300,15 +336,20 @@ public sealed class Tallyhorn : IDisposable
 /// <summary>Sends usage events only to the backend that stores the career.</summary>
 public sealed class UsageEventBackendForwarder(string source) : HttpMessageHandler
 {
-    protected override Task<HttpResponseMessage> SendAsync(HttpRequestMessage request, CancellationToken cancellationToken)
+    protected override Task<HttpResponseMessage> SendAsync(HttpRequestMessage request,
+        CancellationToken cancellationToken)
     {
         var completion = new TaskCompletionSource<HttpResponseMessage>();
         cancellationToken.Register(() => completion.TrySetCanceled(cancellationToken));
         using var body = new StreamReader(request.Content!.ReadAsStream(cancellationToken));
         if (request.RequestUri!.Host == TallyhornDatadog.Host)
-            PlayFabUtils.Backend.Send(new Career.EventCounterRequest(source, body.ReadToEnd()), _ => completion.TrySetResult(new(HttpStatusCode.OK)), OnRefused);
-        else PlayFabUtils.Backend.Send(new Career.EventPackageRequest(Header("apikey"), Header("checksum"), body.ReadToEnd()),
-            reply => completion.TrySetResult(new(HttpStatusCode.OK) { Content = new StringContent(reply.Answer) }), OnRefused);
+            PlayFabUtils.Backend.Send(new Career.EventCounterRequest(source, body.ReadToEnd()),
+                _ => completion.TrySetResult(new(HttpStatusCode.OK)), OnRefused);
+        else
+            PlayFabUtils.Backend.Send(
+                new Career.EventPackageRequest(Header("apikey"), Header("checksum"), body.ReadToEnd()),
+                reply => completion.TrySetResult(new(HttpStatusCode.OK) { Content = new StringContent(reply.Answer) }),
+                OnRefused);
         return completion.Task;
 
         void OnRefused(Career.BackendError error) => completion.TrySetResult(new(GetStatusForBackendError(error.Code)));

@@ -67,8 +67,10 @@ public sealed class TallyhornBusinessLayer(Tallyhorn eventSender, IPlaySessionRe
         eventSender.Start();
         var awayMilliseconds = backgroundTimer.ElapsedMilliseconds;
         backgroundTimer.Reset();
-        if (awayMilliseconds > MaxBreakWithinSessionMilliseconds) StartNewSession();
-        else StartNewMicroSession();
+        if (awayMilliseconds > MaxBreakWithinSessionMilliseconds)
+            StartNewSession();
+        else
+            StartNewMicroSession();
     }
 
     public void OnMatchStart()

@@ -13,7 +13,8 @@ public sealed class TallyhornDatadogReporter(HttpClient http)
     public void SendCounterMetric(string name, float sentEventShare, params (string Name, string Value)[] tags) =>
         _datadog.SendEvent(name, TallyhornDatadog.MetricType.Counter, tags, 1, sentEventShare);
 
-    public void ReportException(string method, string exception) => SendCounterMetric("exception", 1, (method, exception));
+    public void ReportException(string method, string exception) =>
+        SendCounterMetric("exception", 1, (method, exception));
 
     /// <summary>
     /// Reports that this machine has no advertising ID. Usage events contain only a random ID of the installation.
@@ -36,7 +37,8 @@ public sealed class TallyhornDatadog(HttpClient http)
     private static string CreateCommonMetricFields()
     {
         string[] version = [.. TallyhornDefaults.ClientModuleVersion.Split('-')[0].Split('.'), "", "", ""];
-        return $"{{\"appId\":\"{AppId}\",\"appVersion\":{EventJson.Quote(string.Join('.', version[..3]))},\"environment\":\"production\","
+        return
+            $"{{\"appId\":\"{AppId}\",\"appVersion\":{EventJson.Quote(string.Join('.', version[..3]))},\"environment\":\"production\","
             + $"\"platform\":{EventJson.Quote(TallyhornDefaults.Platform)},\"extraTags\":"
             + $"{WriteTags([("bundleId", TallyhornDefaults.BundleId), ("major", version[0]), ("minor", version[1]), ("patch", version[2])])}}}";
     }
@@ -46,16 +48,20 @@ public sealed class TallyhornDatadog(HttpClient http)
 
     private static string Truncate(string text) => text.Length <= MaxTagLength ? text : text[..MaxTagLength];
 
-    private static bool ShouldSkipEvent(float sentEventShare) => !Tallyhorn.ShouldQueue((int)MathF.Round(sentEventShare * 100));
+    private static bool ShouldSkipEvent(float sentEventShare) =>
+        !Tallyhorn.ShouldQueue((int)MathF.Round(sentEventShare * 100));
 
-    public static string CreateRequestBody(string name, MetricType type, IReadOnlyCollection<(string Name, string Value)> tags, int value, float sentEventShare) =>
+    public static string CreateRequestBody(string name, MetricType type,
+        IReadOnlyCollection<(string Name, string Value)> tags, int value, float sentEventShare) =>
         $"{{\"global\":{CommonMetricFields},\"events\":[{{\"name\":{EventJson.Quote($"{AppId}.{name}")},\"type\":\"{(type == MetricType.Counter ? "counter" : "sample")}\","
         + string.Create(CultureInfo.InvariantCulture,
             $"\"instances\":[{{\"value\":{value},\"sample_rate\":{sentEventShare:R}{(tags.Count == 0 ? "" : $",\"tags\":{WriteTags(tags)}")}}}]}}]}}");
 
-    public void SendEvent(string name, MetricType type, IReadOnlyCollection<(string Name, string Value)> tags, int value, float sentEventShare)
+    public void SendEvent(string name, MetricType type, IReadOnlyCollection<(string Name, string Value)> tags,
+        int value, float sentEventShare)
     {
         if (ShouldSkipEvent(sentEventShare)) return;
-        _ = http.PostAsync($"https://{Host}/", new StringContent(CreateRequestBody(name, type, tags, value, sentEventShare), Encoding.UTF8));
+        _ = http.PostAsync($"https://{Host}/",
+            new StringContent(CreateRequestBody(name, type, tags, value, sentEventShare), Encoding.UTF8));
     }
 }

@@ -20,7 +20,8 @@ public abstract class TallyhornEvent(string type, params string[] required)
     {
         if (value is null or "" or ICollection { Count: 0 }) return;
         if (!_assignedFieldNames.Add(field)) _errors.Add($"Field '{field}' was already set, overwriting");
-        if (value is string text && text.Length > maxLength) _errors.Add($"Field '{field}' is too big, maximum size is {maxLength}");
+        if (value is string text && text.Length > maxLength)
+            _errors.Add($"Field '{field}' is too big, maximum size is {maxLength}");
         _fields[key] = value;
     }
 
@@ -33,7 +34,8 @@ public abstract class TallyhornEvent(string type, params string[] required)
     {
         AddDefaultFields();
         foreach (var field in required)
-            if (!IsSet(field)) logger.Warning($"Field '{field}' is required but wasn't set");
+            if (!IsSet(field))
+                logger.Warning($"Field '{field}' is required but wasn't set");
         _errors.ForEach(logger.Warning);
     }
 
@@ -140,7 +142,8 @@ public sealed class TutorialStep() : TallyhornEvent("tutorial_step", nameof(Step
     public int StepId { set => Set("step_id", value); }
 }
 
-public abstract class VirtualCurrencyEvent(string type, int maxCurrencyNameLength, int maxProductIdLength) : TallyhornEvent(type, nameof(CurrencyName), nameof(ProductId))
+public abstract class VirtualCurrencyEvent(string type, int maxCurrencyNameLength, int maxProductIdLength)
+    : TallyhornEvent(type, nameof(CurrencyName), nameof(ProductId))
 {
     public double CurrencyAmount { set => Set("currency_amount", value); }
     public string CurrencyName { set => Set("currency_name", value, maxCurrencyNameLength); }
@@ -151,6 +154,7 @@ public abstract class VirtualCurrencyEvent(string type, int maxCurrencyNameLengt
 }
 
 public sealed class VirtualCurrencyEarning() : VirtualCurrencyEvent("virtual_currency_earning", 256, 10);
+
 public sealed class VirtualCurrencyPurchase() : VirtualCurrencyEvent("virtual_currency_purchase", 50, 256);
 
 public sealed class Match() : TallyhornEvent("match", nameof(DurationSeconds), nameof(MatchId))

@@ -14,13 +14,15 @@ public static class TallyhornManager
 
     public enum VCEarningEvent
     {
-        EventRewards, TournamentRewards, DailyLoginRewards_Free, DailyLoginRewards_Ad, AdRewards, FreeRewards, SeasonPassRewards, FacebookLinkRewards,
+        EventRewards, TournamentRewards, DailyLoginRewards_Free, DailyLoginRewards_Ad, AdRewards, FreeRewards,
+        SeasonPassRewards, FacebookLinkRewards,
     }
 
     internal sealed class UsageRecorder(Tallyhorn eventSender)
     {
         public readonly Tallyhorn EventSender = eventSender;
-        public readonly TallyhornBusinessLayer PlaySessionTracker = new(eventSender, new TallyhornBusinessLayerDelegate());
+        public readonly TallyhornBusinessLayer PlaySessionTracker =
+            new(eventSender, new TallyhornBusinessLayerDelegate());
         public int[]? PreviousCurrencyBalances;
         public int TutorialStep;
     }
@@ -42,14 +44,18 @@ public static class TallyhornManager
         if (UsageConsent.Source is not { } source) return;
         if (ActiveUsageRecorder == null)
         {
-            Services.Current.ActiveUsageRecorder = new(new Tallyhorn(World.Current.Options.SaveDataFolder, source, new UsageEventBackendForwarder(source)));
+            Services.Current.ActiveUsageRecorder = new(new Tallyhorn(World.Current.Options.SaveDataFolder, source,
+                new UsageEventBackendForwarder(source)));
             ActiveUsageRecorder!.PlaySessionTracker.Setup();
-            Services.Current.GlobalEventDispatcher.AddSubscriber(Hb.Ads.EventReport.AnalyticsEvent, OnAnalyticsEvent, typeof(TallyhornManager));
+            Services.Current.GlobalEventDispatcher.AddSubscriber(Hb.Ads.EventReport.AnalyticsEvent, OnAnalyticsEvent,
+                typeof(TallyhornManager));
         }
         PlayFabUtils.Backend.Send(new StartEventsRequest(source), reply =>
         {
-            if (UsageConsent.Source == source && ActiveUsageRecorder is { } state) state.EventSender.Setup(new(source, reply.Key));
-            else UsageConsent.RequestUsageEventDeletion(source);
+            if (UsageConsent.Source == source && ActiveUsageRecorder is { } state)
+                state.EventSender.Setup(new(source, reply.Key));
+            else
+                UsageConsent.RequestUsageEventDeletion(source);
         }, _ => { });
     }
 
@@ -81,7 +87,8 @@ public static class TallyhornManager
     public static void OnTutorialStepFinished(TutorialData step)
     {
         if (ActiveUsageRecorder is not { } state) return;
-        if (state.TutorialStep == step.stepID) QueueTallyhornEvent(() => new Harbrook.TallyhornEvents.TutorialStep { StepId = step.stepID });
+        if (state.TutorialStep == step.stepID)
+            QueueTallyhornEvent(() => new Harbrook.TallyhornEvents.TutorialStep { StepId = step.stepID });
         state.TutorialStep = 0;
     }
 
@@ -107,7 +114,9 @@ public static class TallyhornManager
 
     public static void OnAdvertEvent(string placement, bool success)
     {
-        if (ActiveUsageRecorder != null) App.instance.analyticsManager.TryAddLog(nameof(AdEventInfo), Json.Write(new AdEventInfo(placement, success)));
+        if (ActiveUsageRecorder != null)
+            App.instance.analyticsManager.TryAddLog(nameof(AdEventInfo),
+                Json.Write(new AdEventInfo(placement, success)));
     }
 
     /// <summary>
@@ -115,7 +124,8 @@ public static class TallyhornManager
     /// </summary>
     private static void OnAnalyticsEvent(object? eventData)
     {
-        if (eventData is IReadOnlyDictionary<string, object> { Count: > 0 } eventFields && eventFields.GetValueOrDefault("event_name") is string { Length: > 0 } name
+        if (eventData is IReadOnlyDictionary<string, object> { Count: > 0 } eventFields
+            && eventFields.GetValueOrDefault("event_name") is string { Length: > 0 } name
             && eventFields.GetValueOrDefault("payload") is IEnumerable<KeyValuePair<string, object>> payload)
             ActiveUsageRecorder?.EventSender.Queue(name, EventJson.WriteObject(payload));
     }
@@ -128,14 +138,21 @@ public static class TallyhornManager
     /// </summary>
     public static void SaveCurrencyDataSnapshot()
     {
-        if (ActiveUsageRecorder is { } state) state.PreviousCurrencyBalances = [.. Enumerable.Range(0, (int)CurrencyType.Count).Select(type => Finances.Get((CurrencyType)type))];
+        if (ActiveUsageRecorder is { } state)
+            state.PreviousCurrencyBalances =
+                [.. Enumerable.Range(0, (int)CurrencyType.Count).Select(type => Finances.Get((CurrencyType)type))];
     }
 
     public static int GetCurrencyDiffFromSnapshot(CurrencyType currency, int amount) =>
-        ActiveUsageRecorder?.PreviousCurrencyBalances is { } savedBalances && (uint)currency < (uint)savedBalances.Length ? amount - savedBalances[(int)currency] : 0;
+        ActiveUsageRecorder?.PreviousCurrencyBalances is { } savedBalances
+        && (uint)currency < (uint)savedBalances.Length
+            ? amount - savedBalances[(int)currency]
+            : 0;
 
-    public static void OnVirtualCurrencyPurchaseEvent(VCPurchaseEvent kind, CurrencyType currency, int amount = 0, bool isAmountNewBalance = false) =>
-        QueueTallyhornEvent(() => Fill(new VirtualCurrencyPurchase(), $"{kind}", $"{kind}", currency, isAmountNewBalance ? GetCurrencyDiffFromSnapshot(currency, amount) : amount));
+    public static void OnVirtualCurrencyPurchaseEvent(VCPurchaseEvent kind, CurrencyType currency, int amount = 0,
+        bool isAmountNewBalance = false) =>
+        QueueTallyhornEvent(() => Fill(new VirtualCurrencyPurchase(), $"{kind}", $"{kind}", currency,
+            isAmountNewBalance ? GetCurrencyDiffFromSnapshot(currency, amount) : amount));
 
     public static void OnVirtualCurrencyEarningEvent(VCEarningEvent kind, CurrencyType currency, int amount) =>
         QueueTallyhornEvent(() => Fill(new VirtualCurrencyEarning(), $"{kind}", $"{kind}", currency, amount));
@@ -151,14 +168,17 @@ public static class TallyhornManager
 
     /// <summary>Call when a server function has changed a balance, up or down.</summary>
     /// <param name="function">The function's name, with its version.</param>
-    public static void OnVirtualCurrencyEvent(string function, CurrencyType currency, int amount, bool isAmountNewBalance)
+    public static void OnVirtualCurrencyEvent(string function, CurrencyType currency, int amount,
+        bool isAmountNewBalance)
     {
         if (isAmountNewBalance) amount = GetCurrencyDiffFromSnapshot(currency, amount);
         var product = string.IsNullOrEmpty(function) ? "NA" : function.Replace(ServerRequestBuilder.Version, "");
-        QueueTallyhornEvent(() => Fill(amount >= 1 ? new VirtualCurrencyEarning() : new VirtualCurrencyPurchase(), product, product, currency, amount));
+        QueueTallyhornEvent(() => Fill(amount >= 1 ? new VirtualCurrencyEarning() : new VirtualCurrencyPurchase(),
+            product, product, currency, amount));
     }
 
-    private static VirtualCurrencyEvent Fill(VirtualCurrencyEvent entry, string product, string family, CurrencyType currency, int amount)
+    private static VirtualCurrencyEvent Fill(VirtualCurrencyEvent entry, string product, string family,
+        CurrencyType currency, int amount)
     {
         entry.ProductId = product;
         entry.ProductFamily = family;
@@ -175,13 +195,17 @@ public sealed class TallyhornBusinessLayerDelegate : IPlaySessionReporter
 {
     public void ReportInitEvent() => TallyhornManager.QueueTallyhornEvent(() => new Init
     {
-        LoginType = UserDataManager.UsesFacebookPicture() ? "Facebook" : "Guest", GameVersion = VersionUtility.GetVersion(),
-        AbTestName = App.instance.playfabAccountManager.GetExperimentVariants(), AbTestVariant = App.instance.playfabAccountManager.GetExperimentVariables(),
+        LoginType = UserDataManager.UsesFacebookPicture() ? "Facebook" : "Guest",
+        GameVersion = VersionUtility.GetVersion(),
+        AbTestName = App.instance.playfabAccountManager.GetExperimentVariants(),
+        AbTestVariant = App.instance.playfabAccountManager.GetExperimentVariables(),
     });
 
-    public void ReportClientInitEvent() => TallyhornManager.QueueTallyhornEvent(() => new ClientInit { DeviceId = UsageConsent.Source ?? "" });
+    public void ReportClientInitEvent() =>
+        TallyhornManager.QueueTallyhornEvent(() => new ClientInit { DeviceId = UsageConsent.Source ?? "" });
 
-    public void ReportSessionEvent(long seconds) => TallyhornManager.QueueTallyhornEvent(() => new Session { SessionLengthSeconds = seconds });
+    public void ReportSessionEvent(long seconds) =>
+        TallyhornManager.QueueTallyhornEvent(() => new Session { SessionLengthSeconds = seconds });
 
     public void ReportMatchEvent(Guid matchId, long seconds) => TallyhornManager.QueueTallyhornEvent(() =>
     {
@@ -193,11 +217,18 @@ public sealed class TallyhornBusinessLayerDelegate : IPlaySessionReporter
         var entry = new Match
         {
             MatchId = race is { matchUuid: { Length: > 0 } onlineMatchId } ? onlineMatchId : $"{matchId}",
-            DurationSeconds = seconds, Gamemode = $"{MultiplayerClient.instance.data.mGameMode}", Tier = progress.currentSeriesID,
-            ChampionshipId = progress.currentChampionshipID, DriverIds = results.GetDriverIds(team), StrategyIds = EventResultsManager.GetStrategyIds(team),
-            EngineIds = EventResultsManager.GetEngineIds(team), CarLiveryIds = EventResultsManager.GetCarLiveries(team),
-            OwnCarPerformanceStats = ToObjects(EventResultsManager.GetCarPerformance(team)), OwnCarQualifyingPower = ToObjects(EventResultsManager.GetQualifyingPower(team)),
-            OwnCarQualifyingPlaces = ToObjects(EventResultsManager.GetQualifyingPositions(team)), OwnCarRacePlaces = ToObjects(results.GetRacePositions(team)),
+            DurationSeconds = seconds,
+            Gamemode = $"{MultiplayerClient.instance.data.mGameMode}",
+            Tier = progress.currentSeriesID,
+            ChampionshipId = progress.currentChampionshipID,
+            DriverIds = results.GetDriverIds(team),
+            StrategyIds = EventResultsManager.GetStrategyIds(team),
+            EngineIds = EventResultsManager.GetEngineIds(team),
+            CarLiveryIds = EventResultsManager.GetCarLiveries(team),
+            OwnCarPerformanceStats = ToObjects(EventResultsManager.GetCarPerformance(team)),
+            OwnCarQualifyingPower = ToObjects(EventResultsManager.GetQualifyingPower(team)),
+            OwnCarQualifyingPlaces = ToObjects(EventResultsManager.GetQualifyingPositions(team)),
+            OwnCarRacePlaces = ToObjects(results.GetRacePositions(team)),
         };
         if (race != null)
         {

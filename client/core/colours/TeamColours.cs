@@ -47,12 +47,18 @@ public sealed class TeamColours
     /// The colours of each team, in the order of <see cref="BuiltInTeams.All"/>.
     /// The player has those of the first team until he chooses another livery.
     /// </summary>
-    public readonly IReadOnlyList<TeamColor> teamColours = [.. BuiltInTeams.All.Select(team =>
-        TeamColor.Create(SKColor.Parse(team.PrimaryColour), SKColor.Parse(team.SecondaryColour), SKColor.Parse(team.TertiaryColour)))];
+    public readonly IReadOnlyList<TeamColor> teamColours =
+    [
+        .. BuiltInTeams.All.Select(team =>
+            TeamColor.Create(SKColor.Parse(team.PrimaryColour), SKColor.Parse(team.SecondaryColour),
+                SKColor.Parse(team.TertiaryColour)))
+    ];
 
     public TeamColor playerColour, yourTeam;
     public readonly TeamColor rivalColour = TeamColor.Create(Theme.Bad, Theme.Bone, Theme.DarkerNavy);
-    public readonly SKColor unemployedColour = Theme.FaintTextColour, youngDriverColour1 = Theme.SoftTextColour, youngDriverColour2 = Theme.FaintTextColour;
+    public readonly SKColor unemployedColour = Theme.FaintTextColour,
+        youngDriverColour1 = Theme.SoftTextColour,
+        youngDriverColour2 = Theme.FaintTextColour;
 
     private TeamColours() => playerColour = yourTeam = teamColours[0];
 }

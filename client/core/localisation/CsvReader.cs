@@ -23,7 +23,8 @@ public sealed class CsvReader
     public int FindColumn(string name)
     {
         for (var i = 0; i < Header.Count; i++)
-            if (Header[i] == name) return i;
+            if (Header[i] == name)
+                return i;
         return -1;
     }
 
@@ -34,7 +35,8 @@ public sealed class CsvReader
         {
             Line = _nextLineNumber;
             var fields = new List<string>();
-            do fields.Add(ReadField());
+            do
+                fields.Add(ReadField());
             while (TryConsume(','));
             TryConsume('\r');
             if (TryConsume('\n')) _nextLineNumber++;

@@ -51,7 +51,8 @@ public static class Localisation
     /// <summary>The separator between thousands in the player's language.</summary>
     public static char NumberGroupSeparator => numberFormatter.NumberGroupSeparator[0];
 
-    private const string NotTranslatedFormat = "<color=#008080ff><b>String in database not yet translated, {0}</b></color>";
+    private const string NotTranslatedFormat =
+        "<color=#008080ff><b>String in database not yet translated, {0}</b></color>";
 
     /// <summary>The languages that the player can choose, in the order of the menu.</summary>
     public static readonly IReadOnlyList<DeviceLanguage> supportedLanguages =
@@ -106,8 +107,10 @@ public static class Localisation
 
         if (Preferences.GetText(PreferenceKeys.Language) is { Length: > 0 } storedLanguage)
         {
-            if (Enum.TryParse<DeviceLanguage>(storedLanguage, out var language) && Enum.IsDefined(language)) State.Language = language;
-            else Debug.LogWarning($"The stored language \"{storedLanguage}\" is unknown; using {State.Language}.");
+            if (Enum.TryParse<DeviceLanguage>(storedLanguage, out var language) && Enum.IsDefined(language))
+                State.Language = language;
+            else
+                Debug.LogWarning($"The stored language \"{storedLanguage}\" is unknown; using {State.Language}.");
         }
         LoadData();
     }
@@ -171,12 +174,14 @@ public static class Localisation
     /// <summary>
     /// The format for lap times and gaps. It is the same in all languages, as on real timing screens.
     /// </summary>
-    public static string GetLapTimeFormatting(bool isShort) => isShort ? LapTimeFormatEnglishShort : LapTimeFormatEnglishLong;
+    public static string GetLapTimeFormatting(bool isShort) =>
+        isShort ? LapTimeFormatEnglishShort : LapTimeFormatEnglishLong;
 
     public static bool HasID(string? key) => key != null && State.TextsByKey is { } entries && entries.ContainsKey(key);
 
     /// <summary>The text of a key. If there is no such key, returns the key itself.</summary>
-    public static string GetTextOrKey(string key, object? placeholderSource = null) => HasID(key) ? Localise(key, placeholderSource) : key;
+    public static string GetTextOrKey(string key, object? placeholderSource = null) =>
+        HasID(key) ? Localise(key, placeholderSource) : key;
 
     /// <summary>
     /// Joins a name and its value with a colon, as the player's language writes it: "Level 30: Glasswork".
@@ -188,8 +193,10 @@ public static class Localisation
     {
         if (!field.IsAlive() || string.IsNullOrEmpty(key)) return;
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
-        if (HasID(key)) Localise(wrapper.stringBuilder, key, placeholderSource);
-        else wrapper.stringBuilder.Append(key);
+        if (HasID(key))
+            Localise(wrapper.stringBuilder, key, placeholderSource);
+        else
+            wrapper.stringBuilder.Append(key);
         field.SetText(wrapper.stringBuilder);
     }
 
@@ -206,32 +213,45 @@ public static class Localisation
     }
 
     /// <summary>The text of a key, with a number and perhaps a name in its placeholders.</summary>
-    public static string Format(string key, int number, string name = "") => Localise(key, new StringVariableParser { intValue1 = number, stringValue1 = name });
+    public static string Format(string key, int number, string name = "") => Localise(key,
+        new StringVariableParser { intValue1 = number, stringValue1 = name });
 
-    public static string Format(string key, int number, int second) => Localise(key, new StringVariableParser { intValue1 = number, intValue2 = second });
+    public static string Format(string key, int number, int second) =>
+        Localise(key, new StringVariableParser { intValue1 = number, intValue2 = second });
 
     /// <summary>The text of a key, with one or two names in its placeholders.</summary>
-    public static string Format(string key, string name, string otherName = "") => Localise(key, new StringVariableParser { stringValue1 = name, stringValue2 = otherName });
+    public static string Format(string key, string name, string otherName = "") => Localise(key,
+        new StringVariableParser { stringValue1 = name, stringValue2 = otherName });
 
     /// <summary>Appends the text of a key; nothing for an unknown one.</summary>
     public static void Localise(StringBuilder builder, string? key, object? placeholderSource = null)
     {
-        if (string.IsNullOrEmpty(key) || State.TextsByKey is not { } entries || !entries.TryGetValue(key, out var entry)) return;
+        if (string.IsNullOrEmpty(key) || State.TextsByKey is not { } entries
+            || !entries.TryGetValue(key, out var entry))
+            return;
         var values = placeholderSource as StringVariableParser ?? new() { subject = placeholderSource };
-        var genderSource = placeholderSource is null or StringVariableParser ? LocalisationUtility.GetObject(entry.genderTarget, values) : placeholderSource;
+        var genderSource = placeholderSource is null or StringVariableParser
+            ? LocalisationUtility.GetObject(entry.genderTarget, values)
+            : placeholderSource;
         GetSpecialStringsData(key, SpecialStringsGenderTable.GetGenderText(entry, genderSource), builder, values);
     }
 
-    public static void Localise(Enum value, Label? field, object? placeholderSource = null) => Localise(GetEnumLocalisationID(value), field, placeholderSource);
-    public static string Localise(Enum value, object? placeholderSource = null) => Localise(GetEnumLocalisationID(value), placeholderSource);
-    public static void Localise(StringBuilder builder, Enum value, object? placeholderSource = null) => Localise(builder, GetEnumLocalisationID(value), placeholderSource);
+    public static void Localise(Enum value, Label? field, object? placeholderSource = null) =>
+        Localise(GetEnumLocalisationID(value), field, placeholderSource);
+
+    public static string Localise(Enum value, object? placeholderSource = null) =>
+        Localise(GetEnumLocalisationID(value), placeholderSource);
+
+    public static void Localise(StringBuilder builder, Enum value, object? placeholderSource = null) =>
+        Localise(builder, GetEnumLocalisationID(value), placeholderSource);
 
     public static string GetEnumLocalisationID(Enum value)
     {
         lock (EnumTextKeys)
         {
             if (EnumTextKeys.TryGetValue(value, out var key)) return key;
-            key = GameUtility.GetAttribute<LocalisationIDAttribute>(value)?.ID ?? $"{value}<size=10> enum not localised </size>";
+            key = GameUtility.GetAttribute<LocalisationIDAttribute>(value)?.ID
+                ?? $"{value}<size=10> enum not localised </size>";
             EnumTextKeys.Add(value, key);
             return key;
         }
@@ -241,7 +261,8 @@ public static class Localisation
     /// Writes a variant of a text and fills in its placeholders. A
     /// placeholder without a value is shown by its name, in teal.
     /// </summary>
-    public static void GetSpecialStringsData(string key, ParsedLocText variant, StringBuilder builder, StringVariableParser placeholderValues)
+    public static void GetSpecialStringsData(string key, ParsedLocText variant, StringBuilder builder,
+        StringVariableParser placeholderValues)
     {
         var copiedLength = 0;
         // Work on a copy of the values: inserting a number changes
@@ -254,7 +275,8 @@ public static class Localisation
 
             var length = builder.Length;
             LocalisationUtility.GetData(placeholder.spString, builder, placeholderValues);
-            if (builder.Length == length) builder.Append("<color=#008080ff><b>{").Append(placeholder.spString).Append("}</b></color>");
+            if (builder.Length == length)
+                builder.Append("<color=#008080ff><b>{").Append(placeholder.spString).Append("}</b></color>");
             else if (currentLanguage == DeviceLanguage.French) ElideFrenchVowel(builder, length);
         }
         builder.Append(variant.text, copiedLength, variant.text.Length - copiedLength);
@@ -272,7 +294,8 @@ public static class Localisation
             return;
         var previousCharacter = nameStartIndex > 3 ? builder[nameStartIndex - 4] : ' ';
         if (builder[nameStartIndex - 3] is 'd' or 'D'
-            ? !char.IsLetter(previousCharacter) : builder[nameStartIndex - 3] == 'u' && previousCharacter is 'q' or 'Q')
+            ? !char.IsLetter(previousCharacter)
+            : builder[nameStartIndex - 3] == 'u' && previousCharacter is 'q' or 'Q')
             builder.Remove(nameStartIndex - 2, 2).Insert(nameStartIndex - 2, '’');
     }
 
@@ -285,7 +308,8 @@ public static class Localisation
     private static LocalisedLanguageAsset? LoadDownloadedLanguageTexts(string column)
     {
         if (Services.Current.AssetBundles is not { state: AssetBundleManager.State.Finished } bundleManager
-            || bundleManager.GetAsset<byte[]>(column, AssetBundleNames.LOCALISATION_DATA) is not { } texts) return null;
+            || bundleManager.GetAsset<byte[]>(column, AssetBundleNames.LOCALISATION_DATA) is not { } texts)
+            return null;
         try
         {
             using var stream = new MemoryStream(texts);

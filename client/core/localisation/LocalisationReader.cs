@@ -8,9 +8,12 @@ public static class LocalisationReader
     /// Whether to read the sheet from the bundle "localisation" instead of the installed resources.
     /// </param>
     public static void LoadFromFile(
-        string path, Dictionary<string, LocalisationEntry> entries, bool shouldReadFromBundles, string? languageColumn = null)
+        string path, Dictionary<string, LocalisationEntry> entries, bool shouldReadFromBundles,
+        string? languageColumn = null)
     {
-        var text = shouldReadFromBundles ? Content.Asset<string>(path[(path.LastIndexOf('/') + 1)..], "localisation") : Content.LoadResource<string>(path);
+        var text = shouldReadFromBundles
+            ? Content.Asset<string>(path[(path.LastIndexOf('/') + 1)..], "localisation")
+            : Content.LoadResource<string>(path);
         foreach (var row in ReadRows(path, text, languageColumn, "ID"))
         {
             if (!entries.TryAdd(row[0], new(row[0], row[1])))
@@ -30,7 +33,8 @@ public static class LocalisationReader
     /// <summary>
     /// Returns the key, the text in this language and the other requested columns of every row that has a key.
     /// </summary>
-    private static IEnumerable<string[]> ReadRows(string path, string? text, string? languageColumn, string key, params string[] otherColumns)
+    private static IEnumerable<string[]> ReadRows(string path, string? text, string? languageColumn, string key,
+        params string[] otherColumns)
     {
         if (text == null) yield break;
         var reader = new CsvReader(text);
@@ -40,10 +44,12 @@ public static class LocalisationReader
         while (reader.ReadRecord() is { } fields)
         {
             if (fields.Count > reader.Header.Count)
-                Debug.LogWarning($"Field with more entries than there are columns - some data will be ignored! Check your data! {DescribeLocation()}");
+                Debug.LogWarning(
+                    $"Field with more entries than there are columns - some data will be ignored! Check your data! {DescribeLocation()}");
             if (fields.Count < reader.Header.Count)
             {
-                Debug.LogWarning($"Field with fewer entries than there are columns - data is missing and can't be read. This row is being skipped. Check your data! {DescribeLocation()}");
+                Debug.LogWarning(
+                    $"Field with fewer entries than there are columns - data is missing and can't be read. This row is being skipped. Check your data! {DescribeLocation()}");
                 continue;
             }
             if (columnIndexes[1] < 0) Debug.LogWarning($"Missing field, line {reader.Line} in file \"{path}\"");
@@ -51,7 +57,8 @@ public static class LocalisationReader
             string[] row = [.. columnIndexes.Select(column => column < 0 ? "" : fields[column])];
             if (row[0].Length > 0) yield return row;
 
-            string DescribeLocation() => $"File: {path}, line: {reader.Line}, columns: {reader.Header.Count}, values in row: {fields.Count}";
+            string DescribeLocation() =>
+                $"File: {path}, line: {reader.Line}, columns: {reader.Header.Count}, values in row: {fields.Count}";
         }
     }
 }

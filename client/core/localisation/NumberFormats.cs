@@ -4,7 +4,9 @@ using System.Globalization;
 public static class NumberFormats
 {
     private static readonly NumberFormatInfo
-        English = NumberFormatInfo.InvariantInfo, ThousandsSpaceFormat = CreateFormat("\u00A0"), ThousandsPointFormat = CreateFormat(".");
+        English = NumberFormatInfo.InvariantInfo,
+        ThousandsSpaceFormat = CreateFormat("\u00A0"),
+        ThousandsPointFormat = CreateFormat(".");
 
     /// <param name="language">The name of the language's column in the text sheets.</param>
     public static NumberFormatInfo ForLanguage(string language) => language switch
@@ -16,7 +18,11 @@ public static class NumberFormats
 
     private static NumberFormatInfo CreateFormat(string thousandsSeparator) => NumberFormatInfo.ReadOnly(new()
     {
-        NumberGroupSeparator = thousandsSeparator, PercentGroupSeparator = thousandsSeparator, CurrencyGroupSeparator = thousandsSeparator,
-        NumberDecimalSeparator = ",", PercentDecimalSeparator = ",", CurrencyDecimalSeparator = ",",
+        NumberGroupSeparator = thousandsSeparator,
+        PercentGroupSeparator = thousandsSeparator,
+        CurrencyGroupSeparator = thousandsSeparator,
+        NumberDecimalSeparator = ",",
+        PercentDecimalSeparator = ",",
+        CurrencyDecimalSeparator = ",",
     });
 }

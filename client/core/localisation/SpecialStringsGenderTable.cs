@@ -42,14 +42,17 @@ public sealed class SpecialStringsGenderTable
     /// </summary>
     public static ParsedLocText GetGenderText(ParsedLocalisationEntry entry, object? target)
     {
-        if (entry.genderTarget.Length == 0 || (target == null && entry.genderTarget == GrammaticalGenderTag)) return entry.text[0];
+        if (entry.genderTarget.Length == 0 || (target == null && entry.genderTarget == GrammaticalGenderTag))
+            return entry.text[0];
 
         // Warn even in languages without gender variants, so that the mistake is noticed in any language.
-        if (target == null) Log.WarningOnce(TextAboutNobodyWarning + entry.id);
+        if (target == null)
+            Log.WarningOnce(TextAboutNobodyWarning + entry.id);
         else if (entry.text.Count > 1)
         {
             foreach (var variant in entry.text)
-                if (CheckPersonGender(entry.genderTarget, variant.gender, target)) return variant;
+                if (CheckPersonGender(entry.genderTarget, variant.gender, target))
+                    return variant;
         }
         return entry.text[0];
     }

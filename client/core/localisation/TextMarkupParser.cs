@@ -19,8 +19,10 @@ public static class TextMarkupParser
             return new(id, "", [ParseGenderVariant("", markedUpText)]);
 
         var variants = ParseGenderVariations(markedUpText);
-        if (variants.Count == 0) throw new FormatException($"{id} has no gender variant that can be read: {markedUpText}");
-        return new(id, variants[0].target, [.. variants.Select(variant => ParseGenderVariant(variant.gender, variant.text))]);
+        if (variants.Count == 0)
+            throw new FormatException($"{id} has no gender variant that can be read: {markedUpText}");
+        return new(id, variants[0].target,
+            [.. variants.Select(variant => ParseGenderVariant(variant.gender, variant.text))]);
     }
 
     /// <summary>
@@ -67,7 +69,8 @@ public static class TextMarkupParser
     /// all languages may have one before percent signs and dashes, none of which may begin a line.
     /// </summary>
     private static bool IsNonBreakingSpace(string text, int spaceIndex) => text[spaceIndex] == ' '
-        && ((spaceIndex + 1 < text.Length && text[spaceIndex + 1] is '?' or '!' or ':' or ';' or '%' or '»' or '—') || (spaceIndex > 0 && text[spaceIndex - 1] == '«'));
+        && ((spaceIndex + 1 < text.Length && text[spaceIndex + 1] is '?' or '!' or ':' or ';' or '%' or '»' or '—')
+            || (spaceIndex > 0 && text[spaceIndex - 1] == '«'));
 
     private static ParsedLocText ParseGenderVariant(string gender, string markedUpText)
     {

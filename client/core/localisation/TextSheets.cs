@@ -4,7 +4,12 @@ using System.Text.RegularExpressions;
 /// One row of a text sheet: a text in all languages, and the name that code uses for it. Rows
 /// for social media posts have further columns: the event, the author, and the condition.
 /// </summary>
-public sealed record TextRow(string Location, string Id, string Name, IReadOnlyList<string> Translations, IReadOnlyList<string> SocialPostTriggerAndAuthor);
+public sealed record TextRow(
+    string Location,
+    string Id,
+    string Name,
+    IReadOnlyList<string> Translations,
+    IReadOnlyList<string> SocialPostTriggerAndAuthor);
 
 /// <summary>Reads the text sheets in <c>content/texts</c>, for the build and its checks.</summary>
 public sealed partial class TextSheets
@@ -13,7 +18,8 @@ public sealed partial class TextSheets
     /// The language columns, in their order. "Brasilian" is
     /// misspelt, but all files of that language are named like this.
     /// </summary>
-    public static readonly string[] Languages = ["English", "French", "Italian", "German", "Spanish", "Brasilian", "Russian"];
+    public static readonly string[] Languages =
+        ["English", "French", "Italian", "German", "Spanish", "Brasilian", "Russian"];
 
     /// <summary>The additional columns in the sheet of social media posts.</summary>
     public static readonly string[] SocialPostColumns = ["Source", "Who", "When"];
@@ -45,15 +51,18 @@ public sealed partial class TextSheets
         // The second pattern is what a spreadsheet turns ’ into if it opens the sheet in the wrong encoding.
         if (text.Contains('\uFFFD') || text.Contains("â€"))
         {
-            Faults.Add($"{file}(1): error TEXT4: Letters were lost. Take the sheet from before, and open and save it as UTF-8.");
+            Faults.Add(
+                $"{file}(1): error TEXT4: Letters were lost. Take the sheet from before, and open and save it as UTF-8.");
             return;
         }
         var reader = new CsvReader(text);
         string[] expectedColumns = ["ID", "Name", .. Languages];
-        if (reader.Header.SequenceEqual([.. expectedColumns, .. SocialPostColumns])) expectedColumns = [.. expectedColumns, .. SocialPostColumns];
+        if (reader.Header.SequenceEqual([.. expectedColumns, .. SocialPostColumns]))
+            expectedColumns = [.. expectedColumns, .. SocialPostColumns];
         else if (!reader.Header.SequenceEqual(expectedColumns))
         {
-            Faults.Add($"{file}(1): error TEXT1: The columns must be {string.Join(", ", expectedColumns)}, with commas between them: save the sheet as CSV in UTF-8 with commas.");
+            Faults.Add(
+                $"{file}(1): error TEXT1: The columns must be {string.Join(", ", expectedColumns)}, with commas between them: save the sheet as CSV in UTF-8 with commas.");
             return;
         }
 
@@ -62,27 +71,32 @@ public sealed partial class TextSheets
         {
             var place = $"{file}({reader.Line})";
             if (fields.Count != expectedColumns.Length)
-                Faults.Add($"{place}: error TEXT2: {fields[0]} has {fields.Count} fields, expected {expectedColumns.Length}. A text with a comma needs quotes around it, and those within it are doubled.");
+                Faults.Add(
+                    $"{place}: error TEXT2: {fields[0]} has {fields.Count} fields, expected {expectedColumns.Length}. A text with a comma needs quotes around it, and those within it are doubled.");
             else if (FindRowFault(sheetName, fields) is { } fault)
                 Faults.Add($"{place}: error TEXT3: {fields[0]} {fault}");
             else
-                Rows.Add(new(place, fields[0], fields[1], fields[2..(2 + Languages.Length)], fields[(2 + Languages.Length)..]));
+                Rows.Add(new(place, fields[0], fields[1], fields[2..(2 + Languages.Length)],
+                    fields[(2 + Languages.Length)..]));
         }
     }
 
     private string? FindRowFault(string sheetName, List<string> fields)
     {
         var (id, name) = (fields[0], fields[1]);
-        if (!id.StartsWith($"KRD_{sheetName}_", StringComparison.Ordinal) || id.Length != sheetName.Length + 13 || !id[^8..].All(char.IsAsciiDigit))
+        if (!id.StartsWith($"KRD_{sheetName}_", StringComparison.Ordinal) || id.Length != sheetName.Length + 13
+            || !id[^8..].All(char.IsAsciiDigit))
             return $"must be KRD_{sheetName}_ and eight digits.";
         if (!_textIdsReadSoFar.Add(id)) return "stands twice.";
         if (name.Length > 0 && !_textNamesReadSoFar.Add(name)) return $"has the name {name} of another text.";
-        if (name.Any(character => !char.IsAsciiLetterOrDigit(character)) || (name.Length > 0 && !char.IsAsciiLetterUpper(name[0])))
+        if (name.Any(character => !char.IsAsciiLetterOrDigit(character))
+            || (name.Length > 0 && !char.IsAsciiLetterUpper(name[0])))
             return $"has a name that code cannot use: {name}";
 
         var texts = fields[2..(2 + Languages.Length)];
         for (var language = 0; language < Languages.Length; language++)
-            if (FindTextFault(texts[language], texts[0]) is { } fault) return $"in {Languages[language]} {fault}";
+            if (FindTextFault(texts[language], texts[0]) is { } fault)
+                return $"in {Languages[language]} {fault}";
         return null;
     }
 
@@ -90,12 +104,16 @@ public sealed partial class TextSheets
     {
         if (text.Trim().Length == 0) return "has no text.";
         if (!ValidTextMarkupRegex().IsMatch(text))
-            return "must be written <gender^Subject=M>…</gender><gender^Subject=F>…</gender> with nothing beside it, or else without < and >.";
+            return
+                "must be written <gender^Subject=M>…</gender><gender^Subject=F>…</gender> with nothing beside it, or else without < and >.";
         if (text.All(char.IsAsciiDigit) && !englishText.All(char.IsAsciiDigit))
-            return $"says only {text}: a spreadsheet took it for a number. Take the sheet from before, and open it with all columns as text.";
+            return
+                $"says only {text}: a spreadsheet took it for a number. Take the sheet from before, and open it with all columns as text.";
         var expectedPlaceholders = GetPlaceholders(englishText).First();
-        return GetPlaceholders(text).FirstOrDefault(placeholders => placeholders != expectedPlaceholders) is { } wrongPlaceholders
-            ? $"must say \"{expectedPlaceholders}\" like English, not \"{wrongPlaceholders}\": what stands in braces is never translated." : null;
+        return GetPlaceholders(text).FirstOrDefault(placeholders => placeholders != expectedPlaceholders) is
+            { } wrongPlaceholders
+            ? $"must say \"{expectedPlaceholders}\" like English, not \"{wrongPlaceholders}\": what stands in braces is never translated."
+            : null;
     }
 
     /// <summary>
@@ -104,7 +122,8 @@ public sealed partial class TextSheets
     /// </summary>
     private static IEnumerable<string> GetPlaceholders(string text) => text
         .Split(TextMarkupParser.GenderEndTag, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)
-        .Select(variant => string.Join(' ', PlaceholderRegex().Matches(variant).Select(match => match.Value).Order(StringComparer.Ordinal)));
+        .Select(variant => string.Join(' ',
+            PlaceholderRegex().Matches(variant).Select(match => match.Value).Order(StringComparer.Ordinal)));
 
     [GeneratedRegex(@"\{[^{}]*\}")]
     private static partial Regex PlaceholderRegex();

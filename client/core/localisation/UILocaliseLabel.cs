@@ -46,7 +46,10 @@ public class UILocaliseLabel : Component
 /// </summary>
 public class UILocaliseLabelSplitText : Component
 {
-    public sealed class SplitTextBox { public IReadOnlyList<Label> textFieldsToPopulate = []; }
+    public sealed class SplitTextBox
+    {
+        public IReadOnlyList<Label> textFieldsToPopulate = [];
+    }
 
     public IReadOnlyList<SplitTextBox> splitTexts = [];
 

@@ -37,14 +37,16 @@ public class AnimatedFloat
         }
         else
         {
-            if (MathsUtility.Approximately(value, mTargetValue) && MathsUtility.Approximately(mValue, mTargetValue)) return;
+            if (MathsUtility.Approximately(value, mTargetValue) && MathsUtility.Approximately(mValue, mTargetValue))
+                return;
             mTargetValue = value;
             mPreviousValue = mValue;
             SetState(State.Animating);
         }
     }
 
-    public void SetValue(float startValue, float targetValue, Animation animation, float delay, float duration, EasingUtility.Easing curve)
+    public void SetValue(float startValue, float targetValue, Animation animation, float delay, float duration,
+        EasingUtility.Easing curve)
     {
         mValue = mPreviousValue = mTargetValue = startValue;
         SetValue(targetValue, animation, delay, duration, curve);
@@ -87,7 +89,9 @@ public class AnimatedFloat
             : Services.Current.RaceSimulationStepSeconds ?? Clock.CappedDelta;
         if (mStateTimer <= mAnimationDelay) return;
 
-        var progress = mAnimationDuration > 0 ? Math.Clamp((mStateTimer - mAnimationDelay) / mAnimationDuration, 0, 1) : 1;
+        var progress = mAnimationDuration > 0
+            ? Math.Clamp((mStateTimer - mAnimationDelay) / mAnimationDuration, 0, 1)
+            : 1;
         mValue = EasingUtility.EaseByType(mCurve, mPreviousValue, mTargetValue, progress);
         if (MathsUtility.Approximately(progress, 1)) FinishAnimation();
     }

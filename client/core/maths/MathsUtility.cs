@@ -17,7 +17,8 @@ public static class MathsUtility
     /// The position of a value in a range: 0 at the minimum and 1 at the maximum, also 1 if
     /// both are equal. Note the order of the parameters: the maximum, then the minimum.
     /// </summary>
-    public static float NormaliseValue(float value, float max, float min) => (float)NormaliseValue((double)value, max, min);
+    public static float NormaliseValue(float value, float max, float min) =>
+        (float)NormaliseValue((double)value, max, min);
 
     public static double NormaliseValue(double value, double max, double min)
     {
@@ -70,7 +71,8 @@ public static class MathsUtility
     public static bool LinePlaneIntersection(
         out Vector3 point, Vector3 linePosition, Vector3 lineDirection, Vector3 planeNormal, Vector3 planePoint)
     {
-        var hasIntersection = SimMathf.LinePlaneIntersection(out var intersection, linePosition, lineDirection, planeNormal, planePoint);
+        var hasIntersection = SimMathf.LinePlaneIntersection(out var intersection, linePosition, lineDirection,
+            planeNormal, planePoint);
         point = intersection;
         return hasIntersection;
     }
@@ -93,7 +95,8 @@ public static class MathsUtility
         }
 
         public Vector3 GetVector() => mCurrentPosition = new(
-            GetMovingAverage(x, currentEntries), GetMovingAverage(y, currentEntries), GetMovingAverage(z, currentEntries));
+            GetMovingAverage(x, currentEntries), GetMovingAverage(y, currentEntries),
+            GetMovingAverage(z, currentEntries));
 
         public static float GetMovingAverage(float[] values, int count)
         {

@@ -35,7 +35,7 @@ public static class RandomUtility
 
     public static float GetRandomNormallyDistributedStd()
     {
-        var first = 1 - GetRandom01();    // never 0, whose logarithm is infinite, except when the draw rounds up to 1
+        var first = 1 - GetRandom01(); // never 0, whose logarithm is infinite, except when the draw rounds up to 1
         var second = GetRandom01();
         return MathF.Sqrt(-2 * MathF.Log(Math.Max(first, float.Epsilon))) * MathF.Sin(MathF.Tau * second);
     }
@@ -47,7 +47,8 @@ public static class RandomUtility
     public static float GetClampedNormallyDistributed(float mean, float standardDeviation, float min, float max)
     {
         if (max - min < 2 * standardDeviation)
-            Debug.LogWarning($"Generating normally distributed values between a range of {max - min}. This is not as big as the range {4 * standardDeviation} which contains 95% of data. This will be slow!!");
+            Debug.LogWarning(
+                $"Generating normally distributed values between a range of {max - min}. This is not as big as the range {4 * standardDeviation} which contains 95% of data. This will be slow!!");
 
         while (true)
         {

@@ -18,7 +18,9 @@ public sealed class CountryNamesObject
 
     private bool Read(string name)
     {
-        if (!Content.HasResource($"Data/Names/{name}") || Content.LoadResource<string>($"Data/Names/{name}") is not { } text) return false;
+        if (!Content.HasResource($"Data/Names/{name}")
+            || Content.LoadResource<string>($"Data/Names/{name}") is not { } text)
+            return false;
 
         var femaleSurnameRules = Array.Empty<string>();
         var surnames = new List<string>();
@@ -28,11 +30,21 @@ public sealed class CountryNamesObject
             var words = line.Split(' ');
             switch (words[0])
             {
-                case "male": m_Male.AddRange(words[1..].Select(ReplaceUnderscores)); break;
-                case "female": m_Female.AddRange(words[1..].Select(ReplaceUnderscores)); break;
-                case "surnames": surnames.AddRange(words[1..].Select(ReplaceUnderscores)); break;
-                case "women": femaleSurnameRules = words[1..]; break;
-                case "include": nameFilesToInclude = words[1..]; break;
+                case "male":
+                    m_Male.AddRange(words[1..].Select(ReplaceUnderscores));
+                    break;
+                case "female":
+                    m_Female.AddRange(words[1..].Select(ReplaceUnderscores));
+                    break;
+                case "surnames":
+                    surnames.AddRange(words[1..].Select(ReplaceUnderscores));
+                    break;
+                case "women":
+                    femaleSurnameRules = words[1..];
+                    break;
+                case "include":
+                    nameFilesToInclude = words[1..];
+                    break;
             }
         }
         m_Surnames.AddRange(surnames);
@@ -54,7 +66,8 @@ public sealed class CountryNamesObject
         return surname;
     }
 
-    public static string GetName(List<string> list) => list.Count == 0 ? "NO NAME" : list[RandomUtility.GetRandom(0, list.Count)];
+    public static string GetName(List<string> list) =>
+        list.Count == 0 ? "NO NAME" : list[RandomUtility.GetRandom(0, list.Count)];
 
     public string GetFirstName(Person.Gender gender) => GetName(gender == Person.Gender.Female ? m_Female : m_Male);
 

@@ -69,7 +69,8 @@ public sealed class DemographicsDatabase
         Asia 5 5 5 5 5 5 400 260 200 50 50 10
         """;
 
-    private readonly DemographicsDBEntry[] mDatabaseEntries = [.. PortraitHeadFrequenciesByCountry.Split('\n').Select(Read)];
+    private readonly DemographicsDBEntry[] mDatabaseEntries =
+        [.. PortraitHeadFrequenciesByCountry.Split('\n').Select(Read)];
 
     public IReadOnlyList<DemographicsDBEntry> entries => mDatabaseEntries;
 

@@ -9,7 +9,8 @@ public sealed class GDPR_CountriesAsset
 
     public CountryData[] countries = [];
 
-    public static GDPR_CountriesAsset instance => Services.Current.ConsentCountries ??= Json.Read<GDPR_CountriesAsset>(Content.LoadResource<string>("Data/ConsentCountries")!);
+    public static GDPR_CountriesAsset instance => Services.Current.ConsentCountries ??=
+        Json.Read<GDPR_CountriesAsset>(Content.LoadResource<string>("Data/ConsentCountries")!);
 
     public bool HasCountry(string code) => Array.Exists(countries, country => country.code == code);
 }

@@ -63,8 +63,9 @@ public sealed class NationalitiesDatabase
         var country = Nationality.Country.Afghanistan;
         for (var i = 0; i < NumEntries; i++, country++)
         {
-            if (country == Nationality.Country.Scotland) country++;    // Scotland has no entry: its people are British
-            mDatabaseEntries[i] = new(i + 1, country, ParseContinent(ContinentCodesOfNationalities[i]), $"KRD_Nationalities_{texts[i]}");
+            if (country == Nationality.Country.Scotland) country++; // Scotland has no entry: its people are British
+            mDatabaseEntries[i] = new(i + 1, country, ParseContinent(ContinentCodesOfNationalities[i]),
+                $"KRD_Nationalities_{texts[i]}");
         }
     }
 
@@ -73,9 +74,11 @@ public sealed class NationalitiesDatabase
 
     public NationalitiesDBEntry GetRandomNationality() => mDatabaseEntries[RandomUtility.GetRandom(0, NumEntries)];
 
-    public NationalitiesDBEntry? GetNationalityByIndex(int index) => index < NumEntries ? mDatabaseEntries[index] : null;
+    public NationalitiesDBEntry? GetNationalityByIndex(int index) =>
+        index < NumEntries ? mDatabaseEntries[index] : null;
 
-    public NationalitiesDBEntry? GetNationalityByID(int id) => id is > 0 and <= NumEntries ? mDatabaseEntries[id - 1] : null;
+    public NationalitiesDBEntry? GetNationalityByID(int id) =>
+        id is > 0 and <= NumEntries ? mDatabaseEntries[id - 1] : null;
 
     public NationalitiesDBEntry? GetNationalityByCountry(Nationality.Country inCountry) =>
         Array.Find(mDatabaseEntries, entry => entry.GetName() == inCountry);
@@ -103,7 +106,11 @@ public sealed class NationalitiesDatabase
         _ => Nationality.Continent.SouthAmerica,
     };
 
-    public sealed class NationalitiesDBEntry(int id, Nationality.Country country, Nationality.Continent continent, string localisationID)
+    public sealed class NationalitiesDBEntry(
+        int id,
+        Nationality.Country country,
+        Nationality.Continent continent,
+        string localisationID)
     {
         public int GetID() => id;
         public Nationality.Country GetName() => country;

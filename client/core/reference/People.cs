@@ -21,7 +21,13 @@ public sealed class UniquePeopleDatabase
     public UniquePeopleDBEntry? GetUniquePersonByLogoIndex(int index) =>
         Array.Find(mDatabaseEntries, entry => entry.GetLogoIndex() == index);
 
-    public sealed class UniquePeopleDBEntry(string name, string firstName, string lastName, string socialMediaHandle, int senderPictureIndex, string roleTextKey)
+    public sealed class UniquePeopleDBEntry(
+        string name,
+        string firstName,
+        string lastName,
+        string socialMediaHandle,
+        int senderPictureIndex,
+        string roleTextKey)
     {
         public string GetName() => name;
         public string GetFirstName() => firstName;
@@ -54,7 +60,8 @@ public sealed class PressDatabase
 
     public PressDBEntry GetRandomPressOutlet() => mDatabaseEntries[RandomUtility.GetRandom(0, NumEntries)];
 
-    public PressDBEntry? GetPressOutletByLogoIndex(int index) => Array.Find(mDatabaseEntries, entry => entry.GetLogoIndex() == index);
+    public PressDBEntry? GetPressOutletByLogoIndex(int index) =>
+        Array.Find(mDatabaseEntries, entry => entry.GetLogoIndex() == index);
 
     public sealed class PressDBEntry(string name, string socialMediaHandle, int logoIndex)
     {

@@ -44,8 +44,16 @@ public sealed class BiTexturePackerNode(AtlasRect rect)
             return this;
         }
         children = remainingWidth > remainingHeight
-            ? [new(rect with { width = uvRect.width }), new(rect with { x = rect.x + uvRect.width, width = remainingWidth })]
-            : [new(rect with { height = uvRect.height }), new(rect with { y = rect.y + uvRect.height, height = remainingHeight })];
+            ?
+            [
+                new(rect with { width = uvRect.width }),
+                new(rect with { x = rect.x + uvRect.width, width = remainingWidth })
+            ]
+            :
+            [
+                new(rect with { height = uvRect.height }),
+                new(rect with { y = rect.y + uvRect.height, height = remainingHeight })
+            ];
         return children[0].Insert(uvRect);
     }
 }
@@ -58,8 +66,10 @@ public sealed class TexturePackerTest : Graphic
     protected override void OnCreate()
     {
         var root = BiTexturePackerNode.CreateTextureNode(1, 1);
-        var rectangles = Enumerable.Range(0, 100).Select(i => new PackableRectangle(RandomUtility.GetRandom01() * .25, RandomUtility.GetRandom01() * .25, i));
-        _packedRectangles.AddRange(rectangles.OrderByDescending(picture => picture.area).Where(picture => root.Insert(picture) != null));
+        var rectangles = Enumerable.Range(0, 100).Select(i =>
+            new PackableRectangle(RandomUtility.GetRandom01() * .25, RandomUtility.GetRandom01() * .25, i));
+        _packedRectangles.AddRange(rectangles.OrderByDescending(picture => picture.area)
+            .Where(picture => root.Insert(picture) != null));
     }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)

@@ -25,7 +25,8 @@ public class GenericOrbitCamera : Component
 
     protected override void OnFrame()
     {
-        if (Input.DragDistance != default && !Input.IsPressOnInterface) mOrbitSpeed = Input.DragDistance * orbitSpeedModifier / Clock.Delta;
+        if (Input.DragDistance != default && !Input.IsPressOnInterface)
+            mOrbitSpeed = Input.DragDistance * orbitSpeedModifier / Clock.Delta;
     }
 
     protected override void OnLateFrame()
@@ -34,8 +35,10 @@ public class GenericOrbitCamera : Component
         if (Math.Abs(mOrbitSpeed.X) < speedToEnableAutoOrbit) mAngle.X += autoOrbitSpeed * Clock.Delta;
         mAngle.Y = SimMathf.Clamp(mAngle.Y - mOrbitSpeed.Y * Clock.Delta, pitchClamp.X, pitchClamp.Y);
 
-        var pitchedDirection = Vector3.Transform(Vector3.UnitX, Quaternion.CreateFromAxisAngle(Vector3.UnitZ, mAngle.Y * SimMathf.Deg2Rad));
-        var offset = Vector3.Transform(pitchedDirection, Quaternion.CreateFromAxisAngle(Vector3.UnitY, mAngle.X * SimMathf.Deg2Rad)) * distance;
+        var pitchedDirection = Vector3.Transform(Vector3.UnitX,
+            Quaternion.CreateFromAxisAngle(Vector3.UnitZ, mAngle.Y * SimMathf.Deg2Rad));
+        var offset = Vector3.Transform(pitchedDirection,
+            Quaternion.CreateFromAxisAngle(Vector3.UnitY, mAngle.X * SimMathf.Deg2Rad)) * distance;
         Node.Transform.Position = focusPoint + offset;
         Node.Transform.LookAt(focusPoint);
         mOrbitSpeed *= 1 - 3 * Clock.CappedDelta;

@@ -13,6 +13,8 @@ public static class GraphicsUtility
         height = RoundUpToTextureSize(height);
 
         static int RoundUpToTextureSize(int size) =>
-            size <= textureSizes[0] ? size : Array.Find(textureSizes, textureSize => textureSize >= size) is var nextSize and > 0 ? nextSize : textureSizes[^1];
+            size <= textureSizes[0] ? size
+            : Array.Find(textureSizes, textureSize => textureSize >= size) is var nextSize and > 0 ? nextSize
+            : textureSizes[^1];
     }
 }

@@ -4,21 +4,38 @@ using Career;
 /// <param name="Level">
 /// The level that the player is working on, counted from 1; the last one when all are reached.
 /// </param>
-public sealed record StatRewardData(CareerStat Stat, string Name, string Sign, int Level, int Progress, int Target, string Reward, bool Ready, bool Completed);
+public sealed record StatRewardData(
+    CareerStat Stat,
+    string Name,
+    string Sign,
+    int Level,
+    int Progress,
+    int Target,
+    string Reward,
+    bool Ready,
+    bool Completed);
 
 /// <summary>The statistics of a career, and the cosmetics that they unlock.</summary>
 public static class CareerStatistics
 {
     private static readonly (string Name, string Sign)[] StatNamesAndIcons =
     [
-        (Texts.CareerWins, "trophy"), (Texts.CareerPodiums, "podium"), (Texts.CareerPoles, "stopwatch"), (Texts.CareerPoints, "star"),
-        (Texts.CareerMoneySpent, "cash"), (Texts.CareerPitStops, "pit"), (Texts.CareerPartsBuilt, "gearbox"), (Texts.CareerRaces, "flag"),
+        (Texts.CareerWins, "trophy"),
+        (Texts.CareerPodiums, "podium"),
+        (Texts.CareerPoles, "stopwatch"),
+        (Texts.CareerPoints, "star"),
+        (Texts.CareerMoneySpent, "cash"),
+        (Texts.CareerPitStops, "pit"),
+        (Texts.CareerPartsBuilt, "gearbox"),
+        (Texts.CareerRaces, "flag"),
     ];
 
     private static PlayerRank Rank => Game.instance.playerRank;
 
     /// <summary>The average place, counted from 1; also 1 before the first race.</summary>
-    public static float AveragePlace => Rank is { numTotalRaces: > 0, totalPlacements: > 0 } rank ? rank.totalPlacements / (float)rank.numTotalRaces + 1 : 1;
+    public static float AveragePlace => Rank is { numTotalRaces: > 0, totalPlacements: > 0 } rank
+        ? rank.totalPlacements / (float)rank.numTotalRaces + 1
+        : 1;
 
     public static int GetStatByEnum(CareerStat stat) => stat switch
     {
@@ -41,8 +58,10 @@ public static class CareerStatistics
         var reachedLevel = Game.instance.userDataManager.achievementLevels.GetLevelByStat(stat);
         var value = GetStatByEnum(stat);
         var next = levels.ElementAtOrDefault(reachedLevel);
-        return new(stat, StatNamesAndIcons[(int)stat].Name, StatNamesAndIcons[(int)stat].Sign, Math.Min(levels.Length, reachedLevel + 1), value, next?.amount ?? 0,
-            next == null ? "" : GetCosmeticTypeName((CosmeticType)next.rewardType), next != null && value >= next.amount, next == null);
+        return new(stat, StatNamesAndIcons[(int)stat].Name, StatNamesAndIcons[(int)stat].Sign,
+            Math.Min(levels.Length, reachedLevel + 1), value, next?.amount ?? 0,
+            next == null ? "" : GetCosmeticTypeName((CosmeticType)next.rewardType),
+            next != null && value >= next.amount, next == null);
     }
 
     /// <summary>
@@ -64,7 +83,8 @@ public static class CareerStatistics
     {
         var ready = 0;
         for (var stat = CareerStat.Wins; stat < CareerStat.Count; stat++)
-            if (GetStatReward(stat).Ready) ready++;
+            if (GetStatReward(stat).Ready)
+                ready++;
         return ready;
     }
 
@@ -72,11 +92,14 @@ public static class CareerStatistics
     /// What a player has to do to unlock a cosmetic item; empty if the item isn't a reward for career statistics.
     /// </summary>
     public static string GetUnlockCondition(CosmeticType type, string id) =>
-        Game.instance.player.careerRewards.GetCosmeticUnlocks(type)?.unlocks.Find(unlock => unlock.cosmeticID.ToString() == id) is { } unlock
-            ? $"{Localisation.Localise(Texts.UnlockedBy)}\n{Localisation.Pair(GetStatName(unlock.statType), Amount(unlock.statType, unlock.amount))}" : "";
+        Game.instance.player.careerRewards.GetCosmeticUnlocks(type)?.unlocks
+            .Find(unlock => unlock.cosmeticID.ToString() == id) is { } unlock
+            ? $"{Localisation.Localise(Texts.UnlockedBy)}\n{Localisation.Pair(GetStatName(unlock.statType), Amount(unlock.statType, unlock.amount))}"
+            : "";
 
     /// <summary>Formats a statistic's value. Amounts of money are in thousands.</summary>
-    public static string Amount(CareerStat stat, int value) => stat == CareerStat.MoneySpent ? GameUtility.Money(value) : $"{value:N0}";
+    public static string Amount(CareerStat stat, int value) =>
+        stat == CareerStat.MoneySpent ? GameUtility.Money(value) : $"{value:N0}";
 
     public static string GetCosmeticTypeName(CosmeticType type) => type switch
     {
@@ -87,5 +110,6 @@ public static class CareerStatistics
         _ => Texts.Livery,
     };
 
-    private static StatReward[] GetRewardLevels(CareerStat stat) => Game.instance.player.careerRewards.GetAchievementRewardsByStat(stat)?.levelRewards ?? [];
+    private static StatReward[] GetRewardLevels(CareerStat stat) =>
+        Game.instance.player.careerRewards.GetAchievementRewardsByStat(stat)?.levelRewards ?? [];
 }

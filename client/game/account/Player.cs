@@ -14,13 +14,16 @@ public sealed class Player
     /// The catalogues of cosmetics, which <see cref="App"/> has
     /// loaded. If there is no App object, they are loaded here.
     /// </summary>
-    public PlayerProfileManager? profileManager => App.IsActive() ? App.instance.playerProfileManager : mOwnProfileManager ??= PlayerProfileManager.Load();
+    public PlayerProfileManager? profileManager => App.IsActive()
+        ? App.instance.playerProfileManager
+        : mOwnProfileManager ??= PlayerProfileManager.Load();
     private PlayerProfileManager? mOwnProfileManager;
 
     private Sprite? mProfilePicture;
 
     /// <summary>The profile picture that other players see; null if the player shows his team's badge.</summary>
     public Sprite? GetFacebookPicture() => mProfilePicture;
+
     public void FetchProfileImage() => mProfilePicture = FacebookHelper.Read(OsUserPictureReader.Read());
     public void OnFacebookDisconnected() => mProfilePicture = null;
 

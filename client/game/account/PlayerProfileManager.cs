@@ -5,8 +5,12 @@ public sealed class PlayerProfileManager
 {
     private static readonly (string Type, string Asset)[] CosmeticCatalogueAssets =
     [
-        ("logo", "PlayerLogos"), ("logobackground", "PlayerLogoBackgrounds"), ("livery", "Liveries"), ("cardbacking", "CardThemesImages"),
-        ("banner", "PlayerBanners"), ("motto", "PlayerMottos"),
+        ("logo", "PlayerLogos"),
+        ("logobackground", "PlayerLogoBackgrounds"),
+        ("livery", "Liveries"),
+        ("cardbacking", "CardThemesImages"),
+        ("banner", "PlayerBanners"),
+        ("motto", "PlayerMottos"),
     ];
 
     private readonly GenericCosmeticAsset?[] mCosmeticCatalogues = new GenericCosmeticAsset?[(int)CosmeticType.Count];
@@ -25,11 +29,14 @@ public sealed class PlayerProfileManager
     public void LoadAsset()
     {
         for (var i = 0; i < mCosmeticCatalogues.Length; i++)
-            mCosmeticCatalogues[i] = AssetBundleManager.instance.GetAsset<GenericCosmeticAsset>(CosmeticCatalogueAssets[i].Asset, AssetBundleNames.CARD_IMAGES);
+            mCosmeticCatalogues[i] =
+                AssetBundleManager.instance.GetAsset<GenericCosmeticAsset>(CosmeticCatalogueAssets[i].Asset,
+                    AssetBundleNames.CARD_IMAGES);
     }
 
     public GenericCosmeticAsset? GetAsset(CosmeticType type) => (uint)type < (uint)mCosmeticCatalogues.Length
-        ? mCosmeticCatalogues[(int)type] : throw new ArgumentOutOfRangeException(nameof(type), $"Enum value not implemented: {type}");
+        ? mCosmeticCatalogues[(int)type]
+        : throw new ArgumentOutOfRangeException(nameof(type), $"Enum value not implemented: {type}");
 
     public GameEnums.Rarity GetRarity(CosmeticType type, string id)
     {
@@ -42,11 +49,17 @@ public sealed class PlayerProfileManager
     public string GetRandomItemID(CosmeticType type, Random random) => GetAsset(type)?.GetRandomID(random) ?? "";
     public string GetDataForItem(CosmeticType type, string id) => GetAsset(type)?.GetDataObject(id) ?? "";
 
-    public string GetLiveryCosmeticIDFromData(int liveryId) => GetAsset(CosmeticType.livery)?.GetCosmeticIDFromData($"{liveryId}") ?? "";
-    public int GetLiveryIDFromCosmeticID(string cosmeticId) => int.TryParse(GetDataForItem(CosmeticType.livery, cosmeticId), out var livery) ? livery : -1;
+    public string GetLiveryCosmeticIDFromData(int liveryId) =>
+        GetAsset(CosmeticType.livery)?.GetCosmeticIDFromData($"{liveryId}") ?? "";
+
+    public int GetLiveryIDFromCosmeticID(string cosmeticId) =>
+        int.TryParse(GetDataForItem(CosmeticType.livery, cosmeticId), out var livery) ? livery : -1;
 
     public static CosmeticType GetCosmeticType(Career.CosmeticItem item) =>
-        Array.FindIndex(CosmeticCatalogueAssets, entry => entry.Type == item.ItemType.ToLowerInvariant()) is >= 0 and var type ? (CosmeticType)type : CosmeticType.Count;
+        Array.FindIndex(CosmeticCatalogueAssets, entry => entry.Type == item.ItemType.ToLowerInvariant()) is >= 0
+            and var type
+            ? (CosmeticType)type
+            : CosmeticType.Count;
 
     // ---- Profile pictures of computer teams ----
 

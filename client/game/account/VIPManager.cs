@@ -19,7 +19,9 @@ public interface IVipMembership
 /// </summary>
 public class VIPManager(IVipMembership account)
 {
-    public const string VIP_Gold_ID = "viptoken", VIP_Silver_ID = "viptoken_silver", VIP_Gold_Infinite_ID = "viptoken_infinite";
+    public const string VIP_Gold_ID = "viptoken",
+        VIP_Silver_ID = "viptoken_silver",
+        VIP_Gold_Infinite_ID = "viptoken_infinite";
 
     private Dictionary<string, VIPData>? mVIPData;
     private int mVIPDayCollected = int.MaxValue;
@@ -27,12 +29,14 @@ public class VIPManager(IVipMembership account)
     private static DateTime Now => Services.Current.Clock.UtcNow;
 
     /// <param name="json">The remote configuration "VIP"; null if there is none.</param>
-    public void LoadTitleData(string? json) => mVIPData = json == null ? null : JsonHelper.FromJson<Dictionary<string, VIPData>>(json);
+    public void LoadTitleData(string? json) =>
+        mVIPData = json == null ? null : JsonHelper.FromJson<Dictionary<string, VIPData>>(json);
 
     /// <param name="vipDaysLeftAtLastReward">
     /// How many whole days were left when the player last collected the reward; null if he never has.
     /// </param>
-    public void LoadPlayerTitleData(int? vipDaysLeftAtLastReward) => mVIPDayCollected = vipDaysLeftAtLastReward ?? int.MaxValue;
+    public void LoadPlayerTitleData(int? vipDaysLeftAtLastReward) =>
+        mVIPDayCollected = vipDaysLeftAtLastReward ?? int.MaxValue;
 
     public ItemInstance? GetVIPToken() => account.MembershipItem;
 
@@ -49,7 +53,9 @@ public class VIPManager(IVipMembership account)
     /// When the membership ends, on the device's clock; <see cref="DateTime.MinValue"/> if there is none.
     /// </summary>
     public DateTime GetVIPExpirationTime() =>
-        account.MembershipItem is { } token ? ServerTime.GetCorrectedLocalTimeOffset(VipMembershipRules.End(token.Expiration)) : DateTime.MinValue;
+        account.MembershipItem is { } token
+            ? ServerTime.GetCorrectedLocalTimeOffset(VipMembershipRules.End(token.Expiration))
+            : DateTime.MinValue;
 
     public bool HasVIPToken() => account.MembershipItem != null && Now <= GetVIPExpirationTime();
     public bool HasLifetimeVIP() => GetVIPType() == VIPType.Gold_Infinite;
@@ -92,7 +98,8 @@ public class VIPManager(IVipMembership account)
     }, () => onFail?.Invoke());
 
     /// <summary>The VIP membership of another player, from tags such as SILVER_1767225600000.</summary>
-    public static VIPStatus GetVIPStatusFromTags(IEnumerable<string>? tags) => VipTagSerializer.Read(tags ?? [], ServerTime.GetCurrentServerTimeUTCMS());
+    public static VIPStatus GetVIPStatusFromTags(IEnumerable<string>? tags) =>
+        VipTagSerializer.Read(tags ?? [], ServerTime.GetCurrentServerTimeUTCMS());
 
     private TimeSpan Left => GetVIPExpirationTime() - Now;
 }

@@ -14,13 +14,15 @@ public sealed class EndSeasonRewards
     /// </summary>
     public bool isOutOfDate => !mIsRunning && _requestedWeek != null && (_requestedWeek != CurrentWeek
         || (results.RewardsToCollect == EndSeasonRewardsStatus.Calculating
-            && ServerTime.GetCurrentServerTime() > DayAndWeekCalculator.GetLeaderboardPrizeTime(CurrentWeek - 1).AddSeconds(5)));
+            && ServerTime.GetCurrentServerTime()
+            > DayAndWeekCalculator.GetLeaderboardPrizeTime(CurrentWeek - 1).AddSeconds(5)));
 
     public static int CurrentWeek => DayAndWeekCalculator.GetLeaderboardWeekIndex(ServerTime.GetCurrentServerTime());
 
     public EndSeasonResults results { get; private set; } = new();
 
-    private static RequestCollectEndSeasonLeaderboardRewards Request => new() { PlayerFriendsPosition = -1, PlayerFriendsScore = -1, PlayerFriendsLeaderboardVersion = -1 };
+    private static RequestCollectEndSeasonLeaderboardRewards Request => new()
+        { PlayerFriendsPosition = -1, PlayerFriendsScore = -1, PlayerFriendsLeaderboardVersion = -1 };
 
     public void CheckForSeasonResults(Action<bool>? onRewardAvailabilityKnown = null)
     {
@@ -34,7 +36,8 @@ public sealed class EndSeasonRewards
             SetPlayerLeague(results.PlayerLeagueTier);
             var queue = Game.instance.popupNotificationQueue;
             var areRewardsAvailable = results.RewardsToCollect == EndSeasonRewardsStatus.Available;
-            if (areRewardsAvailable && !queue.IsNotificationInQueue(Notification.SeasonRewards)) queue.AddNotificationToQueue(Notification.SeasonRewards);
+            if (areRewardsAvailable && !queue.IsNotificationInQueue(Notification.SeasonRewards))
+                queue.AddNotificationToQueue(Notification.SeasonRewards);
             OnRewardCheckDone(areRewardsAvailable);
         }, () => OnRewardCheckDone(false), onError: _ => OnRewardCheckDone(false));
 

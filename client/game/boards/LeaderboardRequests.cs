@@ -20,7 +20,8 @@ public sealed class LeaderboardRequests
     /// Sends a request, and repeats it once if it fails, so that one lost reply leaves no leaderboard
     /// empty. After a longer outage, the page that shows the leaderboard has to request it again.
     /// </summary>
-    public void SendWithRetry(BackendRequest<LeaderboardReply> request, Action<LeaderboardReply> onReply, bool again = true)
+    public void SendWithRetry(BackendRequest<LeaderboardReply> request, Action<LeaderboardReply> onReply,
+        bool again = true)
     {
         _openRequestCount++;
         PlayFabUtils.SendRequest(request, reply =>
@@ -29,8 +30,10 @@ public sealed class LeaderboardRequests
             Close();
         }, _ =>
         {
-            if (again) SendWithRetry(request, onReply, again: false);
-            else _hasFailed = true;
+            if (again)
+                SendWithRetry(request, onReply, again: false);
+            else
+                _hasFailed = true;
             Close();
         });
     }

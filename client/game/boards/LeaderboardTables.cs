@@ -22,14 +22,19 @@ public sealed class LeaderboardTables
 
     /// <summary>The player's place in per cent of all players, from 1 to 100; 100 if he has none.</summary>
     public int GetCurrentLeaderboardPosition(LeaderboardType type) =>
-        this[type] is { PlayerEntry: { } ownEntry } board ? LeaderboardPrizeBrackets.Percentage(ownEntry.Position, Math.Max(board.Count, board.Rows.Count)) : 100;
+        this[type] is { PlayerEntry: { } ownEntry } board
+            ? LeaderboardPrizeBrackets.Percentage(ownEntry.Position, Math.Max(board.Count, board.Rows.Count))
+            : 100;
 }
 
 /// <summary>The prizes for places on the weekly leaderboards.</summary>
 public static class LeaderboardRewardsTables
 {
     public static IReadOnlyList<LeaderboardRewardEntry> GetLeagueRewards(LeaderboardTier tier) => Get($"{tier}");
-    public static IReadOnlyList<LeaderboardRewardEntry> GetCurrentLeagueRewards() => GetLeagueRewards(Game.instance.userDataManager.leaderboardLeague);
+
+    public static IReadOnlyList<LeaderboardRewardEntry> GetCurrentLeagueRewards() =>
+        GetLeagueRewards(Game.instance.userDataManager.leaderboardLeague);
+
     public static IReadOnlyList<LeaderboardRewardEntry> GetGlobalRewards() => Get("Global");
     public static IReadOnlyList<LeaderboardRewardEntry> GetFriendsRewards() => Get("Friends");
 
@@ -37,10 +42,12 @@ public static class LeaderboardRewardsTables
     public static IReadOnlyList<LeaderboardRewardEntry> GetGlobalPosRewards() => Get("GlobalPos");
 
     /// <summary>The prizes that the player has won on last week's leaderboards.</summary>
-    public static SeasonPrizes GetLastSeasonPrizes() => SeasonPrizes.FromResults(All, Game.instance.seasonRewardsManager.results);
+    public static SeasonPrizes GetLastSeasonPrizes() =>
+        SeasonPrizes.FromResults(All, Game.instance.seasonRewardsManager.results);
 
     private static Dictionary<string, List<LeaderboardRewardEntry>> All =>
-        Game.instance.titleDataManager.GetDataOrDefault<Dictionary<string, List<LeaderboardRewardEntry>>>(TitleDataManager.LEADERBOARD_REWARDS_TABLE, []);
+        Game.instance.titleDataManager.GetDataOrDefault<Dictionary<string, List<LeaderboardRewardEntry>>>(
+            TitleDataManager.LEADERBOARD_REWARDS_TABLE, []);
 
     private static IReadOnlyList<LeaderboardRewardEntry> Get(string table) => All.GetValueOrDefault(table) ?? [];
 }

@@ -35,7 +35,8 @@ public sealed class Leaderboards
             onDone(false);
             return;
         }
-        if (!force && mLastUpdateTime >= 0 && Clock.RealTime - mLastUpdateTime < RefreshIntervalSeconds && mRequestedWeek == EndSeasonRewards.CurrentWeek)
+        if (!force && mLastUpdateTime >= 0 && Clock.RealTime - mLastUpdateTime < RefreshIntervalSeconds
+            && mRequestedWeek == EndSeasonRewards.CurrentWeek)
         {
             onDone(true);
             return;
@@ -65,38 +66,51 @@ public sealed class Leaderboards
     /// </summary>
     public void ReloadIfLeagueChanged()
     {
-        if (!isRunning && mLastUpdateTime >= 0 && mRequestedLeague != League) GetLeaderboardsAsync(static _ => { }, force: true);
+        if (!isRunning && mLastUpdateTime >= 0 && mRequestedLeague != League)
+            GetLeaderboardsAsync(static _ => { }, force: true);
     }
 
     private void FetchLeaderboard(LeaderboardType type, string statisticName, bool friendsOnly = false)
     {
         var board = new LeaderboardTables.Board();
-        mRequests.SendWithRetry(new GetLeaderboardRequest(statisticName, MaxResultsCount: MAX_RESULTS, FriendsOnly: friendsOnly), reply =>
-        {
-            board.Rows = FillLeaderboardTable(reply);
-            tables[type] = board;
-            if (type != LeaderboardType.HallOfFame && reply.Version > 0)
-                mRequests.SendWithRetry(new GetLeaderboardRequest(statisticName, MaxResultsCount: 2, Version: reply.Version - 1, FriendsOnly: friendsOnly), last =>
-                {
-                    // If the player has no friends, don't show last week's winner on the
-                    // friends' leaderboard, because it would always be himself.
-                    if (!friendsOnly || last.Leaderboard.Exists(static row => row.PlayerId != Player.mPlayfabPlayerID)) board.LastWeeksWinner = last.Leaderboard.FirstOrDefault();
-                });
-        });
-        mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(statisticName, FriendsOnly: friendsOnly), reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
-        mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(statisticName, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID),
+        mRequests.SendWithRetry(
+            new GetLeaderboardRequest(statisticName, MaxResultsCount: MAX_RESULTS, FriendsOnly: friendsOnly), reply =>
+            {
+                board.Rows = FillLeaderboardTable(reply);
+                tables[type] = board;
+                if (type != LeaderboardType.HallOfFame && reply.Version > 0)
+                    mRequests.SendWithRetry(
+                        new GetLeaderboardRequest(statisticName, MaxResultsCount: 2, Version: reply.Version - 1,
+                            FriendsOnly: friendsOnly), last =>
+                        {
+                            // If the player has no friends, don't show last week's winner on the
+                            // friends' leaderboard, because it would always be himself.
+                            if (!friendsOnly
+                                || last.Leaderboard.Exists(static row => row.PlayerId != Player.mPlayfabPlayerID))
+                                board.LastWeeksWinner = last.Leaderboard.FirstOrDefault();
+                        });
+            });
+        mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(statisticName, FriendsOnly: friendsOnly),
+            reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
+        mRequests.SendWithRetry(
+            new GetLeaderboardAroundPlayerRequest(statisticName,
+                PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID),
             reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
     /// <summary>The rows of a leaderboard, without players whose value is below 0.</summary>
-    public static List<Entry> FillLeaderboardTable(LeaderboardReply reply) => reply.Leaderboard.FindAll(static row => row.StatValue >= 0);
+    public static List<Entry> FillLeaderboardTable(LeaderboardReply reply) =>
+        reply.Leaderboard.FindAll(static row => row.StatValue >= 0);
 
     // ---- Rows ----
 
     public IReadOnlyList<LeaderboardTableEntry> GetRows(LeaderboardType type)
     {
-        if (type == LeaderboardType.MastersFriends) return RemovePlaceIfPlayerIsAlone(TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.ShownFriendsLeaderboard));
-        if (type == LeaderboardType.Masters) return TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.ShownLeaderboard);
+        if (type == LeaderboardType.MastersFriends)
+            return RemovePlaceIfPlayerIsAlone(
+                TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.ShownFriendsLeaderboard));
+        if (type == LeaderboardType.Masters)
+            return TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.ShownLeaderboard);
         if (type == LeaderboardType.Event) return Game.instance.eventManager.GetLeaderboardRows();
         var board = tables[type];
         var rows = board.Rows.Select(CreateRow).ToList();
@@ -107,36 +121,47 @@ public sealed class Leaderboards
     /// <summary>
     /// Removes the player's place from the friends' leaderboard if he has no friends, because he is the only one on it.
     /// </summary>
-    private static IReadOnlyList<LeaderboardTableEntry> RemovePlaceIfPlayerIsAlone(IReadOnlyList<LeaderboardTableEntry> rows) =>
+    private static IReadOnlyList<LeaderboardTableEntry> RemovePlaceIfPlayerIsAlone(
+        IReadOnlyList<LeaderboardTableEntry> rows) =>
         rows is [{ IsOwnTeam: true } onlyRow] ? [onlyRow with { Position = -1 }] : rows;
 
     /// <summary>
     /// Adds the player's row if it is missing. On a short leaderboard it becomes the last row.
     /// On a long one and in the hall of fame it is shown separately below the list.
     /// </summary>
-    internal static void AddPlayer(List<LeaderboardTableEntry> rows, LeaderboardTableEntry own, bool isHallOfFame = false)
+    internal static void AddPlayer(List<LeaderboardTableEntry> rows, LeaderboardTableEntry own,
+        bool isHallOfFame = false)
     {
         var hasMaxRowCount = rows.Count >= MAX_RESULTS;
         if (!rows.Exists(static row => row.IsOwnTeam))
-            rows.Add(own with { IsOwnTeam = true, IsShownBelowList = hasMaxRowCount || isHallOfFame,
-                Position = hasMaxRowCount ? own.Position : isHallOfFame ? -1 : rows.Count });
+            rows.Add(own with
+            {
+                IsOwnTeam = true, IsShownBelowList = hasMaxRowCount || isHallOfFame,
+                Position = hasMaxRowCount ? own.Position : isHallOfFame ? -1 : rows.Count
+            });
     }
 
     internal static LeaderboardTableEntry CreateRow(Entry entry)
     {
         var isPlayer = entry.PlayerId == Player.mPlayfabPlayerID;
-        var name = isPlayer ? Player.mPlayerName : entry.SanitiseName ? FallbackTeamNameGenerator.GetReplacementName(entry.PlayerId) : entry.DisplayName;
+        var name = isPlayer ? Player.mPlayerName : entry.SanitiseName
+            ? FallbackTeamNameGenerator.GetReplacementName(entry.PlayerId) : entry.DisplayName;
         var card = isPlayer
             ? CosmeticLooks.GetPlayersTeamProfileCard()
-            : CosmeticLooks.GetTeamProfileCard(entry.PlayerId, name, entry.Cosmetics) with { ProfilePictureUrl = entry.AvatarUrl, Membership = entry.Membership };
-        return new(entry.Position, name, card.Logo, entry.StatValue, isPlayer) { PlayerId = entry.PlayerId, Card = card };
+            : CosmeticLooks.GetTeamProfileCard(entry.PlayerId, name, entry.Cosmetics) with
+            {
+                ProfilePictureUrl = entry.AvatarUrl, Membership = entry.Membership
+            };
+        return new(entry.Position, name, card.Logo, entry.StatValue, isPlayer)
+            { PlayerId = entry.PlayerId, Card = card };
     }
 
     public (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)? GetLastWeeksWinner(LeaderboardType type)
     {
         if (tables[type].LastWeeksWinner is not { } winner) return null;
         var row = CreateRow(winner);
-        return (row, row.IsOwnTeam ? CarRenderManager.instance.GetLivery(Game.instance.userDataManager.playerLiveryId) : null);
+        return (row,
+            row.IsOwnTeam ? CarRenderManager.instance.GetLivery(Game.instance.userDataManager.playerLiveryId) : null);
     }
 
     /// <summary>
@@ -144,7 +169,10 @@ public sealed class Leaderboards
     /// or for the friends' leaderboard, if he has no friends.
     /// </summary>
     private Entry? GetPlayerEntry(LeaderboardType type) =>
-        tables[type] is { PlayerEntry: { StatValue: > 0 } ownEntry } board && (type != LeaderboardType.Friends || board.Rows.Count > 1) ? ownEntry : null;
+        tables[type] is { PlayerEntry: { StatValue: > 0 } ownEntry } board
+        && (type != LeaderboardType.Friends || board.Rows.Count > 1)
+            ? ownEntry
+            : null;
 
     /// <summary>The player's place on a leaderboard, counted from 0; null if he has none.</summary>
     public int? GetPlayerPlace(LeaderboardType type) => GetPlayerEntry(type)?.Position;
@@ -154,7 +182,9 @@ public sealed class Leaderboards
     public IReadOnlyList<PlaceRangePrize> GetPrizeBrackets(LeaderboardType type)
     {
         if (type == LeaderboardType.Event) return Game.instance.eventManager.GetPrizeBrackets();
-        if (type is not (LeaderboardType.League or LeaderboardType.Global or LeaderboardType.Friends or LeaderboardType.HallOfFame)) return [];
+        if (type is not (LeaderboardType.League or LeaderboardType.Global or LeaderboardType.Friends
+            or LeaderboardType.HallOfFame))
+            return [];
         // The global leaderboard has two kinds of prizes: tokens for the first
         // three places, and cosmetics for the better half of all players.
         var brackets = type switch
@@ -167,26 +197,43 @@ public sealed class Leaderboards
 
         // The hall of fame has no prizes of its own, so it shows those of the global leaderboard.
         if (type == LeaderboardType.HallOfFame) type = LeaderboardType.Global;
-        var playerPrize = GetPlayerEntry(type) is { } ownEntry ? brackets.FirstOrDefault(entry =>
-            entry.CheckPositionInRange(entry.localisation == LeaderboardLocalisationType.Ordinal ? ownEntry.Position : tables.GetCurrentLeaderboardPosition(type))) : null;
-        return [.. brackets.Select(entry => new PlaceRangePrize(GetName(entry), entry.money, entry == playerPrize,
-            entry.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 },
-            entry.paddockTokens) { CosmeticsText = ListCosmeticTypes(entry) })];
+        var playerPrize = GetPlayerEntry(type) is { } ownEntry
+            ? brackets.FirstOrDefault(entry =>
+                entry.CheckPositionInRange(entry.localisation == LeaderboardLocalisationType.Ordinal
+                    ? ownEntry.Position
+                    : tables.GetCurrentLeaderboardPosition(type)))
+            : null;
+        return
+        [
+            .. brackets.Select(entry => new PlaceRangePrize(GetName(entry), entry.money, entry == playerPrize,
+                entry.action switch
+                {
+                    LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0
+                },
+                entry.paddockTokens) { CosmeticsText = ListCosmeticTypes(entry) })
+        ];
     }
 
-    private static string ListCosmeticTypes(LeaderboardRewardEntry entry) => string.Join(", ", new (int Count, string Kind)[]
-    {
-        (entry.liveries.Count, Texts.Livery), (entry.banners.Count, Texts.Banner), (entry.logos.Count, Texts.Logo),
-        (entry.logoBackgrounds.Count, Texts.LogoBackground), (entry.mottos.Count, Texts.Motto),
-    }.Where(static cosmetic => cosmetic.Count > 0).Select(static cosmetic => Localisation.Localise(cosmetic.Kind)));
+    private static string ListCosmeticTypes(LeaderboardRewardEntry entry) => string.Join(", ",
+        new (int Count, string Kind)[]
+        {
+            (entry.liveries.Count, Texts.Livery), (entry.banners.Count, Texts.Banner), (entry.logos.Count, Texts.Logo),
+            (entry.logoBackgrounds.Count, Texts.LogoBackground), (entry.mottos.Count, Texts.Motto),
+        }.Where(static cosmetic => cosmetic.Count > 0).Select(static cosmetic => Localisation.Localise(cosmetic.Kind)));
 
-    public static string GetName(LeaderboardRewardEntry entry) => entry.localisation == LeaderboardLocalisationType.Ordinal ? GameUtility.OrdinalString(entry.positionAbs + 1)
-        : entry.localisation == LeaderboardLocalisationType.Bottom ? Localisation.Format(Texts.BottomPercent, entry.positionPercEnd - entry.positionPercStart)
+    public static string GetName(LeaderboardRewardEntry entry) =>
+        entry.localisation == LeaderboardLocalisationType.Ordinal ? GameUtility.OrdinalString(entry.positionAbs + 1)
+        : entry.localisation == LeaderboardLocalisationType.Bottom ? Localisation.Format(Texts.BottomPercent,
+            entry.positionPercEnd - entry.positionPercStart)
         : Localisation.Format(Texts.TopPercent, entry.positionPercEnd);
 
     /// <summary>A leaderboard's title: the name of the player's league, or which players it lists.</summary>
     public static string GetName(LeaderboardType board) =>
-        board switch { LeaderboardType.League => GetLeagueNameAndColour(League).Name, LeaderboardType.Friends => Texts.BoardFriends, _ => Texts.BoardGlobal };
+        board switch
+        {
+            LeaderboardType.League => GetLeagueNameAndColour(League).Name,
+            LeaderboardType.Friends => Texts.BoardFriends, _ => Texts.BoardGlobal
+        };
 
     public static (string Name, SKColor Metal) GetLeagueNameAndColour(LeaderboardTier league) => league switch
     {
@@ -201,6 +248,7 @@ public sealed class Leaderboards
     {
         if (type == LeaderboardType.Event) return Game.instance.eventManager.GetEventEndTimeSpan();
         var now = ServerTime.GetCurrentServerTime();
-        return Career.DayAndWeekCalculator.GetLeaderboardWeekStart(Career.DayAndWeekCalculator.GetLeaderboardWeekIndex(now) + 1) - now;
+        return Career.DayAndWeekCalculator.GetLeaderboardWeekStart(
+            Career.DayAndWeekCalculator.GetLeaderboardWeekIndex(now) + 1) - now;
     }
 }

@@ -11,7 +11,9 @@ public sealed partial class GmaManager
     private const int MaxRetries = 5;
     private const float RetryDelaySeconds = 1;
 
-    private readonly bool[] mFetching = new bool[(int)FetchType.Count], mFetchingVoteCounts = new bool[2], mFetchingPlayerVote = new bool[2];
+    private readonly bool[] mFetching = new bool[(int)FetchType.Count],
+        mFetchingVoteCounts = new bool[2],
+        mFetchingPlayerVote = new bool[2];
     private readonly int[] mFetchRetryCount = new int[(int)FetchType.Count];
     private int mProfilesToLoad;
     private Action? mResumeNotifications;
@@ -20,35 +22,47 @@ public sealed partial class GmaManager
     /// Whether data about strategy bans is being loaded: their schedule, the player's own vote, or the
     /// profiles of the players who have chosen the bans. Loading the numbers of votes doesn't count.
     /// </summary>
-    public bool IsFetchingData => mFetching[(int)FetchType.TitleData] || mFetching[(int)FetchType.PlayerVote] || mFetching[(int)FetchType.T7Profiles];
+    public bool IsFetchingData => mFetching[(int)FetchType.TitleData] || mFetching[(int)FetchType.PlayerVote]
+        || mFetching[(int)FetchType.T7Profiles];
 
     public void FetchData(FetchType type)
     {
         if (mFetching[(int)type]) return;
         // Hold other notifications back until the bans are loaded,
         // so that a new ban is announced before the daily reward.
-        if (type != FetchType.VoteCounts) mResumeNotifications ??= Game.instance.popupNotificationQueue?.PauseAndGetResumeAction();
+        if (type != FetchType.VoteCounts)
+            mResumeNotifications ??= Game.instance.popupNotificationQueue?.PauseAndGetResumeAction();
         mFetching[(int)type] = true;
         switch (type)
         {
-            case FetchType.TitleData: FetchTitleData(); break;
-            case FetchType.PlayerVote: GetPlayerVotes(); break;
-            case FetchType.VoteCounts: GetVoteCounts(); break;
-            case FetchType.T7Profiles: FetchPlayerProfiles(); break;
+            case FetchType.TitleData:
+                FetchTitleData();
+                break;
+            case FetchType.PlayerVote:
+                GetPlayerVotes();
+                break;
+            case FetchType.VoteCounts:
+                GetVoteCounts();
+                break;
+            case FetchType.T7Profiles:
+                FetchPlayerProfiles();
+                break;
         }
         if (CurrentVotingPage != null) TalkingToPlayfabDialogBox.ShowWhile(() => IsFetchingData);
     }
 
-    private void FetchTitleData() => PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.GMA_DATA, TitleDataManager.GMA_VOTES_LIST]), reply =>
-    {
-        if (reply.Data.TryGetValue(TitleDataManager.GMA_VOTES_LIST, out var votes)) SetupVotesList(Json.Read<GMAVoteOptionData[]>(votes));
-        if (reply.Data.TryGetValue(TitleDataManager.GMA_DATA, out var text) && Json.Read<GMAData>(text) is { } data)
+    private void FetchTitleData() => PlayFabUtils.SendRequest(
+        new GetTitleDataRequest([TitleDataManager.GMA_DATA, TitleDataManager.GMA_VOTES_LIST]), reply =>
         {
-            SetupGmaData(data);
-            RefreshBans(false);
-        }
-        FetchComplete(FetchType.TitleData);
-    }, error => Retry(FetchType.TitleData, error, FetchTitleData, () => FetchComplete(FetchType.TitleData)));
+            if (reply.Data.TryGetValue(TitleDataManager.GMA_VOTES_LIST, out var votes))
+                SetupVotesList(Json.Read<GMAVoteOptionData[]>(votes));
+            if (reply.Data.TryGetValue(TitleDataManager.GMA_DATA, out var text) && Json.Read<GMAData>(text) is { } data)
+            {
+                SetupGmaData(data);
+                RefreshBans(false);
+            }
+            FetchComplete(FetchType.TitleData);
+        }, error => Retry(FetchType.TitleData, error, FetchTitleData, () => FetchComplete(FetchType.TitleData)));
 
     public void GetPlayerVotes()
     {
@@ -58,11 +72,15 @@ public sealed partial class GmaManager
     private void CheckIfPlayerVotedFor(int option)
     {
         mFetchingPlayerVote[option] = true;
-        PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option], Version: mCurrentPublicBanEvent?.StatVersion), reply =>
-        {
-            if (reply.Leaderboard is [{ StatValue: > 0 }, ..]) mVoteCasted = option;
-            Done(mFetchingPlayerVote, option, FetchType.PlayerVote);
-        }, error => Retry(FetchType.PlayerVote, error, () => CheckIfPlayerVotedFor(option), () => Done(mFetchingPlayerVote, option, FetchType.PlayerVote)));
+        PlayFabUtils.SendRequest(
+            new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option],
+                Version: mCurrentPublicBanEvent?.StatVersion), reply =>
+            {
+                if (reply.Leaderboard is [{ StatValue: > 0 }, ..]) mVoteCasted = option;
+                Done(mFetchingPlayerVote, option, FetchType.PlayerVote);
+            },
+            error => Retry(FetchType.PlayerVote, error, () => CheckIfPlayerVotedFor(option),
+                () => Done(mFetchingPlayerVote, option, FetchType.PlayerVote)));
     }
 
     public void GetVoteCounts()
@@ -76,19 +94,24 @@ public sealed partial class GmaManager
     private void FetchVoteCount(int option)
     {
         mFetchingVoteCounts[option] = true;
-        PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option],
-            PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: mCurrentPublicBanEvent?.StatVersion), reply =>
-        {
-            if (reply.Leaderboard is [var last, ..]) mPublicVoteCounts[option] = last.Position;
-            Done(mFetchingVoteCounts, option, FetchType.VoteCounts);
-        }, error => Retry(FetchType.VoteCounts, error, () => FetchVoteCount(option), () => Done(mFetchingVoteCounts, option, FetchType.VoteCounts)));
+        PlayFabUtils.SendRequest(
+            new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option],
+                PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID,
+                Version: mCurrentPublicBanEvent?.StatVersion), reply =>
+            {
+                if (reply.Leaderboard is [var last, ..]) mPublicVoteCounts[option] = last.Position;
+                Done(mFetchingVoteCounts, option, FetchType.VoteCounts);
+            },
+            error => Retry(FetchType.VoteCounts, error, () => FetchVoteCount(option),
+                () => Done(mFetchingVoteCounts, option, FetchType.VoteCounts)));
     }
 
     private void Done(bool[] options, int option, FetchType type)
     {
         options[option] = false;
         if (options[0] || options[1]) return;
-        if (type == FetchType.VoteCounts) PublicVoteCountsUpdated?.Invoke(mPublicVoteCounts[0], mPublicVoteCounts[1], false);
+        if (type == FetchType.VoteCounts)
+            PublicVoteCountsUpdated?.Invoke(mPublicVoteCounts[0], mPublicVoteCounts[1], false);
         FetchComplete(type);
     }
 

@@ -9,7 +9,9 @@ using NotificationType = PopupNotificationQueue.NotificationType;
 public sealed partial class GmaManager
 {
     public enum VoteState { None, PreVoting, InVoting, PostVoting }
+
     public enum BanType { Public, T7, None }
+
     public enum FetchType { TitleData, PlayerVote, VoteCounts, T7Profiles, Count }
 
     /// <summary>
@@ -60,9 +62,13 @@ public sealed partial class GmaManager
         mPublicBanEvents = data.PublicBanEvents;
         mT7BanEvents = data.T7BanEvents;
     }
+
     public void SetupVotesList(GMAVoteOptionData[] votes) => mPublicVotesList = votes;
     public void SetupGmaBalanceData(GMABalanceData balance) => mBalanceData = balance;
-    public void ProcessPlayerTitleData() => mPlayerGmaData = Game.instance.userDataManager.GetDataOrDefault(UserDataManager.GMA_DATA, new GMAPlayerData());
+
+    public void ProcessPlayerTitleData() => mPlayerGmaData =
+        Game.instance.userDataManager.GetDataOrDefault(UserDataManager.GMA_DATA, new GMAPlayerData());
+
     public void OnTitleDataLoaded() => RefreshBans(true);
 
     public void RefreshBans(bool retrieveVotes)
@@ -90,14 +96,17 @@ public sealed partial class GmaManager
     public void RefreshT7Vote()
     {
         SetupCurrentT7BanEvent();
-        if (mCurrentT7BanEvent is { } current && Array.Exists(current.BannedT7Strats, IsPlayerProfileMissing)) FetchData(FetchType.T7Profiles);
+        if (mCurrentT7BanEvent is { } current && Array.Exists(current.BannedT7Strats, IsPlayerProfileMissing))
+            FetchData(FetchType.T7Profiles);
     }
 
-    private static bool IsPlayerProfileMissing(GmaBannedT7Strat strategyBan) => strategyBan is { PlayerId.Length: > 0, PlayerProfile: null };
+    private static bool IsPlayerProfileMissing(GmaBannedT7Strat strategyBan) =>
+        strategyBan is { PlayerId.Length: > 0, PlayerProfile: null };
 
     public void SetupCurrentPublicBanEvent()
     {
-        mCurrentPublicBanEvent = Array.Find(mPublicBanEvents, strategyBanEvent => ToLocalTime(strategyBanEvent.BanEndTime) > Now);
+        mCurrentPublicBanEvent = Array.Find(mPublicBanEvents,
+            strategyBanEvent => ToLocalTime(strategyBanEvent.BanEndTime) > Now);
         if (mCurrentPublicBanEvent is not { } current) return;
         mPublicVoteOptions = mPublicVotesList.ElementAtOrDefault(current.WeekIndex)?.StratIds ?? [];
         SetupStrategyVoteTimes(BanType.Public, current, mBalanceData.GMAPublicVoteCloseOffset);
@@ -105,10 +114,12 @@ public sealed partial class GmaManager
 
     public void SetupCurrentT7BanEvent()
     {
-        mCurrentT7BanEvent = Array.Find(mT7BanEvents, strategyBanEvent => ToLocalTime(strategyBanEvent.BanEndTime) > Now);
+        mCurrentT7BanEvent =
+            Array.Find(mT7BanEvents, strategyBanEvent => ToLocalTime(strategyBanEvent.BanEndTime) > Now);
         mPlayerCanSelectT7Stat = false;
         mStateData[(int)BanType.T7].VoteState = VoteState.None;
-        if (mCurrentT7BanEvent is { } current) SetupStrategyVoteTimes(BanType.T7, current, mBalanceData.GMAT7VoteCloseOffset);
+        if (mCurrentT7BanEvent is { } current)
+            SetupStrategyVoteTimes(BanType.T7, current, mBalanceData.GMAT7VoteCloseOffset);
     }
 
     private void SetupStrategyVoteTimes(BanType kind, BanEvent strategyBanEvent, long secondsFromVoteCloseToBanEnd)
@@ -117,7 +128,9 @@ public sealed partial class GmaManager
         state.VoteOpenTime = ToLocalTime(strategyBanEvent.BanVoteOpenTime);
         state.VoteTickTime = ToLocalTime(strategyBanEvent.BanEndTime);
         state.VoteCloseTime = state.VoteTickTime.AddSeconds(-secondsFromVoteCloseToBanEnd);
-        SetBanState(kind, Now < state.VoteOpenTime ? VoteState.PreVoting : Now < state.VoteCloseTime ? VoteState.InVoting : VoteState.PostVoting);
+        SetBanState(kind,
+            Now < state.VoteOpenTime ? VoteState.PreVoting : Now < state.VoteCloseTime ? VoteState.InVoting
+            : VoteState.PostVoting);
     }
 
     // ---- The stages of a vote ----
@@ -134,7 +147,9 @@ public sealed partial class GmaManager
         if (state == VoteState.PostVoting) mPlayerCanSelectT7Stat = false;
         if (state == VoteState.InVoting)
         {
-            mNextT7BanEvent = Array.FindLast(mT7BanEvents, strategyBanEvent => strategyBanEvent != mCurrentT7BanEvent && ToLocalTime(strategyBanEvent.BanEndTime) > Now);
+            mNextT7BanEvent = Array.FindLast(mT7BanEvents,
+                strategyBanEvent =>
+                    strategyBanEvent != mCurrentT7BanEvent && ToLocalTime(strategyBanEvent.BanEndTime) > Now);
             CheckCanSelectStratToBan();
         }
         T7VoteStateChanged?.Invoke(state);
@@ -153,19 +168,29 @@ public sealed partial class GmaManager
         {
             case VoteState.PreVoting when Now > state.VoteOpenTime && !IsFetchingData:
                 if (kind == BanType.Public
-                    || Array.Exists(mT7BanEvents, strategyBanEvent => strategyBanEvent != mCurrentT7BanEvent && ToLocalTime(strategyBanEvent.BanEndTime) > Now))
+                    || Array.Exists(mT7BanEvents,
+                        strategyBanEvent => strategyBanEvent != mCurrentT7BanEvent
+                            && ToLocalTime(strategyBanEvent.BanEndTime) > Now))
                     SetBanState(kind, VoteState.InVoting);
-                else Tick(kind, true);
+                else
+                    Tick(kind, true);
                 break;
-            case VoteState.InVoting when Now > state.VoteCloseTime: SetBanState(kind, VoteState.PostVoting); break;
+            case VoteState.InVoting when Now > state.VoteCloseTime:
+                SetBanState(kind, VoteState.PostVoting);
+                break;
             case VoteState.PostVoting when Now > state.VoteTickTime && !IsFetchingData:
                 if (kind == BanType.Public)
                 {
                     Array.Clear(mPublicVoteCounts);
                     mVoteCasted = null;
-                    Tick(kind, !Array.Exists(mPublicBanEvents, strategyBanEvent => ToLocalTime(strategyBanEvent.BanEndTime) > Now));
+                    Tick(kind,
+                        !Array.Exists(mPublicBanEvents,
+                            strategyBanEvent => ToLocalTime(strategyBanEvent.BanEndTime) > Now));
                 }
-                else Tick(kind, !IsValid(Array.Find(mT7BanEvents, strategyBanEvent => ToLocalTime(strategyBanEvent.BanEndTime) > Now)));
+                else
+                    Tick(kind,
+                        !IsValid(Array.Find(mT7BanEvents,
+                            strategyBanEvent => ToLocalTime(strategyBanEvent.BanEndTime) > Now)));
                 break;
         }
     }
@@ -181,8 +206,10 @@ public sealed partial class GmaManager
             FetchData(FetchType.TitleData);
             return;
         }
-        if (kind == BanType.Public) SetupCurrentPublicBanEvent();
-        else RefreshT7Vote();
+        if (kind == BanType.Public)
+            SetupCurrentPublicBanEvent();
+        else
+            RefreshT7Vote();
         CalculateCombinedBannedStrats();
         if (IsFetchingData) return;
         AttemptToShowNewBanNotification();
@@ -190,21 +217,28 @@ public sealed partial class GmaManager
     }
 
     /// <summary>The page with the votes; null if it isn't open.</summary>
-    private static GMAOverviewScreen? CurrentVotingPage => UIManager.InstanceExists ? UIManager.instance.currentScreen as GMAOverviewScreen : null;
+    private static GMAOverviewScreen? CurrentVotingPage =>
+        UIManager.InstanceExists ? UIManager.instance.currentScreen as GMAOverviewScreen : null;
 
     // ---- Banned strategies ----
 
-    private static bool IsValid(PublicBanEvent? strategyBanEvent) => strategyBanEvent is { BannedPublicStratId.Length: > 0 };
-    private static bool IsValid(T7BanEvent? strategyBanEvent) => strategyBanEvent is { LimitHit: false, BannedT7Strats.Length: > 0 }
-        && Array.TrueForAll(strategyBanEvent.BannedT7Strats, strategyBan => strategyBan.BannedStratId is { Length: > 0 });
+    private static bool IsValid(PublicBanEvent? strategyBanEvent) =>
+        strategyBanEvent is { BannedPublicStratId.Length: > 0 };
+
+    private static bool IsValid(T7BanEvent? strategyBanEvent) =>
+        strategyBanEvent is { LimitHit: false, BannedT7Strats.Length: > 0 }
+        && Array.TrueForAll(strategyBanEvent.BannedT7Strats,
+            strategyBan => strategyBan.BannedStratId is { Length: > 0 });
 
     public void CalculateCombinedBannedStrats()
     {
         mBannedStratsCombined.Clear();
-        if (Series >= FirstSeriesWithStrategyBansByVote && IsValid(mCurrentPublicBanEvent)) mBannedStratsCombined.Add(mCurrentPublicBanEvent!.BannedPublicStratId);
+        if (Series >= FirstSeriesWithStrategyBansByVote && IsValid(mCurrentPublicBanEvent))
+            mBannedStratsCombined.Add(mCurrentPublicBanEvent!.BannedPublicStratId);
         if (Series < FirstSeriesWithStrategyBansByTeams || !IsValid(mCurrentT7BanEvent)) return;
         foreach (var strategyBan in mCurrentT7BanEvent!.BannedT7Strats)
-            if (!mBannedStratsCombined.Contains(strategyBan.BannedStratId)) mBannedStratsCombined.Add(strategyBan.BannedStratId);
+            if (!mBannedStratsCombined.Contains(strategyBan.BannedStratId))
+                mBannedStratsCombined.Add(strategyBan.BannedStratId);
     }
 
     public bool IsStratagyBanned(string stratId) => mBannedStratsCombined.Contains(stratId);
@@ -222,21 +256,31 @@ public sealed partial class GmaManager
     public List<StrategyBalanceData> GetAvailableUnbannedStrats()
     {
         var progress = Game.instance.player.playerChampionshipData;
-        return [.. Game.instance.balanceDataManager.GetAllValidStrategyCards().Where(card => !IsStratagyBanned(card.ID)
-            && (card.UnlockSeries < Series || (card.UnlockSeries == Series && card.UnlockClass > (int)progress.highestClass)))];
+        return
+        [
+            .. Game.instance.balanceDataManager.GetAllValidStrategyCards().Where(card => !IsStratagyBanned(card.ID)
+                && (card.UnlockSeries < Series
+                    || (card.UnlockSeries == Series && card.UnlockClass > (int)progress.highestClass)))
+        ];
     }
 
     // ---- Data for the pages ----
 
-    public bool IsCurrentBanValid(BanType kind) => kind == BanType.Public ? IsValid(mCurrentPublicBanEvent) : IsValid(mCurrentT7BanEvent);
+    public bool IsCurrentBanValid(BanType kind) =>
+        kind == BanType.Public ? IsValid(mCurrentPublicBanEvent) : IsValid(mCurrentT7BanEvent);
+
     public VoteState GetCurrentVoteState(BanType kind) => mStateData[(int)kind].VoteState;
     public bool IsInPublicVoting => GetCurrentVoteState(BanType.Public) == VoteState.InVoting;
     public bool IsPublicVotingClosed => GetCurrentVoteState(BanType.Public) == VoteState.PostVoting;
     public TimeSpan GetVoteOpenCountdown(BanType kind) => mStateData[(int)kind].VoteOpenTime - Now;
     public TimeSpan GetVoteCloseCountdown(BanType kind) => mStateData[(int)kind].VoteCloseTime - Now;
     public TimeSpan GetVoteTickCountdown(BanType kind) => mStateData[(int)kind].VoteTickTime - Now;
-    public TimeSpan GetTimeRemainingOnBanType(BanType kind) => GetThisWeeksStrategyBans(kind) == null ? TimeSpan.Zero : GetVoteTickCountdown(kind);
-    private BanEvent? GetThisWeeksStrategyBans(BanType kind) => kind == BanType.Public ? mCurrentPublicBanEvent : mCurrentT7BanEvent;
+
+    public TimeSpan GetTimeRemainingOnBanType(BanType kind) =>
+        GetThisWeeksStrategyBans(kind) == null ? TimeSpan.Zero : GetVoteTickCountdown(kind);
+
+    private BanEvent? GetThisWeeksStrategyBans(BanType kind) =>
+        kind == BanType.Public ? mCurrentPublicBanEvent : mCurrentT7BanEvent;
 
     public string GetPublicVoteOption(int i) => mPublicVoteOptions.ElementAtOrDefault(i) ?? "";
     public int GetPublicVoteCount(int i) => mPublicVoteCounts[i];
@@ -249,7 +293,9 @@ public sealed partial class GmaManager
 
     /// <summary>The strategy that the player has chosen to ban next week; empty if he hasn't chosen yet.</summary>
     public string StrategyBannedByPlayer =>
-        mNextT7BanEvent is { } next && mPlayerGmaData is { } own && own.LastSubmittedT7BanEnd == next.BanEndTime ? own.LastSubmittedT7Strat : "";
+        mNextT7BanEvent is { } next && mPlayerGmaData is { } own && own.LastSubmittedT7BanEnd == next.BanEndTime
+            ? own.LastSubmittedT7Strat
+            : "";
 
     // ---- The player's votes ----
 
@@ -257,9 +303,12 @@ public sealed partial class GmaManager
     {
         if (mNextT7BanEvent is not { } next) return;
         var playerID = MultiplayerClient.instance.data.mPlayfabPlayerID;
-        if (Array.Find(next.BannedT7Strats, strategyBan => strategyBan.PlayerId == playerID) is not { BannedStratId: null or "" }) return;
+        if (Array.Find(next.BannedT7Strats, strategyBan => strategyBan.PlayerId == playerID) is not
+            { BannedStratId: null or "" })
+            return;
         if (mPlayerGmaData?.LastSubmittedT7BanEnd == next.BanEndTime) return;
-        if (!next.LimitHit) mPlayerCanSelectT7Stat = true;
+        if (!next.LimitHit)
+            mPlayerCanSelectT7Stat = true;
         else if (!Game.instance.popupNotificationQueue.IsNotificationInQueue(NotificationType.GMAT7BanLimit))
             Game.instance.popupNotificationQueue.AddNotificationToQueue(NotificationType.GMAT7BanLimit);
     }
@@ -299,41 +348,61 @@ public sealed partial class GmaManager
     {
         mPlayerGmaData ??= new();
         var end = GetThisWeeksStrategyBans(kind)?.BanEndTime ?? 0;
-        if (kind == BanType.Public) mPlayerGmaData.LastObservedPublicBanEnd = end;
-        else mPlayerGmaData.LastObservedT7BanEnd = end;
-        BackendClient.Send(server => server.GMA_MARK_BAN_TYPE_OBSERVED(new() { ObservedbanEndTime = end, IsPublicBan = kind == BanType.Public }), blocksInput: true);
+        if (kind == BanType.Public)
+            mPlayerGmaData.LastObservedPublicBanEnd = end;
+        else
+            mPlayerGmaData.LastObservedT7BanEnd = end;
+        BackendClient.Send(
+            server => server.GMA_MARK_BAN_TYPE_OBSERVED(new()
+                { ObservedbanEndTime = end, IsPublicBan = kind == BanType.Public }), blocksInput: true);
     }
 
     /// <summary>Whether the server has refused a vote. If it accepts one, its reply is empty.</summary>
-    private static bool WasVoteRefused(FunctionReply reply) => (reply.Error != null || reply.FunctionResult != null) && PlayFabUtils.CheckForError(reply);
+    private static bool WasVoteRefused(FunctionReply reply) => (reply.Error != null || reply.FunctionResult != null)
+        && PlayFabUtils.CheckForError(reply);
 
     public static void DebugTick() => BackendClient.Send(server => server.GMA_TICK(), blocksInput: true);
     public static void DebugValidateT7() => BackendClient.Send(server => server.GMA_VALIDATE_T7(), blocksInput: true);
 
     // ---- Messages to the player ----
 
-    public static void ShowBannedStratEquippedPopup() => GenericConfirmationDialogBox.ExplainUnavailableAction(Texts.BannedStrategyTitle, Texts.BannedStrategyInfo, Texts.Ok);
+    public static void ShowBannedStratEquippedPopup() =>
+        GenericConfirmationDialogBox.ExplainUnavailableAction(Texts.BannedStrategyTitle, Texts.BannedStrategyInfo,
+            Texts.Ok);
 
-    public bool HasBannedStrategy(int car) => Game.instance.player.team?.GetCar(car).strategy is { } strategy && IsStratagyBanned(strategy.itemId);
+    public bool HasBannedStrategy(int car) => Game.instance.player.team?.GetCar(car).strategy is { } strategy
+        && IsStratagyBanned(strategy.itemId);
 
-    public static void ShowSelectT7StratPopup() => ShowMessage(Texts.ChooseBanTitle, Texts.ChooseBanInfo, GotoBanSelectionScreen);
-    public void ShowT7BanLimitPopup() => ShowMessage(Texts.BanLimitTitle, Texts.BanLimitInfo, () => SubmitStratToBan(null));
-    public static void GotoBanSelectionScreen() => DriverStrategyOptionsScreen.OpenWithOpeningState(DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection);
+    public static void ShowSelectT7StratPopup() =>
+        ShowMessage(Texts.ChooseBanTitle, Texts.ChooseBanInfo, GotoBanSelectionScreen);
 
-    public static bool ShowNewBanPopup(BanType kind) => UIManager.instance.dialogBoxManager.GetDialog<GmaNewBanDialogBox>() is { } dialog && dialog.Show(kind);
+    public void ShowT7BanLimitPopup() =>
+        ShowMessage(Texts.BanLimitTitle, Texts.BanLimitInfo, () => SubmitStratToBan(null));
 
-    private static void ShowMessage(string title, string text, Action onConfirm) => GenericConfirmationDialogBox.ShowMessage(title, text, Texts.Ok, onConfirm);
+    public static void GotoBanSelectionScreen() =>
+        DriverStrategyOptionsScreen.OpenWithOpeningState(DriverStrategyOptionsScreen.StrategyScreenOpeningState
+            .BanSelection);
+
+    public static bool ShowNewBanPopup(BanType kind) =>
+        UIManager.instance.dialogBoxManager.GetDialog<GmaNewBanDialogBox>() is { } dialog && dialog.Show(kind);
+
+    private static void ShowMessage(string title, string text, Action onConfirm) =>
+        GenericConfirmationDialogBox.ShowMessage(title, text, Texts.Ok, onConfirm);
 
     public void AttemptToShowNewBanNotification()
     {
         if (mPlayerGmaData is not { } player || Game.instance.popupNotificationQueue is not { } queue) return;
         QueueNotification(NotificationType.GMAPublicBan, FirstSeriesWithStrategyBansByVote,
             IsValid(mCurrentPublicBanEvent), player.LastObservedPublicBanEnd, mCurrentPublicBanEvent);
-        QueueNotification(NotificationType.GMAT7Ban, FirstSeriesWithStrategyBansByTeams, IsValid(mCurrentT7BanEvent), player.LastObservedT7BanEnd, mCurrentT7BanEvent);
+        QueueNotification(NotificationType.GMAT7Ban, FirstSeriesWithStrategyBansByTeams, IsValid(mCurrentT7BanEvent),
+            player.LastObservedT7BanEnd, mCurrentT7BanEvent);
 
-        void QueueNotification(NotificationType type, int from, bool hasBannedStrategies, long endOfLastSeenBan, BanEvent? strategyBanEvent)
+        void QueueNotification(NotificationType type, int from, bool hasBannedStrategies, long endOfLastSeenBan,
+            BanEvent? strategyBanEvent)
         {
-            if (hasBannedStrategies && Series >= from && strategyBanEvent!.BanEndTime != endOfLastSeenBan && !queue.IsNotificationInQueue(type)) queue.AddNotificationToQueue(type);
+            if (hasBannedStrategies && Series >= from && strategyBanEvent!.BanEndTime != endOfLastSeenBan
+                && !queue.IsNotificationInQueue(type))
+                queue.AddNotificationToQueue(type);
         }
     }
 }

@@ -22,10 +22,13 @@ public sealed class PlayerChampionship
     public ChampionshipData? currentChampionship => mCurrentChampionship;
     /// <summary>The entry fee for the next race of the championship.</summary>
     public int entryFee => currentChampionship is { } championship
-        ? EntryFees.Money(championship, Game.instance.financeManager.money, Game.instance.financeManager.tokens) : 0;
+        ? EntryFees.Money(championship, Game.instance.financeManager.money, Game.instance.financeManager.tokens)
+        : 0;
     public int currentChampionshipID => mCurrentChampionship?.ID ?? -1;
     public int currentSeriesID => mChampionshipData?.Series ?? -1;
-    public SeriesData? currentSeries => mChampionshipData == null ? null : Game.instance.seriesManager?.GetSeriesData(mChampionshipData.Series);
+    public SeriesData? currentSeries => mChampionshipData == null
+        ? null
+        : Game.instance.seriesManager?.GetSeriesData(mChampionshipData.Series);
     public bool currentSeriesOnlineEnabled => currentSeries?.OnlineEnabled ?? false;
     public PointsDistribution? currentPointsDistribution => mCurrentPointsDistribution;
     public List<int>? perRacePayment => mCurrentPerRacePayment;
@@ -39,13 +42,15 @@ public sealed class PlayerChampionship
     /// </summary>
     public int lastDrivenRaceIndex => mChampionshipData?.RaceIndex ?? 0;
 
-    public bool shouldShowSeriesSelect => mChampionshipData is { } progress && (!progress.HasJoinedSeries || progress.Promoted);
+    public bool shouldShowSeriesSelect =>
+        mChampionshipData is { } progress && (!progress.HasJoinedSeries || progress.Promoted);
     public bool wasPromoted => mChampionshipData?.Promoted ?? false;
     public bool wasTierPromoted => mChampionshipData is { HasJoinedSeries: false, Series: not 0 };
 
     public ChampionshipData.ChampionshipClass highestClass => mChampionshipData switch
     {
-        { HasJoinedSeries: true } progress when mCurrentChampionship != null => mCurrentChampionship.Class - (progress.Promoted ? 1 : 0),
+        { HasJoinedSeries: true } progress when mCurrentChampionship != null => mCurrentChampionship.Class
+            - (progress.Promoted ? 1 : 0),
         _ => currentSeries?.LowestClass ?? ChampionshipData.ChampionshipClass.Count,
     };
 
@@ -53,7 +58,8 @@ public sealed class PlayerChampionship
 
     public void ProcessPlayerTitleData()
     {
-        mChampionshipData = Game.instance.userDataManager.GetDataOrDefault<PlayerChampionshipData?>("ChampionshipData", null);
+        mChampionshipData =
+            Game.instance.userDataManager.GetDataOrDefault<PlayerChampionshipData?>("ChampionshipData", null);
         if (mChampionshipData == null)
         {
             JoinInitialSeries();
@@ -61,7 +67,8 @@ public sealed class PlayerChampionship
         }
         RefreshCachedChampionshipData();
         if (mChampionshipData.Championship != mChampionshipData.ChampInterview)
-            BackendClient.Send(server => server.Championship_GetJoinChampionshipInterview(), result => OnPlayerChampionshipCallback(result, null));
+            BackendClient.Send(server => server.Championship_GetJoinChampionshipInterview(),
+                result => OnPlayerChampionshipCallback(result, null));
         isReady = true;
     }
 
@@ -123,43 +130,52 @@ public sealed class PlayerChampionship
         Game.instance.titleDataManager.CalculateT7NextRefreshTime();
     }
 
-    private static void Queue(NotificationType type) => Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
+    private static void Queue(NotificationType type) =>
+        Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
 
     private static void QueueUnlockNotifications(int series)
     {
         var balance = Game.instance.titleDataManager.balanceDataTable;
-        if (series >= balance.engineDevUnlockRank && Game.instance.inventoryManager.Engines.Exists(engine => engine.balanceData.UnlockSeries == series))
+        if (series >= balance.engineDevUnlockRank
+            && Game.instance.inventoryManager.Engines.Exists(engine => engine.balanceData.UnlockSeries == series))
             Queue(NotificationType.OnEngineUnlocked);
         if (series == balance.sponsorsUnlockTier) Queue(NotificationType.OnSponsorsUnlocked);
         if (series == RaceAvailability.RacesWithFriendsUnlockTier) Queue(NotificationType.RWFAvailable);
-        if (series == balance.GetTierForPartDev(PartType.Suspension) || series == balance.GetTierForPartDev(PartType.Gearbox))
+        if (series == balance.GetTierForPartDev(PartType.Suspension)
+            || series == balance.GetTierForPartDev(PartType.Gearbox))
             Queue(NotificationType.OnPartUnlocked);
     }
 
     /// <summary>Tells the server that the player's race starts. Calling this twice does no harm.</summary>
     public void GoRacing() => BackendClient.Send(server => server.Championship_GoRacing(new()
     {
-        ChampionshipID = currentChampionshipID, TierID = currentSeriesID, RaceIndex = raceIndex, GameMode = (int)MultiplayerClient.instance.data.mGameMode,
+        ChampionshipID = currentChampionshipID,
+        TierID = currentSeriesID,
+        RaceIndex = raceIndex,
+        GameMode = (int)MultiplayerClient.instance.data.mGameMode,
     }), priority: PlayFabUtils.Priority.High);
 
     /// <summary>
     /// Ends the tutorial races, so that the player can join the first series. The
     /// entry fee for the tutorial races is only paid now.
     /// </summary>
-    public void LeaveTutorialChampionship(Action? callback) => BackendClient.Send(server => server.Championship_JoinPostTutorialChampionship(), result =>
-    {
-        if (result.MN is { } money)
+    public void LeaveTutorialChampionship(Action? callback) => BackendClient.Send(
+        server => server.Championship_JoinPostTutorialChampionship(), result =>
         {
-            var entryFeePaid = Game.instance.financeManager.money - money;
-            Game.instance.financeManager.SetMoney(money);
-            TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.RaceEntryFee, CurrencyType.Money, entryFeePaid);
-        }
-        OnPlayerChampionshipCallback(result, callback);
-    });
+            if (result.MN is { } money)
+            {
+                var entryFeePaid = Game.instance.financeManager.money - money;
+                Game.instance.financeManager.SetMoney(money);
+                TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.RaceEntryFee,
+                    CurrencyType.Money, entryFeePaid);
+            }
+            OnPlayerChampionshipCallback(result, callback);
+        });
 
     public void ShowJoinChampionshipInterview()
     {
-        if (mJoinChampionshipInterview is { } interview) Game.instance.userDataManager.dilemmaManager.ShowInterview(interview, OnInterviewFinished);
+        if (mJoinChampionshipInterview is { } interview)
+            Game.instance.userDataManager.dilemmaManager.ShowInterview(interview, OnInterviewFinished);
     }
 
     private void OnInterviewFinished()
@@ -169,7 +185,8 @@ public sealed class PlayerChampionship
 
     private void RefreshCachedChampionshipData()
     {
-        if (mChampionshipData == null || !Game.IsActive() || Game.instance.seriesManager is not { } seriesManager) return;
+        if (mChampionshipData == null || !Game.IsActive() || Game.instance.seriesManager is not { } seriesManager)
+            return;
         mCurrentChampionship = seriesManager.GetChampionship(mChampionshipData.Championship);
         if (mCurrentChampionship != null)
         {
@@ -188,14 +205,18 @@ public sealed class PlayerChampionship
         var key = mCurrentChampionship.IDString;
         mChampionshipData.ChampionshipPoints[key] = championshipPoints;
         if (!mChampionshipData.Results.TryGetValue(key, out var results)) mChampionshipData.Results[key] = results = [];
-        if (raceIndex < results.Count) results[raceIndex] = Math.Max(results[raceIndex], racePoints);
-        else results.Add(racePoints);
+        if (raceIndex < results.Count)
+            results[raceIndex] = Math.Max(results[raceIndex], racePoints);
+        else
+            results.Add(racePoints);
     }
 
     public void SetPostRacePromotions(bool wasPromoted, bool forcePromotion)
     {
         if (!wasPromoted || mChampionshipData == null || mCurrentChampionship == null) return;
-        if (!forcePromotion && GetTotalChampionshipPoints(mCurrentChampionship) < mCurrentChampionship.PointsForPromotion) return;
+        if (!forcePromotion
+            && GetTotalChampionshipPoints(mCurrentChampionship) < mCurrentChampionship.PointsForPromotion)
+            return;
         mChampionshipData.Promoted = true;
         if (mCurrentChampionship.Class >= ChampionshipData.ChampionshipClass.B)
         {
@@ -232,24 +253,37 @@ public sealed class PlayerChampionship
     /// Whether a race can't be entered yet. The races that the player has driven and the next one are open.
     /// </summary>
     public bool IsRaceLockedInCurrentChampionship(int index) =>
-        mChampionshipData == null || mCurrentChampionship == null || !mChampionshipData.IsOpen(mCurrentChampionship, index);
+        mChampionshipData == null || mCurrentChampionship == null
+        || !mChampionshipData.IsOpen(mCurrentChampionship, index);
 
     /// <summary>
     /// The index of the first race that the player hasn't driven
     /// yet; null if he has driven all of them, and in the tutorial.
     /// </summary>
-    public int? firstUndrivenRaceIndex => mChampionshipData != null && mCurrentChampionship is { } championship && !championship.IsTutorialChampionship()
-        && mChampionshipData.GetDrivenRaceCount(championship) is var next && next < championship.Races.Count ? next : null;
+    public int? firstUndrivenRaceIndex => mChampionshipData != null && mCurrentChampionship is { } championship
+        && !championship.IsTutorialChampionship()
+        && mChampionshipData.GetDrivenRaceCount(championship) is var next && next < championship.Races.Count
+            ? next
+            : null;
 
-    public List<int>? GetChampionshipResultsList(ChampionshipData championship) => mChampionshipData?.Results.GetValueOrDefault(championship.IDString);
-    public int GetTotalChampionshipPoints(ChampionshipData championship) => mChampionshipData?.ChampionshipPoints.GetValueOrDefault(championship.IDString) ?? 0;
-    public int GetBestResultForRace(ChampionshipData championship, int index) => GetChampionshipResultsList(championship)?.ElementAtOrDefault(index) ?? 0;
-    public int GetBestResultForCurrentRace() => mCurrentChampionship == null ? 0 : GetBestResultForRace(mCurrentChampionship, raceIndex);
+    public List<int>? GetChampionshipResultsList(ChampionshipData championship) =>
+        mChampionshipData?.Results.GetValueOrDefault(championship.IDString);
+
+    public int GetTotalChampionshipPoints(ChampionshipData championship) =>
+        mChampionshipData?.ChampionshipPoints.GetValueOrDefault(championship.IDString) ?? 0;
+
+    public int GetBestResultForRace(ChampionshipData championship, int index) =>
+        GetChampionshipResultsList(championship)?.ElementAtOrDefault(index) ?? 0;
+
+    public int GetBestResultForCurrentRace() =>
+        mCurrentChampionship == null ? 0 : GetBestResultForRace(mCurrentChampionship, raceIndex);
+
     public int GetPointsForPosition(int position) => mCurrentPointsDistribution?.GetPoints(position) ?? 0;
     public int GetLowestPointsPosition() => mCurrentPointsDistribution?.Points.Count ?? 20;
 
     public Circuit? GetCurrentRace() => mCurrentChampionship?.Races.ElementAtOrDefault(raceIndex) is { } race
-        ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) : null;
+        ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout)
+        : null;
 
     public bool IsCurrentChampionship(int id) => currentChampionshipID == id;
     public bool IsCurrentSeries(int id) => currentSeriesID == id;

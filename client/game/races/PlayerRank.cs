@@ -6,7 +6,10 @@ public sealed class PlayerRank
     public readonly record struct RankChange(int NewRank, int NewSubRank);
 
     public static readonly string[] RankBadgeBase =
-        ["BadgeBase_Cooper", "BadgeBase_Bronze", "BadgeBase_Silver", "BadgeBase_Gold", "BadgeBase_platinum", "BadgeBase_Master"];
+    [
+        "BadgeBase_Cooper", "BadgeBase_Bronze", "BadgeBase_Silver", "BadgeBase_Gold", "BadgeBase_platinum",
+        "BadgeBase_Master"
+    ];
     public static readonly string[] RankBadgeNumber = ["BadgeNum_3", "BadgeNum_2", "BadgeNum_1"];
 
     /// <summary>The career statistics by their names in the backend.</summary>
@@ -60,7 +63,8 @@ public sealed class PlayerRank
         foreach (var (statisticName, amount) in race) this[statisticName] += amount;
     }
 
-    public void ProcessPlayerTitleData() => SetEndGameRankPoints(Game.instance.userDataManager.GetDataOrDefault("RankPoints", 0));
+    public void ProcessPlayerTitleData() =>
+        SetEndGameRankPoints(Game.instance.userDataManager.GetDataOrDefault("RankPoints", 0));
 
     public void SetEndGameRankPoints(int newPoints)
     {
@@ -72,8 +76,10 @@ public sealed class PlayerRank
     public void CacheCurrentEndGameRank()
     {
         if (endGameRankData is not { } ranks) return;
-        if (endGameRankPoints < 1) currentEndGameRankIndex = 0;
-        else if (PlayerRankRules.FindRankIndex(ranks, endGameRankPoints) is >= 0 and var index) currentEndGameRankIndex = index;
+        if (endGameRankPoints < 1)
+            currentEndGameRankIndex = 0;
+        else if (PlayerRankRules.FindRankIndex(ranks, endGameRankPoints) is >= 0 and var index)
+            currentEndGameRankIndex = index;
     }
 
     public RankData? GetEndGameRank(int index) => endGameRankData?.ElementAtOrDefault(index);
@@ -83,15 +89,19 @@ public sealed class PlayerRank
     /// <summary>
     /// How many points the player needs for the next rank; null below the top tier and at the highest rank.
     /// </summary>
-    public int? PointsToNextRank => IsInEndGame() && GetNextEndGameRank() is { } next ? next.Start() - endGameRankPoints : null;
+    public int? PointsToNextRank =>
+        IsInEndGame() && GetNextEndGameRank() is { } next ? next.Start() - endGameRankPoints : null;
 
     /// <summary>How far the player has come from his rank to the next one, 0 to 1.</summary>
     public float ProgressToNextRank => GetCurrentEndGameRank() is { } own && GetNextEndGameRank() is { } next
-        ? Math.Clamp((endGameRankPoints - own.Threshold) / (float)(next.Threshold - own.Threshold), 0, 1) : 1;
+        ? Math.Clamp((endGameRankPoints - own.Threshold) / (float)(next.Threshold - own.Threshold), 0, 1)
+        : 1;
 
     public bool IsInEndGame() => Game.instance.player.playerChampionshipData.currentSeries?.EndGame ?? false;
 
-    public bool HasUnlockedNewVehicle(int pointsRequired) => mPreviousPoints != 0 && mPreviousPoints < pointsRequired && points >= pointsRequired;
+    public bool HasUnlockedNewVehicle(int pointsRequired) =>
+        mPreviousPoints != 0 && mPreviousPoints < pointsRequired && points >= pointsRequired;
+
     public void OnVehicleUnlocked() => mPreviousPoints = points;
     public void DebugVehicleUnlocked() => mPreviousPoints = 1;
     public void SetHasFinishedRace(bool flag) => hasFinishedRace = flag;

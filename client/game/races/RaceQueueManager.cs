@@ -10,7 +10,11 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     private static readonly TimeSpan CountdownDuration = TimeSpan.FromSeconds(5);
 
-    public event Action? OnNextRaceUpdated, OnNextExhibitionUpdated, OnNextEventRaceUpdated, OnNextMastersTournamentUpdated, OnMastersTournamentAutoJoined;
+    public event Action? OnNextRaceUpdated,
+        OnNextExhibitionUpdated,
+        OnNextEventRaceUpdated,
+        OnNextMastersTournamentUpdated,
+        OnMastersTournamentAutoJoined;
     public event Action<TournamentNotifyState>? OnMastersTournamentNotifyStateChanged;
 
     private bool mIsShowingCountdownDialog, mHasEventData = true, mWasClockSetBack;
@@ -21,7 +25,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     private static DateTime Now => Services.Current.Clock.UtcNow;
     private static GameModes Mode => MultiplayerClient.instance.data.mGameMode;
     private static UIManager? UI => UIManager.InstanceExists ? UIManager.instance : null;
-    private static UINavigationBars? NavigationBars => UI?.navigationBars is { isReady: true } readyNavigationBars ? readyNavigationBars : null;
+    private static UINavigationBars? NavigationBars =>
+        UI?.navigationBars is { isReady: true } readyNavigationBars ? readyNavigationBars : null;
 
     public bool isInQueue { get; private set; }
 
@@ -35,7 +40,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// </summary>
     public Circuit? GetNextCircuit(GameModes mode) => mode switch
     {
-        GameModes.Championship => Game.instance.player.playerChampionshipData.GetCurrentRace() ?? GetCircuitOfNextEnterableRace(),
+        GameModes.Championship => Game.instance.player.playerChampionshipData.GetCurrentRace()
+            ?? GetCircuitOfNextEnterableRace(),
         GameModes.Event => Game.instance.eventManager.GetCircuit(),
         GameModes.Tournament => Game.instance.tournamentManager.GetCircuit(Game.instance.tournamentManager.DayIndex),
         _ => null,
@@ -48,9 +54,12 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// after the other at fixed times. In any other series, the next race is the first that
     /// the player hasn't driven yet; after the last race, the first one follows again.
     /// </summary>
-    public int nextRaceIndex => isInOfflineSeries && Game.instance.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } progress
-        ? progress.firstUndrivenRaceIndex ?? (progress.lastDrivenRaceIndex + 1) % count : mScheduledRaceIndex;
-    public bool isInOfflineSeries => Game.instance.player?.playerChampionshipData is { currentSeriesOnlineEnabled: false };
+    public int nextRaceIndex => isInOfflineSeries && Game.instance.player.playerChampionshipData is
+        { currentChampionship.Races.Count: > 0 and var count } progress
+        ? progress.firstUndrivenRaceIndex ?? (progress.lastDrivenRaceIndex + 1) % count
+        : mScheduledRaceIndex;
+    public bool isInOfflineSeries => Game.instance.player?.playerChampionshipData is
+        { currentSeriesOnlineEnabled: false };
     public int nextEventRaceIndex { get; private set; }
     public DateTime tournamentNextRaceTime => mNextMastersTournamentTime;
     public TournamentNotifyState notifyState { get; private set; }
@@ -61,7 +70,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public bool isNotifyTimeOccuring => Now > mNotifyRaceTime && Now < StartTimeOfAnnouncedRace;
     public DateTime GetTournamentNotifyTime() => mNotifyRaceTime;
 
-    private DateTime StartTimeOfAnnouncedRace => mNotifyRaceTime.AddSeconds(Game.instance.titleDataManager.balanceDataTable.tournamentNotificationTimeOffset);
+    private DateTime StartTimeOfAnnouncedRace =>
+        mNotifyRaceTime.AddSeconds(Game.instance.titleDataManager.balanceDataTable.tournamentNotificationTimeOffset);
 
     public void Start()
     {
@@ -70,6 +80,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         mHasEventData = true;
         notifyState = TournamentNotifyState.NotSet;
     }
+
     public void Destroy() { }
 
     /// <summary>The reason that is shown to the player with his next refund.</summary>
@@ -104,25 +115,32 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     {
         get
         {
-            if (Game.instance.player.playerChampionshipData is not { currentChampionship: { Races.Count: > 0 } championship } progress
-                || championship.IsTutorialChampionship()) return 0;
+            if (Game.instance.player.playerChampionshipData is not
+                    { currentChampionship: { Races.Count: > 0 } championship } progress
+                || championship.IsTutorialChampionship())
+                return 0;
             return Enumerable.Range(0, championship.Races.Count)
-                .FirstOrDefault(starts => !progress.IsRaceLockedInCurrentChampionship((nextRaceIndex + starts) % championship.Races.Count));
+                .FirstOrDefault(starts =>
+                    !progress.IsRaceLockedInCurrentChampionship((nextRaceIndex + starts) % championship.Races.Count));
         }
     }
 
     /// <summary>The circuit of the next championship race that the player may enter.</summary>
     public Circuit? GetCircuitOfNextEnterableRace()
     {
-        if (Game.instance.player.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return null;
-        var next = championship.IsTutorialChampionship() ? Game.instance.tutorialManager.nextTutorialRaceIndex : nextRaceIndex + numLockedRacesAhead;
+        if (Game.instance.player.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship)
+            return null;
+        var next = championship.IsTutorialChampionship()
+            ? Game.instance.tutorialManager.nextTutorialRaceIndex
+            : nextRaceIndex + numLockedRacesAhead;
         var race = championship.Races[next % championship.Races.Count];
         return Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
     }
 
     /// <summary>The time until the next championship race that the player may enter.</summary>
     public TimeSpan GetTimeToNextEnterableRace() => GetCalendarCountdownSeconds()
-        + TimeSpan.FromSeconds((double)numLockedRacesAhead * (Game.instance.player.playerChampionshipData?.currentChampionship?.WaitTime ?? 0));
+        + TimeSpan.FromSeconds((double)numLockedRacesAhead
+            * (Game.instance.player.playerChampionshipData?.currentChampionship?.WaitTime ?? 0));
 
     /// <summary>
     /// Seconds until a race of this kind can be entered: 0 if one can be entered now, null if
@@ -134,16 +152,23 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         var day = Game.instance.tournamentManager.TimeTillNextTick;
         switch (mode)
         {
-            case GameModes.Championship when numLockedRacesAhead > 0 || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true: return 0;
+            case GameModes.Championship when numLockedRacesAhead > 0
+                || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true:
+                return 0;
             // In the top tier, a race that starts after the daily reset can't be entered yet: the
             // circuits change at the reset, so it wouldn't be the race that the player sees.
             case GameModes.Championship when Game.instance.playerRank.IsInEndGame()
                 && Game.instance.titleDataManager.GetNextTier7RefreshTimeSpan() is { Ticks: > 0 } change
-                && change < left + TimeSpan.FromSeconds(1): return ToWholeSeconds(change);
-            case GameModes.Event when !Game.instance.eventManager.HasRaceLeftToday(): return Game.instance.eventManager.IsRunningTomorrow ? ToWholeSeconds(day) : null;
-            case GameModes.Tournament when !Game.instance.tournamentManager.HasRaceLeftToday: return null;
+                && change < left + TimeSpan.FromSeconds(1):
+                return ToWholeSeconds(change);
+            case GameModes.Event when !Game.instance.eventManager.HasRaceLeftToday():
+                return Game.instance.eventManager.IsRunningTomorrow ? ToWholeSeconds(day) : null;
+            case GameModes.Tournament when !Game.instance.tournamentManager.HasRaceLeftToday:
+                return null;
         }
-        return left.TotalSeconds > Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds ? 0 : ToWholeSeconds(left);
+        return left.TotalSeconds > Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds
+            ? 0
+            : ToWholeSeconds(left);
 
         // Returns at least 1, because 0 would mean that a race can be entered. Just after
         // a start, the time left may be 0 until the next start has been calculated.
@@ -152,24 +177,28 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     private static DateTime GetNextStartTime(int seconds, out int slot)
     {
-        (var start, slot) = DayAndWeekCalculator.GetNextTimeSlot(ServerTime.GetCurrentServerTime(), Math.Max(1, seconds));
+        (var start, slot) =
+            DayAndWeekCalculator.GetNextTimeSlot(ServerTime.GetCurrentServerTime(), Math.Max(1, seconds));
         return ServerTime.GetCorrectedLocalTimeOffset(start);
     }
 
     private void UpdateChampionshipData()
     {
-        if (Game.instance.player?.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return;
+        if (Game.instance.player?.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship)
+            return;
         mNextChampionshipTime = GetNextStartTime(championship.WaitTime, out var slot);
         mScheduledRaceIndex = slot % championship.Races.Count;
     }
 
     private void UpdateSeriesData()
     {
-        if (Game.instance.player?.playerChampionshipData?.currentSeries is { } series) mNextExhibitionTime = GetNextStartTime(series.WaitTime, out _);
+        if (Game.instance.player?.playerChampionshipData?.currentSeries is { } series)
+            mNextExhibitionTime = GetNextStartTime(series.WaitTime, out _);
     }
 
     /// <summary>Whether there is an event with races now, not one that is only announced or already over.</summary>
-    private static bool HasEventRaces => Game.instance.eventManager.IsEventRunning() && Game.instance.eventManager.GetEventChampionshipData() is { raceCount: > 0 };
+    private static bool HasEventRaces => Game.instance.eventManager.IsEventRunning()
+        && Game.instance.eventManager.GetEventChampionshipData() is { raceCount: > 0 };
 
     private void UpdateEventData()
     {
@@ -190,7 +219,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         var tick = TitleDataManager.GetNextDailyTickTime();
         var earliestRaceStartToday = tick.AddDays(-1).AddSeconds(balance.tournamentCrossoverAfterTime);
         if (Now <= earliestRaceStartToday)
-            while (mNextMastersTournamentTime <= earliestRaceStartToday) mNextMastersTournamentTime = mNextMastersTournamentTime.AddSeconds(raceIntervalSeconds);
+            while (mNextMastersTournamentTime <= earliestRaceStartToday)
+                mNextMastersTournamentTime = mNextMastersTournamentTime.AddSeconds(raceIntervalSeconds);
         else
             while (mNextMastersTournamentTime >= tick.AddSeconds(-balance.tournamentCrossoverBeforeTime)
                 && mNextMastersTournamentTime < tick.AddSeconds(balance.tournamentCrossoverAfterTime))
@@ -212,15 +242,22 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             UI?.dialogBoxManager.GetDialog<RaceStartDialogBox>()?.Show();
             return;
         }
-        if (HasStartTimePassed(mNextChampionshipTime)) UpdateNextStartTime(GameModes.Championship, UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
-        if (HasStartTimePassed(mNextExhibitionTime)) UpdateNextStartTime(GameModes.Exhibition, UpdateSeriesData, OnNextExhibitionUpdated, "Race Queue Exhibition Update");
-        if (!mHasEventData) mHasEventData = HasEventRaces;
-        else if (HasStartTimePassed(mNextEventRaceTime)) UpdateNextStartTime(GameModes.Event, UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
+        if (HasStartTimePassed(mNextChampionshipTime))
+            UpdateNextStartTime(GameModes.Championship, UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
+        if (HasStartTimePassed(mNextExhibitionTime))
+            UpdateNextStartTime(GameModes.Exhibition, UpdateSeriesData, OnNextExhibitionUpdated,
+                "Race Queue Exhibition Update");
+        if (!mHasEventData)
+            mHasEventData = HasEventRaces;
+        else if (HasStartTimePassed(mNextEventRaceTime))
+            UpdateNextStartTime(GameModes.Event, UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
         if (HasStartTimePassed(mNextMastersTournamentTime))
-            UpdateNextStartTime(GameModes.Tournament, UpdateMastersTournamentData, OnNextMastersTournamentUpdated, "Race Queue MastersTournament Update");
+            UpdateNextStartTime(GameModes.Tournament, UpdateMastersTournamentData, OnNextMastersTournamentUpdated,
+                "Race Queue MastersTournament Update");
 
         if (!isNotifyActive) return;
-        if (isNotifyTimeOld) SetTournamentNotifyState(TournamentNotifyState.NotSet);
+        if (isNotifyTimeOld)
+            SetTournamentNotifyState(TournamentNotifyState.NotSet);
         else if (isNotifySet && mNotifyRaceTime < Now) SetTournamentNotifyState(TournamentNotifyState.Notifying);
     }
 
@@ -293,8 +330,11 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         dialogManager.TryGetCachedDialog<RaceStartDialogBox>()?.Hide();
         // Don't mention a refund when a free race is cancelled, because the player has paid no fee.
         var wasFreeRace = paidFee?.IsFree() == true;
-        if (wasFreeRace && refundReason is Texts.EarlierFeeReturned or Texts.RaceLost) refundReason = Texts.RaceBrokenOff;
-        if ((wasFreeRace && refundReason == Texts.RaceFeeReturned) || dialogManager.GetDialog<GenericConfirmationDialogBox>() is not { } dialog) GetRaceRefund();
+        if (wasFreeRace && refundReason is Texts.EarlierFeeReturned or Texts.RaceLost)
+            refundReason = Texts.RaceBrokenOff;
+        if ((wasFreeRace && refundReason == Texts.RaceFeeReturned)
+            || dialogManager.GetDialog<GenericConfirmationDialogBox>() is not { } dialog)
+            GetRaceRefund();
         else
         {
             var reason = refundReason;
@@ -306,7 +346,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     public void CheckIfPlayerShouldBeRemovedFromQueue()
     {
-        if (isInQueue && Now > mRaceTime && Game.instance.stateManager.IsInState(EGameState.Frontend)) RemoveFromQueue(false);
+        if (isInQueue && Now > mRaceTime && Game.instance.stateManager.IsInState(EGameState.Frontend))
+            RemoveFromQueue(false);
     }
 
     public void GoToRace()
@@ -315,9 +356,11 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         App.instance.memoryManager?.ResetWarningCount();
         var next = EGameState.MultiplayerMatchmaking;
         var progress = Game.instance.player.playerChampionshipData;
-        if (Mode == GameModes.Championship && !progress.currentSeriesOnlineEnabled && progress.GetCurrentRace() is { } circuit)
+        if (Mode == GameModes.Championship && !progress.currentSeriesOnlineEnabled
+            && progress.GetCurrentRace() is { } circuit)
         {
-            MultiplayerGame.LoadDataForCircuit(circuit, progress.currentChampionship!.RaceLength, progress.currentChampionship.Ruleset);
+            MultiplayerGame.LoadDataForCircuit(circuit, progress.currentChampionship!.RaceLength,
+                progress.currentChampionship.Ruleset);
             progress.GoRacing();
             Game.instance.teamManager.ClearTeams();
             next = EGameState.LocalSimMatchmakingState;
@@ -341,7 +384,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         }
         // Check that the player's own drivers have contracts, even if the game enters
         // the race by itself. Events that lend a team don't need the player's drivers.
-        var usesEventTeam = gameMode == GameModes.Event && Game.instance.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
+        var usesEventTeam = gameMode == GameModes.Event && Game.instance.eventManager.GetEventChampionshipData() is
+            { hasTeamSelect: true };
         if (!usesEventTeam && !UIHomeScreenRaceButton.IsTeamReady()) return;
         PostRaceRewards.ShowPendingResult(() =>
         {
@@ -351,7 +395,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             // Load the event schedule again, because another event may
             // have begun meanwhile. The pages then show the new event.
             if (gameMode == GameModes.Event) Game.instance.eventManager.TryUpdateData(true);
-            if (gameMode == GameModes.Exhibition) Game.instance.userDataManager.exhibitionData.Index = Game.instance.titleDataManager.GetDailyIndex();
+            if (gameMode == GameModes.Exhibition)
+                Game.instance.userDataManager.exhibitionData.Index = Game.instance.titleDataManager.GetDailyIndex();
         });
     }
 
@@ -362,15 +407,18 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// at the moment. If he accepts, the game restarts, finds the match at the login, and enters it.
     /// </summary>
     public static void OfferReturnToMatch() =>
-        GenericConfirmationDialogBox.Confirm(Texts.RaceStillOnTitle, Texts.MatchStillOn, Texts.BackToRace, () => App.instance.RestartGame(false, true));
+        GenericConfirmationDialogBox.Confirm(Texts.RaceStillOnTitle, Texts.MatchStillOn, Texts.BackToRace,
+            () => App.instance.RestartGame(false, true));
 
     /// <summary>
     /// Whether the player is in a room with friends, or on his way into one, so that he
     /// can't wait for the race for which he has just paid. This happens if he follows a
     /// link to the room while the game waits for the backend to confirm the payment.
     /// </summary>
-    private static bool IsInOrEnteringLobby => Game.instance.stateManager is not { currentState: FrontendState, isChangingState: false }
-        || PlayWithFriends.IsPlayerInLobby() || (PlayWithFriends.instance.loginManager is var loginManager && (loginManager.IsCreatingGroup() || loginManager.IsJoiningGroup()));
+    private static bool IsInOrEnteringLobby => Game.instance.stateManager is not
+            { currentState: FrontendState, isChangingState: false }
+        || PlayWithFriends.IsPlayerInLobby() || (PlayWithFriends.instance.loginManager is var loginManager
+            && (loginManager.IsCreatingGroup() || loginManager.IsJoiningGroup()));
 
     private void OnPayForRaceCallback(PayForRaceResult result)
     {
@@ -389,7 +437,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         }
         if (result.RaceStillOn > 0)
         {
-            GenericConfirmationDialogBox.ExplainUnavailableAction(Texts.RaceStillOnTitle, Localisation.Format(Texts.RaceStillOn, result.RaceStillOn), Texts.Ok);
+            GenericConfirmationDialogBox.ExplainUnavailableAction(Texts.RaceStillOnTitle,
+                Localisation.Format(Texts.RaceStillOn, result.RaceStillOn), Texts.Ok);
             return;
         }
         var paid = mOnRaceFeePaidAction;
@@ -401,7 +450,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         }
         paid?.Invoke();
         if (result.HadRefund)
-            GenericConfirmationDialogBox.ShowMessage(Texts.RaceCancelledTitle, Texts.EarlierFeeReturned, Texts.Ok, GetRaceRefund);
+            GenericConfirmationDialogBox.ShowMessage(Texts.RaceCancelledTitle, Texts.EarlierFeeReturned, Texts.Ok,
+                GetRaceRefund);
     }
 
     private static void ApplyPayment(PayForRaceResult result)
@@ -425,10 +475,11 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         onPaid?.Invoke();
     }
 
-    public void CheckForRaceRefund(string reason) => BackendClient.Send(server => server.Championship_HasRaceFeesToRefund(), hasFeeToRefund =>
-    {
-        if (hasFeeToRefund) QueueRefundNotification(reason);
-    });
+    public void CheckForRaceRefund(string reason) => BackendClient.Send(
+        server => server.Championship_HasRaceFeesToRefund(), hasFeeToRefund =>
+        {
+            if (hasFeeToRefund) QueueRefundNotification(reason);
+        });
 
     /// <summary>
     /// Tells the player why there is no race, and refunds his fee, as soon as he is on the home screen.
@@ -468,7 +519,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// </summary>
     public void EnterTournamentRaceIfDue()
     {
-        if (notifyState == TournamentNotifyState.Notifying && Game.instance.player.team != null && Team.IsReadyToRace() && !PlayWithFriends.IsPlayerInLobby())
+        if (notifyState == TournamentNotifyState.Notifying && Game.instance.player.team != null && Team.IsReadyToRace()
+            && !PlayWithFriends.IsPlayerInLobby())
             PayForRace(GameModes.Tournament, OnPaidForTournamentRace);
     }
 
@@ -488,7 +540,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             else if (ui.currentScreen is StoreScreen or MastersStoreScreen or LiveryStoreScreen)
             {
                 ui.RefreshCurrentPage();
-                GameAccessForUI.Current.SetPurchasesDisabledWarningVisible(ui.currentScreen.navBarSettings.showPurchaseDisabledWarning);
+                GameAccessForUI.Current.SetPurchasesDisabledWarningVisible(ui.currentScreen.navBarSettings
+                    .showPurchaseDisabledWarning);
             }
         }
         OnMastersTournamentAutoJoined?.Invoke();

@@ -7,14 +7,17 @@ public sealed class SeriesManager
     private SeriesAndChampionshipDataAsset? mData;
     private int mFinalSeriesId = int.MinValue;
 
-    internal readonly Dictionary<int, Dictionary<ChampionshipClass, List<DriverBalanceData>>> DriverUnlocksBySeriesAndClass = [];
-    internal readonly Dictionary<int, Dictionary<ChampionshipClass, List<StrategyBalanceData>>> StrategyUnlocksBySeriesAndClass = [];
+    internal readonly Dictionary<int, Dictionary<ChampionshipClass, List<DriverBalanceData>>>
+        DriverUnlocksBySeriesAndClass = [];
+    internal readonly Dictionary<int, Dictionary<ChampionshipClass, List<StrategyBalanceData>>>
+        StrategyUnlocksBySeriesAndClass = [];
 
     public IReadOnlyList<SeriesData> series => mData?.Series ?? [];
 
     public void OnAssetBundlesLoaded()
     {
-        mData = BalanceDataManager.LoadBalanceData<SeriesAndChampionshipDataAsset>("SeriesAndChampionshipData", AssetBundleNames.CARD_BALANCE_DATA);
+        mData = BalanceDataManager.LoadBalanceData<SeriesAndChampionshipDataAsset>("SeriesAndChampionshipData",
+            AssetBundleNames.CARD_BALANCE_DATA);
         mFinalSeriesId = series.Count == 0 ? int.MinValue : series.Max(entry => entry.ID);
     }
 
@@ -23,7 +26,8 @@ public sealed class SeriesManager
     {
         if (mData == null) return null;
         foreach (var entry in mData.Series)
-            if (entry.ID == id) return entry;
+            if (entry.ID == id)
+                return entry;
         return null;
     }
 
@@ -34,7 +38,8 @@ public sealed class SeriesManager
     public void GetChampionshipsInSeries(List<ChampionshipData> list, IEnumerable<int> ids)
     {
         foreach (var id in ids)
-            if (GetChampionship(id) is { } championship) list.Add(championship);
+            if (GetChampionship(id) is { } championship)
+                list.Add(championship);
     }
 
     public PointsDistribution? GetPointsDistribution(GameEnums.PointsDistribution type) =>
@@ -42,22 +47,32 @@ public sealed class SeriesManager
 
     /// <summary>The most points that a team can score in a race, with its cars in the first two places.</summary>
     public int GetMaxAvailablePointsForChampionship(ChampionshipData? championship) =>
-        championship != null && GetPointsDistribution(championship.PointsDist) is { } points ? points.GetPoints(1) + points.GetPoints(2) : 0;
+        championship != null && GetPointsDistribution(championship.PointsDist) is { } points
+            ? points.GetPoints(1) + points.GetPoints(2)
+            : 0;
 
     private List<int>? GetRacePrizeMoneyByPlace(string id) => mData?.PerRacePayments.Find(entry => entry.Id == id)?.Pay;
 
-    public List<int>? GetPerRacePayments(ChampionshipData championship) => GetRacePrizeMoneyByPlace(championship.PerRacePaymentID);
+    public List<int>? GetPerRacePayments(ChampionshipData championship) =>
+        GetRacePrizeMoneyByPlace(championship.PerRacePaymentID);
+
     public List<int>? GetPerRacePayments(EventChampionshipData eventData, SeriesData series) =>
-        eventData.perRacePayment.Length > 0 ? GetRacePrizeMoneyByPlace(eventData.perRacePayment) : GetPerRacePayments(series);
+        eventData.perRacePayment.Length > 0
+            ? GetRacePrizeMoneyByPlace(eventData.perRacePayment)
+            : GetPerRacePayments(series);
+
     public List<int>? GetPerRacePayments(SeriesData series) => GetRacePrizeMoneyByPlace(series.ExPerRacePayment);
 
     /// <param name="position">The place in the race, counted from 1.</param>
-    public int GetPerRacePaymentForPosition(SeriesData series, int position) => GetPerRacePayments(series)?.ElementAtOrDefault(position - 1) ?? 0;
+    public int GetPerRacePaymentForPosition(SeriesData series, int position) =>
+        GetPerRacePayments(series)?.ElementAtOrDefault(position - 1) ?? 0;
 
     public SeriesAwards? GetSeriesAwards(int id) => mData?.SeriesAwards.Find(entry => entry.Id == id);
 
     public void AddDriverUnlockedByClass(DriverBalanceData driver) => Add(DriverUnlocksBySeriesAndClass, driver);
-    public void AddStrategyUnlockedByClass(StrategyBalanceData strategy) => Add(StrategyUnlocksBySeriesAndClass, strategy);
+
+    public void AddStrategyUnlockedByClass(StrategyBalanceData strategy) =>
+        Add(StrategyUnlocksBySeriesAndClass, strategy);
 
     private void Add<T>(Dictionary<int, Dictionary<ChampionshipClass, List<T>>> map, T card) where T : BalanceData
     {
@@ -87,10 +102,17 @@ public static class SeriesAndChampionshipExtensions
         public List<StrategyBalanceData>? GetStrategiesUnlockedAtClass(ChampionshipClass championshipClass) =>
             Ladder.StrategyUnlocksBySeriesAndClass.GetValueOrDefault(series.ID)?.GetValueOrDefault(championshipClass);
 
-        public int GetNumberOfDriversUnlockedAtClass(ChampionshipClass championshipClass) => series.GetDriversUnlockedAtClass(championshipClass)?.Count ?? 0;
-        public int GetNumberOfStrategiesUnlockedAtClass(ChampionshipClass championshipClass) => series.GetStrategiesUnlockedAtClass(championshipClass)?.Count ?? 0;
-        public List<DriverBalanceData> GetAllDriversUnlocked() => GetUnlockedDriversOrStrategies(series.ID, Ladder.DriverUnlocksBySeriesAndClass);
-        public List<StrategyBalanceData> GetAllStrategiesUnlocked() => GetUnlockedDriversOrStrategies(series.ID, Ladder.StrategyUnlocksBySeriesAndClass);
+        public int GetNumberOfDriversUnlockedAtClass(ChampionshipClass championshipClass) =>
+            series.GetDriversUnlockedAtClass(championshipClass)?.Count ?? 0;
+
+        public int GetNumberOfStrategiesUnlockedAtClass(ChampionshipClass championshipClass) =>
+            series.GetStrategiesUnlockedAtClass(championshipClass)?.Count ?? 0;
+
+        public List<DriverBalanceData> GetAllDriversUnlocked() =>
+            GetUnlockedDriversOrStrategies(series.ID, Ladder.DriverUnlocksBySeriesAndClass);
+
+        public List<StrategyBalanceData> GetAllStrategiesUnlocked() =>
+            GetUnlockedDriversOrStrategies(series.ID, Ladder.StrategyUnlocksBySeriesAndClass);
     }
 
     extension(ChampionshipData championship)
@@ -104,20 +126,23 @@ public static class SeriesAndChampionshipExtensions
     /// from the start. Each class unlocks its cards when it is completed. Completing the top class
     /// also completes the series, so the cards of the top class are listed for the next series.
     /// </summary>
-    private static List<T> GetUnlockedDriversOrStrategies<T>(int series, Dictionary<int, Dictionary<ChampionshipClass, List<T>>> cards) =>
+    private static List<T> GetUnlockedDriversOrStrategies<T>(int series,
+        Dictionary<int, Dictionary<ChampionshipClass, List<T>>> cards) =>
     [
         .. cards.GetValueOrDefault(series - 1, []).GetValueOrDefault(ChampionshipClass.A, []),
-        .. cards.GetValueOrDefault(series, []).Where(cardsOfClass => cardsOfClass.Key is not (ChampionshipClass.A or ChampionshipClass.Count))
+        .. cards.GetValueOrDefault(series, []).Where(cardsOfClass =>
+                cardsOfClass.Key is not (ChampionshipClass.A or ChampionshipClass.Count))
             .OrderByDescending(cardsOfClass => cardsOfClass.Key).SelectMany(cardsOfClass => cardsOfClass.Value),
     ];
 
-    public static Sprite? GetMedalSprite(ChampionshipClass championshipClass) => Atlases.GetSprite(AtlasManager.Atlas.Frontend2, championshipClass switch
-    {
-        ChampionshipClass.A => "Medals-Medal_Gold",
-        ChampionshipClass.B => "Medals-Medal_Silver",
-        ChampionshipClass.C => "Medals-Medal_Bronze",
-        _ => "Medals-Medal_Black",
-    });
+    public static Sprite? GetMedalSprite(ChampionshipClass championshipClass) => Atlases.GetSprite(
+        AtlasManager.Atlas.Frontend2, championshipClass switch
+        {
+            ChampionshipClass.A => "Medals-Medal_Gold",
+            ChampionshipClass.B => "Medals-Medal_Silver",
+            ChampionshipClass.C => "Medals-Medal_Bronze",
+            _ => "Medals-Medal_Black",
+        });
 
     extension(ChampionshipRulesetData rules)
     {

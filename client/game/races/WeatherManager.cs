@@ -7,7 +7,10 @@ public sealed class WeatherManager
 
     public void Start() => mWeatherCurves ??= new()
     {
-        wetWeather = [.. Enumerable.Range(0, RaceBalancingValues.WeatherCurveNames.Count).Select(LocalRedisCache.ReadWeatherCurve)],
+        wetWeather =
+        [
+            .. Enumerable.Range(0, RaceBalancingValues.WeatherCurveNames.Count).Select(LocalRedisCache.ReadWeatherCurve)
+        ],
     };
 
     public void Destroy() => mWeatherCurves = null;
@@ -16,7 +19,9 @@ public sealed class WeatherManager
 
     public WeatherCurve? GetRandomWeatherCurve(out int index)
     {
-        index = mWeatherCurves is { wetWeather.Count: > 0 } ? RandomUtility.GetRandom(0, mWeatherCurves.wetWeather.Count) : 0;
+        index = mWeatherCurves is { wetWeather.Count: > 0 }
+            ? RandomUtility.GetRandom(0, mWeatherCurves.wetWeather.Count)
+            : 0;
         return GetWeatherCurve(index);
     }
 }

@@ -40,7 +40,8 @@ public sealed class DailyLoginManager
     /// the racing series that the player has reached. Null if that day has no reward.
     /// </summary>
     public static GlobalPlayerReward? GetReward(int day, DailyLoginPathType path = DailyLoginPathType.Free) =>
-        GetDailyRewardsData()?.data.GetValueOrDefault(Series)?.Find(entry => entry.path == path && entry.dayIndex == day)?.reward;
+        GetDailyRewardsData()?.data.GetValueOrDefault(Series)
+            ?.Find(entry => entry.path == path && entry.dayIndex == day)?.reward;
 
     public bool CanCheckStatus(bool force) => force || mLastCheck < 0 || Clock.Time - mLastCheck >= checkIntervalSec;
 
@@ -53,8 +54,11 @@ public sealed class DailyLoginManager
         {
             mData = status;
             // If the page with the rewards is open, it shows the change; otherwise the player is notified.
-            if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager?.TryGetCachedDialog<DailyLoginDialogBox>()?.IsActive() == true) TryShowRewards();
-            else if (status.readyToClaim && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin))
+            if (UIManager.InstanceExists
+                && UIManager.instance.dialogBoxManager?.TryGetCachedDialog<DailyLoginDialogBox>()?.IsActive() == true)
+                TryShowRewards();
+            else if (status.readyToClaim
+                && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin))
                 Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.DailyLogin);
             onReply();
         }, onReply);
@@ -63,24 +67,27 @@ public sealed class DailyLoginManager
     /// <param name="onDone">Gets the reward; null if it couldn't be collected.</param>
     public void Claim(Action<Payout?> onDone)
     {
-        BackendClient.Send(server => server.DailyLogin_Claim(new() { dayIndex = mData?.currentDailyIndex ?? 0 }), reply =>
-        {
-            Game.instance.popupNotificationQueue.RemoveNotification(Notification.DailyLogin);
-            if (!reply.claimed)
+        BackendClient.Send(server => server.DailyLogin_Claim(new() { dayIndex = mData?.currentDailyIndex ?? 0 }),
+            reply =>
             {
-                // The reward was collected elsewhere, or a new day has begun
-                // meanwhile. The reply doesn't say which, so ask for the status again.
-                TryCheckStatus(true, () => onDone(null));
-                return;
-            }
-            var payout = reply.reward is { } reward ? Payout.Apply(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Free) : null;
-            mData ??= new();
-            mData.readyToClaim = false;
-            mData.claimedDay = true;
-            mData.currentDailyIndex = reply.currentDailyIndex;
-            mData.lastCollectedTimeUTCMS = reply.lastCollectedTimeUTCMS;
-            onDone(payout);
-        }, () => onDone(null), blocksInput: true);
+                Game.instance.popupNotificationQueue.RemoveNotification(Notification.DailyLogin);
+                if (!reply.claimed)
+                {
+                    // The reward was collected elsewhere, or a new day has begun
+                    // meanwhile. The reply doesn't say which, so ask for the status again.
+                    TryCheckStatus(true, () => onDone(null));
+                    return;
+                }
+                var payout = reply.reward is { } reward
+                    ? Payout.Apply(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Free)
+                    : null;
+                mData ??= new();
+                mData.readyToClaim = false;
+                mData.claimedDay = true;
+                mData.currentDailyIndex = reply.currentDailyIndex;
+                mData.lastCollectedTimeUTCMS = reply.lastCollectedTimeUTCMS;
+                onDone(payout);
+            }, () => onDone(null), blocksInput: true);
     }
 
     /// <summary>
@@ -89,10 +96,12 @@ public sealed class DailyLoginManager
     /// </summary>
     public DailyLoginAdRewardState GetAdRewardState(int day)
     {
-        if (!HasAdRewards || (Game.instance.raceQueueManager.isInQueue && day == (mData?.currentAdsDailyIndex ?? day))) return DailyLoginAdRewardState.Unavailable;
+        if (!HasAdRewards || (Game.instance.raceQueueManager.isInQueue && day == (mData?.currentAdsDailyIndex ?? day)))
+            return DailyLoginAdRewardState.Unavailable;
         return mData is not { } status ? DailyLoginAdRewardState.Normal
             : day < status.currentAdsDailyIndex ? DailyLoginAdRewardState.Complete
-            : day == status.currentAdsDailyIndex && day <= status.currentDailyIndex ? DailyLoginAdRewardState.Active : DailyLoginAdRewardState.Locked;
+            : day == status.currentAdsDailyIndex && day <= status.currentDailyIndex ? DailyLoginAdRewardState.Active
+            : DailyLoginAdRewardState.Locked;
     }
 
     public static bool HasAdRewards => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.AdsDailyLogin);
@@ -100,26 +109,35 @@ public sealed class DailyLoginManager
     /// <param name="onDone">
     /// Gets the reward; null if there is none, for example because the player closed the advert early.
     /// </param>
-    public void WatchAdvertAndClaimReward(Action<Payout?> onDone) => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, wasWatched =>
-    {
-        if (!wasWatched)
+    public void WatchAdvertAndClaimReward(Action<Payout?> onDone) => App.instance.adverts.WatchAdvert(
+        AdvertisementManager.AdPlacementType.RewardVideo, wasWatched =>
         {
-            onDone(null);
-            return;
-        }
-        BackendClient.Send(server => server.DailyLogin_Claim(new() { dayIndex = mData?.currentAdsDailyIndex ?? 0, path = DailyLoginPathType.Ad }), reply =>
-        {
-            mData!.currentAdsDailyIndex = reply.currentDailyAdsIndex;
-            onDone(reply is { claimed: true, reward: { } reward } ? Payout.Apply(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Ad) : null);
-        }, () => onDone(null), blocksInput: true);
-    });
+            if (!wasWatched)
+            {
+                onDone(null);
+                return;
+            }
+            BackendClient.Send(
+                server => server.DailyLogin_Claim(new()
+                    { dayIndex = mData?.currentAdsDailyIndex ?? 0, path = DailyLoginPathType.Ad }), reply =>
+                {
+                    mData!.currentAdsDailyIndex = reply.currentDailyAdsIndex;
+                    onDone(reply is { claimed: true, reward: { } reward }
+                        ? Payout.Apply(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Ad)
+                        : null);
+                }, () => onDone(null), blocksInput: true);
+        });
 
-    public DailyLoginFreeRewardState GetFreeRewardState(int day) => mData is not { } status ? DailyLoginFreeRewardState.Normal
-        : day < status.currentDailyIndex || (day == status.currentDailyIndex && status.claimedDay) ? DailyLoginFreeRewardState.Complete
-        : day == status.currentDailyIndex && status.readyToClaim ? DailyLoginFreeRewardState.Active : DailyLoginFreeRewardState.Locked;
+    public DailyLoginFreeRewardState GetFreeRewardState(int day) => mData is not { } status
+        ? DailyLoginFreeRewardState.Normal
+        : day < status.currentDailyIndex || (day == status.currentDailyIndex && status.claimedDay)
+            ? DailyLoginFreeRewardState.Complete
+            : day == status.currentDailyIndex && status.readyToClaim ? DailyLoginFreeRewardState.Active
+                : DailyLoginFreeRewardState.Locked;
 
     /// <summary>Whether this is today's reward, even if it has been collected.</summary>
-    public bool IsTodaysReward(int day) => mData is { } status && day == status.currentDailyIndex && (status.readyToClaim || status.claimedDay);
+    public bool IsTodaysReward(int day) => mData is { } status && day == status.currentDailyIndex
+        && (status.readyToClaim || status.claimedDay);
 
     public static bool TryShowRewards()
     {

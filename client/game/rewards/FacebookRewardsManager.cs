@@ -7,7 +7,9 @@ using Career;
 public sealed class FacebookRewardsManager
 {
     private static UserDataManager UserData => Game.instance.userDataManager;
-    private static FacebookDialogBox? Dialog => UIManager.InstanceExists ? UIManager.instance.dialogBoxManager.GetDialog<FacebookDialogBox>() : null;
+    private static FacebookDialogBox? Dialog => UIManager.InstanceExists
+        ? UIManager.instance.dialogBoxManager.GetDialog<FacebookDialogBox>()
+        : null;
 
     public bool canLink => !UserDataManager.UsesFacebookPicture();
 
@@ -17,7 +19,8 @@ public sealed class FacebookRewardsManager
     /// </summary>
     public void Start()
     {
-        if (!canLink && !UserData.hasPreviouslyLinkedFacebook && GetReward() != null && !Queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.FacebookReward))
+        if (!canLink && !UserData.hasPreviouslyLinkedFacebook && GetReward() != null
+            && !Queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.FacebookReward))
             Queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.FacebookReward);
     }
 
@@ -35,41 +38,53 @@ public sealed class FacebookRewardsManager
     /// </summary>
     public void OpenFriendsPage(Action show, Action onCancelled)
     {
-        if (!canLink) show();
-        else Dialog?.Show(FacebookDialogBox.OpenMode.LinkAccount, () => (canLink ? onCancelled : show)());
+        if (!canLink)
+            show();
+        else
+            Dialog?.Show(FacebookDialogBox.OpenMode.LinkAccount, () => (canLink ? onCancelled : show)());
     }
 
     public void ToggleFacebookLoginState()
     {
         PlayFabUtils.FlushQueuedRequests();
         Dialog?.Show(FacebookDialogBox.OpenMode.DisplayProgress);
-        if (canLink) LoginToFacebook();
-        else Send(false, Dialog is { } dialog ? dialog.HideAndRunCloseAction : null);
+        if (canLink)
+            LoginToFacebook();
+        else
+            Send(false, Dialog is { } dialog ? dialog.HideAndRunCloseAction : null);
     }
 
     private void LoginToFacebook() => Send(true, () =>
     {
-        if (UserData.hasPreviouslyLinkedFacebook || GetReward() == null) Dialog?.HideAndRunCloseAction();
-        else Dialog?.Show(FacebookDialogBox.OpenMode.ClaimReward);
+        if (UserData.hasPreviouslyLinkedFacebook || GetReward() == null)
+            Dialog?.HideAndRunCloseAction();
+        else
+            Dialog?.Show(FacebookDialogBox.OpenMode.ClaimReward);
     });
 
-    private void Send(bool isVisibleToOthers, Action? then) => PlayFabUtils.SendRequest(new LinkProfileRequest(isVisibleToOthers,
-        isVisibleToOthers && UserData.displayFacebookProfilePicture ? OsUserPictureReader.Read() : null), _ =>
-    {
-        UserData.isProfileShownToOthers = isVisibleToOthers;
-        if (isVisibleToOthers) Game.instance.player.FetchProfileImage();
-        else Game.instance.player.OnFacebookDisconnected();
-        then?.Invoke();
-    }, error =>
-    {
-        PlayFabUtils.LogPlayFabError(error);
-        Dialog?.Show(FacebookDialogBox.OpenMode.LinkAccount);
-    });
+    private void Send(bool isVisibleToOthers, Action? then) => PlayFabUtils.SendRequest(
+        new LinkProfileRequest(isVisibleToOthers,
+            isVisibleToOthers && UserData.displayFacebookProfilePicture ? OsUserPictureReader.Read() : null), _ =>
+        {
+            UserData.isProfileShownToOthers = isVisibleToOthers;
+            if (isVisibleToOthers)
+                Game.instance.player.FetchProfileImage();
+            else
+                Game.instance.player.OnFacebookDisconnected();
+            then?.Invoke();
+        }, error =>
+        {
+            PlayFabUtils.LogPlayFabError(error);
+            Dialog?.Show(FacebookDialogBox.OpenMode.LinkAccount);
+        });
 
     /// <param name="onDone">Gets the reward; null if it couldn't be collected.</param>
-    public void ClaimRewardPlayFab(Action<Payout?> onDone) => BackendClient.Send(server => server.Retention_ClaimFacebookLinkReward(), reply =>
-    {
-        if (reply.claimed) UserData.hasPreviouslyLinkedFacebook = true;
-        onDone(reply.claimed ? Payout.Apply(reply.rewards, TallyhornManager.VCEarningEvent.FacebookLinkRewards) : null);
-    }, () => onDone(null), blocksInput: true);
+    public void ClaimRewardPlayFab(Action<Payout?> onDone) => BackendClient.Send(
+        server => server.Retention_ClaimFacebookLinkReward(), reply =>
+        {
+            if (reply.claimed) UserData.hasPreviouslyLinkedFacebook = true;
+            onDone(reply.claimed
+                ? Payout.Apply(reply.rewards, TallyhornManager.VCEarningEvent.FacebookLinkRewards)
+                : null);
+        }, () => onDone(null), blocksInput: true);
 }

@@ -1,7 +1,9 @@
 using Career;
 
 public enum TrainingFacilityType { Driver, Strategy, Engine }
+
 public enum TrainingDifficulty { Light, Standard, Intense }
+
 public enum TrainingObjectiveType { Race, BeatRival, WinRace, Place5thOrAbove, FinishOnPodium, StartOnPole, FastestLap }
 
 /// <summary>An objective: something that the player has to do a number of times for a reward.</summary>
@@ -20,8 +22,15 @@ public abstract class BaseObjective
 public sealed class DailyObjective : BaseObjective;
 
 /// <summary>A training objective, which levels up one of the team's training facilities.</summary>
-public sealed record TrainingData(int id, string description, TrainingDifficulty difficulty, TrainingObjectiveType objectiveType,
-    int amount, int reward, int tokenReward, int[] rarityCosts)
+public sealed record TrainingData(
+    int id,
+    string description,
+    TrainingDifficulty difficulty,
+    TrainingObjectiveType objectiveType,
+    int amount,
+    int reward,
+    int tokenReward,
+    int[] rarityCosts)
 {
     public int GetCost(int rarity) => rarityCosts.ElementAtOrDefault(rarity);
 }
@@ -37,14 +46,34 @@ public sealed class ObjectiveManager
 {
     public enum ObjectiveTypeID
     {
-        FinishRace, EarnCard, BeatRival, EarnEpic, EarnRare, EarnUncommon, UpgradeEngine, NewRank, EarnFastestLap, StartRacePole, OpenCardPack,
-        FinishOnPodium, LevelUpDriverCard, LevelUpStrategyCard, EarnCommon, CompeteInDailyRace, WinRace,
+        FinishRace, EarnCard, BeatRival, EarnEpic, EarnRare, EarnUncommon, UpgradeEngine, NewRank, EarnFastestLap,
+        StartRacePole, OpenCardPack, FinishOnPodium, LevelUpDriverCard, LevelUpStrategyCard, EarnCommon,
+        CompeteInDailyRace, WinRace,
     }
 
     public const string TRAININGDATA = "Training";
 
-    private sealed record DailyObjectiveJSON(int ID, string N, string NID, string DID, int LC, int MN, int L, ObjectiveTypeID T, int MX);
-    public sealed record TrainingDataJSON(int ID, string DS, TrainingDifficulty D, TrainingObjectiveType O, int L, int R, int PT, int[] C);
+    private sealed record DailyObjectiveJSON(
+        int ID,
+        string N,
+        string NID,
+        string DID,
+        int LC,
+        int MN,
+        int L,
+        ObjectiveTypeID T,
+        int MX);
+
+    public sealed record TrainingDataJSON(
+        int ID,
+        string DS,
+        TrainingDifficulty D,
+        TrainingObjectiveType O,
+        int L,
+        int R,
+        int PT,
+        int[] C);
+
     private sealed record TrainingUpgradeCostJSON(TrainingFacilityType F, int L, int MN);
 
     /// <summary>The player's progress in one of his daily objectives.</summary>
@@ -67,17 +96,22 @@ public sealed class ObjectiveManager
 
     public ObjectiveManager()
     {
-        dailyObjectiveData = Read<DailyObjectiveJSON>("dailyobjectives.json").ToDictionary(row => row.ID, row => new DailyObjective
-        {
-            id = row.ID, name = row.N, nameLocID = row.NID, descriptionLocID = row.DID,
-            maxLevelCutoff = row.LC, reward = row.MN, levelRequirement = row.L, type = row.T, max = row.MX,
-        });
-        mTrainingData = Read<TrainingDataJSON>("training.json").ConvertAll(row => new TrainingData(row.ID, row.DS, row.D, row.O, row.L, row.R, row.PT, row.C));
-        mTrainingUpgradeCosts = Read<TrainingUpgradeCostJSON>("trainingupgrades.json").ConvertAll(row => new TrainingUpgradeCost(row.F, row.L, row.MN));
-        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([TRAININGDATA]), reply => OnTrainingResponse(reply.Data), PlayFabUtils.OnErrorCallback);
+        dailyObjectiveData = Read<DailyObjectiveJSON>("dailyobjectives.json").ToDictionary(row => row.ID, row =>
+            new DailyObjective
+            {
+                id = row.ID, name = row.N, nameLocID = row.NID, descriptionLocID = row.DID,
+                maxLevelCutoff = row.LC, reward = row.MN, levelRequirement = row.L, type = row.T, max = row.MX,
+            });
+        mTrainingData = Read<TrainingDataJSON>("training.json").ConvertAll(row =>
+            new TrainingData(row.ID, row.DS, row.D, row.O, row.L, row.R, row.PT, row.C));
+        mTrainingUpgradeCosts = Read<TrainingUpgradeCostJSON>("trainingupgrades.json")
+            .ConvertAll(row => new TrainingUpgradeCost(row.F, row.L, row.MN));
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([TRAININGDATA]), reply => OnTrainingResponse(reply.Data),
+            PlayFabUtils.OnErrorCallback);
     }
 
-    private static List<T> Read<T>(string file) => JsonHelper.FromJson<List<T>>(Engine.Content.Asset<string>(file, AssetBundleNames.CARD_BALANCE_DATA)!);
+    private static List<T> Read<T>(string file) =>
+        JsonHelper.FromJson<List<T>>(Engine.Content.Asset<string>(file, AssetBundleNames.CARD_BALANCE_DATA)!);
 
     public Action? onTrainingLoaded, onObjectivesLoaded;
 
@@ -110,7 +144,8 @@ public sealed class ObjectiveManager
 
     public void IncrementLocal(ObjectiveTypeID type, int amount)
     {
-        foreach (var objective in currentDailyObjectives.Where(objective => objective.type == type)) objective.Increment(amount);
+        foreach (var objective in currentDailyObjectives.Where(objective => objective.type == type))
+            objective.Increment(amount);
     }
 
     /// <summary>
@@ -140,21 +175,24 @@ public sealed class ObjectiveManager
     private void OnTrainingResponse(Dictionary<string, string> data)
     {
         mHasLoadedTrainingObjectives = true;
-        trainingObjective = data.TryGetValue(TRAININGDATA, out var text) ? JsonHelper.FromJson<TrainingResponse>(text) : new();
+        trainingObjective = data.TryGetValue(TRAININGDATA, out var text)
+            ? JsonHelper.FromJson<TrainingResponse>(text)
+            : new();
         onTrainingLoaded?.Invoke();
     }
 
     public void UpdateTrainingObjective(TrainingResponse response) => trainingObjective = response;
 
     public void ClearTrainingObjective()
-        {
-            trainingObjective.hasObjective = false;
-            trainingObjective.objective = null;
-            trainingObjective.itemID = null;
-            trainingObjective.objectiveValue = 0;
-        }
+    {
+        trainingObjective.hasObjective = false;
+        trainingObjective.objective = null;
+        trainingObjective.itemID = null;
+        trainingObjective.objectiveValue = 0;
+    }
 
-    public TrainingData? GetTrainingObjectiveByID(int id) => mTrainingData.Find(trainingObjective => trainingObjective.id == id);
+    public TrainingData? GetTrainingObjectiveByID(int id) =>
+        mTrainingData.Find(trainingObjective => trainingObjective.id == id);
 
     /// <summary>
     /// Finds a training objective of each difficulty among the
@@ -163,10 +201,13 @@ public sealed class ObjectiveManager
     public (TrainingData? Light, TrainingData? Standard, TrainingData? Intense) GetTrainingObjectiveDifficulties()
     {
         return (Last(TrainingDifficulty.Light), Last(TrainingDifficulty.Standard), Last(TrainingDifficulty.Intense));
-        TrainingData? Last(TrainingDifficulty difficulty) => mTrainingData.Take(3).LastOrDefault(trainingObjective => trainingObjective.difficulty == difficulty);
+
+        TrainingData? Last(TrainingDifficulty difficulty) => mTrainingData.Take(3)
+            .LastOrDefault(trainingObjective => trainingObjective.difficulty == difficulty);
     }
 
     /// <returns>The price of the next upgrade; -1 at the highest level.</returns>
     public int GetTrainingUpgradeCost(int currentLevel, TrainingFacilityType facility) =>
-        mTrainingUpgradeCosts.Find(upgrade => upgrade.facility == facility && upgrade.level == currentLevel + 1)?.cost ?? -1;
+        mTrainingUpgradeCosts.Find(upgrade => upgrade.facility == facility && upgrade.level == currentLevel + 1)?.cost
+        ?? -1;
 }

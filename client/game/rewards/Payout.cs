@@ -8,7 +8,8 @@ using Reason = TallyhornManager.VCEarningEvent;
 /// </summary>
 public sealed class Payout
 {
-    private readonly int[] _gainedCurrencies = new int[(int)CurrencyType.Count], _gainedMaterials = new int[(int)DevelopmentItem.Type.Count];
+    private readonly int[] _gainedCurrencies = new int[(int)CurrencyType.Count],
+        _gainedMaterials = new int[(int)DevelopmentItem.Type.Count];
 
     /// <summary>The amount that was gained of each <see cref="CurrencyType"/>; money in thousands.</summary>
     public IReadOnlyList<int> Currencies => _gainedCurrencies;
@@ -29,7 +30,8 @@ public sealed class Payout
     {
         var payout = new Payout();
         foreach (var reward in granted ?? [])
-            if (reward is { rewardAcquired: true }) payout.Add(reward, reason);
+            if (reward is { rewardAcquired: true })
+                payout.Add(reward, reason);
         return payout;
     }
 
@@ -64,11 +66,15 @@ public sealed class Payout
     {
         var payout = new Payout();
         foreach (var (type, ids) in new[]
-        {
-            (CosmeticType.motto, granted.Mottos), (CosmeticType.logo, granted.Logos), (CosmeticType.logobackground, granted.LogoBackgrounds),
-            (CosmeticType.banner, granted.Banners), (CosmeticType.livery, Array.ConvertAll(granted.Liveries, id => $"{id}")),
-        })
-            foreach (var id in ids) payout.Add(type, id);
+            {
+                (CosmeticType.motto, granted.Mottos),
+                (CosmeticType.logo, granted.Logos),
+                (CosmeticType.logobackground, granted.LogoBackgrounds),
+                (CosmeticType.banner, granted.Banners),
+                (CosmeticType.livery, Array.ConvertAll(granted.Liveries, id => $"{id}")),
+            })
+        foreach (var id in ids)
+            payout.Add(type, id);
         if (granted.Currencies != null) payout.Add(granted.Currencies);
         return payout;
     }
@@ -77,7 +83,8 @@ public sealed class Payout
     {
         var payout = Apply((EndSeasonCosmeticRewards)granted);
         if (granted.DevelopmentCurrency is not { } materials) return payout;
-        if (UserData.GetDevCurrencyChange(materials, out var gainedMaterials)) gainedMaterials!.CopyTo(payout._gainedMaterials, 0);
+        if (UserData.GetDevCurrencyChange(materials, out var gainedMaterials))
+            gainedMaterials!.CopyTo(payout._gainedMaterials, 0);
         UserData.SetDevCurrency(materials);
         return payout;
     }
@@ -91,9 +98,13 @@ public sealed class Payout
         // Check this first, because the managers below store the cosmetic as owned.
         var isNew = cosmetic is { } one && !UserData.IsCosmeticOwned(one.Type, one.Id);
         // The first reward types are the currencies, in the order of CurrencyType.
-        if (Game.instance.financeManager.TryAddRewardResult_Finances(reward, reason)) _gainedCurrencies[(int)reward.rewardType] += reward.rewardValue;
-        else if (UserData.TryAddRewardResult_DevCurrency(reward)) _gainedMaterials[reward.rewardType - GlobalPlayerReward.RewardType.Material_Common1] += reward.rewardValue;
-        else if ((UserData.TryAddRewardResult_Cosmetics(reward) || UserData.vehicleOwnership.TryAddRewardResult_Liveries(reward)) && isNew) RecordNewCosmetic(cosmetic!.Value);
+        if (Game.instance.financeManager.TryAddRewardResult_Finances(reward, reason))
+            _gainedCurrencies[(int)reward.rewardType] += reward.rewardValue;
+        else if (UserData.TryAddRewardResult_DevCurrency(reward))
+            _gainedMaterials[reward.rewardType - GlobalPlayerReward.RewardType.Material_Common1] += reward.rewardValue;
+        else if ((UserData.TryAddRewardResult_Cosmetics(reward)
+                || UserData.vehicleOwnership.TryAddRewardResult_Liveries(reward)) && isNew)
+            RecordNewCosmetic(cosmetic!.Value);
     }
 
     private static (CosmeticType Type, string Id)? GetCosmetic(GlobalPlayerResult reward) => reward.rewardType switch
@@ -109,20 +120,25 @@ public sealed class Payout
     private void Add(PlayerRewardResult result)
     {
         var finances = Game.instance.financeManager;
-        var previousBalances = Array.ConvertAll(Enum.GetValues<CurrencyType>()[..(int)CurrencyType.Count], finances.Get);
+        var previousBalances =
+            Array.ConvertAll(Enum.GetValues<CurrencyType>()[..(int)CurrencyType.Count], finances.Get);
         finances.ParsePlayerRewardResult(result);
-        for (var type = 0; type < _gainedCurrencies.Length; type++) _gainedCurrencies[type] += finances.Get((CurrencyType)type) - previousBalances[type];
+        for (var type = 0; type < _gainedCurrencies.Length; type++)
+            _gainedCurrencies[type] += finances.Get((CurrencyType)type) - previousBalances[type];
         Game.instance.inventoryManager.AddInventoryItems(result.Items);
         Cards.AddRange(result.Items);
         foreach (var item in result.CosmeticItems)
-            if (Enum.TryParse<CosmeticType>(item.ItemType, true, out var type)) Add(type, item.ItemID);
+            if (Enum.TryParse<CosmeticType>(item.ItemType, true, out var type))
+                Add(type, item.ItemID);
     }
 
     private void Add(CosmeticType type, string id)
     {
         if (id.Length == 0 || UserData.IsCosmeticOwned(type, id)) return;
-        if (type == CosmeticType.livery) UserData.vehicleOwnership.liveries.Add(int.Parse(id));
-        else UserData.LocalAddCosmeticOwned(type, id);
+        if (type == CosmeticType.livery)
+            UserData.vehicleOwnership.liveries.Add(int.Parse(id));
+        else
+            UserData.LocalAddCosmeticOwned(type, id);
         RecordNewCosmetic((type, id));
     }
 
@@ -137,7 +153,8 @@ public sealed class Payout
     {
         if (UserData.vehicleOwnership.IsVehicleOwned(vehicle)) return;
         UserData.vehicleOwnership.vehicles.Add(vehicle);
-        if (CarRenderManager.instance.GetVehicle(vehicle) is { } car && !UserData.vehicleOwnership.IsLiveryOwned(car.defaultLiveryID))
+        if (CarRenderManager.instance.GetVehicle(vehicle) is { } car
+            && !UserData.vehicleOwnership.IsLiveryOwned(car.defaultLiveryID))
             UserData.vehicleOwnership.liveries.Add(car.defaultLiveryID);
         GainedVehicleIDs.Add(vehicle);
     }

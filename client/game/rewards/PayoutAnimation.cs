@@ -19,11 +19,14 @@ public static class PayoutAnimation
     {
         List<(CurrencyType Type, Particle Icon, int Amount)> paid =
         [
-            .. payout.Currencies.Select(static (amount, type) => ((CurrencyType)type, UINavigationParticleEffects.GetParticleType((CurrencyType)type), amount)),
-            .. payout.Materials.Select(static (amount, kind) => (CurrencyType.CardShards, Particle.MaterialCommon1 + kind, amount)),
+            .. payout.Currencies.Select(static (amount, type) => ((CurrencyType)type,
+                UINavigationParticleEffects.GetParticleType((CurrencyType)type), amount)),
+            .. payout.Materials.Select(static (amount, kind) =>
+                (CurrencyType.CardShards, Particle.MaterialCommon1 + kind, amount)),
         ];
         paid.RemoveAll(static one => one.Amount <= 0);
-        if (paid.Count == 0 || !UIManager.InstanceExists || UIManager.instance.navigationBars is not { isReady: true } readyNavigationBars)
+        if (paid.Count == 0 || !UIManager.InstanceExists || UIManager.instance.navigationBars is not
+            { isReady: true } readyNavigationBars)
         {
             then?.Invoke();
             return;
@@ -32,7 +35,8 @@ public static class PayoutAnimation
         // If several rewards are shown, let each icon start at the label that shows its amount.
         List<(Node Node, Label Label)> places =
         [
-            .. from.GetAllBelow<RewardCell>(shouldIncludeInactive: false).Select(static cell => (cell.Node, cell.value)),
+            .. from.GetAllBelow<RewardCell>(shouldIncludeInactive: false)
+                .Select(static cell => (cell.Node, cell.value)),
             .. amountLabels.Select(static label => (label.Node, label))
         ];
         var balanceAnimations = paid.ConvertAll(one =>
@@ -46,10 +50,12 @@ public static class PayoutAnimation
         readyNavigationBars.Run(WaitForBalanceChanges(balanceAnimations, then));
     }
 
-    private static string FormatAmount(CurrencyType type, int amount) => type == CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
+    private static string FormatAmount(CurrencyType type, int amount) =>
+        type == CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
 
     /// <summary>Whether the text is just this amount, optionally preceded by an icon or a plus sign.</summary>
-    private static bool IsOnlyAmount(string text, string amount) => text.EndsWith(amount) && text[..^amount.Length].TrimEnd(' ', '+') is "" or [.., '>'];
+    private static bool IsOnlyAmount(string text, string amount) =>
+        text.EndsWith(amount) && text[..^amount.Length].TrimEnd(' ', '+') is "" or [.., '>'];
 
     /// <summary>
     /// Counts a reward's label down while the balance counts up. Then shows the

@@ -30,8 +30,10 @@ public sealed class RewardDefinition
         dailyRaceTickets += other.dailyRaceTickets;
         foreach (var item in other.inventoryItems)
         {
-            if (inventoryItems.Find(own => own.itemID == item.itemID) is { } own) own.amount += item.amount;
-            else inventoryItems.Add(new() { itemID = item.itemID, amount = item.amount });
+            if (inventoryItems.Find(own => own.itemID == item.itemID) is { } own)
+                own.amount += item.amount;
+            else
+                inventoryItems.Add(new() { itemID = item.itemID, amount = item.amount });
         }
     }
 
@@ -42,11 +44,17 @@ public sealed class RewardDefinition
     public bool IsEquivalentTo(PlayerRewardResult result)
     {
         var finances = Game.instance.financeManager;
-        static bool IsAmountCredited(int amount, int? newBalance, int currentBalance) => amount <= 0 || newBalance - currentBalance == amount;
-        return IsAmountCredited(money, result.MN, finances.money) && IsAmountCredited(tokens, result.PT, finances.tokens)
-            && IsAmountCredited(tournamentTokens, result.TT, finances.tournamentTokens) && IsAmountCredited(instantResearchTokens, result.IR, finances.instantResearchTokens)
+
+        static bool IsAmountCredited(int amount, int? newBalance, int currentBalance) =>
+            amount <= 0 || newBalance - currentBalance == amount;
+
+        return IsAmountCredited(money, result.MN, finances.money)
+            && IsAmountCredited(tokens, result.PT, finances.tokens)
+            && IsAmountCredited(tournamentTokens, result.TT, finances.tournamentTokens)
+            && IsAmountCredited(instantResearchTokens, result.IR, finances.instantResearchTokens)
             && (inventoryItems.Count == 0 || (result.Items.Count == inventoryItems.Count
-                && inventoryItems.TrueForAll(item => result.Items.Exists(receivedItem => receivedItem.ItemId == item.itemID))));
+                && inventoryItems.TrueForAll(item =>
+                    result.Items.Exists(receivedItem => receivedItem.ItemId == item.itemID))));
     }
 
     /// <summary>Writes the reward as one line of icons and amounts.</summary>

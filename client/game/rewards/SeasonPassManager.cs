@@ -21,24 +21,30 @@ public sealed class SeasonPassManager
 
     public void TryParseSeasonPassData()
     {
-        mSeasonPassData = Game.instance.titleDataManager.GetDataOrDefault<SeasonPassData>(TitleDataManager.SEASON_PASS_DATA, null!);
+        mSeasonPassData =
+            Game.instance.titleDataManager.GetDataOrDefault<SeasonPassData>(TitleDataManager.SEASON_PASS_DATA, null!);
         ValidateData();
         if (mSeasonPassData is not { } seasonPass) return;
         // The data says in how many days the season pass starts and ends, counted from today. Convert this into
         // dates at once: after the next daily reset, the same numbers would give dates that are a day too late.
-        (mStartTime, mEndTime) = (TitleDataManager.GetDailyResetTime(seasonPass.daysUntilStart), TitleDataManager.GetDailyResetTime(seasonPass.daysUntilEnd));
+        (mStartTime, mEndTime) = (TitleDataManager.GetDailyResetTime(seasonPass.daysUntilStart),
+            TitleDataManager.GetDailyResetTime(seasonPass.daysUntilEnd));
     }
 
     public void ProcessPlayerTitleData()
     {
-        playerData = Game.instance.userDataManager.GetDataOrDefault<PlayerSeasonPassData>(UserDataManager.SEASON_PASS_DATA, null!);
+        playerData =
+            Game.instance.userDataManager.GetDataOrDefault<PlayerSeasonPassData>(UserDataManager.SEASON_PASS_DATA,
+                null!);
         ValidateData();
     }
 
     /// <summary>Resets the player's progress if it belongs to another season pass.</summary>
     public void ValidateData()
     {
-        if (mSeasonPassData is { data: var seasonPass } && playerData != null && playerData.seasonPassID != seasonPass.id) playerData = new() { seasonPassID = seasonPass.id };
+        if (mSeasonPassData is { data: var seasonPass } && playerData != null
+            && playerData.seasonPassID != seasonPass.id)
+            playerData = new() { seasonPassID = seasonPass.id };
     }
 
     public void OnTitleDataLoaded() => playerData ??= new() { seasonPassID = mSeasonPassData?.data.id ?? 0 };
@@ -65,10 +71,17 @@ public sealed class SeasonPassManager
 
     // ---- Start and end ----
 
-    public bool HasEnded => mSeasonPassData is { state: SeasonPassData.State.Running } && Services.Current.Clock.UtcNow >= mEndTime;
+    public bool HasEnded => mSeasonPassData is { state: SeasonPassData.State.Running }
+        && Services.Current.Clock.UtcNow >= mEndTime;
 
-    public DateTime GetSeasonPassStartTime() => mSeasonPassData is { state: not SeasonPassData.State.Running } ? mStartTime : DateTime.MinValue;
-    public DateTime GetSeasonPassEndTime() => mSeasonPassData is { state: not SeasonPassData.State.Finished } ? mEndTime : DateTime.MinValue;
+    public DateTime GetSeasonPassStartTime() => mSeasonPassData is { state: not SeasonPassData.State.Running }
+        ? mStartTime
+        : DateTime.MinValue;
+
+    public DateTime GetSeasonPassEndTime() => mSeasonPassData is { state: not SeasonPassData.State.Finished }
+        ? mEndTime
+        : DateTime.MinValue;
+
     public TimeSpan GetSeasonPassStartTimeSpan() => DateTimeUtility.GetTimeUntil(GetSeasonPassStartTime());
     public TimeSpan GetSeasonPassEndTimeSpan() => DateTimeUtility.GetTimeUntil(GetSeasonPassEndTime());
 
@@ -76,50 +89,71 @@ public sealed class SeasonPassManager
 
     public bool IsOpen => mSeasonPassData is { state: SeasonPassData.State.Running or SeasonPassData.State.Finished };
 
-    public (int Reached, int Progress, int Need) LevelProgress => SeasonPassRules.GetLevelProgress(mSeasonPassData!.data, playerData!.totalValue);
+    public (int Reached, int Progress, int Need) LevelProgress =>
+        SeasonPassRules.GetLevelProgress(mSeasonPassData!.data, playerData!.totalValue);
 
     /// <summary>The level that the player is working on, counted from 0; the last one when all are reached.</summary>
     public int Level => Math.Min(LevelProgress.Reached, mSeasonPassData!.data.levels - 1);
 
     /// <summary>Whether all levels are reached, so that further races don't count until the next pass.</summary>
-    public bool IsComplete => playerData != null && LevelProgress is var (_, done, neededPoints) && done >= neededPoints;
+    public bool IsComplete =>
+        playerData != null && LevelProgress is var (_, done, neededPoints) && done >= neededPoints;
 
     /// <summary>The player's reward for a level; null when there is nothing for him.</summary>
     public SeasonPassReward? GetReward(int level, SeasonPassClaimPath path)
     {
         var progress = Game.instance.player.playerChampionshipData;
-        var rewards = path == SeasonPassClaimPath.Free ? mSeasonPassData!.data.freeRewards : mSeasonPassData!.data.premiumRewards;
-        return SeasonPassRules.FindReward(rewards[level], progress.currentSeriesID, (int)(progress.currentChampionship?.Class ?? 0));
+        var rewards = path == SeasonPassClaimPath.Free
+            ? mSeasonPassData!.data.freeRewards
+            : mSeasonPassData!.data.premiumRewards;
+        return SeasonPassRules.FindReward(rewards[level], progress.currentSeriesID,
+            (int)(progress.currentChampionship?.Class ?? 0));
     }
 
-    private List<PlayerSeasonPassClaim> GetClaims(SeasonPassClaimPath path) => path == SeasonPassClaimPath.Free ? playerData!.freeClaims : playerData!.premiumClaims;
+    private List<PlayerSeasonPassClaim> GetClaims(SeasonPassClaimPath path) =>
+        path == SeasonPassClaimPath.Free ? playerData!.freeClaims : playerData!.premiumClaims;
 
     public SeasonPassRewardState GetRewardState(int level, SeasonPassClaimPath path)
     {
         if (GetClaims(path).Exists(claim => claim.level == level)) return SeasonPassRewardState.Claimed;
-        if (path == SeasonPassClaimPath.Premium && !Game.instance.vipManager.HasVIPToken()) return SeasonPassRewardState.Locked;
-        return SeasonPassRules.IsLevelReached(mSeasonPassData!.data, playerData!.totalValue, level) ? SeasonPassRewardState.ReadyToClaim : SeasonPassRewardState.None;
+        if (path == SeasonPassClaimPath.Premium && !Game.instance.vipManager.HasVIPToken())
+            return SeasonPassRewardState.Locked;
+        return SeasonPassRules.IsLevelReached(mSeasonPassData!.data, playerData!.totalValue, level)
+            ? SeasonPassRewardState.ReadyToClaim
+            : SeasonPassRewardState.None;
     }
 
     public bool HasUnclaimedReward => mSeasonPassData is { state: SeasonPassData.State.Running } && playerData != null
         && Enumerable.Range(0, mSeasonPassData!.data.levels).Any(level =>
             GetRewardState(level, SeasonPassClaimPath.Free) == SeasonPassRewardState.ReadyToClaim
-                || GetRewardState(level, SeasonPassClaimPath.Premium) == SeasonPassRewardState.ReadyToClaim);
+            || GetRewardState(level, SeasonPassClaimPath.Premium) == SeasonPassRewardState.ReadyToClaim);
 
     /// <param name="onDone">Called once, with the result and the rewards.</param>
     public void ClaimRewards(int level, SeasonPassClaimPath path, Action<SeasonPassClaimResult, Payout> onDone)
     {
         var currentSeasonPassID = mSeasonPassData!.data.id;
-        BackendClient.Send(server => server.SeasonPass_Claim(new() { seasonPassID = currentSeasonPassID, level = level, path = (int)path }), result =>
-        {
-            Payout.Apply(result.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
-            if (result.response != ClaimResponse.Success)
+        BackendClient.Send(
+            server => server.SeasonPass_Claim(new()
+                { seasonPassID = currentSeasonPassID, level = level, path = (int)path }), result =>
             {
-                onDone(result, new());
-                return;
-            }
-            GetClaims((SeasonPassClaimPath)result.path).Add(new() { level = result.level, timeUTCMS = new DateTimeOffset(Services.Current.Clock.UtcNow).ToUnixTimeMilliseconds() });
-            onDone(result, Payout.Apply(result.rewardsClaimed, TallyhornManager.VCEarningEvent.SeasonPassRewards));
-        }, () => onDone(new() { response = ClaimResponse.Failed_InternalError, seasonPassID = currentSeasonPassID, level = level, path = (int)path }, new()), blocksInput: true);
+                Payout.Apply(result.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
+                if (result.response != ClaimResponse.Success)
+                {
+                    onDone(result, new());
+                    return;
+                }
+                GetClaims((SeasonPassClaimPath)result.path).Add(new()
+                {
+                    level = result.level,
+                    timeUTCMS = new DateTimeOffset(Services.Current.Clock.UtcNow).ToUnixTimeMilliseconds()
+                });
+                onDone(result, Payout.Apply(result.rewardsClaimed, TallyhornManager.VCEarningEvent.SeasonPassRewards));
+            },
+            () => onDone(
+                new()
+                {
+                    response = ClaimResponse.Failed_InternalError, seasonPassID = currentSeasonPassID, level = level,
+                    path = (int)path
+                }, new()), blocksInput: true);
     }
 }

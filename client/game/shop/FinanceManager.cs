@@ -20,11 +20,20 @@ public sealed class FinanceManager
 
     public int Get(CurrencyType type) => (uint)type < (uint)mCurrency.Length ? mCurrency[(int)type] : 0;
 
-    public void SetMoney(int amount, bool shouldShowGainsAtOnce = false) => Set(CurrencyType.Money, amount, shouldShowGainsAtOnce, true);
-    public void SetTokens(int amount, bool shouldShowGainsAtOnce = false) => Set(CurrencyType.Tokens, amount, shouldShowGainsAtOnce, true);
-    public void SetEventCurrency(int amount, bool shouldShowGainsAtOnce = false) => Set(CurrencyType.EventCurrency, amount, shouldShowGainsAtOnce, true);
-    public void SetTournamentTokens(int amount, bool shouldShowGainsAtOnce = false) => Set(CurrencyType.TournamentTokens, amount, shouldShowGainsAtOnce, true);
-    public void SetInstantResearchTokens(int amount, bool shouldShowGainsAtOnce = false) => Set(CurrencyType.InstantResearchTokens, amount, shouldShowGainsAtOnce, true);
+    public void SetMoney(int amount, bool shouldShowGainsAtOnce = false) =>
+        Set(CurrencyType.Money, amount, shouldShowGainsAtOnce, true);
+
+    public void SetTokens(int amount, bool shouldShowGainsAtOnce = false) =>
+        Set(CurrencyType.Tokens, amount, shouldShowGainsAtOnce, true);
+
+    public void SetEventCurrency(int amount, bool shouldShowGainsAtOnce = false) =>
+        Set(CurrencyType.EventCurrency, amount, shouldShowGainsAtOnce, true);
+
+    public void SetTournamentTokens(int amount, bool shouldShowGainsAtOnce = false) =>
+        Set(CurrencyType.TournamentTokens, amount, shouldShowGainsAtOnce, true);
+
+    public void SetInstantResearchTokens(int amount, bool shouldShowGainsAtOnce = false) =>
+        Set(CurrencyType.InstantResearchTokens, amount, shouldShowGainsAtOnce, true);
 
     public void Set(CurrencyType type, int amount, bool shouldShowGainsAtOnce, bool shouldNotifyBalanceListeners)
     {
@@ -46,7 +55,8 @@ public sealed class FinanceManager
     public void ParseVirturalCurrencyInventorySetup(Dictionary<string, int>? map)
     {
         for (var i = 0; i < mCurrency.Length; i++)
-            if (map != null && map.TryGetValue(CurrencyID[i], out var balance)) Set((CurrencyType)i, balance, shouldShowGainsAtOnce: true, shouldNotifyBalanceListeners: false);
+            if (map != null && map.TryGetValue(CurrencyID[i], out var balance))
+                Set((CurrencyType)i, balance, shouldShowGainsAtOnce: true, shouldNotifyBalanceListeners: false);
     }
 
     public void ParseVirturalCurrencyDeltas(Dictionary<string, int> map)
@@ -60,11 +70,15 @@ public sealed class FinanceManager
     {
         if (result == null) return;
         foreach (var (type, balance) in new[]
-        {
-            (CurrencyType.Money, result.MN), (CurrencyType.Tokens, result.PT), (CurrencyType.EventCurrency, result.EC), (CurrencyType.TournamentTokens, result.TT),
-            (CurrencyType.InstantResearchTokens, result.IR),
-        })
-            if (balance is { } value) Set(type, value, false, false);
+            {
+                (CurrencyType.Money, result.MN),
+                (CurrencyType.Tokens, result.PT),
+                (CurrencyType.EventCurrency, result.EC),
+                (CurrencyType.TournamentTokens, result.TT),
+                (CurrencyType.InstantResearchTokens, result.IR),
+            })
+            if (balance is { } value)
+                Set(type, value, false, false);
         SendCurrencyValuesUpdatedEvent();
     }
 
@@ -84,5 +98,6 @@ public sealed class FinanceManager
     public static CurrencyType GetCurrencyType(string id) =>
         Array.IndexOf(CurrencyID, id) is >= 0 and var index ? (CurrencyType)index : CurrencyType.Count;
 
-    public static bool IsCurrencyType(string id, CurrencyType type) => (uint)type < (uint)CurrencyID.Length && CurrencyID[(int)type] == id;
+    public static bool IsCurrencyType(string id, CurrencyType type) =>
+        (uint)type < (uint)CurrencyID.Length && CurrencyID[(int)type] == id;
 }

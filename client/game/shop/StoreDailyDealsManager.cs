@@ -44,7 +44,9 @@ public sealed class StoreDailyDealsManager
         }
     }
 
-    private StoreDeal? FindDeal(StoreItem? item) => item == null ? null : mStoreDeals.Find(deal => deal.ItemID == item.itemId && deal.StoreID == item.storeID);
+    private StoreDeal? FindDeal(StoreItem? item) => item == null
+        ? null
+        : mStoreDeals.Find(deal => deal.ItemID == item.itemId && deal.StoreID == item.storeID);
 
     public string GetStoreIDFromSlotID(string slot) => mStoreDeals.Find(deal => deal.SlotID == slot)?.StoreID ?? "";
 
@@ -54,11 +56,15 @@ public sealed class StoreDailyDealsManager
     /// </summary>
     public bool IsItemPartOfDealActive(StoreItem? item) => FindDeal(item)?.RefreshTime > Services.Current.Clock.UtcNow;
 
-    public bool HasPlayerPurchasedDeal(StoreItem? item) => FindDeal(item) is { } deal && Game.instance.userDataManager.HasPlayerPurchasedDeal(deal.SlotID, deal.StoreID);
-    public DateTime GetDealEndTime(StoreItem? item) => mStoreDeals.Find(deal => deal.ItemID == item?.itemId)?.RefreshTime ?? NoEndTime;
+    public bool HasPlayerPurchasedDeal(StoreItem? item) => FindDeal(item) is { } deal
+        && Game.instance.userDataManager.HasPlayerPurchasedDeal(deal.SlotID, deal.StoreID);
+
+    public DateTime GetDealEndTime(StoreItem? item) =>
+        mStoreDeals.Find(deal => deal.ItemID == item?.itemId)?.RefreshTime ?? NoEndTime;
 
     /// <summary>How many new offers the player can buy; 0 once he has opened the shop that day.</summary>
-    public int GetNewDealsCount() => Preferences.GetInt(PreferenceKeys.LastSeenDealsDay, -1) == DayIndex ? 0
+    public int GetNewDealsCount() => Preferences.GetInt(PreferenceKeys.LastSeenDealsDay, -1) == DayIndex
+        ? 0
         : mStoreDeals.Select(deal => Game.instance.storeManager.GetStoreItem(deal.ItemID))
             .Count(item => item != null && IsItemPartOfDealActive(item) && StoreItemAvailability.IsAvailable(item));
 

@@ -31,10 +31,12 @@ public sealed class StoreItem(Career.StoreItem item, string store)
     /// <summary>The discount in per cent; with 100, the item is free.</summary>
     public int salePercentage => _details.Per;
     public DateTime? saleEndTime => _details.SaleEndTime;
-    public bool isOnSale => _details.OS && (_details.SaleEndTime is not { } end || (end - Services.Current.Clock.UtcNow).TotalSeconds > MinSecondsLeftToShowSale);
+    public bool isOnSale => _details.OS && (_details.SaleEndTime is not { } end
+        || (end - Services.Current.Clock.UtcNow).TotalSeconds > MinSecondsLeftToShowSale);
 
     /// <summary>The price that is charged: only the first one, if the item has several.</summary>
-    public (CurrencyType Currency, int Amount) price => moneyPrice > 0 ? (CurrencyType.Money, moneyPrice) : tokensPrice > 0 ? (CurrencyType.Tokens, tokensPrice)
+    public (CurrencyType Currency, int Amount) price => moneyPrice > 0 ? (CurrencyType.Money, moneyPrice)
+        : tokensPrice > 0 ? (CurrencyType.Tokens, tokensPrice)
         : eventCurrencyPrice > 0 ? (CurrencyType.EventCurrency, eventCurrencyPrice) : (CurrencyType.Money, 0);
 
     /// <summary>Whether the item is sold on desktops. Some are only sold on phones.</summary>
@@ -42,5 +44,6 @@ public sealed class StoreItem(Career.StoreItem item, string store)
 
     public bool IsAvailableForRank(int series) => _details.IsAvailableForRank(series);
 
-    private int Price(CurrencyType currency) => (int)item.VirtualCurrencyPrices.GetValueOrDefault(Currencies.CurrencyID[(int)currency]);
+    private int Price(CurrencyType currency) =>
+        (int)item.VirtualCurrencyPrices.GetValueOrDefault(Currencies.CurrencyID[(int)currency]);
 }

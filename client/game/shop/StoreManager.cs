@@ -27,7 +27,8 @@ public sealed class StoreManager
     public bool isReady => mReplyCount > 1 || Clock.RealTime - mLoadStartTime > MaxReplyWaitSeconds;
 
     /// <summary>Whether a new day has begun whose materials aren't loaded yet.</summary>
-    public bool isAwaitingMaterialsForSale => mDayIndexOfMaterialsForSale != Game.instance.titleDataManager.GetDailyIndex();
+    public bool isAwaitingMaterialsForSale =>
+        mDayIndexOfMaterialsForSale != Game.instance.titleDataManager.GetDailyIndex();
 
     /// <summary>Whether the last attempt to load a store has failed.</summary>
     public bool isOutOfDate => mStoresThatFailedToLoad.Count > 0;
@@ -39,12 +40,14 @@ public sealed class StoreManager
     /// Whether the shop shows all items, even those that the player owns, so that the whole catalogue can be seen.
     /// </summary>
     public static bool ShowAllItems() => Game.IsActive() && Game.instance.titleDataManager is var title
-        && (title.IsFeatureActive(FeatureToggle.StoreShowAllItems) || title.IsFeatureActive(FeatureToggle.StoreShowAllItemsAndroid));
+        && (title.IsFeatureActive(FeatureToggle.StoreShowAllItems)
+            || title.IsFeatureActive(FeatureToggle.StoreShowAllItemsAndroid));
 
     public void OnTitleDataLoaded()
     {
         mStoreItems.Clear();
-        (mReplyCount, mLoadStartTime, mDayIndexOfMaterialsForSale) = (0, Clock.RealTime, Game.instance.titleDataManager.GetDailyIndex());
+        (mReplyCount, mLoadStartTime, mDayIndexOfMaterialsForSale) =
+            (0, Clock.RealTime, Game.instance.titleDataManager.GetDailyIndex());
         dailyDeals.OnStart();
         Load();
     }
@@ -66,24 +69,28 @@ public sealed class StoreManager
         void CountReply() => mReplyCount++;
     }
 
-    private void GetStoreData(string store, Action? onDone = null, bool shouldRepeatUntilSuccess = false) => PlayFabUtils.SendRequest(new GetStoreItemsRequest(store), reply =>
-    {
-        mStoresThatFailedToLoad.Remove(store);
-        // Remove all items of this store first, because deals that have ended are missing from the reply.
-        foreach (var list in mStoreItems.Values) list.RemoveAll(item => item.storeID == reply.StoreId);
-        foreach (var entry in reply.Store) Add(entry, reply.StoreId);
-        // The default store's items come first, whichever store was loaded last.
-        foreach (var (section, list) in mStoreItems) mStoreItems[section] = [.. list.OrderBy(item => item.storeID != ShopRules.DefaultStoreId)];
-        ItemsChanged?.Invoke();
-        onDone?.Invoke();
-    }, shouldRepeatUntilSuccess ? null : error =>
-    {
-        Debug.LogWarning($"The store could not be read: {error}");
-        mStoresThatFailedToLoad.Add(store);
-        mNextRefreshTime = Now.AddSeconds(RetrySeconds);
-        ItemsChanged?.Invoke();
-        onDone?.Invoke();
-    });
+    private void GetStoreData(string store, Action? onDone = null, bool shouldRepeatUntilSuccess = false) =>
+        PlayFabUtils.SendRequest(new GetStoreItemsRequest(store), reply =>
+        {
+            mStoresThatFailedToLoad.Remove(store);
+            // Remove all items of this store first, because deals that have ended are missing from the reply.
+            foreach (var list in mStoreItems.Values) list.RemoveAll(item => item.storeID == reply.StoreId);
+            foreach (var entry in reply.Store) Add(entry, reply.StoreId);
+            // The default store's items come first, whichever store was loaded last.
+            foreach (var (section, list) in mStoreItems)
+                mStoreItems[section] = [.. list.OrderBy(item => item.storeID != ShopRules.DefaultStoreId)];
+            ItemsChanged?.Invoke();
+            onDone?.Invoke();
+        }, shouldRepeatUntilSuccess
+            ? null
+            : error =>
+            {
+                Debug.LogWarning($"The store could not be read: {error}");
+                mStoresThatFailedToLoad.Add(store);
+                mNextRefreshTime = Now.AddSeconds(RetrySeconds);
+                ItemsChanged?.Invoke();
+                onDone?.Invoke();
+            });
 
     private void Add(Career.StoreItem entry, string store)
     {
@@ -124,15 +131,19 @@ public sealed class StoreManager
     {
         // Repeat the request until it succeeds, because the event's
         // store, unlike the other stores, isn't loaded again later.
-        if (!mStoreItems.ContainsKey(Sections.Event)) GetStoreData(ShopRules.EventStoreId, shouldRepeatUntilSuccess: true);
+        if (!mStoreItems.ContainsKey(Sections.Event))
+            GetStoreData(ShopRules.EventStoreId, shouldRepeatUntilSuccess: true);
     }
 
     public IReadOnlyList<StoreItem> GetStoreItems(Sections section) => mStoreItems.GetValueOrDefault(section) ?? [];
-    public StoreItem? GetStoreItem(string itemId) => mStoreItems.Values.SelectMany(list => list).FirstOrDefault(item => item.itemId == itemId);
+
+    public StoreItem? GetStoreItem(string itemId) =>
+        mStoreItems.Values.SelectMany(list => list).FirstOrDefault(item => item.itemId == itemId);
 
     /// <summary>The packs in a section of the shop for the player's current series.</summary>
     public IEnumerable<StoreItem> GetPacks(Sections section) =>
-        GetStoreItems(section).Where(item => item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID));
+        GetStoreItems(section).Where(item =>
+            item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID));
 
     /// <summary>
     /// Updates the shop's page. Call when something on it was bought or collected without <see cref="PurchaseItem"/>.
@@ -148,29 +159,33 @@ public sealed class StoreManager
         if (mIsPurchasing) return;
         mIsPurchasing = true;
         var (currency, price) = item.price;
-        PlayFabUtils.SendRequest(new PurchaseItemRequest(item.itemId, Currencies.CurrencyID[(int)currency], price, item.storeID, Guid.NewGuid().ToString("N")), reply =>
-        {
-            mIsPurchasing = false;
-            var payout = Payout.Apply(reply);
-            TallyhornManager.OnVirtualCurrencyStorePurchase(item);
-            for (var type = CurrencyType.Money; type < CurrencyType.Count; type++)
-                if (payout.Currencies[(int)type] is > 0 and var amount) TallyhornManager.OnVirtualCurrencyEarningEvent(item, type, amount);
-            dailyDeals.MarkPurchased(item);
-            ItemsChanged?.Invoke();
-            onBought?.Invoke(payout);
-        }, error =>
-        {
-            mIsPurchasing = false;
-            // The price has probably changed, or the deal has ended. Load the store again to see what is for sale now.
-            if (error.Code is BackendErrorCode.WrongPrice or BackendErrorCode.ItemNotFound or BackendErrorCode.InvalidRequest or BackendErrorCode.InsufficientFunds
-                && UIManager.InstanceExists)
-                GetStoreData(item.storeID, () => OfferNewPrice(item, onBought));
-            else
+        PlayFabUtils.SendRequest(
+            new PurchaseItemRequest(item.itemId, Currencies.CurrencyID[(int)currency], price, item.storeID,
+                Guid.NewGuid().ToString("N")), reply =>
             {
-                PlayFabUtils.OnErrorCallback(error);
-                Load();
-            }
-        }, blocksInput: true);
+                mIsPurchasing = false;
+                var payout = Payout.Apply(reply);
+                TallyhornManager.OnVirtualCurrencyStorePurchase(item);
+                for (var type = CurrencyType.Money; type < CurrencyType.Count; type++)
+                    if (payout.Currencies[(int)type] is > 0 and var amount)
+                        TallyhornManager.OnVirtualCurrencyEarningEvent(item, type, amount);
+                dailyDeals.MarkPurchased(item);
+                ItemsChanged?.Invoke();
+                onBought?.Invoke(payout);
+            }, error =>
+            {
+                mIsPurchasing = false;
+                // The price has probably changed, or the deal has ended. Load the store again to see what is for sale now.
+                if (error.Code is BackendErrorCode.WrongPrice or BackendErrorCode.ItemNotFound
+                        or BackendErrorCode.InvalidRequest or BackendErrorCode.InsufficientFunds
+                    && UIManager.InstanceExists)
+                    GetStoreData(item.storeID, () => OfferNewPrice(item, onBought));
+                else
+                {
+                    PlayFabUtils.OnErrorCallback(error);
+                    Load();
+                }
+            }, blocksInput: true);
     }
 
     /// <summary>
@@ -179,20 +194,24 @@ public sealed class StoreManager
     private void OfferNewPrice(StoreItem itemAtOldPrice, Action<Payout>? onBought)
     {
         var dialogManager = UIManager.instance.dialogBoxManager;
-        if (GetStoreItem(itemAtOldPrice.itemId) is not { } item || item.price == itemAtOldPrice.price || !StoreItemAvailability.IsAvailable(item))
+        if (GetStoreItem(itemAtOldPrice.itemId) is not { } item || item.price == itemAtOldPrice.price
+            || !StoreItemAvailability.IsAvailable(item))
         {
             GenericConfirmationDialogBox.ShowMessage(Texts.OfferChangedTitle, Texts.OfferChanged, Texts.Ok);
             return;
         }
-        GenericConfirmationDialogBox.Confirm(Texts.OfferChangedTitle, Texts.OfferHasNewPrice, $"{Localisation.Localise(Texts.Buy)}  {FormatPrice(item)}", Confirm);
+        GenericConfirmationDialogBox.Confirm(Texts.OfferChangedTitle, Texts.OfferHasNewPrice,
+            $"{Localisation.Localise(Texts.Buy)}  {FormatPrice(item)}", Confirm);
 
         // The price has changed since the player pressed the button, so check again whether he can afford the item.
         void Confirm()
         {
             var (finances, (currency, price)) = (Game.instance.financeManager, item.price);
             var missingAmount = price - finances.Get(currency);
-            if (missingAmount <= 0) PurchaseItem(item, onBought);
-            else if (currency == CurrencyType.Money) dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingAmount);
+            if (missingAmount <= 0)
+                PurchaseItem(item, onBought);
+            else if (currency == CurrencyType.Money)
+                dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingAmount);
             else if (currency == CurrencyType.Tokens) dialogManager.GetDialog<TokensDialogBox>()?.Show(missingAmount);
         }
     }

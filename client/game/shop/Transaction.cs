@@ -49,5 +49,6 @@ public sealed class Transaction
 
     public bool HasDevItems() => developmentItems != null && Array.Exists(developmentItems, count => count != 0);
 
-    public bool HasCost() => HasDevItems() || money != 0 || tokens != 0 || tournamentTokens != 0 || instantResearchTokens != 0 || staff != 0 || eventCurrency != 0;
+    public bool HasCost() => HasDevItems() || money != 0 || tokens != 0 || tournamentTokens != 0
+        || instantResearchTokens != 0 || staff != 0 || eventCurrency != 0;
 }

@@ -19,17 +19,23 @@ public sealed class UpsellManager
 {
     public enum ItemType
     {
-        None, StarterPacks, ClassicCars, Liveries, DailyDeals, PromotionDeal, SixtiesCar, DailyBundles, ConvertBundles, LiveryBundles,
+        None, StarterPacks, ClassicCars, Liveries, DailyDeals, PromotionDeal, SixtiesCar, DailyBundles, ConvertBundles,
+        LiveryBundles,
     }
 
     private const int MaxOfferSearchAttempts = 3;
 
     private static readonly Dictionary<ItemType, Sections[]> StoreSectionsByItemType = new()
     {
-        [ItemType.StarterPacks] = [Sections.Starter1, Sections.Starter2], [ItemType.ClassicCars] = [Sections.ClassicCar], [ItemType.Liveries] = [Sections.Liveries],
-        [ItemType.DailyDeals] = [Sections.Weekly, Sections.HomeScreen, Sections.Daily], [ItemType.PromotionDeal] = [Sections.PromotionDeals],
-        [ItemType.SixtiesCar] = [Sections.SixtiesCar], [ItemType.DailyBundles] = [Sections.DailyBundles],
-        [ItemType.ConvertBundles] = [Sections.ConvertBundles], [ItemType.LiveryBundles] = [Sections.LiveryBundles],
+        [ItemType.StarterPacks] = [Sections.Starter1, Sections.Starter2],
+        [ItemType.ClassicCars] = [Sections.ClassicCar],
+        [ItemType.Liveries] = [Sections.Liveries],
+        [ItemType.DailyDeals] = [Sections.Weekly, Sections.HomeScreen, Sections.Daily],
+        [ItemType.PromotionDeal] = [Sections.PromotionDeals],
+        [ItemType.SixtiesCar] = [Sections.SixtiesCar],
+        [ItemType.DailyBundles] = [Sections.DailyBundles],
+        [ItemType.ConvertBundles] = [Sections.ConvertBundles],
+        [ItemType.LiveryBundles] = [Sections.LiveryBundles],
     };
 
     private UpsellData mUpsellData = new();
@@ -42,7 +48,8 @@ public sealed class UpsellManager
         mUpsellData = ReadLastShownOffer();
         // Don't queue a special offer if there is news to show: a
         // player who is shown news isn't shown an offer as well.
-        if (CanShowOffer(true) && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Queue(Notification.OpenAppBundle);
+        if (CanShowOffer(true) && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News))
+            Queue(Notification.OpenAppBundle);
     }
 
     private static UpsellData ReadLastShownOffer()
@@ -60,11 +67,14 @@ public sealed class UpsellManager
     }
 
     private bool CanShowOffer(bool isGameStart) => !Game.instance.tutorialManager.tutorialsActive
-        && (isGameStart ? Game.instance.titleDataManager.balanceDataTable.upsellOnGameBoot : mRacesComplete >= Game.instance.titleDataManager.balanceDataTable.upsellRacesInterval);
+        && (isGameStart
+            ? Game.instance.titleDataManager.balanceDataTable.upsellOnGameBoot
+            : mRacesComplete >= Game.instance.titleDataManager.balanceDataTable.upsellRacesInterval);
 
     private static void Queue(Notification type)
     {
-        if (!Game.instance.popupNotificationQueue.IsNotificationInQueue(type)) Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
+        if (!Game.instance.popupNotificationQueue.IsNotificationInQueue(type))
+            Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
     }
 
     public void OnPostRace()
@@ -81,24 +91,33 @@ public sealed class UpsellManager
     /// </summary>
     public Sections GetUpsellSection(bool isGameStart)
     {
-        if (Game.instance.titleDataManager.UpsellPriorities?.GetValueOrDefault(isGameStart ? "Boot" : "Post Race") is not { Count: > 0 } offerPriorities) return Sections.Count;
+        if (Game.instance.titleDataManager.UpsellPriorities?.GetValueOrDefault(isGameStart ? "Boot" : "Post Race") is
+            not { Count: > 0 } offerPriorities)
+            return Sections.Count;
         for (var attempt = 0; attempt < MaxOfferSearchAttempts; attempt++)
         {
             mUpsellData.lastUpsellIndex = (mUpsellData.lastUpsellIndex + 1) % offerPriorities.Count;
             var group = offerPriorities[mUpsellData.lastUpsellIndex];
             RandomSource.Shuffle(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(group));
-            foreach (var section in group.SelectMany(type => StoreSectionsByItemType.GetValueOrDefault((ItemType)type) ?? []))
-                if ((section == Sections.Liveries && TryGetRandomLiveryToUpsell() != null) || StoreItemAvailability.Available(section).Any()) return section;
+            foreach (var section in group.SelectMany(type =>
+                StoreSectionsByItemType.GetValueOrDefault((ItemType)type) ?? []))
+                if ((section == Sections.Liveries && TryGetRandomLiveryToUpsell() != null)
+                    || StoreItemAvailability.Available(section).Any())
+                    return section;
         }
         return Sections.Count;
     }
 
-    public static LiveryPropertiesEntry? TryGetRandomLiveryToUpsell() => ChooseRandom(StoreItemAvailability.GetTodaysLiveries()
-        .FindAll(livery => InventoryManager.IsVehicleOwned(livery.VehicleID) && !InventoryManager.IsLiveryOwned(livery.ID)));
+    public static LiveryPropertiesEntry? TryGetRandomLiveryToUpsell() => ChooseRandom(StoreItemAvailability
+        .GetTodaysLiveries()
+        .FindAll(livery =>
+            InventoryManager.IsVehicleOwned(livery.VehicleID) && !InventoryManager.IsLiveryOwned(livery.ID)));
 
-    public static StoreItem? TryGetUpsellItem(Sections section) => ChooseRandom([.. StoreItemAvailability.Available(section)]);
+    public static StoreItem? TryGetUpsellItem(Sections section) =>
+        ChooseRandom([.. StoreItemAvailability.Available(section)]);
 
-    private static T? ChooseRandom<T>(List<T> items) where T : class => items.Count == 0 ? null : items[RandomSource.Next(items.Count)];
+    private static T? ChooseRandom<T>(List<T> items) where T : class =>
+        items.Count == 0 ? null : items[RandomSource.Next(items.Count)];
 
     public void TryShowPopup(bool isGameStart) => TryShowPopup(GetUpsellSection(isGameStart));
 

@@ -27,9 +27,11 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
             && !queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.SeriesPromotion))
             queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ChampionshipPromotion);
 
-        return new(PlayWithFriends.IsPlayerInLobby() ? UIScreenType.LobbyScreen : UIScreenType.HomeScreen, 0, UIManager.ScreenTransition.Wipe);
+        return new(PlayWithFriends.IsPlayerInLobby() ? UIScreenType.LobbyScreen : UIScreenType.HomeScreen, 0,
+            UIManager.ScreenTransition.Wipe);
     }
 }
 
 /// <summary>Takes a player who has lost the connection to his friends' lobby back into it.</summary>
-public sealed class MultiplayerJoinLobbyState() : GameState(EGameState.MultiplayerJoinLobbyState, EGameStateGroup.Frontend, new(UIScreenType.RaceWithFriendsLoadingScreen, 0.5f));
+public sealed class MultiplayerJoinLobbyState() : GameState(EGameState.MultiplayerJoinLobbyState,
+    EGameStateGroup.Frontend, new(UIScreenType.RaceWithFriendsLoadingScreen, 0.5f));

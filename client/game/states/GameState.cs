@@ -1,14 +1,21 @@
 public enum EGameStateGroup { None, Frontend, Simulation }
 
 /// <summary>The first screen of a state, and its transition.</summary>
-public readonly record struct ScreenChange(UIScreenType Screen, float TransitionSeconds = 1.5f, UIManager.ScreenTransition Transition = UIManager.ScreenTransition.Fade)
+public readonly record struct ScreenChange(
+    UIScreenType Screen,
+    float TransitionSeconds = 1.5f,
+    UIManager.ScreenTransition Transition = UIManager.ScreenTransition.Fade)
 {
     public static readonly ScreenChange None = new(UIScreenType.None, 0, UIManager.ScreenTransition.None);
 }
 
 /// <summary>A state of the game: the menus, or one phase of a race.</summary>
 /// <param name="isBackKeyEnabled">Whether the back key works on the pages of this state.</param>
-public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGameStateGroup.None, ScreenChange? firstScreen = null, bool isBackKeyEnabled = false)
+public abstract class GameState(
+    EGameState inType,
+    EGameStateGroup inGroup = EGameStateGroup.None,
+    ScreenChange? firstScreen = null,
+    bool isBackKeyEnabled = false)
 {
     private const float mCheckConnectionFrequency = 1;
 
@@ -50,7 +57,8 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
     /// Shows how many seconds are left to choose tyres. Call in every frame before the race, even while the page with
     /// the circuit shows its own countdown. Otherwise, the next page would begin with an outdated number.
     /// </summary>
-    protected static void ShowSecondsLeft(float inSeconds) => UI?.navigationBars?.preRaceTopBar.SetTimerValue(Math.Max(0, inSeconds));
+    protected static void ShowSecondsLeft(float inSeconds) =>
+        UI?.navigationBars?.preRaceTopBar.SetTimerValue(Math.Max(0, inSeconds));
 
     public void StartConnectionCheck() => mCheckConnection = true;
 
@@ -67,7 +75,8 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
 public sealed class NullState() : GameState(EGameState.Null, isBackKeyEnabled: true);
 
 /// <summary>A phase of a race, from the starting grid to the results.</summary>
-public abstract class MultiplayerSessionState(EGameState inType, ScreenChange? firstScreen = null) : GameState(inType, EGameStateGroup.Simulation, firstScreen, true)
+public abstract class MultiplayerSessionState(EGameState inType, ScreenChange? firstScreen = null)
+    : GameState(inType, EGameStateGroup.Simulation, firstScreen, true)
 {
     private const float mStandingsRefreshRate = 1;
 
@@ -75,7 +84,9 @@ public abstract class MultiplayerSessionState(EGameState inType, ScreenChange? f
 
     /// <summary>A race begins on the page that has just shown the start lights, so it needs no other screen.</summary>
     public override ScreenChange GetFirstScreenForState() =>
-        this is IRaceInProgressState && UI?.currentScreenName == nameof(UIScreenType.SessionHUD) ? ScreenChange.None : base.GetFirstScreenForState();
+        this is IRaceInProgressState && UI?.currentScreenName == nameof(UIScreenType.SessionHUD)
+            ? ScreenChange.None
+            : base.GetFirstScreenForState();
 
     public override void OnEnter(bool fromSave)
     {
@@ -91,7 +102,8 @@ public abstract class MultiplayerSessionState(EGameState inType, ScreenChange? f
         if (this is not IRaceInProgressState) return;
         AudioManager.instance.StopCarsAmbience();
         // Play the next piece of music, unless it is already playing because the player has left the race early.
-        if (AudioManager.instance.music is not { isPlaying: true, isFadingOut: false }) AudioManager.instance.PlayNextMusicTrack();
+        if (AudioManager.instance.music is not { isPlaying: true, isFadingOut: false })
+            AudioManager.instance.PlayNextMusicTrack();
     }
 
     /// <summary>Sorts the standings once a second. Call in each frame in which they are needed.</summary>

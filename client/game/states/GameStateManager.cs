@@ -21,7 +21,11 @@ public sealed class GameStateManager
     private readonly Stopwatch mStateTimer = new();
     private GameState? mPendingState;
 
-    public static event Action? OnStateChange { add => Services.Current.GameStateChanged += value; remove => Services.Current.GameStateChanged -= value; }
+    public static event Action? OnStateChange
+    {
+        add => Services.Current.GameStateChanged += value;
+        remove => Services.Current.GameStateChanged -= value;
+    }
 
     public GameState? mCurrentState { get; private set; }
     public GameState? currentState => mCurrentState;
@@ -32,14 +36,36 @@ public sealed class GameStateManager
     {
         mGameStates.AddRange(
         [
-            new NullState(), new FrontendState(), new MultiplayerJoinLobbyState(), new MultiplayerMatchmakingState(), new MultiplayerResourcesState(),
-            new MultiplayerSetupState(), new MultiplayerPostQualifyingState(), new MultiplayerPreRaceState(), new MultiplayerRaceState(),
-            new MultiplayerRaceEndState(), new MultiplayerPostRaceState(), new MultiplayerQuitGameState(),
-            new TutorialStartState(), new TutorialSessionState(), new TutorialLocalSimMatchmakingState(), new TutorialLocalSimResourcesState(), new TutorialLocalSimSetupState(),
-            new TutorialLocalSimPostQualifyingState(), new TutorialLocalSimPreRaceState(), new TutorialLocalSimRaceState(),
-            new TutorialLocalSimRaceEndState(), new TutorialLocalSimPostRaceState(),
-            new LocalSimMatchmakingState(), new LocalSimResourcesState(), new LocalSimSetupState(), new LocalSimPostQualifyingState(),
-            new LocalSimPreRaceState(), new LocalSimRaceState(), new LocalSimRaceEndState(), new LocalSimPostRaceState(),
+            new NullState(),
+            new FrontendState(),
+            new MultiplayerJoinLobbyState(),
+            new MultiplayerMatchmakingState(),
+            new MultiplayerResourcesState(),
+            new MultiplayerSetupState(),
+            new MultiplayerPostQualifyingState(),
+            new MultiplayerPreRaceState(),
+            new MultiplayerRaceState(),
+            new MultiplayerRaceEndState(),
+            new MultiplayerPostRaceState(),
+            new MultiplayerQuitGameState(),
+            new TutorialStartState(),
+            new TutorialSessionState(),
+            new TutorialLocalSimMatchmakingState(),
+            new TutorialLocalSimResourcesState(),
+            new TutorialLocalSimSetupState(),
+            new TutorialLocalSimPostQualifyingState(),
+            new TutorialLocalSimPreRaceState(),
+            new TutorialLocalSimRaceState(),
+            new TutorialLocalSimRaceEndState(),
+            new TutorialLocalSimPostRaceState(),
+            new LocalSimMatchmakingState(),
+            new LocalSimResourcesState(),
+            new LocalSimSetupState(),
+            new LocalSimPostQualifyingState(),
+            new LocalSimPreRaceState(),
+            new LocalSimRaceState(),
+            new LocalSimRaceEndState(),
+            new LocalSimPostRaceState(),
         ]);
         mCurrentState = GetState(EGameState.Null);
         mCurrentState!.OnEnter(false);
@@ -55,13 +81,19 @@ public sealed class GameStateManager
     public T? GetState<T>() where T : GameState => mGameStates.OfType<T>().FirstOrDefault();
 
     public bool IsInState(EGameState inType) => mCurrentState?.type == inType;
-    public bool IsInTutorialState() => mCurrentState?.type is >= EGameState.TutorialLocalSimMatchmakingState and <= EGameState.TutorialLocalSimPostRaceState;
-    public bool IsInLocalSimState() => mCurrentState?.type is >= EGameState.LocalSimMatchmakingState and <= EGameState.LocalSimPostRaceState;
 
-    public void SetState(EGameState inType, StateChangeType inStateChangeType = StateChangeType.CheckForFadedScreenChange, bool clear_back_stack = true)
+    public bool IsInTutorialState() => mCurrentState?.type is >= EGameState.TutorialLocalSimMatchmakingState
+        and <= EGameState.TutorialLocalSimPostRaceState;
+
+    public bool IsInLocalSimState() =>
+        mCurrentState?.type is >= EGameState.LocalSimMatchmakingState and <= EGameState.LocalSimPostRaceState;
+
+    public void SetState(EGameState inType,
+        StateChangeType inStateChangeType = StateChangeType.CheckForFadedScreenChange, bool clear_back_stack = true)
     {
         if (mStateTimer.IsRunning)
-            Debug.Log($"GameStateManager -> state - {mCurrentState?.GetType().Name} - time -{mStateTimer.ElapsedMilliseconds}ms");
+            Debug.Log(
+                $"GameStateManager -> state - {mCurrentState?.GetType().Name} - time -{mStateTimer.ElapsedMilliseconds}ms");
         mStateTimer.Restart();
 
         if (GetState(inType) is not { } target) return;
@@ -71,13 +103,20 @@ public sealed class GameStateManager
                 ShowFirstScreen(target, UIManager.ScreenTransition.FadeFrom, 0, true);
                 SetStateNow(target);
                 break;
-            case StateChangeType.ScreenChangeOnly: ShowFirstScreen(target, UIManager.ScreenTransition.Fade, 1.5f, clear_back_stack); break;
-            case StateChangeType.NoScreenChange: SetStateNow(target); break;
-            default: SetStateAfterScreenFade(target); break;
+            case StateChangeType.ScreenChangeOnly:
+                ShowFirstScreen(target, UIManager.ScreenTransition.Fade, 1.5f, clear_back_stack);
+                break;
+            case StateChangeType.NoScreenChange:
+                SetStateNow(target);
+                break;
+            default:
+                SetStateAfterScreenFade(target);
+                break;
         }
     }
 
-    private static void ShowFirstScreen(GameState target, UIManager.ScreenTransition transition, float duration, bool clearNavigationStacks)
+    private static void ShowFirstScreen(GameState target, UIManager.ScreenTransition transition, float duration,
+        bool clearNavigationStacks)
     {
         var screen = target.GetFirstScreenForState().Screen;
         if (screen == UIScreenType.None || !UIManager.InstanceExists) return;
@@ -95,7 +134,8 @@ public sealed class GameStateManager
             return;
         }
         mPendingState = inState;
-        UIManager.instance.ChangeScreenFull(screen, transition, duration, inScreenChangingAction: () => SetStateIfStillPending(inState), inDeferredCheck: true);
+        UIManager.instance.ChangeScreenFull(screen, transition, duration,
+            inScreenChangingAction: () => SetStateIfStillPending(inState), inDeferredCheck: true);
     }
 
     private void SetStateIfStillPending(GameState inState)
@@ -165,14 +205,17 @@ public sealed class GameStateManager
     /// <summary>Repeats a change of state that failed because the screen was still fading to another page.</summary>
     private void RetryRefusedStateChange()
     {
-        if (mPendingState is not { } pendingState || UIManager.instance is { isChangingScreen: true } or { isScreenFadeActive: true } or { canChangeScreen: false }) return;
+        if (mPendingState is not { } pendingState || UIManager.instance is { isChangingScreen: true } or
+            { isScreenFadeActive: true } or { canChangeScreen: false })
+            return;
         SetStateAfterScreenFade(pendingState);
     }
 
     public void ProcessMessage(MultiplayerStageMSG inMessage)
     {
         if (mCurrentState == null) return;
-        Debug.Log($"<color=blue>[GAMESTATE-MESSAGE]</color> - {mCurrentState.GetType().Name} - {inMessage.LogContent()}");
+        Debug.Log(
+            $"<color=blue>[GAMESTATE-MESSAGE]</color> - {mCurrentState.GetType().Name} - {inMessage.LogContent()}");
         mCurrentState.ProcessMessage(inMessage);
     }
 

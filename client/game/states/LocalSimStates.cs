@@ -2,7 +2,10 @@
 /// A phase of a race that is simulated on this machine. Fixed pauses
 /// between the phases make the race feel like a real race weekend.
 /// </summary>
-public abstract class LocalSimState(EGameState inType, ScreenChange? firstScreen = null, EGameStateGroup inGroup = EGameStateGroup.Simulation)
+public abstract class LocalSimState(
+    EGameState inType,
+    ScreenChange? firstScreen = null,
+    EGameStateGroup inGroup = EGameStateGroup.Simulation)
     : GameState(inType, inGroup, firstScreen)
 {
     /// <summary>
@@ -16,8 +19,12 @@ public abstract class LocalSimState(EGameState inType, ScreenChange? firstScreen
     /// <summary>
     /// Enters a state of a race on this machine. In a tutorial race, enters the tutorial's version of that state.
     /// </summary>
-    protected static void EnterState(EGameState next, GameStateManager.StateChangeType changeType = GameStateManager.StateChangeType.CheckForFadedScreenChange) =>
-        Game.instance.stateManager.SetState(LocalSim.isTutorialRace ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, changeType);
+    protected static void EnterState(EGameState next,
+        GameStateManager.StateChangeType changeType = GameStateManager.StateChangeType.CheckForFadedScreenChange) =>
+        Game.instance.stateManager.SetState(
+            LocalSim.isTutorialRace
+                ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState
+                : next, changeType);
 
     /// <summary>Fixed pauses are divided by this number. It is only greater than 1 in a quick race.</summary>
     protected static float WaitingTimeDivisor => LocalSim.quickRace != null ? 4 : 1;
@@ -93,8 +100,10 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
 
     public static void GoToLoadResources()
     {
-        if (LocalSim.isTutorialRace) MultiplayerGame.LoadTutorialLocalSimRace();
-        else MultiplayerGame.LoadLocalSimRace();
+        if (LocalSim.isTutorialRace)
+            MultiplayerGame.LoadTutorialLocalSimRace();
+        else
+            MultiplayerGame.LoadLocalSimRace();
     }
 }
 
@@ -131,7 +140,8 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
         mStateTime += Clock.Delta;
         if (mStateTime > 1 / WaitingTimeDivisor) Game.instance.sessionManager.circuit?.PrepareWeatherShaders();
         if (mStateTime > TeamDataTimeoutSeconds) Debug.LogWarning("The teams of the race did not arrive.");
-        if (ShouldLeaveStateAfter(Seconds, LocalSim.areTeamsPrepared)) EnterState(EGameState.LocalSimSetupState);
+        if (ShouldLeaveStateAfter(Seconds, LocalSim.areTeamsPrepared))
+            EnterState(EGameState.LocalSimSetupState);
         else if (ShouldLeaveStateAfter(TeamDataTimeoutSeconds)) CancelRace();
     }
 }
@@ -139,7 +149,8 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
 /// <summary>
 /// The phase before a race in which the player sees the circuit, chooses tyres and waits for the end of qualifying.
 /// </summary>
-public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupState) : LocalSimState(inType, new(UIScreenType.CircuitOverviewScreen)), IQualifyingGameState
+public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupState)
+    : LocalSimState(inType, new(UIScreenType.CircuitOverviewScreen)), IQualifyingGameState
 {
     private const float MaxSecondsUntilQualifyingResults = 90;
 
@@ -179,10 +190,13 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
         base.Update();
         if (CancelIfTeamsFailedToLoad()) return;
         CarsOnMap.Update();
-        if (IsTyreChoiceTimeRunning) mStateTime += Clock.Delta * (mHasChosenTyres && LocalSim.quickRace != null ? WaitingTimeDivisor : 1);
+        if (IsTyreChoiceTimeRunning)
+            mStateTime += Clock.Delta * (mHasChosenTyres && LocalSim.quickRace != null ? WaitingTimeDivisor : 1);
         var remaining = mTyreSelectTime - mStateTime;
         ShowSecondsLeft(remaining);
-        if (UI is not { } ui || !(ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) return;
+        if (UI is not { } ui || !(ui.IsScreenOpen(UIScreenType.TyreSelectScreen)
+            || ui.IsScreenOpen(UIScreenType.QualifyingScreen)))
+            return;
 
         if (remaining > 0)
         {
@@ -195,7 +209,8 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
             LocalSim.GenerateQualifyingData();
             mGeneratingQualificationData = true;
         }
-        else if (LocalSim.dataReadyForSim) GoToNextState();
+        else if (LocalSim.dataReadyForSim)
+            GoToNextState();
         else if (ShouldLeaveStateAfter(mTyreSelectTime + MaxSecondsUntilQualifyingResults)) CancelRace();
     }
 
@@ -217,11 +232,13 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
         if (ui.currentScreenName != nameof(UIScreenType.TyreSelectScreen) || remaining < 1) return;
         SubmitTyreChoice();
         mHasChosenTyres = true;
-        ui.ChangeScreenFull(UIScreenType.QualifyingScreen, UIManager.ScreenTransition.Fade, remaining <= 2 ? 0.5f : 1.5f);
+        ui.ChangeScreenFull(UIScreenType.QualifyingScreen, UIManager.ScreenTransition.Fade,
+            remaining <= 2 ? 0.5f : 1.5f);
         LocalSim.GenerateQualifyingData();
     }
 
-    private static void SubmitTyreChoice() => (UI?.GetScreen(UIScreenType.TyreSelectScreen) as ITyreChoiceScreen)?.SubmitTyreSelection();
+    private static void SubmitTyreChoice() =>
+        (UI?.GetScreen(UIScreenType.TyreSelectScreen) as ITyreChoiceScreen)?.SubmitTyreSelection();
 
     private void GoToNextState()
     {
@@ -251,7 +268,8 @@ public interface IStartLightsDisplay
 }
 
 /// <summary>Shows the grid for some seconds, then enters the next phase.</summary>
-public abstract class LocalSimStartingGridState(EGameState inType, UIScreenType screen, float seconds, EGameState next) : MultiplayerSessionState(inType, new(screen))
+public abstract class LocalSimStartingGridState(EGameState inType, UIScreenType screen, float seconds, EGameState next)
+    : MultiplayerSessionState(inType, new(screen))
 {
     protected float mStateTime;
 
@@ -307,7 +325,8 @@ public class LocalSimPostQualifyingState(EGameState inType = EGameState.LocalSim
 }
 
 /// <summary>The phase in which the start lights are shown.</summary>
-public class LocalSimPreRaceState(EGameState inType = EGameState.LocalSimPreRaceState) : LocalSimStartingGridState(inType, UIScreenType.SessionHUD, 6, inType + 1)
+public class LocalSimPreRaceState(EGameState inType = EGameState.LocalSimPreRaceState)
+    : LocalSimStartingGridState(inType, UIScreenType.SessionHUD, 6, inType + 1)
 {
     private bool mLightsOut;
 
@@ -338,7 +357,8 @@ public class LocalSimPreRaceState(EGameState inType = EGameState.LocalSimPreRace
     }
 }
 
-public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState) : MultiplayerSessionState(inType, new(UIScreenType.SessionHUD)), IRaceInProgressState
+public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
+    : MultiplayerSessionState(inType, new(UIScreenType.SessionHUD)), IRaceInProgressState
 {
     public override void Update()
     {
@@ -356,7 +376,8 @@ public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
     /// </summary>
     public virtual bool IsPaused => IsRaceCoveredByDialog;
 
-    public static bool IsRaceCoveredByDialog => UI?.currentScreen is SessionHUD { isPaused: true } || !NoInternetConnectionDialogBox.IsOnline;
+    public static bool IsRaceCoveredByDialog => UI?.currentScreen is SessionHUD { isPaused: true }
+        || !NoInternetConnectionDialogBox.IsOnline;
 
     /// <summary>
     /// Runs a simulation step of the race. It doesn't move the
@@ -371,7 +392,8 @@ public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
     /// <summary>
     /// Whether the player can skip the rest of the race, because only other teams' cars are still on their last lap.
     /// </summary>
-    public virtual bool CanSkipRemainingRace => Game.instance.sessionManager is { flag: SessionManager.Flag.Chequered, hasSessionEnded: false } session
+    public virtual bool CanSkipRemainingRace => Game.instance.sessionManager is
+            { flag: SessionManager.Flag.Chequered, hasSessionEnded: false } session
         && session.view.GetPlayersCars().All(car => car.HasFinished || car.IsOutOfRace);
 
     public override void OnContinueButton()
@@ -379,7 +401,8 @@ public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
         base.OnContinueButton();
         if (!CanSkipRemainingRace) return;
         const int maxFrames = 600 * 30;
-        for (var frame = 0; frame < maxFrames && !Game.instance.sessionManager.hasSessionEnded; frame++) Game.instance.localSimManager.UpdateTutorialSim(false);
+        for (var frame = 0; frame < maxFrames && !Game.instance.sessionManager.hasSessionEnded; frame++)
+            Game.instance.localSimManager.UpdateTutorialSim(false);
     }
 
     public void OnSessionEnd() => Game.instance.stateManager.SetState(type + 1);
@@ -394,7 +417,11 @@ public class LocalSimRaceEndState(EGameState inType = EGameState.LocalSimRaceEnd
     /// Seconds before the next page opens. If the last car is one of the player's, the page waits a moment, because
     /// the race ends slightly before the player sees this car cross the finish line.
     /// </summary>
-    protected virtual float SecondsToNextPage => Game.instance.sessionManager.standings.FindLast(car => !car.vehicleData.isRetired)?.driver.IsPlayersDriver() == true ? 1.5f : 0;
+    protected virtual float SecondsToNextPage =>
+        Game.instance.sessionManager.standings.FindLast(car => !car.vehicleData.isRetired)?.driver.IsPlayersDriver()
+        == true
+            ? 1.5f
+            : 0;
 
     protected virtual void SendResults()
     {
@@ -420,7 +447,8 @@ public class LocalSimRaceEndState(EGameState inType = EGameState.LocalSimRaceEnd
     }
 }
 
-public class LocalSimPostRaceState(EGameState inType = EGameState.LocalSimPostRaceState) : MultiplayerSessionState(inType, new(UIScreenType.RacePodiumScreen))
+public class LocalSimPostRaceState(EGameState inType = EGameState.LocalSimPostRaceState)
+    : MultiplayerSessionState(inType, new(UIScreenType.RacePodiumScreen))
 {
     public override void OnEnter(bool fromSave)
     {

@@ -3,9 +3,13 @@ using Career;
 /// <summary>
 /// Takes the player from the menus into an online match, or back into the one from which he was disconnected.
 /// </summary>
-public sealed class MultiplayerMatchmakingState() : GameState(EGameState.MultiplayerMatchmaking, EGameStateGroup.Frontend)
+public sealed class MultiplayerMatchmakingState()
+    : GameState(EGameState.MultiplayerMatchmaking, EGameStateGroup.Frontend)
 {
-    public enum MatchmakingStatus { None, ResolveServer, ServerLogin, Finished_Failed_Frontend, Finished_Success_JoinQueue, Finished_CancelQueue }
+    public enum MatchmakingStatus
+    {
+        None, ResolveServer, ServerLogin, Finished_Failed_Frontend, Finished_Success_JoinQueue, Finished_CancelQueue
+    }
 
     private const string ChampionshipRaceDataKey = "ChampionshipRaceData";
     private const float FailureDisplaySeconds = 3, OpponentDisplaySeconds = 1.5f;
@@ -18,7 +22,9 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     private static bool IsReconnecting => Client.data.mIsReconnectingToRace;
 
     public override ScreenChange GetFirstScreenForState() =>
-        IsReconnecting || PlayWithFriends.IsPlayerInLobby() ? ScreenChange.None : new(UIScreenType.MatchmakingScreen, 1);
+        IsReconnecting || PlayWithFriends.IsPlayerInLobby()
+            ? ScreenChange.None
+            : new(UIScreenType.MatchmakingScreen, 1);
 
     public override void OnEnter(bool fromSave)
     {
@@ -29,15 +35,19 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         Client.StartData();
         // Request the cars' qualifying strength, which is shown when the player chooses tyres. Normally it is requested
         // after he has submitted his team, but after a restart of the game he doesn't submit it again.
-        if (Game.instance.player.team is { Q1: 0 } team && (IsReconnecting || PlayWithFriends.IsPlayerInLobby())) team.SetRaceStatsPlayFab();
-        if (PlayWithFriends.IsPlayerInLobby()) Managers.queueManager.SetState(MPManagerQueueState.SkipQueue);
+        if (Game.instance.player.team is { Q1: 0 } team && (IsReconnecting || PlayWithFriends.IsPlayerInLobby()))
+            team.SetRaceStatsPlayFab();
+        if (PlayWithFriends.IsPlayerInLobby())
+            Managers.queueManager.SetState(MPManagerQueueState.SkipQueue);
         else
         {
             // An earlier submission may still be running, for a lobby that
             // the player couldn't reach. It would make Run do nothing.
             Client.submission.Stop();
-            Client.submission.Run(IsReconnecting ? MultiplayerSubmission.State.PlayerLiveryQuery : MultiplayerSubmission.State.DeckSubmission,
-                () => EnterStatus(MatchmakingStatus.ResolveServer));
+            Client.submission.Run(
+                IsReconnecting
+                    ? MultiplayerSubmission.State.PlayerLiveryQuery
+                    : MultiplayerSubmission.State.DeckSubmission, () => EnterStatus(MatchmakingStatus.ResolveServer));
         }
     }
 
@@ -53,7 +63,9 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     {
         base.Update();
         if (mOpponentDisplaySecondsLeft > 0 && (mOpponentDisplaySecondsLeft -= Clock.Delta) <= 0) GoToLoadResources();
-        if (mMatchmakingStatus != MatchmakingStatus.Finished_Failed_Frontend || (mErrorTimer += Clock.Delta) < FailureDisplaySeconds) return;
+        if (mMatchmakingStatus != MatchmakingStatus.Finished_Failed_Frontend
+            || (mErrorTimer += Clock.Delta) < FailureDisplaySeconds)
+            return;
         MatchPhaseState.ShowHomeScreen();
         EnterStatus(MatchmakingStatus.None);
     }
@@ -62,7 +74,8 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     /// Whether the player has cancelled the search or has left this state.
     /// Replies that arrive after that are ignored.
     /// </summary>
-    private bool HasLeftSearch => mMatchmakingStatus == MatchmakingStatus.Finished_CancelQueue || Game.instance.stateManager.currentState != this;
+    private bool HasLeftSearch => mMatchmakingStatus == MatchmakingStatus.Finished_CancelQueue
+        || Game.instance.stateManager.currentState != this;
 
     private void EnterStatus(MatchmakingStatus inStatus)
     {
@@ -70,14 +83,22 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         mMatchmakingStatus = inStatus;
         switch (inStatus)
         {
-            case MatchmakingStatus.ResolveServer: Managers.resolver.Run(OnServerResolveSuccess, () => ShowMatchMakingErrorWidget(MatchMakingError.ServerResolver_Timeout)); break;
+            case MatchmakingStatus.ResolveServer:
+                Managers.resolver.Run(OnServerResolveSuccess,
+                    () => ShowMatchMakingErrorWidget(MatchMakingError.ServerResolver_Timeout));
+                break;
             case MatchmakingStatus.ServerLogin:
                 // Stop an earlier login, which may still be running for a lobby that the player couldn't reach.
                 Managers.serverLoginManager.Stop();
-                Managers.serverLoginManager.Login(OnServerAuthSuccess, OnServerAuthError, OnServerQueueUpdate, IsReconnecting);
+                Managers.serverLoginManager.Login(OnServerAuthSuccess, OnServerAuthError, OnServerQueueUpdate,
+                    IsReconnecting);
                 break;
-            case MatchmakingStatus.Finished_Failed_Frontend: mErrorTimer = 0; break;
-            case MatchmakingStatus.Finished_Success_JoinQueue: Managers.queueManager.SetState(MPManagerQueueState.JoinQueue); break;
+            case MatchmakingStatus.Finished_Failed_Frontend:
+                mErrorTimer = 0;
+                break;
+            case MatchmakingStatus.Finished_Success_JoinQueue:
+                Managers.queueManager.SetState(MPManagerQueueState.JoinQueue);
+                break;
             case MatchmakingStatus.Finished_CancelQueue:
                 Game.instance.raceQueueManager.QueueRefundNotification(Texts.RaceFeeReturned);
                 MultiplayerManager.GoToFrontend();
@@ -88,22 +109,29 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     /// <summary>Cancels the search for a match, whatever it is waiting for.</summary>
     public void Cancel()
     {
-        if (mMatchmakingStatus == MatchmakingStatus.Finished_Success_JoinQueue) Managers.queueManager.SetState(MPManagerQueueState.CancelQueue);
-        else EnterStatus(MatchmakingStatus.Finished_CancelQueue);
+        if (mMatchmakingStatus == MatchmakingStatus.Finished_Success_JoinQueue)
+            Managers.queueManager.SetState(MPManagerQueueState.CancelQueue);
+        else
+            EnterStatus(MatchmakingStatus.Finished_CancelQueue);
     }
 
     // ---- Logging in to the match server ----
 
     private void OnServerResolveSuccess() =>
-        EnterStatus(Managers.serverLoginManager.hasPlayerLoggedToServers ? MatchmakingStatus.Finished_Success_JoinQueue : MatchmakingStatus.ServerLogin);
+        EnterStatus(Managers.serverLoginManager.hasPlayerLoggedToServers
+            ? MatchmakingStatus.Finished_Success_JoinQueue
+            : MatchmakingStatus.ServerLogin);
 
     private void OnServerAuthSuccess(RSPAuthSuccessStatus inStatus)
     {
         if (inStatus != RSPAuthSuccessStatus.Successfull)
-            PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([ChampionshipRaceDataKey]), OnChampionshipRaceDataResult,
-                _ => EnterStatus(MatchmakingStatus.Finished_Failed_Frontend));
+            PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([ChampionshipRaceDataKey]),
+                OnChampionshipRaceDataResult, _ => EnterStatus(MatchmakingStatus.Finished_Failed_Frontend));
         // If the player wanted to return to a race, take him to the home screen, because that race is over.
-        else EnterStatus(IsReconnecting ? MatchmakingStatus.Finished_Failed_Frontend : MatchmakingStatus.Finished_Success_JoinQueue);
+        else
+            EnterStatus(IsReconnecting
+                ? MatchmakingStatus.Finished_Failed_Frontend
+                : MatchmakingStatus.Finished_Success_JoinQueue);
     }
 
     /// <summary>Reads which race the player is returning to.</summary>
@@ -134,22 +162,27 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     {
         Debug.LogWarning($"Auth Request Response - {inStatus}");
         StopConnectionCheck();
-        if (IsReconnecting) Client.reconnect.ResetNormalReconnectPlayerFlag(() => EnterStatus(MatchmakingStatus.Finished_Failed_Frontend));
-        else ShowMatchMakingErrorWidget(inStatus switch
-        {
-            ServerLoginErrorStatus.InvalidSessionID => MatchMakingError.AuthResponse_InvalidSessionID,
-            ServerLoginErrorStatus.InternalServerError => MatchMakingError.AuthResponse_InternalServerError,
-            ServerLoginErrorStatus.ServiceUnavailable => MatchMakingError.AuthResponse_ServerMaintenanceMode,
-            ServerLoginErrorStatus.InvalidServerVerificationCode => MatchMakingError.AuthResponse_InvalidServerVerificationCode,
-            ServerLoginErrorStatus.TimedOut => MatchMakingError.Auth_TimeOut,
-            _ => MatchMakingError.None,
-        });
+        if (IsReconnecting)
+            Client.reconnect.ResetNormalReconnectPlayerFlag(() =>
+                EnterStatus(MatchmakingStatus.Finished_Failed_Frontend));
+        else
+            ShowMatchMakingErrorWidget(inStatus switch
+            {
+                ServerLoginErrorStatus.InvalidSessionID => MatchMakingError.AuthResponse_InvalidSessionID,
+                ServerLoginErrorStatus.InternalServerError => MatchMakingError.AuthResponse_InternalServerError,
+                ServerLoginErrorStatus.ServiceUnavailable => MatchMakingError.AuthResponse_ServerMaintenanceMode,
+                ServerLoginErrorStatus.InvalidServerVerificationCode => MatchMakingError
+                    .AuthResponse_InvalidServerVerificationCode,
+                ServerLoginErrorStatus.TimedOut => MatchMakingError.Auth_TimeOut,
+                _ => MatchMakingError.None,
+            });
     }
 
     private static void ShowMatchMakingErrorWidget(MatchMakingError inError)
     {
         if (inError == MatchMakingError.None) return;
-        if (UI?.currentScreen is MatchmakingScreen screen) screen.OnMatchMakingError(inError);
+        if (UI?.currentScreen is MatchmakingScreen screen)
+            screen.OnMatchMakingError(inError);
         // Notify the player that his race with friends won't begin. In other races, the message about his
         // refund tells him so, but a race with friends costs no fee, and there is nothing to refund.
         else if (inError == MatchMakingError.CancelQueue_InQueueError && PlayWithFriends.IsPlayerInLobby()
@@ -158,7 +191,8 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
             Game.instance.raceQueueManager.QueueRefundNotification(Texts.RaceBrokenOff);
             MultiplayerManager.GoToFrontend();
         }
-        else MatchPhaseState.ShowHomeScreen();
+        else
+            MatchPhaseState.ShowHomeScreen();
     }
 
     // ---- The queue ----
@@ -167,8 +201,10 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     {
         base.ProcessMessage(inMessage);
         if (inMessage is not MultiplayerStageMSG_Queue_OnStatusChange message) return;
-        if (message.status is MPManagerQueueStatus.inQueue or MPManagerQueueStatus.MatchInProgress) StartConnectionCheck();
-        else StopConnectionCheck();
+        if (message.status is MPManagerQueueStatus.inQueue or MPManagerQueueStatus.MatchInProgress)
+            StartConnectionCheck();
+        else
+            StopConnectionCheck();
         mOpponentDisplaySecondsLeft = 0;
         switch (message.status)
         {
@@ -178,9 +214,15 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
                 mOpponentDisplaySecondsLeft = OpponentDisplaySeconds;
                 screen.RevealOpponentsGradually(OpponentDisplaySeconds);
                 break;
-            case MPManagerQueueStatus.inMatch: GoToLoadResources(); break;
-            case MPManagerQueueStatus.CancelQueue: EnterStatus(MatchmakingStatus.Finished_CancelQueue); break;
-            case > MPManagerQueueStatus.CancelQueue: ShowMatchMakingErrorWidget(GetError(message.status)); break;
+            case MPManagerQueueStatus.inMatch:
+                GoToLoadResources();
+                break;
+            case MPManagerQueueStatus.CancelQueue:
+                EnterStatus(MatchmakingStatus.Finished_CancelQueue);
+                break;
+            case > MPManagerQueueStatus.CancelQueue:
+                ShowMatchMakingErrorWidget(GetError(message.status));
+                break;
         }
     }
 
@@ -200,6 +242,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
             loadingState.SetWaitForMatchMakingState(false);
             loadingState.SetWaitForCircuitDetailsFromServer(false);
         }
-        else MultiplayerGame.LoadMultiplayerRace();
+        else
+            MultiplayerGame.LoadMultiplayerRace();
     }
 }

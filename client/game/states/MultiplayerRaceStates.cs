@@ -1,7 +1,8 @@
 using Stage = MultiplayerTimeSyncStage;
 
 /// <summary>A phase of an online race. The match server's clock says when the next one begins.</summary>
-public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScreen = null) : MultiplayerSessionState(inType, firstScreen)
+public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScreen = null)
+    : MultiplayerSessionState(inType, firstScreen)
 {
     private const float MatchQueryIntervalSeconds = 5;
 
@@ -28,7 +29,9 @@ public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScre
     /// </summary>
     private void LeaveIfDisconnectedAndMatchIsOver()
     {
-        if (!IsLeaving && MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected) LeaveIfMatchIsOver(false);
+        if (!IsLeaving && MultiplayerClient.instance.network.statusManager.clientStatus
+            == NetworkClientStatusType.Disconnected)
+            LeaveIfMatchIsOver(false);
     }
 
     /// <summary>Whether the player has chosen to leave the match.</summary>
@@ -38,7 +41,8 @@ public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScre
     /// Whether the player has already left this phase. When the backend can be reached again, it replies
     /// to all waiting requests at once, and the first reply may have taken the player to another state.
     /// </summary>
-    private bool HasLeftPhase => IsLeaving || Game.instance.stateManager.currentState != this || !App.instance.stateManager.IsCurrentState(AppState.StateType.Playing);
+    private bool HasLeftPhase => IsLeaving || Game.instance.stateManager.currentState != this
+        || !App.instance.stateManager.IsCurrentState(AppState.StateType.Playing);
 
     /// <summary>
     /// Asks the backend whether the match still exists. If the match was cancelled, the player gets his
@@ -56,12 +60,16 @@ public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScre
         {
             ScheduleNextQuery();
             if (HasLeftPhase) return;
-            if (hasFeeToRefund) ShowHomeScreen();
-            else if (isMatchUnknownToServer) App.instance.RestartGame(false, true);
-            else MultiplayerReconnect.FindMatchServer(address =>
-            {
-                if (!HasLeftPhase && !MultiplayerClient.instance.network.IsCurrentServer(address)) App.instance.RestartGame(false, true);
-            });
+            if (hasFeeToRefund)
+                ShowHomeScreen();
+            else if (isMatchUnknownToServer)
+                App.instance.RestartGame(false, true);
+            else
+                MultiplayerReconnect.FindMatchServer(address =>
+                {
+                    if (!HasLeftPhase && !MultiplayerClient.instance.network.IsCurrentServer(address))
+                        App.instance.RestartGame(false, true);
+                });
         }, ScheduleNextQuery, onError: error =>
         {
             ScheduleNextQuery();
@@ -82,8 +90,10 @@ public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScre
     public static void ShowHomeScreen()
     {
         var data = MultiplayerClient.instance.data;
-        Game.instance.raceQueueManager.CheckForRaceRefund(data.mGameMode is GameModes.PlayWithFriends or GameModes.Tournament ? Texts.RaceBrokenOff
-            : Game.instance.stateManager.currentState is MatchPhaseState || data.mIsReconnectingToRace ? Texts.RaceLost : Texts.EarlierFeeReturned);
+        Game.instance.raceQueueManager.CheckForRaceRefund(
+            data.mGameMode is GameModes.PlayWithFriends or GameModes.Tournament ? Texts.RaceBrokenOff
+            : Game.instance.stateManager.currentState is MatchPhaseState || data.mIsReconnectingToRace ? Texts.RaceLost
+            : Texts.EarlierFeeReturned);
         MultiplayerManager.GoToFrontend();
     }
 }
@@ -119,21 +129,24 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
     public override void Update()
     {
         base.Update();
-        if (Resources.state == MPManagerResourcesState.LoadingResources && App.instance.stateManager.IsCurrentState(AppState.StateType.Playing))
+        if (Resources.state == MPManagerResourcesState.LoadingResources
+            && App.instance.stateManager.IsCurrentState(AppState.StateType.Playing))
         {
             Game.instance.sessionManager.circuit?.PrepareWeatherShaders();
             Resources.SetState(MPManagerResourcesState.LoadingTeams);
         }
         else if (Resources.state == MPManagerResourcesState.LoadingTeams && Game.instance.teamManager.isReady)
             Resources.SetState(MPManagerResourcesState.LoadedAllResources);
-        else if ((_secondsWaited += Clock.RealDelta) > MaxLoadingSeconds) Resources.SetStatus(MPManagerResourcesStatus.Timeout);
+        else if ((_secondsWaited += Clock.RealDelta) > MaxLoadingSeconds)
+            Resources.SetStatus(MPManagerResourcesStatus.Timeout);
     }
 
     public override void ProcessMessage(MultiplayerStageMSG inMessage)
     {
         base.ProcessMessage(inMessage);
         if (inMessage is not MultiplayerStageMSG_Resources_OnStatusChange message) return;
-        if (message.status == MPManagerResourcesStatus.inSetup) Game.instance.stateManager.SetState(EGameState.MultiplayerSetupState);
+        if (message.status == MPManagerResourcesStatus.inSetup)
+            Game.instance.stateManager.SetState(EGameState.MultiplayerSetupState);
         else if (message.status > MPManagerResourcesStatus.inSetup) MatchPhaseState.ShowHomeScreen();
     }
 }
@@ -142,7 +155,8 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
 /// The phase before an online race in which the player sees the
 /// circuit, chooses tyres and waits for the end of qualifying.
 /// </summary>
-public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSetupState, EGameStateGroup.Simulation), IQualifyingGameState
+public sealed class MultiplayerSetupState()
+    : GameState(EGameState.MultiplayerSetupState, EGameStateGroup.Simulation), IQualifyingGameState
 {
     /// <summary>
     /// The player can't choose tyres in the last seconds of this
@@ -159,7 +173,9 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
 
     public float GetPercentTime() => TimeSync.GetSecondsLeftToSetupEndAsPercentage();
 
-    public override ScreenChange GetFirstScreenForState() => TimeSync.ShouldSkipStage(Stage.SetupEnd) ? ScreenChange.None : new(UIScreenType.CircuitOverviewScreen);
+    public override ScreenChange GetFirstScreenForState() => TimeSync.ShouldSkipStage(Stage.SetupEnd)
+        ? ScreenChange.None
+        : new(UIScreenType.CircuitOverviewScreen);
 
     public override void OnEnter(bool fromSave)
     {
@@ -183,29 +199,37 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
         CarsOnMap.Update();
         ShowTimeLeft();
         // If the player lets the time run out, he starts on the tyres that are selected.
-        if (!mIsTimeUp && TimeSync.GetSecondsLeftToSetupEnd() < MinSecondsLeftToChooseTyres && UI?.currentScreen is ITyreChoiceScreen)
+        if (!mIsTimeUp && TimeSync.GetSecondsLeftToSetupEnd() < MinSecondsLeftToChooseTyres
+            && UI?.currentScreen is ITyreChoiceScreen)
         {
             mIsTimeUp = true;
             SendTyreChoice();
         }
         // Wait until the screen can change, because the page with the starting grid wouldn't open during a fade.
-        if (Game.instance.stateManager.isChangingState || UI is { canChangeScreen: false } || !TimeSync.IsStageComplete(Stage.SetupEnd)) return;
-        if (mIsReady) GoToGrid();
-        else SendTyreChoice();
+        if (Game.instance.stateManager.isChangingState || UI is { canChangeScreen: false }
+            || !TimeSync.IsStageComplete(Stage.SetupEnd))
+            return;
+        if (mIsReady)
+            GoToGrid();
+        else
+            SendTyreChoice();
     }
 
     private static void ShowTimeLeft()
     {
         var left = TimeSync.GetSecondsLeftToSetupEnd();
         ShowSecondsLeft(left);
-        if (UI is { } ui && (ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen)))
+        if (UI is { } ui && (ui.IsScreenOpen(UIScreenType.TyreSelectScreen)
+            || ui.IsScreenOpen(UIScreenType.QualifyingScreen)))
             ui.navigationBars.SetContinueInteractable(left >= MinSecondsLeftToChooseTyres);
     }
 
     public override void OnContinueButton()
     {
-        if (UI is { currentScreenName: nameof(UIScreenType.CircuitOverviewScreen) } ui) ui.ChangeScreenFull(UIScreenType.TyreSelectScreen, UIManager.ScreenTransition.Fade, 1.5f);
-        else SendTyreChoice();
+        if (UI is { currentScreenName: nameof(UIScreenType.CircuitOverviewScreen) } ui)
+            ui.ChangeScreenFull(UIScreenType.TyreSelectScreen, UIManager.ScreenTransition.Fade, 1.5f);
+        else
+            SendTyreChoice();
     }
 
     private static void SendTyreChoice()
@@ -217,7 +241,8 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
     private static void GoToGrid()
     {
         MultiplayerGame.PrepareSession();
-        Game.instance.stateManager.SetState(EGameState.MultiplayerPostQualifyingState, GameStateManager.StateChangeType.ChangeInstantly);
+        Game.instance.stateManager.SetState(EGameState.MultiplayerPostQualifyingState,
+            GameStateManager.StateChangeType.ChangeInstantly);
     }
 
     public override void ProcessMessage(MultiplayerStageMSG inMessage)
@@ -226,11 +251,15 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
         if (inMessage is not MultiplayerStateMSG_Setup_OnStatusChange message) return;
         switch (message.status)
         {
-            case MPManagerSetupStatus.InRace: mIsReady = true; break;
+            case MPManagerSetupStatus.InRace:
+                mIsReady = true;
+                break;
             case MPManagerSetupStatus.WaitingOthersSetup when !mIsTimeUp && !TimeSync.IsStageComplete(Stage.SetupEnd):
                 UI?.ChangeScreenFull(UIScreenType.QualifyingScreen, UIManager.ScreenTransition.Fade, 1.5f);
                 break;
-            case > MPManagerSetupStatus.InRace: MatchPhaseState.ShowHomeScreen(); break;
+            case > MPManagerSetupStatus.InRace:
+                MatchPhaseState.ShowHomeScreen();
+                break;
         }
     }
 }
@@ -238,7 +267,9 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
 /// <summary>The phase in which the grid of an online race is shown.</summary>
 public sealed class MultiplayerPostQualifyingState() : MatchPhaseState(EGameState.MultiplayerPostQualifyingState)
 {
-    public override ScreenChange GetFirstScreenForState() => TimeSync.ShouldSkipStage(Stage.QualifyingEnd) ? ScreenChange.None : new(UIScreenType.GridScreen);
+    public override ScreenChange GetFirstScreenForState() => TimeSync.ShouldSkipStage(Stage.QualifyingEnd)
+        ? ScreenChange.None
+        : new(UIScreenType.GridScreen);
 
     public override void OnEnter(bool fromSave)
     {
@@ -246,8 +277,10 @@ public sealed class MultiplayerPostQualifyingState() : MatchPhaseState(EGameStat
         UI?.ClearBackStack();
         Game.instance.sessionManager.circuit?.PrepareWeatherShaders();
         if (TimeSync.ShouldSkipStage(Stage.QualifyingEnd))
-            Game.instance.stateManager.SetState(EGameState.MultiplayerPreRaceState, GameStateManager.StateChangeType.ChangeInstantly);
-        else StartConnectionCheck();
+            Game.instance.stateManager.SetState(EGameState.MultiplayerPreRaceState,
+                GameStateManager.StateChangeType.ChangeInstantly);
+        else
+            StartConnectionCheck();
     }
 
     public override void OnExit(GameState inNextState)
@@ -259,12 +292,14 @@ public sealed class MultiplayerPostQualifyingState() : MatchPhaseState(EGameStat
     public override void Update()
     {
         base.Update();
-        if (!Game.instance.stateManager.isChangingState && TimeSync.HasStageStarted(Stage.QualifyingEnd)) Game.instance.stateManager.SetState(EGameState.MultiplayerPreRaceState);
+        if (!Game.instance.stateManager.isChangingState && TimeSync.HasStageStarted(Stage.QualifyingEnd))
+            Game.instance.stateManager.SetState(EGameState.MultiplayerPreRaceState);
     }
 }
 
 /// <summary>The phase in which the start lights of an online race are shown.</summary>
-public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.MultiplayerPreRaceState, new(UIScreenType.SessionHUD))
+public sealed class MultiplayerPreRaceState()
+    : MatchPhaseState(EGameState.MultiplayerPreRaceState, new(UIScreenType.SessionHUD))
 {
     private bool mLightsOut, mSkipped;
 
@@ -305,7 +340,8 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
         if (mSkipped) return;
         UpdateStandings();
         Game.instance.sessionManager.OnUpdate();
-        if (!mLightsOut && TimeSync.HasStageStarted(Stage.GridLightsStart) && UI?.currentScreen is IStartLightsDisplay display)
+        if (!mLightsOut && TimeSync.HasStageStarted(Stage.GridLightsStart)
+            && UI?.currentScreen is IStartLightsDisplay display)
         {
             Game.instance.sessionManager.circuit?.CalculateGridPositions();
             mLightsOut = true;
@@ -317,7 +353,8 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
     public override void UpdateAfterSimulation() => Game.instance.vehicleManager.Update();
 }
 
-public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.MultiplayerRaceState, new(UIScreenType.SessionHUD)), IRaceInProgressState
+public sealed class MultiplayerRaceState()
+    : MatchPhaseState(EGameState.MultiplayerRaceState, new(UIScreenType.SessionHUD)), IRaceInProgressState
 {
     /// <summary>
     /// Seconds after which the player may leave the match even if the match server hasn't confirmed it.
@@ -439,7 +476,8 @@ public sealed class MultiplayerRaceEndState() : MatchPhaseState(EGameState.Multi
     }
 }
 
-public sealed class MultiplayerPostRaceState() : MatchPhaseState(EGameState.MultiplayerPostRaceState, new(UIScreenType.RacePodiumScreen))
+public sealed class MultiplayerPostRaceState()
+    : MatchPhaseState(EGameState.MultiplayerPostRaceState, new(UIScreenType.RacePodiumScreen))
 {
     public override void OnEnter(bool fromSave)
     {

@@ -28,13 +28,16 @@ public sealed class QualifyingMapCars
         var racingLine = circuit.GetTrackPath().data.racingLineSpline;
         var random = new SeededRandom(game.sessionManager.GetMatchUniqueID());
         Data = game.sessionManager.eventResultsManager.CreateQualifyingVehicleData();
-        Vehicles = [.. Data.Select((data, i) =>
-        {
-            var vehicle = game.vehicleManager.GetVisualVehicleManager.CreateQualifyingVehicle();
-            vehicle.Setup(data, racingLine, random, i);
-            vehicle.Hide();
-            return vehicle;
-        })];
+        Vehicles =
+        [
+            .. Data.Select((data, i) =>
+            {
+                var vehicle = game.vehicleManager.GetVisualVehicleManager.CreateQualifyingVehicle();
+                vehicle.Setup(data, racingLine, random, i);
+                vehicle.Hide();
+                return vehicle;
+            })
+        ];
     }
 
     public void Update()

@@ -1,6 +1,7 @@
 public enum GameStateMessageType
 {
-    None, MatchMaking_OnStatusChange, Groups_OnStatusChange, LoadResources_OnStatusChange, Setup_OnStatusChange, RaceEnd_OnStatusChange, Count,
+    None, MatchMaking_OnStatusChange, Groups_OnStatusChange, LoadResources_OnStatusChange, Setup_OnStatusChange,
+    RaceEnd_OnStatusChange, Count,
 }
 
 /// <summary>A message to the current game state about the progress of an online match.</summary>
@@ -18,7 +19,8 @@ public class MultiplayerStageStatusMSG<TStatus>(TStatus inStatus) : MultiplayerS
 
 public enum RaceEndStatus { Idle, WaitingLapData, InPostRace }
 
-public sealed class MultiplayerStageMSG_Queue_OnStatusChange(MPManagerQueueStatus status) : MultiplayerStageStatusMSG<MPManagerQueueStatus>(status)
+public sealed class MultiplayerStageMSG_Queue_OnStatusChange(MPManagerQueueStatus status)
+    : MultiplayerStageStatusMSG<MPManagerQueueStatus>(status)
 {
     public override GameStateMessageType messageType => GameStateMessageType.MatchMaking_OnStatusChange;
 }
@@ -29,12 +31,14 @@ public sealed class MultiplayerStageMSG_Resources_OnStatusChange(MPManagerResour
     public override GameStateMessageType messageType => GameStateMessageType.LoadResources_OnStatusChange;
 }
 
-public sealed class MultiplayerStateMSG_Setup_OnStatusChange(MPManagerSetupStatus status) : MultiplayerStageStatusMSG<MPManagerSetupStatus>(status)
+public sealed class MultiplayerStateMSG_Setup_OnStatusChange(MPManagerSetupStatus status)
+    : MultiplayerStageStatusMSG<MPManagerSetupStatus>(status)
 {
     public override GameStateMessageType messageType => GameStateMessageType.Setup_OnStatusChange;
 }
 
-public sealed class MultiplayerStateMSG_RaceEnd_OnStatusChange(RaceEndStatus status) : MultiplayerStageStatusMSG<RaceEndStatus>(status)
+public sealed class MultiplayerStateMSG_RaceEnd_OnStatusChange(RaceEndStatus status)
+    : MultiplayerStageStatusMSG<RaceEndStatus>(status)
 {
     public override GameStateMessageType messageType => GameStateMessageType.RaceEnd_OnStatusChange;
 }

@@ -29,7 +29,8 @@ public sealed class EndTournamentRewards
         BackendClient.Send(server => server.Tournament_GetResults(), reply =>
         {
             results = reply;
-            if (reply.RewardsToCollect == EndSeasonRewardsStatus.Calculating) mNextCheckTime = Services.Current.Clock.UtcNow.AddSeconds(Pause);
+            if (reply.RewardsToCollect == EndSeasonRewardsStatus.Calculating)
+                mNextCheckTime = Services.Current.Clock.UtcNow.AddSeconds(Pause);
             if (reply.RewardsToCollect != EndSeasonRewardsStatus.Available)
             {
                 OnRewardCheckDone(false);
@@ -40,7 +41,8 @@ public sealed class EndTournamentRewards
             Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(_ =>
             {
                 var queue = Game.instance.popupNotificationQueue;
-                if (!queue.IsNotificationInQueue(Notification.TournamentReward)) queue.AddNotificationToQueue(Notification.TournamentReward);
+                if (!queue.IsNotificationInQueue(Notification.TournamentReward))
+                    queue.AddNotificationToQueue(Notification.TournamentReward);
                 OnRewardCheckDone(true);
             });
         }, () => OnRewardCheckDone(false));
@@ -55,13 +57,15 @@ public sealed class EndTournamentRewards
 
     /// <param name="onDone">Gets the prizes; null if they couldn't be collected.</param>
     public void CollectTournamentEndAwards(Action<Payout?> onDone) => BackendClient.Send(
-        server => server.Tournament_CollectRewards(new() { PlayerFriendsPosition = -1, PlayerFriendsScore = -1, PlayerFriendsLeaderboardVersion = -1 }), reply =>
+        server => server.Tournament_CollectRewards(new()
+            { PlayerFriendsPosition = -1, PlayerFriendsScore = -1, PlayerFriendsLeaderboardVersion = -1 }), reply =>
         {
             results.RewardsToCollect = EndSeasonRewardsStatus.NotAvailable;
             var prizes = Payout.Apply(reply);
             for (var type = CurrencyType.Money; type < CurrencyType.Count; type++)
                 if (prizes.Currencies[(int)type] is > 0 and var amount)
-                    TallyhornManager.OnVirtualCurrencyEarningEvent(TallyhornManager.VCEarningEvent.TournamentRewards, type, amount);
+                    TallyhornManager.OnVirtualCurrencyEarningEvent(TallyhornManager.VCEarningEvent.TournamentRewards,
+                        type, amount);
             onDone(prizes);
         }, () => onDone(null), blocksInput: true);
 }

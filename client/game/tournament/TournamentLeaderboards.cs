@@ -24,9 +24,11 @@ public sealed class TournamentLeaderboards
     /// the one that has ended. This is the newest until the next tournament's leaderboard has been loaded.
     /// </summary>
     private bool ShouldShowNewestLeaderboard =>
-        Game.instance.tournamentManager is { TournamentActive: true } || mTournamentIdOfNewestLeaderboard < Game.instance.tournamentManager.TournamentID;
+        Game.instance.tournamentManager is { TournamentActive: true }
+        || mTournamentIdOfNewestLeaderboard < Game.instance.tournamentManager.TournamentID;
     public Board ShownLeaderboard => ShouldShowNewestLeaderboard ? NewestLeaderboard : PreviousLeaderboard;
-    public Board ShownFriendsLeaderboard => ShouldShowNewestLeaderboard ? Friends : FriendsLeaderboardOfPreviousTournament;
+    public Board ShownFriendsLeaderboard =>
+        ShouldShowNewestLeaderboard ? Friends : FriendsLeaderboardOfPreviousTournament;
     public bool isRunning => mRequests.isRunning;
 
     /// <param name="onSuccessOrFailure">
@@ -55,34 +57,42 @@ public sealed class TournamentLeaderboards
             FetchPlayerEntry(current, null);
             FetchFriendsLeaderboard(null, friendsLeaderboard => Friends = friendsLeaderboard);
             if (reply.Version < 1) return;
-            mRequests.SendWithRetry(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: reply.Version - 1), last =>
-            {
-                previous.Rows = Leaderboards.FillLeaderboardTable(last);
-                PreviousLeaderboard = previous;
-            });
+            mRequests.SendWithRetry(
+                new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: reply.Version - 1),
+                last =>
+                {
+                    previous.Rows = Leaderboards.FillLeaderboardTable(last);
+                    PreviousLeaderboard = previous;
+                });
             FetchPlayerEntry(previous, reply.Version - 1);
-            FetchFriendsLeaderboard(reply.Version - 1, friendsLeaderboard => FriendsLeaderboardOfPreviousTournament = friendsLeaderboard);
+            FetchFriendsLeaderboard(reply.Version - 1,
+                friendsLeaderboard => FriendsLeaderboardOfPreviousTournament = friendsLeaderboard);
         });
     }
 
     private void FetchFriendsLeaderboard(int? version, Action<Board> then)
     {
         var board = new Board();
-        mRequests.SendWithRetry(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: version, FriendsOnly: true), reply =>
-        {
-            board.Rows = Leaderboards.FillLeaderboardTable(reply);
-            then(board);
-        });
-        mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version, FriendsOnly: true),
+        mRequests.SendWithRetry(
+            new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: version,
+                FriendsOnly: true), reply =>
+            {
+                board.Rows = Leaderboards.FillLeaderboardTable(reply);
+                then(board);
+            });
+        mRequests.SendWithRetry(
+            new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version, FriendsOnly: true),
             reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
     }
 
     /// <summary>Loads the player's own row of a leaderboard, and the number of players on it.</summary>
     private void FetchPlayerEntry(Board board, int? version)
     {
-        mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version), reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
+        mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version),
+            reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
         mRequests.SendWithRetry(
-            new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: version),
+            new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD,
+                PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: version),
             reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
@@ -96,8 +106,10 @@ public sealed class TournamentLeaderboards
         var tournament = Game.instance.tournamentManager;
         if (!tournament.TournamentActive) return row;
         var today = $"T_{tournament.TournamentID}_{tournament.DayIndex}_";
-        return entry.Tags.Find(tag => tag.StartsWith(today, StringComparison.Ordinal)) is { } races && int.TryParse(races.AsSpan(today.Length), out var count)
-            ? row with { Races = count } : row;
+        return entry.Tags.Find(tag => tag.StartsWith(today, StringComparison.Ordinal)) is { } races
+            && int.TryParse(races.AsSpan(today.Length), out var count)
+                ? row with { Races = count }
+                : row;
     }
 
     /// <summary>

@@ -50,20 +50,24 @@ public sealed class TournamentManager
     public void ParseTitleData(TitleDataManager title)
     {
         mTournamentRosterData = title.GetDataOrDefault(TitleDataManager.TOURNAMENT_ROSTER, mTournamentRosterData);
-        if (title.HasCachedKey(TitleDataManager.TOURNAMENT_DATA)) SetupTournamentData(title.GetData<TournamentData>(TitleDataManager.TOURNAMENT_DATA));
+        if (title.HasCachedKey(TitleDataManager.TOURNAMENT_DATA))
+            SetupTournamentData(title.GetData<TournamentData>(TitleDataManager.TOURNAMENT_DATA));
         mShortStores = title.GetDataOrDefault(TitleDataManager.TOURNAMENT_SHORT_STORE, mShortStores);
         mLongStores = title.GetDataOrDefault(TitleDataManager.TOURNAMENT_LONG_STORE, mLongStores);
         mStoreCosts = title.GetDataOrDefault(TitleDataManager.COSMETIC_COSTS, mStoreCosts);
-        if (title.HasCachedKey(TitleDataManager.TOURNAMENT_STORE_DATA)) mTournamentStoreData = title.GetData<TournamentStoreData>(TitleDataManager.TOURNAMENT_STORE_DATA);
+        if (title.HasCachedKey(TitleDataManager.TOURNAMENT_STORE_DATA))
+            mTournamentStoreData = title.GetData<TournamentStoreData>(TitleDataManager.TOURNAMENT_STORE_DATA);
     }
 
     public void OnResourcesLoaded()
     {
-        mBalanceData = BalanceDataManager.LoadBalanceData<TournamentDataAsset>("TournamentData", AssetBundleNames.TOURNAMENT_DATA);
+        mBalanceData =
+            BalanceDataManager.LoadBalanceData<TournamentDataAsset>("TournamentData", AssetBundleNames.TOURNAMENT_DATA);
         mDailyTick = TitleDataManager.GetNextDailyTickTime();
         // If the tournament day that was loaded at the login is already over, let the daily reset happen now.
         if (TournamentSchedule.At(ServerTime.GetCurrentServerTime().AddDays(-1)) is var yesterdaysTournamentDay
-            && (yesterdaysTournamentDay.ID, yesterdaysTournamentDay.GlobalIndex) == (mTournamentIDServer, mGlobalIndexServer))
+            && (yesterdaysTournamentDay.ID, yesterdaysTournamentDay.GlobalIndex)
+            == (mTournamentIDServer, mGlobalIndexServer))
             mDailyTick = mDailyTick.AddDays(-1);
     }
 
@@ -84,13 +88,16 @@ public sealed class TournamentManager
 
     public void ProcessPlayerTitleData()
     {
-        mTournamentPlayerData = Game.instance.userDataManager.GetDataOrDefault<TournamentPlayerData?>(UserDataManager.TOURNAMENT_DATA, null);
+        mTournamentPlayerData =
+            Game.instance.userDataManager.GetDataOrDefault<TournamentPlayerData?>(UserDataManager.TOURNAMENT_DATA,
+                null);
         ClearOldResults();
     }
 
     private void ClearOldResults()
     {
-        if (mActive && mTournamentPlayerData is { } own && own.LastPlayedTournamentID != TournamentID) own.RacesResults.Clear();
+        if (mActive && mTournamentPlayerData is { } own && own.LastPlayedTournamentID != TournamentID)
+            own.RacesResults.Clear();
     }
 
     // ---- The daily reset ----
@@ -111,7 +118,10 @@ public sealed class TournamentManager
         if (Now < mDailyTick) return;
         if (!mLocalTick)
         {
-            (mLocalTick, mFetchDailyTickTimer) = (true, Now < mDailyTick.AddSeconds(BalancingData.tournamentCrossoverAfterTime) ? 0 : NewDayPollIntervalSeconds);
+            (mLocalTick, mFetchDailyTickTimer) = (true,
+                Now < mDailyTick.AddSeconds(BalancingData.tournamentCrossoverAfterTime)
+                    ? 0
+                    : NewDayPollIntervalSeconds);
             LocalDailyTick();
         }
         if ((mFetchDailyTickTimer += Clock.RealDelta) <= NewDayPollIntervalSeconds) return;
@@ -122,7 +132,8 @@ public sealed class TournamentManager
     private void LocalDailyTick()
     {
         GlobalDayIndex++;
-        if (CountdownDays > 0) CountdownDays--;
+        if (CountdownDays > 0)
+            CountdownDays--;
         else if (++DayIndex == mTournamentDays)
         {
             DayIndex = 0;
@@ -142,6 +153,7 @@ public sealed class TournamentManager
     private static void RefreshOpenPage()
     {
         if (UIManager.InstanceExists) Game.instance.RunCoroutine(RefreshWhenBackendIsIdle());
+
         static IEnumerator<Wait> RefreshWhenBackendIsIdle()
         {
             yield return Wait.Until(static () => UIManager.IsBackendIdle);
@@ -150,11 +162,14 @@ public sealed class TournamentManager
     }
 
     public void FetchTournamentData() =>
-        PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.TOURNAMENT_DATA, TitleDataManager.TOURNAMENT_STORE_DATA]), OnFetchTournamentDataResponse);
+        PlayFabUtils.SendRequest(
+            new GetTitleDataRequest([TitleDataManager.TOURNAMENT_DATA, TitleDataManager.TOURNAMENT_STORE_DATA]),
+            OnFetchTournamentDataResponse);
 
     private void OnFetchTournamentDataResponse(ConfigOrPlayerDataReply reply)
     {
-        if (reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_DATA, out var text) && Json.Read<TournamentData>(text) is var data
+        if (reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_DATA, out var text)
+            && Json.Read<TournamentData>(text) is var data
             && (data.GlobalIndex != mGlobalIndexServer || data.ID != mTournamentIDServer))
         {
             mDailyTick = TitleDataManager.GetNextDailyTickTime();
@@ -191,9 +206,12 @@ public sealed class TournamentManager
     }
 
     public IReadOnlyList<TournamentRaceResult> GetResults(int dayIndex) =>
-        mTournamentPlayerData is { } own && own.LastPlayedTournamentID == TournamentID ? own.RacesResults.GetValueOrDefault($"{dayIndex}") ?? [] : [];
+        mTournamentPlayerData is { } own && own.LastPlayedTournamentID == TournamentID
+            ? own.RacesResults.GetValueOrDefault($"{dayIndex}") ?? []
+            : [];
 
-    public int RacePoints => Enumerable.Range(0, TournamentLength).SelectMany(GetResults).Sum(static result => result.points ?? 0);
+    public int RacePoints => Enumerable.Range(0, TournamentLength).SelectMany(GetResults)
+        .Sum(static result => result.points ?? 0);
 
     public int RacesCompletedToday => GetResults(DayIndex).Count(static result => result.HasResults);
     public bool RaceAvailable => RacesCompletedToday < NUMBER_RACES_PER_DAY;
@@ -208,8 +226,10 @@ public sealed class TournamentManager
     /// Whether the player has raced in a tournament. Includes a race whose result he is still
     /// looking at: it isn't among the results yet, but the leaderboards already count it.
     /// </summary>
-    private bool HasRacedInTournament(int tournament) => (mTournamentPlayerData is { RacesResults.Count: > 0 } own && own.LastPlayedTournamentID == tournament)
-        || (PostRaceRewards.GetPostRaceRewards() is { GM: (int)GameModes.Tournament } race && race.TournamentID == tournament);
+    private bool HasRacedInTournament(int tournament) => (mTournamentPlayerData is { RacesResults.Count: > 0 } own
+            && own.LastPlayedTournamentID == tournament)
+        || (PostRaceRewards.GetPostRaceRewards() is { GM: (int)GameModes.Tournament } race
+            && race.TournamentID == tournament);
 
     // ---- Days and points ----
 
@@ -218,16 +238,21 @@ public sealed class TournamentManager
     public int TournamentRuleset => Roster?.ruleset ?? 0;
 
     public Circuit? GetCircuit(int dayIndex) => Roster?.races.ElementAtOrDefault(dayIndex) is { } race
-        ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) : null;
+        ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout)
+        : null;
 
-    private PointsDistribution? Points => Roster is { } roster ? Game.instance.seriesManager.GetPointsDistribution((GameEnums.PointsDistribution)roster.pointsDistribution) : null;
+    private PointsDistribution? Points => Roster is { } roster
+        ? Game.instance.seriesManager.GetPointsDistribution((GameEnums.PointsDistribution)roster.pointsDistribution)
+        : null;
 
     /// <param name="position">The place in the race, counted from 1.</param>
     public int GetPointsForPosition(int position) => Points?.GetPoints(position) ?? 0;
+
     public int GetLowestPointsPosition() => Points?.Points.Count ?? 20;
 
     /// <summary>The most points that a team can score in a race, with its cars in the first two places.</summary>
     public int GetBestResult() => GetPointsForPosition(1) + GetPointsForPosition(2);
+
     public int GetMaxAvailablePointsToCurrentDay() => GetBestResult() * (DayIndex + 1) * NUMBER_RACES_PER_DAY;
 
     // ---- The player's points and place ----
@@ -239,29 +264,39 @@ public sealed class TournamentManager
     /// </summary>
     public int PlayerPoints => Math.Max(LatestLeaderboards.NewestLeaderboard.PlayerEntry?.StatValue ?? 0, RacePoints);
 
-    public TournamentLeaderboardRewardData[] GetTournamentLeaderboardRewards() => mBalanceData?.LeaderboardRewards ?? [];
+    public TournamentLeaderboardRewardData[] GetTournamentLeaderboardRewards() =>
+        mBalanceData?.LeaderboardRewards ?? [];
 
     /// <summary>
     /// The player's place in the current tournament, as a range with its prizes,
     /// such as the best 5 %. Null until he has a place on the leaderboard.
     /// </summary>
-    public TournamentLeaderboardRewardData? PlayerPosition => HasParticipatedInTournament ? GetPlayerRewardTier(LatestLeaderboards.NewestLeaderboard) : null;
+    public TournamentLeaderboardRewardData? PlayerPosition => HasParticipatedInTournament
+        ? GetPlayerRewardTier(LatestLeaderboards.NewestLeaderboard)
+        : null;
 
     /// <summary>The player's place in words; "-" if he has none.</summary>
-    public string PlayerPlaceText => PlayerPosition is { } place ? Localisation.Localise(GetPlaceRangeName(place.bracket)) : "-";
+    public string PlayerPlaceText =>
+        PlayerPosition is { } place ? Localisation.Localise(GetPlaceRangeName(place.bracket)) : "-";
 
     /// <summary>
     /// The player's place in the current tournament, or during the
     /// countdown, in the one that has just ended; null if he has none.
     /// </summary>
-    public TournamentLeaderboardRewardData? CurrentOrLastPlayerPosition => HasParticipatedInLastTournament ? GetPlayerRewardTier(LatestLeaderboards.ShownLeaderboard) : null;
+    public TournamentLeaderboardRewardData? CurrentOrLastPlayerPosition => HasParticipatedInLastTournament
+        ? GetPlayerRewardTier(LatestLeaderboards.ShownLeaderboard)
+        : null;
 
     private TournamentLeaderboardRewardData? GetPlayerRewardTier(LeaderboardTables.Board board) =>
-        board.PlayerEntry is { StatValue: > 0 } ownEntry ? GetLeaderboardRewardTier(ownEntry.Position, board.Count) : null;
+        board.PlayerEntry is { StatValue: > 0 } ownEntry
+            ? GetLeaderboardRewardTier(ownEntry.Position, board.Count)
+            : null;
 
     /// <param name="playerPos">The player's place on the leaderboard, counted from 0.</param>
     public TournamentLeaderboardRewardData? GetLeaderboardRewardTier(int playerPos, int leaderboardCount) =>
-        GetTournamentLeaderboardRewards() is { Length: > 0 } rewards ? LeaderboardPrizeBrackets.GetBracket(rewards, playerPos, leaderboardCount) : null;
+        GetTournamentLeaderboardRewards() is { Length: > 0 } rewards
+            ? LeaderboardPrizeBrackets.GetBracket(rewards, playerPos, leaderboardCount)
+            : null;
 
     public static string GetPlaceRangeName(TournamentBracketPercentage bracket) => bracket switch
     {
@@ -282,10 +317,13 @@ public sealed class TournamentManager
 
     public TimeSpan TimeTillNextTick => TitleDataManager.GetNextDailyTickTime() - Now;
     public TimeSpan GetTournamentEndCountdown() => TimeTillNextTick + TimeSpan.FromDays(mTournamentDays - DayIndex - 1);
-    public TimeSpan GetTournamentStartCountdown() => TimeTillNextTick + TimeSpan.FromDays(Math.Max(0, CountdownDays - 1));
+
+    public TimeSpan GetTournamentStartCountdown() =>
+        TimeTillNextTick + TimeSpan.FromDays(Math.Max(0, CountdownDays - 1));
 
     /// <summary>Whether the player can still start in a tournament race today.</summary>
-    public bool HasRaceLeftToday => RaceAvailable && Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds() < TimeTillNextTick;
+    public bool HasRaceLeftToday => RaceAvailable
+        && Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds() < TimeTillNextTick;
 
     /// <summary>
     /// The text for the countdown to the daily reset: the next day begins, or on the last day, the tournament ends.
@@ -294,13 +332,17 @@ public sealed class TournamentManager
 
     /// <summary>How many tournament races still start before the daily reset.</summary>
     public int RacesRemaining => BalancingData.tournamentWaitTime is > 0 and var raceIntervalSeconds
-        ? (int)Math.Ceiling(Math.Max(0, (TimeTillNextTick - Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds()).TotalSeconds
-            - BalancingData.tournamentCrossoverBeforeTime) / raceIntervalSeconds) : 0;
+        ? (int)Math.Ceiling(Math.Max(0,
+            (TimeTillNextTick - Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds()).TotalSeconds
+            - BalancingData.tournamentCrossoverBeforeTime) / raceIntervalSeconds)
+        : 0;
 
     // ---- The tournament's shop ----
 
-    public TournamentStoreEntry? longStore => mTournamentStoreData is { } now ? mLongStores.ElementAtOrDefault(now.longStoreID) : null;
-    public TournamentStoreEntry? shortStore => mTournamentStoreData is { } now ? mShortStores.ElementAtOrDefault(now.shortStoreID) : null;
+    public TournamentStoreEntry? longStore =>
+        mTournamentStoreData is { } now ? mLongStores.ElementAtOrDefault(now.longStoreID) : null;
+    public TournamentStoreEntry? shortStore =>
+        mTournamentStoreData is { } now ? mShortStores.ElementAtOrDefault(now.shortStoreID) : null;
     public IReadOnlyList<TournamentStoreEntryCosts> storeCosts => mStoreCosts;
 
     /// <summary>
@@ -308,8 +350,12 @@ public sealed class TournamentManager
     /// <paramref name="days"/> is the number of daily resets until then. After a reset,
     /// this number is one too high until the backend has sent the data of the new day.
     /// </summary>
-    private DateTime GetStoreChangeTime(int days) => TitleDataManager.GetDailyResetTime(days).AddDays(mLocalTick ? -1 : 0);
+    private DateTime GetStoreChangeTime(int days) =>
+        TitleDataManager.GetDailyResetTime(days).AddDays(mLocalTick ? -1 : 0);
 
-    public DateTime GetServerTimeNextLongStoreUpdate() => GetStoreChangeTime(mTournamentStoreData is { } now ? now.longStoreLength - now.longStoreDayIndex : 1);
-    public DateTime GetServerTimeNextShortStoreUpdate() => GetStoreChangeTime(mTournamentStoreData is { } now ? now.shortStoreLength - now.shortStoreDayIndex : 1);
+    public DateTime GetServerTimeNextLongStoreUpdate() =>
+        GetStoreChangeTime(mTournamentStoreData is { } now ? now.longStoreLength - now.longStoreDayIndex : 1);
+
+    public DateTime GetServerTimeNextShortStoreUpdate() =>
+        GetStoreChangeTime(mTournamentStoreData is { } now ? now.shortStoreLength - now.shortStoreDayIndex : 1);
 }

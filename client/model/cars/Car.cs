@@ -51,18 +51,25 @@ public sealed class Car
         driver?.GetAllTraitIDs(ids);
         var car = new RaceCar
         {
-            Driver = driver?.data ?? NoDriver, DriverStatIncreases = driver?.state.Stats ?? new int[6], DriverTraitIds = [.. ids],
-            StrategyCardTraitId = strategy?.traitID ?? 0, StrategyCardID = strategy?.itemId ?? "", Engine = engine?.data ?? NoEngine,
+            Driver = driver?.data ?? NoDriver,
+            DriverStatIncreases = driver?.state.Stats ?? new int[6],
+            DriverTraitIds = [.. ids],
+            StrategyCardTraitId = strategy?.traitID ?? 0,
+            StrategyCardID = strategy?.itemId ?? "",
+            Engine = engine?.data ?? NoEngine,
             PartsPerformance = mTeam.GetPartsStat(CarStat.Performance, carIndex),
-            PartsReliability = mTeam.GetPartsStat(CarStat.Reliability, carIndex), PitTime = pitTime,
+            PartsReliability = mTeam.GetPartsStat(CarStat.Reliability, carIndex),
+            PitTime = pitTime,
         };
         if (engine == null) return car;
         car.TopSpeedLevel = Math.Max(engine.perfLevel, 0);
         car.ReliabilityLevel = Math.Max(engine.relLevel, 0);
         car.FuelEfficiencyLevel = Math.Max(engine.feLevel, 0);
-        car.EngineTraitIds = RaceCarBuilder.GetActiveTraitIds(Game.instance.titleDataManager.careerBalancingTables, car.Engine, engine.state);
+        car.EngineTraitIds = RaceCarBuilder.GetActiveTraitIds(Game.instance.titleDataManager.careerBalancingTables,
+            car.Engine, engine.state);
         car.EngineModes = RaceCarBuilder.Modes(car.Engine, engine.state, carIndex);
-        if (engine.isCustomEngine && Game.instance.userDataManager.customEngine is { } custom) RaceCarBuilder.UseCustomEngine(car, carIndex, custom.Data);
+        if (engine.isCustomEngine && Game.instance.userDataManager.customEngine is { } custom)
+            RaceCarBuilder.UseCustomEngine(car, carIndex, custom.Data);
         return car;
     }
 }

@@ -18,14 +18,16 @@ public sealed class CarRaceTraits : SessionRaceTraitsShared
         mTraitCache.Clear();
         mCar.traits.CalculateTraitIds(traitsForCar);
         foreach (var id in traitsForCar)
-            if (Game.instance.traitManager.GetSimRaceTrait(id) is { } trait) mTraitCache.Add(trait);
+            if (Game.instance.traitManager.GetSimRaceTrait(id) is { } trait)
+                mTraitCache.Add(trait);
         PostStart();
     }
 
     protected override bool CalculateIsBonusEnabled(TraitBonus inBonus)
     {
         foreach (var trait in mTraitCache)
-            if (((RaceTraitSim)trait).WillBonusToggle(mCar.carIndex, mCompound, inBonus, out var active) && active) return true;
+            if (((RaceTraitSim)trait).WillBonusToggle(mCar.carIndex, mCompound, inBonus, out var active) && active)
+                return true;
         return false;
     }
 
@@ -33,11 +35,14 @@ public sealed class CarRaceTraits : SessionRaceTraitsShared
     {
         var sum = 0f;
         foreach (var trait in mTraitCache)
-            if (((RaceTraitSim)trait).GetPotentialModifierBonus(mCar.carIndex, mCompound, inBonus, out var value)) sum += value;
+            if (((RaceTraitSim)trait).GetPotentialModifierBonus(mCar.carIndex, mCompound, inBonus, out var value))
+                sum += value;
         return sum;
     }
 
-    public int GetStatBonus(DriverStat stat) => GetBonusForDriverStat(stat) is var bonus && bonus == TraitBonus.Count ? 0 : (int)GetBonusModifier(bonus);
+    public int GetStatBonus(DriverStat stat) => GetBonusForDriverStat(stat) is var bonus && bonus == TraitBonus.Count
+        ? 0
+        : (int)GetBonusModifier(bonus);
 
     /// <summary>
     /// The type of bonus with which race traits improve a stat. <c>Count</c>
@@ -54,10 +59,14 @@ public sealed class CarRaceTraits : SessionRaceTraitsShared
         _ => TraitBonus.Count,
     };
 
-    public static TraitBonus GetBonusForDriverStat(Career.DriverBalanceData.DriverStats stat) => GetBonusForDriverStat(stat.ToSimStat());
+    public static TraitBonus GetBonusForDriverStat(Career.DriverBalanceData.DriverStats stat) =>
+        GetBonusForDriverStat(stat.ToSimStat());
 
-    public void GetTraitsModifierList(DriverStat stat, List<TraitModifiers> list) => GetNonConditionTraitsForBonus(GetBonusForDriverStat(stat), list);
-    public void GetTraitsModifierList(TraitBonus bonus, List<TraitModifiers> list) => GetNonConditionTraitsForBonus(bonus, list);
+    public void GetTraitsModifierList(DriverStat stat, List<TraitModifiers> list) =>
+        GetNonConditionTraitsForBonus(GetBonusForDriverStat(stat), list);
+
+    public void GetTraitsModifierList(TraitBonus bonus, List<TraitModifiers> list) =>
+        GetNonConditionTraitsForBonus(bonus, list);
 
     /// <summary>
     /// Adds the traits that have this bonus and no conditions, so that they are active throughout the race.
@@ -69,7 +78,8 @@ public sealed class CarRaceTraits : SessionRaceTraitsShared
         foreach (var cachedTrait in mTraitCache)
         {
             var trait = (RaceTraitSim)cachedTrait;
-            if (!trait.HasConditions() && trait.modifierBonuses?.Find(bonusAndValue => bonusAndValue.first == bonus) is { } matchingBonus)
+            if (!trait.HasConditions() && trait.modifierBonuses?.Find(bonusAndValue => bonusAndValue.first == bonus) is
+                { } matchingBonus)
                 list.Add(new(trait.GetUITrait(), (int)matchingBonus.second));
         }
     }
@@ -82,7 +92,9 @@ public sealed class CarRaceTraits : SessionRaceTraitsShared
         foreach (var cachedTrait in mTraitCache)
         {
             var trait = (RaceTraitSim)cachedTrait;
-            if (!trait.HasConditions() && trait.modifierBonuses?.Find(bonusAndValue => bonusAndValue.first == bonus) is { } matchingBonus) sum += (int)matchingBonus.second;
+            if (!trait.HasConditions() && trait.modifierBonuses?.Find(bonusAndValue => bonusAndValue.first == bonus) is
+                { } matchingBonus)
+                sum += (int)matchingBonus.second;
         }
         return sum;
     }

@@ -47,7 +47,8 @@ public sealed class CarTraits(Car car)
         traits.Clear();
         car.driver?.GetAllTraits(traits);
         car.engine?.CalculateActiveTraitIDs(traits);
-        if (car.strategy != null && Game.instance.traitManager.GetTrait(car.strategy.traitID) is { } trait) traits.Add(trait);
+        if (car.strategy != null && Game.instance.traitManager.GetTrait(car.strategy.traitID) is { } trait)
+            traits.Add(trait);
     }
 
     public void GetEnabledEngineTraitIds(List<int> ids) => car.engine?.CalculateActiveTraitIDs(ids);
@@ -55,30 +56,37 @@ public sealed class CarTraits(Car car)
 
     // ---- Their effects ----
 
-    public int GetTraitModifier(DriverStat stat) => carStatsTraits.GetStatsTraitModifier(stat) + (carRaceTraits?.GetStatBonus(stat) ?? 0);
+    public int GetTraitModifier(DriverStat stat) =>
+        carStatsTraits.GetStatsTraitModifier(stat) + (carRaceTraits?.GetStatBonus(stat) ?? 0);
+
     public int GetTraitModifier(CarStat stat) => carStatsTraits.GetStatsTraitModifier(stat);
 
-    public float ModifyPitStatForTraits(float pitTime) => (pitTime - carStatsTraits.GetTraitsModifierFloat(BonusType.PitTimeTenths) / 10)
+    public float ModifyPitStatForTraits(float pitTime) =>
+        (pitTime - carStatsTraits.GetTraitsModifierFloat(BonusType.PitTimeTenths) / 10)
         * (1 - Math.Clamp(carStatsTraits.GetTraitsModifierInt(BonusType.PitPercentage) / 100f, 0, 1));
 
-    public void GetTraitsModifyingCarFrontend(CarStat stat, List<TraitModifiers> list) => carStatsTraits.GetTraitsModifierList(stat, list);
+    public void GetTraitsModifyingCarFrontend(CarStat stat, List<TraitModifiers> list) =>
+        carStatsTraits.GetTraitsModifierList(stat, list);
 
-    public void GetTraitsModifyingCarFrontend(DriverStat stat, List<TraitModifiers> list, bool inRemoveAllStatImpacts = false, bool filterOutRaceTraits = false)
+    public void GetTraitsModifyingCarFrontend(DriverStat stat, List<TraitModifiers> list,
+        bool inRemoveAllStatImpacts = false, bool filterOutRaceTraits = false)
     {
         carStatsTraits.GetTraitsModifierList(stat, list, inRemoveAllStatImpacts);
         if (!filterOutRaceTraits) carRaceTraits?.GetTraitsModifierList(stat, list);
     }
 
-    public void GetTraitsModifyingCarFrontend(TraitBonus bonus, List<TraitModifiers> list) => carRaceTraits?.GetTraitsModifierList(bonus, list);
+    public void GetTraitsModifyingCarFrontend(TraitBonus bonus, List<TraitModifiers> list) =>
+        carRaceTraits?.GetTraitsModifierList(bonus, list);
+
     public void GetUIAllDriverStatModifier(List<TraitModifiers> list) => carStatsTraits.GetUIAllStatsModifiers(list);
     public float GetTraitBonusForCar(TraitBonus bonus) => carRaceTraits?.GetBonusModifier(bonus) ?? 0;
     public void SetCompoundForCar(Compound compound) => carRaceTraits!.SetTyreCompound(compound);
 
     public static void GetTraitBonusTypesFromStat(DriverStat stat, out BonusType own, out BonusType teamMateBonusType)
-        {
-            own = StatsTraitBonus.GetBonusTypeForDriverStat(stat);
-            teamMateBonusType = StatsTraitBonus.GetBonusTypeImprovingTeamMateStat(stat);
-        }
+    {
+        own = StatsTraitBonus.GetBonusTypeForDriverStat(stat);
+        teamMateBonusType = StatsTraitBonus.GetBonusTypeImprovingTeamMateStat(stat);
+    }
 
     public static BonusType GetTraitBonusTypesFromStat(CarStat stat) => StatsTraitBonus.GetBonusTypeForCarStat(stat);
 }
@@ -122,12 +130,14 @@ public sealed class CarStatsTraits
         if (bonus == BonusType.NONE) return 0;
         var sum = 0;
         foreach (var trait in traits)
-            if (trait.ContainsBonus(bonus) && trait.IsTraitActive(car.team, car.carIndex)) sum += (int)trait.GetBonusValue(bonus);
+            if (trait.ContainsBonus(bonus) && trait.IsTraitActive(car.team, car.carIndex))
+                sum += (int)trait.GetBonusValue(bonus);
         return sum;
     }
 
     public int GetStatsTraitModifier(DriverStat stat) =>
-        SumBonusesOfThisCar(StatsTraitBonus.GetBonusTypeForDriverStat(stat)) + SumBonuses(otherCarTraits, mTeammate, StatsTraitBonus.GetBonusTypeImprovingTeamMateStat(stat));
+        SumBonusesOfThisCar(StatsTraitBonus.GetBonusTypeForDriverStat(stat)) + SumBonuses(otherCarTraits, mTeammate,
+            StatsTraitBonus.GetBonusTypeImprovingTeamMateStat(stat));
 
     public int GetStatsTraitModifier(CarStat stat) => SumBonusesOfThisCar(StatsTraitBonus.GetBonusTypeForCarStat(stat));
     public int GetTraitsModifierInt(BonusType bonus) => SumBonusesOfThisCar(bonus);
@@ -146,9 +156,11 @@ public sealed class CarStatsTraits
     {
         list.Clear();
         List(statsTraits, mCar, list, trait =>
-            (int)trait.GetBonusValue(StatsTraitBonus.GetBonusTypeForDriverStat(stat)) - (inRemoveAllStatImpacts ? trait.allDriverStatsBonusUI : 0));
+            (int)trait.GetBonusValue(StatsTraitBonus.GetBonusTypeForDriverStat(stat))
+            - (inRemoveAllStatImpacts ? trait.allDriverStatsBonusUI : 0));
         List(otherCarTraits, mTeammate, list, trait =>
-            (int)trait.GetBonusValue(StatsTraitBonus.GetBonusTypeImprovingTeamMateStat(stat)) - (inRemoveAllStatImpacts ? trait.allTMDriverStatsBonusUI : 0));
+            (int)trait.GetBonusValue(StatsTraitBonus.GetBonusTypeImprovingTeamMateStat(stat))
+            - (inRemoveAllStatImpacts ? trait.allTMDriverStatsBonusUI : 0));
     }
 
     public void GetUIAllStatsModifiers(List<TraitModifiers> list)
@@ -161,6 +173,7 @@ public sealed class CarStatsTraits
     private static void List(List<StatsTrait> traits, Car car, List<TraitModifiers> list, Func<StatsTrait, int> amount)
     {
         foreach (var trait in traits)
-            if (trait.IsTraitActive(car.team, car.carIndex)) TraitModifiers.Add(list, trait, amount(trait));
+            if (trait.IsTraitActive(car.team, car.carIndex))
+                TraitModifiers.Add(list, trait, amount(trait));
     }
 }

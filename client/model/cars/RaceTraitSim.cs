@@ -11,17 +11,21 @@ public sealed class RaceTraitSim(RaceTrait traitShownToPlayer, RaceTraitSharedJS
     // ---- Now, in the race ----
 
     public bool IsBonusToggled(RacingVehicle? inVehicle, TraitBonus inBonus, out bool outIsToggledOn) =>
-        FindBonusValue(mToggleBonuses, inBonus, out outIsToggledOn, this, inVehicle, static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
+        FindBonusValue(mToggleBonuses, inBonus, out outIsToggledOn, this, inVehicle,
+            static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
 
     public bool GetModifierBonus(RacingVehicle? inVehicle, TraitBonus inBonus, out float outValue) =>
-        FindBonusValue(mModifierBonuses, inBonus, out outValue, this, inVehicle, static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
+        FindBonusValue(mModifierBonuses, inBonus, out outValue, this, inVehicle,
+            static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
 
     public bool IsAllConditionsMet(RacingVehicle? inVehicle)
     {
         foreach (var condition in mBinaryConditions ?? [])
-            if (GetState(inVehicle, condition.first) is not { } state || state != condition.second) return false;
+            if (GetState(inVehicle, condition.first) is not { } state || state != condition.second)
+                return false;
         foreach (var condition in mComparisonConditions ?? [])
-            if (!EvaluateCondition(inVehicle, condition.first, condition.second)) return false;
+            if (!EvaluateCondition(inVehicle, condition.first, condition.second))
+                return false;
         return true;
     }
 
@@ -45,9 +49,12 @@ public sealed class RaceTraitSim(RaceTrait traitShownToPlayer, RaceTraitSharedJS
         var session = Game.instance.sessionManager;
         switch (condition)
         {
-            case TraitCondition.STREET_TRACK: return session.mEventDetails?.circuit?.Trait == "TT1";
-            case TraitCondition.OVAL_TRACK: return session.mEventDetails?.circuit?.Trait == "TT2";
-            case TraitCondition.RACE_FIRST_HALF: return session.mNormalizedSessionTime <= 0.5f;
+            case TraitCondition.STREET_TRACK:
+                return session.mEventDetails?.circuit?.Trait == "TT1";
+            case TraitCondition.OVAL_TRACK:
+                return session.mEventDetails?.circuit?.Trait == "TT2";
+            case TraitCondition.RACE_FIRST_HALF:
+                return session.mNormalizedSessionTime <= 0.5f;
             case TraitCondition.REL_LESS_THAN or TraitCondition.FIRST_N_LAPS or >= TraitCondition.Count:
                 Debug.Log($"Could not evaluate trait condition: {condition}");
                 return null;
@@ -62,17 +69,21 @@ public sealed class RaceTraitSim(RaceTrait traitShownToPlayer, RaceTraitSharedJS
             TraitCondition.LAST_LAP => race.currentLap >= session.mLapCount - 1,
             TraitCondition.OUT_LAP => race.lastPitStopLap > 0 && race.lastPitStopLap == race.currentLap,
             TraitCondition.LEADER => vehicle.mStandingsPosition == 1,
-            TraitCondition.BEHIND_TEAMMATE => session.GetHighestRankedDriverPositionForTeam(vehicle.driver.GetSimTeamData()) != vehicle.mStandingsPosition,
+            TraitCondition.BEHIND_TEAMMATE => session.GetHighestRankedDriverPositionForTeam(
+                vehicle.driver.GetSimTeamData()) != vehicle.mStandingsPosition,
             TraitCondition.WET_TRACK => session.mEventDetails?.weather.mTrackWater > 0,
             TraitCondition.FIRST_PIT => race.lastPitStopLap == 0,
             TraitCondition.PODIUM => vehicle.mStandingsPosition < 4,
             TraitCondition.IN_RED_ZONE => race.carConditionNormalized
-                < (DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData((EngineMode)race.engineMode)?.redZone ?? 0),
+                < (DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData((EngineMode)race.engineMode)
+                    ?.redZone ?? 0),
             TraitCondition.USING_ERS => race.IsInActiveERSMode(),
             TraitCondition.INTERS => compound == Compound.Intermediate,
             TraitCondition.WETS => compound == Compound.Wet,
             TraitCondition.TREADED_TYRES => compound is Compound.Intermediate or Compound.Wet,
-            _ => GetDryCompound(condition) is { } dryCompound ? compound == dryCompound : SimRaceTrait.GetEngineMode(condition) == (EngineMode)race.engineMode,
+            _ => GetDryCompound(condition) is { } dryCompound
+                ? compound == dryCompound
+                : SimRaceTrait.GetEngineMode(condition) == (EngineMode)race.engineMode,
         };
     }
 
@@ -91,16 +102,20 @@ public sealed class RaceTraitSim(RaceTrait traitShownToPlayer, RaceTraitSharedJS
     // ---- Ahead of the race: only the tyre is known ----
 
     public bool WillBonusToggle(int carIndex, Compound compound, TraitBonus inBonus, out bool outWillBeActive) =>
-        FindBonusValue(mToggleBonuses, inBonus, out outWillBeActive, this, compound, static (trait, compound) => trait.IsAllPotentialConditionsMet(0, compound));
+        FindBonusValue(mToggleBonuses, inBonus, out outWillBeActive, this, compound,
+            static (trait, compound) => trait.IsAllPotentialConditionsMet(0, compound));
 
     public bool GetPotentialModifierBonus(int carIndex, Compound compound, TraitBonus inBonus, out float outValue) =>
-        FindBonusValue(mModifierBonuses, inBonus, out outValue, this, compound, static (trait, compound) => trait.IsAllPotentialConditionsMet(0, compound));
+        FindBonusValue(mModifierBonuses, inBonus, out outValue, this, compound,
+            static (trait, compound) => trait.IsAllPotentialConditionsMet(0, compound));
 
-    public bool IsAllPotentialConditionsMet(int carIndex, Compound compound) => mComparisonConditions is not { Count: > 0 }
-        && (mBinaryConditions ?? []).TrueForAll(condition => (GetDryCompound(condition.first) == compound) == condition.second);
+    public bool IsAllPotentialConditionsMet(int carIndex, Compound compound) =>
+        mComparisonConditions is not { Count: > 0 }
+        && (mBinaryConditions ?? []).TrueForAll(condition =>
+            (GetDryCompound(condition.first) == compound) == condition.second);
 
-    private static bool FindBonusValue<TValue, TWhen>(List<VLTShared.Pair<TraitBonus, TValue>>? bonuses, TraitBonus bonusType,
-        out TValue value, RaceTraitSim trait, TWhen raceSituation,
+    private static bool FindBonusValue<TValue, TWhen>(List<VLTShared.Pair<TraitBonus, TValue>>? bonuses,
+        TraitBonus bonusType, out TValue value, RaceTraitSim trait, TWhen raceSituation,
         Func<RaceTraitSim, TWhen, bool> areConditionsMet) where TValue : struct
     {
         value = default;

@@ -9,9 +9,11 @@ public sealed class SessionRaceTraits : SessionRaceTraitsShared
         mVehicle = inVehicle;
         var ids = new List<int>();
         // In tutorial races, traits have no effect.
-        if (!Game.instance.localSimManager.isTutorialRace) Game.instance.player.team.GetCar(inVehicle.driver.teamDriverID).traits.CalculateTraitIds(ids);
+        if (!Game.instance.localSimManager.isTutorialRace)
+            Game.instance.player.team.GetCar(inVehicle.driver.teamDriverID).traits.CalculateTraitIds(ids);
         foreach (var id in ids)
-            if (Game.instance.traitManager.GetSimRaceTrait(id) is { } trait) mTraitCache.Add(trait);
+            if (Game.instance.traitManager.GetSimRaceTrait(id) is { } trait)
+                mTraitCache.Add(trait);
         mIsTraitActive = new bool[mTraitCache.Count];
         PostStart();
         UpdateActiveTraits();
@@ -25,20 +27,23 @@ public sealed class SessionRaceTraits : SessionRaceTraitsShared
 
     public void UpdateActiveTraits()
     {
-        for (var i = 0; i < mIsTraitActive.Length; i++) mIsTraitActive[i] = ((RaceTraitSim)mTraitCache[i]).IsAllConditionsMet(mVehicle);
+        for (var i = 0; i < mIsTraitActive.Length; i++)
+            mIsTraitActive[i] = ((RaceTraitSim)mTraitCache[i]).IsAllConditionsMet(mVehicle);
     }
 
     public bool IsTraitActive(int traitID)
     {
         for (var i = 0; i < mIsTraitActive.Length; i++)
-            if (mTraitCache[i].traitID == traitID) return mIsTraitActive[i];
+            if (mTraitCache[i].traitID == traitID)
+                return mIsTraitActive[i];
         return false;
     }
 
     protected override bool CalculateIsBonusEnabled(TraitBonus inBonus)
     {
         foreach (var trait in mTraitCache)
-            if (((RaceTraitSim)trait).IsBonusToggled(mVehicle, inBonus, out var active) && active) return true;
+            if (((RaceTraitSim)trait).IsBonusToggled(mVehicle, inBonus, out var active) && active)
+                return true;
         return false;
     }
 
@@ -46,7 +51,8 @@ public sealed class SessionRaceTraits : SessionRaceTraitsShared
     {
         var sum = 0f;
         foreach (var trait in mTraitCache)
-            if (((RaceTraitSim)trait).GetModifierBonus(mVehicle, inBonus, out var value)) sum += value;
+            if (((RaceTraitSim)trait).GetModifierBonus(mVehicle, inBonus, out var value))
+                sum += value;
         return sum;
     }
 }

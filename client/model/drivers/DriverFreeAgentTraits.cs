@@ -25,18 +25,25 @@ public sealed class DriverFreeAgentTraits
         StatsTrait.Collect(mTempTraitIds, statsTraits);
     }
 
-    public int GetStatsTraitModifier(DriverStat inBonus) => GetTraitsModifierInt(StatsTraitBonus.GetBonusTypeForDriverStat(inBonus));
+    public int GetStatsTraitModifier(DriverStat inBonus) =>
+        GetTraitsModifierInt(StatsTraitBonus.GetBonusTypeForDriverStat(inBonus));
 
-    public int GetTraitsModifierInt(BonusType inStat) => inStat == BonusType.NONE ? 0 : statsTraits.Sum(trait => (int)trait.GetBonusFreeAgent(inStat));
-    public float GetTraitsModifierFloat(BonusType inStat) => inStat == BonusType.NONE ? 0 : statsTraits.Sum(trait => trait.GetBonusFreeAgent(inStat));
+    public int GetTraitsModifierInt(BonusType inStat) => inStat == BonusType.NONE
+        ? 0
+        : statsTraits.Sum(trait => (int)trait.GetBonusFreeAgent(inStat));
 
-    public void GetTraitsModifierList(DriverStat inStat, List<TraitModifiers> modifiers, bool inRemoveAllStatImpacts = false)
+    public float GetTraitsModifierFloat(BonusType inStat) =>
+        inStat == BonusType.NONE ? 0 : statsTraits.Sum(trait => trait.GetBonusFreeAgent(inStat));
+
+    public void GetTraitsModifierList(DriverStat inStat, List<TraitModifiers> modifiers,
+        bool inRemoveAllStatImpacts = false)
     {
         modifiers.Clear();
         if (StatsTraitBonus.GetBonusTypeForDriverStat(inStat) is var bonus && bonus == BonusType.NONE) return;
         foreach (var trait in statsTraits)
             if (!trait.HasConditions())
-                TraitModifiers.Add(modifiers, trait, (int)trait.GetBonusValue(bonus) - (inRemoveAllStatImpacts ? trait.allDriverStatsBonusUI : 0));
+                TraitModifiers.Add(modifiers, trait,
+                    (int)trait.GetBonusValue(bonus) - (inRemoveAllStatImpacts ? trait.allDriverStatsBonusUI : 0));
     }
 
     /// <summary>
@@ -46,6 +53,7 @@ public sealed class DriverFreeAgentTraits
     {
         modifiers.Clear();
         foreach (var trait in statsTraits)
-            if (!trait.HasConditions()) TraitModifiers.Add(modifiers, trait, trait.allDriverStatsBonusUI);
+            if (!trait.HasConditions())
+                TraitModifiers.Add(modifiers, trait, trait.allDriverStatsBonusUI);
     }
 }

@@ -8,24 +8,29 @@ public sealed partial class DriverInventoryItem
     // ---- Traits ----
 
     /// <summary>The id of the trait that the driver always has, at his current trait level; 0 if he has none.</summary>
-    public int permanentTrait => data.TraitIds is { Length: > 0 } ids ? ids[Math.Clamp(TraitLevel, 0, ids.Length - 1)] : 0;
+    public int permanentTrait =>
+        data.TraitIds is { Length: > 0 } ids ? ids[Math.Clamp(TraitLevel, 0, ids.Length - 1)] : 0;
 
     public BaseTrait? GetPermanentTrait() => Game.instance.traitManager.GetTrait(permanentTrait);
 
     private IEnumerable<TemporaryTrait> GetActiveTemporaryTraits(bool includesTraitsFromConfig = true)
     {
         var now = ServerTime.GetCurrentServerTime();
-        var traits = includesTraitsFromConfig ? mState.TemporaryTraits.Concat(Title.GetRealWorldTemporaryTraits(this) ?? []) : mState.TemporaryTraits;
+        var traits = includesTraitsFromConfig
+            ? mState.TemporaryTraits.Concat(Title.GetRealWorldTemporaryTraits(this) ?? [])
+            : mState.TemporaryTraits;
         return traits.Where(trait => trait.IsActive(now));
     }
 
     public bool HasTemporaryTraitEnded(DateTime previousUpdateTime) =>
-        mState.TemporaryTraits.Exists(trait => trait.IsActive(previousUpdateTime) && !trait.IsActive(ServerTime.GetCurrentServerTime()));
+        mState.TemporaryTraits.Exists(trait =>
+            trait.IsActive(previousUpdateTime) && !trait.IsActive(ServerTime.GetCurrentServerTime()));
 
     public void GetTemporaryTraits(List<BaseTrait> traits)
     {
         foreach (var trait in GetActiveTemporaryTraits())
-            if (Game.instance.traitManager.GetTrait(trait.ID) is { } traitDefinition) traits.Add(traitDefinition);
+            if (Game.instance.traitManager.GetTrait(trait.ID) is { } traitDefinition)
+                traits.Add(traitDefinition);
     }
 
     public void GetTemporaryTraits(List<TemporaryTrait> traits, bool include_real_world_traits) =>
@@ -56,7 +61,8 @@ public sealed partial class DriverInventoryItem
     public bool canUpgradeForInventoryUpgradeCount => !isAtMaxLevel;
 
     /// <summary>Whether to offer an upgrade; false on screens that don't show upgrades.</summary>
-    public bool canUpgrade => UIManager.InstanceExists && UIManager.instance.currentScreen?.navBarSettings is { showUpgrade: true } && !isAtMaxLevel;
+    public bool canUpgrade => UIManager.InstanceExists
+        && UIManager.instance.currentScreen?.navBarSettings is { showUpgrade: true } && !isAtMaxLevel;
 
     /// <summary>
     /// Whether the driver's skill points can be redistributed for
@@ -71,38 +77,48 @@ public sealed partial class DriverInventoryItem
     public GameEnums.CarQuality contractCarQuality => mState.Contract?.CarQuality ?? GameEnums.CarQuality.Equal;
     public DriverContractDetails? contractDetails => mState.Contract;
     public int contractRenewalCost => GetContractRenewalCost();
-    public int GetContractRenewalCost() => mData == null ? 0 : DriverCareerRules.GetRenewalCost(Title.careerBalancingTables, itemId, mState);
+
+    public int GetContractRenewalCost() =>
+        mData == null ? 0 : DriverCareerRules.GetRenewalCost(Title.careerBalancingTables, itemId, mState);
 
     /// <summary>
     /// The price of a renewal. A team that can't afford it, even by changing its tokens into
     /// money, pays what it has left, because without drivers it couldn't earn anything.
     /// </summary>
-    private int AffordableRenewalPrice => EntryFees.GetAffordableFee(contractRenewalCost, Game.instance.financeManager.money, Game.instance.financeManager.tokens);
+    private int AffordableRenewalPrice => EntryFees.GetAffordableFee(contractRenewalCost,
+        Game.instance.financeManager.money, Game.instance.financeManager.tokens);
 
     private bool DoesDriverAcceptLowerPrice => contractRunOut && AffordableRenewalPrice < contractRenewalCost;
 
     public bool willRenewContract => mState.IsWillingToRenewContract || DoesDriverAcceptLowerPrice;
 
     /// <summary>How many races the driver's contract lasts each time that it is signed or renewed.</summary>
-    public int contractLengthInRaces => contractDetails?.Length is > 0 and var signed ? signed : Title.balanceDataTable.GetDefaultDriverContractLength();
+    public int contractLengthInRaces => contractDetails?.Length is > 0 and var signed
+        ? signed
+        : Title.balanceDataTable.GetDefaultDriverContractLength();
 
     /// <summary>
     /// What the player pays to renew the driver's contract. The price is updated until he
     /// pays, because a team that is short of money only pays what it has left.
     /// </summary>
-    public Transaction renewalPurchase => new() { title = Texts.RenewContract, money = AffordableRenewalPrice, recalculateTransaction = () => renewalPurchase };
+    public Transaction renewalPurchase => new()
+        { title = Texts.RenewContract, money = AffordableRenewalPrice, recalculateTransaction = () => renewalPurchase };
 
     /// <summary>
     /// How many more offers the driver will refuse before he breaks off the talks; 0 while he doesn't want to talk.
     /// </summary>
     public int patience => Game.instance.userDataManager.IsDriverInCooldown(this, out _)
-        ? 0 : mState.Patience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
+        ? 0
+        : mState.Patience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
 
-    public bool WillDriverNotSign(int tier, int champ_class) => !DoesDriverAcceptLowerPrice && (data.Removed || (patience < 1 && !willRenewContract)
+    public bool WillDriverNotSign(int tier, int champ_class) => !DoesDriverAcceptLowerPrice && (data.Removed
+        || (patience < 1 && !willRenewContract)
         || !Unlocks.IsItemUnlocked(data.UnlockSeries, data.UnlockClass, tier, champ_class));
 
     /// <summary>Whether the player can't sign this driver on any terms.</summary>
-    public bool WillDriverNotSign() => WillDriverNotSign(ChampionshipProgress.currentSeriesID, (int)ChampionshipProgress.highestClass);
+    public bool WillDriverNotSign() =>
+        WillDriverNotSign(ChampionshipProgress.currentSeriesID, (int)ChampionshipProgress.highestClass);
+
     private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
     /// <summary>
@@ -127,12 +143,15 @@ public sealed partial class DriverInventoryItem
     /// car. Also checks the offer, because in older careers <see cref="inHiringState"/>
     /// can still be set although the driver has refused a later offer.
     /// </summary>
-    public bool isWaitingForCarAssignment => inHiringState && (encodedContractOffer.Count == 0 || dealOfferValue >= requiredOfferValue);
+    public bool isWaitingForCarAssignment =>
+        inHiringState && (encodedContractOffer.Count == 0 || dealOfferValue >= requiredOfferValue);
 
     public IReadOnlyList<int> encodedContractOffer => mState.DealOffer;
     public int dealOfferValue { get => mState.DealOffer[0]; set => mState.DealOffer[0] = value; }
     public int dealOfferCarQuality => mState.DealOffer[1];
     public int dealOfferContractCost => mState.DealOffer[2];
     public int dealOfferContractStaff => mState.DealOffer[3];
-    public int dealOfferContractLength => mState.DealOffer.Count > 4 ? mState.DealOffer[4] : Title.balanceDataTable.defaultDriverContractLengthIndex;
+    public int dealOfferContractLength => mState.DealOffer.Count > 4
+        ? mState.DealOffer[4]
+        : Title.balanceDataTable.defaultDriverContractLengthIndex;
 }

@@ -32,7 +32,9 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
         mState.ContractRaceCount ??= Game.instance.titleDataManager.balanceDataTable.GetDefaultDriverContractLength();
         mFreeAgentTraits = new();
         mFreeAgentTraits.Setup(this);
-        if (inHiringState) Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.InDriverHireState);
+        if (inHiringState)
+            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType
+                .InDriverHireState);
     }
 
     public override void Set(string item_id)
@@ -69,7 +71,8 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     public bool inHiringState => mState.IsHiringPending;
     public bool isNewSigning { get; set; }
 
-    public void SetStats(IReadOnlyList<int>? inStats) => mState.Stats = inStats is { Count: StatCount } ? [.. inStats] : new int[StatCount];
+    public void SetStats(IReadOnlyList<int>? inStats) =>
+        mState.Stats = inStats is { Count: StatCount } ? [.. inStats] : new int[StatCount];
 
     public void UpdateStats(int[]? upgrade)
     {
@@ -140,13 +143,15 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     /// his traits, his team-mate, the strategy and the headquarters.
     /// </summary>
     public int GetStat(DriverStats stat, bool filterOutRaceTraits = false) => team?.GetCarIndex(this) is { } car
-        ? team.GetDriverStat(car, stat, filterOutRaceTraits) : GetStatWithoutTeamBonuses(stat);
+        ? team.GetDriverStat(car, stat, filterOutRaceTraits)
+        : GetStatWithoutTeamBonuses(stat);
 
     public int GetOverallStat(bool inShowTraitModification = true, bool filterOutRaceTraits = false)
     {
         if (!inShowTraitModification) return Mean(GetUnmodifiedStat);
         return team?.GetCarIndex(this) is { } car
-            ? LimitRating(Mean(stat => GetStat(stat, filterOutRaceTraits)) + team.GetRatingBonusFromTraits(car, filterOutRaceTraits))
+            ? LimitRating(Mean(stat => GetStat(stat, filterOutRaceTraits))
+                + team.GetRatingBonusFromTraits(car, filterOutRaceTraits))
             : GetOverallRatingWithoutTeamBonuses();
     }
 
@@ -154,21 +159,28 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     private static int LimitRating(int overall) => Math.Min(overall, DriverBalanceData.MAX_DRIVER_STAT_VALUE);
 
     private static int Mean(Func<DriverStats, int> skill) => (int)MathF.Floor(SumSkills(skill) / (float)StatCount);
-    private static int SumSkills(Func<DriverStats, int> skill) => Enumerable.Range(0, StatCount).Sum(stat => skill((DriverStats)stat));
+
+    private static int SumSkills(Func<DriverStats, int> skill) =>
+        Enumerable.Range(0, StatCount).Sum(stat => skill((DriverStats)stat));
 
     /// <summary>
     /// The driver's skill without any bonuses from his team. Use it to compare drivers, because another
     /// driver in his place would get the same bonuses from strategy, team-mate and headquarters.
     /// </summary>
-    public int GetStatWithoutTeamBonuses(DriverStats stat) => GetUnmodifiedStat(stat) + (mFreeAgentTraits?.GetStatsTraitModifier(stat.ToSimStat()) ?? 0);
-    public int GetOverallRatingWithoutTeamBonuses() => LimitRating(Mean(GetStatWithoutTeamBonuses) + (mFreeAgentTraits?.GetStatsTraitModifier(DriverStat.Overall) ?? 0));
+    public int GetStatWithoutTeamBonuses(DriverStats stat) =>
+        GetUnmodifiedStat(stat) + (mFreeAgentTraits?.GetStatsTraitModifier(stat.ToSimStat()) ?? 0);
+
+    public int GetOverallRatingWithoutTeamBonuses() => LimitRating(Mean(GetStatWithoutTeamBonuses)
+        + (mFreeAgentTraits?.GetStatsTraitModifier(DriverStat.Overall) ?? 0));
 
     public int GetOverallBaseStat() => mData?.GetOverallStat() ?? 0;
 
     /// <summary>How many sixths of a point the driver has towards the next point of his rating, from 0 to 5.</summary>
     public int GetOverallStatSubLevel() => SumSkills(stat => GetStat(stat)) % StatCount;
 
-    public int GetQuality(bool include_modifiers) => DriverBalanceData.GetRarityForOverallRating(GetOverallStat(include_modifiers));
+    public int GetQuality(bool include_modifiers) =>
+        DriverBalanceData.GetRarityForOverallRating(GetOverallStat(include_modifiers));
+
     public int quality => GetQuality(true);
 
     public static DriverStat GetSimStatType(DriverStats stat) => stat.ToSimStat();

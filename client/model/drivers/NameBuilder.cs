@@ -10,13 +10,14 @@ public sealed class NameBuilder
     /// </summary>
     private static readonly (string First, string Last)[] mBlockedNames =
     [
-        ("Adolf", ""), ("Adolfo", ""), ("Benito", ""), ("Dick", ""), ("Fanny", ""), ("Randy", ""), ("Willy", ""), ("Osama", ""),
-        ("Saddam", ""), ("Gaylord", ""), ("Dong", "Wang"), ("Long", "Dong"),
-        ("Jack", "Flint"), ("Harry", "Baals"), ("Ben", "Doon"), ("Phil", "Graves"),
-        ("Rusty", "Birch"), ("Rose", "Bush"), ("Holly", "Wood"), ("Robin", "Banks"), ("Hazel", "Birch"), ("Iris", "Flint"),
-        ("Sandy", "Beech"), ("Cliff", "Hanger"), ("Hugh", "Mann"), ("Paige", "Turner"), ("Justin", "Case"),
-        ("Bill", "Board"), ("Stan", "Still"), ("Anita", "Bath"), ("Barb", "Dwyer"), ("Chris", "Cross"), ("Ella", "Vader"),
-        ("Mona", "Lisa"), ("Bo", "Ring"), ("Ming", "Ming"), ("Min", "Min"), ("Bin", "Bin"), ("Song", "Song"), ("An", "An"),
+        ("Adolf", ""), ("Adolfo", ""), ("Benito", ""), ("Dick", ""), ("Fanny", ""), ("Randy", ""), ("Willy", ""),
+        ("Osama", ""), ("Saddam", ""), ("Gaylord", ""), ("Dong", "Wang"), ("Long", "Dong"), ("Jack", "Flint"),
+        ("Harry", "Baals"), ("Ben", "Doon"), ("Phil", "Graves"), ("Rusty", "Birch"), ("Rose", "Bush"),
+        ("Holly", "Wood"), ("Robin", "Banks"), ("Hazel", "Birch"), ("Iris", "Flint"), ("Sandy", "Beech"),
+        ("Cliff", "Hanger"), ("Hugh", "Mann"), ("Paige", "Turner"), ("Justin", "Case"), ("Bill", "Board"),
+        ("Stan", "Still"), ("Anita", "Bath"), ("Barb", "Dwyer"), ("Chris", "Cross"), ("Ella", "Vader"),
+        ("Mona", "Lisa"), ("Bo", "Ring"), ("Ming", "Ming"), ("Min", "Min"), ("Bin", "Bin"), ("Song", "Song"),
+        ("An", "An"),
     ];
 
     /// <summary>
@@ -45,8 +46,10 @@ public sealed class NameBuilder
         [Country.UK] = () => ChooseNameFile("England", "Scotland", 0.75f),
         [Country.Uruguay] = () => ChooseNameFile("Spain", "Uruguay", 0.75f),
         [Country.Venezuela] = () => ChooseNameFile("Spain", "Venezuela", 0.75f),
-        [Country.SaintKittsandNevis] = () => RandomUtility.GetRandom01() < 0.25f ? "Ireland" : ChooseNameFile("France", "Jamaica"),
-        [Country.Suriname] = () => RandomUtility.GetRandom01() < 0.33f ? "Netherlands" : ChooseNameFile("India", "Kenya"),
+        [Country.SaintKittsandNevis] = () =>
+            RandomUtility.GetRandom01() < 0.25f ? "Ireland" : ChooseNameFile("France", "Jamaica"),
+        [Country.Suriname] = () =>
+            RandomUtility.GetRandom01() < 0.33f ? "Netherlands" : ChooseNameFile("India", "Kenya"),
     };
 
     /// <summary>
@@ -97,7 +100,8 @@ public sealed class NameBuilder
     public void GenerateName(EngineerCreationData? person)
     {
         if (person == null) return;
-        GetNameFile(Services.Current.PeopleGenerationData.nationalitiesDatabase.GetNationalityByID(person.Nationality)?.GetName() ?? Country.Count);
+        GetNameFile(Services.Current.PeopleGenerationData.nationalitiesDatabase.GetNationalityByID(person.Nationality)
+            ?.GetName() ?? Country.Count);
         if (mNames == null)
         {
             Debug.LogWarning($"There are no names for the nationality {person.Nationality}");
@@ -106,14 +110,14 @@ public sealed class NameBuilder
 
         do
         {
-            if (mSeperateFisrtNames == null) mNames.GenerateName(person);
+            if (mSeperateFisrtNames == null)
+                mNames.GenerateName(person);
             else
             {
                 person.FirstName = mSeperateFisrtNames.GetFirstName((Person.Gender)person.Gender);
                 person.LastName = mNames.GetSurname((Person.Gender)person.Gender);
             }
-        }
-        while (!ValidateName(person));
+        } while (!ValidateName(person));
 
         mNames = mSeperateFisrtNames = null;
     }
@@ -126,12 +130,15 @@ public sealed class NameBuilder
             mNames = CountryNamesObject.Load(chooseFile());
             mSeperateFisrtNames = CountryNamesObject.Load(chooseFile());
         }
-        else mNames = CountryNamesObject.Load(GetPersonNamesFile(country));
+        else
+            mNames = CountryNamesObject.Load(GetPersonNamesFile(country));
     }
 
     /// <summary>The name of the file with a country's names; the English one for an unknown country.</summary>
     public static string GetPersonNamesFile(Country country) =>
-        !Enum.IsDefined(country) || country == Country.Count ? "England" : NameFilesByCountry.GetValueOrDefault(country.ToString(), country.ToString());
+        !Enum.IsDefined(country) || country == Country.Count
+            ? "England"
+            : NameFilesByCountry.GetValueOrDefault(country.ToString(), country.ToString());
 
     public bool ValidateName(EngineerCreationData person)
     {

@@ -4,7 +4,10 @@ using Entry = PortraitsDatabase.PortraitsDBEntry;
 /// <summary>A stored portrait: a code with one byte per feature, and the parts that it stands for.</summary>
 public sealed class PortraitData
 {
-    public enum PortraitCodeIndex { Gender, Head, Hair, FacialHair, Glasses, HairColour, BodyDetail, TeamColour, Age, Count }
+    public enum PortraitCodeIndex
+    {
+        Gender, Head, Hair, FacialHair, Glasses, HairColour, BodyDetail, TeamColour, Age, Count
+    }
 
     private readonly byte[] mPortraitCode = new byte[(int)PortraitCodeIndex.Count];
     private readonly Entry?[] mDBEntries = new Entry?[(int)PortraitCodeIndex.Count];
@@ -14,9 +17,21 @@ public sealed class PortraitData
     public byte[] code => mPortraitCode;
     public Entry? head { get => Part(PortraitCodeIndex.Head); set => mDBEntries[(int)PortraitCodeIndex.Head] = value; }
     public Entry? hair { get => Part(PortraitCodeIndex.Hair); set => mDBEntries[(int)PortraitCodeIndex.Hair] = value; }
-    public Entry? facialHair { get => Part(PortraitCodeIndex.FacialHair); set => mDBEntries[(int)PortraitCodeIndex.FacialHair] = value; }
-    public Entry? glasses { get => Part(PortraitCodeIndex.Glasses); set => mDBEntries[(int)PortraitCodeIndex.Glasses] = value; }
-    public Entry? body { get => Part(PortraitCodeIndex.BodyDetail); set => mDBEntries[(int)PortraitCodeIndex.BodyDetail] = value; }
+    public Entry? facialHair
+    {
+        get => Part(PortraitCodeIndex.FacialHair);
+        set => mDBEntries[(int)PortraitCodeIndex.FacialHair] = value;
+    }
+    public Entry? glasses
+    {
+        get => Part(PortraitCodeIndex.Glasses);
+        set => mDBEntries[(int)PortraitCodeIndex.Glasses] = value;
+    }
+    public Entry? body
+    {
+        get => Part(PortraitCodeIndex.BodyDetail);
+        set => mDBEntries[(int)PortraitCodeIndex.BodyDetail] = value;
+    }
 
     private Entry? Part(PortraitCodeIndex index) => mDBEntries[(int)index];
 
@@ -49,11 +64,13 @@ public sealed class PortraitData
     }
 
     public void RandomizePortrait() => GeneratePortrait(
-        PeopleGenerationData.nationalitiesDatabase.GetRandomNationality().nationality, RandomUtility.GetRandomInc(25, 59),
-        RandomUtility.GetCoinFlip() ? Person.Gender.Male : Person.Gender.Female, isDriver: true, isFan: false);
+        PeopleGenerationData.nationalitiesDatabase.GetRandomNationality().nationality,
+        RandomUtility.GetRandomInc(25, 59), RandomUtility.GetCoinFlip() ? Person.Gender.Male : Person.Gender.Female,
+        isDriver: true, isFan: false);
 
     public void RandomizeFanPortrait(Person.Gender gender) => GeneratePortrait(
-        PeopleGenerationData.nationalitiesDatabase.GetRandomNationality().nationality, RandomUtility.GetRandomInc(25, 48), gender, isDriver: true, isFan: true);
+        PeopleGenerationData.nationalitiesDatabase.GetRandomNationality().nationality,
+        RandomUtility.GetRandomInc(25, 48), gender, isDriver: true, isFan: true);
 
     public void GeneratePortrait(Nationality nationality, int age, Person.Gender gender, bool isDriver, bool isFan)
     {

@@ -7,23 +7,33 @@ using Entry = PortraitsDatabase.PortraitsDBEntry;
 public sealed class PortraitManager(ReferenceDatabases databases)
 {
     public enum FeatureType { Head, Hair, FacialHair, Glasses, Count }
+
     public enum AgeGroup { Young, Medium, Old }
 
     private const byte None = 255;
 
     private static readonly byte[] NeverFacialHair = [7], UncommonFacialHair = [1, 4, 6, 7, 8];
-    private static readonly byte[] Glasses = [1, 2, 3, 7], Sunglasses = [4, 5, 6, 7], StaffGlassesToIgnore = [3, 4, 5, 6, 7];
+    private static readonly byte[] Glasses =
+            [1, 2, 3, 7],
+        Sunglasses = [4, 5, 6, 7],
+        StaffGlassesToIgnore = [3, 4, 5, 6, 7];
 
     private readonly List<Entry> mLookupList = [];
     private readonly List<byte> mScratchPad = [];
 
     // The hair styles, beards and glasses that were chosen last. They are avoided,
     // so that people who are generated one after another don't look alike.
-    private byte mLastBeard = None, mLastGlassesMale = None, mLastGlassesFemale = None, mLastHairMale = None, mLastHairFemale = None;
+    private byte mLastBeard = None,
+        mLastGlassesMale = None,
+        mLastGlassesFemale = None,
+        mLastHairMale = None,
+        mLastHairFemale = None;
 
-    public static AgeGroup GetAgeGroup(int age) => age <= 32 ? AgeGroup.Young : age <= 50 ? AgeGroup.Medium : AgeGroup.Old;
+    public static AgeGroup GetAgeGroup(int age) =>
+        age <= 32 ? AgeGroup.Young : age <= 50 ? AgeGroup.Medium : AgeGroup.Old;
 
-    public byte GenerateHead(Nationality nationality) => databases.demographicsDatabase.GetHeadForNationality(nationality);
+    public byte GenerateHead(Nationality nationality) =>
+        databases.demographicsDatabase.GetHeadForNationality(nationality);
 
     public byte GenerateHairColor(Person.Gender gender, int age, byte head)
     {
@@ -59,12 +69,15 @@ public sealed class PortraitManager(ReferenceDatabases databases)
         {
             if (age <= 34) mScratchPad.Add(2);
             mScratchPad.AddRange([7, 9, 10]);
-            if (head is not (1 or 2 or 3)) mScratchPad.AddRange([8, 6]);
+            if (head is not (1 or 2 or 3))
+                mScratchPad.AddRange([8, 6]);
             else if (hairColour is not (1 or 3 or 4)) mScratchPad.Add(8);
         }
 
         GetAllPortraitEntries(FeatureType.Hair, gender, hairColour, mLookupList, mScratchPad);
-        return gender == Person.Gender.Female ? PickStyleOtherThanLast(ref mLastHairFemale) : PickStyleOtherThanLast(ref mLastHairMale);
+        return gender == Person.Gender.Female
+            ? PickStyleOtherThanLast(ref mLastHairFemale)
+            : PickStyleOtherThanLast(ref mLastHairMale);
     }
 
     public byte GenerateFacialHair(int age, Person.Gender gender, bool isDriver, byte hairColour)
@@ -78,7 +91,9 @@ public sealed class PortraitManager(ReferenceDatabases databases)
 
         var ignoredStyles = RandomUtility.GetRandom01() < 0.3f ? NeverFacialHair : UncommonFacialHair;
         GetAllPortraitEntries(FeatureType.FacialHair, gender, hairColour, mLookupList, ignoredStyles);
-        return age < 20 || RandomUtility.GetRandom01() < 0.6f ? ChooseStyleWithoutBeardOrGlasses() : PickStyleOtherThanLast(ref mLastBeard);
+        return age < 20 || RandomUtility.GetRandom01() < 0.6f
+            ? ChooseStyleWithoutBeardOrGlasses()
+            : PickStyleOtherThanLast(ref mLastBeard);
     }
 
     public byte GenerateGlasses(Person.Gender gender, bool isDriver, bool isFan)
@@ -88,15 +103,19 @@ public sealed class PortraitManager(ReferenceDatabases databases)
             ? roll < 0.65f ? RandomUtility.GetRandom01() < 0.3f ? Sunglasses : Glasses : null
             : roll < 0.5f ? StaffGlassesToIgnore : null;
 
-        GetAllPortraitEntries(FeatureType.Glasses, gender, 0, mLookupList, ignoredStyles ?? [], shouldIncludeAllColours: true);
+        GetAllPortraitEntries(FeatureType.Glasses, gender, 0, mLookupList, ignoredStyles ?? [],
+            shouldIncludeAllColours: true);
         if (ignoredStyles == null) return ChooseStyleWithoutBeardOrGlasses();
-        return gender == Person.Gender.Female ? PickStyleOtherThanLast(ref mLastGlassesFemale) : PickStyleOtherThanLast(ref mLastGlassesMale);
+        return gender == Person.Gender.Female
+            ? PickStyleOtherThanLast(ref mLastGlassesFemale)
+            : PickStyleOtherThanLast(ref mLastGlassesMale);
     }
 
     private byte PickStyleOtherThanLast(ref byte last)
     {
         byte group;
-        do group = mLookupList[RandomUtility.GetRandom(0, mLookupList.Count)].GetGroupID();
+        do
+            group = mLookupList[RandomUtility.GetRandom(0, mLookupList.Count)].GetGroupID();
         while (group == last && mLookupList.Exists(CreateFilterExcludingGroup(last)));
         last = group;
         mLookupList.Clear();
@@ -125,9 +144,12 @@ public sealed class PortraitManager(ReferenceDatabases databases)
         byte GetFeatureCode(PortraitData.PortraitCodeIndex index) => portrait.GetFeature(index);
         var gender = (Person.Gender)GetFeatureCode(PortraitData.PortraitCodeIndex.Gender);
         var hairColour = GetFeatureCode(PortraitData.PortraitCodeIndex.HairColour);
-        portrait.head = GetPortraitEntry(GetFeatureCode(PortraitData.PortraitCodeIndex.Head), gender, GetFeatureCode(PortraitData.PortraitCodeIndex.Age));
-        portrait.hair = GetHairPortraitEntry(GetFeatureCode(PortraitData.PortraitCodeIndex.Hair), gender, hairColour, 0);
-        portrait.facialHair = GetHairPortraitEntry(GetFeatureCode(PortraitData.PortraitCodeIndex.FacialHair), gender, hairColour, 0);
+        portrait.head = GetPortraitEntry(GetFeatureCode(PortraitData.PortraitCodeIndex.Head), gender,
+            GetFeatureCode(PortraitData.PortraitCodeIndex.Age));
+        portrait.hair =
+            GetHairPortraitEntry(GetFeatureCode(PortraitData.PortraitCodeIndex.Hair), gender, hairColour, 0);
+        portrait.facialHair = GetHairPortraitEntry(GetFeatureCode(PortraitData.PortraitCodeIndex.FacialHair), gender,
+            hairColour, 0);
         portrait.glasses = GetPortraitEntry(GetFeatureCode(PortraitData.PortraitCodeIndex.Glasses), gender, 0);
         ValidatePortraitData(portrait, gender);
     }
@@ -142,7 +164,8 @@ public sealed class PortraitManager(ReferenceDatabases databases)
 
     private IEnumerable<Entry> All()
     {
-        for (var i = 0; i < PortraitsDatabase.NumEntries; i++) yield return databases.portraitsDatabase.GetDatabaseEntry(i);
+        for (var i = 0; i < PortraitsDatabase.NumEntries; i++)
+            yield return databases.portraitsDatabase.GetDatabaseEntry(i);
     }
 
     private IEnumerable<Entry> All(FeatureType featureType, Person.Gender gender) =>
@@ -154,10 +177,12 @@ public sealed class PortraitManager(ReferenceDatabases databases)
         list.AddRange(entries);
     }
 
-    public Entry? GetPortraitEntry(byte group, Person.Gender gender, int level) => All().FirstOrDefault(entry => entry.Equals(group, gender, level));
+    public Entry? GetPortraitEntry(byte group, Person.Gender gender, int level) =>
+        All().FirstOrDefault(entry => entry.Equals(group, gender, level));
 
     public Entry? GetHairPortraitEntry(byte group, Person.Gender gender, byte hairColour, int level) =>
-        All().FirstOrDefault(entry => entry.Equals(group, gender, level) && (entry.GetColor() == 0 || entry.GetColor() == hairColour));
+        All().FirstOrDefault(entry =>
+            entry.Equals(group, gender, level) && (entry.GetColor() == 0 || entry.GetColor() == hairColour));
 
     public Entry? GetFirstEntry(FeatureType featureType, Person.Gender gender, int level) =>
         All(featureType, gender).FirstOrDefault(entry => entry.GetLevel() == level);
@@ -169,12 +194,13 @@ public sealed class PortraitManager(ReferenceDatabases databases)
         Fill(list, All().Where(entry => entry.BelongsToGroupID(parentEntryID, gender, level)));
 
     public void GetAllPortraitEntries(
-        FeatureType featureType, Person.Gender gender, byte hairColour, List<Entry> list, IReadOnlyList<byte>? styleNumbersToIgnore = null,
-        bool shouldIncludeAllColours = false)
+        FeatureType featureType, Person.Gender gender, byte hairColour, List<Entry> list,
+        IReadOnlyList<byte>? styleNumbersToIgnore = null, bool shouldIncludeAllColours = false)
     {
         var hasHairColour = featureType is FeatureType.Hair or FeatureType.FacialHair;
         Fill(list, All(featureType, gender).Where(entry => entry.GetLevel() == 0
-            && (shouldIncludeAllColours || entry.GetColor() == 0 || entry.GetColor() == (hasHairColour ? hairColour : 1))
+            && (shouldIncludeAllColours || entry.GetColor() == 0
+                || entry.GetColor() == (hasHairColour ? hairColour : 1))
             && (styleNumbersToIgnore == null || !IsInList(styleNumbersToIgnore, entry.GetSubIndex()))));
     }
 
@@ -184,13 +210,16 @@ public sealed class PortraitManager(ReferenceDatabases databases)
     /// Lists one entry for each style, or one for each of its
     /// colours if <paramref name="shouldIncludeAllColours"/> is set.
     /// </summary>
-    public void GetAllPortraitEntriesByFeatureType(FeatureType featureType, Person.Gender gender, List<Entry> list, bool shouldIncludeAllColours) =>
+    public void GetAllPortraitEntriesByFeatureType(FeatureType featureType, Person.Gender gender, List<Entry> list,
+        bool shouldIncludeAllColours) =>
         Fill(list, All(featureType, gender).Where(entry => shouldIncludeAllColours || entry.GetColor() == 1));
 
-    public void GetAllPortraitEntriesByFeatureType(FeatureType featureType, Person.Gender gender, List<Entry> list, byte colour) =>
+    public void GetAllPortraitEntriesByFeatureType(FeatureType featureType, Person.Gender gender, List<Entry> list,
+        byte colour) =>
         Fill(list, All(featureType, gender).Where(entry => entry.GetColor() == colour));
 
-    public void GetAllEntriesForLevel(FeatureType featureType, Person.Gender gender, List<Entry> list, int level, byte colour) =>
+    public void GetAllEntriesForLevel(FeatureType featureType, Person.Gender gender, List<Entry> list, int level,
+        byte colour) =>
         Fill(list, All(featureType, gender).Where(entry => entry.GetLevel() == level && entry.GetColor() == colour));
 
     public void GetAllPortraitEntriesInGroup(byte group, Person.Gender gender, List<Entry> list) =>
@@ -198,5 +227,6 @@ public sealed class PortraitManager(ReferenceDatabases databases)
 
     public void GetAllColourVariations(Entry entry, List<Entry> list, bool mustHaveSameStyle) =>
         Fill(list, All(entry.GetType(), entry.GetGender()).Where(other => other.GetCollection() == entry.GetCollection()
-            && other.GetLevel() == entry.GetLevel() && (!mustHaveSameStyle || other.GetGroupID() == entry.GetGroupID())));
+            && other.GetLevel() == entry.GetLevel()
+            && (!mustHaveSameStyle || other.GetGroupID() == entry.GetGroupID())));
 }

@@ -29,8 +29,10 @@ public sealed class EngineInventoryItem : InventoryItem
         Set(item.ItemId);
         SetStats(item.Upgrades);
         SetUnlockedTraits(item.EngineTraitSlots);
-        if (isCustomEngine) SetEngineModesCustom(item.EngineModeChoices, carIndex);
-        else SetEngineModes(item.EngineModeChoices, carIndex);
+        if (isCustomEngine)
+            SetEngineModesCustom(item.EngineModeChoices, carIndex);
+        else
+            SetEngineModes(item.EngineModeChoices, carIndex);
     }
 
     public override void Set(ItemInstance item)
@@ -41,7 +43,8 @@ public sealed class EngineInventoryItem : InventoryItem
         mState.UpgradedTraitIndices.RemoveAll(index => index < 0 || index >= data.Traits.Count);
         SetupDefaultEngineModes();
         for (var slot = 0; slot < Math.Min(mState.UnlockedModesBySlot.Count, mUnlockedModes.Length); slot++)
-            foreach (var mode in mState.UnlockedModesBySlot[slot] ?? []) OnEngineModeUnlocked(slot, mode);
+            foreach (var mode in mState.UnlockedModesBySlot[slot] ?? [])
+                OnEngineModeUnlocked(slot, mode);
         CopyChosenModes(mState.Car1ChosenModes, mSelectedModesCar1);
         CopyChosenModes(mState.Car2ChosenModes, mSelectedModesCar2);
 
@@ -66,7 +69,10 @@ public sealed class EngineInventoryItem : InventoryItem
     /// <summary>Unlocks and selects the first mode of each slot, which comes with the engine.</summary>
     public void SetupDefaultEngineModes()
     {
-        mUnlockedModes = [.. data.EngineModes.Select(slot => Enumerable.Range(0, slot.Ids.Length).Select(mode => mode == 0).ToArray())];
+        mUnlockedModes =
+        [
+            .. data.EngineModes.Select(slot => Enumerable.Range(0, slot.Ids.Length).Select(mode => mode == 0).ToArray())
+        ];
         mSelectedModesCar1 = new int[mUnlockedModes.Length];
         mSelectedModesCar2 = new int[mUnlockedModes.Length];
     }
@@ -82,7 +88,8 @@ public sealed class EngineInventoryItem : InventoryItem
     public void SetUnlockedTraits(List<int>? inTraitsUpgraded)
     {
         foreach (var index in inTraitsUpgraded ?? [])
-            if (index >= 0 && index < data.Traits.Count) mState.UpgradedTraitIndices.Add(index);
+            if (index >= 0 && index < data.Traits.Count)
+                mState.UpgradedTraitIndices.Add(index);
     }
 
     /// <summary>
@@ -96,8 +103,10 @@ public sealed class EngineInventoryItem : InventoryItem
         foreach (var slot in mUnlockedModes) Array.Fill(slot, true);
         for (var slot = 0; slot < Math.Min(chosenModes.Count, mUnlockedModes.Length); slot++)
         {
-            if ((uint)chosenModes[slot] < (uint)mUnlockedModes[slot].Length) OnEngineModeSet(slot, chosenModes[slot], car);
-            else Debug.LogWarning($"Bad data received! Engine {itemId} has no mode {chosenModes[slot]} in slot {slot}.");
+            if ((uint)chosenModes[slot] < (uint)mUnlockedModes[slot].Length)
+                OnEngineModeSet(slot, chosenModes[slot], car);
+            else
+                Debug.LogWarning($"Bad data received! Engine {itemId} has no mode {chosenModes[slot]} in slot {slot}.");
         }
     }
 
@@ -147,16 +156,21 @@ public sealed class EngineInventoryItem : InventoryItem
     /// Whether the player can still develop something: the engine's levels, traits or
     /// modes, or for a custom engine, the research steps that are already open.
     /// </summary>
-    public bool CanBeDeveloped() => isCustomEngine ? Game.instance.customEngineManager.HasAvailableUpgrades() : !IsFullyUpgraded() || !AllModesUnlocked();
+    public bool CanBeDeveloped() => isCustomEngine
+        ? Game.instance.customEngineManager.HasAvailableUpgrades()
+        : !IsFullyUpgraded() || !AllModesUnlocked();
+
     public bool IsFullyUpgraded() => isAtMaxLevel && mState.UpgradedTraitIndices.Count == data.Traits.Count;
 
     /// <summary>How many of each material the next level costs; null at the last level.</summary>
     public int[]? CalculatePerformanceUpgradeCost() => GetCost(data.TSCost, perfLevel);
+
     public int[]? CalculateReliabilityUpgradeCost() => GetCost(data.RelCost, relLevel);
     public int[]? CalculateFuelEfficiencyUpgradeCost() => GetCost(data.FECost, feLevel);
     public int[]? GetEngineModeCost(int slot) => GetCost(data.EMCost, slot);
 
-    private static int[]? GetCost(List<EngineBalanceData.DevItemCost>? costs, int index) => costs?.ElementAtOrDefault(index)?.DI;
+    private static int[]? GetCost(List<EngineBalanceData.DevItemCost>? costs, int index) =>
+        costs?.ElementAtOrDefault(index)?.DI;
 
     public int engineID => data.EngineID;
     public string name => data.Name;
@@ -169,15 +183,19 @@ public sealed class EngineInventoryItem : InventoryItem
     // ---- Traits ----
 
     public List<int> allTraitIds => data.Traits;
-    public bool IsTraitUpgraded(BaseTrait inTrait) => mState.UpgradedTraitIndices.Contains(data.Traits.IndexOf(inTrait.traitID));
+
+    public bool IsTraitUpgraded(BaseTrait inTrait) =>
+        mState.UpgradedTraitIndices.Contains(data.Traits.IndexOf(inTrait.traitID));
 
     public void OnTraitUpgraded(BaseTrait inTraitUpgraded)
     {
-        if (!IsTraitUpgraded(inTraitUpgraded) && data.Traits.IndexOf(inTraitUpgraded.traitID) is >= 0 and var index) mState.UpgradedTraitIndices.Add(index);
+        if (!IsTraitUpgraded(inTraitUpgraded) && data.Traits.IndexOf(inTraitUpgraded.traitID) is >= 0 and var index)
+            mState.UpgradedTraitIndices.Add(index);
     }
 
     public void CalculateActiveTraitIDs(List<int> inList) =>
-        inList.AddRange(Custom?.TraitsActive.OfType<int>() ?? RaceCarBuilder.GetActiveTraitIds(Game.instance.titleDataManager.careerBalancingTables, data, mState));
+        inList.AddRange(Custom?.TraitsActive.OfType<int>()
+            ?? RaceCarBuilder.GetActiveTraitIds(Game.instance.titleDataManager.careerBalancingTables, data, mState));
 
     public void CalculateActiveTraitIDs(List<BaseTrait> inList)
     {
@@ -196,7 +214,8 @@ public sealed class EngineInventoryItem : InventoryItem
 
     public void OnEngineModeUnlocked(int inSlotIndex, int inModeIndex)
     {
-        if (mUnlockedModes.ElementAtOrDefault(inSlotIndex) is { } slot && (uint)inModeIndex < (uint)slot.Length) slot[inModeIndex] = true;
+        if (mUnlockedModes.ElementAtOrDefault(inSlotIndex) is { } slot && (uint)inModeIndex < (uint)slot.Length)
+            slot[inModeIndex] = true;
     }
 
     public int[]? GetEngineModeSelectionArray(int inCarID)

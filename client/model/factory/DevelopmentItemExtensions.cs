@@ -5,13 +5,26 @@ using SkiaSharp;
 public static class DevelopmentItemExtensions
 {
     private static readonly string[] Icons =
-        [.. new[] { "Titanium", "SheetMetal", "Cog", "Aluminum", "Circuit", "CarbonFibre", "Silicone", "MicroChip", "GoldFoil" }.Select(name => $"<sprite name=\"{name}Icon\">")];
+    [
+        .. new[]
+        {
+            "Titanium", "SheetMetal", "Cog", "Aluminum", "Circuit", "CarbonFibre", "Silicone", "MicroChip", "GoldFoil"
+        }.Select(name => $"<sprite name=\"{name}Icon\">")
+    ];
 
     private static readonly string[] ImageNames =
-        [.. new[] { "titanium", "SheetMetal", "Cot", "Aluminum", "CircuitBoard", "CarbonFibre", "Silicon", "MicroChip", "GoldFoil" }.Select(name => $"StoreIcons-Material_{name}")];
+    [
+        .. new[]
+        {
+            "titanium", "SheetMetal", "Cot", "Aluminum", "CircuitBoard", "CarbonFibre", "Silicon", "MicroChip",
+            "GoldFoil"
+        }.Select(name => $"StoreIcons-Material_{name}")
+    ];
 
-    private static readonly string[] RarityIcons = [UIConstants.BRONZE_PACK_ICON, UIConstants.SILVER_PACK_ICON, UIConstants.GOLD_PACK_ICON];
-    private static readonly string[] RarityTextKeys = [Texts.MaterialCommon, Texts.MaterialRare, Texts.MaterialLegendary];
+    private static readonly string[] RarityIcons =
+        [UIConstants.BRONZE_PACK_ICON, UIConstants.SILVER_PACK_ICON, UIConstants.GOLD_PACK_ICON];
+    private static readonly string[] RarityTextKeys =
+        [Texts.MaterialCommon, Texts.MaterialRare, Texts.MaterialLegendary];
 
     extension(DevelopmentItem)
     {
@@ -34,6 +47,7 @@ public static class DevelopmentItemExtensions
         };
 
         /// <summary>The text key for the rarity of a material; empty for an unknown one.</summary>
-        public static string GetDevItemRarity(int type) => type is >= 0 and <= 8 ? RarityTextKeys[DevelopmentItem.GetDevItemRarityValue(type)] : "";
+        public static string GetDevItemRarity(int type) =>
+            type is >= 0 and <= 8 ? RarityTextKeys[DevelopmentItem.GetDevItemRarityValue(type)] : "";
     }
 }

@@ -53,8 +53,8 @@ public sealed class Headquarters
     public int GetAvalibleStaff()
     {
         var game = Game.instance;
-        return StaffRules.GetUnassignedStaffCount(BalancingTables, data ?? new(), game.partsManager.partsData, [game.player.team.driver1?.state, game.player.team.driver2?.state],
-            game.userDataManager.customEngine);
+        return StaffRules.GetUnassignedStaffCount(BalancingTables, data ?? new(), game.partsManager.partsData,
+            [game.player.team.driver1?.state, game.player.team.driver2?.state], game.userDataManager.customEngine);
     }
 
     // ---- Growing ----
@@ -63,27 +63,39 @@ public sealed class Headquarters
     internal static int StaffUnlockTier => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
     internal static bool IsOpen => Game.instance.player.playerChampionshipData.currentSeriesID >= StaffUnlockTier;
 
-    internal static long ServerTimeMilliseconds => (long)(Services.Current.Clock.UtcNow + ServerTime.GetServerTimeOffset() - DateTime.UnixEpoch).TotalMilliseconds;
+    internal static long ServerTimeMilliseconds =>
+        (long)(Services.Current.Clock.UtcNow + ServerTime.GetServerTimeOffset() - DateTime.UnixEpoch).TotalMilliseconds;
 
     public bool isUpgrading => data?.IsUpgrading == true;
     public bool isMaxLevel => hqLevel >= BalanceData.levelData.Length;
     public bool isMaxStaffLevel => staffLevel >= BalanceData.staffData.Length;
 
     public int GetUpgradeCost() => BalanceData.levelData[hqLevel - 1].UpgradeCost;
-    public int GetRushCost() => BuildTimeReductionRules.GetHeadquartersRushPrice(BalancingTables, data?.UpgradeTime ?? 0, ServerTimeMilliseconds);
-    public TimeSpan GetUpgradeTimeLeft() => TimeSpan.FromMilliseconds((data?.UpgradeTime ?? 0) - ServerTimeMilliseconds);
 
-    public int GetMaxStaffForHQLevel(int inLevel) => GetStaffForLevel(BalanceData.levelData[Math.Min(inLevel, BalanceData.levelData.Length) - 1].MaxStaffLevel);
+    public int GetRushCost() =>
+        BuildTimeReductionRules.GetHeadquartersRushPrice(BalancingTables, data?.UpgradeTime ?? 0,
+            ServerTimeMilliseconds);
+
+    public TimeSpan GetUpgradeTimeLeft() =>
+        TimeSpan.FromMilliseconds((data?.UpgradeTime ?? 0) - ServerTimeMilliseconds);
+
+    public int GetMaxStaffForHQLevel(int inLevel) =>
+        GetStaffForLevel(BalanceData.levelData[Math.Min(inLevel, BalanceData.levelData.Length) - 1].MaxStaffLevel);
+
     public int GetMaxStaffForCurrentHQLevel() => GetMaxStaffForHQLevel(hqLevel);
 
     /// <summary>The tier that the player has to reach before the factory's next level can be built.</summary>
     public int nextLevelUnlockTier => isMaxLevel ? int.MaxValue : BalanceData.levelData[hqLevel].UnlocksAtTier;
 
     /// <summary>The price of adding this many staff levels, less the discount from the factory's projects.</summary>
-    public int GetStaffUpgradeCost(int inLevelCount) => bonuses.ModifyHireStaffCost(BalanceData.staffData.Skip(staffLevel - 1).Take(inLevelCount).Sum(row => row.UpgradeCost));
+    public int GetStaffUpgradeCost(int inLevelCount) => bonuses.ModifyHireStaffCost(BalanceData.staffData
+        .Skip(staffLevel - 1).Take(inLevelCount).Sum(row => row.UpgradeCost));
 
     // ---- Projects ----
 
-    public TimeSpan GetProjectTimeLeft() => TimeSpan.FromMilliseconds((projects.GetProjectInProgress()?.EndTime ?? 0) - ServerTimeMilliseconds);
-    public int GetProjectRushCost() => BuildTimeReductionRules.GetProjectRushPrice(BalancingTables, projects.GetProjectInProgress()?.EndTime ?? 0, ServerTimeMilliseconds);
+    public TimeSpan GetProjectTimeLeft() =>
+        TimeSpan.FromMilliseconds((projects.GetProjectInProgress()?.EndTime ?? 0) - ServerTimeMilliseconds);
+
+    public int GetProjectRushCost() => BuildTimeReductionRules.GetProjectRushPrice(BalancingTables,
+        projects.GetProjectInProgress()?.EndTime ?? 0, ServerTimeMilliseconds);
 }

@@ -22,7 +22,8 @@ public sealed class ProjectsManager
         var queue = Game.instance.popupNotificationQueue;
         var notificationType = PopupNotificationQueue.NotificationType.ProjectFinished;
         if (IsBuilding() == (Preferences.GetInt(PreferenceKeys.FactoryProjectRunningKey) == 1)) return;
-        if (IsBuilding() || (UIManager.InstanceExists && UIManager.instance.currentScreen is HQProjectsScreen)) MarkProjectAsAnnounced();
+        if (IsBuilding() || (UIManager.InstanceExists && UIManager.instance.currentScreen is HQProjectsScreen))
+            MarkProjectAsAnnounced();
         else if (!queue.IsNotificationInQueue(notificationType)) queue.AddNotificationToQueue(notificationType);
     }
 
@@ -38,7 +39,8 @@ public sealed class ProjectsManager
     public bool IsProjectComplete(int id) => mData.CompletedProjects.Contains(id);
 
     /// <summary>Whether the factory is large enough for a project that hasn't been done yet.</summary>
-    public bool CanBuildProject() => All.Exists(project => project.hqLvl <= mData.HQLevel && !IsProjectComplete(project.id));
+    public bool CanBuildProject() =>
+        All.Exists(project => project.hqLvl <= mData.HQLevel && !IsProjectComplete(project.id));
 
     public Project? lastProjectCompleted => mData.LastProject is { } last ? GetProject(last) : null;
 

@@ -32,17 +32,23 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
         foreach (var fittedPart in GetParts(car_index))
         {
             var part = preview?.partType == fittedPart.partType ? preview : fittedPart;
-            sum += stat switch { CarStat.Performance => part.performance, CarStat.Reliability => part.reliability, _ => 0 };
+            sum += stat switch
+            {
+                CarStat.Performance => part.performance, CarStat.Reliability => part.reliability, _ => 0
+            };
         }
         return sum;
     }
 
-    public Part? GetPart(int car_index, int part_type) => car_index is 0 or 1 ? GetParts(car_index).ElementAtOrDefault(part_type) : null;
+    public Part? GetPart(int car_index, int part_type) =>
+        car_index is 0 or 1 ? GetParts(car_index).ElementAtOrDefault(part_type) : null;
+
     public Part? GetPart(int car_index, PartType part_type) => GetPart(car_index, (int)part_type);
 
     public void SwapParts(int part_type)
     {
-        if (part_type is >= 0 and < (int)PartType.Count) (Car1[part_type], Car2[part_type]) = (Car2[part_type], Car1[part_type]);
+        if (part_type is >= 0 and < (int)PartType.Count)
+            (Car1[part_type], Car2[part_type]) = (Car2[part_type], Car1[part_type]);
         OnPartFitted();
     }
 
@@ -72,10 +78,13 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
     public (Part Part, int Car)? FindPartImprovedByEngineer()
     {
         for (var car = 0; car < Team.CAR_COUNT; car++)
-            if (GetParts(car).Find(part => part.engineerImprovedStat != CarStat.Count) is { } part) return (part, car);
+            if (GetParts(car).Find(part => part.engineerImprovedStat != CarStat.Count) is { } part)
+                return (part, car);
         return null;
     }
 
     public bool HasPartChosenForRepair() => FindPartImprovedByEngineer() != null;
-    public bool HasPartsToImpove() => Car1.Concat(Car2).Any(part => part.performanceDamage != 0 || part.reliabilityDamage != 0);
+
+    public bool HasPartsToImpove() =>
+        Car1.Concat(Car2).Any(part => part.performanceDamage != 0 || part.reliabilityDamage != 0);
 }

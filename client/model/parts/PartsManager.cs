@@ -23,7 +23,8 @@ public sealed class PartsManager
 
     // ---- Loading ----
 
-    public void OnAssetBundlesLoaded() => balanceData = BalanceDataManager.LoadBalanceData<PartsBalanceData>("PartsBalanceData", AssetBundleNames.CARD_BALANCE_DATA);
+    public void OnAssetBundlesLoaded() => balanceData =
+        BalanceDataManager.LoadBalanceData<PartsBalanceData>("PartsBalanceData", AssetBundleNames.CARD_BALANCE_DATA);
 
     public void ProcessPlayerTitleData()
     {
@@ -34,12 +35,15 @@ public sealed class PartsManager
             SetPartsData(Game.instance.userDataManager.GetData<PartsData>(UserDataManager.PARTS));
             isReady = true;
         }
-        else CallBackend(server => server.Parts_AddBasicParts(), () => isReady = true, blocksInput: false);
+        else
+            CallBackend(server => server.Parts_AddBasicParts(), () => isReady = true, blocksInput: false);
     }
 
     private static int GetDisplayedEngineerBonus(CarStat stat)
     {
-        if (!UIManager.InstanceExists || UIManager.instance.currentScreen?.navBarSettings is not { showImprovedPartEffect: true }) return 0;
+        if (!UIManager.InstanceExists || UIManager.instance.currentScreen?.navBarSettings is not
+            { showImprovedPartEffect: true })
+            return 0;
         var engineer = Game.IsActive() ? Game.instance.headquarters?.data?.Engineer : null;
         return stat == CarStat.Performance ? engineer?.performance ?? 0 : engineer?.reliability ?? 0;
     }
@@ -49,7 +53,8 @@ public sealed class PartsManager
     {
         if (!isReady || partsData.Version >= Game.instance.titleDataManager.balanceDataTable.partsVersion) return;
         CallBackend(server => server.Parts_MigrateParts(),
-            () => Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated), blocksInput: false);
+            () => Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType
+                .PartsMigrated), blocksInput: false);
     }
 
     public void SetPartsData(PartsData parts_data)
@@ -75,21 +80,26 @@ public sealed class PartsManager
 
     public PartManagerBuilderData? GetBuilderData(PartType part) => partsData.PartBuilder.ElementAtOrDefault((int)part);
     public BuildingPart? GetBuildingPart(PartType part) => partsData.Building.ElementAtOrDefault((int)part);
-    public int GetNumberOfStaffBuildingParts() => partsData.Building.Sum(partInProgress => partInProgress?.StaffAllocated ?? 0);
+
+    public int GetNumberOfStaffBuildingParts() =>
+        partsData.Building.Sum(partInProgress => partInProgress?.StaffAllocated ?? 0);
 
     public void ClearBuiltPart(PartType part_type)
     {
         if ((int)part_type < partsData.Building.Count) partsData.Building[(int)part_type] = null;
     }
 
-    public int GetPartBuildCost(PartType part_type, int base_cost, int modifier = 0) => Math.Max(0, modifier + Bonuses.GetPartCost(base_cost, (int)part_type));
+    public int GetPartBuildCost(PartType part_type, int base_cost, int modifier = 0) =>
+        Math.Max(0, modifier + Bonuses.GetPartCost(base_cost, (int)part_type));
 
     public bool CanPlayerAffordAnyPartUpgrade() => partsData.PartBuilder.Exists(department =>
-        CarPartInfo.IsOpen(department.Part) && balanceData?.GetPartBalanceData(department.Part, department.Level + 1) is { } next
+        CarPartInfo.IsOpen(department.Part) && balanceData?.GetPartBalanceData(department.Part, department.Level + 1) is
+            { } next
         && CarPartInfo.IsUnlocked(next) && Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next));
 
     /// <summary>The time until a part is finished; negative after that.</summary>
-    public static TimeSpan GetBuildTimeRemaining(BuildingPart partInProgress) => ServerTime.GetCorrectedLocalTimeOffset(partInProgress.EndTime) - Services.Current.Clock.UtcNow;
+    public static TimeSpan GetBuildTimeRemaining(BuildingPart partInProgress) =>
+        ServerTime.GetCorrectedLocalTimeOffset(partInProgress.EndTime) - Services.Current.Clock.UtcNow;
 
     /// <summary>Finished parts about which the player hasn't been notified yet.</summary>
     public List<PartType> unannouncedParts { get; } = [];
@@ -103,16 +113,23 @@ public sealed class PartsManager
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists) return;
         for (var i = 0; i < partsData.Building.Count; i++)
         {
-            if (partsData.Building[i] is not { } partInProgress || GetBuildTimeRemaining(partInProgress) > TimeSpan.Zero) continue;
-            if (unannouncedParts.Contains((PartType)i) || Preferences.GetText($"{PreferenceKeys.FinishedPartNoticeKeyPrefix}{i}") == $"{partInProgress.EndTime}") continue;
+            if (partsData.Building[i] is not { } partInProgress
+                || GetBuildTimeRemaining(partInProgress) > TimeSpan.Zero)
+                continue;
+            if (unannouncedParts.Contains((PartType)i)
+                || Preferences.GetText($"{PreferenceKeys.FinishedPartNoticeKeyPrefix}{i}")
+                == $"{partInProgress.EndTime}")
+                continue;
 
             // Don't notify a player who is looking at a page with his
             // parts, because he sees there that the part is finished.
-            if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) MarkFinishedPartAsSeen((PartType)i);
+            if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen)
+                MarkFinishedPartAsSeen((PartType)i);
             else
             {
                 unannouncedParts.Add((PartType)i);
-                Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartBuilt);
+                Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType
+                    .PartBuilt);
                 UIManager.instance.RefreshCurrentPage();
             }
         }
@@ -122,7 +139,8 @@ public sealed class PartsManager
     public void MarkFinishedPartAsSeen(PartType part)
     {
         unannouncedParts.Remove(part);
-        Preferences.SetText($"{PreferenceKeys.FinishedPartNoticeKeyPrefix}{(int)part}", $"{GetBuildingPart(part)?.EndTime}");
+        Preferences.SetText($"{PreferenceKeys.FinishedPartNoticeKeyPrefix}{(int)part}",
+            $"{GetBuildingPart(part)?.EndTime}");
         Preferences.Save();
     }
 
@@ -141,22 +159,25 @@ public sealed class PartsManager
     public void SwapCarParts(PartType car_part)
     {
         if (car_part >= PartType.Count) return;
-        CallBackend(server => server.Parts_SwapParts(new() { PartId = (int)car_part }), blocksInput: false, onFailed: () =>
-        {
-            carParts.SwapParts((int)car_part);
-            Game.instance.player.team.RefreshTraits();
-            OnPartDataUpdated?.Invoke();
-        });
+        CallBackend(server => server.Parts_SwapParts(new() { PartId = (int)car_part }), blocksInput: false,
+            onFailed: () =>
+            {
+                carParts.SwapParts((int)car_part);
+                Game.instance.player.team.RefreshTraits();
+                OnPartDataUpdated?.Invoke();
+            });
     }
 
     public void FitNewPart(Part? part, int car_index, bool swap_parts)
     {
         if (part == null) return;
-        CallBackend(server => server.Parts_FitPart(new() { Part = part, CarIndex = car_index, SwapParts = swap_parts }), () =>
-        {
-            if (Bonuses.GetBonus(FrontendBonuses.Type.Driver_XP_Part_Built) is > 0 and var xp && Game.instance.player.team.GetCar(car_index).driver is { } driver)
-                driver.SetXP(driver.XP + xp);
-        });
+        CallBackend(server => server.Parts_FitPart(new() { Part = part, CarIndex = car_index, SwapParts = swap_parts }),
+            () =>
+            {
+                if (Bonuses.GetBonus(FrontendBonuses.Type.Driver_XP_Part_Built) is > 0 and var xp
+                    && Game.instance.player.team.GetCar(car_index).driver is { } driver)
+                    driver.SetXP(driver.XP + xp);
+            });
     }
 
     public void RecycleNewPart(Part? part, bool swap_parts)
@@ -166,10 +187,15 @@ public sealed class PartsManager
         CallBackend(server => server.Parts_RecycleNewPart(new() { Part = part, SwapParts = swap_parts }));
     }
 
-    public void BuildPart(PartType part, Action? onDone = null) => CallBackend(server => server.Parts_BuildPart(new() { PartId = (int)part }), onDone);
+    public void BuildPart(PartType part, Action? onDone = null) =>
+        CallBackend(server => server.Parts_BuildPart(new() { PartId = (int)part }), onDone);
+
     public void LevelUpPart(PartType part, int number_of_levels, Action? onDone = null) =>
-        CallBackend(server => server.Parts_LevelUpPart(new() { PartId = (int)part, NumberOfLevels = number_of_levels }), onDone);
-    public void RushPart(PartType part, bool watch_ad) => CallBackend(server => server.Parts_RushPart(new() { PartId = (int)part, WatchAd = watch_ad }));
+        CallBackend(server => server.Parts_LevelUpPart(new() { PartId = (int)part, NumberOfLevels = number_of_levels }),
+            onDone);
+
+    public void RushPart(PartType part, bool watch_ad) => CallBackend(server =>
+        server.Parts_RushPart(new() { PartId = (int)part, WatchAd = watch_ad }));
 
     public void EngineerImprovePart(Action? onFailed = null)
     {
@@ -182,8 +208,8 @@ public sealed class PartsManager
         }), onFailed: onFailed);
     }
 
-    private void CallBackend(Func<IServerFunctions, PlayfabPartsResult> function,
-        Action? onDone = null, bool blocksInput = true, Action? onFailed = null) => BackendClient.Send(function, (result, name) =>
+    private void CallBackend(Func<IServerFunctions, PlayfabPartsResult> function, Action? onDone = null,
+        bool blocksInput = true, Action? onFailed = null) => BackendClient.Send(function, (result, name) =>
     {
         isImprovingPart = false;
         ApplyResult(result, name);

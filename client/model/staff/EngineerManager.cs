@@ -27,9 +27,14 @@ public sealed class EngineerManager
     /// The applicants' slots, the best applicant first. Of two equally good
     /// ones, the one without a drawback comes first; empty slots come last.
     /// </summary>
-    public int[] GetApplicantSlotsBestFirst() => [.. Enumerable.Range(0, applicantSlotCount).OrderByDescending(slot => GetApplicant(slot)?.ovr ?? 0)
-        .ThenBy(slot => GetApplicant(slot) is { } applicant && BalanceData.GetBonus(applicant.bonusID)?.isNegTrait == true)];
+    public int[] GetApplicantSlotsBestFirst() =>
+    [
+        .. Enumerable.Range(0, applicantSlotCount).OrderByDescending(slot => GetApplicant(slot)?.ovr ?? 0)
+            .ThenBy(slot =>
+                GetApplicant(slot) is { } applicant && BalanceData.GetBonus(applicant.bonusID)?.isNegTrait == true)
+    ];
 
     /// <summary>The time until there are new applicants; negative after that.</summary>
-    public TimeSpan GetApplicantRefreshTimespan() => TimeSpan.FromMilliseconds(mData.ApplicantRefreshTime - Headquarters.ServerTimeMilliseconds);
+    public TimeSpan GetApplicantRefreshTimespan() =>
+        TimeSpan.FromMilliseconds(mData.ApplicantRefreshTime - Headquarters.ServerTimeMilliseconds);
 }

@@ -3,18 +3,27 @@ using Career;
 /// <summary>All cosmetic items of one kind, such as logos, banners, mottos or liveries, by rarity.</summary>
 public sealed class GenericCosmeticAsset
 {
-    public List<CosmeticContainer> commonDataContainer = [], uncommonDataContainer = [], greatDataContainer = [], rareDataContainer = [],
-        epicDataContainer = [], legendaryDataContainer = [];
+    public List<CosmeticContainer> commonDataContainer = [],
+        uncommonDataContainer = [],
+        greatDataContainer = [],
+        rareDataContainer = [],
+        epicDataContainer = [],
+        legendaryDataContainer = [];
 
     private List<CosmeticContainer>? mAllEntries;
 
     public List<CosmeticContainer> GetAllItems() => mAllEntries ??=
-        [.. commonDataContainer, .. uncommonDataContainer, .. greatDataContainer, .. rareDataContainer, .. epicDataContainer, .. legendaryDataContainer];
+    [
+        .. commonDataContainer, .. uncommonDataContainer, .. greatDataContainer, .. rareDataContainer,
+        .. epicDataContainer, .. legendaryDataContainer
+    ];
 
     public CosmeticContainer? GetEntry(string inID) => GetAllItems().Find(item => item.ID == inID);
     public string GetDataObject(string inID) => GetEntry(inID)?.data ?? "";
     public string GetCosmeticIDFromData(string inData) => GetAllItems().Find(item => item.data == inData)?.ID ?? "";
-    public string GetRandomID(Random inRandom) => GetAllItems() is { Count: > 0 } items ? items[inRandom.Next(items.Count)].ID : "";
+
+    public string GetRandomID(Random inRandom) =>
+        GetAllItems() is { Count: > 0 } items ? items[inRandom.Next(items.Count)].ID : "";
 }
 
 public sealed class CosmeticContainer
@@ -37,10 +46,15 @@ public sealed class PlayerCareerRewards
     private StatAchievementsRewardsAsset? mBalanceData;
 
     public void OnAssetBundlesLoaded() =>
-        mBalanceData = BalanceDataManager.LoadBalanceData<StatAchievementsRewardsAsset>("CosmeticRewards", AssetBundleNames.CARD_BALANCE_DATA);
+        mBalanceData =
+            BalanceDataManager.LoadBalanceData<StatAchievementsRewardsAsset>("CosmeticRewards",
+                AssetBundleNames.CARD_BALANCE_DATA);
 
-    public StatAchievementsRewards? GetAchievementRewardsByStat(CareerStat inStat) => mBalanceData?.StatAchievementsRewards.Find(rewards => rewards.statType == inStat);
-    public CosmeticUnlocks? GetCosmeticUnlocks(CosmeticType inCosmeticType) => mBalanceData?.CosmeticUnlocks.Find(unlocks => unlocks.cosmeticType == inCosmeticType);
+    public StatAchievementsRewards? GetAchievementRewardsByStat(CareerStat inStat) =>
+        mBalanceData?.StatAchievementsRewards.Find(rewards => rewards.statType == inStat);
+
+    public CosmeticUnlocks? GetCosmeticUnlocks(CosmeticType inCosmeticType) =>
+        mBalanceData?.CosmeticUnlocks.Find(unlocks => unlocks.cosmeticType == inCosmeticType);
 
     /// <summary>
     /// The tokens that the player got in his last collection, instead of cosmetic items
@@ -48,18 +62,19 @@ public sealed class PlayerCareerRewards
     /// </summary>
     public Payout? payoutForDuplicates { get; private set; }
 
-    public void CollectAllAchievements(Action<bool>? inAction) => BackendClient.Send(server => server.CosmeticRewards_CollectAllAchievements(), collected =>
-    {
-        var userData = Game.instance.userDataManager;
-        userData.achievementLevels = collected.levels;
-        foreach (var reward in collected.rewards)
+    public void CollectAllAchievements(Action<bool>? inAction) => BackendClient.Send(
+        server => server.CosmeticRewards_CollectAllAchievements(), collected =>
         {
-            userData.LocalAddCosmeticOwned((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
-            Game.instance.player.cosmetics.QueueAddItem((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
-        }
-        payoutForDuplicates = Payout.Apply(new PlayerRewardResult { PT = collected.PT });
-        inAction?.Invoke(true);
-    }, () => inAction?.Invoke(false), blocksInput: true);
+            var userData = Game.instance.userDataManager;
+            userData.achievementLevels = collected.levels;
+            foreach (var reward in collected.rewards)
+            {
+                userData.LocalAddCosmeticOwned((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
+                Game.instance.player.cosmetics.QueueAddItem((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
+            }
+            payoutForDuplicates = Payout.Apply(new PlayerRewardResult { PT = collected.PT });
+            inAction?.Invoke(true);
+        }, () => inAction?.Invoke(false), blocksInput: true);
 }
 
 /// <summary>
@@ -71,13 +86,16 @@ public sealed class PlayerCosmetics
 
     private readonly List<CosmeticReveal> mQueue = [];
 
-    public void QueueAddItem(CosmeticType inCosmeticType, string inCosmeticID) => mQueue.Add(new(inCosmeticType, inCosmeticID));
+    public void QueueAddItem(CosmeticType inCosmeticType, string inCosmeticID) =>
+        mQueue.Add(new(inCosmeticType, inCosmeticID));
 
     public void QueueRemoveItem(CosmeticType inCosmeticType, string inCosmeticID)
     {
         if (mQueue.LastIndexOf(new(inCosmeticType, inCosmeticID)) is >= 0 and var last) mQueue.RemoveAt(last);
     }
 
-    public bool QueueHasItem(CosmeticType inCosmeticType, string inCosmeticID) => mQueue.Contains(new(inCosmeticType, inCosmeticID));
+    public bool QueueHasItem(CosmeticType inCosmeticType, string inCosmeticID) =>
+        mQueue.Contains(new(inCosmeticType, inCosmeticID));
+
     public int QueueCountForType(CosmeticType inCosmeticType) => mQueue.Count(item => item.type == inCosmeticType);
 }

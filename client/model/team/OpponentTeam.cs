@@ -6,7 +6,10 @@ using Career;
 /// </summary>
 public sealed class OpponentTeam : Team
 {
-    public const string PWF_BOT_BANNER_ID = "195", PWF_BOT_LOGO_ID = "36", PWF_BOT_LOGO_BG_ID = "0", PWF_BOT_MOTTO_ID = "74";
+    public const string PWF_BOT_BANNER_ID = "195",
+        PWF_BOT_LOGO_ID = "36",
+        PWF_BOT_LOGO_BG_ID = "0",
+        PWF_BOT_MOTTO_ID = "74";
     private const int DefaultLiveryID = 39;
 
     private readonly CarPartsOpponent mCarParts = new();
@@ -25,7 +28,8 @@ public sealed class OpponentTeam : Team
     }
 
     /// <summary>Creates an opponent for a tutorial race from the race's configuration.</summary>
-    public OpponentTeam(RSPPlayerData record, TutorialSimTeamData data, string idOfTeamsRival, SimulationTeamData? teamSimulationData)
+    public OpponentTeam(RSPPlayerData record, TutorialSimTeamData data, string idOfTeamsRival,
+        SimulationTeamData? teamSimulationData)
     {
         isBot = true;
         mPlayerData = record;
@@ -59,15 +63,18 @@ public sealed class OpponentTeam : Team
     /// The team's name. If players have reported the name, another
     /// one is shown, which is always the same for this team.
     /// </summary>
-    public override string teamName => isBot ? mBotName : mSanitizedTeamName.Length > 0 ? mSanitizedTeamName : displayName;
+    public override string teamName =>
+        isBot ? mBotName : mSanitizedTeamName.Length > 0 ? mSanitizedTeamName : displayName;
 
     /// <summary>
     /// A stat of one of the team's cars. The performance comes
     /// from the backend, because opponents' car parts are secret.
     /// </summary>
-    public override int GetStat(CarStat carStat, int carIndex, bool includeTraits = true, bool includeStrategy = true) =>
+    public override int GetStat(CarStat carStat, int carIndex, bool includeTraits = true,
+        bool includeStrategy = true) =>
         carStat == CarStat.Performance && (carIndex == 0 ? Car1Perf : Car2Perf) is > 0 and var knownPerformance
-            ? knownPerformance : base.GetStat(carStat, carIndex, includeTraits, includeStrategy);
+            ? knownPerformance
+            : base.GetStat(carStat, carIndex, includeTraits, includeStrategy);
 
     // ---- Computer teams ----
 
@@ -83,20 +90,24 @@ public sealed class OpponentTeam : Team
 
     private void SetupBot(RSPPlayerData record, string idOfTeamsRival)
     {
-        var random = new Random(unchecked(record.playerTeamIndex + GetStableHash(record.playerPlayfabID) + GetStableHash(idOfTeamsRival)));
+        var random = new Random(unchecked(record.playerTeamIndex + GetStableHash(record.playerPlayfabID)
+            + GetStableHash(idOfTeamsRival)));
         var isRaceWithFriends = MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends;
-        if (isRaceWithFriends) mBotName = RandomNameAsset.GetBotName();
+        if (isRaceWithFriends)
+            mBotName = RandomNameAsset.GetBotName();
         else
         {
             var name = RandomNameAsset.GetRandomName(random);
             mBotName = ComputerTeams.GetTeamName(record.playerPlayfabID) ?? name;
             facebookImage = Game.instance.player.profileManager?.AssignProfileImage(random);
-            mVIPStatus = random.NextDouble() > 0.04 ? VIPStatus.NotVIP : random.NextDouble() > 0.33 ? VIPStatus.SilverVIP : VIPStatus.GoldVIP;
+            mVIPStatus = random.NextDouble() > 0.04 ? VIPStatus.NotVIP : random.NextDouble() > 0.33
+                ? VIPStatus.SilverVIP : VIPStatus.GoldVIP;
         }
         ChooseRandomProfileCosmetics(random);
         if (isRaceWithFriends)
         {
-            (profileSelectionData["logo"], profileSelectionData["logobackground"]) = (PWF_BOT_LOGO_ID, PWF_BOT_LOGO_BG_ID);
+            (profileSelectionData["logo"], profileSelectionData["logobackground"]) =
+                (PWF_BOT_LOGO_ID, PWF_BOT_LOGO_BG_ID);
             (profileSelectionData["banner"], profileSelectionData["motto"]) = (PWF_BOT_BANNER_ID, PWF_BOT_MOTTO_ID);
         }
     }
@@ -149,12 +160,14 @@ public sealed class OpponentTeam : Team
     {
         nameForGeneratedBadge = distinctTeamName;
         mSimulationTeam?.SetTeamColor(colours);
-        if (shouldPaintCars && !CurrentEventRules.CanSelectTeam) mLiveryDataTeam = mLiveryDataTeam?.CopyForVehicle(mLiveryDataTeam.VehicleID, colours);
+        if (shouldPaintCars && !CurrentEventRules.CanSelectTeam)
+            mLiveryDataTeam = mLiveryDataTeam?.CopyForVehicle(mLiveryDataTeam.VehicleID, colours);
     }
 
     private void PaintCarsInTeamColours()
     {
-        if (mLiveryDataTeam is { } own && simTeamData is { } team) mLiveryDataTeam = own.CopyForVehicle(own.VehicleID, team.GetTeamColor());
+        if (mLiveryDataTeam is { } own && simTeamData is { } team)
+            mLiveryDataTeam = own.CopyForVehicle(own.VehicleID, team.GetTeamColor());
     }
 
     // ---- Data from the backend ----
@@ -164,7 +177,8 @@ public sealed class OpponentTeam : Team
         if (info == null) return;
         SetupLiveryFromItemId(info.LiveryID);
         // Paint a computer team's cars in the colours that the standings and garages show for the team.
-        if (isBot) PaintCarsInTeamColours();
+        if (isBot)
+            PaintCarsInTeamColours();
         else
         {
             profileSelectionData = info.ProfileSelectionData;
@@ -194,8 +208,13 @@ public sealed class OpponentTeam : Team
         for (var i = 0; i < Math.Min(CAR_COUNT, rules.specDrivers.Length); i++)
             deck.Drivers[i] = new() { ItemId = rules.specDrivers[i], Upgrades = [0, 0, 0] };
         for (var i = 0; i < Math.Min(CAR_COUNT, rules.specEngines.Length); i++)
-            deck.Engines[i] = new() { ItemId = rules.specEngines[i], Upgrades = [0, 0, 0], EngineModeChoices = [0, 0, 0], EngineTraitSlots = [] };
-        for (var i = 0; i < Math.Min(CAR_COUNT, rules.specStrategies.Length); i++) deck.Strategies[i].ItemId = rules.specStrategies[i];
+            deck.Engines[i] = new()
+            {
+                ItemId = rules.specEngines[i], Upgrades = [0, 0, 0], EngineModeChoices = [0, 0, 0],
+                EngineTraitSlots = []
+            };
+        for (var i = 0; i < Math.Min(CAR_COUNT, rules.specStrategies.Length); i++)
+            deck.Strategies[i].ItemId = rules.specStrategies[i];
     }
 
     public void SetupUserDataFromPlayfab(UserPlayfabData data)

@@ -63,7 +63,9 @@ public sealed class PlayerTeam : Team
             var drivers = Game.instance.balanceDataManager.GetAllDriversFromSeries((int)GameEnums.Series.FE);
             drivers.RemoveAll(driver => driver.ID == SecondDriverIDInFirstRace);
             GetCar(1).SetDriver(new(SecondDriverIDInFirstRace));
-            GetCar(0).SetDriver(new(drivers.Count > 0 ? drivers[RandomUtility.GetRandom(0, drivers.Count)].ID : DEFAULT_TEAM[0]));
+            GetCar(0).SetDriver(new(drivers.Count > 0
+                ? drivers[RandomUtility.GetRandom(0, drivers.Count)].ID
+                : DEFAULT_TEAM[0]));
             return;
         }
         GetCar(0).SetDriver(inventory.GetDriverOrDefaultCard(DEFAULT_TEAM[0]));
@@ -89,7 +91,10 @@ public sealed class PlayerTeam : Team
         deck.RefreshCachedIds();
         BackendClient.Send(server => server.Team_SubmitTeam(new()
         {
-            isRaceStart = isRaceStart, Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = deck.engineIdCache,
+            isRaceStart = isRaceStart,
+            Drivers = deck.driverIdCache,
+            Strategies = deck.strategyIdCache,
+            Engines = deck.engineIdCache,
         }), OnTeamSubmitted, onError: error =>
         {
             mIsSubmittingTeamToPlayFab = false;
@@ -122,7 +127,8 @@ public sealed class PlayerTeam : Team
 
     // ---- The race ----
 
-    public void PrepareForSession(RSPPlayerData inPlayerData, string idOfTeamsRival, SimulationTeamData? teamSimulationData)
+    public void PrepareForSession(RSPPlayerData inPlayerData, string idOfTeamsRival,
+        SimulationTeamData? teamSimulationData)
     {
         mPlayerData = inPlayerData;
         mRivalID = idOfTeamsRival;
@@ -162,9 +168,11 @@ public sealed class PlayerTeam : Team
     /// (<see cref="CarRenderManager.GetPlayerLiveryData"/>), because an event may lend the team other cars.
     /// </summary>
     public override LiveryPropertiesEntry? GetLiveryData() => CurrentEventRules.CanSelectTeam
-        ? CarRenderManager.instance.GetEventLivery() : CurrentEventRules.GetOrCreateEventLivery(CarRenderManager.instance.GetPlayerLiveryData(), ref mEventLivery);
+        ? CarRenderManager.instance.GetEventLivery()
+        : CurrentEventRules.GetOrCreateEventLivery(CarRenderManager.instance.GetPlayerLiveryData(), ref mEventLivery);
 
-    public int GetNumberOfStaffAssignedToDrivers() => (driver1?.contractDetails?.Staff ?? 0) + (driver2?.contractDetails?.Staff ?? 0);
+    public int GetNumberOfStaffAssignedToDrivers() =>
+        (driver1?.contractDetails?.Staff ?? 0) + (driver2?.contractDetails?.Staff ?? 0);
 
     /// <summary>How many seconds a tyre change takes, and whether traits make it faster or slower.</summary>
     public float GetPitTime(int carIndex, ref bool traitHelped, ref bool traitHurt, bool includeTraits = true)
@@ -211,11 +219,15 @@ public static class TeamSerializedExtensions
 public static class CurrentEventRules
 {
     private static EventChampionshipData? Event =>
-        MultiplayerClient.instance.data.mGameMode == GameModes.Event ? Game.instance.eventManager?.GetEventChampionshipData() : null;
+        MultiplayerClient.instance.data.mGameMode == GameModes.Event
+            ? Game.instance.eventManager?.GetEventChampionshipData()
+            : null;
 
     public static bool CanSelectTeam => Event?.hasTeamSelect == true;
-    public static VehicleFilter? Cars => Event is { } data ? CarRenderManager.instance.GetVehicleFilterByName(data.carType) : null;
-    public static ChampionshipRulesetData? EventRules => Event is { } data ? Game.instance.titleDataManager.GetRules(data.ruleset) : null;
+    public static VehicleFilter? Cars =>
+        Event is { } data ? CarRenderManager.instance.GetVehicleFilterByName(data.carType) : null;
+    public static ChampionshipRulesetData? EventRules =>
+        Event is { } data ? Game.instance.titleDataManager.GetRules(data.ruleset) : null;
 
     /// <summary>
     /// Returns the livery that a team uses in the event. If the event doesn't allow the team's own
@@ -224,11 +236,15 @@ public static class CurrentEventRules
     /// <param name="eventLivery">
     /// The livery that was last created for the team. It is used again if it still fits.
     /// </param>
-    public static LiveryPropertiesEntry? GetOrCreateEventLivery(LiveryPropertiesEntry? own, ref LiveryPropertiesEntry? eventLivery)
+    public static LiveryPropertiesEntry? GetOrCreateEventLivery(LiveryPropertiesEntry? own,
+        ref LiveryPropertiesEntry? eventLivery)
     {
-        if (own == null || Cars is not { vehiclesIDs: [.., var newestVehicleID] } allowedCars || allowedCars.HasVehicleID(own.VehicleID)) return own;
+        if (own == null || Cars is not { vehiclesIDs: [.., var newestVehicleID] } allowedCars
+            || allowedCars.HasVehicleID(own.VehicleID))
+            return own;
         if (eventLivery?.ID == own.ID && eventLivery.VehicleID == newestVehicleID) return eventLivery;
         var liveryColours = CarRenderManager.instance.GetPaint(own);
-        return eventLivery = own.CopyForVehicle(newestVehicleID, TeamColor.Create(liveryColours.Primary, liveryColours.Secondary, liveryColours.Tertiary));
+        return eventLivery = own.CopyForVehicle(newestVehicleID,
+            TeamColor.Create(liveryColours.Primary, liveryColours.Secondary, liveryColours.Tertiary));
     }
 }

@@ -7,6 +7,7 @@ public static class RandomNameAsset
     /// The name of a computer team in races with friends, where it should be obvious which teams aren't players.
     /// </summary>
     public static string GetBotName() => $"Bot {++Services.Current.LastUsedBotNumber}";
+
     public static void ResetBotNameIndex() => Services.Current.LastUsedBotNumber = 0;
 }
 

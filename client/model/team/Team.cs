@@ -36,6 +36,7 @@ public abstract class Team : ITeamValuesForTexts
     /// </summary>
     public int Q1 { get; protected set; }
     public int Q2 { get; protected set; }
+
     public void SetQualifyingStrengths(int car1, int car2)
     {
         Q1 = car1;
@@ -58,7 +59,10 @@ public abstract class Team : ITeamValuesForTexts
     // ---- Cars and cards ----
 
     public Car GetCar(int index) => mCars[index];
-    public Car? GetCar(DriverInventoryItem? inDriver) => inDriver == null ? null : Array.Find(mCars, car => car.driver == inDriver);
+
+    public Car? GetCar(DriverInventoryItem? inDriver) =>
+        inDriver == null ? null : Array.Find(mCars, car => car.driver == inDriver);
+
     public int? GetCarIndex(DriverInventoryItem? inDriver) => GetCar(inDriver)?.carIndex;
     public Car GetOtherCar(int index) => mCars[index == 0 ? 1 : 0];
     public DriverInventoryItem? driver1 => mCars[0].driver;
@@ -90,7 +94,8 @@ public abstract class Team : ITeamValuesForTexts
     public virtual void PopulateSimulationDataFromTeam()
     {
         for (var i = 0; mSimulationTeam != null && i < SimulationTeamData.mainDriverCount; i++)
-            if (mCars[i].driver is { } driver) mSimulationTeam.GetSimulationDriver(i)?.SetName(driver);
+            if (mCars[i].driver is { } driver)
+                mSimulationTeam.GetSimulationDriver(i)?.SetName(driver);
     }
 
     public virtual string GetPlayfabID() => mPlayerData?.playerPlayfabID ?? "";
@@ -128,7 +133,8 @@ public abstract class Team : ITeamValuesForTexts
     /// A driver's skill before the race, with all bonuses. Race traits
     /// that are always active are included, unless they are filtered out.
     /// </summary>
-    public int GetDriverStat(int carIndex, CardStat stat, bool filterOutRaceTraits) => carsAndBonuses.GetDriverStat(carIndex, stat)
+    public int GetDriverStat(int carIndex, CardStat stat, bool filterOutRaceTraits) =>
+        carsAndBonuses.GetDriverStat(carIndex, stat)
         + (filterOutRaceTraits ? 0 : GetRaceTraitBonus(carIndex, CarRaceTraits.GetBonusForDriverStat(stat)));
 
     /// <summary>How much traits add directly to a driver's rating, apart from their effect on his skills.</summary>
@@ -139,7 +145,8 @@ public abstract class Team : ITeamValuesForTexts
             + (filterOutRaceTraits ? 0 : GetRaceTraitBonus(carIndex, TraitBonus.OR));
     }
 
-    private int GetRaceTraitBonus(int carIndex, TraitBonus bonus) => mCars[carIndex].traits.carRaceTraits?.GetUnconditionalBonus(bonus) ?? 0;
+    private int GetRaceTraitBonus(int carIndex, TraitBonus bonus) =>
+        mCars[carIndex].traits.carRaceTraits?.GetUnconditionalBonus(bonus) ?? 0;
 
     public int GetStat(DriverStat driverStat, int carIndex, bool includeTraits = true, bool filterOutRaceTraits = false)
     {
@@ -157,14 +164,18 @@ public abstract class Team : ITeamValuesForTexts
         if (mRacingVehicles[carIndex] == null && mSimulationTeam?.GetSimulationDriver(carIndex) is { } simDriver)
             mRacingVehicles[carIndex] = Game.instance.vehicleManager.GetVehicle(simDriver);
         var bonus = CarRaceTraits.GetBonusForDriverStat(driverStat);
-        var activeBonus = bonus == TraitBonus.Count ? 0 : mRacingVehicles[carIndex]?.sessionTraits?.GetBonusModifier(bonus) ?? 0;
+        var activeBonus = bonus == TraitBonus.Count
+            ? 0
+            : mRacingVehicles[carIndex]?.sessionTraits?.GetBonusModifier(bonus) ?? 0;
         return NormaliseStat(GetStat(driverStat, carIndex, filterOutRaceTraits: true) + activeBonus);
     }
 
     private static float NormaliseStat(float stat)
     {
         var range = DesignData.instance.driverStatsData;
-        return range.maxStat == range.minStat ? 1 : Math.Clamp((stat - range.minStat) / (range.maxStat - range.minStat), 0, 1);
+        return range.maxStat == range.minStat
+            ? 1
+            : Math.Clamp((stat - range.minStat) / (range.maxStat - range.minStat), 0, 1);
     }
 
     public virtual int GetStat(CarStat carStat, int carIndex, bool includeTraits = true, bool includeStrategy = true)
@@ -189,9 +200,11 @@ public abstract class Team : ITeamValuesForTexts
     /// <summary>
     /// The strength from which the backend calculates the starting grid, before the effect of tyres and luck.
     /// </summary>
-    public int GetQualifyingPower(int carIndex) => carsAndBonuses.GetQualifyingPower(carIndex, Math.Max(0, Game.instance.player.playerChampionshipData.currentSeriesID));
+    public int GetQualifyingPower(int carIndex) => carsAndBonuses.GetQualifyingPower(carIndex,
+        Math.Max(0, Game.instance.player.playerChampionshipData.currentSeriesID));
 
     /// <summary>How many laps ahead the weather can be forecast.</summary>
     public int GetForecastingRangeLaps() =>
-        (int)MathF.Floor(2 + mCars[0].traits.GetTraitBonusForCar(TraitBonus.FORECASTING) + mCars[1].traits.GetTraitBonusForCar(TraitBonus.FORECASTING));
+        (int)MathF.Floor(2 + mCars[0].traits.GetTraitBonusForCar(TraitBonus.FORECASTING)
+            + mCars[1].traits.GetTraitBonusForCar(TraitBonus.FORECASTING));
 }

@@ -6,9 +6,12 @@ public sealed class UILogoColorsAsset
     public static readonly UILogoColorsAsset instance = new();
 
     public readonly SKColor[] logoColors = [.. TeamColours.instance.teamColours.Select(team => team.secondaryColor)];
-    public readonly SKColor[] backgroundColors = [.. TeamColours.instance.teamColours.Select(team => team.primaryColor)];
-    public readonly (SKColor Top, SKColor Bottom)[] logoGradients = [.. TeamColours.instance.teamColours.Select(team => (team.secondaryColor, team.tertiaryColor))];
-    public readonly (SKColor Top, SKColor Bottom)[] backgroundGradients = [.. TeamColours.instance.teamColours.Select(team => (team.primaryColor, team.tertiaryColor))];
+    public readonly SKColor[] backgroundColors =
+        [.. TeamColours.instance.teamColours.Select(team => team.primaryColor)];
+    public readonly (SKColor Top, SKColor Bottom)[] logoGradients =
+        [.. TeamColours.instance.teamColours.Select(team => (team.secondaryColor, team.tertiaryColor))];
+    public readonly (SKColor Top, SKColor Bottom)[] backgroundGradients =
+        [.. TeamColours.instance.teamColours.Select(team => (team.primaryColor, team.tertiaryColor))];
 }
 
 /// <summary>A generated team logo: an icon on a background, each in one colour or a gradient.</summary>
@@ -27,17 +30,22 @@ public sealed class TeamLogo
     {
         logoIconIndex = RandomUtility.GetRandomInc(1, Icons);
         backgroundIconIndex = RandomUtility.GetRandomInc(1, BackgroundCount);
-        if (RandomUtility.GetCoinFlip()) mBackgroundColorIndex = RandomUtility.GetRandom(0, Colours.backgroundColors.Length);
-        else mBackgroundGradientIndex = RandomUtility.GetRandom(0, Colours.backgroundGradients.Length);
-        if (RandomUtility.GetCoinFlip()) mLogoColorIndex = RandomUtility.GetRandom(0, Colours.logoColors.Length);
-        else mLogoGradientIndex = RandomUtility.GetRandom(0, Colours.logoGradients.Length);
+        if (RandomUtility.GetCoinFlip())
+            mBackgroundColorIndex = RandomUtility.GetRandom(0, Colours.backgroundColors.Length);
+        else
+            mBackgroundGradientIndex = RandomUtility.GetRandom(0, Colours.backgroundGradients.Length);
+        if (RandomUtility.GetCoinFlip())
+            mLogoColorIndex = RandomUtility.GetRandom(0, Colours.logoColors.Length);
+        else
+            mLogoGradientIndex = RandomUtility.GetRandom(0, Colours.logoGradients.Length);
     }
 
     /// <summary>
     /// Creates a logo. The icon and the background each have either a colour
     /// or a gradient; the index of the other is <see cref="INVALID_INDEX"/>.
     /// </summary>
-    public TeamLogo(int logoIconIndex, int backgroundIconIndex, int logoColorIndex, int logoGradientIndex, int backgroundColorIndex, int backgroundGradientIndex)
+    public TeamLogo(int logoIconIndex, int backgroundIconIndex, int logoColorIndex, int logoGradientIndex,
+        int backgroundColorIndex, int backgroundGradientIndex)
     {
         this.logoIconIndex = logoIconIndex;
         this.backgroundIconIndex = backgroundIconIndex;
@@ -53,9 +61,14 @@ public sealed class TeamLogo
     public bool HasLogoGradient() => mLogoGradientIndex != INVALID_INDEX;
     public bool HasBagroundGradient() => mBackgroundGradientIndex != INVALID_INDEX;
     public SKColor GetLogoColor() => HasLogoGradient() ? defaultColor : Colours.logoColors[mLogoColorIndex];
-    public SKColor GetBackgroundColor() => HasBagroundGradient() ? defaultColor : Colours.backgroundColors[mBackgroundColorIndex];
+
+    public SKColor GetBackgroundColor() =>
+        HasBagroundGradient() ? defaultColor : Colours.backgroundColors[mBackgroundColorIndex];
 
     /// <returns>The two colours of the icon's gradient; null if it has a single colour.</returns>
-    public (SKColor Top, SKColor Bottom)? GetLogoGradient() => HasLogoGradient() ? Colours.logoGradients[mLogoGradientIndex] : null;
-    public (SKColor Top, SKColor Bottom)? GetBackgroundGradient() => HasBagroundGradient() ? Colours.backgroundGradients[mBackgroundGradientIndex] : null;
+    public (SKColor Top, SKColor Bottom)? GetLogoGradient() =>
+        HasLogoGradient() ? Colours.logoGradients[mLogoGradientIndex] : null;
+
+    public (SKColor Top, SKColor Bottom)? GetBackgroundGradient() =>
+        HasBagroundGradient() ? Colours.backgroundGradients[mBackgroundGradientIndex] : null;
 }

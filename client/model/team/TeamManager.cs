@@ -10,7 +10,11 @@ public sealed class TeamManager
     private bool mIsPlayerDeckLoaded;
 
     /// <summary>The index of the player's team in the last match.</summary>
-    public static int PLAYER_TEAM_INDEX { get => Services.Current.PlayerTeamIndex; private set => Services.Current.PlayerTeamIndex = value; }
+    public static int PLAYER_TEAM_INDEX
+    {
+        get => Services.Current.PlayerTeamIndex;
+        private set => Services.Current.PlayerTeamIndex = value;
+    }
 
     public bool isReady { get; private set; }
     public IReadOnlyList<Team?> teams => mFrontendTeams;
@@ -24,12 +28,15 @@ public sealed class TeamManager
         Game.instance.player.profileManager?.ReturnAllProfileImages();
         RandomNameAsset.ResetBotNameIndex();
         // The player's team comes first, so that PLAYER_TEAM_INDEX is already set while the others are created.
-        foreach (var record in records.OrderBy(record => record.playerPlayfabID != MultiplayerClient.instance.data.mPlayfabPlayerID))
+        foreach (var record in records.OrderBy(record =>
+            record.playerPlayfabID != MultiplayerClient.instance.data.mPlayfabPlayerID))
         {
             var idOfTeamsRival = GetRivalIDFromArray(record.rivalTeamIndex, records);
             var teamSimulationData = Game.instance.championship.teams[record.playerTeamIndex];
-            if (record.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) AddPlayerTeam(record, idOfTeamsRival, teamSimulationData);
-            else AddOpponentTeam(record, idOfTeamsRival, teamSimulationData);
+            if (record.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID)
+                AddPlayerTeam(record, idOfTeamsRival, teamSimulationData);
+            else
+                AddOpponentTeam(record, idOfTeamsRival, teamSimulationData);
         }
         FetchAllOpponentData();
         RefreshPlayerDeck();
@@ -46,9 +53,11 @@ public sealed class TeamManager
         {
             var data = tutorialTeams[i - 1];
             var record = new RSPPlayerData { playerTeamIndex = i, playerPlayfabID = $"{i}", isBot = true };
-            var team = new OpponentTeam(record, data, player, simulationTeams[i]) { Car1Perf = data.car1Perf, Car2Perf = data.car2Perf };
+            var team = new OpponentTeam(record, data, player, simulationTeams[i])
+                { Car1Perf = data.car1Perf, Car2Perf = data.car2Perf };
             team.SetupTeamFromPlayfab(data.team);
-            team.SetupUserDataFromPlayfab(new() { PlayFabId = record.playerPlayfabID, DisplayName = data.teamName, AvatarUrl = data.avatar });
+            team.SetupUserDataFromPlayfab(new()
+                { PlayFabId = record.playerPlayfabID, DisplayName = data.teamName, AvatarUrl = data.avatar });
             mFrontendTeams[i] = team;
         }
         RefreshPlayerDeck();
@@ -56,7 +65,8 @@ public sealed class TeamManager
 
     private void RefreshPlayerDeck()
     {
-        Game.instance.userDataManager.RefreshPlayerDeck(MultiplayerClient.instance.data.mGameMode == GameModes.Event, OnPlayerDeckRefreshed);
+        Game.instance.userDataManager.RefreshPlayerDeck(MultiplayerClient.instance.data.mGameMode == GameModes.Event,
+            OnPlayerDeckRefreshed);
         Game.instance.sessionManager.SetSponsorObjective();
     }
 
@@ -73,14 +83,16 @@ public sealed class TeamManager
 
     private static string GetRivalIDFromArray(int index, RSPPlayerData[] records)
     {
-        if (Array.Find(records, record => record?.playerTeamIndex == index) is { } rivalRecord) return rivalRecord.playerPlayfabID;
+        if (Array.Find(records, record => record?.playerTeamIndex == index) is { } rivalRecord)
+            return rivalRecord.playerPlayfabID;
         Debug.Log($"Couldn't get Rival Playfab ID for Team Index - {index}");
         return "";
     }
 
     private void FetchAllOpponentData() => BackendClient.Send(server => server.RaceSetup_FetchAllOpponentData(new()
     {
-        PlayFabIds = [.. mFrontendTeams.Where(team => team is { isPlayersTeam: false }).Select(team => team!.GetPlayfabID())],
+        PlayFabIds =
+            [.. mFrontendTeams.Where(team => team is { isPlayersTeam: false }).Select(team => team!.GetPlayfabID())],
         isEvent = MultiplayerClient.instance.data.mGameMode == GameModes.Event,
     }), OnFetchAllOpponentDataCallback);
 
@@ -112,15 +124,20 @@ public sealed class TeamManager
     private void AssignDistinctColours()
     {
         OpponentTeam[] opponents = [.. mFrontendTeams.OfType<OpponentTeam>()];
-        List<TeamColor> usedColours = [TeamColours.instance.playerColour,
-            .. opponents.Where(team => team.isBot && !TeamBadgesAndColours.IsBotExcludedFromRace(team)).Select(team => team.simTeamData?.GetTeamColor()).OfType<TeamColor>()];
+        List<TeamColor> usedColours =
+        [
+            TeamColours.instance.playerColour,
+            .. opponents.Where(team => team.isBot && !TeamBadgesAndColours.IsBotExcludedFromRace(team))
+                .Select(team => team.simTeamData?.GetTeamColor()).OfType<TeamColor>()
+        ];
         foreach (var team in opponents.Where(team => !team.isBot))
         {
             var distinctTeamName = TeamBadgesAndColours.GetDistinctTeamName(team.GetPlayfabID(), team.teamName,
                 mFrontendTeams.OfType<Team>().Select(other => (other.GetPlayfabID(), other.teamName)));
             team.ApplyColours(distinctTeamName, TeamBadgesAndColours.ChooseColours(distinctTeamName, usedColours),
-                shouldPaintCars: Array.Exists(mFrontendTeams, other => other != team && other is not (null or OpponentTeam { isBot: true })
-                && other.GetLiveryData()?.ID == team.GetLiveryData()?.ID));
+                shouldPaintCars: Array.Exists(mFrontendTeams, other => other != team
+                    && other is not (null or OpponentTeam { isBot: true })
+                    && other.GetLiveryData()?.ID == team.GetLiveryData()?.ID));
         }
     }
 
@@ -131,7 +148,8 @@ public sealed class TeamManager
         CheckAllTeamsLoaded();
     }
 
-    public bool AllTeamsLoaded() => mIsPlayerDeckLoaded && Array.TrueForAll(mFrontendTeams, team => team is null or { isLoaded: true });
+    public bool AllTeamsLoaded() => mIsPlayerDeckLoaded
+        && Array.TrueForAll(mFrontendTeams, team => team is null or { isLoaded: true });
 
     public bool CheckAllTeamsLoaded()
     {
@@ -159,20 +177,24 @@ public sealed class TeamManager
     public void SetPlayerRival()
     {
         if (Game.instance.player.team.GetRivalID() is { Length: > 0 } id
-            && GetTeamByPlayfabID(id) is OpponentTeam rival && !TeamBadgesAndColours.IsBotExcludedFromRace(rival)) rival.SetRival();
-        else Debug.Log("No Rival Team Found - PlayfabID Not Found");
+            && GetTeamByPlayfabID(id) is OpponentTeam rival && !TeamBadgesAndColours.IsBotExcludedFromRace(rival))
+            rival.SetRival();
+        else
+            Debug.Log("No Rival Team Found - PlayfabID Not Found");
     }
 
     public Team? GetRivalTeam()
     {
-        if (mRivalTeamIndex < 0) mRivalTeamIndex = Array.FindLastIndex(mFrontendTeams, team => team is { isRival: true });
+        if (mRivalTeamIndex < 0)
+            mRivalTeamIndex = Array.FindLastIndex(mFrontendTeams, team => team is { isRival: true });
         return mRivalTeamIndex < 0 ? null : mFrontendTeams[mRivalTeamIndex];
     }
 
     public OpponentTeam? GetRandomOpponent()
     {
         int index;
-        do index = RandomUtility.GetRandom(0, mFrontendTeams.Length);
+        do
+            index = RandomUtility.GetRandom(0, mFrontendTeams.Length);
         while (index == PLAYER_TEAM_INDEX);
         return mFrontendTeams[index] as OpponentTeam;
     }
@@ -182,9 +204,15 @@ public sealed class TeamManager
     public PlayerTeam? GetTeam() => mFrontendTeams.ElementAtOrDefault(PLAYER_TEAM_INDEX) as PlayerTeam;
     public Team? GetTeamByIndex(int index) => mFrontendTeams.ElementAtOrDefault(index);
     public Team? GetTeamByPlayfabID(string id) => Array.Find(mFrontendTeams, team => team?.GetPlayfabID() == id);
-    public Team? GetTeamByID(int simTeamID) => Array.Find(mFrontendTeams, team => team?.simTeamData?.teamID == simTeamID);
-    public Team? GetTeamFromSimData(SimulationTeamData? teamSimulationData) => teamSimulationData == null ? null : GetTeamByID(teamSimulationData.teamID);
-    public int GetTeamIndex(int simTeamID) => Math.Max(0, Array.FindIndex(mFrontendTeams, team => team?.simTeamData?.teamID == simTeamID));
+
+    public Team? GetTeamByID(int simTeamID) =>
+        Array.Find(mFrontendTeams, team => team?.simTeamData?.teamID == simTeamID);
+
+    public Team? GetTeamFromSimData(SimulationTeamData? teamSimulationData) =>
+        teamSimulationData == null ? null : GetTeamByID(teamSimulationData.teamID);
+
+    public int GetTeamIndex(int simTeamID) =>
+        Math.Max(0, Array.FindIndex(mFrontendTeams, team => team?.simTeamData?.teamID == simTeamID));
 
     public void ClearTeams()
     {
@@ -193,15 +221,19 @@ public sealed class TeamManager
         mRivalTeamIndex = -1;
         foreach (var team in mFrontendTeams)
         {
-            if (team is PlayerTeam own) own.ClearRaceData();
-            else team?.OnDestroy();
+            if (team is PlayerTeam own)
+                own.ClearRaceData();
+            else
+                team?.OnDestroy();
         }
         mFrontendTeams = new Team?[GetTeamCount()];
     }
 
     /// <summary>How many teams race; fewer in the scripted first race.</summary>
     public static int GetTeamCount() =>
-        Game.IsActive() && Game.instance.stateManager?.IsInState(EGameState.TutorialSessionState) == true ? TutorialSessionState.sessionTeamCount : TEAM_COUNT;
+        Game.IsActive() && Game.instance.stateManager?.IsInState(EGameState.TutorialSessionState) == true
+            ? TutorialSessionState.sessionTeamCount
+            : TEAM_COUNT;
 }
 
 public sealed partial class Services

@@ -76,10 +76,12 @@ public sealed class PlayWithFriends_DataManager
     public void SetGroupUniqueCode(string code) => mGroupUniqueCode = code;
     public long GetGroupID() => mGroupID;
     public string GetUniqueCode() => mGroupUniqueCode;
+
     public void ClearData()
     {
         mGroupID = 0;
         mGroupUniqueCode = "";
     }
+
     public ORDJoinGroup GetJoinGroupMessage() => new() { groupUniqueCode = mGroupUniqueCode };
 }

@@ -22,7 +22,10 @@ public sealed class PlayWithFriends_ActionManager
         readyAction = new(client, inLobbyManager);
     }
 
-    private IEnumerable<PlayWithFriends_LobbyRequest> Actions => [raceDetailsAction, lobbyOptionsAction, banAction, kickAction, leaveAction, startRaceAction, readyAction];
+    private IEnumerable<PlayWithFriends_LobbyRequest> Actions =>
+    [
+        raceDetailsAction, lobbyOptionsAction, banAction, kickAction, leaveAction, startRaceAction, readyAction
+    ];
 
     public void Stop()
     {
@@ -55,8 +58,10 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
         LobbyManager = manager;
         mLoop = Loop(new()
         {
-            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = commandType, serverMessageTypes = [replyType, MessageType.HUB_response_RequestAuth],
-            sendMessageIntervalSeconds = intervalSeconds, timeoutMessageMaxCounter = maxAttempts, timeoutHandler = OnTimeout,
+            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = commandType,
+            serverMessageTypes = [replyType, MessageType.HUB_response_RequestAuth],
+            sendMessageIntervalSeconds = intervalSeconds, timeoutMessageMaxCounter = maxAttempts,
+            timeoutHandler = OnTimeout,
             // Also limit the total time, because only attempts without a reply count towards
             // the limit on attempts. A server that was restarted and has lost the room
             // always replies that the player has to log in, so the request would never end.
@@ -66,7 +71,9 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
                 foreach (var body in CreateMessages()) Network.SendMessage(type, NetworkMessage.FromBody(body));
                 return true;
             },
-            receivedMessageHandler = (packet, type) => type == MessageType.HUB_response_RequestAuth ? TryFinishWithoutLogin() : TryFinishOnReply(packet),
+            receivedMessageHandler = (packet, type) => type == MessageType.HUB_response_RequestAuth
+                ? TryFinishWithoutLogin()
+                : TryFinishOnReply(packet),
         });
     }
 
@@ -83,6 +90,7 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
     /// doesn't: after the login, the player is led back into the room, and the request is sent again.
     /// </summary>
     protected virtual bool TryFinishWithoutLogin() => false;
+
     protected virtual void OnTimeout() { }
 
     /// <summary>Whether the server hasn't answered the request yet.</summary>
@@ -107,12 +115,20 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
     protected void SubmitTeamAndSendRequest()
     {
         mShouldSendRequest = true;
-        if (!Client.submission.Run(MultiplayerSubmission.State.DeckSubmission, () => { if (mShouldSendRequest) StartSending(); })) StartSending();
+        if (!Client.submission.Run(MultiplayerSubmission.State.DeckSubmission, () =>
+            {
+                if (mShouldSendRequest) StartSending();
+            }))
+            StartSending();
     }
 }
 
 /// <summary>Sends the host's choice for the next race.</summary>
-public abstract class PlayWithFriends_RaceSettingsRequest(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType commandType, MessageType replyType)
+public abstract class PlayWithFriends_RaceSettingsRequest(
+    MultiplayerClient client,
+    PlayWithFriends_LobbyManager manager,
+    MessageType commandType,
+    MessageType replyType)
     : PlayWithFriends_LobbyRequest(client, manager, commandType, replyType)
 {
     /// <summary>
@@ -131,19 +147,31 @@ public abstract class PlayWithFriends_RaceSettingsRequest(MultiplayerClient clie
 }
 
 public sealed class PlayWithFriends_RaceDetailsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_RaceSettingsRequest(client, manager, MessageType.GROUP_command_RaceDetails, MessageType.GROUP_response_RaceDetails)
+    : PlayWithFriends_RaceSettingsRequest(client, manager, MessageType.GROUP_command_RaceDetails,
+        MessageType.GROUP_response_RaceDetails)
 {
-    protected override IEnumerable<object> CreateMessages() => [new ORDRaceDetailsGroup { groupID = GroupID, raceDetails = LobbyManager.GetRaceDetails() }];
+    protected override IEnumerable<object> CreateMessages() =>
+    [
+        new ORDRaceDetailsGroup { groupID = GroupID, raceDetails = LobbyManager.GetRaceDetails() }
+    ];
 }
 
 public sealed class PlayWithFriends_LobbyOptionsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_RaceSettingsRequest(client, manager, MessageType.GROUP_command_LobbyOptions, MessageType.GROUP_response_LobbyOptions)
+    : PlayWithFriends_RaceSettingsRequest(client, manager, MessageType.GROUP_command_LobbyOptions,
+        MessageType.GROUP_response_LobbyOptions)
 {
-    protected override IEnumerable<object> CreateMessages() => [new ORDLobbyOptionsGroup { groupID = GroupID, options = LobbyManager.GetLobbyOptions() }];
+    protected override IEnumerable<object> CreateMessages() =>
+    [
+        new ORDLobbyOptionsGroup { groupID = GroupID, options = LobbyManager.GetLobbyOptions() }
+    ];
 }
 
 /// <summary>Asks the server to remove one or more members from the room.</summary>
-public abstract class PlayWithFriends_RemoveMemberRequest(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType commandType, MessageType replyType)
+public abstract class PlayWithFriends_RemoveMemberRequest(
+    MultiplayerClient client,
+    PlayWithFriends_LobbyManager manager,
+    MessageType commandType,
+    MessageType replyType)
     : PlayWithFriends_LobbyRequest(client, manager, commandType, replyType)
 {
     protected List<string> mTargets { get; } = [];
@@ -171,22 +199,35 @@ public abstract class PlayWithFriends_RemoveMemberRequest(MultiplayerClient clie
 }
 
 public sealed class PlayWithFriends_BanAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_RemoveMemberRequest(client, manager, MessageType.GROUP_command_BanMember, MessageType.GROUP_response_BanMember)
+    : PlayWithFriends_RemoveMemberRequest(client, manager, MessageType.GROUP_command_BanMember,
+        MessageType.GROUP_response_BanMember)
 {
-    protected override IEnumerable<object> CreateMessages() => [.. mTargets.Select(id => new ORDBanGroupMember { groupID = GroupID, playerPlayfabID = id })];
-    protected override bool TryFinishOnReply(NetworkPacket packet) => TryFinishAfterRemovingMember(packet.ReadBody<RSPBanGroupMember>().playerPlayfabID);
+    protected override IEnumerable<object> CreateMessages() =>
+    [
+        .. mTargets.Select(id => new ORDBanGroupMember { groupID = GroupID, playerPlayfabID = id })
+    ];
+
+    protected override bool TryFinishOnReply(NetworkPacket packet) =>
+        TryFinishAfterRemovingMember(packet.ReadBody<RSPBanGroupMember>().playerPlayfabID);
 }
 
 public sealed class PlayWithFriends_KickAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_RemoveMemberRequest(client, manager, MessageType.GROUP_command_KickMember, MessageType.GROUP_response_KickMember)
+    : PlayWithFriends_RemoveMemberRequest(client, manager, MessageType.GROUP_command_KickMember,
+        MessageType.GROUP_response_KickMember)
 {
-    protected override IEnumerable<object> CreateMessages() => [.. mTargets.Select(id => new ORDKickGroupMember { groupID = GroupID, playerPlayfabID = id })];
-    protected override bool TryFinishOnReply(NetworkPacket packet) => TryFinishAfterRemovingMember(packet.ReadBody<RSPKickGroupMember>().playerPlayfabID);
+    protected override IEnumerable<object> CreateMessages() =>
+    [
+        .. mTargets.Select(id => new ORDKickGroupMember { groupID = GroupID, playerPlayfabID = id })
+    ];
+
+    protected override bool TryFinishOnReply(NetworkPacket packet) =>
+        TryFinishAfterRemovingMember(packet.ReadBody<RSPKickGroupMember>().playerPlayfabID);
 }
 
 /// <summary>Leaves the room, whether the server answers or not.</summary>
 public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_LobbyRequest(client, manager, MessageType.GROUP_command_LeaveLobby, MessageType.GROUP_response_LeaveLobby, 1, 2)
+    : PlayWithFriends_LobbyRequest(client, manager, MessageType.GROUP_command_LeaveLobby,
+        MessageType.GROUP_response_LeaveLobby, 1, 2)
 {
     private IGroupLeaveActionHandler? mActionHandler;
 
@@ -224,7 +265,8 @@ public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWi
 }
 
 public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_LobbyRequest(client, manager, MessageType.GROUP_command_StartRace, MessageType.GROUP_response_StartRace, maxAttempts: 5)
+    : PlayWithFriends_LobbyRequest(client, manager, MessageType.GROUP_command_StartRace,
+        MessageType.GROUP_response_StartRace, maxAttempts: 5)
 {
     public void Start() => SubmitTeamAndSendRequest();
     protected override IEnumerable<object> CreateMessages() => [new ORDStartRaceGroup { groupID = GroupID }];
@@ -234,11 +276,13 @@ public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, Pl
     /// back in the room, he sees who is still there, and can start the race again.
     /// </summary>
     protected override bool TryFinishWithoutLogin() => true;
+
     protected override void OnTimeout() => Stop();
 }
 
 public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_LobbyRequest(client, manager, MessageType.GROUP_command_Ready, MessageType.GROUP_response_Ready, maxAttempts: 5)
+    : PlayWithFriends_LobbyRequest(client, manager, MessageType.GROUP_command_Ready, MessageType.GROUP_response_Ready,
+        maxAttempts: 5)
 {
     private bool mIsReady;
 
@@ -248,7 +292,8 @@ public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWi
         SubmitTeamAndSendRequest();
     }
 
-    protected override IEnumerable<object> CreateMessages() => [new ORDReadyPlayerGroup { groupID = GroupID, isPlayerReady = mIsReady }];
+    protected override IEnumerable<object> CreateMessages() =>
+        [new ORDReadyPlayerGroup { groupID = GroupID, isPlayerReady = mIsReady }];
 
     protected override bool TryFinishOnReply(NetworkPacket packet)
     {
@@ -265,7 +310,9 @@ public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWi
     private void End()
     {
         LobbyManager.groupManager.SetForceClientReady(false, mIsReady);
-        if (mIsReady) LobbyManager.listener?.OnClientReady();
-        else LobbyManager.listener?.OnClientUnready();
+        if (mIsReady)
+            LobbyManager.listener?.OnClientReady();
+        else
+            LobbyManager.listener?.OnClientUnready();
     }
 }

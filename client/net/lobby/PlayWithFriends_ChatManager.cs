@@ -8,7 +8,8 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
 {
     public const float sendChatInterval = 2, lobbyChatDisplayTimeSec = 5;
 
-    public static readonly string[] chatOptions = [Texts.Chat1, Texts.Chat2, Texts.Chat3, Texts.Chat4, Texts.Chat5, Texts.Chat6];
+    public static readonly string[] chatOptions =
+        [Texts.Chat1, Texts.Chat2, Texts.Chat3, Texts.Chat4, Texts.Chat5, Texts.Chat6];
 
     private readonly List<PWFChatEntry> mChat = [];
     private readonly List<PWFChatSendEntry> mSendQueue = [];
@@ -32,15 +33,22 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
     public void Chat(int chatOption)
     {
         if (!manager.manager.mIsPlayerInLobby) return;
-        var entry = new PWFChatEntry { authorPlayfabID = client.data.mPlayfabPlayerID, chatOption = (short)chatOption, serverTimeMS = mCurrentChatTimeMS };
+        var entry = new PWFChatEntry
+        {
+            authorPlayfabID = client.data.mPlayfabPlayerID, chatOption = (short)chatOption,
+            serverTimeMS = mCurrentChatTimeMS
+        };
         mSendQueue.Add(new(++mChatMessageIDCounter, entry));
         manager.listener?.OnNewChatMessage(entry.Clone());
     }
 
-    private void Send(PWFChatSendEntry entry) => client.network.SendMessage(MessageType.GROUP_command_Chat, NetworkMessage.FromBody(new ORDChatGroup
-    {
-        groupID = manager.manager.dataManager.GetGroupID(), chatMessageID = entry.chatMessageID, chatOption = entry.data.chatOption,
-    }));
+    private void Send(PWFChatSendEntry entry) => client.network.SendMessage(MessageType.GROUP_command_Chat,
+        NetworkMessage.FromBody(new ORDChatGroup
+        {
+            groupID = manager.manager.dataManager.GetGroupID(),
+            chatMessageID = entry.chatMessageID,
+            chatOption = entry.data.chatOption,
+        }));
 
     public void OnUpdate()
     {
@@ -64,7 +72,9 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
     {
         switch (packet.GetNetworkMessageType())
         {
-            case MessageType.GROUP_response_sync_Chat: SyncChat(packet.ReadBody<RSPChatSyncGroup>()); break;
+            case MessageType.GROUP_response_sync_Chat:
+                SyncChat(packet.ReadBody<RSPChatSyncGroup>());
+                break;
             case MessageType.GROUP_response_Chat:
                 var id = packet.ReadBody<RSPChatGroup>().chatMessageID;
                 mSendQueue.RemoveAll(entry => entry.chatMessageID == id);
@@ -78,7 +88,8 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
     /// </summary>
     private void SyncChat(RSPChatSyncGroup reply)
     {
-        mChat.AddRange(reply.chatUpdates.Where(chatEntry => chatEntry != null && chatEntry.serverTimeMS > lastChatUpdateTimeMS
+        mChat.AddRange(reply.chatUpdates.Where(chatEntry => chatEntry != null
+            && chatEntry.serverTimeMS > lastChatUpdateTimeMS
             && chatEntry.authorPlayfabID != client.data.mPlayfabPlayerID
             && (uint)chatEntry.chatOption < (uint)chatOptions.Length));
         lastChatUpdateTimeMS = mCurrentChatTimeMS = Math.Max(lastChatUpdateTimeMS, reply.lastChatUpdateTimeMS);

@@ -13,18 +13,22 @@ public sealed class PlayWithFriends_CodeResolver
     private string mCheckCode = "";
     private Action<PWFCodeResolverDataEntry?>? mOnServerFound;
 
-    public static bool IsUniqueCodeValid([System.Diagnostics.CodeAnalysis.NotNullWhen(true)] string? code) => RoomCodes.IsValid(code);
+    public static bool IsUniqueCodeValid([System.Diagnostics.CodeAnalysis.NotNullWhen(true)] string? code) =>
+        RoomCodes.IsValid(code);
 
     public static void LoadData() => PlayWithFriends.instance.codeResolver.Read(
-        Game.instance.titleDataManager.GetDataOrDefault<PWFCodeResolverData?>(TitleDataManager.PLAYWITHFRIENDS_DATA, null));
+        Game.instance.titleDataManager.GetDataOrDefault<PWFCodeResolverData?>(TitleDataManager.PLAYWITHFRIENDS_DATA,
+            null));
 
     private void Read(PWFCodeResolverData? data) => mData = data is { data.Length: > 0 } ? data : null;
 
     public bool IsDataValid() => mData != null;
 
-    public string GetClusterCodeFromUniqueCode(string code) => IsUniqueCodeValid(code) && IsDataValid() ? code[^RoomCodes.ServerLetterCount..] : "";
+    public string GetClusterCodeFromUniqueCode(string code) =>
+        IsUniqueCodeValid(code) && IsDataValid() ? code[^RoomCodes.ServerLetterCount..] : "";
 
-    public PWFCodeResolverDataEntry? FindServerByRoomCodeEnding(string roomCodeEnding) => mData == null ? null : Array.Find(mData.data, entry => entry.code == roomCodeEnding);
+    public PWFCodeResolverDataEntry? FindServerByRoomCodeEnding(string roomCodeEnding) =>
+        mData == null ? null : Array.Find(mData.data, entry => entry.code == roomCodeEnding);
 
     /// <summary>
     /// Finds the server of a room. Asks the backend for the list of servers each time, because the
@@ -58,9 +62,13 @@ public sealed class PlayWithFriends_CodeResolver
         PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.PLAYWITHFRIENDS_DATA]), reply =>
         {
             if (mOnServerFound == null) return;
-            Read(reply.Data.TryGetValue(TitleDataManager.PLAYWITHFRIENDS_DATA, out var text) ? Json.Read<PWFCodeResolverData>(text) : null);
-            if (IsDataValid()) FinishSearch();
-            else FetchServers();
+            Read(reply.Data.TryGetValue(TitleDataManager.PLAYWITHFRIENDS_DATA, out var text)
+                ? Json.Read<PWFCodeResolverData>(text)
+                : null);
+            if (IsDataValid())
+                FinishSearch();
+            else
+                FetchServers();
         }, _ => FetchServers());
     }
 

@@ -21,13 +21,16 @@ public sealed class PWFGroupSlot(bool inIsHost)
         isReady = slot.isReady;
         playerData = null;
     }
+
     public void SetPlayerData(PWFUserDataEntry entry)
     {
         playerData = entry.playerData;
         vipStatus = entry.vipStatus;
         Cosmetics = entry.Cosmetics;
     }
+
     public void SetReady(bool ready) => isReady = ready;
+
     public void Reset()
     {
         playfabID = "";
@@ -35,6 +38,7 @@ public sealed class PWFGroupSlot(bool inIsHost)
         isReady = false;
         playerData = null;
     }
+
     public PWFGroupSlot Clone() => (PWFGroupSlot)MemberwiseClone();
     public bool IsValid() => !isPlayer || (playfabID.Length > 0 && playerData != null);
 }
@@ -43,7 +47,11 @@ public sealed class PWFGroupSlot(bool inIsHost)
 /// <param name="Cosmetics">
 /// The cosmetics that the member has chosen for his team; empty until they are loaded, or if he never chose any.
 /// </param>
-public sealed record PWFUserDataEntry(UserPlayfabData playerData, VIPStatus vipStatus, Dictionary<string, string> Cosmetics, double lastUpdateTimeSec)
+public sealed record PWFUserDataEntry(
+    UserPlayfabData playerData,
+    VIPStatus vipStatus,
+    Dictionary<string, string> Cosmetics,
+    double lastUpdateTimeSec)
 {
     public const float maxAliveTimeSec = 3600;
 
@@ -57,7 +65,8 @@ public sealed class PlayWithFriends_GroupManager
 
     private readonly PlayWithFriends_LobbyManager mManager;
     private readonly PlayWithFriends_GroupDataCache mDataCache;
-    private readonly PWFGroupSlot[] mSlots = [.. Enumerable.Range(0, maxPlayers).Select(place => new PWFGroupSlot(place == 0))];
+    private readonly PWFGroupSlot[] mSlots =
+        [.. Enumerable.Range(0, maxPlayers).Select(place => new PWFGroupSlot(place == 0))];
 
     /// <summary>The players whom the host has just removed; the server may not know of it yet.</summary>
     private readonly List<string> mKickedPlayers = [];
@@ -69,7 +78,8 @@ public sealed class PlayWithFriends_GroupManager
     /// </summary>
     private bool mForceClientReady, mIsClientReadyOverride;
 
-    public PlayWithFriends_GroupManager(PlayWithFriends_LobbyManager inManager) => (mManager, mDataCache) = (inManager, new(this));
+    public PlayWithFriends_GroupManager(PlayWithFriends_LobbyManager inManager) =>
+        (mManager, mDataCache) = (inManager, new(this));
 
     private static string OwnPlayerId => MultiplayerClient.instance.data.mPlayfabPlayerID;
 
@@ -99,7 +109,8 @@ public sealed class PlayWithFriends_GroupManager
     public void SyncPlayers(RSPGroupData groupData, Action? callback)
     {
         for (var i = 0; i < Math.Min(maxPlayers, groupData.slots?.Length ?? 0); i++)
-            if (groupData.slots![i] != null) mSlots[i].Update(groupData.slots[i]);
+            if (groupData.slots![i] != null)
+                mSlots[i].Update(groupData.slots[i]);
         mDataCache.SyncData(() =>
         {
             ResetKickedSlots();
@@ -113,8 +124,10 @@ public sealed class PlayWithFriends_GroupManager
     private void ResetKickedSlots()
     {
         for (var i = mKickedPlayers.Count - 1; i >= 0; i--)
-            if (GetSlot(mKickedPlayers[i]) is { } slot) slot.Reset();
-            else mKickedPlayers.RemoveAt(i);
+            if (GetSlot(mKickedPlayers[i]) is { } slot)
+                slot.Reset();
+            else
+                mKickedPlayers.RemoveAt(i);
     }
 
     private void CheckEvents()
@@ -123,7 +136,9 @@ public sealed class PlayWithFriends_GroupManager
         {
             foreach (var departedPlayerSlot in mCachedSlots.Where(slot => !IsPlayerInGroup(slot.playfabID)))
                 listener.OnPlayerLeft(departedPlayerSlot.playfabID == OwnPlayerId, departedPlayerSlot);
-            foreach (var slot in mSlots.Where(slot => slot.isPlayer && !mCachedSlots.Exists(cachedSlot => cachedSlot.playfabID == slot.playfabID)).ToArray())
+            foreach (var slot in mSlots.Where(slot =>
+                    slot.isPlayer && !mCachedSlots.Exists(cachedSlot => cachedSlot.playfabID == slot.playfabID))
+                .ToArray())
                 listener.OnPlayerJoin(slot.playfabID == OwnPlayerId, slot);
         }
         mCachedSlots = [.. mSlots.Where(slot => slot.isPlayer).Select(slot => slot.Clone())];
@@ -141,10 +156,14 @@ public sealed class PlayWithFriends_GroupManager
     /// <summary>
     /// Whether there are enough players for a race. Those who have lost their connection don't count.
     /// </summary>
-    public bool HasEnoughPlayersToStartRace() => mSlots.Count(slot => slot.status == GroupSlotStatus.Player) >= minPlayersStartRace;
+    public bool HasEnoughPlayersToStartRace() =>
+        mSlots.Count(slot => slot.status == GroupSlotStatus.Player) >= minPlayersStartRace;
+
     public bool AreAllPlayersReady() => mSlots.All(slot => slot.status != GroupSlotStatus.Player || slot.isReady);
     public bool AreAnyPlayersReserved() => mSlots.Any(slot => slot.status == GroupSlotStatus.PlayerReserved);
-    public int GetPlayersReadyCount() => mSlots.Count(slot => slot is { status: GroupSlotStatus.Player, isReady: true });
+
+    public int GetPlayersReadyCount() =>
+        mSlots.Count(slot => slot is { status: GroupSlotStatus.Player, isReady: true });
 
     public void KickPlayer(string id)
     {
@@ -197,9 +216,14 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
         Name();
         foreach (var (id, _) in mCache.Where(entry => entry.Value.HasExpired).ToArray()) mCache.Remove(id);
         mOnSyncComplete += callback;
-        string[] missingIds = [.. manager.GetSlots_Real().Where(slot => slot.isPlayer && !mCache.ContainsKey(slot.playfabID)).Select(slot => slot.playfabID)];
+        string[] missingIds =
+        [
+            .. manager.GetSlots_Real().Where(slot => slot.isPlayer && !mCache.ContainsKey(slot.playfabID))
+                .Select(slot => slot.playfabID)
+        ];
         foreach (var id in missingIds)
-            if (mMissingPlayfabIdsList.Add(id)) FetchMember(id);
+            if (mMissingPlayfabIdsList.Add(id))
+                FetchMember(id);
         if (missingIds.Length == 0) FinishSyncingMembers();
     }
 
@@ -210,14 +234,18 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
         PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([UserDataManager.COSMETICS_SELECTION], id), reply =>
         {
             if (!reply.Data.TryGetValue(UserDataManager.COSMETICS_SELECTION, out var cosmeticsText)) return;
-            foreach (var (type, cosmeticID) in Json.Read<Dictionary<string, string>>(cosmeticsText)) cosmetics[type] = cosmeticID;
+            foreach (var (type, cosmeticID) in Json.Read<Dictionary<string, string>>(cosmeticsText))
+                cosmetics[type] = cosmeticID;
         }, _ => { });
         PlayFabUtils.SendRequest(new GetPlayerProfileRequest(id), profile =>
-            Store(id, new(new() { PlayFabId = id, DisplayName = profile.DisplayName, AvatarUrl = profile.AvatarUrl },
-                VIPManager.GetVIPStatusFromTags(profile.Tags), cosmetics, Clock.RealTime)),
+                Store(id, new(
+                    new() { PlayFabId = id, DisplayName = profile.DisplayName, AvatarUrl = profile.AvatarUrl },
+                    VIPManager.GetVIPStatusFromTags(profile.Tags), cosmetics, Clock.RealTime)),
             // If the name can't be loaded, store the member without one, because the room
             // would otherwise wait for ever. The name is requested again after half a minute.
-            _ => Store(id, new(new() { PlayFabId = id }, VIPStatus.NotVIP, cosmetics, Clock.RealTime - PWFUserDataEntry.maxAliveTimeSec + 30)));
+            _ => Store(id,
+                new(new() { PlayFabId = id }, VIPStatus.NotVIP, cosmetics,
+                    Clock.RealTime - PWFUserDataEntry.maxAliveTimeSec + 30)));
     }
 
     private void Store(string id, PWFUserDataEntry entry)
@@ -231,7 +259,8 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
     private void Name()
     {
         foreach (var slot in manager.GetSlots_Real())
-            if (slot.isPlayer && mCache.TryGetValue(slot.playfabID, out var entry)) slot.SetPlayerData(entry);
+            if (slot.isPlayer && mCache.TryGetValue(slot.playfabID, out var entry))
+                slot.SetPlayerData(entry);
     }
 
     private void FinishSyncingMembers()

@@ -32,7 +32,8 @@ public sealed class PlayWithFriends_InvitesManager
     public void OnUpdate()
     {
         if (!mInvitationBeingShowed && mQueue.Count > 0 && DeeplinkListener.ValidState() && UIManager.InstanceExists
-            && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogManager })
+            && UIManager.instance is
+                { isChangingScreen: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogManager })
         {
             mInvitationBeingShowed = true;
             var next = mQueue[0];
@@ -51,7 +52,9 @@ public sealed class PlayWithFriends_InvitesManager
         mSentInvites.Add(new(friend, NowMilliseconds));
         BackendClient.Send(server => server.PushNotifications_SendGroupInvitationNotification(new()
         {
-            groupUniqueCode = mManager.dataManager.GetUniqueCode(), gameVersion = PlayFabUtils.GetClientFullVersion(), targetPlayfabID = friend.PlayfabID,
+            groupUniqueCode = mManager.dataManager.GetUniqueCode(),
+            gameVersion = PlayFabUtils.GetClientFullVersion(),
+            targetPlayfabID = friend.PlayfabID,
         }), onResult, onError: onError);
     }
 
@@ -69,10 +72,12 @@ public sealed class PlayWithFriends_InvitesManager
         }
         invitation.SenderDisplayName = GameUtility.TeamName(invitation.SenderDisplayName);
         if (invitation.GameVersion != PlayFabUtils.GetClientFullVersion())
-            Debug.Log($"[PlayWithFriends_InvitesManager] OnInvitationReceived -> Invalid Game Version - {invitation.GameVersion}/{PlayFabUtils.GetClientFullVersion()}");
+            Debug.Log(
+                $"[PlayWithFriends_InvitesManager] OnInvitationReceived -> Invalid Game Version - {invitation.GameVersion}/{PlayFabUtils.GetClientFullVersion()}");
         else if (!PlayWithFriends_CodeResolver.IsUniqueCodeValid(invitation.GroupUniqueCode))
             Debug.Log("[PlayWithFriends_InvitesManager] OnInvitationReceived -> Invalid Group Unique Code");
-        else mQueue.Add(invitation);
+        else
+            mQueue.Add(invitation);
     }
 
     public void InvitationClosed() => mInvitationBeingShowed = false;
@@ -84,7 +89,8 @@ public sealed class PlayWithFriends_InvitesManager
     public void TryRemoveInvitedFriends()
     {
         foreach (var slot in mManager.lobbyManager.groupManager.GetSlots_Real())
-            if (slot.isPlayer) TryRemoveInvitedFriend(slot.playfabID);
+            if (slot.isPlayer)
+                TryRemoveInvitedFriend(slot.playfabID);
     }
 
     public void TryRemoveInvitedFriend(string id) => mSentInvites.RemoveAll(entry => entry.data.PlayfabID == id);

@@ -58,7 +58,8 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
         mIsLeavingRace &= room.state == GroupState.Race;
         if (mIsLeavingRace)
         {
-            MultiplayerClient.instance.network.SendMessage(MessageType.MATCH_order_QuitGame, NetworkMessage.FromBody(new ORDQuitGame()));
+            MultiplayerClient.instance.network.SendMessage(MessageType.MATCH_order_QuitGame,
+                NetworkMessage.FromBody(new ORDQuitGame()));
             room.state = GroupState.Lobby;
         }
         if (SetNewState(room.state))
@@ -81,8 +82,10 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
         }
         // Keep the host's latest choice until the server has confirmed it. Otherwise the
         // server's older state would replace it, and then be sent back to the server.
-        if (room.raceDetails != null && !manager.actionManager.raceDetailsAction.IsAwaitingReply) SyncRaceDetails(room.raceDetails);
-        if (room.lobbyOptions != null && !manager.actionManager.lobbyOptionsAction.IsAwaitingReply) SyncLobbyOptions(room.lobbyOptions);
+        if (room.raceDetails != null && !manager.actionManager.raceDetailsAction.IsAwaitingReply)
+            SyncRaceDetails(room.raceDetails);
+        if (room.lobbyOptions != null && !manager.actionManager.lobbyOptionsAction.IsAwaitingReply)
+            SyncLobbyOptions(room.lobbyOptions);
     }
 
     /// <summary>
@@ -123,12 +126,16 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     /// <summary>Repeats the last event of the countdown for a page that opened after it.</summary>
     public void CheckLobbyStatus()
     {
-        if (mState is GroupState.Queue or GroupState.InQueue) manager.listener?.OnRaceStart();
+        if (mState is GroupState.Queue or GroupState.InQueue)
+            manager.listener?.OnRaceStart();
         else if (mState == GroupState.Race) manager.listener?.RaceStarted();
     }
 
     public float GetRaceStartTimeRemainingSec() => Math.Max(0, (mStartRaceTimeMS - mCurrentServerTimeMS) / 1000f);
-    public float GetRaceStartTimeRemainingNormalized() => Math.Clamp((mStartRaceTimeMS - mCurrentServerTimeMS) / (float)raceStartDurationTimer, 0, 1);
+
+    public float GetRaceStartTimeRemainingNormalized() =>
+        Math.Clamp((mStartRaceTimeMS - mCurrentServerTimeMS) / (float)raceStartDurationTimer, 0, 1);
+
     public PlayWithFriends_RaceDetails GetRaceDetails() => mRaceDetails;
     public PWFLobbyOptions GetLobbyOptions_Cloned() => mLobbyOptions.Clone();
     public bool UsingInvisibleBots() => mLobbyOptions.friendsOnly;

@@ -20,6 +20,7 @@ public interface IPWFLobbyManager
     /// Whether the host can start the race: everybody is ready, and there are enough players or he may race alone.
     /// </summary>
     bool CanStartRace();
+
     bool CanTryStartRace();
     void CheckLobbyStatus();
 
@@ -41,6 +42,7 @@ public interface IPWFLobbyEvents
     /// <param name="isClient">Whether it was the player of this game who left the room.</param>
     /// <param name="slot">The slot that the player had. Null if the player of this game chose to leave.</param>
     void OnPlayerLeft(bool isClient, PWFGroupSlot? slot);
+
     void OnClientReady();
     void OnClientUnready();
 
@@ -54,7 +56,10 @@ public interface IPWFLobbyEvents
     void RaceStarted();
 }
 
-public interface IGroupLeaveActionHandler { void OnGroupLeaveComplete(); }
+public interface IGroupLeaveActionHandler
+{
+    void OnGroupLeaveComplete();
+}
 
 /// <summary>The room that the player is in, kept up to date by the server.</summary>
 public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconnectGroupHandler
@@ -97,6 +102,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
 
     /// <summary>Starts asking the server for the state of the room every few seconds.</summary>
     public void Start() => statusManager.Start();
+
     public void Stop() => statusManager.Stop();
 
     /// <summary>
@@ -183,8 +189,8 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
             TalkingToPlayfabDialogBox.ShowWhile(() => actionManager.leaveAction.IsRunning);
         };
         GenericConfirmationDialogBox.Confirm(Texts.LeaveLobbyTitle,
-            groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone : groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest,
-            Texts.Confirm, mOnLeavingConfirmed);
+            groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone : groupManager.IsPlayerHost()
+                ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.Confirm, mOnLeavingConfirmed);
     }
 
     /// <summary>
@@ -194,9 +200,12 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     private void CloseRoomDialogs()
     {
         foreach (var dialog in UI?.dialogBoxManager?.openDialogs.ToArray() ?? [])
-            if (dialog is ChatDialogBox or KickPlayerDialogBox or FriendsInvitePlayersDialogBox or FriendsPlayersRequiredDialogBox
-                or RaceStartDialogBox { playWithFriendsObject.IsSelfActive: true }
-                || (mOnLeavingConfirmed != null && dialog is GenericConfirmationDialogBox confirmationDialog && confirmationDialog.OnConfirm == mOnLeavingConfirmed)) dialog.Hide();
+            if (dialog is ChatDialogBox or KickPlayerDialogBox or FriendsInvitePlayersDialogBox
+                    or FriendsPlayersRequiredDialogBox
+                    or RaceStartDialogBox { playWithFriendsObject.IsSelfActive: true }
+                || (mOnLeavingConfirmed != null && dialog is GenericConfirmationDialogBox confirmationDialog
+                    && confirmationDialog.OnConfirm == mOnLeavingConfirmed))
+                dialog.Hide();
         mOnLeavingConfirmed = null;
     }
 
@@ -218,7 +227,8 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     }
 
     public bool CanStartRace() => CanTryStartRace()
-        && (groupManager.HasEnoughPlayersToStartRace() || Game.instance.vipManager.GetVIPStatus() == Career.VIPStatus.GoldVIP);
+        && (groupManager.HasEnoughPlayersToStartRace()
+            || Game.instance.vipManager.GetVIPStatus() == Career.VIPStatus.GoldVIP);
 
     public bool CanTryStartRace() => groupManager.IsPlayerHost() && groupManager.AreAllPlayersReady();
 
@@ -231,7 +241,8 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
 
     // ---- Removed from the room ----
 
-    internal void OnOwnPlayerRemoved(bool isBanned) => End(isBanned ? Texts.BannedInfo : Texts.KickedInfo, isBanned ? Texts.BannedTitle : Texts.KickedTitle);
+    internal void OnOwnPlayerRemoved(bool isBanned) => End(isBanned ? Texts.BannedInfo : Texts.KickedInfo,
+        isBanned ? Texts.BannedTitle : Texts.KickedTitle);
 
     private void End(string reason, string title)
     {
@@ -242,15 +253,18 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
 
     private static void ShowHomeScreen()
     {
-        if (UI?.currentScreen is HomeScreen) UI.RefreshCurrentPage();
-        else if (UI?.currentScreen is LobbyScreen or PlayWithFriendsTrackSetupScreen) UI.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.Fade, Fade);
+        if (UI?.currentScreen is HomeScreen)
+            UI.RefreshCurrentPage();
+        else if (UI?.currentScreen is LobbyScreen or PlayWithFriendsTrackSetupScreen)
+            UI.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.Fade, Fade);
     }
 
     private static void CloseDialogsAboveLobby()
     {
         if (UI?.currentScreen is not LobbyScreen) return;
         foreach (var dialog in UI.dialogBoxManager?.openDialogs.ToArray() ?? [])
-            if (dialog is LeaderboardPlayerDialogBox or TrackInfoDialogBox) dialog.Hide();
+            if (dialog is LeaderboardPlayerDialogBox or TrackInfoDialogBox)
+                dialog.Hide();
     }
 
     // ---- The connection is lost ----
@@ -260,7 +274,8 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         if (mManager.mIsPlayerInLobby) reconnectManager.Reconnect(this);
     }
 
-    private static FriendsLobbyReconnectDialogBox? ReconnectDialog => UI?.dialogBoxManager?.GetDialog<FriendsLobbyReconnectDialogBox>();
+    private static FriendsLobbyReconnectDialogBox? ReconnectDialog =>
+        UI?.dialogBoxManager?.GetDialog<FriendsLobbyReconnectDialogBox>();
 
     public void OnClientReconnectAttemptStart()
     {
@@ -311,16 +326,22 @@ public sealed class PlayWithFriends_StatusManager : MatchServerRequester
     /// <summary>The time of the newest known state of the room, in milliseconds by the server's clock.</summary>
     private long mNewestStateTimeMS;
 
-    public PlayWithFriends_StatusManager(MultiplayerClient client, PlayWithFriends_LobbyManager inManager) : base(client)
+    public PlayWithFriends_StatusManager(MultiplayerClient client, PlayWithFriends_LobbyManager inManager) :
+        base(client)
     {
         mManager = inManager;
         mPingLoop = Loop(new()
         {
             clientMessageType = MessageType.GROUP_PING,
-            serverMessageTypes = [MessageType.GROUP_response_GroupData, MessageType.GROUP_response_Banned, MessageType.GROUP_response_Kicked, MessageType.HUB_response_RequestAuth],
+            serverMessageTypes =
+            [
+                MessageType.GROUP_response_GroupData, MessageType.GROUP_response_Banned,
+                MessageType.GROUP_response_Kicked, MessageType.HUB_response_RequestAuth
+            ],
             sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.FromBody(new PINGGroup
             {
-                groupID = mManager.manager.dataManager.GetGroupID(), lastChatUpdateTimeMS = mManager.chatManager.lastChatUpdateTimeMS,
+                groupID = mManager.manager.dataManager.GetGroupID(),
+                lastChatUpdateTimeMS = mManager.chatManager.lastChatUpdateTimeMS,
             })),
             receivedMessageHandler = OnReceivedMessageHandler,
             timeoutHandler = Reconnect,
@@ -357,7 +378,9 @@ public sealed class PlayWithFriends_StatusManager : MatchServerRequester
             case MessageType.HUB_response_RequestAuth:
                 if (ServerLogin.TryBeginRelogin()) Reconnect();
                 break;
-            default: mManager.OnOwnPlayerRemoved(type == MessageType.GROUP_response_Banned); break;
+            default:
+                mManager.OnOwnPlayerRemoved(type == MessageType.GROUP_response_Banned);
+                break;
         }
         return true;
     }

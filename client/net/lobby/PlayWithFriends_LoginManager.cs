@@ -1,7 +1,10 @@
 using Career;
 
 /// <summary>Lets the player cancel while he waits to enter a room.</summary>
-public interface IPWFLoginManagerActions { void Stop(); }
+public interface IPWFLoginManagerActions
+{
+    void Stop();
+}
 
 public interface IPWFCreateGroupHandler
 {
@@ -10,6 +13,7 @@ public interface IPWFCreateGroupHandler
 
     /// <summary>Called if the player can't enter a room because he is in a race or waits for one.</summary>
     void OnCreateGroup_AuthFailed(RSPAuthSuccessStatus status);
+
     void OnCreateGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions);
 }
 
@@ -20,6 +24,7 @@ public interface IPWFJoinGroupHandler
 
     /// <summary>Called if the player can't enter a room because he is in a race or waits for one.</summary>
     void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status);
+
     void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions);
 }
 
@@ -49,24 +54,32 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
         mManager = inManager;
         mCreateGroupLoop = Loop(new()
         {
-            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.GROUP_command_CreateGroup,
+            mode = MultiplayerLoopMode.UntilReceived,
+            clientMessageType = MessageType.GROUP_command_CreateGroup,
             serverMessageTypes = [MessageType.GROUP_response_CreateGroup, MessageType.HUB_response_RequestAuth],
-            sendMessageHandler = type => IsCreatingGroup() && Network.SendMessage(type, NetworkMessage.FromBody(new ORDCreateGroup())),
-            receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => FinishCreatingRoom(RSPCreateGroupStatus.Failed_Client_LoginTimeout),
+            sendMessageHandler = type =>
+                IsCreatingGroup() && Network.SendMessage(type, NetworkMessage.FromBody(new ORDCreateGroup())),
+            receivedMessageHandler = OnReceivedMessageHandler,
+            timeoutHandler = () => FinishCreatingRoom(RSPCreateGroupStatus.Failed_Client_LoginTimeout),
         });
         mJoinGroupLoop = Loop(new()
         {
-            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.GROUP_command_JoinGroup,
+            mode = MultiplayerLoopMode.UntilReceived,
+            clientMessageType = MessageType.GROUP_command_JoinGroup,
             serverMessageTypes = [MessageType.GROUP_response_JoinGroup, MessageType.HUB_response_RequestAuth],
-            sendMessageHandler = type => IsJoiningGroup() && Network.SendMessage(type, NetworkMessage.FromBody(mManager.dataManager.GetJoinGroupMessage())),
-            receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => FinishJoiningRoom(RSPJoinGroupStatus.Failed_Client_JoinTimeout),
+            sendMessageHandler = type =>
+                IsJoiningGroup() && Network.SendMessage(type,
+                    NetworkMessage.FromBody(mManager.dataManager.GetJoinGroupMessage())),
+            receivedMessageHandler = OnReceivedMessageHandler,
+            timeoutHandler = () => FinishJoiningRoom(RSPJoinGroupStatus.Failed_Client_JoinTimeout),
         });
         mLeaveGroupRequestLoop = Loop(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.GROUP_command_LeaveLobby,
             serverMessageTypes = [MessageType.GROUP_response_LeaveLobby, MessageType.HUB_response_RequestAuth],
             sendMessageIntervalSeconds = 1, timeoutMessageMaxCounter = 0, timeoutMaxTimeSec = MaxSecondsToReportLeaving,
-            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.FromBody(new ORDLeaveGroupLobby { groupID = mAbandonedRoomID })),
+            sendMessageHandler = type => Network.SendMessage(type,
+                NetworkMessage.FromBody(new ORDLeaveGroupLobby { groupID = mAbandonedRoomID })),
             receivedMessageHandler = (_, type) =>
             {
                 if (type != MessageType.HUB_response_RequestAuth) return true;
@@ -128,7 +141,8 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
     private void OnJoinGroupCodeValidated(PWFCodeResolverDataEntry? server)
     {
         TargetServer = server;
-        if (server != null) FindServer(() => FinishJoiningRoom(RSPJoinGroupStatus.Failed_Client_JoinTimeout));
+        if (server != null)
+            FindServer(() => FinishJoiningRoom(RSPJoinGroupStatus.Failed_Client_JoinTimeout));
         else
         {
             Debug.Log("[PlayWithFriends_LoginManager] -> OnJoinGroupCodeValidated - Invalid Target Cluster Ip Address");
@@ -191,7 +205,8 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
         var canEnterRoom = status == RSPAuthSuccessStatus.Successfull;
         if (mCreateGroupHandler is { } groupCreationHandler)
         {
-            if (canEnterRoom) mCreateGroupLoop.Start();
+            if (canEnterRoom)
+                mCreateGroupLoop.Start();
             else
             {
                 Stop();
@@ -200,7 +215,8 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
         }
         else if (mJoinGroupHandler is { } groupJoinHandler)
         {
-            if (canEnterRoom || mIsReconnecting) mJoinGroupLoop.Start();
+            if (canEnterRoom || mIsReconnecting)
+                mJoinGroupLoop.Start();
             else
             {
                 Stop();
@@ -220,19 +236,24 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
                 return true;
             case MessageType.GROUP_response_CreateGroup:
                 var groupCreationReply = packet.ReadBody<RSPCreateGroup>();
-                if (groupCreationReply.response != RSPCreateGroupStatus.Success) FinishCreatingRoom(groupCreationReply);
+                if (groupCreationReply.response != RSPCreateGroupStatus.Success)
+                    FinishCreatingRoom(groupCreationReply);
                 else
                 {
                     Debug.Log($"OnCreateGroup -> Group ID - {groupCreationReply.groupID}");
                     mManager.dataManager.SetGroupUniqueCode(groupCreationReply.groupUniqueCode);
-                    EnterRoom(groupCreationReply.groupID, groupCreationReply.groupData, () => FinishCreatingRoom(groupCreationReply));
+                    EnterRoom(groupCreationReply.groupID, groupCreationReply.groupData,
+                        () => FinishCreatingRoom(groupCreationReply));
                 }
                 return true;
             default:
                 var groupJoinReply = packet.ReadBody<RSPJoinGroup>();
                 Debug.Log($"OnJoinGroup -> Joined ID - {groupJoinReply.groupID}");
-                if (groupJoinReply.response > RSPJoinGroupStatus.InGroup_InRace) FinishJoiningRoom(groupJoinReply);
-                else EnterRoom(groupJoinReply.groupID, groupJoinReply.groupData, () => FinishJoiningRoom(groupJoinReply));
+                if (groupJoinReply.response > RSPJoinGroupStatus.InGroup_InRace)
+                    FinishJoiningRoom(groupJoinReply);
+                else
+                    EnterRoom(groupJoinReply.groupID, groupJoinReply.groupData,
+                        () => FinishJoiningRoom(groupJoinReply));
                 return true;
         }
     }
@@ -258,7 +279,8 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
 
     // ---- Reporting the result to the page, exactly once ----
 
-    private void FinishCreatingRoom(RSPCreateGroupStatus status) => FinishCreatingRoom(new RSPCreateGroup { groupID = -1, response = status, groupData = null });
+    private void FinishCreatingRoom(RSPCreateGroupStatus status) => FinishCreatingRoom(new RSPCreateGroup
+        { groupID = -1, response = status, groupData = null });
 
     private void FinishCreatingRoom(RSPCreateGroup reply)
     {
@@ -267,7 +289,8 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
         handler?.OnCreateGroup_Complete(reply);
     }
 
-    private void FinishJoiningRoom(RSPJoinGroupStatus status) => FinishJoiningRoom(new RSPJoinGroup { groupID = -1, response = status, groupData = null });
+    private void FinishJoiningRoom(RSPJoinGroupStatus status) => FinishJoiningRoom(new RSPJoinGroup
+        { groupID = -1, response = status, groupData = null });
 
     private void FinishJoiningRoom(RSPJoinGroup reply)
     {

@@ -7,12 +7,16 @@ public sealed class PlayWithFriends_RaceDetails
     /// The lengths that the host can choose from. The server reads
     /// their numbers as those of <see cref="RaceSessionLength"/>.
     /// </summary>
-    public enum RaceLength { Short = RaceSessionLength.Short, Medium = RaceSessionLength.Medium, Long = RaceSessionLength.Long, Count }
+    public enum RaceLength
+    {
+        Short = RaceSessionLength.Short, Medium = RaceSessionLength.Medium, Long = RaceSessionLength.Long, Count
+    }
 
     private bool mMysteryTrack;
     private int mCircuitName, mCircuitLayout, mWeatherSetup = (int)WeatherSetup.Random, mRaceLength;
 
-    public bool Equals(PWFRaceDetails other) => (mMysteryTrack, mCircuitName, mCircuitLayout, mWeatherSetup, mRaceLength)
+    public bool Equals(PWFRaceDetails other) =>
+        (mMysteryTrack, mCircuitName, mCircuitLayout, mWeatherSetup, mRaceLength)
         == (other.mysteryTrack, other.circuitName, other.circuitLayout, other.weatherSetup, other.raceLength);
 
     public void Update(PWFRaceDetails other)
@@ -24,7 +28,8 @@ public sealed class PlayWithFriends_RaceDetails
         mRaceLength = other.raceLength;
     }
 
-    public PWFRaceDetails GetRaceDetails_Cloned() => new PWFRaceDetails().Setup(mMysteryTrack, mCircuitName, mCircuitLayout, mWeatherSetup, mRaceLength);
+    public PWFRaceDetails GetRaceDetails_Cloned() =>
+        new PWFRaceDetails().Setup(mMysteryTrack, mCircuitName, mCircuitLayout, mWeatherSetup, mRaceLength);
 
     public bool GetMysteryTrack() => mMysteryTrack;
     public int GetCircuit() => mCircuitName;

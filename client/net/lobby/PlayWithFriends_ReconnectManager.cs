@@ -30,13 +30,15 @@ public sealed class PlayWithFriends_ReconnectManager(PlayWithFriends_LobbyManage
         mReconnectTimer = 0;
         mReconnectFailed = false;
         mHandler?.OnClientReconnectAttemptStart();
-        if (!manager.manager.loginManager.JoinGroup(this, manager.manager.dataManager.GetUniqueCode(), true) && !mReconnectFailed)
+        if (!manager.manager.loginManager.JoinGroup(this, manager.manager.dataManager.GetUniqueCode(), true)
+            && !mReconnectFailed)
             OnError(PlayWithFriendsError.Join_Failed_Client_ResolveTimeout);
     }
 
     public void OnUpdate()
     {
-        if (mIsReconnecting && mReconnectFailed && (mReconnectTimer += Clock.RealDelta) >= reconnectIntervalSec) TryToReconnect();
+        if (mIsReconnecting && mReconnectFailed && (mReconnectTimer += Clock.RealDelta) >= reconnectIntervalSec)
+            TryToReconnect();
     }
 
     /// <param name="cancelled">Whether the player has cancelled, which means that he leaves the room.</param>
@@ -59,7 +61,8 @@ public sealed class PlayWithFriends_ReconnectManager(PlayWithFriends_LobbyManage
 
     public void OnJoinGroup_Complete(RSPJoinGroup reply)
     {
-        if (reply.response > RSPJoinGroupStatus.InGroup_InRace) OnError(LobbyErrors.GetLobbyError(reply.response));
+        if (reply.response > RSPJoinGroupStatus.InGroup_InRace)
+            OnError(LobbyErrors.GetLobbyError(reply.response));
         else
         {
             mHandler?.OnClientLobbyReconnectSuccess(reply.response);
@@ -80,9 +83,11 @@ public static class LobbyErrors
 
     public static PlayWithFriendsError GetLobbyError(RSPCreateGroupStatus status) =>
         status is >= RSPCreateGroupStatus.Failed_ServiceFull and <= RSPCreateGroupStatus.Failed_Client_ResolveTimeout
-            ? (PlayWithFriendsError)((int)status + 5) : PlayWithFriendsError.Login_InternalServerError;
+            ? (PlayWithFriendsError)((int)status + 5)
+            : PlayWithFriendsError.Login_InternalServerError;
 
     public static PlayWithFriendsError GetLobbyError(RSPJoinGroupStatus status) =>
         status is >= RSPJoinGroupStatus.Failed_GroupNotFound and <= RSPJoinGroupStatus.Failed_Client_ResolveTimeout
-            ? (PlayWithFriendsError)((int)status + 8) : PlayWithFriendsError.Login_InternalServerError;
+            ? (PlayWithFriendsError)((int)status + 8)
+            : PlayWithFriendsError.Login_InternalServerError;
 }

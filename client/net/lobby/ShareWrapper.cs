@@ -12,7 +12,9 @@ public static class ShareWrapper
     public static void ShareCurrentLobbyCode()
     {
         if (PlayWithFriends.instance.dataManager.GetUniqueCode() is not { Length: > 0 } code) return;
-        Clipboard.Text = CreateLobbyLink(DeeplinkListener.LinkPrefix, code, PlayFabUtils.GetClientFullVersion(), MultiplayerClient.instance.data.mPlayfabPlayerID);
-        UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>()?.ShowMessage(Texts.LinkCopied);
+        Clipboard.Text = CreateLobbyLink(DeeplinkListener.LinkPrefix, code, PlayFabUtils.GetClientFullVersion(),
+            MultiplayerClient.instance.data.mPlayfabPlayerID);
+        UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>()
+            ?.ShowMessage(Texts.LinkCopied);
     }
 }

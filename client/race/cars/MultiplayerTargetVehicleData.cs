@@ -47,11 +47,13 @@ public sealed class MultiplayerTargetVehicleData
         mChangeTyres = true;
         mTyreCompound = inCompound;
     }
+
     public void CancelPitTyres()
     {
         mChangeTyres = false;
         mTyreCompound = Data.tyreSet.mCompound;
     }
+
     public bool HasMadePitChanges() => mChangeTyres || fixCarCondition;
     public bool HasMadePitChangesTyres() => mChangeTyres;
 
@@ -62,7 +64,8 @@ public sealed class MultiplayerTargetVehicleData
         Data.engineMode = engineMode;
         Data.drivingStyle = drivingStyle;
         Data.teamOrders = teamOrders;
-        Send(new ORDSetStrategy { engineMode = (short)engineMode, drivingStyle = (short)drivingStyle, teamOrder = (short)teamOrders });
+        Send(new ORDSetStrategy
+            { engineMode = (short)engineMode, drivingStyle = (short)drivingStyle, teamOrder = (short)teamOrders });
     }
 
     public void Order_PitVehicle()
@@ -70,8 +73,11 @@ public sealed class MultiplayerTargetVehicleData
         Data.currentStrategyStatus = SessionStrategy.Status.Pitting;
         Send(new ORDPitVehicle
         {
-            changeTyre = mChangeTyres, tyreOption = (short)TyreSet.GetTyreOption(mTyreCompound), fixCarCondition = fixCarCondition,
-            changeFuel = !MathsUtility.Approximately(Data.fuel.GetFuelLapsRemaining(), targetFuelLaps), targetFuel = targetFuelLaps,
+            changeTyre = mChangeTyres,
+            tyreOption = (short)TyreSet.GetTyreOption(mTyreCompound),
+            fixCarCondition = fixCarCondition,
+            changeFuel = !MathsUtility.Approximately(Data.fuel.GetFuelLapsRemaining(), targetFuelLaps),
+            targetFuel = targetFuelLaps,
         });
     }
 
@@ -81,15 +87,22 @@ public sealed class MultiplayerTargetVehicleData
         Send(new ORDCancelPit());
     }
 
-    public void Order_ChangeERSMode(ERSController.Mode inMode) => Send(new ORDSetERSMode { ERSMode = (short)(Data.ERSMode = inMode) });
-    public void Order_ChangeAttackMode(AttackModeController.Mode inMode) => Send(new ORDSetAttackMode { attackMode = (short)(Data.attackMode = inMode) });
-    public void Order_ChangeFanBoostMode(FanBoostController.Mode inMode) => Send(new ORDSetFanBoostMode { fanBoostMode = (short)(Data.fanBoostMode = inMode) });
+    public void Order_ChangeERSMode(ERSController.Mode inMode) =>
+        Send(new ORDSetERSMode { ERSMode = (short)(Data.ERSMode = inMode) });
+
+    public void Order_ChangeAttackMode(AttackModeController.Mode inMode) => Send(new ORDSetAttackMode
+        { attackMode = (short)(Data.attackMode = inMode) });
+
+    public void Order_ChangeFanBoostMode(FanBoostController.Mode inMode) => Send(new ORDSetFanBoostMode
+        { fanBoostMode = (short)(Data.fanBoostMode = inMode) });
 
     /// <summary>Sends an order to the simulation on this machine or, in an online race, to the match server.</summary>
     private void Send(MultiplayerOrder order)
     {
         order.targetVehicleID = (short)mVehicle.id;
-        if (Game.instance.sessionManager.localRace is { } race) race.ReceiveOrder(order);
-        else MultiplayerClient.instance.network.orders.AddOrder(order);
+        if (Game.instance.sessionManager.localRace is { } race)
+            race.ReceiveOrder(order);
+        else
+            MultiplayerClient.instance.network.orders.AddOrder(order);
     }
 }

@@ -59,7 +59,8 @@ public sealed class MultiplayerVehicleData
 
     public void SimulationUpdate()
     {
-        if (Game.instance.sessionManager.isSessionActive && !hasSeenChequeredFlag && !isRetired) sessionTime += GameTimer.simulationDeltaTime;
+        if (Game.instance.sessionManager.isSessionActive && !hasSeenChequeredFlag && !isRetired)
+            sessionTime += GameTimer.simulationDeltaTime;
     }
 
     // ---- Updates from both online and local races ----
@@ -95,10 +96,10 @@ public sealed class MultiplayerVehicleData
     }
 
     public void UpdateHasStartedAndFinished(RegularNetworkState inState)
-        {
-            hasSeenChequeredFlag = inState.hasSeenChequeredFlag;
-            hasCrossedStartLine = inState.hasCrossedStartLine;
-        }
+    {
+        hasSeenChequeredFlag = inState.hasSeenChequeredFlag;
+        hasCrossedStartLine = inState.hasCrossedStartLine;
+    }
 
     public void UpdateLaps(RegularNetworkState inState)
     {
@@ -138,10 +139,12 @@ public sealed class MultiplayerVehicleData
             && !(orders.GetLastAckedEntry(inGroup, mVehicle.id)?.timeOfConfirmation >= serverUpdateTime);
     }
 
-    public void UpdateEngineModeAndDrivingStyle(double serverUpdateTime, int inEngineMode, int inDrivingStyle, int inTeamOrders)
+    public void UpdateEngineModeAndDrivingStyle(double serverUpdateTime, int inEngineMode, int inDrivingStyle,
+        int inTeamOrders)
     {
         if ((engineMode, drivingStyle, teamOrders) == (inEngineMode, inDrivingStyle, inTeamOrders)
-            || !CanUpdateStateForMultiplayerOrder(serverUpdateTime, MultiplayerOrder.Group.Strategy)) return;
+            || !CanUpdateStateForMultiplayerOrder(serverUpdateTime, MultiplayerOrder.Group.Strategy))
+            return;
         UpdateEngineModeAndDrivingStyleTutorialSim(inEngineMode, inDrivingStyle, inTeamOrders);
         mVehicle!.targetVehicleData.engineMode = inEngineMode;
     }
@@ -158,22 +161,24 @@ public sealed class MultiplayerVehicleData
 
     public void SetFanBoostMode(double serverUpdateTime, FanBoostController.Mode inMode)
     {
-        if (CanUpdateStateForMultiplayerOrder(serverUpdateTime, MultiplayerOrder.Group.FanBoostMode)) fanBoostMode = inMode;
+        if (CanUpdateStateForMultiplayerOrder(serverUpdateTime, MultiplayerOrder.Group.FanBoostMode))
+            fanBoostMode = inMode;
     }
 
     public void UpdateStrategyStatus(double serverUpdateTime, SessionStrategy.Status inStatus)
     {
-        if (CanUpdateStateForMultiplayerOrder(serverUpdateTime, MultiplayerOrder.Group.Pit)) currentStrategyStatus = inStatus;
+        if (CanUpdateStateForMultiplayerOrder(serverUpdateTime, MultiplayerOrder.Group.Pit))
+            currentStrategyStatus = inStatus;
     }
 
     // ---- From the race on this machine ----
 
     public void UpdateEngineModeAndDrivingStyleTutorialSim(int inEngineMode, int inDrivingStyle, int inTeamOrders)
-        {
-            engineMode = inEngineMode;
-            drivingStyle = inDrivingStyle;
-            teamOrders = inTeamOrders;
-        }
+    {
+        engineMode = inEngineMode;
+        drivingStyle = inDrivingStyle;
+        teamOrders = inTeamOrders;
+    }
 
     public void SetERSModeTutorialSim(ERSController.Mode inMode) => ERSMode = inMode;
     public void SetAttackModeTutorialSim(AttackModeController.Mode inMode) => attackMode = inMode;
@@ -193,8 +198,12 @@ public sealed class MultiplayerVehicleData
 
     private PathController.PathType Path => mVehicle?.pathController.currentPathType ?? PathController.PathType.Count;
     public bool IsInGarageArea() => Path is PathController.PathType.GarageEntry or PathController.PathType.GarageExit;
-    public bool IsInPitBoxArea() => Path is >= PathController.PathType.PitboxEntry and <= PathController.PathType.GarageExit;
-    public bool IsInPitlaneArea() => Path is >= PathController.PathType.Pitlane and <= PathController.PathType.GarageExit;
+
+    public bool IsInPitBoxArea() =>
+        Path is >= PathController.PathType.PitboxEntry and <= PathController.PathType.GarageExit;
+
+    public bool IsInPitlaneArea() =>
+        Path is >= PathController.PathType.Pitlane and <= PathController.PathType.GarageExit;
 
     public float GetDrivingStyleTyreWearRateImpact() => GetTyreWearRate((DrivingStyle)drivingStyle);
 
@@ -217,7 +226,8 @@ public sealed class MultiplayerVehicleData
     {
         var repairedCondition = carConditionNormalized + 0.5f;
         if (mVehicle?.driver.IsPlayersDriver() != true) return Math.Clamp(repairedCondition, 0, 1);
-        return Math.Min(repairedCondition, Game.instance.player.team.GetStat(Career.CarStat.Reliability, mVehicle.carID) / 100f);
+        return Math.Min(repairedCondition,
+            Game.instance.player.team.GetStat(Career.CarStat.Reliability, mVehicle.carID) / 100f);
     }
 
     public SKColor GetCarConditionColor() => GetCarConditionColor(carConditionNormalized);
@@ -237,5 +247,8 @@ public sealed class MultiplayerVehicleData
     public static SKColor GetCarConditionTextColor(float inCondition) =>
         GetCarConditionColor(inCondition).IsLight() ? UIColors.instance.darkText : UIColors.instance.lightText;
 
-    private static int GetCarConditionColorIndex(float condition) => condition switch { >= 0.75f => 0, >= 0.5f => 1, >= 0.25f => 2, >= 0.2f => 3, >= 0.1f => 4, _ => 5 };
+    private static int GetCarConditionColorIndex(float condition) => condition switch
+    {
+        >= 0.75f => 0, >= 0.5f => 1, >= 0.25f => 2, >= 0.2f => 3, >= 0.1f => 4, _ => 5
+    };
 }

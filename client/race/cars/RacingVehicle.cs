@@ -25,7 +25,8 @@ public sealed class RacingVehicle : Vehicle
     private int mLapsBehindLeader;
     private float mSecondsSinceLapsBehindChanged;
 
-    public RacingVehicle(int inID, int inCarID, Driver inDriver, SimulationCar inCar, VisualVehicleManager? visualVehicleManager)
+    public RacingVehicle(int inID, int inCarID, Driver inDriver, SimulationCar inCar,
+        VisualVehicleManager? visualVehicleManager)
     {
         id = inID;
         carID = inCarID;
@@ -44,7 +45,8 @@ public sealed class RacingVehicle : Vehicle
         sessionTraits.Start(this);
         enabledEngineModes = new bool[(int)EngineMode.Count];
         foreach (var mode in Game.instance.player.team.GetCar(inCarID).ToRaceCar(0).EngineModes)
-            if ((uint)mode < (uint)enabledEngineModes.Length) enabledEngineModes[mode] = true;
+            if ((uint)mode < (uint)enabledEngineModes.Length)
+                enabledEngineModes[mode] = true;
     }
 
     public FrequentStateController frequentStateController { get; } = new();
@@ -55,8 +57,12 @@ public sealed class RacingVehicle : Vehicle
     {
         switch (inState.networkState)
         {
-            case FrequentNetworkState: frequentStateController.ReceiveNetworkState(inState); break;
-            case RegularNetworkState: regularStateController.ReceiveNetworkState(inState); break;
+            case FrequentNetworkState:
+                frequentStateController.ReceiveNetworkState(inState);
+                break;
+            case RegularNetworkState:
+                regularStateController.ReceiveNetworkState(inState);
+                break;
         }
     }
 
@@ -66,7 +72,8 @@ public sealed class RacingVehicle : Vehicle
     /// </summary>
     public void ApplyLatestStandingsPlace()
     {
-        if (frequentStateController.networkStates is [.., { networkState: FrequentNetworkState last }]) mStandingsPosition = last.standingsPosition;
+        if (frequentStateController.networkStates is [.., { networkState: FrequentNetworkState last }])
+            mStandingsPosition = last.standingsPosition;
     }
 
     public override void OnSessionStart()
@@ -101,11 +108,17 @@ public sealed class RacingVehicle : Vehicle
     /// </summary>
     private void UpdateLapsBehindLeader()
     {
-        const float secondsBeforeShowingChange = 2;    // in real time; longer than the interval at which laps are reported, which is one second
-        var leadAsRaceShare = leader == null ? 0 : leader.pathController.GetRaceDistanceTraveled01() - pathController.GetRaceDistanceTraveled01();
+        const float
+            secondsBeforeShowingChange =
+                2; // in real time; longer than the interval at which laps are reported, which is one second
+        var leadAsRaceShare = leader == null
+            ? 0
+            : leader.pathController.GetRaceDistanceTraveled01() - pathController.GetRaceDistanceTraveled01();
         var laps = Math.Max(0, (int)(leadAsRaceShare * Game.instance.sessionManager.lapCount));
-        if (laps == mLapsBehindLeader) mSecondsSinceLapsBehindChanged = 0;
-        else if ((mSecondsSinceLapsBehindChanged += GameTimer.deltaTime) > secondsBeforeShowingChange) mLapsBehindLeader = laps;
+        if (laps == mLapsBehindLeader)
+            mSecondsSinceLapsBehindChanged = 0;
+        else if ((mSecondsSinceLapsBehindChanged += GameTimer.deltaTime) > secondsBeforeShowingChange)
+            mLapsBehindLeader = laps;
     }
 
     // ---- What the team would get if the race ended now ----
@@ -116,10 +129,12 @@ public sealed class RacingVehicle : Vehicle
     private static GameModes GameMode => MultiplayerClient.instance.data.mGameMode;
 
     public int GetPredictedTeamPoints(EventChampionshipData? currentEvent) =>
-        Team.Sum(car => Game.instance.sessionManager.GetPointsForPosition(car.mStandingsPosition, GameMode, currentEvent));
+        Team.Sum(car =>
+            Game.instance.sessionManager.GetPointsForPosition(car.mStandingsPosition, GameMode, currentEvent));
 
     public int GetPredictedExhibitionPayment() =>
-        Team.Sum(car => Game.instance.sessionManager.GetExhibitionPrizeMoneyForPosition(car.mStandingsPosition, GameMode));
+        Team.Sum(car =>
+            Game.instance.sessionManager.GetExhibitionPrizeMoneyForPosition(car.mStandingsPosition, GameMode));
 
     public int GetHighestPlacedTeamDriver() => Team.FirstOrDefault()?.mStandingsPosition ?? int.MaxValue;
 

@@ -33,7 +33,8 @@ public abstract class Vehicle
     /// <summary>
     /// The car's last positions and directions, newest first, each with the length of its frame in seconds.
     /// </summary>
-    private readonly (Vector3 Place, Vector3 Ahead, float Seconds)[] mQueuedPositions = new (Vector3, Vector3, float)[PositionSmoothingSampleCount];
+    private readonly (Vector3 Place, Vector3 Ahead, float Seconds)[] mQueuedPositions =
+        new (Vector3, Vector3, float)[PositionSmoothingSampleCount];
     private long mFrameOfLastModelMove = -1, mFrameOfLastModelRotation = -1;
 
     public VisualVehicle? visualVehicle => mVisualVehicle;
@@ -51,6 +52,7 @@ public abstract class Vehicle
 
     /// <summary>Receives an update from a race that runs on a match server.</summary>
     public virtual void AddNetworkState(NetworkStateEntry inState) { }
+
     public virtual void SimulationUpdate() => pathController.SimulationUpdate();
     public virtual void Update() { }
     public virtual void Hide() => GameUtility.SetActive(mVisualVehicle?.Node, false);
@@ -94,7 +96,8 @@ public abstract class Vehicle
         // A car that was just placed is treated as if it had always pointed this way.
         // Otherwise it would turn with a jerk, and so would the camera behind it.
         for (var i = 1; i < PositionSmoothingSampleCount; i++)
-            if (recentPositions[i].Ahead == default) recentPositions[i].Ahead = recentPositions[0].Ahead;
+            if (recentPositions[i].Ahead == default)
+                recentPositions[i].Ahead = recentPositions[0].Ahead;
         var ahead = GetSmoothedDirection();
         if (MathsUtility.CanBeSafelyNormalized(ahead)) visualTransform.Rotation = Angles.GetLookRotation(ahead);
     }
@@ -112,12 +115,16 @@ public abstract class Vehicle
     {
         const float minJumpDistance = 60;
         var recentPositions = mQueuedPositions;
-        if (recentPositions[0].Place == default || Vector3.DistanceSquared(recentPositions[0].Place, position) > minJumpDistance * minJumpDistance)
+        if (recentPositions[0].Place == default || Vector3.DistanceSquared(recentPositions[0].Place, position)
+            > minJumpDistance * minJumpDistance)
             Array.Fill(recentPositions, (position, default, GameTimer.deltaTime));
         // When a car stops, for example to wait for its pit box, the simulation may set it back a little, to the
         // exact place. Replace the stored positions beyond this place. Otherwise the car would be seen rolling back.
         var ahead = recentPositions[0].Place - recentPositions[^1].Place;
-        for (var i = 0; i < PositionSmoothingSampleCount - 1 && Vector3.Dot(position - recentPositions[i].Place, ahead) < 0; i++) recentPositions[i].Place = position;
+        for (var i = 0;
+            i < PositionSmoothingSampleCount - 1 && Vector3.Dot(position - recentPositions[i].Place, ahead) < 0;
+            i++)
+            recentPositions[i].Place = position;
         Array.Copy(recentPositions, 0, recentPositions, 1, PositionSmoothingSampleCount - 1);
         recentPositions[0] = (position, default, GameTimer.deltaTime);
     }
@@ -148,8 +155,10 @@ public abstract class Vehicle
         {
             var step = Vector3.Distance(recentPositions[i - 1].Place, recentPositions[i].Place);
             if (back <= step)
-                return step < 1e-4f ? recentPositions[i].Place
-                    : GetCurvePoint(recentPositions[Math.Max(0, i - 2)].Place, recentPositions[i - 1].Place, recentPositions[i].Place,
+                return step < 1e-4f
+                    ? recentPositions[i].Place
+                    : GetCurvePoint(recentPositions[Math.Max(0, i - 2)].Place, recentPositions[i - 1].Place,
+                        recentPositions[i].Place,
                         recentPositions[Math.Min(PositionSmoothingSampleCount - 1, i + 1)].Place, back / step);
             back -= step;
         }

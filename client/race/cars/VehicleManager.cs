@@ -42,8 +42,9 @@ public sealed class VehicleManager
         mPlayerVehicles = new RacingVehicle?[SimulationTeamData.mainDriverCount];
         mVehicles = new RacingVehicle?[GetMaxVehicleCount()];
         for (var team = 0; team < inChampionship.teams.Count; team++)
-            for (var car = 0; car < SimulationTeamData.mainDriverCount; car++)
-                CreateVehicleForDriver(2 * team + car, car, inChampionship.teams[team].GetSimulationDriver(car)!, inVisuals);
+        for (var car = 0; car < SimulationTeamData.mainDriverCount; car++)
+            CreateVehicleForDriver(2 * team + car, car, inChampionship.teams[team].GetSimulationDriver(car)!,
+                inVisuals);
         mSafetyVehicle = new(inVisuals == Visuals.Create ? mVisualVehicleManager : null);
     }
 
@@ -51,7 +52,8 @@ public sealed class VehicleManager
     {
         var vehicle = new RacingVehicle(inID, inCarID, inDriver, new(inDriver.GetSimTeamData()!),
             inVisuals == Visuals.Create ? mVisualVehicleManager : null);
-        if (inDriver.IsPlayersDriver() && Array.IndexOf(mPlayerVehicles!, null) is >= 0 and var place) mPlayerVehicles![place] = vehicle;
+        if (inDriver.IsPlayersDriver() && Array.IndexOf(mPlayerVehicles!, null) is >= 0 and var place)
+            mPlayerVehicles![place] = vehicle;
         mVehicles[mVehicleCount++] = vehicle;
     }
 
@@ -65,7 +67,8 @@ public sealed class VehicleManager
     public void Update()
     {
         foreach (var vehicle in vehicles)
-            if (vehicle.enabled) vehicle.Update();
+            if (vehicle.enabled)
+                vehicle.Update();
         mSafetyVehicle?.Update();
         mVisualVehicleManager?.OnUpdate();
     }
@@ -74,7 +77,8 @@ public sealed class VehicleManager
     {
         MultiplayerGame.instance.resyncSceneFade.Step();
         foreach (var vehicle in vehicles)
-            if (vehicle.enabled) vehicle.SimulationUpdate();
+            if (vehicle.enabled)
+                vehicle.SimulationUpdate();
         mSafetyVehicle?.SimulationUpdate();
         UpdateGaps();
     }
@@ -118,7 +122,8 @@ public sealed class VehicleManager
         var next = 0;
         var standings = Game.instance.sessionManager.standings;
         for (var i = standings.Count - 1; i >= 0; i--)
-            if (!standings[i].driver.IsPlayersDriver()) BringToFront(standings[i]);
+            if (!standings[i].driver.IsPlayersDriver())
+                BringToFront(standings[i]);
         foreach (var vehicle in GetPlayerVehicles()) BringToFront(vehicle);
         BringToFront(mSafetyVehicle);
 
@@ -131,8 +136,13 @@ public sealed class VehicleManager
     // ---- Lookups ----
 
     public RacingVehicle? GetVehicle(int inIndex) => (uint)inIndex < (uint)mVehicleCount ? mVehicles[inIndex] : null;
-    public RacingVehicle? GetVehicle(Driver? inDriver) => Array.Find(mVehicles, vehicle => vehicle != null && vehicle.driver == inDriver);
-    public RacingVehicle? GetVehicle(SimulationCar? inCar) => Array.Find(mVehicles, vehicle => vehicle != null && vehicle.car == inCar);
+
+    public RacingVehicle? GetVehicle(Driver? inDriver) =>
+        Array.Find(mVehicles, vehicle => vehicle != null && vehicle.driver == inDriver);
+
+    public RacingVehicle? GetVehicle(SimulationCar? inCar) =>
+        Array.Find(mVehicles, vehicle => vehicle != null && vehicle.car == inCar);
+
     public static int GetMaxVehicleCount() => 2 * TeamManager.GetTeamCount();
     public IEnumerable<RacingVehicle> GetPlayerVehicles() => mPlayerVehicles?.OfType<RacingVehicle>() ?? [];
 
@@ -147,7 +157,8 @@ public sealed class VehicleManager
         var rivalVehicles = new RacingVehicle?[SimulationTeamData.mainDriverCount];
         if (Game.instance.teamManager.GetRivalTeam()?.simTeamData is not { } rivalTeam) return rivalVehicles;
         foreach (var vehicle in vehicles)
-            if (vehicle.car.mTeam == rivalTeam) rivalVehicles[vehicle.carID] = vehicle;
+            if (vehicle.car.mTeam == rivalTeam)
+                rivalVehicles[vehicle.carID] = vehicle;
         return rivalVehicles;
     }
 }

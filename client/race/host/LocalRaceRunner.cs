@@ -41,7 +41,8 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IL
         FrequentUpdate();
         mRegulateStateTimer += GameTimer.deltaTime;
         var hasNewFlag = Session.flag != flag;
-        if (mRegulateStateTimer < mRegulateStateCooldownTime && !forceRegularUpdate && !hasJustEnded && !hasNewFlag) return;
+        if (mRegulateStateTimer < mRegulateStateCooldownTime && !forceRegularUpdate && !hasJustEnded && !hasNewFlag)
+            return;
         mRegulateStateTimer = 0;
         RegularUpdate();
         // Update the standings at once when the flag changes, because
@@ -55,12 +56,15 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IL
     {
         var race = Race;
         for (var i = 0; i < race.vehicleManager.vehicleCount; i++)
-            if (Cars.GetVehicle(i) is { } car) CopyMotion(race.vehicleManager.GetVehicle(i)!, car);
-        if (race.vehicleManager.safetyVehicle is { } leader && Cars.safetyVehicle is { } safetyCar) CopyPosition(leader, safetyCar);
+            if (Cars.GetVehicle(i) is { } car)
+                CopyMotion(race.vehicleManager.GetVehicle(i)!, car);
+        if (race.vehicleManager.safetyVehicle is { } leader && Cars.safetyVehicle is { } safetyCar)
+            CopyPosition(leader, safetyCar);
 
         var session = race.sessionManager;
         Session.UpdateSessionTime(session.lap, session.lapCount, session.GetNormalizedSessionTime());
-        Session.UpdateSessionFlag((SessionManager.Flag)session.flag, session.raceDirector.safetyCarDirector.stateDuration01);
+        Session.UpdateSessionFlag((SessionManager.Flag)session.flag,
+            session.raceDirector.safetyCarDirector.stateDuration01);
     }
 
     private static void CopyPosition(SimVehicle from, Vehicle to)
@@ -93,7 +97,8 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IL
     {
         var race = Race;
         for (var i = 0; i < race.vehicleManager.vehicleCount; i++)
-            if (Cars.GetVehicle(i) is { } car) CopyStateExceptMotion(race.vehicleManager.GetVehicle(i)!, car);
+            if (Cars.GetVehicle(i) is { } car)
+                CopyStateExceptMotion(race.vehicleManager.GetVehicle(i)!, car);
     }
 
     private void CopyStateExceptMotion(SimRacingVehicle from, ClientCar to)
@@ -131,6 +136,7 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IL
     public void ReceiveOrder(MultiplayerOrder order)
     {
         var player = Race.gameData.teams.Find(team => !team.isBot)!.player;
-        if (order.ExecuteOrder(player) is MSG_ORDER_PitData_Acknowledgement pitStop) Cars.GetVehicle(pitStop.vehicleID)?.vehicleData.UpdatePitStop(pitStop);
+        if (order.ExecuteOrder(player) is MSG_ORDER_PitData_Acknowledgement pitStop)
+            Cars.GetVehicle(pitStop.vehicleID)?.vehicleData.UpdatePitStop(pitStop);
     }
 }

@@ -49,7 +49,8 @@ public sealed partial class LocalSimManager
     public void PrepareTeams()
     {
         Reset();
-        mTeamSource = quickRace?.CreateTeamSource() ?? (isTutorialRace ? new TutorialRaceTeamSource() : new BackendRaceTeamSource());
+        mTeamSource = quickRace?.CreateTeamSource()
+            ?? (isTutorialRace ? new TutorialRaceTeamSource() : new BackendRaceTeamSource());
         if (mTeamSource.GetOpponentTeamIDs() is not { Count: >= OpponentTeamCount } opponentIDs)
         {
             Fail("PrepareTeams -> Invalid Bots Data");
@@ -60,17 +61,25 @@ public sealed partial class LocalSimManager
         FetchTeamData([PlayerID, .. ids.Take(OpponentTeamCount)]);
     }
 
-    public void FetchTeamData(List<string> allTeams) => mTeamSource.FetchTeamsForQualifying(allTeams, OnQualifyingPowersFetched, Fail);
+    public void FetchTeamData(List<string> allTeams) =>
+        mTeamSource.FetchTeamsForQualifying(allTeams, OnQualifyingPowersFetched, Fail);
 
     private void OnQualifyingPowersFetched(List<PrepareTeamData> teams)
     {
         teamsSetupList = teams;
-        var objective = (short)SponsorTargetRules.GetTargetPlace(teams, PlayerID, Game.instance.player.playerChampionshipData.currentChampionship?.SponsorObjectiveOffset ?? 0);
-        mTeamSource.SetupTeams([.. teams.Select((team, i) => new RSPPlayerData
-        {
-            playerPlayfabID = team.PlayFabId, sponsorObjective = objective, isBot = team.PlayFabId != PlayerID, playerTeamIndex = (short)i,
-        })]);
-        foreach (var team in teams) Teams.GetTeamByPlayfabID(team.PlayFabId)?.SetQualifyingStrengths(team.Car1QPower, team.Car2QPower);
+        var objective = (short)SponsorTargetRules.GetTargetPlace(teams, PlayerID,
+            Game.instance.player.playerChampionshipData.currentChampionship?.SponsorObjectiveOffset ?? 0);
+        mTeamSource.SetupTeams([
+            .. teams.Select((team, i) => new RSPPlayerData
+            {
+                playerPlayfabID = team.PlayFabId,
+                sponsorObjective = objective,
+                isBot = team.PlayFabId != PlayerID,
+                playerTeamIndex = (short)i,
+            })
+        ]);
+        foreach (var team in teams)
+            Teams.GetTeamByPlayfabID(team.PlayFabId)?.SetQualifyingStrengths(team.Car1QPower, team.Car2QPower);
         areTeamsPrepared = true;
     }
 
@@ -79,8 +88,11 @@ public sealed partial class LocalSimManager
     public void FetchTeamRaceStats()
     {
         areTeamsStatsReady = false;
-        mTeamSource.FetchTeamStatsForSimulation([.. teamsSetupList!.Select(team => new SimStatsPlayerEntry { id = team.PlayFabId, isBot = team.PlayFabId != PlayerID })],
-            OnSimStatsRetrieved, Fail);
+        mTeamSource.FetchTeamStatsForSimulation(
+        [
+            .. teamsSetupList!.Select(team => new SimStatsPlayerEntry
+                { id = team.PlayFabId, isBot = team.PlayFabId != PlayerID })
+        ], OnSimStatsRetrieved, Fail);
     }
 
     private void OnSimStatsRetrieved(string teamsJson)
@@ -102,13 +114,17 @@ public sealed partial class LocalSimManager
         var progress = Game.instance.player.playerChampionshipData;
         mTeamSource.FetchGrid(new PlayfabQualifyingRequest
         {
-            players = [.. Teams.teams.OfType<RaceTeam>().Select(team => new PlayfabQualifyingPlayerData
-            {
-                playfabID = team.GetPlayfabID(),
-                tyreA = (short)(team.isPlayersTeam ? results.playerCar1OptionIndex : 0),
-                tyreB = (short)(team.isPlayersTeam ? results.playerCar2OptionIndex : 0),
-            })],
-            wetness = Game.instance.sessionManager.eventDetails.weather.GetInitialWetness(), tread = TyrePerformanceUtility.GetTreadWithLeastTimeCost(),
+            players =
+            [
+                .. Teams.teams.OfType<RaceTeam>().Select(team => new PlayfabQualifyingPlayerData
+                {
+                    playfabID = team.GetPlayfabID(),
+                    tyreA = (short)(team.isPlayersTeam ? results.playerCar1OptionIndex : 0),
+                    tyreB = (short)(team.isPlayersTeam ? results.playerCar2OptionIndex : 0),
+                })
+            ],
+            wetness = Game.instance.sessionManager.eventDetails.weather.GetInitialWetness(),
+            tread = TyrePerformanceUtility.GetTreadWithLeastTimeCost(),
             championshipID = (short)progress.currentChampionshipID,
             tierID = (short)progress.currentSeriesID,
             gameMode = (short)MultiplayerClient.instance.data.mGameMode,
@@ -130,7 +146,8 @@ public sealed partial class LocalSimManager
         foreach (var car in carQualifyingResults)
         {
             var record = records.Find(existingRecord => existingRecord.playerPlayfabID == car.playfabID);
-            if (record == null) records.Add(record = new() { playerPlayfabID = car.playfabID, playerTeamIndex = (short)records.Count });
+            if (record == null)
+                records.Add(record = new() { playerPlayfabID = car.playfabID, playerTeamIndex = (short)records.Count });
             var tyre = (short)(car.playfabID == PlayerID ? results.GetTyreOptionChoice(car.carID - 1) : 0);
             if (car.carID == 1)
             {
@@ -178,12 +195,14 @@ public sealed partial class LocalSimManager
             var record = config.playerData[i];
             var grid = config.qualifyingResults[i];
             record.playerTeamIndex = (short)i;
-            (record.car1TyreOption, record.car2TyreOption) = teams[i].isPlayersTeam ? (grid.car1SelectionTyre, grid.car2SelectionTyre) : default;
+            (record.car1TyreOption, record.car2TyreOption) =
+                teams[i].isPlayersTeam ? (grid.car1SelectionTyre, grid.car2SelectionTyre) : default;
         }
     }
 
     // ---- After the race ----
 
     /// <summary>Records which tyres each car used, from the grid and from every stop.</summary>
-    public void GenerateTyreHistory() => Game.instance.raceDataManager.OnTyreHistory(MSG_Update_RaceHistory.FromRace(mLocalSimulation.raceManager));
+    public void GenerateTyreHistory() =>
+        Game.instance.raceDataManager.OnTyreHistory(MSG_Update_RaceHistory.FromRace(mLocalSimulation.raceManager));
 }

@@ -62,13 +62,15 @@ public sealed partial class LocalSimManager
         raceLength = length;
         rulesetID = ruleset;
         var config = GetSimulationSetupConfig();
-        MultiplayerGame.LoadDataForCircuit(Game.instance.circuitManager.GetCircuitByLocationNameLayout(circuit, layout), raceLength, rulesetID);
+        MultiplayerGame.LoadDataForCircuit(Game.instance.circuitManager.GetCircuitByLocationNameLayout(circuit, layout),
+            raceLength, rulesetID);
         RaceManager.DESIGN_DEBUG = false;
         Boot();
         mLocalSimulation.SetupDesignData(config);
     }
 
-    public void GetCircuit(out int outCircuitID, out int outLayoutIndex, out int outRaceLengthType, out int outRulesetID)
+    public void GetCircuit(out int outCircuitID, out int outLayoutIndex, out int outRaceLengthType,
+        out int outRulesetID)
     {
         if (quickRace is { } currentQuickRace)
         {
@@ -95,14 +97,16 @@ public sealed partial class LocalSimManager
         var session = quickRace?.GetBalanceData();
         return new()
         {
-            circuit = (short)circuit, layout = (short)layout, weatherCurve = weatherCurve, raceLengthType = (short)raceLength,
+            circuit = (short)circuit, layout = (short)layout, weatherCurve = weatherCurve,
+            raceLengthType = (short)raceLength,
             rulesetJSON = Json.Write(Game.instance.titleDataManager.GetRules(rulesetID)!.ParseRuleFlags()),
             simulationDesignData = new()
             {
                 weatherData = weather,
                 trackData = GetTrackBytes(circuit),
                 genericDesignData = DesignDataManager.GetGenericDesignDataBytes(),
-                sessionLengthDesignData = session?.Session ?? DesignDataManager.GetSessionLengthDesignDataBytes(raceLength),
+                sessionLengthDesignData =
+                    session?.Session ?? DesignDataManager.GetSessionLengthDesignDataBytes(raceLength),
                 trackDesignData = DesignDataManager.GetTrackDesignData(circuit, layout),
                 trackTyresDesignData = session?.Tyres ?? DesignDataManager.GetTrackTyresDesignData(circuit, layout),
                 raceTraitsDesignData = DesignDataManager.GetRaceTraitsDesignDataBytes(),
@@ -115,9 +119,12 @@ public sealed partial class LocalSimManager
     {
         if (isTutorialRace) return SelectWeatherCurve(-1);
         if (quickRace is { Weather: not QuickRaceWeather.Any } currentQuickRace)
-            return SelectWeatherCurve(currentQuickRace.Weather == QuickRaceWeather.Dry ? -1 : currentQuickRace.WettestWeatherCurveIndex);
+            return SelectWeatherCurve(currentQuickRace.Weather == QuickRaceWeather.Dry
+                ? -1
+                : currentQuickRace.WettestWeatherCurveIndex);
         var climate = DesignDataManager.instance.climateData.ClimateData[venue.Climate];
-        return GetWeatherCurve(climate, venue.RainChance / 100f, Game.instance.player.playerChampionshipData.currentChampionshipID, venue);
+        return GetWeatherCurve(climate, venue.RainChance / 100f,
+            Game.instance.player.playerChampionshipData.currentChampionshipID, venue);
     }
 
     /// <summary>
@@ -126,7 +133,8 @@ public sealed partial class LocalSimManager
     /// </summary>
     private byte[]? GetWeatherCurve(ClimateEntry climate, float chanceOfRain01, int championshipID, Circuit venue)
     {
-        if (!climate.canRain || RandomUtility.GetRandom01(Services.Current.RaceRandom) > chanceOfRain01) return SelectWeatherCurve(-1);
+        if (!climate.canRain || RandomUtility.GetRandom01(Services.Current.RaceRandom) > chanceOfRain01)
+            return SelectWeatherCurve(-1);
         var forced = DesignDataManager.instance.forcedWeatherData.data.FindLast(entry =>
             entry.championshipID == championshipID && entry.circuitID == venue.ID && entry.layoutID == venue.Layout);
         List<int> possibleCurves = [.. forced?.weatherCurves ?? climate.allowableCurves];
@@ -135,7 +143,8 @@ public sealed partial class LocalSimManager
             RandomUtility.Shuffle(possibleCurves, Services.Current.RaceRandom);
             return SelectWeatherCurve(possibleCurves[0]);
         }
-        Debug.LogWarning($"Failed to get rainy weather curve for climate. Total climates listed in XML. {possibleCurves.Count}");
+        Debug.LogWarning(
+            $"Failed to get rainy weather curve for climate. Total climates listed in XML. {possibleCurves.Count}");
         return SelectWeatherCurve(-1);
     }
 
@@ -177,18 +186,22 @@ public sealed partial class LocalSimManager
         // Drop quick races and tutorial races. Quick races count for nothing,
         // and the player drives a tutorial race again from the beginning.
         if (quickRace != null || isTutorialRace || !dataReadyForSim
-            || Game.instance.stateManager.mCurrentState is not (LocalSimPostQualifyingState or LocalSimPreRaceState or LocalSimRaceState)) return false;
+            || Game.instance.stateManager.mCurrentState is not (LocalSimPostQualifyingState or LocalSimPreRaceState
+                or LocalSimRaceState))
+            return false;
         mLocalSimulation.StartRace();
         LetComputerDrive();
         var secondsLeft = MaxLapSeconds * (mLocalSimulation.raceManager.sessionManager.lapCount + 1);
-        for (; mLocalSimulation.state != SimulationState.EndRace && secondsLeft > 0; secondsLeft -= FrameSeconds) mLocalSimulation.UpdateSimulation(FrameSeconds);
+        for (; mLocalSimulation.state != SimulationState.EndRace && secondsLeft > 0; secondsLeft -= FrameSeconds)
+            mLocalSimulation.UpdateSimulation(FrameSeconds);
         return mLocalSimulation.state == SimulationState.EndRace;
     }
 
     internal void LetComputerDrive()
     {
         foreach (var team in mLocalSimulation.raceManager.gameData.teams)
-            if (!team.isBot) team.player.state = SimPlayer.State.Disconnected;
+            if (!team.isBot)
+                team.player.state = SimPlayer.State.Disconnected;
     }
 
     // ---- The race ----
@@ -201,6 +214,7 @@ public sealed partial class LocalSimManager
     /// name, this method isn't only used for the tutorial's race.
     /// </summary>
     public void UpdateTutorialSim(bool forceRegularUpdate) => mRaceRunner.Update(forceRegularUpdate);
+
     public void FrequentUpdate() => mRaceRunner.FrequentUpdate();
     public void RegularUpdate() => mRaceRunner.RegularUpdate();
 }

@@ -6,7 +6,11 @@ public enum QuickRaceWeather { Any, Dry, Rain }
 /// A single race on any circuit and of any length, against generated teams. It costs nothing and brings neither
 /// rewards nor points. It runs through the same steps as a race of the career.
 /// </summary>
-public sealed record QuickRace(int Circuit, int Layout = 0, int LapCount = 5, QuickRaceWeather Weather = QuickRaceWeather.Any)
+public sealed record QuickRace(
+    int Circuit,
+    int Layout = 0,
+    int LapCount = 5,
+    QuickRaceWeather Weather = QuickRaceWeather.Any)
 {
     public const RaceSessionLength Length = RaceSessionLength.Medium;
     public const int MaxLaps = 25;
@@ -16,7 +20,8 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int LapCount = 5, Qu
 
     /// <param name="circuit">The circuit's number or name.</param>
     /// <exception cref="InvalidDataException">There is no such circuit.</exception>
-    public static QuickRace At(string circuit, int laps, QuickRaceWeather weather) => new((int)CircuitNames.FindCircuit(circuit), 0, laps, weather);
+    public static QuickRace At(string circuit, int laps, QuickRaceWeather weather) =>
+        new((int)CircuitNames.FindCircuit(circuit), 0, laps, weather);
 
     public int Seed => _seed ??= Services.Current.RaceRandom.Next();
     private int? _seed;
@@ -24,7 +29,8 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int LapCount = 5, Qu
     /// <summary>
     /// The number of the weather curve with the wettest track at the start. It is used if the player chooses rain.
     /// </summary>
-    public int WettestWeatherCurveIndex => _wettestWeatherCurveIndex ??= Enumerable.Range(0, RaceBalancingValues.WeatherCurveNames.Count)
+    public int WettestWeatherCurveIndex => _wettestWeatherCurveIndex ??= Enumerable
+        .Range(0, RaceBalancingValues.WeatherCurveNames.Count)
         .MaxBy(curve => LocalRedisCache.ReadWeatherCurve(curve).trackWaterCurve.Evaluate(0));
     private int? _wettestWeatherCurveIndex;
 
@@ -33,7 +39,8 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int LapCount = 5, Qu
     /// </summary>
     public (byte[] Session, byte[] Tyres) GetBalanceData()
     {
-        var design = RaceBalancingValues.CreateSimulationConfig(new((ECircuit)Circuit, Layout, Length) { Laps = LapCount }).simulationDesignData;
+        var design = RaceBalancingValues
+            .CreateSimulationConfig(new((ECircuit)Circuit, Layout, Length) { Laps = LapCount }).simulationDesignData;
         return (design.sessionLengthDesignData!, design.trackTyresDesignData!);
     }
 
@@ -45,7 +52,8 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int LapCount = 5, Qu
         Game.instance.popupNotificationQueue.RequeueShownNotification();
         UIManager.instance.dialogBoxManager.HideAll(false);
         Game.instance.localSimManager.nextQuickRace = this;
-        Game.instance.stateManager.SetState(EGameState.LocalSimMatchmakingState, GameStateManager.StateChangeType.CheckForFadedScreenChange, true);
+        Game.instance.stateManager.SetState(EGameState.LocalSimMatchmakingState,
+            GameStateManager.StateChangeType.CheckForFadedScreenChange, true);
     }
 }
 
@@ -63,24 +71,31 @@ public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
     public IReadOnlyList<string> GetOpponentTeamIDs() =>
         [.. ComputerTeams.Ids(Math.Max(0, Game.instance.player.playerChampionshipData.currentChampionshipID))];
 
-    public void FetchTeamsForQualifying(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
+    public void FetchTeamsForQualifying(List<string> teams, Action<List<PrepareTeamData>> onReply,
+        Action<string> onFailure)
     {
         _teamIDs.Clear();
         _teamIDs.AddRange(teams.Skip(1));
         _teamIDs.Insert(AverageStrengthTeamIndex, teams[0]);
-        ReplyLater(() => onReply([.. teams.Select(id => new PrepareTeamData
-        {
-            PlayFabId = id, Car1QPower = Grid(id).car1QualifyingPower, Car2QPower = Grid(id).car2QualifyingPower,
-        })]));
+        ReplyLater(() => onReply([
+            .. teams.Select(id => new PrepareTeamData
+            {
+                PlayFabId = id, Car1QPower = Grid(id).car1QualifyingPower, Car2QPower = Grid(id).car2QualifyingPower,
+            })
+        ]));
     }
 
-    public void FetchTeamStatsForSimulation(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure) => ReplyLater(() =>
+    public void FetchTeamStatsForSimulation(List<SimStatsPlayerEntry> teams, Action<string> onReply,
+        Action<string> onFailure) => ReplyLater(() =>
     {
         var teamStats = Json.Read<PlayFabTeamStats.JsonEntry[]>(_teams.playersJsonData);
         onReply(Json.Write(teams.Select(team => new PlayFabTeamStats.JsonEntry
         {
-            id = team.id, B = team.isBot,
-            RaceDeck = team.isBot ? teamStats[_teamIDs.IndexOf(team.id)].RaceDeck : ApplyPlayerStatsToTeamJson(teamStats[_teamIDs.IndexOf(team.id)].RaceDeck),
+            id = team.id,
+            B = team.isBot,
+            RaceDeck = team.isBot
+                ? teamStats[_teamIDs.IndexOf(team.id)].RaceDeck
+                : ApplyPlayerStatsToTeamJson(teamStats[_teamIDs.IndexOf(team.id)].RaceDeck),
         }).ToArray()));
     });
 
@@ -100,16 +115,27 @@ public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
         return Json.Write(stats);
     }
 
-    public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
-        ReplyLater(() => onReply([.. request.players.SelectMany(player => new PlayfabQualifyingPlayerResult[]
-        {
-            new() { playfabID = player.playfabID, carID = 1,
-                QPower = (short)(Grid(player.playfabID).car1QualifyingPower + TutorialRaceTeamSource.GetTyreQualifyingPower(player, 0)),
-                gridPos = Grid(player.playfabID).car1QualifyingPosition },
-            new() { playfabID = player.playfabID, carID = 2,
-                QPower = (short)(Grid(player.playfabID).car2QualifyingPower + TutorialRaceTeamSource.GetTyreQualifyingPower(player, 1)),
-                gridPos = Grid(player.playfabID).car2QualifyingPosition },
-        })]));
+    public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply,
+        Action<string> onFailure) =>
+        ReplyLater(() => onReply([
+            .. request.players.SelectMany(player => new PlayfabQualifyingPlayerResult[]
+            {
+                new()
+                {
+                    playfabID = player.playfabID, carID = 1,
+                    QPower = (short)(Grid(player.playfabID).car1QualifyingPower
+                        + TutorialRaceTeamSource.GetTyreQualifyingPower(player, 0)),
+                    gridPos = Grid(player.playfabID).car1QualifyingPosition
+                },
+                new()
+                {
+                    playfabID = player.playfabID, carID = 2,
+                    QPower = (short)(Grid(player.playfabID).car2QualifyingPower
+                        + TutorialRaceTeamSource.GetTyreQualifyingPower(player, 1)),
+                    gridPos = Grid(player.playfabID).car2QualifyingPosition
+                },
+            })
+        ]));
 
     private RSPPlayerQualifyingData Grid(string id) => _teams.qualifyingResults[_teamIDs.IndexOf(id)];
 

@@ -2,6 +2,7 @@
 public sealed class Championship
 {
     public enum Category { None, SingleMake, Open }
+
     public enum Tier { One, Two, Three }
 
     public readonly List<SimulationTeamData> teams = [];
@@ -36,7 +37,9 @@ public sealed class Championship
     {
         var colours = TeamColours.instance;
         foreach (var team in teams)
-            team.SetTeamColor(team.teamID == inTeam ? colours.playerColour : colours.teamColours[(team.teamID == 0 ? inTeam : team.teamID) % colours.teamColours.Count]);
+            team.SetTeamColor(team.teamID == inTeam
+                ? colours.playerColour
+                : colours.teamColours[(team.teamID == 0 ? inTeam : team.teamID) % colours.teamColours.Count]);
     }
 
     public void ClearTeams()

@@ -14,7 +14,9 @@ public sealed class Driver : Person, IPerson, ISessionDriver
         mTeamDriverID = inDriverID;
         mTeam = null;
     }
-    public void SetName(DriverInventoryItem card) => SetName(card.firstName, card.lastName, card.threeLetterName, card.gender);
+
+    public void SetName(DriverInventoryItem card) =>
+        SetName(card.firstName, card.lastName, card.threeLetterName, card.gender);
 
     private void SetName(string firstName, string lastName, string threeLetterName, Gender driverGender)
     {
@@ -39,7 +41,8 @@ public sealed class Driver : Person, IPerson, ISessionDriver
         {
             if (mTeamData == null || IsPlayersDriver()) return lastName;
             foreach (var vehicle in Game.instance.vehicleManager.vehicles)
-                if (vehicle.driver.mTeamData != mTeamData && vehicle.driver.lastName == lastName) return $"{threeLetterLastName} {mTeamData.name}";
+                if (vehicle.driver.mTeamData != mTeamData && vehicle.driver.lastName == lastName)
+                    return $"{threeLetterLastName} {mTeamData.name}";
             return lastName;
         }
     }
@@ -49,5 +52,6 @@ public sealed class Driver : Person, IPerson, ISessionDriver
     private RacingVehicle? Vehicle => Game.instance.vehicleManager.GetVehicle(this);
     float ISessionDriver.fastestLapTime => Vehicle?.vehicleData.fastestLapTime ?? 0;
     int ISessionDriver.standingsPosition => Vehicle?.standingsPosition ?? 0;
-    string ISessionDriver.tyreCompoundTextKey => TyreSet.GetNameKey(Vehicle?.vehicleData.tyreSet.mCompound ?? TyreSet.Compound.Soft);
+    string ISessionDriver.tyreCompoundTextKey =>
+        TyreSet.GetNameKey(Vehicle?.vehicleData.tyreSet.mCompound ?? TyreSet.Compound.Soft);
 }

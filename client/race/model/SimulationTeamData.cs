@@ -60,13 +60,14 @@ public sealed class SimulationTeamData
     public void SetTeamStandingsPosition(int inPosition, string inRivalTeamName, bool inIsInitialUpdate)
     {
         ref var change = ref mTeamStandingsChangeData;
-        if (inIsInitialUpdate) change.hasMovedUp = false;
+        if (inIsInitialUpdate)
+            change.hasMovedUp = false;
         else if (inPosition < change.standingsPosition)
-            {
-                change.rivalTeamName = inRivalTeamName;
-                change.hasMovedUp = true;
-                change.displayTimeOut = (float)Clock.Time + StandingsChangeDisplaySeconds;
-            }
+        {
+            change.rivalTeamName = inRivalTeamName;
+            change.hasMovedUp = true;
+            change.displayTimeOut = (float)Clock.Time + StandingsChangeDisplaySeconds;
+        }
         change.standingsPosition = inPosition;
     }
 

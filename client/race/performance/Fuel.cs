@@ -17,7 +17,9 @@ public sealed class Fuel
     public int fuelTankLapCountCapacityInt => (int)mFuelTankLapCountCapacity;
 
     public void Start(RacingVehicle inVehicle) => mVehicle = inVehicle;
-    public void SetFuelTankCapacity() => mFuelTankLapCountCapacity = Game.instance.sessionManager.eventDetails?.lapCount ?? 0;
+
+    public void SetFuelTankCapacity() =>
+        mFuelTankLapCountCapacity = Game.instance.sessionManager.eventDetails?.lapCount ?? 0;
 
     public float GetNormalisedFuelLevel()
     {
@@ -41,14 +43,16 @@ public sealed class Fuel
     /// <summary>
     /// How many laps' worth of fuel one lap burns in the current engine mode. Only for the player's cars.
     /// </summary>
-    public float GetFuelBurnRate() => mVehicle == null ? 0 : GetFuelBurnRate((EngineMode)mVehicle.vehicleData.engineMode);
+    public float GetFuelBurnRate() =>
+        mVehicle == null ? 0 : GetFuelBurnRate((EngineMode)mVehicle.vehicleData.engineMode);
 
     public float GetFuelBurnRate(EngineMode inMode)
     {
         if (mVehicle == null) return 0;
         var fuel = DesignData.instance.carPerformance.fuel;
         var burnRate = (fuel.engineModes.GetEngineModeData(inMode)?.fuelBurnRate ?? 1)
-            - fuel.GetFuelSavedPerLap(Game.instance.player.team.GetStat(Career.CarStat.FuelEfficiency, mVehicle.carID) / 100f);
+            - fuel.GetFuelSavedPerLap(Game.instance.player.team.GetStat(Career.CarStat.FuelEfficiency, mVehicle.carID)
+                / 100f);
         return burnRate * (1 - (mVehicle.sessionTraits?.GetBonusModifier(TraitBonus.FUEL_BURN_RATE) ?? 0) / 100);
     }
 }

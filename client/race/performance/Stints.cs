@@ -9,6 +9,7 @@ public sealed class SetupStintData
     private float mTotalTime, mAverageLapTime;
 
     public enum GearSettings { Acceleration, Neutral, TopSpeed, Count }
+
     public enum AeroSettings { MaxStraights, IncreasedStraights, Neutral, IncreasedCornering, MaxCornering, Count }
 
     public TyreSet.Compound tyreCompound => mTyreCompound;
@@ -20,7 +21,8 @@ public sealed class SetupStintData
 
     public void StartStint(RacingVehicle inVehicle) { }
 
-    public void SetupStintFromSimulation(TyreSet.Compound inCompound, float inLapTime, GearSettings inGears, AeroSettings inAero)
+    public void SetupStintFromSimulation(TyreSet.Compound inCompound, float inLapTime, GearSettings inGears,
+        AeroSettings inAero)
     {
         mTyreCompound = inCompound;
         mGearSettings = inGears;
@@ -44,6 +46,7 @@ public sealed class SetupStintData
 public class PenaltyDriveThru
 {
     public enum PenaltyState { PenaltyGiven, PenaltyCleared }
+
     public enum PenaltyCause { Collision, Count }
 
     private PenaltyState mState = PenaltyState.PenaltyCleared;

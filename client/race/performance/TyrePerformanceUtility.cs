@@ -16,8 +16,10 @@ public static class TyrePerformanceUtility
         var data = DesignDataManager.GetTyreData();
         var (from, to) = tread switch
         {
-            Tread.LightTread => (data.lightTreadSurfaceWaterRangeCurvePoint2, data.lightTreadSurfaceWaterRangeCurvePoint3),
-            Tread.HeavyTread => (data.heavyTreadSurfaceWaterRangeCurvePoint2, data.heavyTreadSurfaceWaterRangeCurvePoint3),
+            Tread.LightTread => (data.lightTreadSurfaceWaterRangeCurvePoint2,
+                data.lightTreadSurfaceWaterRangeCurvePoint3),
+            Tread.HeavyTread => (data.heavyTreadSurfaceWaterRangeCurvePoint2,
+                data.heavyTreadSurfaceWaterRangeCurvePoint3),
             Tread.Slick => (data.slickTreadSurfaceWaterRangeCurvePoint2, data.slickTreadSurfaceWaterRangeCurvePoint3),
             // All-weather tyres count as suitable for any amount of
             // water, because races that use them offer no other tyres.
@@ -33,5 +35,6 @@ public static class TyrePerformanceUtility
     }
 
     public static Tread GetTreadWithLeastTimeCost() =>
-        WrongTreadTimeLosses.GetBestTreadForStart(Game.instance.sessionManager.lapCount, Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime);
+        WrongTreadTimeLosses.GetBestTreadForStart(Game.instance.sessionManager.lapCount,
+            Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime);
 }

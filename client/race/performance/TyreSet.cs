@@ -6,9 +6,15 @@ public sealed class TyreSet : SimTyreSet
     /// <summary>Tread, short name, durability and speed of each compound, indexed by compound.</summary>
     private static readonly CompoundInfo[] CompoundInfos =
     [
-        new(Tread.Slick, "U", 0.16f, 6 / 7f), new(Tread.Slick, "SS", 0.36f, 5 / 7f), new(Tread.Slick, "S", 0.48f, 4 / 7f),
-        new(Tread.Slick, "M", 0.6f, 3 / 7f), new(Tread.Slick, "H", 0.8f, 2 / 7f), new(Tread.LightTread, "I", 0.8f, 0),
-        new(Tread.HeavyTread, "W", 0.8f, 0), new(Tread.Slick, "H", 0.6f, 1), new(Tread.Slick, "SH", 1, 1 / 7f),
+        new(Tread.Slick, "U", 0.16f, 6 / 7f),
+        new(Tread.Slick, "SS", 0.36f, 5 / 7f),
+        new(Tread.Slick, "S", 0.48f, 4 / 7f),
+        new(Tread.Slick, "M", 0.6f, 3 / 7f),
+        new(Tread.Slick, "H", 0.8f, 2 / 7f),
+        new(Tread.LightTread, "I", 0.8f, 0),
+        new(Tread.HeavyTread, "W", 0.8f, 0),
+        new(Tread.Slick, "H", 0.6f, 1),
+        new(Tread.Slick, "SH", 1, 1 / 7f),
         new(Tread.AllWeather, "M", 1, 3 / 7f),
     ];
 
@@ -18,7 +24,9 @@ public sealed class TyreSet : SimTyreSet
 
     private static Circuit? Circuit => Game.instance.sessionManager.eventDetails?.circuit;
     private static RaceRules Rules => Game.instance.sessionManager.raceRules;
-    private static CompoundInfo GetCompoundInfo(Compound compound) => (uint)compound < (uint)CompoundInfos.Length ? CompoundInfos[(int)compound] : Unknown;
+
+    private static CompoundInfo GetCompoundInfo(Compound compound) =>
+        (uint)compound < (uint)CompoundInfos.Length ? CompoundInfos[(int)compound] : Unknown;
 
     // ---- What the circuit offers ----
 
@@ -26,7 +34,8 @@ public sealed class TyreSet : SimTyreSet
         ? new(circuit.firstTyreOption, circuit.secondTyreOption, circuit.thirdTyreOption, Rules.tyreCompoundsAvailable)
         : new(Compound.Soft, Compound.Soft, Compound.Soft, 1);
 
-    public static TyreOption GetTyreOption(Compound inCompound) => OfferedCompounds.FindTyreOptionWithCompound(inCompound);
+    public static TyreOption GetTyreOption(Compound inCompound) =>
+        OfferedCompounds.FindTyreOptionWithCompound(inCompound);
 
     public static Compound GetTyreCompound(TyreOption inOption)
     {
@@ -36,10 +45,14 @@ public sealed class TyreSet : SimTyreSet
 
     /// <summary>The compounds that the crew can fit in this race, dry ones first.</summary>
     public static IReadOnlyList<Compound> AvailableCompounds =>
-        [.. new[] { TyreOption.First, TyreOption.Second, TyreOption.Third, TyreOption.Intermediates, TyreOption.Wets }.Select(GetTyreCompound).Distinct()];
+    [
+        .. new[] { TyreOption.First, TyreOption.Second, TyreOption.Third, TyreOption.Intermediates, TyreOption.Wets }
+            .Select(GetTyreCompound).Distinct()
+    ];
 
     /// <summary>The compounds for a dry track: slicks or, in races without pit stops, all-weather tyres.</summary>
-    public static IEnumerable<Compound> DryCompounds => AvailableCompounds.Where(static compound => GetTread(compound) is Tread.Slick or Tread.AllWeather);
+    public static IEnumerable<Compound> DryCompounds =>
+        AvailableCompounds.Where(static compound => GetTread(compound) is Tread.Slick or Tread.AllWeather);
 
     /// <summary>The tyres that suit the track at this moment, for a car for which the player has chosen none.</summary>
     public static TyreOption GetRecommendedTyreOptionRightNow() => GetRecommendedTreadRightNow() switch
@@ -49,13 +62,16 @@ public sealed class TyreSet : SimTyreSet
         _ => TyreOption.First,
     };
 
-    public static Tread GetRecommendedTreadRightNow() => GetRecommendedTreadForTime(Game.instance.sessionManager.mNormalizedSessionTime);
+    public static Tread GetRecommendedTreadRightNow() =>
+        GetRecommendedTreadForTime(Game.instance.sessionManager.mNormalizedSessionTime);
 
     public static Tread GetRecommendedTreadForLap(int lap) =>
         GetRecommendedTreadForTime((float)lap / Math.Max(1, Game.instance.sessionManager.lapCount));
 
     public static Tread GetRecommendedTreadForTime(float raceProgress01) =>
-        WrongTreadTimeLosses.On(Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime(raceProgress01)).Best;
+        WrongTreadTimeLosses
+            .On(Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime(
+                raceProgress01)).Best;
 
     // ---- Sets ----
 
@@ -117,7 +133,8 @@ public sealed class TyreSet : SimTyreSet
 
     public static float GetSpeedForUI(Compound inCompound) => GetCompoundInfo(inCompound).Speed;
 
-    public void SetConditionText(Label? label) => GameUtility.SetOptionalText(label, $"{(int)(GetCondition() * 100 + 0.5f)}%");
+    public void SetConditionText(Label? label) =>
+        GameUtility.SetOptionalText(label, $"{(int)(GetCondition() * 100 + 0.5f)}%");
 
     // ---- How far tyres last on the player's cars ----
 
@@ -134,7 +151,8 @@ public sealed class TyreSet : SimTyreSet
         traits.SetCompoundForCar(mCompound);
         var smoothness = team.GetStat01IncludeConditionalRaceTraits(DriverStat.Smoothness, inCarIndex);
         var tyres = DesignDataManager.GetTyreData();
-        var wear = SimMathf.Lerp(tyres.lowRatingDriverSmoothnessTyreWear, tyres.highRatingDriverSmoothnessTyreWear, smoothness);
+        var wear = SimMathf.Lerp(tyres.lowRatingDriverSmoothnessTyreWear, tyres.highRatingDriverSmoothnessTyreWear,
+            smoothness);
         return 1 / wear * (1 + traits.GetTraitBonusForCar(TraitBonus.TYRE_WEAR) / 100);
     }
 
@@ -142,8 +160,13 @@ public sealed class TyreSet : SimTyreSet
     /// How many seconds per lap one of the player's cars loses on
     /// these tyres. Some strategy cards reduce the loss on rain tyres.
     /// </summary>
-    public static float GetTimeCost(int inCarIndex, Compound inCompound, float inCondition) => GetTimeCost(inCompound, inCondition)
-        * (GetTread(inCompound) == Tread.Slick ? 1 : Math.Max(0, 1 - Game.instance.player.team.GetCar(inCarIndex).traits.GetTraitBonusForCar(TraitBonus.TREADED_TYRE_PERF) / 100));
+    public static float GetTimeCost(int inCarIndex, Compound inCompound, float inCondition) =>
+        GetTimeCost(inCompound, inCondition)
+        * (GetTread(inCompound) == Tread.Slick
+            ? 1
+            : Math.Max(0,
+                1 - Game.instance.player.team.GetCar(inCarIndex).traits
+                    .GetTraitBonusForCar(TraitBonus.TREADED_TYRE_PERF) / 100));
 
     public float GetMaxDistance(int inCarIndex) => GetMaxDistanceBase() * GetTyreWearModifier(inCarIndex);
     public float GetOptimalTyreDistance(int inCarIndex) => GetMaxDistance(inCarIndex) * GetCondition();

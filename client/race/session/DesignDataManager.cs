@@ -24,24 +24,37 @@ public sealed class DesignDataManager
         forcedWeatherData ??= ForcedWeatherDesignData.Read(GetFileText("ForcedWeatherRaces_DesignData.json"));
     }
 
-    public void LoadRankData() => matchmakingData ??= MatchmakingDesignData.Read(GetFileText("Matchmaking_DesignData.json"));
-    public static void LoadGenericDesignData() => DesignData.instance.LoadGenericDesignData(GetGenericDesignDataBytes());
+    public void LoadRankData() =>
+        matchmakingData ??= MatchmakingDesignData.Read(GetFileText("Matchmaking_DesignData.json"));
+
+    public static void LoadGenericDesignData() =>
+        DesignData.instance.LoadGenericDesignData(GetGenericDesignDataBytes());
 
     // ---- Files ----
 
     private static byte[] GetBytes(string name) =>
-        AssetBundleManager.instance.GetAsset<byte[]>(name, AssetBundleNames.SIM_BALANCE_DATA) ?? RaceBalancingValues.GetBalancingFile(name);
+        AssetBundleManager.instance.GetAsset<byte[]>(name, AssetBundleNames.SIM_BALANCE_DATA)
+        ?? RaceBalancingValues.GetBalancingFile(name);
 
-    private static string GetFileText(string name) => System.Text.Encoding.UTF8.GetString(GetBytes(name)).TrimStart('\uFEFF');
+    private static string GetFileText(string name) =>
+        System.Text.Encoding.UTF8.GetString(GetBytes(name)).TrimStart('\uFEFF');
 
     public static byte[] GetGenericDesignDataBytes() => GetBytes("GenericDesignData.xml");
-    public static byte[] GetSessionLengthDesignDataBytes(int inLength) => GetBytes(RaceBalancingValues.BalancingFilesByRaceLength[inLength]);
-    public static byte[] GetTrackDesignData(int inCircuit, int inLayout) => GetLayoutBytes(inCircuit, inLayout, "DesignData.xml");
-    public static byte[] GetTrackTyresDesignData(int inCircuit, int inLayout) => GetLayoutBytes(inCircuit, inLayout, "TyresDesignData.xml");
+
+    public static byte[] GetSessionLengthDesignDataBytes(int inLength) =>
+        GetBytes(RaceBalancingValues.BalancingFilesByRaceLength[inLength]);
+
+    public static byte[] GetTrackDesignData(int inCircuit, int inLayout) =>
+        GetLayoutBytes(inCircuit, inLayout, "DesignData.xml");
+
+    public static byte[] GetTrackTyresDesignData(int inCircuit, int inLayout) =>
+        GetLayoutBytes(inCircuit, inLayout, "TyresDesignData.xml");
 
     public static byte[] GetRaceTraitsDesignDataBytes() =>
-        AssetBundleManager.instance.GetAsset<byte[]>(TraitManager.RACE_TRAITS_SIM_DATA_FNAME, AssetBundleNames.SIM_BALANCE_DATA) is { } publishedTraits
-            ? RaceBalancingValues.AddComputerTeamTraits(publishedTraits) : RaceBalancingValues.GetBalancingFile(TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
+        AssetBundleManager.instance.GetAsset<byte[]>(TraitManager.RACE_TRAITS_SIM_DATA_FNAME,
+            AssetBundleNames.SIM_BALANCE_DATA) is { } publishedTraits
+            ? RaceBalancingValues.AddComputerTeamTraits(publishedTraits)
+            : RaceBalancingValues.GetBalancingFile(TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
 
     /// <summary>
     /// Reads a file with the balancing values of a circuit's layout.
@@ -75,13 +88,18 @@ public sealed class DesignDataManager
 
     public static FuelDesignData GetFuelData() => DesignData.instance.carPerformance.fuel;
     public static TyreDesignData GetTyreData() => DesignData.instance.tyreData;
-    public static TyreCompoundDesignData GetCompoundData(Compound inCompound) => SimDesignDataManager.GetCompoundData(inCompound);
+
+    public static TyreCompoundDesignData GetCompoundData(Compound inCompound) =>
+        SimDesignDataManager.GetCompoundData(inCompound);
 
     public static TyrePerformanceDesignData GetTyrePerformanceDesignData(Compound inCompound) =>
-        SimDesignDataManager.GetTyrePerformanceDesignData(inCompound == Compound.AllWeather ? Compound.Soft : inCompound);
+        SimDesignDataManager.GetTyrePerformanceDesignData(
+            inCompound == Compound.AllWeather ? Compound.Soft : inCompound);
 
     public static TyrePerformanceDesignData GetTyrePerformanceData(TyreOption inOption) =>
-        GetTyrePerformanceDesignData(OfferedTyreCompounds.GetForCurrentCircuit(Game.instance.sessionManager.raceRules.tyreCompoundsAvailable)[inOption]);
+        GetTyrePerformanceDesignData(
+            OfferedTyreCompounds.GetForCurrentCircuit(Game.instance.sessionManager.raceRules.tyreCompoundsAvailable)
+                [inOption]);
 }
 
 /// <summary>The data of circuits and weather curves, by number, in the binary form that the simulation reads.</summary>
@@ -90,7 +108,8 @@ public static class LocalRedisCache
     public static byte[] GetCircuit(int circuit) => CircuitBuilder.GetSerializedCircuit((ECircuit)circuit);
 
     /// <summary>Gets a weather curve by its number. An unknown number gives the nearest curve.</summary>
-    public static byte[] GetWeatherCurve(int curve) => RaceBalancingValues.GetWeatherCurve(Math.Clamp(curve, 0, RaceBalancingValues.WeatherCurveNames.Count - 1));
+    public static byte[] GetWeatherCurve(int curve) =>
+        RaceBalancingValues.GetWeatherCurve(Math.Clamp(curve, 0, RaceBalancingValues.WeatherCurveNames.Count - 1));
 
     public static WeatherCurve ReadWeatherCurve(int curve) =>
         Serializer.Deserialize(new WeatherConverter.SimpleWeatherCurve(), GetWeatherCurve(curve))!.Parse();

@@ -1,20 +1,26 @@
 using Career;
 
 /// <summary>A driver's result in the race.</summary>
-public sealed class RaceResultDriverEntry(RacingVehicle inVehicle, DriverInventoryItem? inDriverCard, Team inTeam, int inPoints)
+public sealed class RaceResultDriverEntry(
+    RacingVehicle inVehicle,
+    DriverInventoryItem? inDriverCard,
+    Team inTeam,
+    int inPoints)
 {
     public DriverInventoryItem? driverCard = inDriverCard;
     public readonly Team teamFrontend = inTeam;
     public readonly Driver driver = inVehicle.driver;
     public readonly int vehicleServerID = inVehicle.id, racePoints = inPoints;
     public int racePosition;
-    public readonly int qualifyingPosition = Game.instance.sessionManager.eventResultsManager.GetQualifyingPosition(inVehicle);
+    public readonly int qualifyingPosition =
+        Game.instance.sessionManager.eventResultsManager.GetQualifyingPosition(inVehicle);
     /// <summary>The gap to the winner as the standings showed it at the finish; empty for eliminated cars.</summary>
     public readonly string gap = inVehicle.vehicleData switch
     {
         { isRetired: true } => Localisation.Localise(Texts.Retired),
         { isEliminated: true } => "",
-        _ => RaceHudUtility.FormatGap(Game.instance.sessionManager.view, Game.instance.sessionManager.view.Cars[inVehicle.id]),
+        _ => RaceHudUtility.FormatGap(Game.instance.sessionManager.view,
+            Game.instance.sessionManager.view.Cars[inVehicle.id]),
     };
 
     public readonly int stops = Game.instance.sessionManager.view.Cars[inVehicle.id].PitStopCount;
@@ -41,7 +47,11 @@ public sealed class QualifyingResultsEntry
 }
 
 /// <summary>A car on the qualifying map.</summary>
-public sealed record QualifyingVehicleData(Team team, int carID, DriverInventoryItem? driver, LiveryPropertiesEntry? liveryData);
+public sealed record QualifyingVehicleData(
+    Team team,
+    int carID,
+    DriverInventoryItem? driver,
+    LiveryPropertiesEntry? liveryData);
 
 /// <summary>
 /// The results of the current race: those of qualifying, and after the finish those of the drivers and teams.
@@ -64,11 +74,13 @@ public sealed class EventResultsManager
     public List<RaceResultDriverEntry> driverResults => mDriverResults;
 
     public void Start() => Reset();
+
     public void ClearResults()
     {
         mTeamResults = [];
         mDriverResults = [];
     }
+
     public void Reset()
     {
         mTeamResults = [];
@@ -93,7 +105,8 @@ public sealed class EventResultsManager
             for (var car = 0; car < Team.CAR_COUNT; car++)
             {
                 var position = car == 0 ? team.GetCar1QualificationPosition() : team.GetCar2QualificationPosition();
-                if (position is < 1 or > Cars) throw new InvalidDataException($"{team.teamName} starts from place {position}.");
+                if (position is < 1 or > Cars)
+                    throw new InvalidDataException($"{team.teamName} starts from place {position}.");
                 mQualifyingResults[position - 1] = new()
                 {
                     team = team, carID = car, driver = team.GetCar(car).driver, liveryData = team.GetLiveryData(),
@@ -103,28 +116,41 @@ public sealed class EventResultsManager
         }
     }
 
-    public QualifyingVehicleData[] CreateQualifyingVehicleData() => [.. Teams.SelectMany(team => new[]
-    {
-        CreateQualifyingData(team, 0, team.driver1, team.GetLiveryData()), CreateQualifyingData(team, 1, team.driver2, team.GetLiveryData()),
-    })];
+    public QualifyingVehicleData[] CreateQualifyingVehicleData() =>
+    [
+        .. Teams.SelectMany(team => new[]
+        {
+            CreateQualifyingData(team, 0, team.driver1, team.GetLiveryData()),
+            CreateQualifyingData(team, 1, team.driver2, team.GetLiveryData()),
+        })
+    ];
 
-    public static QualifyingVehicleData CreateQualifyingData(Team inTeam, int inCarID, DriverInventoryItem? inDriver, LiveryPropertiesEntry? inLivery) =>
+    public static QualifyingVehicleData CreateQualifyingData(Team inTeam, int inCarID, DriverInventoryItem? inDriver,
+        LiveryPropertiesEntry? inLivery) =>
         new(inTeam, inCarID, inDriver, inLivery);
 
     public void SetQualifyingResults(QualifyingResultsEntry?[] inResults) => mQualifyingResults = inResults;
     public QualifyingResultsEntry?[] GetQualifyingResults() => mQualifyingResults;
 
     /// <param name="inPosition">Counted from 1.</param>
-    public QualifyingResultsEntry? GetQualifyingResult(int inPosition) => mQualifyingResults.ElementAtOrDefault(inPosition - 1);
+    public QualifyingResultsEntry? GetQualifyingResult(int inPosition) =>
+        mQualifyingResults.ElementAtOrDefault(inPosition - 1);
 
     public int GetQualifyingPosition(RacingVehicle inVehicle) =>
-        Game.instance.teamManager.GetTeamFromSimData(inVehicle.driver.GetSimTeamData()) is { } team ? GetQualifyingPosition(team, inVehicle.carID) : -1;
+        Game.instance.teamManager.GetTeamFromSimData(inVehicle.driver.GetSimTeamData()) is { } team
+            ? GetQualifyingPosition(team, inVehicle.carID)
+            : -1;
 
-    public int GetQualifyingPosition(Team inTeam, int inCarID) => FindQualifyingPosition(entry => entry.team == inTeam && entry.carID == inCarID);
-    public int GetQualifyingPosition(Team inTeam, DriverInventoryItem inDriver) => FindQualifyingPosition(entry => entry.team == inTeam && entry.driver == inDriver);
+    public int GetQualifyingPosition(Team inTeam, int inCarID) =>
+        FindQualifyingPosition(entry => entry.team == inTeam && entry.carID == inCarID);
+
+    public int GetQualifyingPosition(Team inTeam, DriverInventoryItem inDriver) =>
+        FindQualifyingPosition(entry => entry.team == inTeam && entry.driver == inDriver);
 
     private int FindQualifyingPosition(Predicate<QualifyingResultsEntry> isMatch) =>
-        Array.FindIndex(mQualifyingResults, entry => entry != null && isMatch(entry)) is >= 0 and var index ? index + 1 : -1;
+        Array.FindIndex(mQualifyingResults, entry => entry != null && isMatch(entry)) is >= 0 and var index
+            ? index + 1
+            : -1;
 
     // ---- The race ----
 
@@ -147,7 +173,8 @@ public sealed class EventResultsManager
             var positionPoints = session.GetPointsForPosition(i + 1, mode, null);
             points[teamSimulationData.teamID] += positionPoints;
             best[teamSimulationData.teamID] = Math.Min(best[teamSimulationData.teamID], i + 1);
-            mDriverResults.Add(new(vehicle, team.GetCar(vehicle.driver.teamDriverID).driver, team, positionPoints) { racePosition = i + 1 });
+            mDriverResults.Add(new(vehicle, team.GetCar(vehicle.driver.teamDriverID).driver, team, positionPoints)
+                { racePosition = i + 1 });
         }
         foreach (var teamSimulationData in teams)
             if (Game.instance.teamManager.GetTeamFromSimData(teamSimulationData) is { } team)
@@ -155,28 +182,45 @@ public sealed class EventResultsManager
         mTeamResults.Sort(RaceResultTeamEntry.Compare);
     }
 
-    private IEnumerable<RaceResultDriverEntry> GetTeamResults(Team team) => mDriverResults.Where(entry => entry.teamFrontend.simTeamData?.teamID == team.simTeamData?.teamID);
+    private IEnumerable<RaceResultDriverEntry> GetTeamResults(Team team) =>
+        mDriverResults.Where(entry => entry.teamFrontend.simTeamData?.teamID == team.simTeamData?.teamID);
 
-    public RaceResultDriverEntry? GetDriverEntry(Team inTeam, int inDriverIndex) => GetTeamResults(inTeam).FirstOrDefault(entry => entry.driver.teamDriverID == inDriverIndex);
+    public RaceResultDriverEntry? GetDriverEntry(Team inTeam, int inDriverIndex) => GetTeamResults(inTeam)
+        .FirstOrDefault(entry => entry.driver.teamDriverID == inDriverIndex);
 
     public RaceResultDriverEntry? GetRaceResult(Team inTeam, int inCarID) =>
         mDriverResults.Find(entry => entry.teamFrontend == inTeam && entry.driver.teamDriverID == inCarID);
 
     public RaceResultDriverEntry GetRaceResult(int inIndex) => mDriverResults[inIndex];
-    public RaceResultDriverEntry? GetBestResultForTeam(Team inTeam) => GetTeamResults(inTeam).MinBy(entry => entry.racePosition);
+
+    public RaceResultDriverEntry? GetBestResultForTeam(Team inTeam) =>
+        GetTeamResults(inTeam).MinBy(entry => entry.racePosition);
 
     // ---- Lists with one value for each of a team's two cars ----
 
-    public List<string> GetDriverIds(Team team) => [.. GetForBothCars(car => GetRaceResult(team, car)?.driverCard?.itemId ?? "")];
-    public static List<string> GetStrategyIds(Team team) => [.. GetForBothCars(car => team.GetCar(car).strategy?.itemId ?? "")];
-    public static List<string> GetEngineIds(Team team) => [.. GetForBothCars(car => team.GetCar(car).engine?.itemId ?? "")];
+    public List<string> GetDriverIds(Team team) =>
+        [.. GetForBothCars(car => GetRaceResult(team, car)?.driverCard?.itemId ?? "")];
+
+    public static List<string> GetStrategyIds(Team team) =>
+        [.. GetForBothCars(car => team.GetCar(car).strategy?.itemId ?? "")];
+
+    public static List<string> GetEngineIds(Team team) =>
+        [.. GetForBothCars(car => team.GetCar(car).engine?.itemId ?? "")];
+
     public static List<int> GetQualifyingPower(Team team) => [team.Q1, team.Q2];
-    public static List<int> GetCarPerformance(Team team) => [.. GetForBothCars(car => team.GetStat(CarStat.Performance, car))];
-    public static List<int> GetQualifyingPositions(Team team) => [team.GetCar1QualificationPosition(), team.GetCar2QualificationPosition()];
-    public List<int> GetRacePositions(Team team) => [.. GetForBothCars(car => GetRaceResult(team, car)?.racePosition ?? 0)];
+
+    public static List<int> GetCarPerformance(Team team) =>
+        [.. GetForBothCars(car => team.GetStat(CarStat.Performance, car))];
+
+    public static List<int> GetQualifyingPositions(Team team) =>
+        [team.GetCar1QualificationPosition(), team.GetCar2QualificationPosition()];
+
+    public List<int> GetRacePositions(Team team) =>
+        [.. GetForBothCars(car => GetRaceResult(team, car)?.racePosition ?? 0)];
 
     public static List<string> GetCarLiveries(Team team) => team.GetLiveryData() is { } livery
-        ? [$"{livery.ID}", livery.LiveryID, livery.VariationID, $"{livery.VehicleID}", $"{livery.ID}_{livery.LiveryID}"] : [];
+        ? [$"{livery.ID}", livery.LiveryID, livery.VariationID, $"{livery.VehicleID}", $"{livery.ID}_{livery.LiveryID}"]
+        : [];
 
     private static IEnumerable<T> GetForBothCars<T>(Func<int, T> of) => [of(0), of(1)];
 }

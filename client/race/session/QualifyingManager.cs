@@ -21,14 +21,18 @@ public sealed class QualifyingManager
         mTyreQualifyingData.Clear();
         var tyres = DesignDataManager.GetTyreData();
         var tread = TyrePerformanceUtility.GetTreadWithLeastTimeCost();
-        int[] dryTyreQualifyingPowers = [tyres.compoundOneQualifyingPower, tyres.compoundTwoQualifyingPower, tyres.compoundThreeQualifyingPower];
+        int[] dryTyreQualifyingPowers =
+            [tyres.compoundOneQualifyingPower, tyres.compoundTwoQualifyingPower, tyres.compoundThreeQualifyingPower];
         for (var option = 1; option <= mRaceRules.tyreCompoundsAvailable; option++)
-            mTyreQualifyingData.Add(new(TyreSet.GetTyreCompound((TyreOption)option), tread == Tread.Slick ? dryTyreQualifyingPowers[option - 1] : 0));
-        mTyreQualifyingData.Add(new(Compound.Intermediate, tread == Tread.LightTread ? tyres.compoundIntermediateQualifyingPower : 0));
+            mTyreQualifyingData.Add(new(TyreSet.GetTyreCompound((TyreOption)option),
+                tread == Tread.Slick ? dryTyreQualifyingPowers[option - 1] : 0));
+        mTyreQualifyingData.Add(new(Compound.Intermediate,
+            tread == Tread.LightTread ? tyres.compoundIntermediateQualifyingPower : 0));
         mTyreQualifyingData.Add(new(Compound.Wet, tread == Tread.HeavyTread ? tyres.compoundWetQualifyingPower : 0));
     }
 
-    public int GetTyreQualifyingBoost(Compound inCompound) => mTyreQualifyingData.Find(entry => entry.compound == inCompound).qualifyingPower;
+    public int GetTyreQualifyingBoost(Compound inCompound) =>
+        mTyreQualifyingData.Find(entry => entry.compound == inCompound).qualifyingPower;
 }
 
 /// <summary>A disc that stands for a car and drives round the map while qualifying goes on.</summary>
@@ -56,21 +60,26 @@ public sealed class QualifyingVehicle : Component
         mCanvasGroup = Node.GetOrAdd<CanvasGroup>();
         var own = inData.team.isPlayersTeam;
         foreach (var circleImage in new[] { background, outline })
-            if (circleImage != null) (circleImage.Node.Rect.Width, circleImage.Node.Rect.Height) = own ? (35, 35) : (25, 25);
+            if (circleImage != null)
+                (circleImage.Node.Rect.Width, circleImage.Node.Rect.Height) = own ? (35, 35) : (25, 25);
         if (positionLabel != null)
         {
             positionLabel.Node.Rect.Scale = new(own ? 1 : 0.75f);
             positionLabel.Enabled = false;
         }
         var colours = TeamColours.instance;
-        if (background != null) background.Color = (own ? colours.playerColour : colours.teamColours[inIndex / 2 % colours.teamColours.Count]).carColor;
+        if (background != null)
+            background.Color =
+                (own ? colours.playerColour : colours.teamColours[inIndex / 2 % colours.teamColours.Count]).carColor;
 
         // Spread the cars round the lap, so that no car starts on top of another.
         mLapDuration = RandomUtility.GetRandom(8f, 15f, inRandom);
         mTimer = mLapDuration / 20 * inIndex;
     }
 
-    public void Show() => SetAlpha(Game.instance.IsUsingNoPlayWithFriendsBots() && mData.team is OpponentTeam { isBot: true } ? 0 : 1);
+    public void Show() =>
+        SetAlpha(Game.instance.IsUsingNoPlayWithFriendsBots() && mData.team is OpponentTeam { isBot: true } ? 0 : 1);
+
     public void Hide() => SetAlpha(0);
 
     private void SetAlpha(float alpha)
@@ -84,7 +93,8 @@ public sealed class QualifyingVehicle : Component
         UpdateVehicleSplinePositions();
         if (inPosition == mPreviousPosition) return;
         mPreviousPosition = inPosition;
-        if (positionLabel != null && inPosition <= positionLabels.Length) positionLabel.Sprite = positionLabels[inPosition - 1];
+        if (positionLabel != null && inPosition <= positionLabels.Length)
+            positionLabel.Sprite = positionLabels[inPosition - 1];
     }
 
     public void UpdateVehicleSplinePositions()

@@ -9,7 +9,9 @@ public sealed class RaceDataManager
     public void Reset() => mVehicleRaceHistory = null;
 
     public VehicleRaceHistory? GetVehicleTyreHistory(int inVehicleIndex) =>
-        mVehicleRaceHistory == null ? null : Array.Find(mVehicleRaceHistory, history => history?.vehicleID == inVehicleIndex);
+        mVehicleRaceHistory == null
+            ? null
+            : Array.Find(mVehicleRaceHistory, history => history?.vehicleID == inVehicleIndex);
 
     public List<Stint> GetTyreStints(int inVehicleID)
     {
@@ -21,7 +23,11 @@ public sealed class RaceDataManager
         {
             if (previous != null && stints.Count > 0) stints[^1].lapCount = entry.lapNumber - previous.lapNumber;
             if (entry.newTyreCompound != (int)Compound.Count)
-                stints.Add(new() { tyreCompound = (Compound)entry.newTyreCompound, changedTyres = previous != null, startingLap = entry.lapNumber + 1 });
+                stints.Add(new()
+                {
+                    tyreCompound = (Compound)entry.newTyreCompound, changedTyres = previous != null,
+                    startingLap = entry.lapNumber + 1
+                });
             previous = entry;
         }
         if (previous != null && stints.Count > 0) stints[^1].lapCount = history.lapsCompleted - previous.lapNumber;

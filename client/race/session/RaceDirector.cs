@@ -59,7 +59,8 @@ public sealed class EliminationModeDirector
         var session = Game.instance.sessionManager;
         // No car is eliminated on the last lap. While the leader drives his last lap, use the limit of the
         // second to last lap: cars that are still on that lap can be eliminated when they complete it.
-        return GetLastPlaceSafeFromElimination(Math.Min(session.lap, session.lapCount - 1) - 1) is { } safePlaceCount && inVehicle.mStandingsPosition > safePlaceCount;
+        return GetLastPlaceSafeFromElimination(Math.Min(session.lap, session.lapCount - 1) - 1) is { } safePlaceCount
+            && inVehicle.mStandingsPosition > safePlaceCount;
     }
 
     /// <param name="lap">Counted from 0.</param>
@@ -68,7 +69,8 @@ public sealed class EliminationModeDirector
     {
         var session = Game.instance.sessionManager;
         if (!Active || lap < 0 || lap >= session.lapCount) return null;
-        mEliminationLapThreshold ??= VLTShared.EliminationModeDirector.GetRemainingCarCountsByLap(session.standings.Count, session.lapCount);
+        mEliminationLapThreshold ??=
+            VLTShared.EliminationModeDirector.GetRemainingCarCountsByLap(session.standings.Count, session.lapCount);
         return mEliminationLapThreshold[lap] is not -1 and var safePlaceCount ? safePlaceCount : null;
     }
 }

@@ -5,7 +5,8 @@
 /// </summary>
 public sealed class RaceLoader
 {
-    private static readonly UIScreenSet.Type[] RaceScreenSets = [UIScreenSet.Type.Simulation, UIScreenSet.Type.Tutorial];
+    private static readonly UIScreenSet.Type[] RaceScreenSets =
+        [UIScreenSet.Type.Simulation, UIScreenSet.Type.Tutorial];
 
     private UIScreenSet.Type? _screenSet;
     private Circuit? _circuit;
@@ -19,7 +20,8 @@ public sealed class RaceLoader
     /// <summary>Whether everything is loaded and the race can be shown.</summary>
     public bool IsReady => AreUIScreensReady && Session.isCircuitLoaded;
 
-    private bool AreUIScreensReady => _screenSet is { } screenSet && !_isUnloadingUIScreens && UI.IsScreenSetLoaded(screenSet, false);
+    private bool AreUIScreensReady =>
+        _screenSet is { } screenSet && !_isUnloadingUIScreens && UI.IsScreenSetLoaded(screenSet, false);
 
     /// <summary>Whether a loading page is open. While it is, the player doesn't notice frames that take long.</summary>
     private static bool IsLoadingScreenOpen => UI.currentScreen is SessionLoadingScreen or TitleLoadingScreen;
@@ -75,9 +77,12 @@ public sealed class RaceLoader
     {
         while (_screenSet is { } screenSet && !(AreUIScreensReady && (_circuit == null || Session.isCircuitLoaded)))
         {
-            if (IsInterfaceIdle && !_isUnloadingUIScreens && !AreUIScreensReady) LoadUIScreens(screenSet);
-            else if (_circuit is { } circuit && !Session.isCircuitLoaded && (IsLoadingScreenOpen || (IsInterfaceIdle && AreUIScreensReady)))
-                for (var steps = BuildCircuit(circuit); steps.MoveNext();) yield return steps.Current;
+            if (IsInterfaceIdle && !_isUnloadingUIScreens && !AreUIScreensReady)
+                LoadUIScreens(screenSet);
+            else if (_circuit is { } circuit && !Session.isCircuitLoaded
+                && (IsLoadingScreenOpen || (IsInterfaceIdle && AreUIScreensReady)))
+                for (var steps = BuildCircuit(circuit); steps.MoveNext();)
+                    yield return steps.Current;
             yield return Wait.NextFrame;
         }
         _isLoading = false;
@@ -102,9 +107,14 @@ public sealed class RaceLoader
             yield break;
         }
         // Stop building if another circuit is requested in the meantime.
-        for (var steps = place.BuildScenery(circuit.Layout, !Services.Current.HasGameWindow); circuit == _circuit && steps.MoveNext();) yield return steps.Current;
-        if (circuit == _circuit) Session.SetCircuit(place, scene);
-        else for (var unloadOperation = SceneLoader.Unload(circuit.Scene); unloadOperation is { Done: false };) yield return Wait.NextFrame;
+        for (var steps = place.BuildScenery(circuit.Layout, !Services.Current.HasGameWindow);
+            circuit == _circuit && steps.MoveNext();)
+            yield return steps.Current;
+        if (circuit == _circuit)
+            Session.SetCircuit(place, scene);
+        else
+            for (var unloadOperation = SceneLoader.Unload(circuit.Scene); unloadOperation is { Done: false };)
+                yield return Wait.NextFrame;
     }
 }
 

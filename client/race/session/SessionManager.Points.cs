@@ -39,7 +39,8 @@ public sealed partial class SessionManager
         {
             mPrizeMoneyForPosition = new int[FinishingPlaceCount];
             var payments = Game.instance.player.playerChampionshipData.exhibitionRacePayment ?? [];
-            for (var i = 0; i < Math.Min(FinishingPlaceCount, payments.Count); i++) mPrizeMoneyForPosition[i] = payments[i];
+            for (var i = 0; i < Math.Min(FinishingPlaceCount, payments.Count); i++)
+                mPrizeMoneyForPosition[i] = payments[i];
         }
         return (uint)(position - 1) < FinishingPlaceCount ? mPrizeMoneyForPosition[position - 1] : 0;
     }
@@ -52,14 +53,16 @@ public sealed partial class SessionManager
         switch (game_mode)
         {
             case GameModes.Championship:
-                Fill(game.player.playerChampionshipData.GetPointsForPosition, game.player.playerChampionshipData.GetLowestPointsPosition());
+                Fill(game.player.playerChampionshipData.GetPointsForPosition,
+                    game.player.playerChampionshipData.GetLowestPointsPosition());
                 break;
             case GameModes.Exhibition when game.player.playerChampionshipData.currentSeries is { } series
                 && game.seriesManager.GetPointsDistribution(series.ExPointsDist) is { } distribution:
                 Fill(distribution.GetPoints, distribution.Points.Count);
                 break;
             case GameModes.PlayWithFriends:
-                Fill(game.titleDataManager.balanceDataTable.GetPWFPointsForPosition, game.titleDataManager.balanceDataTable.GetLowestPWFPointsPosition());
+                Fill(game.titleDataManager.balanceDataTable.GetPWFPointsForPosition,
+                    game.titleDataManager.balanceDataTable.GetLowestPWFPointsPosition());
                 break;
             case GameModes.Event when (event_data ?? game.eventManager.GetEventChampionshipData()) is { } data
                 && game.seriesManager.GetPointsDistribution(data.pointDist) is { } distribution:

@@ -10,7 +10,10 @@ public sealed partial class SessionManager
     public enum Flag { None, Green, Yellow, Chequered, SafetyCar, VirtualSafetyCar, SafetyCarEnding }
 
     /// <summary>The finishing position that the sponsor asks for, and the reward for it.</summary>
-    public struct SessionTarget { public int position, reward; }
+    public struct SessionTarget
+    {
+        public int position, reward;
+    }
 
     public Action? OnFastestLapChanged, OnLeaderLapEnd, FlagChanged, OnSessionStart, OnSessionEnd;
     public Action<Driver>? OnDriverEliminated;
@@ -166,8 +169,11 @@ public sealed partial class SessionManager
         // Switch off the cameras in the circuit's scene, which are only needed for editing it.
         foreach (var root in mCircuitScene.Roots)
         {
-            if (root.Get<Camera>() != null) root.SetActive(false);
-            else foreach (var camera in root.GetAllBelow<Camera>().ToArray()) camera.Node.SetActive(false);
+            if (root.Get<Camera>() != null)
+                root.SetActive(false);
+            else
+                foreach (var camera in root.GetAllBelow<Camera>().ToArray())
+                    camera.Node.SetActive(false);
         }
     }
 
@@ -179,7 +185,8 @@ public sealed partial class SessionManager
     public void SetSponsorObjective()
     {
         if (Game.instance.player.team.GetPlayerData() is { } record) mTarget.position = record.sponsorObjective;
-        if (Game.instance.player.playerChampionshipData?.currentSeries is { } series) mTarget.reward = series.SponsorBonus;
+        if (Game.instance.player.playerChampionshipData?.currentSeries is { } series)
+            mTarget.reward = series.SponsorBonus;
     }
 
     /// <summary>Clears what is left from the last race, and gives the teams their pit garages.</summary>
@@ -198,7 +205,8 @@ public sealed partial class SessionManager
             // was loaded, they may have been read for another layout.
             if (App.IsActive()) App.instance.sessionCameraManager?.OnCircuitSceneLoaded();
             mCircuit.ClearPitGarageTeamAssignment();
-            for (var i = 0; i < mChampionship!.teams.Count; i++) mCircuit.AssignTeamToPitGarage(i, mChampionship.teams[i]);
+            for (var i = 0; i < mChampionship!.teams.Count; i++)
+                mCircuit.AssignTeamToPitGarage(i, mChampionship.teams[i]);
         }
         mFastestLapVehicle = null;
         mFastestLapVehicleID = -1;
@@ -349,7 +357,8 @@ public sealed partial class SessionManager
         }
     }
 
-    public void UpdateStandings() => mStandings.Sort(static (a, b) => a.mStandingsPosition.CompareTo(b.mStandingsPosition));
+    public void UpdateStandings() =>
+        mStandings.Sort(static (a, b) => a.mStandingsPosition.CompareTo(b.mStandingsPosition));
 
     /// <summary>Applies the last reported place of every car, even if it is still queued to be shown later.</summary>
     public void ApplyLastReportedPlaces()
@@ -378,33 +387,42 @@ public sealed partial class SessionManager
         mStandings.Find(vehicle => vehicle.carID == inCarID && vehicle.driver.IsPlayersDriver())?.driver;
 
     public RacingVehicle? GetTeamMate(RacingVehicle inVehicle) =>
-        mStandings.Find(other => other.driver != inVehicle.driver && other.driver.GetSimTeamData() == inVehicle.driver.GetSimTeamData());
+        mStandings.Find(other =>
+            other.driver != inVehicle.driver && other.driver.GetSimTeamData() == inVehicle.driver.GetSimTeamData());
 
     /// <param name="inPosition">Counted from 0.</param>
     public IPerson? GetDriverInPosition(int inPosition) =>
-        mStandings.Count > 0 ? mStandings[inPosition].driver : eventResultsManager.GetQualifyingResult(inPosition)?.driver;
+        mStandings.Count > 0
+            ? mStandings[inPosition].driver
+            : eventResultsManager.GetQualifyingResult(inPosition)?.driver;
 
     public int GetHighestRankedDriverPositionForTeam(SimulationTeamData? inTeam)
     {
         var best = int.MaxValue;
         foreach (var vehicle in mStandings)
-            if (vehicle.driver.GetSimTeamData() == inTeam) best = Math.Min(best, vehicle.mStandingsPosition);
+            if (vehicle.driver.GetSimTeamData() == inTeam)
+                best = Math.Min(best, vehicle.mStandingsPosition);
         return best;
     }
 
     public int GetPositionOfHighestPlacedPlayerDriver() =>
-        mStandings.FindIndex(vehicle => vehicle.driver.IsPlayersDriver()) is >= 0 and var index ? index + 1 : mStandings.Count;
+        mStandings.FindIndex(vehicle => vehicle.driver.IsPlayersDriver()) is >= 0 and var index
+            ? index + 1
+            : mStandings.Count;
 
     public bool HaveBothPlayerVehicleFinished() =>
         mStandings.TrueForAll(vehicle => vehicle.vehicleData.hasSeenChequeredFlag || !vehicle.driver.IsPlayersDriver());
 
     public bool CanPlayerForfeitRace() => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.ForfeitRace)
         && isSessionActive && !mHasSessionEnded && GetLapsRemaining() > 1
-        && MultiplayerClient.instance.data.mGameMode is GameModes.Championship or GameModes.Exhibition or GameModes.PlayWithFriends
-        && (Game.instance.stateManager.IsInState(EGameState.MultiplayerRaceState) || Game.instance.stateManager.IsInState(EGameState.LocalSimRaceState));
+        && MultiplayerClient.instance.data.mGameMode is GameModes.Championship or GameModes.Exhibition
+            or GameModes.PlayWithFriends
+        && (Game.instance.stateManager.IsInState(EGameState.MultiplayerRaceState)
+            || Game.instance.stateManager.IsInState(EGameState.LocalSimRaceState));
 
     public RacingVehicle? GetVehicleWithFastestLap() => mFastestLapVehicle?.id == mFastestLapVehicleID
-        ? mFastestLapVehicle : mFastestLapVehicle = mStandings.Find(vehicle => vehicle.id == mFastestLapVehicleID);
+        ? mFastestLapVehicle
+        : mFastestLapVehicle = mStandings.Find(vehicle => vehicle.id == mFastestLapVehicleID);
 
     public float GetFastestSectorTime(int inSector) => mFastestSector[inSector];
 
@@ -412,6 +430,7 @@ public sealed partial class SessionManager
 
     /// <returns>The times at which cars have passed this gate, a point along the lap; null outside a race.</returns>
     public GateInfo? GetGateTimer(int inGateID) => mGateInfo?[inGateID];
+
     public GateInfo? GetStartFinishGate() => mGateInfo?[0];
     public int GetLapsRemaining() => mLapCount - mLap;
     public float GetNormalizedSessionTime() => mNormalizedSessionTime;
@@ -420,7 +439,10 @@ public sealed partial class SessionManager
     public bool IsTimerRunning() => mFlag is Flag.Green or Flag.Yellow or Flag.SafetyCar or Flag.VirtualSafetyCar;
     public bool IsSessionEnding() => mFlag == Flag.Chequered;
     public bool IsFirstPlayerEvent() => false;
-    public int GetTyreQualifyingBoost(TyreSet.Compound inCompound) => mQualifyingManager.GetTyreQualifyingBoost(inCompound);
+
+    public int GetTyreQualifyingBoost(TyreSet.Compound inCompound) =>
+        mQualifyingManager.GetTyreQualifyingBoost(inCompound);
+
     public bool isDifferentMatchUniqueID(string inMatchUUID) => inMatchUUID != mMatchUniqueID;
     public string GetMatchUniqueIDString() => mMatchUniqueID;
     public int GetMatchUniqueID() => unchecked((int)Career.Dice.Hash(mMatchUniqueID));

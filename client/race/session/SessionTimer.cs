@@ -31,7 +31,11 @@ public sealed class SessionTimer
         var data = inVehicle.vehicleData;
         // Add each lap only once, even if the lap number falls and rises again because it was corrected.
         if (data.currentLap > mCurrentLap)
-            lapData.Add(new() { number = mCurrentLap = data.currentLap, gapToLeader = gapToLeader, position = inVehicle.mStandingsPosition });
+            lapData.Add(new()
+            {
+                number = mCurrentLap = data.currentLap, gapToLeader = gapToLeader,
+                position = inVehicle.mStandingsPosition
+            });
         // Fill in the lap time as soon as it is reported. In an online race, this is seconds after the lap was counted.
         if (lapData is [.., var last] && last.number == data.lastLap) last.time = data.lastLapTime;
     }

@@ -96,7 +96,8 @@ public sealed partial class CircuitScene : Component
     public int ValidCrashLanesCount() => mSimulatedCircuit.ValidCrashLanesCount();
     public bool HasCrashLanes() => mSimulatedCircuit.HasCrashLanes();
 
-    public PathDataComponent? GetRandomCrashLane(out int outChosenLaneIndex, Vehicle? inVehicle, int inForcedLaneIndex) =>
+    public PathDataComponent?
+        GetRandomCrashLane(out int outChosenLaneIndex, Vehicle? inVehicle, int inForcedLaneIndex) =>
         mSimulatedCircuit.GetRandomCrashLane(out outChosenLaneIndex, null!, inForcedLaneIndex);
 
     // ---- What is drawn ----

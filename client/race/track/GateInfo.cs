@@ -3,7 +3,10 @@ public sealed class GateInfo
 {
     public record struct GateStandingsData(RacingVehicle vehicle, float time);
 
-    public sealed class LapData { public readonly List<GateStandingsData> entries = []; }
+    public sealed class LapData
+    {
+        public readonly List<GateStandingsData> entries = [];
+    }
 
     private List<LapData> mLapData = [];
     private readonly Dictionary<int, float> mVehicleSessionTime = [];
@@ -25,11 +28,14 @@ public sealed class GateInfo
 
     public void PostSessionTime(RacingVehicle inVehicle, int inLap, float inSessionTime)
     {
-        if (inVehicle.vehicleData is not { hasCrossedStartLine: true, hasSeenChequeredFlag: false } || mLapData.Count == 0) return;
+        if (inVehicle.vehicleData is not { hasCrossedStartLine: true, hasSeenChequeredFlag: false }
+            || mLapData.Count == 0)
+            return;
         mHighestLap = Math.Max(mHighestLap, inLap);
         if (inLap >= mLapData.Count)
         {
-            Debug.LogWarning("Lap count is bigger than the number of registered laps, a vehicle possibly managed to do an extra lap after the race has finished");
+            Debug.LogWarning(
+                "Lap count is bigger than the number of registered laps, a vehicle possibly managed to do an extra lap after the race has finished");
             inLap = mLapData.Count - 1;
         }
         var entries = mLapData[inLap].entries;
@@ -39,10 +45,14 @@ public sealed class GateInfo
         var timer = inVehicle.timer;
         timer.gapToLeader = inSessionTime - entries[0].time;
         timer.gapToAhead = 0;
-        if (entries.Count > 1) timer.gapToAhead = entries[^2].vehicle.timer.gapToBehind = inSessionTime - entries[^2].time;
+        if (entries.Count > 1)
+            timer.gapToAhead = entries[^2].vehicle.timer.gapToBehind = inSessionTime - entries[^2].time;
     }
 
     public float GetTimeGapBetweenVehicles(Vehicle inVehicle1, Vehicle inVehicle2) =>
-        mVehicleSessionTime.TryGetValue(inVehicle1.id, out var first) && mVehicleSessionTime.TryGetValue(inVehicle2.id, out var second)
-        && Math.Min(Math.Abs(first), Math.Abs(second)) > 0.00001f ? Math.Abs(first - second) : float.MaxValue;
+        mVehicleSessionTime.TryGetValue(inVehicle1.id, out var first)
+        && mVehicleSessionTime.TryGetValue(inVehicle2.id, out var second)
+        && Math.Min(Math.Abs(first), Math.Abs(second)) > 0.00001f
+            ? Math.Abs(first - second)
+            : float.MaxValue;
 }

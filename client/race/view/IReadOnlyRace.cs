@@ -54,6 +54,7 @@ public interface IReadOnlyRace
     /// <summary>How much water is expected on the track at a moment of the race, from 0 to 1.</summary>
     /// <param name="progress">The moment, from 0 (start) to 1 (finish).</param>
     float GetTrackWaterAtRaceProgress(float progress);
+
     RainType GetRainAtRaceProgress(float progress);
     CloudType GetCloudAtRaceProgress(float progress);
 

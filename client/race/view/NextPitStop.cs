@@ -20,7 +20,8 @@ public readonly struct NextPitStop(IReadOnlyRace race, ICarView car)
     /// <summary>
     /// Whether the car can still stop: it is on the track, and passes the pits once more before its last lap.
     /// </summary>
-    public bool IsOpen => car is { IsOutOfRace: false, HasFinished: false, IsInPitLane: false } && race.Flag != RaceFlag.Chequered
+    public bool IsOpen => car is { IsOutOfRace: false, HasFinished: false, IsInPitLane: false }
+        && race.Flag != RaceFlag.Chequered
         && SessionStrategy.HasTimeToPit(StopLap, race.LapCount, car.LapsBehindLeader);
 
     /// <summary>
@@ -30,7 +31,9 @@ public readonly struct NextPitStop(IReadOnlyRace race, ICarView car)
     private float GapToLeaderInLaps => car.LastLapTime > 0 ? (car.GapToLeader ?? 0) / car.LastLapTime : 0;
 
     /// <param name="laps">How many laps after the stop.</param>
-    public float GetTrackWaterAfter(float laps) => race.GetTrackWaterAtRaceProgress(Math.Min(1, (StopLap + GapToLeaderInLaps + laps) / Math.Max(1, race.LapCount)));
+    public float GetTrackWaterAfter(float laps) =>
+        race.GetTrackWaterAtRaceProgress(Math.Min(1,
+            (StopLap + GapToLeaderInLaps + laps) / Math.Max(1, race.LapCount)));
 
     /// <summary>
     /// How many seconds each kind of tread loses to water on the track during the given number of laps after the stop.

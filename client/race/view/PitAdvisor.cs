@@ -7,20 +7,30 @@ public sealed class PitAdvisor(IReadOnlyRace race)
 {
     private const int AdviceUpdatesPerLap = 60;
 
-    private readonly record struct CarSnapshot(ICarView Car, int DrivenDistanceBucket, Compound Tyres, DrivingStyle Style, RaceFlag Flag,
-        bool HasPassedPitEntry, bool WouldWaitForCrew);
+    private readonly record struct CarSnapshot(
+        ICarView Car,
+        int DrivenDistanceBucket,
+        Compound Tyres,
+        DrivingStyle Style,
+        RaceFlag Flag,
+        bool HasPassedPitEntry,
+        bool WouldWaitForCrew);
 
     private readonly (CarSnapshot Moment, PitAdvice Advice)[] _cachedAdvice = new (CarSnapshot, PitAdvice)[2];
 
     /// <param name="car">One of the player's cars.</param>
     public PitAdvice GetAdvice(ICarView car)
     {
-        var now = new CarSnapshot(car, (int)((car.CompletedLaps + car.LapProgress) * AdviceUpdatesPerLap),
-            car.Tyres, car.DrivingStyle, race.Flag, car.DriverOrderReceiver!.HasPassedPitEntry, PitForecast.GetSecondsWaitingForCrew(race, car) > 0);
+        var now = new CarSnapshot(car, (int)((car.CompletedLaps + car.LapProgress) * AdviceUpdatesPerLap), car.Tyres,
+            car.DrivingStyle, race.Flag, car.DriverOrderReceiver!.HasPassedPitEntry,
+            PitForecast.GetSecondsWaitingForCrew(race, car) > 0);
         ref var cachedAdvice = ref _cachedAdvice[car.TeamCarIndex];
         if (cachedAdvice.Moment == now) return cachedAdvice.Advice;
         var advice = PitAdvice.Create(race, car);
-        cachedAdvice = (now, cachedAdvice.Moment.Car == car && cachedAdvice.Advice.IsEquivalentTo(advice) ? cachedAdvice.Advice : advice);
+        cachedAdvice = (now,
+            cachedAdvice.Moment.Car == car && cachedAdvice.Advice.IsEquivalentTo(advice)
+                ? cachedAdvice.Advice
+                : advice);
         return cachedAdvice.Advice;
     }
 }
@@ -37,7 +47,11 @@ public sealed class PitAdvisor(IReadOnlyRace race)
 /// If the car doesn't stop then: the lap at whose end it stops
 /// instead, and for which tyres; null if it doesn't stop again.
 /// </param>
-public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan PlanAfterStop, (int Lap, Compound Tyres)? AlternativeLaterStop)
+public sealed record PitAdvice(
+    float GainedSeconds,
+    int NextStopLap,
+    TyrePlan PlanAfterStop,
+    (int Lap, Compound Tyres)? AlternativeLaterStop)
 {
     /// <summary>A driver who would lose more than this many seconds by stopping now is told to wait.</summary>
     private const float NoticeableLossSeconds = 2;
@@ -76,7 +90,8 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
     public bool AreTyresTooWornToFinish(IReadOnlyRace race, ICarView car, DrivingStyle style)
     {
         var raceLapsLeft = race.LapCount - car.LapsBehindLeader - car.CompletedLaps - car.LapProgress;
-        return AlternativeLaterStop == null && !IsStopDue && !car.IsGoingToPit && raceLapsLeft < MaxRaceLapsLeftForTyreWarning
+        return AlternativeLaterStop == null && !IsStopDue && !car.IsGoingToPit
+            && raceLapsLeft < MaxRaceLapsLeftForTyreWarning
             && car.TyreCondition / car.DriverOrderReceiver!.GetWearPerLap(style) < raceLapsLeft - MinTyreShortfallLaps;
     }
 
@@ -97,9 +112,12 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
         var bestCurrentTread = WrongTreadTimeLosses.On(race.TrackWater).Best;
         if (tread == bestCurrentTread || race.LeaderLap >= race.LapCount) return null;
         var firstSuitableLap = Enumerable.Range(race.LeaderLap + 1, race.LapCount - race.LeaderLap).MinBy(lap =>
-            TyrePlan.SumTimeLossOverLaps(raceLap => WrongTreadTimeLosses.On(race.GetTrackWaterAtRaceProgress(raceLap / race.LapCount)), lap - 1, lap)
+            TyrePlan.SumTimeLossOverLaps(
+                    raceLap => WrongTreadTimeLosses.On(race.GetTrackWaterAtRaceProgress(raceLap / race.LapCount)),
+                    lap - 1, lap)
                 .GetLossToBestTread(tread));
-        return Localisation.Format(tread > bestCurrentTread ? Texts.RadioGetsWetter : Texts.RadioGetsDrier, firstSuitableLap, TyreSet.GetNameKey(tyres));
+        return Localisation.Format(tread > bestCurrentTread ? Texts.RadioGetsWetter : Texts.RadioGetsDrier,
+            firstSuitableLap, TyreSet.GetNameKey(tyres));
     }
 
     public static PitAdvice Create(IReadOnlyRace race, ICarView car)
@@ -121,10 +139,15 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
         // Demand a higher gain for two kinds of stops. Before the last lap: in test races, three in four such
         // stops with a small gain lost time and a place. And on tyres that are hardly older than a lap:
         // players wouldn't trust a team that calls a car back right after its stop.
-        var extraSecondsToGain = nextStop.LapsAfterStop == 1 || (car.PitStopCount > 0 && tyreLifeInLaps - tyreLapsLeftAtNextStop < 1.5f) ? TyrePlan.EarlyStopCostSeconds : 0;
+        var extraSecondsToGain =
+            nextStop.LapsAfterStop == 1 || (car.PitStopCount > 0 && tyreLifeInLaps - tyreLapsLeftAtNextStop < 1.5f)
+                ? TyrePlan.EarlyStopCostSeconds
+                : 0;
         var gainedSeconds = stayOutResult.Seconds - extraSecondsToGain - pitLaneTimeLoss.GetPitLaneLossSeconds(car)
             - crewWorkSeconds - PitForecast.GetSecondsWaitingForCrew(race, car) - plan.GetSecondsToFinishFrom(0);
         return new(gainedSeconds, nextStop.StopLap, plan,
-            stayOutResult.Laps < nextStop.LapsAfterStop ? (nextStop.StopLap + stayOutResult.Laps, plan.GetBestCompoundFrom(stayOutResult.Laps)) : null);
+            stayOutResult.Laps < nextStop.LapsAfterStop
+                ? (nextStop.StopLap + stayOutResult.Laps, plan.GetBestCompoundFrom(stayOutResult.Laps))
+                : null);
     }
 }

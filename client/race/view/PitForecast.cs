@@ -3,7 +3,12 @@
 /// <param name="LapProgressAtEntry">Where the pit lane leaves the track, as a share of the lap.</param>
 /// <param name="UsualLossSeconds">Seconds lost in the pit lane while all cars race at full speed.</param>
 /// <param name="SafetyCarLapsLeft">For how many more laps a safety car slows all cars down.</param>
-public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float LapProgressAtEntry, float LapProgressAtExit, float UsualLossSeconds, float SafetyCarLapsLeft)
+public readonly record struct PitLaneTimeLoss(
+    float CurrentLossSeconds,
+    float LapProgressAtEntry,
+    float LapProgressAtExit,
+    float UsualLossSeconds,
+    float SafetyCarLapsLeft)
 {
     /// <summary>Seconds that the crew of another team is assumed to need for a pit stop.</summary>
     private const float OpponentPitStopSeconds = 4.5f;
@@ -13,8 +18,8 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
         var track = circuit.GetTrackPath().data;
         var speedLimit = race.Rules.pitlaneSpeed;
         var usualLossSeconds = PitStopTimeCost.GetSecondsLostInPitLane(circuit, speedLimit);
-        var pitLaneTimeLoss = new PitLaneTimeLoss(usualLossSeconds,
-            GetLapProgressAt(circuit.pitlaneEntryTrackPathID), GetLapProgressAt(circuit.pitlaneExitTrackPathID), usualLossSeconds, 0);
+        var pitLaneTimeLoss = new PitLaneTimeLoss(usualLossSeconds, GetLapProgressAt(circuit.pitlaneEntryTrackPathID),
+            GetLapProgressAt(circuit.pitlaneExitTrackPathID), usualLossSeconds, 0);
         if (!race.IsUnderSafetyCar || GetMeanCarSpeed(race) is not (> 0 and var carSpeed)) return pitLaneTimeLoss;
 
         // Calculate with the cars' current speed, because a stop costs less time
@@ -23,14 +28,21 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
         var seconds = float.MaxValue;
         if (race.Flag != RaceFlag.SafetyCar)
         {
-            carSpeed = Math.Min(carSpeed, VLTShared.GameStatsConstants.virtualSafetyCarSpeedLimit * RaceRules.kMilesPerHourToMetersPerSecond);
+            carSpeed = Math.Min(carSpeed,
+                VLTShared.GameStatsConstants.virtualSafetyCarSpeedLimit * RaceRules.kMilesPerHourToMetersPerSecond);
             var virtualSafetyCarData = DesignData.instance.vscDesignData;
             var remainingPhaseShare = 1 - race.SafetyCarPhaseProgress;
-            seconds = race.Flag == RaceFlag.SafetyCarEnding ? remainingPhaseShare * virtualSafetyCarData.vscEndingDuration
-                : remainingPhaseShare * (virtualSafetyCarData.minVSCActiveDuration + virtualSafetyCarData.maxVSCActiveDuration) / 2 + virtualSafetyCarData.vscEndingDuration;
+            seconds = race.Flag == RaceFlag.SafetyCarEnding
+                ? remainingPhaseShare * virtualSafetyCarData.vscEndingDuration
+                : remainingPhaseShare
+                * (virtualSafetyCarData.minVSCActiveDuration + virtualSafetyCarData.maxVSCActiveDuration) / 2
+                + virtualSafetyCarData.vscEndingDuration;
         }
-        return pitLaneTimeLoss with { CurrentLossSeconds = PitStopTimeCost.GetSecondsLostInPitLane(circuit, speedLimit, carSpeed),
-            SafetyCarLapsLeft = seconds * carSpeed / track.length };
+        return pitLaneTimeLoss with
+        {
+            CurrentLossSeconds = PitStopTimeCost.GetSecondsLostInPitLane(circuit, speedLimit, carSpeed),
+            SafetyCarLapsLeft = seconds * carSpeed / track.length
+        };
 
         float GetLapProgressAt(int gate) => track.gates[gate].startDistance / track.length;
     }
@@ -51,26 +63,35 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
     /// How many seconds a car loses in the pit lane if it comes in at its next chance. If a safety car
     /// phase is over by then, it loses the usual time, because the other cars drive at full speed again.
     /// </summary>
-    public float GetPitLaneLossSeconds(ICarView car) => car.IsInPitLane || GetLapsToPitEntry(car) < SafetyCarLapsLeft ? CurrentLossSeconds : UsualLossSeconds;
+    public float GetPitLaneLossSeconds(ICarView car) => car.IsInPitLane || GetLapsToPitEntry(car) < SafetyCarLapsLeft
+        ? CurrentLossSeconds
+        : UsualLossSeconds;
 
     /// <summary>
     /// The distance in laps to the next chance for a pit stop; negative for a car that is already in the pit lane.
     /// </summary>
     public float GetLapsToPitEntry(ICarView car) =>
-        LapProgressAtEntry - car.LapProgress + (car.DriverOrderReceiver?.HasPassedPitEntry ?? car.LapProgress > LapProgressAtEntry && !car.IsGoingToPit ? 1 : 0);
+        LapProgressAtEntry - car.LapProgress + (car.DriverOrderReceiver?.HasPassedPitEntry
+            ?? car.LapProgress > LapProgressAtEntry && !car.IsGoingToPit
+                ? 1
+                : 0);
 
     /// <summary>
     /// Seconds that the car's crew needs for the ordered work, or for new tyres if nothing is ordered.
     /// </summary>
-    public static float GetCrewWorkSeconds(ICarView car) => car.DriverOrderReceiver is not { } orders ? OpponentPitStopSeconds
-        : car.IsGoingToPit && orders.PitTime > 0 ? orders.PitTime : orders.EstimatePitTime(shouldChangeTyres: true, shouldRepair: false);
+    public static float GetCrewWorkSeconds(ICarView car) => car.DriverOrderReceiver is not { } orders
+        ? OpponentPitStopSeconds
+        : car.IsGoingToPit && orders.PitTime > 0 ? orders.PitTime
+            : orders.EstimatePitTime(shouldChangeTyres: true, shouldRepair: false);
 
     /// <summary>Seconds that a car in the pit lane is still going to lose there.</summary>
     public float GetRemainingPitLoss(ICarView car)
     {
-        var remainingPitLaneShare = Math.Clamp(Wrap(LapProgressAtExit - car.LapProgress) / Wrap(LapProgressAtExit - LapProgressAtEntry), 0, 1);
+        var remainingPitLaneShare =
+            Math.Clamp(Wrap(LapProgressAtExit - car.LapProgress) / Wrap(LapProgressAtExit - LapProgressAtEntry), 0, 1);
         var crewWorkSeconds = GetCrewWorkSeconds(car);
-        return CurrentLossSeconds * remainingPitLaneShare + (car.IsBeingServiced ? crewWorkSeconds / 2 : remainingPitLaneShare > .5f ? crewWorkSeconds : 0);
+        return CurrentLossSeconds * remainingPitLaneShare + (car.IsBeingServiced ? crewWorkSeconds / 2
+            : remainingPitLaneShare > .5f ? crewWorkSeconds : 0);
 
         static float Wrap(float share) => share < 0 ? share + 1 : share;
     }
@@ -87,7 +108,12 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
 /// Seconds that the car would wait until the crew has finished
 /// with its team-mate; included in <see cref="LossSeconds"/>.
 /// </param>
-public readonly record struct PitForecast(float LossSeconds, int Position, ICarView? CarAhead, int? LastPlaceSafeFromElimination, float SecondsWaitingForCrew)
+public readonly record struct PitForecast(
+    float LossSeconds,
+    int Position,
+    ICarView? CarAhead,
+    int? LastPlaceSafeFromElimination,
+    float SecondsWaitingForCrew)
 {
     /// <summary>How many laps the other teams are assumed to plan ahead.</summary>
     private const int LapsOpponentsPlanAhead = 3;
@@ -108,9 +134,11 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     {
         var pitLaneTimeLoss = race.PitLane;
         var secondsWaitingForCrew = GetSecondsWaitingForCrew(race, car);
-        var seconds = pitLaneTimeLoss.GetPitLaneLossSeconds(car) + (crewWorkSeconds ?? PitLaneTimeLoss.GetCrewWorkSeconds(car)) + secondsWaitingForCrew;
+        var seconds = pitLaneTimeLoss.GetPitLaneLossSeconds(car)
+            + (crewWorkSeconds ?? PitLaneTimeLoss.GetCrewWorkSeconds(car)) + secondsWaitingForCrew;
         // Use 0 as the gap to the leader until it has been measured.
-        var gapToLeaderAtPitExit = (car.GapToLeader ?? 0) + seconds + GetSecondsLostToWearBeforePits(car, pitLaneTimeLoss);
+        var gapToLeaderAtPitExit =
+            (car.GapToLeader ?? 0) + seconds + GetSecondsLostToWearBeforePits(car, pitLaneTimeLoss);
         var position = 1;
         var carAhead = (ICarView?)null;
         var carAheadGapToLeader = float.MinValue;
@@ -127,7 +155,9 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
             }
         }
         return new(seconds, position, carAhead,
-            race.GetLastPlaceSafeFromElimination((int)(car.CompletedLaps + car.LapProgress + pitLaneTimeLoss.GetLapsToPitEntry(car)) + 1), secondsWaitingForCrew);
+            race.GetLastPlaceSafeFromElimination(
+                (int)(car.CompletedLaps + car.LapProgress + pitLaneTimeLoss.GetLapsToPitEntry(car)) + 1),
+            secondsWaitingForCrew);
     }
 
     /// <summary>Seconds that a car waits for the crew if it comes in right behind its team-mate.</summary>
@@ -138,8 +168,10 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
         var isStoppingNextLap = car.DriverOrderReceiver?.HasPassedPitEntry == true;
         foreach (var otherCar in race.Cars)
             if (otherCar.Team == car.Team && otherCar != car && otherCar is { IsOutOfRace: false, IsGoingToPit: true }
-                && !(isStoppingNextLap && otherCar.IsInPitLane) && car.GapToLeader - otherCar.GapToLeader is > 0 and var secondsBehindTeamMate)
-                return Math.Max(0, PitLaneTimeLoss.GetCrewWorkSeconds(otherCar) + SecondsBetweenCarsInPitBox - secondsBehindTeamMate);
+                && !(isStoppingNextLap && otherCar.IsInPitLane)
+                && car.GapToLeader - otherCar.GapToLeader is > 0 and var secondsBehindTeamMate)
+                return Math.Max(0,
+                    PitLaneTimeLoss.GetCrewWorkSeconds(otherCar) + SecondsBetweenCarsInPitBox - secondsBehindTeamMate);
         return 0;
     }
 
@@ -147,17 +179,21 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     /// Seconds that another car is still going to lose in the pits. Cars that need a
     /// stop are assumed to make it on this lap, unless they have passed the pit entry.
     /// </summary>
-    private static float GetExpectedPitLoss(IReadOnlyRace race, PitLaneTimeLoss pitLaneTimeLoss, ICarView other) => other.IsInPitLane ? pitLaneTimeLoss.GetRemainingPitLoss(other)
-        : other.IsGoingToPit || (other.LapProgress < pitLaneTimeLoss.LapProgressAtEntry
-            && (AreTyresWearingOut(race, pitLaneTimeLoss, other) || HasWrongTyres(race, pitLaneTimeLoss, other)))
-            ? GetPitStopLossSeconds(pitLaneTimeLoss, other) : 0;
+    private static float GetExpectedPitLoss(IReadOnlyRace race, PitLaneTimeLoss pitLaneTimeLoss, ICarView other) =>
+        other.IsInPitLane ? pitLaneTimeLoss.GetRemainingPitLoss(other)
+            : other.IsGoingToPit || (other.LapProgress < pitLaneTimeLoss.LapProgressAtEntry
+                && (AreTyresWearingOut(race, pitLaneTimeLoss, other) || HasWrongTyres(race, pitLaneTimeLoss, other)))
+                ? GetPitStopLossSeconds(pitLaneTimeLoss, other) : 0;
 
     /// <summary>Seconds that worn-out tyres cost the car before it reaches the pits.</summary>
     private static float GetSecondsLostToWearBeforePits(ICarView car, PitLaneTimeLoss pitLaneTimeLoss) =>
-        car.IsInPitLane ? 0 : Math.Max(0, pitLaneTimeLoss.GetLapsToPitEntry(car) - car.TyreLapsLeft) * GetWornTyreLapTimeLoss(car);
+        car.IsInPitLane
+            ? 0
+            : Math.Max(0, pitLaneTimeLoss.GetLapsToPitEntry(car) - car.TyreLapsLeft) * GetWornTyreLapTimeLoss(car);
 
     /// <summary>Seconds that a car loses per lap on tyres that are completely worn out.</summary>
-    private static float GetWornTyreLapTimeLoss(ICarView car) => SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;
+    private static float GetWornTyreLapTimeLoss(ICarView car) =>
+        SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;
 
     private static float GetPitStopLossSeconds(PitLaneTimeLoss pitLaneTimeLoss, ICarView car) =>
         pitLaneTimeLoss.GetPitLaneLossSeconds(car) + PitLaneTimeLoss.GetCrewWorkSeconds(car);
@@ -190,18 +226,22 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
         var nextStop = new NextPitStop(race, car);
         var laps = Math.Min(LapsOpponentsPlanAhead, nextStop.LapsAfterStop);
         return laps > 0 && nextStop.SumWetTrackTimeLossAfterStop(1).Best != tread
-            && nextStop.SumWetTrackTimeLossAfterStop(laps).GetLossToBestTread(tread) > GetPitStopLossSeconds(pitLaneTimeLoss, car) + TrafficLossSeconds;
+            && nextStop.SumWetTrackTimeLossAfterStop(laps).GetLossToBestTread(tread)
+            > GetPitStopLossSeconds(pitLaneTimeLoss, car) + TrafficLossSeconds;
     }
 
     /// <summary>The forecast as a sentence for the player, as the team says it on the radio.</summary>
     public string ToRadioText()
     {
         var text = Localisation.Localise(CarAhead == null ? Texts.RadioStopLead
-            : Position > LastPlaceSafeFromElimination ? Texts.RadioStopKnockout : Texts.RadioStopCost, new StringVariableParser
-        {
-            intValue1 = (int)MathF.Round(LossSeconds), intValue2 = LastPlaceSafeFromElimination ?? 0,
-            stringValue1 = GameUtility.OrdinalString(Position), stringValue2 = CarAhead?.NameInRace ?? "",
-        });
-        return SecondsWaitingForCrew < 1 ? text : $"{text} {Localisation.Format(Texts.RadioCrewBusy, (int)MathF.Round(SecondsWaitingForCrew))}";
+            : Position > LastPlaceSafeFromElimination ? Texts.RadioStopKnockout : Texts.RadioStopCost,
+            new StringVariableParser
+            {
+                intValue1 = (int)MathF.Round(LossSeconds), intValue2 = LastPlaceSafeFromElimination ?? 0,
+                stringValue1 = GameUtility.OrdinalString(Position), stringValue2 = CarAhead?.NameInRace ?? "",
+            });
+        return SecondsWaitingForCrew < 1
+            ? text
+            : $"{text} {Localisation.Format(Texts.RadioCrewBusy, (int)MathF.Round(SecondsWaitingForCrew))}";
     }
 }

@@ -11,9 +11,12 @@ public static class RaceTyrePlanner
         var usualPitLossSeconds = VLTShared.GameStatsConstants.pitStopAverageTimeLossBase;
         // Use the time of an average stop until the circuit is loaded, because its pit lane isn't known before.
         var (pitLaneTimeLoss, crewWorkSeconds) = session.circuit == null
-            ? (new PitLaneTimeLoss(usualPitLossSeconds, LapProgressAtEntry: 1, LapProgressAtExit: 0, usualPitLossSeconds, SafetyCarLapsLeft: 0), 0)
-            : (session.view.PitLane, PitStopTimeCost.EstimateCrewWorkSeconds(Game.instance.player.team.carsAndBonuses.GetPitTime(car),
-                isChangingTyres: true, isRepairing: false, traits: null));
+            ? (
+                new PitLaneTimeLoss(usualPitLossSeconds, LapProgressAtEntry: 1, LapProgressAtExit: 0,
+                    usualPitLossSeconds, SafetyCarLapsLeft: 0), 0)
+            : (session.view.PitLane,
+                PitStopTimeCost.EstimateCrewWorkSeconds(Game.instance.player.team.carsAndBonuses.GetPitTime(car),
+                    isChangingTyres: true, isRepairing: false, traits: null));
         return new(TyreSet.AvailableCompounds, compound => GetTyreLifeInLaps(car, compound),
             (compound, condition) => TyreSet.GetTimeCost(car, compound, condition),
             laps, lap => weather.GetNormalizedTrackWaterAtNormalizedTime(lap / laps),
@@ -27,11 +30,14 @@ public static class RaceTyrePlanner
     public static Compound RecommendStartCompound(int car) => CreatePlan(car)?.First ?? Compound.AllWeather;
 
     /// <summary>The compound that the player has chosen for the start; null until he has chosen.</summary>
-    public static Compound? GetChosenStartCompound(int car) => (TyreOption)Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(car)
+    public static Compound? GetChosenStartCompound(int car) =>
+        (TyreOption)Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(car)
         is not TyreOption.AutoPick and var chosenOption
-        ? TyreSet.GetTyreCompound(chosenOption) : null;
+            ? TyreSet.GetTyreCompound(chosenOption)
+            : null;
 
     /// <summary>How many laps a new set of this compound lasts on the car.</summary>
     public static float GetTyreLifeInLaps(int car, Compound compound) =>
-        TyreSet.CalculateLapRangeOfTyre(car, TyreSet.CreateTyreSet(compound), SimGameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length));
+        TyreSet.CalculateLapRangeOfTyre(car, TyreSet.CreateTyreSet(compound),
+            SimGameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length));
 }

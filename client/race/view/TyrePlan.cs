@@ -86,28 +86,36 @@ public sealed class TyrePlan
         _wetTrackTimeLossByLap = new WrongTreadTimeLosses[laps];
         _stintsByLapAndCompound = new (float, int)[laps, availableTyres.Count];
         _bestCompoundIndexesByLap = new int[laps];
-        for (var lap = 0; lap < laps; lap++) _wetTrackTimeLossByLap[lap] = SumTimeLossOverLaps(GetTreadTimeCosts, lap, lap + 1);
+        for (var lap = 0; lap < laps; lap++)
+            _wetTrackTimeLossByLap[lap] = SumTimeLossOverLaps(GetTreadTimeCosts, lap, lap + 1);
 
-        var wear = availableTyres.Select(set => BuildWearTimeLossTable(set, getTyreLifeInLaps(set), 0, pitLaneTimeLoss.LapProgressAtExit)).ToArray();
+        var wear = availableTyres.Select(set =>
+            BuildWearTimeLossTable(set, getTyreLifeInLaps(set), 0, pitLaneTimeLoss.LapProgressAtExit)).ToArray();
         for (var first = laps - 1; first >= 0; first--)
         {
             for (var set = 0; set < availableTyres.Count; set++)
             {
-                _stintsByLapAndCompound[first, set] = FindBestStint(availableTyres[set], wear[set], first, EarlyStopCostSeconds);
+                _stintsByLapAndCompound[first, set] =
+                    FindBestStint(availableTyres[set], wear[set], first, EarlyStopCostSeconds);
                 if (first == 0 && getQualifyingPower != null)
                 {
                     _stintsByLapAndCompound[0, set] =
-                        FindBestStint(availableTyres[set], BuildWearTimeLossTable(availableTyres[set], getTyreLifeInLaps(availableTyres[set]), 0, 0), 0, 0);
-                    _stintsByLapAndCompound[0, set].Seconds -= getQualifyingPower(availableTyres[set]) * SecondsGainedPerQualifyingPowerPoint;
+                        FindBestStint(availableTyres[set],
+                            BuildWearTimeLossTable(availableTyres[set], getTyreLifeInLaps(availableTyres[set]), 0, 0),
+                            0, 0);
+                    _stintsByLapAndCompound[0, set].Seconds -= getQualifyingPower(availableTyres[set])
+                        * SecondsGainedPerQualifyingPowerPoint;
                 }
-                if (_stintsByLapAndCompound[first, set].Seconds < GetSecondsToFinishFrom(first)) _bestCompoundIndexesByLap[first] = set;
+                if (_stintsByLapAndCompound[first, set].Seconds < GetSecondsToFinishFrom(first))
+                    _bestCompoundIndexesByLap[first] = set;
             }
         }
 
         // On the first lap, the water at the start counts more than the water later on. A car that starts slowly
         // on the wrong tyres is stuck behind others for most of the lap, even if the tyres soon suit the track.
         WrongTreadTimeLosses GetTreadTimeCosts(float lap) => getQualifyingPower != null && lap < 1
-            ? WrongTreadTimeLosses.On(getTrackWater(lap)) * lap + WrongTreadTimeLosses.On(getTrackWater(0)) * (1 - lap) : WrongTreadTimeLosses.On(getTrackWater(lap));
+            ? WrongTreadTimeLosses.On(getTrackWater(lap)) * lap + WrongTreadTimeLosses.On(getTrackWater(0)) * (1 - lap)
+            : WrongTreadTimeLosses.On(getTrackWater(lap));
     }
 
     /// <summary>The compound to begin with.</summary>
@@ -121,13 +129,15 @@ public sealed class TyrePlan
 
     public Compound GetBestCompoundFrom(int lap) => _availableTyres[_bestCompoundIndexesByLap[lap]];
 
-    public float GetSecondsToFinishFrom(int lap) => _stintsByLapAndCompound[lap, _bestCompoundIndexesByLap[lap]].Seconds;
+    public float GetSecondsToFinishFrom(int lap) =>
+        _stintsByLapAndCompound[lap, _bestCompoundIndexesByLap[lap]].Seconds;
 
     /// <summary>Seconds lost by beginning with this set instead of the best one.</summary>
     public float GetSecondsLostIfStartingOn(Compound first)
     {
         for (var set = 0; set < _availableTyres.Count; set++)
-            if (_availableTyres[set] == first) return _stintsByLapAndCompound[0, set].Seconds - GetSecondsToFinishFrom(0);
+            if (_availableTyres[set] == first)
+                return _stintsByLapAndCompound[0, set].Seconds - GetSecondsToFinishFrom(0);
         throw new ArgumentException($"{first} is not offered.", nameof(first));
     }
 
@@ -139,18 +149,23 @@ public sealed class TyrePlan
     /// <param name="tyreLapsLeft">
     /// How many more laps the fitted tyres last, counted from the end of the current lap.
     /// </param>
-    public (float Seconds, int Laps) ComputeStintWithFittedTyres(Compound fittedCompound, float tyreLifeInLaps, float tyreLapsLeft)
+    public (float Seconds, int Laps) ComputeStintWithFittedTyres(Compound fittedCompound, float tyreLifeInLaps,
+        float tyreLapsLeft)
     {
-        var stint = FindBestStint(fittedCompound, BuildWearTimeLossTable(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft, 0), 0, 0);
+        var stint = FindBestStint(fittedCompound,
+            BuildWearTimeLossTable(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft, 0), 0, 0);
         var laps = 1 - _pitLaneTimeLoss.LapProgressAtEntry;
-        return (stint.Seconds + GetWornOutLossSeconds(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft - laps, laps), stint.Laps);
+        return (
+            stint.Seconds + GetWornOutLossSeconds(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft - laps,
+                laps), stint.Laps);
     }
 
     /// <summary>
     /// Finds for how many laps a set should stay on the car, and how many seconds the rest of the race then costs.
     /// </summary>
     /// <param name="earlyStopCostSeconds">The extra cost of a stop after only one lap.</param>
-    private (float Seconds, int Laps) FindBestStint(Compound compound, float[,] wearTimeLossByLapAndPitStops, int first, float earlyStopCostSeconds)
+    private (float Seconds, int Laps) FindBestStint(Compound compound, float[,] wearTimeLossByLapAndPitStops, int first,
+        float earlyStopCostSeconds)
     {
         var best = (Seconds: float.MaxValue, Laps: 0);
         var stint = 0f;
@@ -159,13 +174,15 @@ public sealed class TyrePlan
         for (var lap = first; lap < laps; lap++)
         {
             var seconds = stint + (lap + 1 < laps
-                ? GetSecondsLostInLap(pitStopsOnLap: 1) + _pitStopLossSeconds + (lap == first ? earlyStopCostSeconds : 0) + GetSecondsToFinishFrom(lap + 1)
+                ? GetSecondsLostInLap(pitStopsOnLap: 1) + _pitStopLossSeconds
+                + (lap == first ? earlyStopCostSeconds : 0) + GetSecondsToFinishFrom(lap + 1)
                 : GetSecondsLostInLap(pitStopsOnLap: 0));
             if (seconds < best.Seconds) best = (seconds, lap + 1 - first);
             stint += GetSecondsLostInLap(pitStopsOnLap: 0);
 
             float GetSecondsLostInLap(int pitStopsOnLap) =>
-                wearTimeLossByLapAndPitStops[lap - first, pitStopsOnLap] + TyreTimeLossCorrectionFactor * _wetTrackTimeLossByLap[lap][tread];
+                wearTimeLossByLapAndPitStops[lap - first, pitStopsOnLap]
+                + TyreTimeLossCorrectionFactor * _wetTrackTimeLossByLap[lap][tread];
         }
         return best;
     }
@@ -180,8 +197,10 @@ public sealed class TyrePlan
         var lossSeconds = new float[_bestCompoundIndexesByLap.Length, 2];
         for (var ageInLaps = 0; ageInLaps < _bestCompoundIndexesByLap.Length; ageInLaps++)
         {
-            (lossSeconds[ageInLaps, 0], lossSeconds[ageInLaps, 1]) = (GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, 1 - from),
-                GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, _pitLaneTimeLoss.LapProgressAtEntry - from));
+            (lossSeconds[ageInLaps, 0], lossSeconds[ageInLaps, 1]) = (
+                GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, 1 - from),
+                GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps,
+                    _pitLaneTimeLoss.LapProgressAtEntry - from));
             tyreAgeInLaps = tyreAgeInLaps + 1 - from;
             from = 0;
         }
@@ -193,25 +212,31 @@ public sealed class TyrePlan
     {
         var sum = 0f;
         for (var i = 0; i < TimeLossSamplesPerLap; i++)
-            sum += _getTyreTimeCostPerLap(compound, Math.Clamp(1 - (tyreAgeInLaps + (i + .5f) / TimeLossSamplesPerLap * laps) / tyreLifeInLaps, 0, 1));
-        return TyreTimeLossCorrectionFactor * sum / TimeLossSamplesPerLap + GetWornOutLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, laps);
+            sum += _getTyreTimeCostPerLap(compound,
+                Math.Clamp(1 - (tyreAgeInLaps + (i + .5f) / TimeLossSamplesPerLap * laps) / tyreLifeInLaps, 0, 1));
+        return TyreTimeLossCorrectionFactor * sum / TimeLossSamplesPerLap
+            + GetWornOutLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, laps);
     }
 
     /// <summary>
     /// The additional seconds that a car loses on a part of a lap
     /// once its tyres are completely worn out; 0 if they last.
     /// </summary>
-    private static float GetWornOutLossSeconds(Compound compound, float tyreLifeInLaps, float tyreAgeInLaps, float laps) =>
-        WornTyreTimeLossFactor * Math.Clamp(tyreAgeInLaps + laps - tyreLifeInLaps, 0, laps) * SimDesignDataManager.GetCompoundData(compound).cliffConditionTimeCost;
+    private static float GetWornOutLossSeconds(Compound compound, float tyreLifeInLaps, float tyreAgeInLaps,
+        float laps) =>
+        WornTyreTimeLossFactor * Math.Clamp(tyreAgeInLaps + laps - tyreLifeInLaps, 0, laps)
+        * SimDesignDataManager.GetCompoundData(compound).cliffConditionTimeCost;
 
     /// <summary>
     /// How many seconds each kind of tread loses to water on the track
     /// between two points of the race, which are given in laps.
     /// </summary>
-    public static WrongTreadTimeLosses SumTimeLossOverLaps(Func<float, WrongTreadTimeLosses> getTreadTimeCosts, float from, float to)
+    public static WrongTreadTimeLosses SumTimeLossOverLaps(Func<float, WrongTreadTimeLosses> getTreadTimeCosts,
+        float from, float to)
     {
         var timeCosts = default(WrongTreadTimeLosses);
-        for (var i = 0; i < TimeLossSamplesPerLap; i++) timeCosts += getTreadTimeCosts(from + (i + .5f) / TimeLossSamplesPerLap * (to - from));
+        for (var i = 0; i < TimeLossSamplesPerLap; i++)
+            timeCosts += getTreadTimeCosts(from + (i + .5f) / TimeLossSamplesPerLap * (to - from));
         return timeCosts * ((to - from) / TimeLossSamplesPerLap);
     }
 }

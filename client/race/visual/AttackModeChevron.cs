@@ -48,5 +48,6 @@ public sealed class AttackModeChevron : Component
         if (mMode != Mode.Normal) Show(mColor);
     }
 
-    private void Show(float alpha) => (spriteRenderer.MaterialOverrides ??= new()).Set("_Color", new Vector4(1, 1, 1, alpha));
+    private void Show(float alpha) =>
+        (spriteRenderer.MaterialOverrides ??= new()).Set("_Color", new Vector4(1, 1, 1, alpha));
 }

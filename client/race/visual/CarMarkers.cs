@@ -7,7 +7,14 @@ using SkiaSharp;
 /// </summary>
 public sealed class CarMarkers : Graphic
 {
-    private const float Width = 25, Height = 20, PlayerMarkerScale = 1.4f, MarkerSidewaysStep = 13, MaxMarkerSidewaysSteps = 14, NameGap = 3, Timeout = .7f, FadeSeconds = .2f;
+    private const float Width = 25,
+        Height = 20,
+        PlayerMarkerScale = 1.4f,
+        MarkerSidewaysStep = 13,
+        MaxMarkerSidewaysSteps = 14,
+        NameGap = 3,
+        Timeout = .7f,
+        FadeSeconds = .2f;
 
     /// <summary>
     /// The size of the panels at the left, top and bottom of the
@@ -47,8 +54,11 @@ public sealed class CarMarkers : Graphic
         return icons;
     }
 
-    private static Camera? ActiveCamera => App.IsActive() && App.instance.sessionCameraManager?.cameraController is { } controller
-        && controller.GetCamera().Running ? controller.GetCamera() : null;
+    private static Camera? ActiveCamera => App.IsActive()
+        && App.instance.sessionCameraManager?.cameraController is { } controller
+        && controller.GetCamera().Running
+            ? controller.GetCamera()
+            : null;
 
     protected override void OnLateFrame()
     {
@@ -56,8 +66,10 @@ public sealed class CarMarkers : Graphic
         if (ActiveCamera is { } camera)
             foreach (var car in _cars)
                 if (car.Node.Active && car.iconAlpha > 0
-                    && (car.vehicle is RacingVehicle || Game.instance.sessionManager.flag == SessionManager.Flag.SafetyCar)
-                    && TryUpdateMarker(camera, car)) _visibleCars.Add(car);
+                    && (car.vehicle is RacingVehicle
+                        || Game.instance.sessionManager.flag == SessionManager.Flag.SafetyCar)
+                    && TryUpdateMarker(camera, car))
+                    _visibleCars.Add(car);
         if (_visibleCars.Count == 0 && !IsShowing) return;
         IsShowing = _visibleCars.Count > 0;
 
@@ -77,7 +89,8 @@ public sealed class CarMarkers : Graphic
     /// <summary>Removes all markers. Call this before the next race, because it has other cars.</summary>
     public void ClearMarkers() => _markers.Clear();
 
-    private static int Rank(VisualVehicle car) => 100 * (3 - car.iconLayer) + (car.vehicle is RacingVehicle racing ? racing.mStandingsPosition : 0);
+    private static int Rank(VisualVehicle car) => 100 * (3 - car.iconLayer)
+        + (car.vehicle is RacingVehicle racing ? racing.mStandingsPosition : 0);
 
     /// <summary>
     /// Finds a car's position on the screen, and the direction from the
@@ -93,14 +106,18 @@ public sealed class CarMarkers : Graphic
         if (!_markers.TryGetValue(car, out var marker)) _markers[car] = marker = new();
         marker.At = new Vector2(carPoint.X, 1 - carPoint.Y) * size;
         var sidewaysVector = new Vector2(pointBesideCar.X - carPoint.X, carPoint.Y - pointBesideCar.Y) * size;
-        marker.RoadsideDirection = sidewaysVector.LengthSquared() > 0.01f ? Vector2.Normalize(sidewaysVector) : Vector2.UnitY;
+        marker.RoadsideDirection =
+            sidewaysVector.LengthSquared() > 0.01f ? Vector2.Normalize(sidewaysVector) : Vector2.UnitY;
         var isPlayerCar = car.vehicle is RacingVehicle racing && racing.driver.IsPlayersDriver();
         marker.Scale = isPlayerCar ? PlayerMarkerScale : 1;
-        marker.Name = car.vehicle is RacingVehicle namedCar && (isPlayerCar || namedCar.mStandingsPosition == 1) ? namedCar.driver.lastName : "";
+        marker.Name = car.vehicle is RacingVehicle namedCar && (isPlayerCar || namedCar.mStandingsPosition == 1)
+            ? namedCar.driver.lastName
+            : "";
         return true;
     }
 
-    private static float GetNameWidth(Marker marker) => marker.Name.Length == 0 ? 0 : Lettering.GetFont(700, 18).MeasureText(marker.Name) + 18;
+    private static float GetNameWidth(Marker marker) =>
+        marker.Name.Length == 0 ? 0 : Lettering.GetFont(700, 18).MeasureText(marker.Name) + 18;
 
     /// <summary>
     /// Moves a marker to a position where it covers no other marker. From
@@ -112,14 +129,18 @@ public sealed class CarMarkers : Graphic
         {
             marker.NextScreenPositionUpdateTime = Clock.Time + Timeout;
             for (var step = 0; step <= MaxMarkerSidewaysSteps * 2; step++)
-                if (IsOffsetFree(marker, marker.TargetOffsetFromCar = (step + 1) / 2 * MarkerSidewaysStep * (step % 2 == 0 ? -1 : 1))) break;
+                if (IsOffsetFree(marker,
+                    marker.TargetOffsetFromCar = (step + 1) / 2 * MarkerSidewaysStep * (step % 2 == 0 ? -1 : 1)))
+                    break;
         }
-        marker.OffsetFromCar += (marker.TargetOffsetFromCar - marker.OffsetFromCar) * Math.Min(1, 14 * Clock.CappedDelta);
+        marker.OffsetFromCar +=
+            (marker.TargetOffsetFromCar - marker.OffsetFromCar) * Math.Min(1, 14 * Clock.CappedDelta);
         // While the marker moves to the other side of the road,
         // keep it away from the panels at the edges of the screen.
         var low = new Vector2(LeftPanelWidth + Width, TopPanelHeight + Height);
         var high = Node.Rect.Size - new Vector2(Width, BottomPanelHeight + Height);
-        marker.Position = Vector2.Clamp(marker.At + marker.RoadsideDirection * marker.OffsetFromCar, low, Vector2.Max(low, high));
+        marker.Position = Vector2.Clamp(marker.At + marker.RoadsideDirection * marker.OffsetFromCar, low,
+            Vector2.Max(low, high));
         var targetPosition = marker.At + marker.RoadsideDirection * marker.TargetOffsetFromCar;
         _markerAreas.Add(GetMarkerArea(marker, targetPosition));
         // Also reserve the area of the name if this is a player's car, so that other markers don't cover it.
@@ -129,13 +150,15 @@ public sealed class CarMarkers : Graphic
     private bool IsOffsetFree(Marker marker, float offset)
     {
         var markerArea = GetMarkerArea(marker, marker.At + marker.RoadsideDirection * offset);
-        return (offset == 0 || IsInSight(markerArea)) && !_markerAreas.Exists(occupiedArea => occupiedArea.IntersectsWith(markerArea));
+        return (offset == 0 || IsInSight(markerArea))
+            && !_markerAreas.Exists(occupiedArea => occupiedArea.IntersectsWith(markerArea));
     }
 
     private bool IsInSight(SKRect area)
     {
         var size = Node.Rect.Size;
-        return area.Left > LeftPanelWidth && area.Top > TopPanelHeight && area.Right < size.X && area.Bottom < size.Y - BottomPanelHeight
+        return area.Left > LeftPanelWidth && area.Top > TopPanelHeight && area.Right < size.X
+            && area.Bottom < size.Y - BottomPanelHeight
             && !_panelAreas.Exists(coveredArea => coveredArea.IntersectsWith(area));
     }
 
@@ -154,7 +177,8 @@ public sealed class CarMarkers : Graphic
         }
         marker.SecondsSinceNameFits = hasRoomForName ? marker.SecondsSinceNameFits + Clock.CappedDelta : 0;
         var isNameVisible = hasRoomForName && (marker.NameAlpha > 0 || marker.SecondsSinceNameFits > Timeout);
-        marker.NameAlpha = Math.Clamp(marker.NameAlpha + (isNameVisible ? 1 : -1) * Clock.CappedDelta / FadeSeconds, 0, 1);
+        marker.NameAlpha = Math.Clamp(marker.NameAlpha + (isNameVisible ? 1 : -1) * Clock.CappedDelta / FadeSeconds, 0,
+            1);
         if (hasRoomForName) _markerAreas.Add(GetNameArea(marker, marker.Position, marker.IsNameOnLeft));
 
         bool HasRoomForName(bool isNameOnLeft)
@@ -184,7 +208,9 @@ public sealed class CarMarkers : Graphic
     {
         _panelAreas.Clear();
         if (!UIManager.InstanceExists || UIManager.instance.currentScreen is not SessionHUD raceHud) return;
-        foreach (var coveringNode in raceHud.infoHUD.NodesInFrontOfLabels) if (coveringNode.Active) _panelAreas.Add(Node.Rect.ConvertToLocalArea(coveringNode.Rect));
+        foreach (var coveringNode in raceHud.infoHUD.NodesInFrontOfLabels)
+            if (coveringNode.Active)
+                _panelAreas.Add(Node.Rect.ConvertToLocalArea(coveringNode.Rect));
     }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
@@ -195,15 +221,19 @@ public sealed class CarMarkers : Graphic
         {
             var marker = _markers[_visibleCars[i]];
             if (Vector2.Distance(marker.At, marker.Position) < 8) continue;
-            using var linePaint = new SKPaint { IsAntialias = true, StrokeWidth = 1.5f, Color = Theme.Bone.Alpha(.7f * _visibleCars[i].iconAlpha) };
+            using var linePaint = new SKPaint
+                { IsAntialias = true, StrokeWidth = 1.5f, Color = Theme.Bone.Alpha(.7f * _visibleCars[i].iconAlpha) };
             canvas.DrawLine(marker.At.X, marker.At.Y, marker.Position.X, marker.Position.Y, linePaint);
             canvas.DrawDisc(marker.At.X, marker.At.Y, 4.5f, Theme.DarkestNavy.Alpha(_visibleCars[i].iconAlpha));
-            canvas.DrawDisc(marker.At.X, marker.At.Y, 3, GetCarColour(_visibleCars[i]).Alpha(_visibleCars[i].iconAlpha));
+            canvas.DrawDisc(marker.At.X, marker.At.Y, 3,
+                GetCarColour(_visibleCars[i]).Alpha(_visibleCars[i].iconAlpha));
         }
         for (var i = _visibleCars.Count - 1; i >= 0; i--) Draw(canvas, _visibleCars[i], _markers[_visibleCars[i]]);
     }
 
-    private static SKColor GetCarColour(VisualVehicle car) => car.vehicle is RacingVehicle racing ? racing.driver.GetTeamColor().carColor : Theme.Yellow;
+    private static SKColor GetCarColour(VisualVehicle car) => car.vehicle is RacingVehicle racing
+        ? racing.driver.GetTeamColor().carColor
+        : Theme.Yellow;
 
     private static void Draw(SKCanvas canvas, VisualVehicle car, Marker marker)
     {
@@ -214,8 +244,10 @@ public sealed class CarMarkers : Graphic
         if (marker.NameAlpha > 0)
         {
             alpha *= marker.NameAlpha;
-            var (leftOverhang, rightOverhang) = marker.IsNameOnLeft ? (GetNameWidth(marker), 2f) : (2f, GetNameWidth(marker));
-            var name = new SKRect(markerArea.Left - leftOverhang, markerArea.Top - 2, markerArea.Right + rightOverhang, markerArea.Bottom + 2);
+            var (leftOverhang, rightOverhang) =
+                marker.IsNameOnLeft ? (GetNameWidth(marker), 2f) : (2f, GetNameWidth(marker));
+            var name = new SKRect(markerArea.Left - leftOverhang, markerArea.Top - 2, markerArea.Right + rightOverhang,
+                markerArea.Bottom + 2);
             using var back = ShapeUtility.SlantedBox(name, 3);
             var isPlayerCar = marker.Scale > 1;
             canvas.Fill(back, (isPlayerCar ? Theme.Bone : Theme.DarkestNavy).Alpha(alpha));

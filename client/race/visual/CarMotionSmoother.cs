@@ -29,8 +29,14 @@ public sealed class CarMotionSmoother
 
     // Positions across the road are metres to the right of its middle.
     private (float Line, float Lane, float Off) mOffsetsFromRoadMiddle;
-    private float mDistanceAlongRoad, mSideOffset, mSideOffsetChangePerMetre, mTargetSideOffset,
-        mMetresBehindSimulation, mDropBackPerMetreDriven, mTargetMetresBehindSimulation, mHeading;
+    private float mDistanceAlongRoad,
+        mSideOffset,
+        mSideOffsetChangePerMetre,
+        mTargetSideOffset,
+        mMetresBehindSimulation,
+        mDropBackPerMetreDriven,
+        mTargetMetresBehindSimulation,
+        mHeading;
     private Vector3 mReportedPosition, mShownPosition, mRoadRightDirection;
     private PathType mPath;
 
@@ -93,9 +99,11 @@ public sealed class CarMotionSmoother
         mReportedPosition = reportedPosition;
         mRoadRightDirection = default;
         if (!car.Node.Active || track.Distance(position, out var nearestTrackPieceIndex) > minJumpDistance) return;
-        (var right, mOffsetsFromRoadMiddle.Off, mOffsetsFromRoadMiddle.Line, mOffsetsFromRoadMiddle.Lane) = track.GetOffsetsAcrossRoad(position, nearestTrackPieceIndex);
+        (var right, mOffsetsFromRoadMiddle.Off, mOffsetsFromRoadMiddle.Line, mOffsetsFromRoadMiddle.Lane) =
+            track.GetOffsetsAcrossRoad(position, nearestTrackPieceIndex);
         mRoadRightDirection = new(right.X, 0, right.Y);
-        mDistanceAlongRoad = nearestTrackPieceIndex * track.Spacing + Vector2.Dot(position - track.RoadMiddle[nearestTrackPieceIndex], track.Forward[nearestTrackPieceIndex]);
+        mDistanceAlongRoad = nearestTrackPieceIndex * track.Spacing
+            + Vector2.Dot(position - track.RoadMiddle[nearestTrackPieceIndex], track.Forward[nearestTrackPieceIndex]);
         if (hasJumped)
         {
             mPath = path;
@@ -106,31 +114,40 @@ public sealed class CarMotionSmoother
         }
         // Move the car sideways together with the line that it follows,
         // because this line isn't always parallel to the road.
-        var sideOffsetChange = SelectSideOffsetForPath(mOffsetsFromRoadMiddle, path) - SelectSideOffsetForPath(last, path);
-        if (path != mPath) mSideOffsetChangePerMetre +=
-            (SelectSideOffsetForPath(mOffsetsFromRoadMiddle, mPath) - SelectSideOffsetForPath(last, mPath) - sideOffsetChange) / distance;
+        var sideOffsetChange =
+            SelectSideOffsetForPath(mOffsetsFromRoadMiddle, path) - SelectSideOffsetForPath(last, path);
+        if (path != mPath)
+            mSideOffsetChangePerMetre +=
+                (SelectSideOffsetForPath(mOffsetsFromRoadMiddle, mPath) - SelectSideOffsetForPath(last, mPath)
+                    - sideOffsetChange) / distance;
         mPath = path;
         var (from, to) = GetSideOffsetRange();
         // If the car is already too far from the middle, don't move it back at once. It steers back gradually.
-        mSideOffset = Math.Clamp(mSideOffset + sideOffsetChange, Math.Min(mSideOffset, from), Math.Max(mSideOffset, to));
+        mSideOffset = Math.Clamp(mSideOffset + sideOffsetChange, Math.Min(mSideOffset, from),
+            Math.Max(mSideOffset, to));
     }
 
-    private static bool IsPitLane(PathType path) => path is PathType.PitlaneEntry or PathType.Pitlane or PathType.PitlaneExit;
+    private static bool IsPitLane(PathType path) =>
+        path is PathType.PitlaneEntry or PathType.Pitlane or PathType.PitlaneExit;
 
     /// <summary>
     /// Returns the line that a car follows, in metres to the right of the middle of the road:
     /// the racing line on the track, or the pit lane in the pits. On other paths, such as the
     /// way into a pit box, the line goes through the car's position in the simulation.
     /// </summary>
-    private static float SelectSideOffsetForPath((float Line, float Lane, float Off) offsetsFromRoadMiddle, PathType path) =>
-        path == PathType.Track ? offsetsFromRoadMiddle.Line : IsPitLane(path) ? offsetsFromRoadMiddle.Lane : offsetsFromRoadMiddle.Off;
+    private static float SelectSideOffsetForPath((float Line, float Lane, float Off) offsetsFromRoadMiddle,
+        PathType path) =>
+        path == PathType.Track ? offsetsFromRoadMiddle.Line : IsPitLane(path) ? offsetsFromRoadMiddle.Lane
+        : offsetsFromRoadMiddle.Off;
 
     private (float From, float To) GetSideOffsetRange()
     {
         if (mPath == PathType.Track) return (-maxDistanceFromRoadMiddle, maxDistanceFromRoadMiddle);
         var pathSideOffset = SelectSideOffsetForPath(mOffsetsFromRoadMiddle, mPath);
         var maxDistanceFromPath = maxDistanceFromPitLaneMiddle
-            * Math.Max(0, 1 - MathF.Abs(pathSideOffset - mOffsetsFromRoadMiddle.Lane) / (PitLane.RoadMiddleToPitBoxMetres - PitLane.RoadMiddleToLaneMetres));
+            * Math.Max(0,
+                1 - MathF.Abs(pathSideOffset - mOffsetsFromRoadMiddle.Lane)
+                / (PitLane.RoadMiddleToPitBoxMetres - PitLane.RoadMiddleToLaneMetres));
         return (pathSideOffset - maxDistanceFromPath, pathSideOffset + maxDistanceFromPath);
     }
 
@@ -146,18 +163,21 @@ public sealed class CarMotionSmoother
         const int iterationCount = 40;
         foreach (var car in cars)
         {
-            car.motionSmoother.SetTargetSideOffset(SelectSideOffsetForPath(car.motionSmoother.mOffsetsFromRoadMiddle, car.motionSmoother.mPath));
+            car.motionSmoother.SetTargetSideOffset(SelectSideOffsetForPath(car.motionSmoother.mOffsetsFromRoadMiddle,
+                car.motionSmoother.mPath));
             car.motionSmoother.mTargetMetresBehindSimulation = 0;
         }
         for (var iteration = 0; iteration < iterationCount; iteration++)
-            for (var i = 0; i < cars.Count; i++)
-                for (var k = i + 1; k < cars.Count; k++) Part(cars[i].motionSmoother, cars[k].motionSmoother, lap);
+        for (var i = 0; i < cars.Count; i++)
+        for (var k = i + 1; k < cars.Count; k++)
+            Part(cars[i].motionSmoother, cars[k].motionSmoother, lap);
         // Most of the time, no car has to fall back, and the first iteration is the last one.
         for (var (iteration, hasChanged) = (0, true); iteration < iterationCount && hasChanged; iteration++)
         {
             hasChanged = false;
             foreach (var one in cars)
-                foreach (var other in cars) hasChanged |= KeepOtherCarBehind(one.motionSmoother, other.motionSmoother, lap);
+            foreach (var other in cars)
+                hasChanged |= KeepOtherCarBehind(one.motionSmoother, other.motionSmoother, lap);
         }
     }
 
@@ -165,7 +185,8 @@ public sealed class CarMotionSmoother
     /// How many metres the other car is ahead along the road, where the cars are drawn; negative if it is behind.
     /// </summary>
     private static float Ahead(CarMotionSmoother one, CarMotionSmoother other, float lap) =>
-        MathF.IEEERemainder(other.mDistanceAlongRoad - one.mDistanceAlongRoad, lap) + one.mMetresBehindSimulation - other.mMetresBehindSimulation;
+        MathF.IEEERemainder(other.mDistanceAlongRoad - one.mDistanceAlongRoad, lap) + one.mMetresBehindSimulation
+        - other.mMetresBehindSimulation;
 
     private static void Part(CarMotionSmoother one, CarMotionSmoother other, float lap)
     {
@@ -174,7 +195,8 @@ public sealed class CarMotionSmoother
         var ahead = Ahead(one, other, lap) + (other.speed - one.speed) * laneChangeSeconds;
         // The further one car is ahead of the other, the less they move aside for each other.
         // So they return to their own lines gradually after overtaking, instead of jumping back.
-        var neededSidewaysSpace = minSidewaysDistance * Math.Min(1, (minFollowingDistance + swerveStartDistance - MathF.Abs(ahead)) / swerveStartDistance);
+        var neededSidewaysSpace = minSidewaysDistance * Math.Min(1,
+            (minFollowingDistance + swerveStartDistance - MathF.Abs(ahead)) / swerveStartDistance);
         var side = other.mSideOffset < one.mSideOffset ? -1 : 1;
         var missingSidewaysSpace = neededSidewaysSpace - (other.mTargetSideOffset - one.mTargetSideOffset) * side;
         if (missingSidewaysSpace <= 0) return;
@@ -194,9 +216,12 @@ public sealed class CarMotionSmoother
     {
         const float widthInPits = 2, widthOnTrack = 3;
         if (!one.CanBeDrawnFurtherBack || !other.CanBeDrawnFurtherBack || IsPitLane(one.mPath) != IsPitLane(other.mPath)
-            || MathF.Abs(other.mTargetSideOffset - one.mTargetSideOffset) >= (IsPitLane(one.mPath) ? widthInPits : widthOnTrack)) return false;
+            || MathF.Abs(other.mTargetSideOffset - one.mTargetSideOffset)
+            >= (IsPitLane(one.mPath) ? widthInPits : widthOnTrack))
+            return false;
         var ahead = Ahead(one, other, lap);
-        var metresBehindSimulation = one.mTargetMetresBehindSimulation + minFollowingDistance + ahead - one.mMetresBehindSimulation + other.mMetresBehindSimulation;
+        var metresBehindSimulation = one.mTargetMetresBehindSimulation + minFollowingDistance + ahead
+            - one.mMetresBehindSimulation + other.mMetresBehindSimulation;
         if (ahead >= 0 || metresBehindSimulation <= other.mTargetMetresBehindSimulation) return false;
         other.mTargetMetresBehindSimulation = metresBehindSimulation;
         return true;
@@ -206,20 +231,30 @@ public sealed class CarMotionSmoother
     {
         // Limit how many metres a car moves sideways, or falls back, for each metre that it drives.
         // Otherwise it would dart across the road, or would seem to stand still while it falls back.
-        const float maxSideOffsetChangePerMetre = 0.15f, maxDropBackPerMetreDriven = 0.5f, swerveDecayAt30Fps = 0.3f, minLookAheadDistance = 4;
+        const float maxSideOffsetChangePerMetre = 0.15f,
+            maxDropBackPerMetreDriven = 0.5f,
+            swerveDecayAt30Fps = 0.3f,
+            minLookAheadDistance = 4;
         var lookAheadDistance = minLookAheadDistance + speed * laneChangeSeconds;
         var side = mSideOffset;
         var back = mMetresBehindSimulation;
-        var rearAxlePosition = mShownPosition - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * centreToRearAxleDistance;
-        mSideOffset = SimMathf.SmoothDamp(mSideOffset, mTargetSideOffset, ref mSideOffsetChangePerMetre, lookAheadDistance, maxSideOffsetChangePerMetre, distanceSinceLastFrame);
+        var rearAxlePosition = mShownPosition
+            - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * centreToRearAxleDistance;
+        mSideOffset = SimMathf.SmoothDamp(mSideOffset, mTargetSideOffset, ref mSideOffsetChangePerMetre,
+            lookAheadDistance, maxSideOffsetChangePerMetre, distanceSinceLastFrame);
         mMetresBehindSimulation = SimMathf.SmoothDamp(mMetresBehindSimulation, mTargetMetresBehindSimulation,
             ref mDropBackPerMetreDriven, lookAheadDistance, maxDropBackPerMetreDriven, distanceSinceLastFrame);
         var ahead = new Vector3(-mRoadRightDirection.Z, 0, mRoadRightDirection.X);
-        swerveOffset = (swerveOffset + mRoadRightDirection * (mSideOffset - side) - ahead * (mMetresBehindSimulation - back))
+        swerveOffset = (swerveOffset + mRoadRightDirection * (mSideOffset - side)
+                - ahead * (mMetresBehindSimulation - back))
             * (1 - CameraBehaviour.GetSmoothingFactor(swerveDecayAt30Fps));
-        mShownPosition = mReportedPosition + mRoadRightDirection * (mSideOffset - mOffsetsFromRoadMiddle.Off) - ahead * mMetresBehindSimulation;
-        var angle = MathF.IEEERemainder(MathF.Atan2(mShownPosition.X - rearAxlePosition.X, mShownPosition.Z - rearAxlePosition.Z) - mHeading, MathF.Tau);
-        headingChangeSinceLastFrame = Math.Clamp(angle, -distanceSinceLastFrame / minTurnRadius, distanceSinceLastFrame / minTurnRadius);
+        mShownPosition = mReportedPosition + mRoadRightDirection * (mSideOffset - mOffsetsFromRoadMiddle.Off)
+            - ahead * mMetresBehindSimulation;
+        var angle = MathF.IEEERemainder(
+            MathF.Atan2(mShownPosition.X - rearAxlePosition.X, mShownPosition.Z - rearAxlePosition.Z) - mHeading,
+            MathF.Tau);
+        headingChangeSinceLastFrame = Math.Clamp(angle, -distanceSinceLastFrame / minTurnRadius,
+            distanceSinceLastFrame / minTurnRadius);
         mHeading += headingChangeSinceLastFrame;
         carTransform.Position = mShownPosition;
         carTransform.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, mHeading);

@@ -39,7 +39,8 @@ public sealed partial class CircuitScene
     internal IEnumerator<Wait> BuildScenery(int layout, bool isSingleThreaded)
     {
         SetTrackLayout(layout, false);
-        for (var buildSteps = BuildSceneryInSteps(isSingleThreaded); TryRunNextBuildStep(buildSteps);) yield return buildSteps.Current;
+        for (var buildSteps = BuildSceneryInSteps(isSingleThreaded); TryRunNextBuildStep(buildSteps);)
+            yield return buildSteps.Current;
         Node.SetActive(true);
     }
 
@@ -53,7 +54,8 @@ public sealed partial class CircuitScene
         {
             return buildSteps.MoveNext();
         }
-        catch (Exception error) when (error is InvalidDataException or InvalidOperationException or IndexOutOfRangeException or ArgumentException or AggregateException)
+        catch (Exception error) when (error is InvalidDataException or InvalidOperationException
+            or IndexOutOfRangeException or ArgumentException or AggregateException)
         {
             Log.Warning($"The scenery of {(ECircuit)circuitNumber} can't be loaded: {error.Message}");
             return false;
@@ -71,10 +73,12 @@ public sealed partial class CircuitScene
         mTeamNamesOnGarages = "";
         road = new TrackGeometry(venue, trackLayout);
         var cameraSettings = Node.GetOrAdd<CircuitCameraSettings>();
-        if (cameraSettings.trackOriginsPerLayout.ElementAtOrDefault(trackLayout) == null) cameraSettings.CreateViews(road, trackLayout);
+        if (cameraSettings.trackOriginsPerLayout.ElementAtOrDefault(trackLayout) == null)
+            cameraSettings.CreateViews(road, trackLayout);
         if (!World.Current.HasWindow) yield break;
         environmentManager ??= AddEnvironment(venue);
-        var model = new CircuitModel(new Node("Scenery", Node), venue, trackLayout, Localisation.Localise($"KRD_Circuits_100001{circuitNumber:00}"), []);
+        var model = new CircuitModel(new Node("Scenery", Node), venue, trackLayout,
+            Localisation.Localise($"KRD_Circuits_100001{circuitNumber:00}"), []);
         for (var buildSteps = model.Build(isSingleThreaded); buildSteps.MoveNext();) yield return buildSteps.Current;
         visual = model;
         var startLine = visual.Track.At(0, 0);
@@ -105,11 +109,14 @@ public sealed partial class CircuitScene
     /// <summary>Shows the teams' names and colours over their garages, once the teams are known.</summary>
     private void ShowTeamsOnGarages()
     {
-        if (visual == null || !Game.IsActive() || Game.instance.sessionManager.championship?.teams is not { Count: > 0 } teams) return;
+        if (visual == null || !Game.IsActive() || Game.instance.sessionManager.championship?.teams is not
+            { Count: > 0 } teams)
+            return;
         var teamNames = string.Join('|', teams.Select(team => team.name));
         if (teamNames == mTeamNamesOnGarages) return;
         mTeamNamesOnGarages = teamNames;
-        var colours = teams.Select(team => team.GetSimulationDriver(0)?.GetTeamColor().primaryColor ?? new SKColor(96, 104, 122)).ToArray();
+        var colours = teams.Select(team =>
+            team.GetSimulationDriver(0)?.GetTeamColor().primaryColor ?? new SKColor(96, 104, 122)).ToArray();
         visual.BuildTeamGarages([.. teams.Select((team, i) => (team.name, colours[i]))]);
         if (pitCrews != null)
         {
@@ -164,11 +171,15 @@ public sealed partial class CircuitScene
     /// </summary>
     partial void PrecompileWeatherShaders()
     {
-        if (mAreShadersPrepared || !World.Current.HasWindow || environmentManager is not { } environment || visual is not { } circuitModel) return;
+        if (mAreShadersPrepared || !World.Current.HasWindow || environmentManager is not { } environment
+            || visual is not { } circuitModel)
+            return;
         mAreShadersPrepared = true;
         var steps = CompileShadersForEachWeather(environment.Venue, circuitModel.Track);
-        if (App.IsActive()) App.instance.Run(steps);
-        else while (steps.MoveNext()) { }
+        if (App.IsActive())
+            App.instance.Run(steps);
+        else
+            while (steps.MoveNext()) { }
     }
 
     /// <summary>
@@ -185,27 +196,30 @@ public sealed partial class CircuitScene
         car.Node.Transform.Position = track.GetPositionAlongLap(4, 0);
         camera.Node.Transform.Position = track.GetPositionAlongLap(14, 0, 5);
         camera.Node.Transform.LookAt(track.GetPositionAlongLap(-20, 0));
-        var canTrackGetWet = !Game.IsActive() || Game.instance.sessionManager.mEventDetails?.weather.HasAnyWater() != false;
-        foreach (var (weather, water) in canTrackGetWet ? [(0, 0), (0.4f, 0.4f), (1, 1), (1, 0)] : new[] { (0f, 0f), (1, 0) })
+        var canTrackGetWet =
+            !Game.IsActive() || Game.instance.sessionManager.mEventDetails?.weather.HasAnyWater() != false;
+        foreach (var (weather, water) in canTrackGetWet
+                ? [(0, 0), (0.4f, 0.4f), (1, 1), (1, 0)]
+                : new[] { (0f, 0f), (1, 0) })
             // Three views use different shaders: near the camera with
             // shadows, further away without them, and on the map.
-            foreach (var (hasShadows, map) in new[] { (true, 0f), (false, 0), (false, 1) })
-            {
-                camera.HasShadows = hasShadows;
-                camera.Atmosphere = CircuitModel.GetAtmosphere(venue, weather, water);
-                // Switch the circuit on for this image. While a race loads,
-                // the circuit is switched off and wouldn't be drawn.
-                var wasActive = Node.IsSelfActive;
-                Node.SetActive(true);
-                car.Node.SetActive(true);
-                Material.GlobalValues.Set("_Map", map);
-                camera.DrawNow();
-                Material.GlobalValues.Set("_Map", 0f);
-                car.Node.SetActive(false);
-                Node.SetActive(wasActive);
-                yield return Wait.NextFrame;
-                if (!Node.Exists) yield break;
-            }
+        foreach (var (hasShadows, map) in new[] { (true, 0f), (false, 0), (false, 1) })
+        {
+            camera.HasShadows = hasShadows;
+            camera.Atmosphere = CircuitModel.GetAtmosphere(venue, weather, water);
+            // Switch the circuit on for this image. While a race loads,
+            // the circuit is switched off and wouldn't be drawn.
+            var wasActive = Node.IsSelfActive;
+            Node.SetActive(true);
+            car.Node.SetActive(true);
+            Material.GlobalValues.Set("_Map", map);
+            camera.DrawNow();
+            Material.GlobalValues.Set("_Map", 0f);
+            car.Node.SetActive(false);
+            Node.SetActive(wasActive);
+            yield return Wait.NextFrame;
+            if (!Node.Exists) yield break;
+        }
         camera.Node.Destroy();
         car.Node.Destroy();
         // Return unused memory to the system, because loading the circuit and its shaders took far more than the race
@@ -217,16 +231,22 @@ public sealed partial class CircuitScene
 
     partial void PlaceChevrons()
     {
-        attackModeVisible = Game.instance.sessionManager.eventDetails.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE)
-            || Game.instance.vehicleManager.GetPlayerVehicles().Any(vehicle => vehicle.sessionTraits?.HasTraitContainingBonus(TraitBonus.ATTACK_MODE) == true);
+        attackModeVisible =
+            Game.instance.sessionManager.eventDetails.IsSpecialRace(
+                Career.ChampionshipRulesetData.SpecialTypes.FormulaE)
+            || Game.instance.vehicleManager.GetPlayerVehicles().Any(vehicle =>
+                vehicle.sessionTraits?.HasTraitContainingBonus(TraitBonus.ATTACK_MODE) == true);
         if (attackModeVisible && mChevronGroup == null && visual != null) CreateAttackModeChevrons();
         for (var i = 0; i < mChevrons.Count; i++)
         {
             var zone = mChevrons[i].zoneID;
             var next = i + 1 < mChevrons.Count ? mChevrons[i + 1] : null;
-            if (i == 0 || mChevrons[i - 1].zoneID != zone) mChevrons[i].Setup(next, AttackModeChevron.Mode.FadeIn);
-            else if (next?.zoneID == zone) mChevrons[i].Setup(next, AttackModeChevron.Mode.Normal);
-            else mChevrons[i].Setup(null, AttackModeChevron.Mode.FadeOut);
+            if (i == 0 || mChevrons[i - 1].zoneID != zone)
+                mChevrons[i].Setup(next, AttackModeChevron.Mode.FadeIn);
+            else if (next?.zoneID == zone)
+                mChevrons[i].Setup(next, AttackModeChevron.Mode.Normal);
+            else
+                mChevrons[i].Setup(null, AttackModeChevron.Mode.FadeOut);
         }
     }
 
@@ -241,7 +261,8 @@ public sealed partial class CircuitScene
             arrow.Mark(new(side * 1.05f, 0.02f, 0), lengthDirection * 1.5f, widthDirection * 0.28f, 0.2f);
         }
         var mesh = arrow.Build("chevron");
-        var markMaterial = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 3, IsTwoSided = true };
+        var markMaterial = new Material("Mark")
+            { Blending = Blending.Alpha, IsDecal = true, Order = 3, IsTwoSided = true };
         var (path, track) = (GetTrackPath(), GetTrackPath().data);
         for (var zone = 0; zone < track.attackModeData.Length; zone++)
         {
@@ -268,7 +289,8 @@ public sealed partial class CircuitScene
     }
 
     /// <summary>One of the arrows in an attack-mode zone; null if the zone has fewer arrows.</summary>
-    public AttackModeChevron? GetChevron(int index, int zone) => mChevrons.Where(chevron => chevron.zoneID == zone).ElementAtOrDefault(index);
+    public AttackModeChevron? GetChevron(int index, int zone) =>
+        mChevrons.Where(chevron => chevron.zoneID == zone).ElementAtOrDefault(index);
 
     protected override void OnFrame()
     {

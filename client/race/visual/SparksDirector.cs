@@ -20,7 +20,8 @@ public sealed class SparksDirector
         mNextPlayerSparkCount = RandomUtility.GetRandomInc(minSparksUntilPlayer, maxSparksUntilPlayer);
         mContainer?.Destroy();
         mContainer = new("Effects");
-        for (var i = 0; i < mSparkEffects.Length; i++) mSparkEffects[i] = new Node("Sparks_VFX", mContainer).Add<SparksEffectEntry>();
+        for (var i = 0; i < mSparkEffects.Length; i++)
+            mSparkEffects[i] = new Node("Sparks_VFX", mContainer).Add<SparksEffectEntry>();
     }
 
     public void OnUpdate()
@@ -37,7 +38,8 @@ public sealed class SparksDirector
         {
             var sparkShowerCount = Math.Min(free, mTargetVehicles.Count);
             if (sparkShowerCount > 1) sparkShowerCount = RandomUtility.GetRandomInc(1, sparkShowerCount);
-            for (var i = 0; i < sparkShowerCount; i++) Array.Find(mSparkEffects, static effect => !effect.IsActive)?.TryActivate(PickTargetVehicle(), 1);
+            for (var i = 0; i < sparkShowerCount; i++)
+                Array.Find(mSparkEffects, static effect => !effect.IsActive)?.TryActivate(PickTargetVehicle(), 1);
         }
         mCooldownTimer = minCooldownSec + (maxCooldownSec - minCooldownSec) * RandomUtility.GetRandom01();
     }
@@ -45,9 +47,13 @@ public sealed class SparksDirector
     private RacingVehicle PickTargetVehicle()
     {
         var target = mTargetVehicles[RandomUtility.GetRandom(0, mTargetVehicles.Count)];
-        if (mNextPlayerSparkCount < 1 && App.instance.sessionCameraManager.cameraController.vehicle is RacingVehicle followedVehicle && mTargetVehicles.Contains(followedVehicle))
+        if (mNextPlayerSparkCount < 1
+            && App.instance.sessionCameraManager.cameraController.vehicle is RacingVehicle followedVehicle
+            && mTargetVehicles.Contains(followedVehicle))
             target = followedVehicle;
-        mNextPlayerSparkCount = target.driver.IsPlayersDriver() ? RandomUtility.GetRandomInc(minSparksUntilPlayer, maxSparksUntilPlayer) : mNextPlayerSparkCount - 1;
+        mNextPlayerSparkCount = target.driver.IsPlayersDriver()
+            ? RandomUtility.GetRandomInc(minSparksUntilPlayer, maxSparksUntilPlayer)
+            : mNextPlayerSparkCount - 1;
         return target;
     }
 
@@ -55,11 +61,15 @@ public sealed class SparksDirector
     private void GetCameraVisibleVehicles()
     {
         mTargetVehicles.Clear();
-        if (!App.IsActive() || App.instance.sessionCameraManager.cameraController.GetCamera() is not { Running: true } camera) return;
+        if (!App.IsActive() || App.instance.sessionCameraManager.cameraController.GetCamera() is not
+            { Running: true } camera)
+            return;
         foreach (var vehicle in mSessionManager!.standings)
         {
-            if (vehicle.visualVehicle is not { IsModelVisible: true } car || !vehicle.vehicleData.hasCrossedStartLine || vehicle.vehicleData.hasSeenChequeredFlag
-                || vehicle.pathController.currentPathType != PathController.PathType.Track) continue;
+            if (vehicle.visualVehicle is not { IsModelVisible: true } car || !vehicle.vehicleData.hasCrossedStartLine
+                || vehicle.vehicleData.hasSeenChequeredFlag
+                || vehicle.pathController.currentPathType != PathController.PathType.Track)
+                continue;
             var viewportPosition = camera.ToViewport(car.Node.Transform.Position);
             if (viewportPosition is { X: >= 0 and <= 1, Y: >= 0 and <= 1, Z: > 0 }) mTargetVehicles.Add(vehicle);
         }

@@ -42,8 +42,10 @@ public sealed class SparksEffectEntry : Component
     {
         if (!mActive) return;
         var delta = Clock.CappedDelta * mSpeed;
-        if (mCar is { IsModelVisible: true } car && (mEmissionSecondsLeft -= delta) > 0) EmitSparks(car);
-        else mCar = null;
+        if (mCar is { IsModelVisible: true } car && (mEmissionSecondsLeft -= delta) > 0)
+            EmitSparks(car);
+        else
+            mCar = null;
         mSparkRenderer.Clear();
         for (var i = particleSystems.Count - 1; i >= 0; i--)
         {
@@ -52,7 +54,8 @@ public sealed class SparksEffectEntry : Component
             spark.Speed = spark.Speed * (1 - 1.2f * delta) - new Vector3(0, 9.8f * delta, 0);
             spark.Position += spark.Speed * delta;
             if (spark.Position.Y < 0.03f) (spark.Position.Y, spark.Speed.Y) = (0.03f, -spark.Speed.Y * 0.4f);
-            if (spark.SecondsLeft <= 0) particleSystems.RemoveAt(i);
+            if (spark.SecondsLeft <= 0)
+                particleSystems.RemoveAt(i);
             else
             {
                 particleSystems[i] = spark;
@@ -69,9 +72,11 @@ public sealed class SparksEffectEntry : Component
         for (var i = 0; i < sparksPerFrame; i++)
             particleSystems.Add(new()
             {
-                Position = car.sparksHolder + velocity * (Clock.CappedDelta * -Chance()) + new Vector3(GetRandomOffset(0.5f), 0.05f, GetRandomOffset(0.5f)),
+                Position = car.sparksHolder + velocity * (Clock.CappedDelta * -Chance())
+                    + new Vector3(GetRandomOffset(0.5f), 0.05f, GetRandomOffset(0.5f)),
                 SecondsLeft = 0.3f + Chance() * 0.45f,
-                Speed = velocity * (0.72f + Chance() * 0.22f) + new Vector3(GetRandomOffset(2.4f), 0.8f + Chance() * 3, GetRandomOffset(2.4f)),
+                Speed = velocity * (0.72f + Chance() * 0.22f)
+                    + new Vector3(GetRandomOffset(2.4f), 0.8f + Chance() * 3, GetRandomOffset(2.4f)),
             });
 
         static float Chance() => RandomUtility.GetRandom01();

@@ -22,7 +22,8 @@ public sealed class StartLights : Component
     public static StartLights Create(Node parent, Vector3 startBridgePosition, Vector3 drivingDirection)
     {
         var node = new Node("StartLights", parent);
-        (node.Transform.Position, node.Transform.Rotation) = (startBridgePosition, Angles.GetLookRotation(drivingDirection));
+        (node.Transform.Position, node.Transform.Rotation) =
+            (startBridgePosition, Angles.GetLookRotation(drivingDirection));
         var lights = node.Add<StartLights>();
         lights.Build();
         return lights;
@@ -82,7 +83,9 @@ public sealed class StartLights : Component
     {
         if (secondsSinceSequenceStart is not { } previousSeconds) return;
         secondsSinceSequenceStart = previousSeconds + Clock.Delta;
-        Show(secondsSinceSequenceStart >= secondsUntilLightsOut ? 0 : Math.Min(lampCount, (int)(secondsSinceSequenceStart.Value / lampIntervalSeconds)));
+        Show(secondsSinceSequenceStart >= secondsUntilLightsOut
+            ? 0
+            : Math.Min(lampCount, (int)(secondsSinceSequenceStart.Value / lampIntervalSeconds)));
         if (secondsSinceSequenceStart > secondsUntilSequenceEnd) secondsSinceSequenceStart = null;
     }
 
@@ -94,7 +97,10 @@ public sealed class StartLights : Component
         for (var i = 0; i < lampCount; i++)
         {
             GameUtility.SetActive(mLamps[i], i < litLampCount);
-            if (i < litLampCount) mGlow.Add(Vector3.Transform(new((i - (lampCount - 1) / 2f) * 1.9f, 5.85f, -0.9f), Node.Transform.WorldMatrix), 4.2f, new(1, 0.07f, 0.04f, 0.75f));
+            if (i < litLampCount)
+                mGlow.Add(
+                    Vector3.Transform(new((i - (lampCount - 1) / 2f) * 1.9f, 5.85f, -0.9f), Node.Transform.WorldMatrix),
+                    4.2f, new(1, 0.07f, 0.04f, 0.75f));
         }
     }
 }

@@ -12,11 +12,13 @@ public sealed class VisualVehicle : Component
     /// <summary>
     /// How far behind the middle of the car sparks begin, in metres, indexed by the vehicle ID of the livery.
     /// </summary>
-    private static readonly float[] sparksLocalPositions = [2.5f, 2.3f, 2.4f, 2.1f, 2.4f, 2.2f, 2.2f, 2.4f, 2.3f, 2.4f, 2.4f, 2.4f];
+    private static readonly float[] sparksLocalPositions =
+        [2.5f, 2.3f, 2.4f, 2.1f, 2.4f, 2.2f, 2.2f, 2.4f, 2.3f, 2.4f, 2.4f, 2.4f];
 
     /// <summary>The safety car has the body of a GT car.</summary>
     private const string SafetyCarBody = "GT";
-    private static readonly CarPaint SafetyCarPaint = new("Halo", new SKColor(236, 238, 242), new SKColor(242, 150, 30), new SKColor(30, 32, 40), 0, "SAFETY");
+    private static readonly CarPaint SafetyCarPaint = new("Halo", new SKColor(236, 238, 242), new SKColor(242, 150, 30),
+        new SKColor(30, 32, 40), 0, "SAFETY");
 
     private CarModel? mCarModel;
     private LiveryTextureCache mLiveries = null!;
@@ -27,8 +29,12 @@ public sealed class VisualVehicle : Component
     private Compound? mCompound;
 
     public Vehicle vehicle { get; private set; } = null!;
-    public IconMode iconMode => !mShowCarModel ? IconMode.Visible : mSecondsSinceFadeStart < iconFadeInterval ? IconMode.FadingOut : IconMode.Hidden;
-    public float iconAlpha => iconMode switch { IconMode.Visible => 1, IconMode.FadingOut => 1 - mSecondsSinceFadeStart / iconFadeInterval, _ => 0 };
+    public IconMode iconMode => !mShowCarModel ? IconMode.Visible : mSecondsSinceFadeStart < iconFadeInterval
+        ? IconMode.FadingOut : IconMode.Hidden;
+    public float iconAlpha => iconMode switch
+    {
+        IconMode.Visible => 1, IconMode.FadingOut => 1 - mSecondsSinceFadeStart / iconFadeInterval, _ => 0
+    };
     public float shownSpeed => motionSmoother.speed;
 
     /// <summary>Icons of a higher layer are drawn over those of lower ones.</summary>
@@ -37,7 +43,8 @@ public sealed class VisualVehicle : Component
     public bool IsCarVisible() => mShowCarModel;
     public bool IsRendered() => true;
     public bool IsModelVisible => mShowCarModel && mCarModel != null && Node.Active;
-    public Vector3 sparksHolder => modelPosition with { Y = 0 } - Node.Transform.Forward * sparksLocalPositions[mVehicleID];
+    public Vector3 sparksHolder =>
+        modelPosition with { Y = 0 } - Node.Transform.Forward * sparksLocalPositions[mVehicleID];
 
     public Transform modelTransform => (mCarModel?.Node ?? Node).Transform;
     public Vector3 modelPosition => modelTransform.Position;
@@ -47,7 +54,8 @@ public sealed class VisualVehicle : Component
     /// <summary>Metres from the start line on the track; null in the pits.</summary>
     public float? distanceAlongTrack => motionSmoother.distanceAlongTrack;
 
-    private static SessionCameraController? Controller => App.IsActive() ? App.instance.sessionCameraManager?.cameraController : null;
+    private static SessionCameraController? Controller =>
+        App.IsActive() ? App.instance.sessionCameraManager?.cameraController : null;
     private RacingVehicle? Racing => vehicle as RacingVehicle;
 
     /// <param name="liveries">The livery textures of all cars in this race.</param>
@@ -65,7 +73,8 @@ public sealed class VisualVehicle : Component
         var livery = Racing == null ? null : GetLivery(Racing.driver);
         mVehicleID = livery?.VehicleID is >= 0 and var id && id < sparksLocalPositions.Length ? id : 0;
         // A team without a livery drives in grey.
-        mCarModel = new CarModel(Node, Racing == null ? SafetyCarBody : CarRenderManager.instance.GetCarBodyType(livery));
+        mCarModel = new CarModel(Node,
+            Racing == null ? SafetyCarBody : CarRenderManager.instance.GetCarBodyType(livery));
         mCarModel.Node.Transform.LocalPosition = new(0, -height, 0);
         if (World.Current.HasWindow) CarMeshes.PrepareWheels(mCarModel.Body);
         ReloadCarLivery();
@@ -78,7 +87,8 @@ public sealed class VisualVehicle : Component
         mCarModel.SetLivery(mLiveries.Get(paint, mCarModel.Body, liveryTextureSize), paint.SurfaceFinish);
     }
 
-    private static Career.LiveryPropertiesEntry? GetLivery(Driver inDriver) => Game.instance.teamManager.GetTeamByID(inDriver.GetSimTeamData()!.teamID)?.GetLiveryData();
+    private static Career.LiveryPropertiesEntry? GetLivery(Driver inDriver) => Game.instance.teamManager
+        .GetTeamByID(inDriver.GetSimTeamData()!.teamID)?.GetLiveryData();
 
     /// <summary>
     /// The player's cars look as in his garage, with the same numbers and sponsors. Other cars get higher numbers.
@@ -86,7 +96,8 @@ public sealed class VisualVehicle : Component
     private static CarPaint GetPaint(int inID, Driver inDriver)
     {
         var isPlayersCar = inDriver.IsPlayersDriver();
-        return CarRenderManager.instance.GetPaint(GetLivery(inDriver), inID % 2 + 1 + (isPlayersCar ? 0 : (inID / 2 + 1) * 9),
+        return CarRenderManager.instance.GetPaint(GetLivery(inDriver),
+            inID % 2 + 1 + (isPlayersCar ? 0 : (inID / 2 + 1) * 9),
             isPlayersCar ? CarRenderManager.SignedSponsorName : CircuitTexturePainter.Sponsor(inID / 2 * 3 + 1));
     }
 
@@ -115,7 +126,9 @@ public sealed class VisualVehicle : Component
 
     public void OnUpdate()
     {
-        var scale = Controller is { type: SessionCameraController.Behaviour.Static, isTransitioning: false } ? mCarScaling.maxScale : mCarScaling.minScale;
+        var scale = Controller is { type: SessionCameraController.Behaviour.Static, isTransitioning: false }
+            ? mCarScaling.maxScale
+            : mCarScaling.minScale;
         if (MathF.Abs(scale - mCurrentScale) > 1e-4f)
         {
             mCurrentScale = scale;
@@ -124,9 +137,12 @@ public sealed class VisualVehicle : Component
 
         if (mCarModel != null)
         {
-            mCarModel.RollWheels(motionSmoother.distanceSinceLastFrame, motionSmoother.headingChangeSinceLastFrame * 180 / MathF.PI);
-            mCarModel.Light(distanceAlongTrack is { } knownDistance && Game.instance.sessionManager.circuit?.road is { } road
-                ? road.GetLightLevel((int)(knownDistance / road.Spacing)) : 1);
+            mCarModel.RollWheels(motionSmoother.distanceSinceLastFrame,
+                motionSmoother.headingChangeSinceLastFrame * 180 / MathF.PI);
+            mCarModel.Light(distanceAlongTrack is { } knownDistance
+                && Game.instance.sessionManager.circuit?.road is { } road
+                    ? road.GetLightLevel((int)(knownDistance / road.Spacing))
+                    : 1);
             mHeightOnJacks += ((mIsOnJacks ? jackHeight : 0) - mHeightOnJacks) * 0.5f;
             mCarModel.Node.Transform.LocalPosition = new(0, mHeightOnJacks - height, 0);
         }
@@ -164,21 +180,34 @@ public sealed class VisualVehicle : Component
     {
         switch (ShowCarSettings.GetMode())
         {
-            case ShowCarSettings.ShowCarMode.Models: ShowCarModel(true, false); break;
-            case ShowCarSettings.ShowCarMode.Icons: ShowCarModel(false, false); break;
-            default: UpdateCarAutoVisibility(); break;
+            case ShowCarSettings.ShowCarMode.Models:
+                ShowCarModel(true, false);
+                break;
+            case ShowCarSettings.ShowCarMode.Icons:
+                ShowCarModel(false, false);
+                break;
+            default:
+                UpdateCarAutoVisibility();
+                break;
         }
     }
 
     private void UpdateCarAutoVisibility()
     {
         if (Controller is not { } controller) return;
-        var carLockBehaviour = (CarLockCameraBehaviour)controller.GetBehaviour(SessionCameraController.Behaviour.CarLock);
+        var carLockBehaviour =
+            (CarLockCameraBehaviour)controller.GetBehaviour(SessionCameraController.Behaviour.CarLock);
         // While the camera moves up or down, use its current distance, not the one at the end of the movement.
-        if (controller.isTransitioning && controller.type is (SessionCameraController.Behaviour.CarLock or SessionCameraController.Behaviour.Static))
-            ShowCarModel(!carLockBehaviour.IsTooFarToSeeCars(Vector3.Distance(controller.Node.Transform.Position, controller.targetPosition)), false);
-        else if (controller.type == SessionCameraController.Behaviour.CarLock) ShowCarModel(!carLockBehaviour.useIcons, false);
-        else if (controller.type is SessionCameraController.Behaviour.Helicopter or SessionCameraController.Behaviour.Static or SessionCameraController.Behaviour.Qualify)
+        if (controller.isTransitioning
+            && controller.type is (SessionCameraController.Behaviour.CarLock
+                or SessionCameraController.Behaviour.Static))
+            ShowCarModel(
+                !carLockBehaviour.IsTooFarToSeeCars(Vector3.Distance(controller.Node.Transform.Position,
+                    controller.targetPosition)), false);
+        else if (controller.type == SessionCameraController.Behaviour.CarLock)
+            ShowCarModel(!carLockBehaviour.useIcons, false);
+        else if (controller.type is SessionCameraController.Behaviour.Helicopter
+            or SessionCameraController.Behaviour.Static or SessionCameraController.Behaviour.Qualify)
             ShowCarModel(false, false);
     }
 

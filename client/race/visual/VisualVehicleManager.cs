@@ -25,8 +25,9 @@ public sealed class VisualVehicleManager
     {
         if (!World.Current.HasWindow) return;
         for (var team = 0; team < inChampionship.teams.Count; team++)
-            for (var car = 0; car < SimulationTeamData.mainDriverCount; car++)
-                if (inChampionship.teams[team].GetSimulationDriver(car) is { } driver) VisualVehicle.PreloadCarModel(2 * team + car, driver, mLiveries);
+        for (var car = 0; car < SimulationTeamData.mainDriverCount; car++)
+            if (inChampionship.teams[team].GetSimulationDriver(car) is { } driver)
+                VisualVehicle.PreloadCarModel(2 * team + car, driver, mLiveries);
         VisualVehicle.PreloadSafetyCarModel(mLiveries);
     }
 
@@ -51,11 +52,13 @@ public sealed class VisualVehicleManager
     {
         foreach (var car in mVisualVehicles)
             if (car.vehicle is RacingVehicle racing)
-                car.iconLayer = racing.driver.IsPlayersDriver() ? 3 : Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { isRival: true } ? 2 : 1;
+                car.iconLayer = racing.driver.IsPlayersDriver() ? 3
+                    : Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { isRival: true } ? 2 : 1;
     }
 
     /// <summary>Creates a disc that stands for a car on the qualifying map.</summary>
-    public QualifyingVehicle CreateQualifyingVehicle() => new Node("QualifyingCar", mCarContainer).Add<QualifyingVehicle>();
+    public QualifyingVehicle CreateQualifyingVehicle() =>
+        new Node("QualifyingCar", mCarContainer).Add<QualifyingVehicle>();
 
     public void DestroyCar(VisualVehicle inCar)
     {
@@ -75,7 +78,8 @@ public sealed class VisualVehicleManager
     public void DestroyCars()
     {
         foreach (var child in mCarContainer.Children.ToArray())
-            if (child != mCarMarkers.Node && child != mEffects.Node) child.Destroy();
+            if (child != mCarMarkers.Node && child != mEffects.Node)
+                child.Destroy();
         mVisualVehicles.Clear();
         ClearLiveriesAndEffects();
     }
@@ -94,11 +98,14 @@ public sealed class VisualVehicleManager
         foreach (var car in mVisualVehicles)
         {
             car.OnUpdate();
-            if (car.IsModelVisible) mEffects.Cars.Add((car.modelTransform, car.shownSpeed, MathF.Abs(car.motionSmoother.offsetFromRoadMiddle), car.hasHeadlamps));
+            if (car.IsModelVisible)
+                mEffects.Cars.Add((car.modelTransform, car.shownSpeed,
+                    MathF.Abs(car.motionSmoother.offsetFromRoadMiddle), car.hasHeadlamps));
         }
     }
 
-    public void UpdateWorldCamera() => mEffects.Camera = App.IsActive() ? App.instance.sessionCameraManager?.cameraController?.GetCamera() : null;
+    public void UpdateWorldCamera() => mEffects.Camera =
+        App.IsActive() ? App.instance.sessionCameraManager?.cameraController?.GetCamera() : null;
 
     public void ReloadVehicleLiveries()
     {

@@ -7,8 +7,9 @@ public sealed class CommentaryManager
 {
     public enum Source
     {
-        New1stPlaceDriver, DriverLeavesPits, DriverComesIn, Retirements, Crashes, DriverOutOfFuel, Overtakes, OvertakesSeveralCars,
-        TeamOrders, BlueFlags, DriverDropsPosition, DriverSetsPB, DriverExitingPitlane, NewLap, SessionStarts, SessionEnds,
+        New1stPlaceDriver, DriverLeavesPits, DriverComesIn, Retirements, Crashes, DriverOutOfFuel, Overtakes,
+        OvertakesSeveralCars, TeamOrders, BlueFlags, DriverDropsPosition, DriverSetsPB, DriverExitingPitlane, NewLap,
+        SessionStarts, SessionEnds,
     }
 
     public delegate void NewCommentaryEntry(string text, Source source);
@@ -51,7 +52,8 @@ public sealed class CommentaryManager
 
     // The last known state of each of the player's two cars
     private readonly PathType[] mPlayersPathTypes = new PathType[playerDriverCount];
-    private readonly float[] mPlayerDriverStandingsMessageCooldown = new float[playerDriverCount], mFastestLaps = new float[playerDriverCount];
+    private readonly float[] mPlayerDriverStandingsMessageCooldown = new float[playerDriverCount],
+        mFastestLaps = new float[playerDriverCount];
     private readonly int[] mPlayerDriverStandings = new int[playerDriverCount];
     private readonly RacingVehicle?[] mCarsAhead = new RacingVehicle?[playerDriverCount];
 
@@ -91,11 +93,14 @@ public sealed class CommentaryManager
         mCommentDisplaySecondsLeft -= Clock.Delta;
         // Say nothing before the start lights go out, although the
         // flag is already green while the cars are on the grid.
-        if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not (IRaceInProgressState or TutorialSessionState)) return;
+        if (mCurrentFlag == SessionManager.Flag.None
+            && Game.instance.stateManager.currentState is not (IRaceInProgressState or TutorialSessionState))
+            return;
         var session = Game.instance.sessionManager;
         AnnounceStartAndWinner(session);
         foreach (var vehicle in Game.instance.vehicleManager.vehicles)
-            if (vehicle.id < mVehicleBehaviours.Length) AnnounceCarEvents(session, vehicle);
+            if (vehicle.id < mVehicleBehaviours.Length)
+                AnnounceCarEvents(session, vehicle);
         AnnounceNewLeader(session);
         if (session.lap != mCurrentLap && mCommentDisplaySecondsLeft <= 0)
         {
@@ -106,21 +111,25 @@ public sealed class CommentaryManager
                 ExecuteCommentary(Source.NewLap, new() { intValue1 = session.lap, intValue2 = session.lapCount });
         }
         foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles())
-            if (!vehicle.vehicleData.isRetired) AnnouncePlayerCarEvents(vehicle, vehicle.carID);
+            if (!vehicle.vehicleData.isRetired)
+                AnnouncePlayerCarEvents(vehicle, vehicle.carID);
     }
 
     private void AnnounceStartAndWinner(SessionManager session)
     {
         if (session.flag != mCurrentFlag)
         {
-            if (mCurrentFlag == SessionManager.Flag.None && session.flag == SessionManager.Flag.Green && session.lap <= 1) ExecuteCommentary(Source.SessionStarts);
+            if (mCurrentFlag == SessionManager.Flag.None && session.flag == SessionManager.Flag.Green
+                && session.lap <= 1)
+                ExecuteCommentary(Source.SessionStarts);
             mCurrentFlag = session.flag;
             mSecondsSinceFinish = 0;
         }
 
         // The standings are updated only once a second, so wait until they show which car has really won.
         if (session.flag != SessionManager.Flag.Chequered || mSecondsSinceFinish >= WinnerAnnouncementDelaySeconds
-            || (mSecondsSinceFinish += Clock.Delta) < WinnerAnnouncementDelaySeconds) return;
+            || (mSecondsSinceFinish += Clock.Delta) < WinnerAnnouncementDelaySeconds)
+            return;
         Announce(Source.SessionEnds, session.GetLeader());
     }
 
@@ -131,8 +140,10 @@ public sealed class CommentaryManager
         if (data.currentBehaviour != behaviour)
         {
             behaviour = data.currentBehaviour;
-            if (behaviour == Behaviour.Retired) Announce(Source.Retirements, vehicle);
-            else if (behaviour == Behaviour.BlueFlag && vehicle.driver.IsPlayersDriver()) Announce(Source.BlueFlags, vehicle);
+            if (behaviour == Behaviour.Retired)
+                Announce(Source.Retirements, vehicle);
+            else if (behaviour == Behaviour.BlueFlag && vehicle.driver.IsPlayersDriver())
+                Announce(Source.BlueFlags, vehicle);
         }
         var isOutOfFuel = session.isSessionActive && data.fuel.GetNormalisedFuelLevel() == 0;
         if (isOutOfFuel == mVehicleOutOfFuel[vehicle.id]) return;
@@ -144,7 +155,9 @@ public sealed class CommentaryManager
     {
         // Don't announce a new leader after the finish. The standings still
         // change for a moment, but only the winner is announced then.
-        if (mCommentDisplaySecondsLeft > 0 || FindCarInPlace(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
+        if (mCommentDisplaySecondsLeft > 0 || FindCarInPlace(1) is not { } leader || leader.driver == mFirstPlaceDriver
+            || session.flag == SessionManager.Flag.Chequered)
+            return;
         if (mFirstPlaceDriver != null)
         {
             // Name the car in second place as well. If it has retired, name the third car
@@ -156,7 +169,8 @@ public sealed class CommentaryManager
             // This line of commentary also tells the player which car is second. If one of his cars is
             // first or second, store its place as announced, so that the same change isn't announced again.
             foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles())
-                if (vehicle.mStandingsPosition <= 2) RememberPlace(vehicle);
+                if (vehicle.mStandingsPosition <= 2)
+                    RememberPlace(vehicle);
         }
         mFirstPlaceDriver = leader.driver;
     }
@@ -167,7 +181,8 @@ public sealed class CommentaryManager
         if (data.fastestLapTime != mFastestLaps[car] && mCommentDisplaySecondsLeft <= 0)
         {
             mFastestLaps[car] = data.fastestLapTime;
-            if (data.currentLap >= 2 && Game.instance.sessionManager.fastestLapTime > 0) Announce(Source.DriverSetsPB, vehicle);
+            if (data.currentLap >= 2 && Game.instance.sessionManager.fastestLapTime > 0)
+                Announce(Source.DriverSetsPB, vehicle);
         }
 
         var path = vehicle.pathController.currentPathType;
@@ -198,11 +213,13 @@ public sealed class CommentaryManager
         if (place != mPlaceTrends[car].Place) mPlaceTrends[car] = (place, place < mPlaceTrends[car].Place);
 
         // Don't announce places while a car is in the pits, because they change with the stops of other cars.
-        if (announcedPlace == 0 || vehicle.vehicleData.IsInPitlaneArea()) RememberPlace(vehicle);
+        if (announcedPlace == 0 || vehicle.vehicleData.IsInPitlaneArea())
+            RememberPlace(vehicle);
 
         // Announce nothing after the car's finish, because its place no longer changes by overtaking.
         // Leave out changes of the leader, because AnnounceNewLeader announces them.
-        else if (mCommentDisplaySecondsLeft <= 0 && place != announcedPlace && place < announcedPlace == mPlaceTrends[car].Gains
+        else if (mCommentDisplaySecondsLeft <= 0 && place != announcedPlace
+            && place < announcedPlace == mPlaceTrends[car].Gains
             && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
             && place != 1 && (announcedPlace, place) != (1, 2))
         {
@@ -227,20 +244,22 @@ public sealed class CommentaryManager
         if (gainedPlaces == 1 && carBehind != null && carBehind == mCarsAhead[car]
             && carBehind.vehicleData is { isRetired: false, isEliminated: false } other && !other.IsInPitlaneArea())
             Announce(Source.Overtakes, vehicle, carBehind);
-        else Announce(Source.OvertakesSeveralCars, vehicle);
+        else
+            Announce(Source.OvertakesSeveralCars, vehicle);
     }
 
     /// <summary>
     /// Whether the car has only swapped places with its team-mate. That is announced once, for the team-mate.
     /// </summary>
     private bool HasLostPlaceToTeamMate(RacingVehicle vehicle, int car) =>
-        vehicle.mStandingsPosition == mPlayerDriverStandings[car] + 1 && FindCarInPlace(vehicle.mStandingsPosition - 1) == Game.instance.vehicleManager.GetTeamMate(vehicle);
+        vehicle.mStandingsPosition == mPlayerDriverStandings[car] + 1 && FindCarInPlace(vehicle.mStandingsPosition - 1)
+        == Game.instance.vehicleManager.GetTeamMate(vehicle);
 
     private void RememberPlace(RacingVehicle vehicle)
-        {
-            mPlayerDriverStandings[vehicle.carID] = vehicle.mStandingsPosition;
-            mCarsAhead[vehicle.carID] = FindCarInPlace(vehicle.mStandingsPosition - 1);
-        }
+    {
+        mPlayerDriverStandings[vehicle.carID] = vehicle.mStandingsPosition;
+        mCarsAhead[vehicle.carID] = FindCarInPlace(vehicle.mStandingsPosition - 1);
+    }
 
     /// <summary>
     /// Finds a car by its own place, because the list of standings is updated later and may still have the old order.
@@ -248,7 +267,8 @@ public sealed class CommentaryManager
     private static RacingVehicle? FindCarInPlace(int place)
     {
         foreach (var other in Game.instance.vehicleManager.vehicles)
-            if (other.mStandingsPosition == place) return other;
+            if (other.mStandingsPosition == place)
+                return other;
         return null;
     }
 
@@ -267,7 +287,8 @@ public sealed class CommentaryManager
         mHasExecutedCommentary = true;
         mCommentDisplaySecondsLeft = MinDisplaySeconds;
         var isBatteryEmpty = source == Source.DriverOutOfFuel && Game.instance.sessionManager.view.HasElectricCars;
-        OnNewCommentaryEntry?.Invoke(Localisation.Localise(isBatteryEmpty ? Texts.CommentaryOutOfCharge
+        OnNewCommentaryEntry?.Invoke(Localisation.Localise(isBatteryEmpty
+            ? Texts.CommentaryOutOfCharge
             : RandomTextKeyPicker.PickRandomKey(commentaryEntries[source]), values), source);
     }
 }
@@ -277,5 +298,6 @@ internal static class RandomTextKeyPicker
     /// <summary>
     /// Picks one of the text keys at random. The last key in the list is never picked, unless it is the only one.
     /// </summary>
-    public static string PickRandomKey(string[] keys) => keys.Length == 1 ? keys[0] : keys[RandomUtility.GetRandom(0, keys.Length - 1)];
+    public static string PickRandomKey(string[] keys) =>
+        keys.Length == 1 ? keys[0] : keys[RandomUtility.GetRandom(0, keys.Length - 1)];
 }

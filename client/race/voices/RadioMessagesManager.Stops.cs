@@ -22,7 +22,8 @@ public sealed partial class RadioMessagesManager
     /// </summary>
     private const float MinLapProgressForLessUrgentPitCall = .45f;
 
-    private static readonly Source[] TyreWearMessages = [Source.TyreWearProblemsLow, Source.TyreWearProblemsVeryLow, Source.TyreWearProblemsZero];
+    private static readonly Source[] TyreWearMessages =
+        [Source.TyreWearProblemsLow, Source.TyreWearProblemsVeryLow, Source.TyreWearProblemsZero];
 
     /// <summary>The calls to the pits that one car has received.</summary>
     private sealed class PitStopCallHistory
@@ -63,25 +64,29 @@ public sealed partial class RadioMessagesManager
 
         // Unless it is the last lap, tell a driver if his tyres will only last to the finish if he drives more calmly.
         if (!mCars[car].Sent[(int)Source.ChooseCalmerStyle] && session.lap < session.lapCount
-            && IsStyleTooHardOnTyres(own.DrivingStyle) && own.DriverOrderReceiver!.DrivingStyles.Any(style => !IsStyleTooHardOnTyres(style)))
+            && IsStyleTooHardOnTyres(own.DrivingStyle)
+            && own.DriverOrderReceiver!.DrivingStyles.Any(style => !IsStyleTooHardOnTyres(style)))
             ExecuteMessage(Source.ChooseCalmerStyle, car);
 
         // Don't call a car that has just passed the pit entry. If it was
         // called shortly before, allow another call on the next lap.
         if (own.DriverOrderReceiver?.HasPassedPitEntry != false)
         {
-            if (mTime < pitCallHistory.TimeOfLatestPitCall + 2 * PlayerReactionSeconds) pitCallHistory.IsCalledIn = false;
+            if (mTime < pitCallHistory.TimeOfLatestPitCall + 2 * PlayerReactionSeconds)
+                pitCallHistory.IsCalledIn = false;
             return;
         }
         // If the reason for a call disappears and comes back later, call the car again, but not on the same lap.
         pitCallHistory.IsCallReasonGone |= !advice.IsStopDue;
         if (pitCallHistory.IsCallReasonGone && pitCallHistory.LapOfLatestPitCall != own.CompletedLaps)
-            {
-                pitCallHistory.IsCalledIn = false;
-                pitCallHistory.IsCallReasonGone = false;
-            }
+        {
+            pitCallHistory.IsCalledIn = false;
+            pitCallHistory.IsCallReasonGone = false;
+        }
         if (!advice.IsStopDue) return;
-        if (mPendingPitStopDecision.Car != car && mTime < mPendingPitStopDecision.Until && FindPlayerCar(session, mPendingPitStopDecision.Car) is { IsGoingToPit: false }) return;
+        if (mPendingPitStopDecision.Car != car && mTime < mPendingPitStopDecision.Until
+            && FindPlayerCar(session, mPendingPitStopDecision.Car) is { IsGoingToPit: false })
+            return;
 
         // First check whether the car has the wrong kind of tyres,
         // because that matters more than wear. Say so only once per lap.
@@ -117,24 +122,30 @@ public sealed partial class RadioMessagesManager
     {
         var car = own.TeamCarIndex;
         var pitCallHistory = mCars[own.TeamCarIndex].ReceivedPitCalls;
-        if (session.lap == session.lapCount || own.LapProgress is < MinLapProgressForPitCall or > MaxLapProgressForPitCall
-            || mBlockMessages || mTime < pitCallHistory.TimeOfLatestPitCall + SecondsBetweenWearMessages) return;
+        if (session.lap == session.lapCount
+            || own.LapProgress is < MinLapProgressForPitCall or > MaxLapProgressForPitCall
+            || mBlockMessages || mTime < pitCallHistory.TimeOfLatestPitCall + SecondsBetweenWearMessages)
+            return;
         if (own.LapProgress < MinLapProgressForLessUrgentPitCall && AreTeamMateTyresWorse(session, own)) return;
 
         string text;
         // If the tyres last another lap, only mention that a pit stop costs less time during the safety-car
         // phase. Don't mark the car as called in, so that it can be called again when its tyres are worn.
-        if (own.LapProgress + own.TyreLapsLeft > 2 && session.view.PitLane is var pitLaneTimeLoss && pitLaneTimeLoss.GetPitLaneLossSeconds(own) < pitLaneTimeLoss.UsualLossSeconds)
+        if (own.LapProgress + own.TyreLapsLeft > 2 && session.view.PitLane is var pitLaneTimeLoss
+            && pitLaneTimeLoss.GetPitLaneLossSeconds(own) < pitLaneTimeLoss.UsualLossSeconds)
         {
             if (pitCallHistory.LapOfLatestPitCall == own.CompletedLaps) return;
-            text = Localisation.Localise(ChooseText(session.flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma));
+            text = Localisation.Localise(ChooseText(session.flag == SessionManager.Flag.SafetyCar
+                ? Source.SafetyCarDilemma
+                : Source.VSCDilemma));
         }
         else
         {
             if (pitCallHistory.IsCalledIn) return;
             pitCallHistory.IsCalledIn = true;
             text = wrongTyresMessage is { } tyreChangeMessage
-                ? GetTyreChangeCallText(session.view, neededCompound, car) ?? Localisation.Localise(ChooseText(tyreChangeMessage))
+                ? GetTyreChangeCallText(session.view, neededCompound, car)
+                ?? Localisation.Localise(ChooseText(tyreChangeMessage))
                 : GetPitCallText(car);
         }
         pitCallHistory.LapOfLatestPitCall = own.CompletedLaps;
@@ -143,23 +154,30 @@ public sealed partial class RadioMessagesManager
         ShowMessage(Source.TyreWearProblemsLow, car, text);
     }
 
-    private static string GetPitCallText(int car) => Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
+    private static string GetPitCallText(int car) =>
+        Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
 
     /// <summary>
     /// Returns the text that calls a car to the pits for tyres that don't suit the track yet. To explain the stop, it
     /// names the lap from which they will. Null if the tyres already suit the track: the usual text is enough then.
     /// </summary>
     private static string? GetTyreChangeCallText(IReadOnlyRace race, Compound neededCompound, int car) =>
-        PitAdvice.DescribeWhenTyresSuitTrack(race, neededCompound) is { } change ? $"{GetPitCallText(car)} {change}" : null;
+        PitAdvice.DescribeWhenTyresSuitTrack(race, neededCompound) is { } change
+            ? $"{GetPitCallText(car)} {change}"
+            : null;
 
     private bool AreTeamMateTyresWorse(SessionManager session, ICarView own) =>
-        FindPlayerCar(session, 1 - own.TeamCarIndex) is { IsOutOfRace: false, IsGoingToPit: false, IsInPitLane: false } teamMate
-        && teamMate.TyreLapsLeft < own.TyreLapsLeft && !mCars[teamMate.TeamCarIndex].ReceivedPitCalls.IsCalledIn && session.view.PitAdvisor.GetAdvice(teamMate).IsStopDue;
+        FindPlayerCar(session, 1 - own.TeamCarIndex) is
+            { IsOutOfRace: false, IsGoingToPit: false, IsInPitLane: false } teamMate
+        && teamMate.TyreLapsLeft < own.TyreLapsLeft && !mCars[teamMate.TeamCarIndex].ReceivedPitCalls.IsCalledIn
+        && session.view.PitAdvisor.GetAdvice(teamMate).IsStopDue;
 
-    private static bool CanBeCalledToPits(RacingVehicle vehicle) => vehicle.vehicleData is { isRetired: false, isEliminated: false } data
+    private static bool CanBeCalledToPits(RacingVehicle vehicle) => vehicle.vehicleData is
+            { isRetired: false, isEliminated: false } data
         && !data.IsGoingToPit() && !vehicle.pathController.IsOnPitlanePath();
 
-    private static ICarView? FindPlayerCar(SessionManager session, int car) => session.view.GetPlayersCars().FirstOrDefault(own => own.TeamCarIndex == car);
+    private static ICarView? FindPlayerCar(SessionManager session, int car) =>
+        session.view.GetPlayersCars().FirstOrDefault(own => own.TeamCarIndex == car);
 
     /// <summary>
     /// Warns the player that a car's tyres are worn. If the car has already been called
@@ -169,10 +187,14 @@ public sealed partial class RadioMessagesManager
     {
         var left = own.TyreCondition;
         var pitCallHistory = mCars[own.TeamCarIndex].ReceivedPitCalls;
-        if (left > 0.1f || mTime < pitCallHistory.TimeOfLatestPitCall + SecondsBetweenWearMessages || (left > 0 && pitCallHistory.IsCalledIn)) return;
+        if (left > 0.1f || mTime < pitCallHistory.TimeOfLatestPitCall + SecondsBetweenWearMessages
+            || (left > 0 && pitCallHistory.IsCalledIn))
+            return;
         pitCallHistory.IsCalledIn = true;
         pitCallHistory.TimeOfLatestPitCall = mTime;
-        ExecuteMessage(left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow, own.TeamCarIndex);
+        ExecuteMessage(
+            left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow
+            : Source.TyreWearProblemsLow, own.TeamCarIndex);
     }
 
     private static Source? FindTyreAdvice(Tread fittedTread, Tread neededTread) => (neededTread, fittedTread) switch
@@ -198,10 +220,13 @@ public sealed partial class RadioMessagesManager
         if (flag is not (SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar)) return;
         var race = session.view;
         var pitLaneTimeLoss = session.view.PitLane;
-        if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalledToPits).Select(vehicle => FindPlayerCar(session, vehicle.carID)).OfType<ICarView>()
-            .Where(own => pitLaneTimeLoss.GetPitLaneLossSeconds(own) < pitLaneTimeLoss.UsualLossSeconds && race.PitAdvisor.GetAdvice(own).IsStopDue
-                && mTime > mCars[own.TeamCarIndex].ReceivedPitCalls.TimeOfLatestPitCall)
-            .MinBy(own => own.TyreCondition) is not { TeamCarIndex: var car, CompletedLaps: var lap }) return;
+        if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalledToPits)
+                .Select(vehicle => FindPlayerCar(session, vehicle.carID)).OfType<ICarView>()
+                .Where(own => pitLaneTimeLoss.GetPitLaneLossSeconds(own) < pitLaneTimeLoss.UsualLossSeconds
+                    && race.PitAdvisor.GetAdvice(own).IsStopDue
+                    && mTime > mCars[own.TeamCarIndex].ReceivedPitCalls.TimeOfLatestPitCall)
+                .MinBy(own => own.TyreCondition) is not { TeamCarIndex: var car, CompletedLaps: var lap })
+            return;
         mCars[car].ReceivedPitCalls.LapOfLatestPitCall = lap;
         DelayTeamMatesPitCall(car);
         ExecuteMessage(flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma, car);

@@ -7,11 +7,12 @@ public sealed partial class RadioMessagesManager
 
     public enum Source
     {
-        WrongTyresWets, WrongTyresNeedWets, WrongTyresInters, WrongTyresNeedInters, WrongTyresNeedIntersFromWets, PostPitStopQueuedCars,
-        TeamOrdersLetTeammateThrough, TeamOrdersTeammateOvertaken, TeamOrdersTellDriverToRetire, WeatherChangeToRainy, WeatherChangeRainStops,
-        CarConditionLow, TyreWearProblemsLow, TyreWearProblemsVeryLow, TyreWearProblemsZero, LowOnFuel, HighOnFuel, FuelLowChangingMode,
-        Crash, OvertookRival, OvertakenByRival, RaceEndP1, RaceEndPodium, RaceEndBeatRival, SafetyCarDilemma, VSCDilemma,
-        ChooseCalmerStyle, PitCallTooLate, PitCallRefused,
+        WrongTyresWets, WrongTyresNeedWets, WrongTyresInters, WrongTyresNeedInters, WrongTyresNeedIntersFromWets,
+        PostPitStopQueuedCars, TeamOrdersLetTeammateThrough, TeamOrdersTeammateOvertaken, TeamOrdersTellDriverToRetire,
+        WeatherChangeToRainy, WeatherChangeRainStops, CarConditionLow, TyreWearProblemsLow, TyreWearProblemsVeryLow,
+        TyreWearProblemsZero, LowOnFuel, HighOnFuel, FuelLowChangingMode, Crash, OvertookRival, OvertakenByRival,
+        RaceEndP1, RaceEndPodium, RaceEndBeatRival, SafetyCarDilemma, VSCDilemma, ChooseCalmerStyle, PitCallTooLate,
+        PitCallRefused,
     }
 
     public delegate void NewRadioMessage(int carID, Category category, Source source, string text);
@@ -31,18 +32,34 @@ public sealed partial class RadioMessagesManager
 
     private static readonly Dictionary<Source, string[]> entries = new()
     {
-        [Source.WrongTyresWets] = Keys(40), [Source.WrongTyresNeedWets] = Keys(41), [Source.WrongTyresInters] = Keys(47, 45),
-        [Source.WrongTyresNeedInters] = Keys(49), [Source.WrongTyresNeedIntersFromWets] = Keys(636), [Source.PostPitStopQueuedCars] = Keys(161),
-        [Source.TeamOrdersLetTeammateThrough] = Keys(196), [Source.TeamOrdersTeammateOvertaken] = Keys(214),
-        [Source.TeamOrdersTellDriverToRetire] = Keys(222), [Source.WeatherChangeToRainy] = Keys(224, 225, 226, 227),
-        [Source.WeatherChangeRainStops] = Keys(229, 230, 231), [Source.CarConditionLow] = Keys(314, 317),
+        [Source.WrongTyresWets] = Keys(40),
+        [Source.WrongTyresNeedWets] = Keys(41),
+        [Source.WrongTyresInters] = Keys(47, 45),
+        [Source.WrongTyresNeedInters] = Keys(49),
+        [Source.WrongTyresNeedIntersFromWets] = Keys(636),
+        [Source.PostPitStopQueuedCars] = Keys(161),
+        [Source.TeamOrdersLetTeammateThrough] = Keys(196),
+        [Source.TeamOrdersTeammateOvertaken] = Keys(214),
+        [Source.TeamOrdersTellDriverToRetire] = Keys(222),
+        [Source.WeatherChangeToRainy] = Keys(224, 225, 226, 227),
+        [Source.WeatherChangeRainStops] = Keys(229, 230, 231),
+        [Source.CarConditionLow] = Keys(314, 317),
         [Source.TyreWearProblemsLow] = Keys(330, 331, 332, 333, 334, 335, 336, 337),
-        [Source.TyreWearProblemsVeryLow] = Keys(338, 339, 340, 341, 341), [Source.TyreWearProblemsZero] = Keys(343, 344, 345, 346, 347),
-        [Source.LowOnFuel] = Keys(380, 381, 382, 383, 384), [Source.HighOnFuel] = Keys(385, 386, 387, 388, 389),
-        [Source.FuelLowChangingMode] = Keys(624, 625, 626, 627, 628), [Source.Crash] = Keys(400, 401, 402, 403, 404),
-        [Source.OvertookRival] = Keys(440, 442), [Source.OvertakenByRival] = Keys(443), [Source.RaceEndP1] = Keys(458),
-        [Source.RaceEndPodium] = Keys(460), [Source.RaceEndBeatRival] = Keys(463, 465), [Source.SafetyCarDilemma] = Keys(604, 605, 606),
-        [Source.VSCDilemma] = Keys(609, 610, 611), [Source.ChooseCalmerStyle] = [Texts.RadioCalmDown], [Source.PitCallTooLate] = [Texts.RadioNextLap],
+        [Source.TyreWearProblemsVeryLow] = Keys(338, 339, 340, 341, 341),
+        [Source.TyreWearProblemsZero] = Keys(343, 344, 345, 346, 347),
+        [Source.LowOnFuel] = Keys(380, 381, 382, 383, 384),
+        [Source.HighOnFuel] = Keys(385, 386, 387, 388, 389),
+        [Source.FuelLowChangingMode] = Keys(624, 625, 626, 627, 628),
+        [Source.Crash] = Keys(400, 401, 402, 403, 404),
+        [Source.OvertookRival] = Keys(440, 442),
+        [Source.OvertakenByRival] = Keys(443),
+        [Source.RaceEndP1] = Keys(458),
+        [Source.RaceEndPodium] = Keys(460),
+        [Source.RaceEndBeatRival] = Keys(463, 465),
+        [Source.SafetyCarDilemma] = Keys(604, 605, 606),
+        [Source.VSCDilemma] = Keys(609, 610, 611),
+        [Source.ChooseCalmerStyle] = [Texts.RadioCalmDown],
+        [Source.PitCallTooLate] = [Texts.RadioNextLap],
         [Source.PitCallRefused] = [Texts.RadioPitCallRefused],
     };
 
@@ -51,7 +68,9 @@ public sealed partial class RadioMessagesManager
     /// </summary>
     private static readonly Dictionary<Source, string[]> electricCarMessages = new()
     {
-        [Source.LowOnFuel] = [Texts.RadioChargeLow], [Source.HighOnFuel] = [Texts.RadioChargeHigh], [Source.FuelLowChangingMode] = [Texts.RadioChargeLocked],
+        [Source.LowOnFuel] = [Texts.RadioChargeLow],
+        [Source.HighOnFuel] = [Texts.RadioChargeHigh],
+        [Source.FuelLowChangingMode] = [Texts.RadioChargeLocked],
         [Source.CarConditionLow] = [Texts.RadioCarWorn1],
     };
 
@@ -77,17 +96,18 @@ public sealed partial class RadioMessagesManager
     private double mTime;
     private bool mBlockMessages;
 
-    private static string[] Keys(params int[] messageNumbers) => Array.ConvertAll(messageNumbers, number => $"KRD_RaceEvent_{10000000 + number}");
+    private static string[] Keys(params int[] messageNumbers) =>
+        Array.ConvertAll(messageNumbers, number => $"KRD_RaceEvent_{10000000 + number}");
 
     public void OnSessionStart()
-        {
-            mCars = [new(), new()];
-            mIsRaining = null;
-            mFlagCache = SessionManager.Flag.None;
-            mBlockMessages = false;
-            mBlockMessagesTimer = 0;
-            mPendingPitStopDecision = default;
-        }
+    {
+        mCars = [new(), new()];
+        mIsRaining = null;
+        mFlagCache = SessionManager.Flag.None;
+        mBlockMessages = false;
+        mBlockMessagesTimer = 0;
+        mPendingPitStopDecision = default;
+    }
 
     /// <summary>
     /// Call after a reconnection: drops the messages of the next two
@@ -111,7 +131,8 @@ public sealed partial class RadioMessagesManager
             && !tutorialManager.IsInTutorialQueue(unchecked((int)tutorialStepId), TutorialStepsWithoutRadio))
         {
             var haveTeamMatesSwappedPlaces = false;
-            foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) SendDueMessages(session, vehicle, change, ref haveTeamMatesSwappedPlaces);
+            foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles())
+                SendDueMessages(session, vehicle, change, ref haveTeamMatesSwappedPlaces);
             PointOutCheapPitStop(session);
         }
     }
@@ -130,7 +151,8 @@ public sealed partial class RadioMessagesManager
         return isRaining ? Source.WeatherChangeToRainy : Source.WeatherChangeRainStops;
     }
 
-    private void SendDueMessages(SessionManager session, RacingVehicle vehicle, Source? weatherMessage, ref bool haveTeamMatesSwappedPlaces)
+    private void SendDueMessages(SessionManager session, RacingVehicle vehicle, Source? weatherMessage,
+        ref bool haveTeamMatesSwappedPlaces)
     {
         var (car, data) = (vehicle.carID, vehicle.vehicleData);
         if (data.isRetired)
@@ -146,14 +168,17 @@ public sealed partial class RadioMessagesManager
 
             // Don't warn a car that is in the pits or on its way there, because
             // it gets new tyres anyway. Nobody is warned in the first lap.
-            if (session.lap > 1 && CanBeCalledToPits(vehicle) && FindPlayerCar(session, car) is { } own) SendTyreMessages(session, own);
+            if (session.lap > 1 && CanBeCalledToPits(vehicle) && FindPlayerCar(session, car) is { } own)
+                SendTyreMessages(session, own);
         }
         if (data.carConditionNormalized < 0.1f) ExecuteMessage(Source.CarConditionLow, car);
         if (data.fuel.GetTargetFuelLapDelta() > 0.5f) ExecuteMessage(Source.HighOnFuel, car);
         if (data.fuel.GetTargetFuelLapDelta() < -0.5f) ExecuteMessage(Source.LowOnFuel, car);
-        if (data.hasSeenChequeredFlag && (mCars[car].SecondsSinceChequeredFlag += Clock.Delta) > PodiumMessageDelaySeconds)
+        if (data.hasSeenChequeredFlag
+            && (mCars[car].SecondsSinceChequeredFlag += Clock.Delta) > PodiumMessageDelaySeconds)
         {
-            if (vehicle.mStandingsPosition == 1) ExecuteMessage(Source.RaceEndP1, car);
+            if (vehicle.mStandingsPosition == 1)
+                ExecuteMessage(Source.RaceEndP1, car);
             else if (vehicle.mStandingsPosition is 2 or 3) ExecuteMessage(Source.RaceEndPodium, car);
         }
         ReportTeamMatesSwappingPlaces(vehicle, ref haveTeamMatesSwappedPlaces);
@@ -168,7 +193,8 @@ public sealed partial class RadioMessagesManager
     {
         ref var hasWaitedForPitCrew = ref mCars[vehicle.carID].HasWaitedForPitCrew;
         if (vehicle.pathController.currentPathType == PathController.PathType.PitboxEntry)
-            hasWaitedForPitCrew |= vehicle.speed < MaxStandingSpeed && Game.instance.vehicleManager.GetTeamMate(vehicle)?.pathController.IsAtPitBox() == true;
+            hasWaitedForPitCrew |= vehicle.speed < MaxStandingSpeed
+                && Game.instance.vehicleManager.GetTeamMate(vehicle)?.pathController.IsAtPitBox() == true;
         else if (hasWaitedForPitCrew && !vehicle.pathController.IsOnPitlanePath())
         {
             hasWaitedForPitCrew = false;
@@ -186,24 +212,30 @@ public sealed partial class RadioMessagesManager
         if (previousPlace == vehicle.mStandingsPosition) return;
 
         if (Game.instance.vehicleManager.GetTeamMate(vehicle) is { } teamMate
-            && teamMate.pathController.currentPathType == PathController.PathType.Track && vehicle.pathController.currentPathType == PathController.PathType.Track
+            && teamMate.pathController.currentPathType == PathController.PathType.Track
+            && vehicle.pathController.currentPathType == PathController.PathType.Track
             && Math.Abs(teamMate.mStandingsPosition - vehicle.mStandingsPosition) == 1)
         {
             var isAhead = vehicle.mStandingsPosition < teamMate.mStandingsPosition;
             haveTeamMatesSwappedPlaces |= isAhead != previousPlace < mCars[teamMate.carID].Position;
-            var (yieldingCar, source) = isAhead ? (teamMate, Source.TeamOrdersTeammateOvertaken) : (vehicle, Source.TeamOrdersLetTeammateThrough);
-            if (haveTeamMatesSwappedPlaces && yieldingCar.vehicleData.teamOrders == (int)SessionStrategy.TeamOrders.AllowTeamMateThrough)
+            var (yieldingCar, source) = isAhead
+                ? (teamMate, Source.TeamOrdersTeammateOvertaken)
+                : (vehicle, Source.TeamOrdersLetTeammateThrough);
+            if (haveTeamMatesSwappedPlaces && yieldingCar.vehicleData.teamOrders
+                == (int)SessionStrategy.TeamOrders.AllowTeamMateThrough)
                 ExecuteMessage(source, vehicle.carID, mentionedDriver: teamMate.driver);
         }
         previousPlace = vehicle.mStandingsPosition;
     }
 
     /// <summary>The tyre tread that the pit panel recommends for a car: slicks, intermediates or wets.</summary>
-    public static Tread GetRecommendedTyreTread(ICarView own) => TyreSet.GetTread(Game.instance.sessionManager.view.PitAdvisor.GetAdvice(own).Tyres);
+    public static Tread GetRecommendedTyreTread(ICarView own) =>
+        TyreSet.GetTread(Game.instance.sessionManager.view.PitAdvisor.GetAdvice(own).Tyres);
 
     public static Category GetMessageCategory(Source source) => source switch
     {
-        Source.WrongTyresWets or Source.WrongTyresNeedWets or Source.WrongTyresNeedInters or Source.WrongTyresNeedIntersFromWets => Category.Tyres,
+        Source.WrongTyresWets or Source.WrongTyresNeedWets or Source.WrongTyresNeedInters
+            or Source.WrongTyresNeedIntersFromWets => Category.Tyres,
         Source.TyreWearProblemsLow or Source.TyreWearProblemsVeryLow or Source.TyreWearProblemsZero => Category.Tyres,
         Source.CarConditionLow => Category.Condition,
         Source.LowOnFuel or Source.HighOnFuel or Source.FuelLowChangingMode => Category.Fuel,
@@ -212,7 +244,8 @@ public sealed partial class RadioMessagesManager
 
     /// <summary>Whether a message is a reason for a pit stop, such as worn tyres or a safety car.</summary>
     public static bool IsAboutPitStop(Source source) =>
-        GetMessageCategory(source) == Category.Tyres || source is Source.WrongTyresInters or Source.SafetyCarDilemma or Source.VSCDilemma;
+        GetMessageCategory(source) == Category.Tyres
+        || source is Source.WrongTyresInters or Source.SafetyCarDilemma or Source.VSCDilemma;
 
     /// <summary>
     /// Sends a message that the car hasn't heard yet. On the first and the last lap the drivers are
@@ -231,7 +264,8 @@ public sealed partial class RadioMessagesManager
     }
 
     private void ShowMessage(Source source, int car, string? text = null, Driver? mentionedDriver = null) =>
-        OnNewRadioMessage?.Invoke(car, GetMessageCategory(source), source, text ?? Localisation.Localise(ChooseText(source), mentionedDriver));
+        OnNewRadioMessage?.Invoke(car, GetMessageCategory(source), source,
+            text ?? Localisation.Localise(ChooseText(source), mentionedDriver));
 
     /// <summary>
     /// Reports that a car was called to the pits after it had already
@@ -249,10 +283,13 @@ public sealed partial class RadioMessagesManager
     /// </summary>
     private string ChooseText(Source source)
     {
-        var textKeys = Game.instance.sessionManager.view.HasElectricCars && electricCarMessages.TryGetValue(source, out var electricCarTextKeys)
-            ? electricCarTextKeys : entries[source];
+        var textKeys = Game.instance.sessionManager.view.HasElectricCars
+            && electricCarMessages.TryGetValue(source, out var electricCarTextKeys)
+                ? electricCarTextKeys
+                : entries[source];
         var text = RandomTextKeyPicker.PickRandomKey(textKeys);
-        if (mLastTexts.TryGetValue(source, out var last) && text == last) text = Array.Find(textKeys[..^1], other => other != last) ?? text;
+        if (mLastTexts.TryGetValue(source, out var last) && text == last)
+            text = Array.Find(textKeys[..^1], other => other != last) ?? text;
         return mLastTexts[source] = text;
     }
 }

@@ -13,21 +13,27 @@ public sealed class ClientVersionManager
 
     public void CheckVersion(Action inCompleteAction)
     {
-        var settingsByGameVersion = Game.instance.titleDataManager.GetDataOrDefault<Dictionary<string, VersionData?>>("VersionData", null!);
-        if (settingsByGameVersion == null) throw new InvalidOperationException("[CheckClientVersion] CheckVersion - Version data not found");
+        var settingsByGameVersion =
+            Game.instance.titleDataManager.GetDataOrDefault<Dictionary<string, VersionData?>>("VersionData", null!);
+        if (settingsByGameVersion == null)
+            throw new InvalidOperationException("[CheckClientVersion] CheckVersion - Version data not found");
 
         var mode = UpdateClientDialogBox.Mode.NotRequired;
         // Whether the service only knows older versions than this one. Null if it knows another
         // build with the same version number: then it is unclear which of the two is older.
-        bool? isBackendOutdated = settingsByGameVersion.ContainsKey(PlayFabUtils.GetClientFullVersion()) || settingsByGameVersion.Keys.Any(PlayFabUtils.IsVersionYounger) ? false
+        bool? isBackendOutdated =
+            settingsByGameVersion.ContainsKey(PlayFabUtils.GetClientFullVersion())
+            || settingsByGameVersion.Keys.Any(PlayFabUtils.IsVersionYounger) ? false
             : settingsByGameVersion.Keys.All(PlayFabUtils.IsVersionOlder) ? true : null;
         if (settingsByGameVersion.TryGetValue(PlayFabUtils.GetClientFullVersion(), out var own))
         {
             versionData = own;
-            if (own == null || own.ForceUpdate) mode = UpdateClientDialogBox.Mode.HardUpdate;
+            if (own == null || own.ForceUpdate)
+                mode = UpdateClientDialogBox.Mode.HardUpdate;
             else if (own.SoftUpdate) mode = UpdateClientDialogBox.Mode.SoftUpdate;
         }
-        else mode = UpdateClientDialogBox.Mode.HardUpdate;
+        else
+            mode = UpdateClientDialogBox.Mode.HardUpdate;
 
         // Only store this version in the career if it is allowed. Afterwards, older versions can't open the
         // career any more, so a version that is blocked must not lock out an older one that is still allowed.
@@ -37,25 +43,30 @@ public sealed class ClientVersionManager
         if (userVersionData == null)
         {
             userVersionData = new() { userClientVersion = PlayFabUtils.GetClientVersion() };
-            if (canPlay) BackendClient.Send(server => server.Version_UpdateUserVersionData(new() { userVersionData = userVersionData }));
+            if (canPlay)
+                BackendClient.Send(server =>
+                    server.Version_UpdateUserVersionData(new() { userVersionData = userVersionData }));
         }
-        else if (PlayFabUtils.IsVersionYounger(userVersionData.userClientVersion)) mode = UpdateClientDialogBox.Mode.HardUpdate;
+        else if (PlayFabUtils.IsVersionYounger(userVersionData.userClientVersion))
+            mode = UpdateClientDialogBox.Mode.HardUpdate;
         else if (canPlay && PlayFabUtils.IsVersionOlder(userVersionData.userClientVersion))
         {
             userVersionData.userClientVersion = PlayFabUtils.GetClientVersion();
             hasUpdateReward = UpdateUserVersionDataAndCheckForReward();
         }
 
-        Debug.Log($"[CheckClientVersion] CheckVersion - Update Mode - {mode} - Client Version - {PlayFabUtils.GetClientFullVersion()}");
-        if (mode == UpdateClientDialogBox.Mode.NotRequired && hasUpdateReward) mode = UpdateClientDialogBox.Mode.SoftUpdateReward;
+        Debug.Log(
+            $"[CheckClientVersion] CheckVersion - Update Mode - {mode} - Client Version - {PlayFabUtils.GetClientFullVersion()}");
+        if (mode == UpdateClientDialogBox.Mode.NotRequired && hasUpdateReward)
+            mode = UpdateClientDialogBox.Mode.SoftUpdateReward;
         if (mode == UpdateClientDialogBox.Mode.NotRequired)
         {
             inCompleteAction();
             return;
         }
         UIManager.instance.TryShowDialogWhenReady(
-            () => UIManager.instance.dialogBoxManager.GetDialog<UpdateClientDialogBox>()?.Show(mode, inCompleteAction, isBackendOutdated),
-            () => App.instance.RestartGame(false, true));
+            () => UIManager.instance.dialogBoxManager.GetDialog<UpdateClientDialogBox>()
+                ?.Show(mode, inCompleteAction, isBackendOutdated), () => App.instance.RestartGame(false, true));
     }
 
     /// <returns>Whether the player gets a reward for the update.</returns>
@@ -63,9 +74,13 @@ public sealed class ClientVersionManager
     {
         var rewardEndTime = Game.instance.userDataManager.GetDataOrDefault<long>("SoftUpdateRewardDate", 0);
         // Load the inventory again, because the reply to the login was sent before the reward was paid.
-        BackendClient.Send(server => server.Version_UpdateUserVersionDataAndCheckForReward(new() { userVersionData = userVersionData! }), _ =>
-            PlayFabUtils.SendRequest(new GetInventoryRequest(), reply => Game.instance.inventoryManager.LoadInventoryData(reply.Inventory, reply.VirtualCurrency)));
-        return rewardEndTime > 0 && Services.Current.Clock.UtcNow < DateTimeUtility.ConvertUTCMilliseconds(rewardEndTime);
+        BackendClient.Send(
+            server => server.Version_UpdateUserVersionDataAndCheckForReward(
+                new() { userVersionData = userVersionData! }), _ =>
+                PlayFabUtils.SendRequest(new GetInventoryRequest(),
+                    reply => Game.instance.inventoryManager.LoadInventoryData(reply.Inventory, reply.VirtualCurrency)));
+        return rewardEndTime > 0
+            && Services.Current.Clock.UtcNow < DateTimeUtility.ConvertUTCMilliseconds(rewardEndTime);
     }
 
     public bool OpenAppStore() => Platform.OpenWebPage(DownloadPageAddress);

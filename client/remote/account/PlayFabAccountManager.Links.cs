@@ -35,6 +35,7 @@ public class SignInMethod
     /// the player cancelled; the second one gets the reason for a failure.
     /// </summary>
     public virtual void LogIn(Action<string?> onToken, Action<string> onFail) => onFail("not available");
+
     public virtual void LogOut() { }
 
     /// <summary>Gets a new token for the player who is logged in; null if he has to log in again.</summary>
@@ -61,19 +62,26 @@ public sealed partial class PlayFabAccountManager
     public static bool ShouldAskHowToLogIn => SignInMethod.Current.IsOfferedAtFirstStart;
 
     public SecureAccountType GetSecureAccountType() =>
-        SignInMethod.Current.IsLoggedInToExternalAccount || mPlayfabLoginData is { Payload.Profile.Secured: true } ? SecureAccountType.FACEBOOK : SecureAccountType.NONE;
+        SignInMethod.Current.IsLoggedInToExternalAccount || mPlayfabLoginData is { Payload.Profile.Secured: true }
+            ? SecureAccountType.FACEBOOK
+            : SecureAccountType.NONE;
+
     public bool IsAccountSecured() => GetSecureAccountType() != SecureAccountType.NONE;
 
-    public void LoginOrCreateFacebookAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail, Action? inOnCancel = null) =>
+    public void LoginOrCreateFacebookAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail,
+        Action? inOnCancel = null) =>
         LogInWithService(inOnSuccessHandler, true, inOnFail, inOnCancel);
 
-    public void RecoverFacebookAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail, Action? inOnCancel = null) =>
+    public void RecoverFacebookAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail,
+        Action? inOnCancel = null) =>
         LogInWithService(inOnSuccessHandler, false, inOnFail, inOnCancel);
 
-    public void LoginOrCreateSignInWithAppleAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail, Action? inOnCancel = null) =>
+    public void LoginOrCreateSignInWithAppleAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail,
+        Action? inOnCancel = null) =>
         LogInWithService(inOnSuccessHandler, true, inOnFail, inOnCancel);
 
-    public void RecoverSignInWithAppleAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail, Action? inOnCancel = null) =>
+    public void RecoverSignInWithAppleAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail,
+        Action? inOnCancel = null) =>
         LogInWithService(inOnSuccessHandler, false, inOnFail, inOnCancel);
 
     private void LogInWithService(PlayFabLoginHandler handler, bool canCreateAccount, Action? onFail, Action? onCancel)
@@ -88,7 +96,9 @@ public sealed partial class PlayFabAccountManager
                 return;
             }
             PlayFabUtils.FlushQueuedRequests();
-            mLoginHandler = SignInMethod.Current.IsTokenOnlyForFirstLogin ? response => LinkMachineToCareer(response, handler) : handler;
+            mLoginHandler = SignInMethod.Current.IsTokenOnlyForFirstLogin
+                ? response => LinkMachineToCareer(response, handler)
+                : handler;
             SendLogin(token, canCreateAccount, error =>
             {
                 Debug.LogWarning($"Sign-in failed: {error.Message}");
@@ -100,7 +110,8 @@ public sealed partial class PlayFabAccountManager
                 }
                 // The login failed, but the account may have a career, so don't report that none was found.
                 OnLoginCancelled();
-                GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle, StorageProblemTexts.GetProblemText(error.Code) ?? Texts.LoginFailed, Texts.Ok);
+                GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle,
+                    StorageProblemTexts.GetProblemText(error.Code) ?? Texts.LoginFailed, Texts.Ok);
             });
             TalkingToPlayfabDialogBox.ShowWhile(() => mLoginHandler != null);
         }, reason =>
@@ -115,12 +126,13 @@ public sealed partial class PlayFabAccountManager
     /// The key no longer opens the machine's previous career.
     /// </summary>
     private static void LinkMachineToCareer(PlayerLoginResponse response, PlayFabLoginHandler handler) =>
-        PlayFabUtils.SendRequest(new LinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID(), Moves: true), _ => handler(response), error =>
-        {
-            // If linking fails, restart the game, which opens the career that this machine had before.
-            PlayFabUtils.LogPlayFabError(error);
-            App.instance.RestartGame(false, true);
-        }, blocksInput: true);
+        PlayFabUtils.SendRequest(new LinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID(), Moves: true),
+            _ => handler(response), error =>
+            {
+                // If linking fails, restart the game, which opens the career that this machine had before.
+                PlayFabUtils.LogPlayFabError(error);
+                App.instance.RestartGame(false, true);
+            }, blocksInput: true);
 
     private void OnLoginCancelled() => End(ref mOnLoginCancelled);
 
@@ -137,21 +149,25 @@ public sealed partial class PlayFabAccountManager
     public void LinkAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
         LinkCareerToSignInMethod(inOnSuccess, inOnFail, inOnCancel, OnLinkRefusedByBackend);
 
-    public void LinkAccountWithSignInWithApple(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
+    public void LinkAccountWithSignInWithApple(Action<bool>? inOnSuccess, Action? inOnFail,
+        Action? inOnCancel = null) =>
         LinkAccountWithFacebook(inOnSuccess, inOnFail, inOnCancel);
 
     /// <summary>
     /// Links the career to an account. If the account already has another career, this machine switches to that one.
     /// </summary>
-    public void LinkOrRecoverAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
-        LinkCareerToSignInMethod(inOnSuccess, inOnFail, inOnCancel, () => RecoverFacebookAccount(_ => inOnSuccess?.Invoke(true), inOnFail, inOnCancel));
+    public void LinkOrRecoverAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail,
+        Action? inOnCancel = null) =>
+        LinkCareerToSignInMethod(inOnSuccess, inOnFail, inOnCancel,
+            () => RecoverFacebookAccount(_ => inOnSuccess?.Invoke(true), inOnFail, inOnCancel));
 
     /// <summary>
     /// Lets the player open his career on other machines. If the <see cref="SignInMethod"/> has recovery
     /// keys, the player gets one. Otherwise he logs in to an account, which is linked to the career. From
     /// then on, only this account opens the career, and no longer the key that is stored on this machine.
     /// </summary>
-    private void LinkCareerToSignInMethod(Action<bool>? onSuccess, Action? onFail, Action? onCancel, Action onAccountHasOtherCareer)
+    private void LinkCareerToSignInMethod(Action<bool>? onSuccess, Action? onFail, Action? onCancel,
+        Action onAccountHasOtherCareer)
     {
         mOnLinkedFailed = onFail;
         mOnLoginCancelled = onCancel ?? onFail;
@@ -163,16 +179,21 @@ public sealed partial class PlayFabAccountManager
         }
         SignInMethod.Current.LogIn(token =>
         {
-            if (string.IsNullOrEmpty(token)) OnLoginCancelled();
-            else PlayFabUtils.SendRequest(new LinkIdentityRequest(token),
-                // The account now opens the career, so unlink this machine's key. If unlinking fails,
-                // ignore the error: the career can then be opened with the account and with the key.
-                _ => PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => OnLinked(), _ => OnLinked(), blocksInput: true),
-                error =>
-                {
-                    if (error.Code == BackendErrorCode.IdentityLinkedElsewhere) onAccountHasOtherCareer();
-                    else OnLinkRefusedByBackend();
-                }, blocksInput: true);
+            if (string.IsNullOrEmpty(token))
+                OnLoginCancelled();
+            else
+                PlayFabUtils.SendRequest(new LinkIdentityRequest(token),
+                    // The account now opens the career, so unlink this machine's key. If unlinking fails,
+                    // ignore the error: the career can then be opened with the account and with the key.
+                    _ => PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()),
+                        _ => OnLinked(), _ => OnLinked(), blocksInput: true),
+                    error =>
+                    {
+                        if (error.Code == BackendErrorCode.IdentityLinkedElsewhere)
+                            onAccountHasOtherCareer();
+                        else
+                            OnLinkRefusedByBackend();
+                    }, blocksInput: true);
         }, reason =>
         {
             Debug.Log($"Sign-in failed: {reason}");
@@ -206,8 +227,10 @@ public sealed partial class PlayFabAccountManager
         // in order, so that the request to unlink it is the last: it ends the session, and later changes would be lost.
         PlayFabUtils.FlushQueuedRequests(shouldKeepOrder: SignInMethod.Current.IsTokenOnlyForFirstLogin);
         if (SignInMethod.Current.IsTokenOnlyForFirstLogin)
-            PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => EndSession(), blocksInput: true);
-        else EndSession();
+            PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => EndSession(),
+                blocksInput: true);
+        else
+            EndSession();
     }
 
     private void EndSession()

@@ -16,21 +16,25 @@ public static class DeletionRequest
     public static void CheckHasRequestedDeletion()
     {
         hasRequestedDelete = false;
-        PlayFabUtils.SendRequest(new GetPlayerTagsRequest(), reply => hasRequestedDelete = reply.Names.Exists(tag => tag.Contains(Mark)));
+        PlayFabUtils.SendRequest(new GetPlayerTagsRequest(),
+            reply => hasRequestedDelete = reply.Names.Exists(tag => tag.Contains(Mark)));
     }
 
     public static void ShowDeletionBlocker() =>
-        GenericConfirmationDialogBox.ShowMessage(Texts.DeletionPendingTitle, Texts.DeletionPendingInfo, Texts.KeepAccount, RemoveDeletoionRequest);
+        GenericConfirmationDialogBox.ShowMessage(Texts.DeletionPendingTitle, Texts.DeletionPendingInfo,
+            Texts.KeepAccount, RemoveDeletoionRequest);
 
-    public static void RemoveDeletoionRequest() => BackendClient.Send(server => server.GDPR_RemoveDeletionRequest(), reply =>
-    {
-        if (!PlayFabUtils.CheckForError(reply)) hasRequestedDelete = false;
-    }, blocksInput: true);
+    public static void RemoveDeletoionRequest() => BackendClient.Send(server => server.GDPR_RemoveDeletionRequest(),
+        reply =>
+        {
+            if (!PlayFabUtils.CheckForError(reply)) hasRequestedDelete = false;
+        }, blocksInput: true);
 }
 
 public static class ClientReports
 {
-    public static void ReportPlayerName(string inPlayfabID) => BackendClient.Send(server => server.Player_ReportName(new() { ReportedPlayfabID = inPlayfabID }));
+    public static void ReportPlayerName(string inPlayfabID) => BackendClient.Send(server =>
+        server.Player_ReportName(new() { ReportedPlayfabID = inPlayfabID }));
 }
 
 public sealed partial class PlayFabAccountManager
@@ -38,20 +42,21 @@ public sealed partial class PlayFabAccountManager
     /// <param name="file">The file to which all data about the player is written.</param>
     public void RequestExportData(string inEmailAddress, string file, Action? inOnCompleteAction) => SendPrivacyRequest(
         server => server.GDPR_ExportAccount(), inEmailAddress, reply =>
-    {
-        var text = System.Text.Json.Nodes.JsonNode.Parse(reply.FunctionResult!)!.ToJsonString(new(Json.Options) { WriteIndented = true });
-        try
         {
-            OwnerOnlyFile.Write(file, System.Text.Encoding.UTF8.GetBytes(text));
-        }
-        catch (Exception error) when (error is IOException or UnauthorizedAccessException)
-        {
-            Debug.LogWarning($"{file} can't be written: {error.Message}");
-            GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle, Texts.StorageFull, Texts.Ok);
-            return;
-        }
-        inOnCompleteAction?.Invoke();
-    });
+            var text = System.Text.Json.Nodes.JsonNode.Parse(reply.FunctionResult!)!.ToJsonString(new(Json.Options)
+                { WriteIndented = true });
+            try
+            {
+                OwnerOnlyFile.Write(file, System.Text.Encoding.UTF8.GetBytes(text));
+            }
+            catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+            {
+                Debug.LogWarning($"{file} can't be written: {error.Message}");
+                GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle, Texts.StorageFull, Texts.Ok);
+                return;
+            }
+            inOnCompleteAction?.Invoke();
+        });
 
     public void RequestDeleteAccount(string inEmailAddress, Action? inOnCompleteAction) =>
         SendPrivacyRequest(server => server.GDPR_DeleteAccount(), inEmailAddress, _ => inOnCompleteAction?.Invoke());
@@ -60,7 +65,8 @@ public sealed partial class PlayFabAccountManager
     /// Sends a privacy request. Calls <paramref name="onDone"/> only
     /// if it was accepted, because callers then tell the player so.
     /// </summary>
-    private static void SendPrivacyRequest(Action<IServerFunctions> function, string email, Action<FunctionReply> onDone) =>
+    private static void SendPrivacyRequest(Action<IServerFunctions> function, string email,
+        Action<FunctionReply> onDone) =>
         PlayFabUtils.SendRequest(new UpdateContactEmailRequest(email), _ => BackendClient.Send(function, reply =>
         {
             if (!PlayFabUtils.CheckForError(reply)) onDone(reply);

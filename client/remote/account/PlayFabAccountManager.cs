@@ -44,43 +44,50 @@ public sealed partial class PlayFabAccountManager
     /// <exception cref="ArgumentException">Another login is still under way.</exception>
     public void DoInitialLogin(PlayFabLoginHandler inHandler)
     {
-        if (mLoginHandler != null) throw new ArgumentException("PlayFab Login is waiting for result from another Login Attempt");
+        if (mLoginHandler != null)
+            throw new ArgumentException("PlayFab Login is waiting for result from another Login Attempt");
         mPlayfabLoginData = null;
         mLoginHandler = inHandler;
         if (SignInMethod.Current.IsLoggedInToExternalAccount)
         {
             SignInMethod.Current.Refresh(token =>
             {
-                if (string.IsNullOrEmpty(token)) ShowLoginChoice();
-                else SendLogin(token, canCreateAccount: false, OnLoginError);
+                if (string.IsNullOrEmpty(token))
+                    ShowLoginChoice();
+                else
+                    SendLogin(token, canCreateAccount: false, OnLoginError);
             });
             return;
         }
         Debug.Log("Logging in with DeviceID");
         var signInMethod = SignInMethod.Current;
-        SendLogin(PlayFabUtils.GetUniqueDeviceID(), signInMethod.IsDeviceUnknownToBackend || !signInMethod.IsTokenOnlyForFirstLogin, error =>
-        {
-            signInMethod.IsDeviceUnknownToBackend = error.Code == BackendErrorCode.AccountNotFound;
-            if (signInMethod.IsDeviceUnknownToBackend) ShowLoginChoice();
-            else OnLoginError(error);
-        });
+        SendLogin(PlayFabUtils.GetUniqueDeviceID(),
+            signInMethod.IsDeviceUnknownToBackend || !signInMethod.IsTokenOnlyForFirstLogin, error =>
+            {
+                signInMethod.IsDeviceUnknownToBackend = error.Code == BackendErrorCode.AccountNotFound;
+                if (signInMethod.IsDeviceUnknownToBackend)
+                    ShowLoginChoice();
+                else
+                    OnLoginError(error);
+            });
     }
 
     private void SendLogin(string identity, bool canCreateAccount, Action<BackendError> onError)
     {
         var handler = mLoginHandler;
-        PlayFabUtils.SendRequest(new LoginRequest(identity, canCreateAccount,
-            Services.Current.ShouldNewTeamStartInSecondTier, Services.Current.NewCareersStartWithTutorial, mGameRunID), reply =>
-        {
-            // Ignore the reply if the game was restarted in the meantime, and has begun another login.
-            if (handler != mLoginHandler) return;
-            if (SignInMethod.Current.IsLoggedInToExternalAccount) onFacebookConnected?.Invoke();
-            CacheLoginResult(reply);
-            ReturnToGame(new() { authSuccess = true, result = reply });
-        }, error =>
-        {
-            if (handler == mLoginHandler) onError(error);
-        });
+        PlayFabUtils.SendRequest(
+            new LoginRequest(identity, canCreateAccount, Services.Current.ShouldNewTeamStartInSecondTier,
+                Services.Current.NewCareersStartWithTutorial, mGameRunID), reply =>
+            {
+                // Ignore the reply if the game was restarted in the meantime, and has begun another login.
+                if (handler != mLoginHandler) return;
+                if (SignInMethod.Current.IsLoggedInToExternalAccount) onFacebookConnected?.Invoke();
+                CacheLoginResult(reply);
+                ReturnToGame(new() { authSuccess = true, result = reply });
+            }, error =>
+            {
+                if (handler == mLoginHandler) onError(error);
+            });
     }
 
     private void CacheLoginResult(LoginReply result)
@@ -92,7 +99,8 @@ public sealed partial class PlayFabAccountManager
         data.SetPlayfabSessionID(result.SessionTicket);
         data.SetPlayerEntityKey(result.EntityId, result.EntityType);
         mPlayfabLoginData = result;
-        if (result.RestoredHours is { } hours) UIManager.instance.Run(RunningGame.ShowStorageNotice(() => StorageProblemTexts.GetLostDataText(hours)));
+        if (result.RestoredHours is { } hours)
+            UIManager.instance.Run(RunningGame.ShowStorageNotice(() => StorageProblemTexts.GetLostDataText(hours)));
         mStoreOverride = result.ExperimentVariables.GetValueOrDefault("StoreOverride", "");
         TallyhornManager.OnPlayfabStart();
         CrashReport.AddNote("PlayFabID", result.PlayerId);
@@ -132,7 +140,8 @@ public sealed partial class PlayFabAccountManager
     public void ReturnToLogin()
     {
         // Only one login at a time: another one may still be waiting for its reply.
-        if (App.instance.isBootingUp && mLoginHandler == null) App.instance.stateManager.GetState<BootAppState>()?.GoToPlayFabLoginState();
+        if (App.instance.isBootingUp && mLoginHandler == null)
+            App.instance.stateManager.GetState<BootAppState>()?.GoToPlayFabLoginState();
     }
 
     public void ShowLoginChoice()
@@ -166,5 +175,6 @@ public sealed partial class PlayFabAccountManager
     public string GetExperimentVariants() => string.Join(" | ", mPlayfabLoginData?.ExperimentVariants ?? []);
 
     public string GetExperimentVariables() =>
-        string.Join(" | ", (mPlayfabLoginData?.ExperimentVariables ?? []).Select(variable => $"{variable.Key}:{variable.Value}"));
+        string.Join(" | ",
+            (mPlayfabLoginData?.ExperimentVariables ?? []).Select(variable => $"{variable.Key}:{variable.Value}"));
 }

@@ -12,6 +12,8 @@ public sealed class PlayerLoginData
     public void OnLogin()
     {
         data = null;
-        BackendClient.Send(server => server.Player_LoggedIn(new() { language = Localisation.currentLanguage.ToString() }), result => data = result);
+        BackendClient.Send(
+            server => server.Player_LoggedIn(new() { language = Localisation.currentLanguage.ToString() }),
+            result => data = result);
     }
 }

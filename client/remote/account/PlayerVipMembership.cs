@@ -10,7 +10,8 @@ public sealed class PlayerVipMembership : IVipMembership
     public void ApplyRewards(PlayerRewardResult rewards)
     {
         var pay = Payout.Apply(rewards);
-        if (UIManager.InstanceExists && UIManager.instance.currentScreen is StoreScreen shop) pay.FlyToWallet(shop.MembershipCard);
+        if (UIManager.InstanceExists && UIManager.instance.currentScreen is StoreScreen shop)
+            pay.FlyToWallet(shop.MembershipCard);
     }
 
     public void CollectReward(Action<MembershipReward> onReply, Action onFailure) =>

@@ -16,14 +16,16 @@ public sealed class RecoveryKeySignIn : SignInMethod
     /// Whether to offer signing in with a recovery key. Not if this machine already has a career
     /// at the backend, if the game has no window, or if new teams begin in the second series.
     /// </summary>
-    public override bool IsOfferedAtFirstStart => IsDeviceUnknownToBackend && Services.Current is { HasGameWindow: true, ShouldNewTeamStartInSecondTier: false };
+    public override bool IsOfferedAtFirstStart => IsDeviceUnknownToBackend && Services.Current is
+        { HasGameWindow: true, ShouldNewTeamStartInSecondTier: false };
 
     private static UIDialogBoxManager DialogManager => UIManager.instance.dialogBoxManager;
 
     public override void LogIn(Action<string?> onToken, Action<string> onFail)
     {
         var dialog = DialogManager.GetDialog<EnterRecoveryKeyDialogBox>()!;
-        dialog.Show(() => onToken(null), Texts.Cancel, () => AskToReplaceCareer(dialog.Key, onToken, onFail), Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
+        dialog.Show(() => onToken(null), Texts.Cancel, () => AskToReplaceCareer(dialog.Key, onToken, onFail),
+            Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
     }
 
     /// <summary>
@@ -41,12 +43,15 @@ public sealed class RecoveryKeySignIn : SignInMethod
         {
             if (foundCareer.PlayerId == GameAccessForUI.Current.PlayerId)
             {
-                GenericConfirmationDialogBox.ShowMessage(Texts.RecoverAccount, Texts.KeyOpensThisTeam, Texts.Ok, () => onToken(null));
+                GenericConfirmationDialogBox.ShowMessage(Texts.RecoverAccount, Texts.KeyOpensThisTeam, Texts.Ok,
+                    () => onToken(null));
                 return;
             }
             var series = Game.instance.player.playerChampionshipData.currentSeriesID;
-            var info = Localisation.Format(App.instance.playfabAccountManager.IsAccountSecured() ? Texts.ReplaceCareerInfo : Texts.LoseCareerInfo,
-                DescribeTeam(foundCareer.Team, foundCareer.Series, foundCareer.LastPlayed), DescribeTeam(GameAccessForUI.Current.TeamName, series, null));
+            var info = Localisation.Format(
+                App.instance.playfabAccountManager.IsAccountSecured() ? Texts.ReplaceCareerInfo : Texts.LoseCareerInfo,
+                DescribeTeam(foundCareer.Team, foundCareer.Series, foundCareer.LastPlayed),
+                DescribeTeam(GameAccessForUI.Current.TeamName, series, null));
             DialogManager.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onToken(null), Texts.Cancel,
                 () => onToken(RecoveryKeys.GetLoginIdentity(key)), Texts.LoadOtherTeam, info, Texts.ReplaceCareerTitle);
         }, error =>

@@ -17,12 +17,18 @@ public static class DriverContracts
     public static int maxDriverContractLength => BalancingValues.GetMaxDriverContractLength();
     public static int defaultDriverContractLength => BalancingValues.GetDefaultDriverContractLength();
 
-    public static void SetContractOptions(int car_quality_option, int cost_option, int staff_option, int length_option) =>
+    public static void SetContractOptions(int car_quality_option, int cost_option, int staff_option,
+        int length_option) =>
         Services.Current.LastOfferTerms = new(car_quality_option, cost_option, staff_option, length_option);
-    public static GameEnums.CarQuality GetCarQuality() => (GameEnums.CarQuality)Services.Current.LastOfferTerms.CarQuality;
+
+    public static GameEnums.CarQuality GetCarQuality() =>
+        (GameEnums.CarQuality)Services.Current.LastOfferTerms.CarQuality;
+
     public static int GetContractOption() => Services.Current.LastOfferTerms.Cost;
     public static int GetStaffOption() => Services.Current.LastOfferTerms.Staff;
-    public static int GetContractLength() => BalancingValues.GetNumberOfContractRaces(Services.Current.LastOfferTerms.Length);
+
+    public static int GetContractLength() =>
+        BalancingValues.GetNumberOfContractRaces(Services.Current.LastOfferTerms.Length);
 
     // ---- Calls ----
 
@@ -30,13 +36,16 @@ public static class DriverContracts
     /// Gives one of the two drivers with whom the team was founded his first contract, which costs nothing.
     /// </summary>
     public static void InitDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null) =>
-        CallBackend(server => server.Driver_InitContract(new() { DriverID = driver.itemId }), driver, _ => onFinished?.Invoke(), onFailed);
+        CallBackend(server => server.Driver_InitContract(new() { DriverID = driver.itemId }), driver,
+            _ => onFinished?.Invoke(), onFailed);
 
     /// <summary>
     /// Begins contract talks with a driver. If they have already begun, he keeps the patience that he has left.
     /// </summary>
-    public static void ResetDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null, bool blocksInput = false) =>
-        CallBackend(server => server.Driver_ResetContract(new() { DriverID = driver.itemId }), driver, _ => onFinished?.Invoke(), onFailed, blocksInput);
+    public static void ResetDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null,
+        bool blocksInput = false) =>
+        CallBackend(server => server.Driver_ResetContract(new() { DriverID = driver.itemId }), driver,
+            _ => onFinished?.Invoke(), onFailed, blocksInput);
 
     /// <summary>
     /// The ID of the tutorial step at which the player signs his first driver. Shortly before
@@ -47,7 +56,8 @@ public static class DriverContracts
 
     /// <summary>Whether this is the first contract of the career, which a driver accepts on any terms.</summary>
     public static bool IsSigningFirstDriver =>
-        Game.instance.tutorialManager.IsInTutorialQueue(DriverSigningTutorialStepID, TutorialStepsWithGuaranteedContract) && !HasSignedDriver;
+        Game.instance.tutorialManager.IsInTutorialQueue(DriverSigningTutorialStepID,
+            TutorialStepsWithGuaranteedContract) && !HasSignedDriver;
 
     /// <summary>
     /// Whether at least one of the team's two drivers was signed by the player, and not with the team from the start.
@@ -55,14 +65,19 @@ public static class DriverContracts
     public static bool HasSignedDriver => new[] { Game.instance.player.team.driver1, Game.instance.player.team.driver2 }
         .Any(driver => driver != null && !ComputerTeams.InitialDriverIDs.Contains(driver.itemId));
 
-    public static void OfferDriverContract(DriverInventoryItem driver, int car_quality_option, int cost_option, int staff_option, int length_option,
-        Action onAccepted, Action onRefused, Action? onFailed = null)
+    public static void OfferDriverContract(DriverInventoryItem driver, int car_quality_option, int cost_option,
+        int staff_option, int length_option, Action onAccepted, Action onRefused, Action? onFailed = null)
     {
         SetContractOptions(car_quality_option, cost_option, staff_option, length_option);
-        var offer = new RequestOfferDriverContract { DriverID = driver.itemId,
-            Option0 = car_quality_option, Option1 = cost_option, Option2 = staff_option, Option3 = length_option };
+        var offer = new RequestOfferDriverContract
+        {
+            DriverID = driver.itemId,
+            Option0 = car_quality_option, Option1 = cost_option, Option2 = staff_option, Option3 = length_option
+        };
         var isFirstSigning = IsSigningFirstDriver;
-        CallBackend(server => isFirstSigning ? server.Tutorials_OfferContract(offer) : server.Driver_OfferContract(offer), driver,
+        CallBackend(
+            server => isFirstSigning ? server.Tutorials_OfferContract(offer) : server.Driver_OfferContract(offer),
+            driver,
             result =>
             {
                 var isAccepted = result.driverContract?.Success != false;
@@ -74,7 +89,8 @@ public static class DriverContracts
     /// <summary>
     /// Puts a driver into a car. If the car already has a driver, he is only replaced after the backend has agreed.
     /// </summary>
-    public static void HireDriver(DriverInventoryItem driver, int car_index, Action? onFinished, Action? onFailed = null)
+    public static void HireDriver(DriverInventoryItem driver, int car_index, Action? onFinished,
+        Action? onFailed = null)
     {
         // A driver who already drives for the team stays in his car.
         var team = Game.instance.player.team;
@@ -87,14 +103,17 @@ public static class DriverContracts
             onFinished?.Invoke();
             return;
         }
-        CallBackend(server => server.Driver_HireDriver(new() { DriverID = driver.itemId, DriverToReplaceID = replacedDriver.itemId }), driver, result =>
-        {
-            if (result.replaced_driver_traits != null) replacedDriver.UpdateTemporaryTraits(result.replaced_driver_traits);
-            driver.state.IsHiringPending = false;
-            car.SetDriver(driver);
-            Game.instance.player.team.SubmitTeamToPlayfab(false);
-            onFinished?.Invoke();
-        }, onFailed, blocksInput: true);
+        CallBackend(
+            server => server.Driver_HireDriver(new()
+                { DriverID = driver.itemId, DriverToReplaceID = replacedDriver.itemId }), driver, result =>
+            {
+                if (result.replaced_driver_traits != null)
+                    replacedDriver.UpdateTemporaryTraits(result.replaced_driver_traits);
+                driver.state.IsHiringPending = false;
+                car.SetDriver(driver);
+                Game.instance.player.team.SubmitTeamToPlayfab(false);
+                onFinished?.Invoke();
+            }, onFailed, blocksInput: true);
     }
 
     /// <summary>Rejects a driver who has already accepted the player's offer.</summary>
@@ -105,10 +124,13 @@ public static class DriverContracts
             onFinished?.Invoke();
         }, onFailed, blocksInput: true);
 
-    public static void RenewDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null, bool blocksInput = false) =>
+    public static void RenewDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null,
+        bool blocksInput = false) =>
         BackendClient.Send(server => server.Driver_RenewContract(new() { DriverID = driver.itemId }), result =>
         {
-            driver.SetRemainingContractRaceCount(driver.contractDetails?.Length is > 0 and var length ? length : defaultDriverContractLength);
+            driver.SetRemainingContractRaceCount(driver.contractDetails?.Length is > 0 and var length
+                ? length
+                : defaultDriverContractLength);
             BackendClient.Pay(CurrencyType.Money, result.MN, TallyhornManager.VCPurchaseEvent.DriverRenewal);
             if (result.Cooldown != null) Game.instance.userDataManager.UpdateDriverCooldownList(result.Cooldown);
             onFinished?.Invoke();
@@ -117,19 +139,22 @@ public static class DriverContracts
     /// <param name="skip_cost">
     /// The price that the player was shown. The backend ignores it, and calculates the price itself.
     /// </param>
-    public static void SkipCooldownPeriod(DriverInventoryItem driver, Action? onFinished, int skip_cost, Action? onFailed = null) =>
-        BackendClient.Send(server => server.Driver_SkipCooldown(new() { DriverID = driver.itemId, SkipCost = skip_cost }), result =>
-        {
-            BackendClient.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DriverSkipCooldown);
-            if (result.Cooldown != null) Game.instance.userDataManager.UpdateDriverCooldownList(result.Cooldown);
-            onFinished?.Invoke();
-        }, onFailed, blocksInput: true);
+    public static void SkipCooldownPeriod(DriverInventoryItem driver, Action? onFinished, int skip_cost,
+        Action? onFailed = null) =>
+        BackendClient.Send(
+            server => server.Driver_SkipCooldown(new() { DriverID = driver.itemId, SkipCost = skip_cost }), result =>
+            {
+                BackendClient.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DriverSkipCooldown);
+                if (result.Cooldown != null) Game.instance.userDataManager.UpdateDriverCooldownList(result.Cooldown);
+                onFinished?.Invoke();
+            }, onFailed, blocksInput: true);
 
     private static void CallBackend(Func<IServerFunctions, PlayfabContractResult> function, DriverInventoryItem driver,
         Action<PlayfabContractResult> onDone, Action? onFailed, bool blocksInput = false) =>
         BackendClient.Send(function, result =>
         {
-            if (result.MN is { } money) BackendClient.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.DriverContract);
+            if (result.MN is { } money)
+                BackendClient.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.DriverContract);
             if (result.driverContract is { } contract)
             {
                 driver.UpdateContractData(contract);
@@ -159,7 +184,11 @@ public static class DriverXP
 /// </summary>
 public static class RemovedDrivers
 {
-    public static int CompensationAmount { get => Services.Current.TokensOwedForRemovedDrivers; set => Services.Current.TokensOwedForRemovedDrivers = value; }
+    public static int CompensationAmount
+    {
+        get => Services.Current.TokensOwedForRemovedDrivers;
+        set => Services.Current.TokensOwedForRemovedDrivers = value;
+    }
 
     /// <summary>
     /// Calculates how many tokens the player is owed, and queues the dialog in which he collects
@@ -180,7 +209,8 @@ public static class RemovedDrivers
         {
             newestRemovalBatchId = Math.Max(newestRemovalBatchId, batch.GroupId);
             if (batch.GroupId <= game.userDataManager.removedDriversVersion) continue;
-            foreach (var driver in batch.DriverIds.Select(game.inventoryManager.GetDriverCard).OfType<DriverInventoryItem>())
+            foreach (var driver in batch.DriverIds.Select(game.inventoryManager.GetDriverCard)
+                .OfType<DriverInventoryItem>())
             {
                 var (cost, neededExperienceBoostCount) = GetTrainingCostSoFar(title, driver);
                 money = money + cost;
@@ -189,14 +219,16 @@ public static class RemovedDrivers
         }
 
         var table = title.balanceDataTable;
-        CompensationAmount = (int)MathF.Floor(money / (float)table.cashToTokens + experienceBoostCount * table.purchaseXPTokensCost);
+        CompensationAmount =
+            (int)MathF.Floor(money / (float)table.cashToTokens + experienceBoostCount * table.purchaseXPTokensCost);
         if (CompensationAmount != 0)
         {
             game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.DriversRemoved);
             return;
         }
         title.removedDrivers = [];
-        if (newestRemovalBatchId > game.userDataManager.removedDriversVersion) BackendClient.Send(server => server.Driver_UpdateRemovedDriverLevel(), onError: _ => { });
+        if (newestRemovalBatchId > game.userDataManager.removedDriversVersion)
+            BackendClient.Send(server => server.Driver_UpdateRemovedDriverLevel(), onError: _ => { });
     }
 
     /// <summary>
@@ -224,12 +256,13 @@ public static class RemovedDrivers
     }
 
     public static void CollectCompensation(Action? callback, Action? onFailed = null) =>
-        BackendClient.Send(server => server.Driver_CollectDriverCompensation(new() { Amount = CompensationAmount }), result =>
-        {
-            Game.instance.financeManager.ParsePlayerRewardResult(result);
-            Game.instance.titleDataManager.removedDrivers = [];
-            callback?.Invoke();
-        }, onFailed, blocksInput: true);
+        BackendClient.Send(server => server.Driver_CollectDriverCompensation(new() { Amount = CompensationAmount }),
+            result =>
+            {
+                Game.instance.financeManager.ParsePlayerRewardResult(result);
+                Game.instance.titleDataManager.removedDrivers = [];
+                callback?.Invoke();
+            }, onFailed, blocksInput: true);
 }
 
 public sealed partial class Services

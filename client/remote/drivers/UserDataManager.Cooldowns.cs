@@ -17,5 +17,6 @@ public sealed partial class UserDataManager
         if (contract_data.DriverCooldown != null) mDriverContractCooldown = contract_data.DriverCooldown;
     }
 
-    public void UpdateDriverCooldownList(List<DriverCooldownData> cooldown_data) => mDriverContractCooldown = cooldown_data;
+    public void UpdateDriverCooldownList(List<DriverCooldownData> cooldown_data) =>
+        mDriverContractCooldown = cooldown_data;
 }

@@ -27,32 +27,40 @@ public sealed partial class UserDataManager
     {
         dev_item_deltas = dev_currency == null ? null : new int[MaterialTypeCount];
         if (dev_currency == null || GetDevelopmentItems() is not { } owned) return false;
-        for (var k = 0; k < Math.Min(MaterialTypeCount, owned.Length); k++) dev_item_deltas![k] = dev_currency.DevItems[k] - owned[k];
+        for (var k = 0; k < Math.Min(MaterialTypeCount, owned.Length); k++)
+            dev_item_deltas![k] = dev_currency.DevItems[k] - owned[k];
         return Array.Exists(dev_item_deltas!, delta => delta != 0);
     }
 
     public bool TryAddRewardResult_DevCurrency(GlobalPlayerResult? inResult, object? inEventType = null)
     {
-        if (inResult?.rewardType is not (>= GlobalPlayerReward.RewardType.Material_Common1 and <= GlobalPlayerReward.RewardType.Material_Legendary3)) return false;
-        ref var owned = ref CheckAndInitDevCurrency().DevItems[inResult.rewardType - GlobalPlayerReward.RewardType.Material_Common1];
+        if (inResult?.rewardType is not (>= GlobalPlayerReward.RewardType.Material_Common1
+            and <= GlobalPlayerReward.RewardType.Material_Legendary3))
+            return false;
+        ref var owned = ref CheckAndInitDevCurrency()
+            .DevItems[inResult.rewardType - GlobalPlayerReward.RewardType.Material_Common1];
         owned = inResult.rewardTotalValue > 0 ? inResult.rewardTotalValue : owned + inResult.rewardValue;
         return true;
     }
 
     public void UpdateDevCurrencyWithRecycledItem(RecycledDevItem recycled_item)
     {
-        if (recycled_item.DevItem is >= 0 and < MaterialTypeCount) CheckAndInitDevCurrency().DevItems[recycled_item.DevItem] += recycled_item.Amount;
+        if (recycled_item.DevItem is >= 0 and < MaterialTypeCount)
+            CheckAndInitDevCurrency().DevItems[recycled_item.DevItem] += recycled_item.Amount;
     }
 
     /// <summary>Whether a material has been bought today.</summary>
-    public bool HasPurchasedDevItem(int dev_item) => mDevelopmentCurrency?.LastStorePruchase is { } lastPurchaseDayIndexes && (uint)dev_item < (uint)lastPurchaseDayIndexes.Length
+    public bool HasPurchasedDevItem(int dev_item) =>
+        mDevelopmentCurrency?.LastStorePruchase is { } lastPurchaseDayIndexes
+        && (uint)dev_item < (uint)lastPurchaseDayIndexes.Length
         && lastPurchaseDayIndexes[dev_item] == Game.instance.titleDataManager.GetDailyIndex();
 
     public bool CanAffordPartWithCurrentDevItems(PartBalanceData? part_data)
     {
         if (part_data == null || GetDevelopmentItems() is not { } owned) return false;
         for (var k = 0; k < owned.Length; k++)
-            if (owned[k] < part_data.DevItemCost[k]) return false;
+            if (owned[k] < part_data.DevItemCost[k])
+                return false;
         return true;
     }
 }

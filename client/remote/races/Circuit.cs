@@ -25,10 +25,14 @@ public class Circuit : CircuitEntry, ICircuitValuesForTexts
         _ => Compound.SuperSoft,
     };
 
-    public Compound sixthTyreOption => (ECircuit)CircuitEnum is ECircuit.Vancouver or ECircuit.Guildford ? Compound.SuperSoft : Compound.UltraSoft;
+    public Compound sixthTyreOption => (ECircuit)CircuitEnum is ECircuit.Vancouver or ECircuit.Guildford
+        ? Compound.SuperSoft
+        : Compound.UltraSoft;
 
-    public Compound seventhTyreOption => (ECircuit)CircuitEnum is ECircuit.Ardennes or ECircuit.Vancouver or ECircuit.Guildford
-        ? Compound.SuperHard : Compound.HyperSoft;
+    public Compound seventhTyreOption =>
+        (ECircuit)CircuitEnum is ECircuit.Ardennes or ECircuit.Vancouver or ECircuit.Guildford
+            ? Compound.SuperHard
+            : Compound.HyperSoft;
 
     public string trackImage => Image;
     public string trackOutline => Outline;
@@ -86,7 +90,8 @@ public sealed class CircuitManager
     private CircuitDataAsset? mCircuitData;
 
     public void OnAssetBundlesLoaded() =>
-        mCircuitData = BalanceDataManager.LoadBalanceData<CircuitDataAsset>("CircuitData", AssetBundleNames.CIRCUIT_DATA);
+        mCircuitData =
+            BalanceDataManager.LoadBalanceData<CircuitDataAsset>("CircuitData", AssetBundleNames.CIRCUIT_DATA);
 
     public Circuit? GetCircuitByID(int circuitID) => mCircuitData?.Circuits.Find(circuit => circuit.ID == circuitID);
 

@@ -4,5 +4,6 @@
 /// </summary>
 public static class ForfeitRace
 {
-    public static void OnForfeitRace() => BackendClient.Send(server => server.PostRace_ForfeitRace(), PostRaceRewards.ApplyContractAndWearUpdates);
+    public static void OnForfeitRace() => BackendClient.Send(server => server.PostRace_ForfeitRace(),
+        PostRaceRewards.ApplyContractAndWearUpdates);
 }

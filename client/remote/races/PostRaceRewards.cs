@@ -38,7 +38,9 @@ public static class PostRaceRewards
     }
 
     private static RewardRequestState CurrentRequestState =>
-        Services.Current.PostRace is { } requestState && requestState.Game == Game.instance ? requestState : Services.Current.PostRace = new(Game.instance);
+        Services.Current.PostRace is { } requestState && requestState.Game == Game.instance
+            ? requestState
+            : Services.Current.PostRace = new(Game.instance);
 
     public static State mState => CurrentRequestState.mState;
     public static RewardsResult? GetPostRaceRewards() => CurrentRequestState.mPostRaceReward;
@@ -47,13 +49,17 @@ public static class PostRaceRewards
 
     /// <summary>The driver who drove this car in the last race. The car may have another one since.</summary>
     public static DriverInventoryItem? GetDriverInLastRace(int car) => Game.instance.inventoryManager.GetDriverCard(
-        (CurrentRequestState.mDriverData.Count > 0 ? CurrentRequestState.mDriverData : PendingResult?.DriverResults)?.ElementAtOrDefault(car)?.ID)
-            ?? Game.instance.player.team.GetCar(car).driver;
-    public static bool HasMaterialRewards() => CurrentRequestState.mPostRaceReward?.DC is { } materials && Array.Exists(materials.Delta, amount => amount > 0);
+            (CurrentRequestState.mDriverData.Count > 0 ? CurrentRequestState.mDriverData : PendingResult?.DriverResults)
+            ?.ElementAtOrDefault(car)?.ID)
+        ?? Game.instance.player.team.GetCar(car).driver;
+
+    public static bool HasMaterialRewards() => CurrentRequestState.mPostRaceReward?.DC is { } materials
+        && Array.Exists(materials.Delta, amount => amount > 0);
 
     private static bool IsRacing => Game.instance.stateManager?.mCurrentState?.IsSimulation() == true;
 
-    private static void Notify(PopupNotificationQueue.NotificationType type) => Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
+    private static void Notify(PopupNotificationQueue.NotificationType type) =>
+        Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
 
     // ---- Sending the result ----
 
@@ -62,7 +68,8 @@ public static class PostRaceRewards
     /// </summary>
     public static void SendLocalSimRaceResults()
     {
-        Preferences.SetText(PreferenceKeys.UnsentRaceResult, PlayFabUtils.ToJSON(Game.instance.localSimManager.localSimulation.BuildRaceResults()));
+        Preferences.SetText(PreferenceKeys.UnsentRaceResult,
+            PlayFabUtils.ToJSON(Game.instance.localSimManager.localSimulation.BuildRaceResults()));
         Preferences.Save();
         SendUnsentResult();
     }
@@ -86,8 +93,10 @@ public static class PostRaceRewards
     {
         CurrentRequestState.UnreadResult = login.UnreadResult;
         if (CurrentRequestState.UnreadResult != null) Notify(PopupNotificationQueue.NotificationType.RaceResults);
-        if (CurrentRequestState.WasGameClosedBeforeResult = SendUnsentResult()) GetPostRaceResultState();
-        else OnGetPostRaceResultStateCallback((RaceResultState)login.State, login.HasImprovedParts);
+        if (CurrentRequestState.WasGameClosedBeforeResult = SendUnsentResult())
+            GetPostRaceResultState();
+        else
+            OnGetPostRaceResultStateCallback((RaceResultState)login.State, login.HasImprovedParts);
     }
 
     public static bool WasGameClosedBeforeResult => CurrentRequestState.WasGameClosedBeforeResult;
@@ -140,11 +149,14 @@ public static class PostRaceRewards
         requestState.mState = State.GettingResultState;
         // If this request fails, WaitForResults repeats it. Always pass true for hasImprovedParts, because
         // false would notify the player about worn parts, and he was already notified after the login.
-        BackendClient.Send(server => server.PostRace_GetResultState(), result => OnGetPostRaceResultStateCallback((RaceResultState)result.State, hasImprovedParts: true),
+        BackendClient.Send(server => server.PostRace_GetResultState(),
+            result => OnGetPostRaceResultStateCallback((RaceResultState)result.State, hasImprovedParts: true),
             () => requestState.mState = State.None,
-            onError: error => {
+            onError: error =>
+            {
                 requestState.mState = State.None;
-                requestState.IsLoggedOut = error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired;
+                requestState.IsLoggedOut =
+                    error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired;
             });
     }
 
@@ -157,7 +169,8 @@ public static class PostRaceRewards
         // Ignore this reply if the rewards are already being credited. The game may have asked for the
         // result twice, because it also does so when the player starts his next race.
         if (!Game.IsActive() || CurrentRequestState.mState == State.ProcessingResults) return;
-        if (state == RaceResultState.Waiting) CurrentRequestState.mState = State.None;
+        if (state == RaceResultState.Waiting)
+            CurrentRequestState.mState = State.None;
         else if (state == RaceResultState.HasResult)
         {
             CurrentRequestState.mState = State.ProcessingResults;
@@ -178,26 +191,32 @@ public static class PostRaceRewards
     {
         // Take the player to the home screen if a result is already being loaded, or waits for him there.
         if (CurrentRequestState.mState == State.ProcessingResults
-            || Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceResults)) ShowHomeScreen();
+            || Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType
+                .RaceResults))
+            ShowHomeScreen();
         // Otherwise ask the backend whether there is a result. If the player lost the connection during a
         // match, the computer drove his cars to the end, so there can be a result that this game doesn't know yet.
-        else BackendClient.Send(server => server.PostRace_GetResultState(), result =>
-        {
-            if ((RaceResultState)result.State != RaceResultState.HasResult)
+        else
+            BackendClient.Send(server => server.PostRace_GetResultState(), result =>
             {
-                // If the player is still in a match, offer to take him back to it instead of letting him enter the next
-                // race. The result of this match is still to come, and the result of the next race would replace it.
-                if (result.IsInMatch) RaceQueueManager.OfferReturnToMatch();
-                else onNoResult();
-                return;
-            }
-            OnGetPostRaceResultStateCallback(RaceResultState.HasResult, result.HasImprovedParts);
-            ShowHomeScreen();
-        }, blocksInput: true, priority: PlayFabUtils.Priority.High);
+                if ((RaceResultState)result.State != RaceResultState.HasResult)
+                {
+                    // If the player is still in a match, offer to take him back to it instead of letting him enter the next
+                    // race. The result of this match is still to come, and the result of the next race would replace it.
+                    if (result.IsInMatch)
+                        RaceQueueManager.OfferReturnToMatch();
+                    else
+                        onNoResult();
+                    return;
+                }
+                OnGetPostRaceResultStateCallback(RaceResultState.HasResult, result.HasImprovedParts);
+                ShowHomeScreen();
+            }, blocksInput: true, priority: PlayFabUtils.Priority.High);
 
         static void ShowHomeScreen()
         {
-            if (UIManager.instance.currentScreen is not HomeScreen) UIManager.instance.GoToHomeScreen(UIManager.ScreenTransition.Fade, .5f);
+            if (UIManager.instance.currentScreen is not HomeScreen)
+                UIManager.instance.GoToHomeScreen(UIManager.ScreenTransition.Fade, .5f);
         }
     }
 
@@ -207,8 +226,10 @@ public static class PostRaceRewards
         // Credit the rewards of the previous race first. The player may not have
         // seen them yet, for example if he followed a friend's link into this race.
         if (CurrentRequestState.mPostRaceReward is { } unseenReward) CreditReward(Game.instance, unseenReward);
-        if (Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.SingleCallPostRace)) ProcessResultInOneCall(CurrentRequestState);
-        else ProcessResultInThreeCalls(CurrentRequestState);
+        if (Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.SingleCallPostRace))
+            ProcessResultInOneCall(CurrentRequestState);
+        else
+            ProcessResultInThreeCalls(CurrentRequestState);
     }
 
     /// <param name="then">Called after any reply, even a refusal.</param>
@@ -223,13 +244,14 @@ public static class PostRaceRewards
         PlayFabUtils.OnErrorCallback(error);
     }, priority: PlayFabUtils.Priority.High);
 
-    private static void ProcessResultInOneCall(RewardRequestState requestState) => CallBackend(requestState, server => server.PostRace_ProcessResults(), result =>
-    {
-        Apply(requestState, result.RewardsResult);
-        Apply(requestState, result.DriverResults);
-        ApplyContractAndWearUpdates(result.TicksResult);
-        if (!IsRacing) Notify(PopupNotificationQueue.NotificationType.RaceResults);
-    }, () => requestState.mState = State.Finished);
+    private static void ProcessResultInOneCall(RewardRequestState requestState) => CallBackend(requestState,
+        server => server.PostRace_ProcessResults(), result =>
+        {
+            Apply(requestState, result.RewardsResult);
+            Apply(requestState, result.DriverResults);
+            ApplyContractAndWearUpdates(result.TicksResult);
+            if (!IsRacing) Notify(PopupNotificationQueue.NotificationType.RaceResults);
+        }, () => requestState.mState = State.Finished);
 
     private static void Apply(RewardRequestState requestState, RewardsResult reward)
     {
@@ -239,7 +261,8 @@ public static class PostRaceRewards
         // Update the player's statistics at once, because the home
         // screen needs them before he has looked at the result.
         requestState.Game.playerRank.Count(CareerStatisticsCalculator.GetIncreases(reward,
-            requestState.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == (int)GameModes.Championship));
+            requestState.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true
+            && reward.GM == (int)GameModes.Championship));
         // Credit the money at once, because the player may earn or spend other money before he looks at his result.
         requestState.Game.financeManager.ParsePlayerRewardResult(reward.Rewards);
         if (reward.DC != null) requestState.Game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
@@ -248,7 +271,8 @@ public static class PostRaceRewards
     private static void Apply(RewardRequestState requestState, List<PostRaceDriverResult> drivers)
     {
         requestState.mDriverData = drivers;
-        foreach (var result in drivers) requestState.Game.inventoryManager.GetDriverCard(result.ID)?.UpdatePostRaceData(result);
+        foreach (var result in drivers)
+            requestState.Game.inventoryManager.GetDriverCard(result.ID)?.UpdatePostRaceData(result);
         requestState.Game.player.team.RefreshTraits();
     }
 
@@ -256,16 +280,21 @@ public static class PostRaceRewards
     // used if the configuration has no server function that does everything in one call.
 
     private static void ProcessResultInThreeCalls(RewardRequestState requestState) => CallBackend(requestState,
-        server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(requestState, rewards), () => RequestDriverResults(requestState));
+        server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(requestState, rewards),
+        () => RequestDriverResults(requestState));
 
     private static void RequestDriverResults(RewardRequestState requestState) =>
-        CallBackend(requestState, server => server.PostRace_ProcessDrivers(), drivers => Apply(requestState, drivers), () => ProcessContractsAndPartWear(requestState));
+        CallBackend(requestState, server => server.PostRace_ProcessDrivers(), drivers => Apply(requestState, drivers),
+            () => ProcessContractsAndPartWear(requestState));
 
-    private static void ProcessContractsAndPartWear(RewardRequestState requestState) => CallBackend(requestState, server => server.PostRace_DoPostRaceTicks(), changes =>
-    {
-        requestState.Game.partsManager.ApplyResult(new() { carParts = changes.carParts, MN = changes.MN, PT = changes.PT }, nameof(IPostRaceFunctions.PostRace_DoPostRaceTicks));
-        ApplyContractAndWearUpdates(changes);
-    }, () => FinishProcessingResult(requestState));
+    private static void ProcessContractsAndPartWear(RewardRequestState requestState) => CallBackend(requestState,
+        server => server.PostRace_DoPostRaceTicks(), changes =>
+        {
+            requestState.Game.partsManager.ApplyResult(
+                new() { carParts = changes.carParts, MN = changes.MN, PT = changes.PT },
+                nameof(IPostRaceFunctions.PostRace_DoPostRaceTicks));
+            ApplyContractAndWearUpdates(changes);
+        }, () => FinishProcessingResult(requestState));
 
     private static void FinishProcessingResult(RewardRequestState requestState)
     {
@@ -289,7 +318,8 @@ public static class PostRaceRewards
     {
         var game = Game.instance;
         if (changes.carParts != null) game.partsManager.SetPartsData(changes.carParts);
-        foreach (var entry in changes.driverContracts) game.inventoryManager.GetDriverCard(entry.ID)?.SetRemainingContractRaceCount(entry.contract);
+        foreach (var entry in changes.driverContracts)
+            game.inventoryManager.GetDriverCard(entry.ID)?.SetRemainingContractRaceCount(entry.contract);
         game.userDataManager.UpdateDriverCooldownList(changes.DriverContractCooldown);
         if (changes.DilemmaRaces is { } races) game.userDataManager.dilemmaManager.SetDilemmaRaces(races);
         if (changes.headquarters != null) game.headquarters.Setup(changes.headquarters);
@@ -303,20 +333,23 @@ public static class PostRaceRewards
     /// </summary>
     public static void WaitForRaceResults(Action onRetrieved, Action onFail)
     {
-        if (CurrentRequestState.mState == State.Finished) onRetrieved();
-        else Game.instance.RunCoroutine(WaitForResults(CurrentRequestState, onRetrieved, onFail));
+        if (CurrentRequestState.mState == State.Finished)
+            onRetrieved();
+        else
+            Game.instance.RunCoroutine(WaitForResults(CurrentRequestState, onRetrieved, onFail));
     }
 
     private static IEnumerator<Wait> WaitForResults(RewardRequestState requestState, Action onRetrieved, Action onFail)
     {
-        for (var (totalCalls, secondsWithoutReply) = (0, 0f); ;)
+        for (var (totalCalls, secondsWithoutReply) = (0, 0f);;)
         {
             if (requestState.mState == State.Finished)
             {
                 onRetrieved();
                 yield break;
             }
-            if (requestState.mState != State.None && (secondsWithoutReply += Clock.RealDelta) < Timeout) yield return Wait.NextFrame;
+            if (requestState.mState != State.None && (secondsWithoutReply += Clock.RealDelta) < Timeout)
+                yield return Wait.NextFrame;
             else if (requestState is { mState: State.None, IsLoggedOut: false } && totalCalls++ < MaxResultRequests)
             {
                 secondsWithoutReply = 0;
@@ -370,9 +403,11 @@ public static class PostRaceRewards
             game.player.playerChampionshipData.StoreRaceResult(reward.Pts, reward.TotalPoints);
             game.player.playerChampionshipData.SetPostRacePromotions(reward.Promoted, false);
         }
-        else if (reward.GM == (int)GameModes.Event) game.eventManager.MarkEventAsPlayed(reward.EventID, reward.EventNumber, reward.EventDay);
+        else if (reward.GM == (int)GameModes.Event)
+            game.eventManager.MarkEventAsPlayed(reward.EventID, reward.EventNumber, reward.EventDay);
         else if (reward.GM == (int)GameModes.Tournament)
-            game.tournamentManager.AddRaceResults(reward.TournamentID, reward.TournamentDayIndex, new() { points = reward.TournamentPts, position = reward.TournamentPos + 1 });
+            game.tournamentManager.AddRaceResults(reward.TournamentID, reward.TournamentDayIndex,
+                new() { points = reward.TournamentPts, position = reward.TournamentPos + 1 });
 
         if (reward.RankPoints is { } points) game.playerRank.SetEndGameRankPoints(points);
         if (reward.Exhibition != null) game.userDataManager.exhibitionData = reward.Exhibition;

@@ -29,13 +29,16 @@ public sealed partial class UserDataManager
         playerSelectedCosmetics = GetDataOrDefault<Dictionary<string, string>>(COSMETICS_SELECTION, []);
         unlockedCosmeticsList = [];
         foreach (var (key, type) in OwnedCosmeticsStorageKeys)
-            if (HasCachedKey(key)) unlockedCosmeticsList[Name(type)] = GetData<List<string>>(key);
-        if (unlockedCosmeticsList.Count == 0) BackendClient.Send(server => server.Cosmetics_SetupDefaultCosmetics(), OnDefaultCosmeticsCreated);
+            if (HasCachedKey(key))
+                unlockedCosmeticsList[Name(type)] = GetData<List<string>>(key);
+        if (unlockedCosmeticsList.Count == 0)
+            BackendClient.Send(server => server.Cosmetics_SetupDefaultCosmetics(), OnDefaultCosmeticsCreated);
     }
 
     private void OnDefaultCosmeticsCreated(Dictionary<string, List<string>> owned)
     {
-        foreach (var (key, type) in OwnedCosmeticsStorageKeys) unlockedCosmeticsList[Name(type)] = owned.GetValueOrDefault(key) ?? [];
+        foreach (var (key, type) in OwnedCosmeticsStorageKeys)
+            unlockedCosmeticsList[Name(type)] = owned.GetValueOrDefault(key) ?? [];
         playerSelectedCosmetics = StarterCosmetics.InitialSelection;
     }
 
@@ -43,17 +46,22 @@ public sealed partial class UserDataManager
     public string GetCosmeticDataID(CosmeticType inType, Dictionary<string, string>? inData = null) =>
         (inData ?? playerSelectedCosmetics).GetValueOrDefault(Name(inType), "");
 
-    public void SetCosmeticData(CosmeticType inType, string inCosmeticID) => playerSelectedCosmetics[Name(inType)] = inCosmeticID;
+    public void SetCosmeticData(CosmeticType inType, string inCosmeticID) =>
+        playerSelectedCosmetics[Name(inType)] = inCosmeticID;
 
     public void SetMultipleCosmeticData(int[] types, string[] cosmeticIDs) =>
-        BackendClient.Send(server => server.Cosmetics_SelectMultipleCosmetic(new() { cosmeticType = types, cosmeticID = cosmeticIDs }));
+        BackendClient.Send(server =>
+            server.Cosmetics_SelectMultipleCosmetic(new() { cosmeticType = types, cosmeticID = cosmeticIDs }));
 
     public bool IsCosmeticOwned(CosmeticType inType, string inCosmeticID) => inType == CosmeticType.livery
         ? vehicleOwnership.IsLiveryOwned(int.Parse(inCosmeticID, CultureInfo.InvariantCulture))
         : unlockedCosmeticsList.GetValueOrDefault(Name(inType))?.Contains(inCosmeticID) == true;
 
-    public int GetCosmeticOwnedCount(CosmeticType inType) => unlockedCosmeticsList.GetValueOrDefault(Name(inType))?.Count ?? 0;
-    public void LocalAddCosmeticOwned(CosmeticType inType, string inCosmeticID) => Owned(Name(inType)).Add(inCosmeticID);
+    public int GetCosmeticOwnedCount(CosmeticType inType) =>
+        unlockedCosmeticsList.GetValueOrDefault(Name(inType))?.Count ?? 0;
+
+    public void LocalAddCosmeticOwned(CosmeticType inType, string inCosmeticID) =>
+        Owned(Name(inType)).Add(inCosmeticID);
 
     private List<string> Owned(string type)
     {
@@ -78,7 +86,8 @@ public sealed partial class UserDataManager
                 ?? throw new InvalidOperationException($"Could not find the correct key for item: {item.ItemType}");
             AddItemIfNew(type, item.ItemID);
             // Liveries are also added to another list, in which the garage looks for them.
-            if (type == Name(CosmeticType.livery) && int.TryParse(item.ItemID, out var livery) && !vehicleOwnership.liveries.Contains(livery))
+            if (type == Name(CosmeticType.livery) && int.TryParse(item.ItemID, out var livery)
+                && !vehicleOwnership.liveries.Contains(livery))
                 vehicleOwnership.liveries.Add(livery);
         }
     }

@@ -9,35 +9,51 @@ public sealed class BalanceDataManager
     private int mNumberOfValidDriverCards, mNumberOfValidStrategyCards, mNumberOfValidEngineCards;
 
     /// <summary>An asset from a bundle; null if the bundle doesn't have it.</summary>
-    public static T? LoadBalanceData<T>(string filename, string asset_bundle_name, string editor_debug_key = "") where T : class =>
+    public static T? LoadBalanceData<T>(string filename, string asset_bundle_name, string editor_debug_key = "")
+        where T : class =>
         AssetBundleManager.instance.GetAsset<T>(filename, asset_bundle_name);
 
-    public static T? ReadAnyJSONFile<T>(string file_name) where T : class => LoadBalanceData<T>(file_name, AssetBundleNames.CARD_BALANCE_DATA);
+    public static T? ReadAnyJSONFile<T>(string file_name) where T : class =>
+        LoadBalanceData<T>(file_name, AssetBundleNames.CARD_BALANCE_DATA);
 
     public void OnAssetBundlesLoaded()
     {
         mBalanceData = LoadBalanceData<BalanceDataAsset>("BalanceData", AssetBundleNames.CARD_BALANCE_DATA);
         mBalanceDataByCardID.Clear();
         if (mBalanceData == null) return;
-        foreach (var card in mBalanceData.Drivers.Concat<BalanceData>(mBalanceData.Strategies).Concat(mBalanceData.Engines)) mBalanceDataByCardID.TryAdd(card.ID, card);
+        foreach (var card in mBalanceData.Drivers.Concat<BalanceData>(mBalanceData.Strategies)
+            .Concat(mBalanceData.Engines))
+            mBalanceDataByCardID.TryAdd(card.ID, card);
     }
 
-    public BalanceData? GetBalanceData(string? item_id) => item_id == null ? null : mBalanceDataByCardID.GetValueOrDefault(item_id);
+    public BalanceData? GetBalanceData(string? item_id) =>
+        item_id == null ? null : mBalanceDataByCardID.GetValueOrDefault(item_id);
+
     public DriverBalanceData? GetDriverBalanceData(string? item_id) => GetBalanceData(item_id) as DriverBalanceData;
-    public StrategyBalanceData? GetStrategyBalanceData(string? item_id) => GetBalanceData(item_id) as StrategyBalanceData;
+
+    public StrategyBalanceData? GetStrategyBalanceData(string? item_id) =>
+        GetBalanceData(item_id) as StrategyBalanceData;
+
     public EngineBalanceData? GetEngineBalanceData(string? item_id) => GetBalanceData(item_id) as EngineBalanceData;
 
     public List<DriverBalanceData> drivers => mBalanceData?.Drivers ?? [];
     public List<EngineBalanceData> GetAllEngineBalanceData() => mBalanceData?.Engines ?? [];
-    public List<StrategyBalanceData> GetAllValidStrategyCards() => [.. (mBalanceData?.Strategies ?? []).Where(card => !card.Removed)];
-    public List<DriverBalanceData> GetAllDriversFromSeries(int series) => [.. drivers.Where(driver => !driver.Removed && driver.Series == series)];
+
+    public List<StrategyBalanceData> GetAllValidStrategyCards() =>
+        [.. (mBalanceData?.Strategies ?? []).Where(card => !card.Removed)];
+
+    public List<DriverBalanceData> GetAllDriversFromSeries(int series) =>
+        [.. drivers.Where(driver => !driver.Removed && driver.Series == series)];
 
     /// <summary>All drivers who can be signed and don't drive for the player already.</summary>
     public List<DriverBalanceData> GetAllDriversNotInTeam()
     {
         var team = Game.instance.player.team;
-        return [.. drivers.Where(driver => driver is { InventoryDriver: true, Removed: false }
-            && driver.ID != team.driver1?.itemId && driver.ID != team.driver2?.itemId)];
+        return
+        [
+            .. drivers.Where(driver => driver is { InventoryDriver: true, Removed: false }
+                && driver.ID != team.driver1?.itemId && driver.ID != team.driver2?.itemId)
+        ];
     }
 
     public int GetNumberOf(InventoryItemType filter_card_type) => filter_card_type switch
@@ -74,7 +90,8 @@ public sealed class BalanceDataManager
 /// </summary>
 public static class DriverAndCarTexts
 {
-    private static readonly string[] DriverStatTextKeys = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
+    private static readonly string[] DriverStatTextKeys =
+        [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
 
     public static readonly string[] DriverStatsIcons =
     [
@@ -87,9 +104,11 @@ public static class DriverAndCarTexts
         Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts,
     ];
 
-    public static readonly string[] DriverAnalyticsName = ["Overtaking", "Defending", "Smoothness", "Race", "Qualifying", "Starts"];
+    public static readonly string[] DriverAnalyticsName =
+        ["Overtaking", "Defending", "Smoothness", "Race", "Qualifying", "Starts"];
 
-    public static string GetLocalisationString(DriverStats stat) => DriverStatTextKeys.ElementAtOrDefault((int)stat) ?? "";
+    public static string GetLocalisationString(DriverStats stat) =>
+        DriverStatTextKeys.ElementAtOrDefault((int)stat) ?? "";
 
     public static string GetLocalisationString(DriverStat stat) =>
         stat == DriverStat.Overall ? Texts.Overall : GetLocalisationString(stat.ToBalanceDataStat());
@@ -126,7 +145,8 @@ public static class DriverAndCarTexts
 
     extension(DriverBalanceData driver)
     {
-        public BaseTrait? GetPermanentTrait() => driver.TraitIds is [var first, ..] ? Game.instance.traitManager.GetTrait(first) : null;
+        public BaseTrait? GetPermanentTrait() =>
+            driver.TraitIds is [var first, ..] ? Game.instance.traitManager.GetTrait(first) : null;
     }
 
     extension(StrategyBalanceData strategy)
@@ -138,16 +158,19 @@ public static class DriverAndCarTexts
 
         public void SetShortDescription(Label? inLabel)
         {
-            if (inLabel != null && strategy.trait is { } trait) inLabel.Text = Localisation.Localise(trait.cardDescription, trait.SetupLocalisation());
+            if (inLabel != null && strategy.trait is { } trait)
+                inLabel.Text = Localisation.Localise(trait.cardDescription, trait.SetupLocalisation());
         }
     }
 
     extension(EngineBalanceData engine)
     {
-        public Sprite? GetIcon() => App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Frontend, $"Engine-Engine{engine.Logo}");
+        public Sprite? GetIcon() =>
+            App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Frontend, $"Engine-Engine{engine.Logo}");
 
         public Sprite? GetEngineSprite(bool inSmallIcon) =>
-            App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Engines, $"Engine{engine.Sprite}{(inSmallIcon ? "Small" : "")}");
+            App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Engines,
+                $"Engine{engine.Sprite}{(inSmallIcon ? "Small" : "")}");
     }
 
     extension(BalanceData card)

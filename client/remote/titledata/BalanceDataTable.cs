@@ -67,7 +67,8 @@ public sealed class BalanceDataTable(TitleDataManager title)
     /// </exception>
     public void LoadTitleData()
     {
-        var balancingValuesByName = title.GetDataOrDefault<Dictionary<string, int>>(TitleDataManager.BALANCE_DATA_TABLE, []);
+        var balancingValuesByName =
+            title.GetDataOrDefault<Dictionary<string, int>>(TitleDataManager.BALANCE_DATA_TABLE, []);
         var lists = title.GetDataOrDefault<Dictionary<string, int[]>>(TitleDataManager.BALANCE_DATA_ARRAY_TABLE, []);
         var missingNames = new List<string>();
 
@@ -125,7 +126,9 @@ public sealed class BalanceDataTable(TitleDataManager title)
         mOfferChangeUtcHours = List("RosterTimes");
         mStoreSegmentsInDisplayOrder = List("StoreSegmentOrder");
 
-        if (missingNames.Count > 0) throw new InvalidDataException($"The remote configuration lacks balance values: {string.Join(", ", missingNames)}");
+        if (missingNames.Count > 0)
+            throw new InvalidDataException(
+                $"The remote configuration lacks balance values: {string.Join(", ", missingNames)}");
 
         int Number(string name)
         {
@@ -144,10 +147,13 @@ public sealed class BalanceDataTable(TitleDataManager title)
     // ---- Races with friends ----
 
     private PointsDistribution? PlayWithFriendsPointsDistribution =>
-        mPWFPoints ??= Game.instance.seriesManager.GetPointsDistribution((GameEnums.PointsDistribution)mPlayWithFriendsPointsDistributionId);
+        mPWFPoints ??=
+            Game.instance.seriesManager.GetPointsDistribution(
+                (GameEnums.PointsDistribution)mPlayWithFriendsPointsDistributionId);
 
     /// <param name="position">The place in the race, counted from 1.</param>
     public int GetPWFPointsForPosition(int position) => PlayWithFriendsPointsDistribution?.GetPoints(position) ?? 0;
+
     public int GetLowestPWFPointsPosition() => PlayWithFriendsPointsDistribution?.Points.Count ?? 20;
 
     // ---- Lists ----
@@ -159,7 +165,8 @@ public sealed class BalanceDataTable(TitleDataManager title)
     public int GetNextRosterResetTime(int current_hour_utc)
     {
         foreach (var hour in mOfferChangeUtcHours)
-            if (hour > current_hour_utc) return hour;
+            if (hour > current_hour_utc)
+                return hour;
         return mOfferChangeUtcHours[0];
     }
 

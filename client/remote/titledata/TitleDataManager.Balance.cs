@@ -14,7 +14,9 @@ public sealed partial class TitleDataManager
 
     public void OnAssetBundlesLoaded()
     {
-        mBalanceData = BalanceDataManager.LoadBalanceData<TitleBalanceDataAsset>("TitleBalanceData", AssetBundleNames.CARD_BALANCE_DATA);
+        mBalanceData =
+            BalanceDataManager.LoadBalanceData<TitleBalanceDataAsset>("TitleBalanceData",
+                AssetBundleNames.CARD_BALANCE_DATA);
         mCareerBalancingTables = null;
     }
 
@@ -22,16 +24,20 @@ public sealed partial class TitleDataManager
     public List<ChampionshipRulesetData>? rulesets => mBalanceData?.Rulesets;
     public List<RankData>? endGameRankData => mBalanceData?.RankData;
 
-    public int GetMaxLevelForDriver(DriverBalanceData driver) => DriverCareerRules.GetHighestLevel(careerBalancingTables, driver);
+    public int GetMaxLevelForDriver(DriverBalanceData driver) =>
+        DriverCareerRules.GetHighestLevel(careerBalancingTables, driver);
 
     // Looks up the experience for a driver's next level. Like all costs here, it is -1 if the tables have no such row.
 
-    public int GetXPRequiredToLevelUp(int level, int ovr) => At(mBalanceData?.GetLevelCostsForOverallRating(ovr)?.XP, level);
+    public int GetXPRequiredToLevelUp(int level, int ovr) =>
+        At(mBalanceData?.GetLevelCostsForOverallRating(ovr)?.XP, level);
 
     public int GetLevelUpCost(int level, int ovr)
     {
         var price = At(mBalanceData?.GetLevelCostsForOverallRating(ovr)?.Price, level);
-        return price < 0 || Game.instance.headquarters.bonuses is not { } bonuses ? price : bonuses.ModifyDriverUpgradeCost(price);
+        return price < 0 || Game.instance.headquarters.bonuses is not { } bonuses
+            ? price
+            : bonuses.ModifyDriverUpgradeCost(price);
     }
 
     public int GetRespecCost(int ovr) => mBalanceData?.GetLevelCostsForOverallRating(ovr)?.Respec ?? -1;
@@ -39,12 +45,15 @@ public sealed partial class TitleDataManager
     public int GetXPBoost(int ovr) => mBalanceData?.GetLevelCostsForOverallRating(ovr)?.XPBoost ?? -1;
     public ContractBalanceData? GetContractBalanceData(int ovr) => mBalanceData?.GetContractTermsForOverallRating(ovr);
 
-    public DevelopmentItem? GetDevelopmentItem(int type) => mBalanceData?.DevelopmentItemBalance.ElementAtOrDefault(type);
+    public DevelopmentItem? GetDevelopmentItem(int type) =>
+        mBalanceData?.DevelopmentItemBalance.ElementAtOrDefault(type);
+
     public string GetDevelopmentItemName(int type) => GetDevelopmentItem(type)?.name ?? "";
     public float GetDevelopmentItemTokenCost(int type) => GetDevelopmentItem(type)?.tokenCost ?? 1;
     public ChampionshipRulesetData? GetRules(int inRuleID) => rulesets?.Find(rules => rules.id == inRuleID);
 
-    private static int At(int[]? values, int index) => values != null && (uint)index < (uint)values.Length ? values[index] : -1;
+    private static int At(int[]? values, int index) =>
+        values != null && (uint)index < (uint)values.Length ? values[index] : -1;
 
     /// <summary>
     /// Reads balancing tables from the asset bundles if they ship

@@ -1,5 +1,6 @@
 // This file lists the keys of the remote configuration. Most values apply to a single
 // version of the game, so their keys contain the version.
+
 public sealed partial class TitleDataManager
 {
     public static string PLAYWITHFRIENDS_DATA => GetVersionedKey("GroupsServerData");
@@ -33,19 +34,28 @@ public sealed partial class TitleDataManager
     public static string BOT_PLAYFAB_IDS => GetVersionedKey("BotPlayFabIds");
     public static string DAILY_LOGIN_REWARDS => GetVersionedKey("DailyLoginRewards");
 
-    public const string DAILY_REWARD_INDEX = "DailyRewardIndex", FORMULA_E_TUTORIAL_INDEX = "FormulaETutorialIndex",
-        TOURNAMENT_DATA = "TournamentData", TOURNAMENT_STORE_DATA = "TournamentStoreData", GMA_VOTES_LIST = "GMAVotesList",
-        GMA_DATA = "GMAData", GMA_BALANCE_DATA = "GMABalanceData", SEASON_PASS_DATA = "SeasonPassData", EVENT_DATA = "EventData",
-        ONLINE_PLAYER_COUNT = "OnlinePlayerCount", VERSION_KEY = "VersionData";
+    public const string DAILY_REWARD_INDEX = "DailyRewardIndex",
+        FORMULA_E_TUTORIAL_INDEX = "FormulaETutorialIndex",
+        TOURNAMENT_DATA = "TournamentData",
+        TOURNAMENT_STORE_DATA = "TournamentStoreData",
+        GMA_VOTES_LIST = "GMAVotesList",
+        GMA_DATA = "GMAData",
+        GMA_BALANCE_DATA = "GMABalanceData",
+        SEASON_PASS_DATA = "SeasonPassData",
+        EVENT_DATA = "EventData",
+        ONLINE_PLAYER_COUNT = "OnlinePlayerCount",
+        VERSION_KEY = "VersionData";
 
     public static IReadOnlyList<string> keysToFetch =>
     [
-        BALANCE_DATA_TABLE, LEADERBOARD_REWARDS_TABLE, STATS_TRAIT_TABLE, RETENTION_REWARDS_TABLE, TUTORIAL_DATA, BALANCE_DATA_ARRAY_TABLE,
-        HEADQUARTERS_BALANCE_DATA, BALANCE_DATA_FLOAT_ARRAY_TABLE, VIP_BALANCE_DATA, PERFORMANCE_BALANCE_DATA, LIVERY_STORE_DATA,
-        DAILY_REWARD_INDEX, LIVERY_STORE_SETTINGS, FEATURE_TOGGLE, DEV_ITEMS_STORE, FORMULA_E_TUTORIAL, FORMULA_E_TUTORIAL_INDEX,
-        REMOVED_DRIVERS, UPSALE_PRIORITIES, REAL_WORLD_TRAITS, TUTORIAL_SIM_TEAMS, T7_RACES, CUSTOM_ENGINE_BONUSES, CUSTOM_ENGINE_TECH_TREE,
-        TOURNAMENT_ROSTER, TOURNAMENT_DATA, TOURNAMENT_SHORT_STORE, TOURNAMENT_LONG_STORE, COSMETIC_COSTS, TOURNAMENT_STORE_DATA,
-        GMA_VOTES_LIST, GMA_DATA, GMA_BALANCE_DATA, BOT_PLAYFAB_IDS, DAILY_LOGIN_REWARDS, SEASON_PASS_DATA, EVENT_DATA,
+        BALANCE_DATA_TABLE, LEADERBOARD_REWARDS_TABLE, STATS_TRAIT_TABLE, RETENTION_REWARDS_TABLE, TUTORIAL_DATA,
+        BALANCE_DATA_ARRAY_TABLE, HEADQUARTERS_BALANCE_DATA, BALANCE_DATA_FLOAT_ARRAY_TABLE, VIP_BALANCE_DATA,
+        PERFORMANCE_BALANCE_DATA, LIVERY_STORE_DATA, DAILY_REWARD_INDEX, LIVERY_STORE_SETTINGS, FEATURE_TOGGLE,
+        DEV_ITEMS_STORE, FORMULA_E_TUTORIAL, FORMULA_E_TUTORIAL_INDEX, REMOVED_DRIVERS, UPSALE_PRIORITIES,
+        REAL_WORLD_TRAITS, TUTORIAL_SIM_TEAMS, T7_RACES, CUSTOM_ENGINE_BONUSES, CUSTOM_ENGINE_TECH_TREE,
+        TOURNAMENT_ROSTER, TOURNAMENT_DATA, TOURNAMENT_SHORT_STORE, TOURNAMENT_LONG_STORE, COSMETIC_COSTS,
+        TOURNAMENT_STORE_DATA, GMA_VOTES_LIST, GMA_DATA, GMA_BALANCE_DATA, BOT_PLAYFAB_IDS, DAILY_LOGIN_REWARDS,
+        SEASON_PASS_DATA, EVENT_DATA,
     ];
 
     private static string GetVersionedKey(string key) => PlayFabUtils.SanitizeTitleDataKey(key);
@@ -56,8 +66,9 @@ public sealed partial class TitleDataManager
 /// </summary>
 public enum FeatureToggle
 {
-    AdsDailyLogin, AdsSkipInitBoot, AdSponsor0, AdSponsor1, AdSponsor2, AdRushHQ, AdRushParts, AdRushProjects, AdTargetedIOS,
-    AdTargetedIOSPromptBoot, AdTargetedIOSPromptAdShow, AzureAnalytics, Exhibition, FBPhotosOff, ForfeitRace, Interstitial,
-    LanguageOptions, PlayWithFriends, RateUsAndroid, RateUsIOS, SingleCallPostRace, ShowEvent, StoreShowAllItems, StoreShowAllItemsAndroid,
-    StoreShowAllItemsIOS, TurnOffCloudScriptQueue, WMC, WornParts,
+    AdsDailyLogin, AdsSkipInitBoot, AdSponsor0, AdSponsor1, AdSponsor2, AdRushHQ, AdRushParts, AdRushProjects,
+    AdTargetedIOS, AdTargetedIOSPromptBoot, AdTargetedIOSPromptAdShow, AzureAnalytics, Exhibition, FBPhotosOff,
+    ForfeitRace, Interstitial, LanguageOptions, PlayWithFriends, RateUsAndroid, RateUsIOS, SingleCallPostRace,
+    ShowEvent, StoreShowAllItems, StoreShowAllItemsAndroid, StoreShowAllItemsIOS, TurnOffCloudScriptQueue, WMC,
+    WornParts,
 }

@@ -30,7 +30,8 @@ public sealed partial class TitleDataManager
     public void TryUpdateT7Data(bool inForce)
     {
         if (!Game.IsActive() || updatingT7Data) return;
-        if (!inForce && (mNextT7RefreshTime == DateTime.MinValue || Services.Current.Clock.UtcNow < mNextT7RefreshTime)) return;
+        if (!inForce && (mNextT7RefreshTime == DateTime.MinValue || Services.Current.Clock.UtcNow < mNextT7RefreshTime))
+            return;
         updatingT7Data = true;
         PlayFabUtils.SendRequest(new GetTitleDataRequest([T7_RACES]), OnUpdateT7Data, OnUpdateT7DataError);
     }
@@ -63,17 +64,21 @@ public sealed partial class TitleDataManager
         if (mHasRacesWithoutChampionship || !Game.IsActive()) return;
         foreach (var entry in mT7Races ?? [])
         {
-            if (entry == null || Game.instance.seriesManager?.GetChampionship(entry.championshipID) is not { } championship) continue;
+            if (entry == null || Game.instance.seriesManager?.GetChampionship(entry.championshipID) is not
+                { } championship)
+                continue;
             championship.Races.Clear();
             championship.Races.AddRange(entry.races);
         }
         CalculateT7NextRefreshTime();
     }
 
-    public void CalculateT7NextRefreshTime() => mNextT7RefreshTime = GetNextTier7RefreshDateTime(GetNextDailyTickTime());
+    public void CalculateT7NextRefreshTime() =>
+        mNextT7RefreshTime = GetNextTier7RefreshDateTime(GetNextDailyTickTime());
 
     public DateTime GetNextTier7RefreshDateTime(DateTime inNextDailyTickTime) =>
-        Game.IsActive() && Game.instance.player?.playerChampionshipData is { currentSeries.EndGame: true, currentChampionship: { } current }
+        Game.IsActive() && Game.instance.player?.playerChampionshipData is
+            { currentSeries.EndGame: true, currentChampionship: { } current }
         && TryGetT7ChampionshipData(current.ID) is { } races
             ? inNextDailyTickTime.AddDays(races.daysRemaining - 1)
             : DateTime.MinValue;

@@ -8,7 +8,8 @@ public class LiveryStoreData
     public LiveryStoreSettings settings = new();
     public LiveryStoreEntry[] selections = [];
 
-    public int[] GetTodaysStore() => ShopRules.GetLiveriesOfDay(selections, Game.instance.titleDataManager.GetDailyIndex());
+    public int[] GetTodaysStore() =>
+        ShopRules.GetLiveriesOfDay(selections, Game.instance.titleDataManager.GetDailyIndex());
 }
 
 /// <summary>
@@ -58,7 +59,8 @@ public sealed partial class TitleDataManager : BackendJsonCache
         isReady = true;
     }
 
-    public void GetTitleData() => PlayFabUtils.SendRequest(new GetTitleDataRequest(keysToFetch), reply => LoadTitleData(reply.Data));
+    public void GetTitleData() =>
+        PlayFabUtils.SendRequest(new GetTitleDataRequest(keysToFetch), reply => LoadTitleData(reply.Data));
 
     /// <exception cref="System.Text.Json.JsonException">
     /// A value can't be read. Values that were read before it stay in use.
@@ -71,13 +73,18 @@ public sealed partial class TitleDataManager : BackendJsonCache
         ReadIfCached(FORMULA_E_TUTORIAL, ref mFormulaETutorialData);
         removedDrivers = HasCachedKey(REMOVED_DRIVERS) ? GetData<List<DriverRemovalGroup>>(REMOVED_DRIVERS) : [];
         if (HasCachedKey(FORMULA_E_TUTORIAL_INDEX)) mFormulaETutorialIndex = Number(FORMULA_E_TUTORIAL_INDEX);
-        if (Game.IsActive()) Game.instance.vipManager?.LoadTitleData(HasCachedKey(VIP_BALANCE_DATA) ? GetCachedKey(VIP_BALANCE_DATA) : null);
+        if (Game.IsActive())
+            Game.instance.vipManager?.LoadTitleData(HasCachedKey(VIP_BALANCE_DATA)
+                ? GetCachedKey(VIP_BALANCE_DATA)
+                : null);
         ReadIfCached(PERFORMANCE_BALANCE_DATA, ref performanceBalanceData);
         if (HasCachedKey(LIVERY_STORE_DATA))
             liveryStore = new()
             {
                 selections = GetData<LiveryStoreEntry[]>(LIVERY_STORE_DATA),
-                settings = HasCachedKey(LIVERY_STORE_SETTINGS) ? GetData<LiveryStoreSettings>(LIVERY_STORE_SETTINGS) : new(),
+                settings = HasCachedKey(LIVERY_STORE_SETTINGS)
+                    ? GetData<LiveryStoreSettings>(LIVERY_STORE_SETTINGS)
+                    : new(),
             };
         if (HasCachedKey(DAILY_REWARD_INDEX))
         {
@@ -88,14 +95,18 @@ public sealed partial class TitleDataManager : BackendJsonCache
         }
         ReadIfCached(FEATURE_TOGGLE, ref mFeatureToggle);
         ReadIfCached(DEV_ITEMS_STORE, ref mDevelopmentItemsStore);
-        if (HasCachedKey(UPSALE_PRIORITIES)) UpsellPriorities = GetData<Dictionary<string, List<List<int>>>>(UPSALE_PRIORITIES);
+        if (HasCachedKey(UPSALE_PRIORITIES))
+            UpsellPriorities = GetData<Dictionary<string, List<List<int>>>>(UPSALE_PRIORITIES);
         ReadIfCached(REAL_WORLD_TRAITS, ref mRealWorldTraits);
         ReadIfCached(TUTORIAL_SIM_TEAMS, ref mTutorialSimTeams);
         ReadIfCached(TUTORIAL_DATA, ref mTutorialData);
         TryParseTier7Data();
-        if (HasCachedKey(DAILY_LOGIN_REWARDS)) dailyLoginRewardsData = GetData<DailyLoginRewardsData>(DAILY_LOGIN_REWARDS);
-        if (Game.IsActive()) Game.instance.retentionRewards?.ParseRewardTitleData(HasCachedKey(RETENTION_REWARDS_TABLE)
-            ? GetData<RetentionRewardData>(RETENTION_REWARDS_TABLE) : null);
+        if (HasCachedKey(DAILY_LOGIN_REWARDS))
+            dailyLoginRewardsData = GetData<DailyLoginRewardsData>(DAILY_LOGIN_REWARDS);
+        if (Game.IsActive())
+            Game.instance.retentionRewards?.ParseRewardTitleData(HasCachedKey(RETENTION_REWARDS_TABLE)
+                ? GetData<RetentionRewardData>(RETENTION_REWARDS_TABLE)
+                : null);
         ReadIfCached(BOT_PLAYFAB_IDS, ref mTierBotData);
         ParseStrategyBanVotes();
         if (Game.IsActive()) Game.instance.seasonPassManager?.TryParseSeasonPassData();
@@ -121,10 +132,12 @@ public sealed partial class TitleDataManager : BackendJsonCache
 
     // ---- Switches, days, segments ----
 
-    public bool IsFeatureActive(FeatureToggle inFeature) => mFeatureToggle?.GetValueOrDefault(inFeature.ToString()) == true;
+    public bool IsFeatureActive(FeatureToggle inFeature) =>
+        mFeatureToggle?.GetValueOrDefault(inFeature.ToString()) == true;
 
     /// <summary>The first daily reset after the given time. Both are server time.</summary>
-    public static DateTime GetNextDailyTickTime(DateTime fromServerTime) => CareerCalendar.GetNextDailyTickTime(fromServerTime);
+    public static DateTime GetNextDailyTickTime(DateTime fromServerTime) =>
+        CareerCalendar.GetNextDailyTickTime(fromServerTime);
 
     /// <summary>The next daily reset, on the device's clock.</summary>
     public static DateTime GetNextDailyTickTime() =>
@@ -148,11 +161,13 @@ public sealed partial class TitleDataManager : BackendJsonCache
 
     public void GetPlayerSegments() => PlayFabUtils.SendRequest(new GetPlayerSegmentsRequest(), ProcessPlayerSegments);
 
-    public void ProcessPlayerSegments(PlayerCategoriesReply? result) => isPayer |= result?.Names.Contains("Payers") == true;
+    public void ProcessPlayerSegments(PlayerCategoriesReply? result) =>
+        isPayer |= result?.Names.Contains("Payers") == true;
 
     // ---- Lookups ----
 
-    public StatsTraitBalanceData? GetBalanceDataForTrait(int inTraitID) => mStatusTraitBalanceData.Find(trait => trait.ID == inTraitID);
+    public StatsTraitBalanceData? GetBalanceDataForTrait(int inTraitID) =>
+        mStatusTraitBalanceData.Find(trait => trait.ID == inTraitID);
 
     /// <summary>
     /// The factor, from 0 to 1, by which a part's performance is multiplied when
@@ -160,7 +175,9 @@ public sealed partial class TitleDataManager : BackendJsonCache
     /// </summary>
     public float GetWornPartMultiplier(int part_type)
     {
-        if (mBalanceDataFloatArray?.GetValueOrDefault("WornPartMultiplier") is not { } values || (uint)part_type >= (uint)values.Length) return 1;
+        if (mBalanceDataFloatArray?.GetValueOrDefault("WornPartMultiplier") is not { } values
+            || (uint)part_type >= (uint)values.Length)
+            return 1;
         var wearBonus = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Worn_Damage);
         return wearBonus < 1 ? values[part_type] : Math.Min(values[part_type] + wearBonus / 100f, 1);
     }
@@ -171,21 +188,28 @@ public sealed partial class TitleDataManager : BackendJsonCache
     public Dictionary<string, List<BotsAtChampionship>>? GetAllBotIds() => mTierBotData;
 
     public List<string>? GetBotIds(int series, int championship) =>
-        mTierBotData?.GetValueOrDefault($"{series}")?.Find(botGroup => botGroup.championshipID == championship)?.playfabIds;
+        mTierBotData?.GetValueOrDefault($"{series}")?.Find(botGroup => botGroup.championshipID == championship)
+            ?.playfabIds;
 
     public int[]? GetDevItemStore() =>
-        Game.instance.player.playerChampionshipData?.currentChampionship is { } current ? mDevelopmentItemsStore?.DevItems.GetValueOrDefault(current.IDString) : null;
+        Game.instance.player.playerChampionshipData?.currentChampionship is { } current
+            ? mDevelopmentItemsStore?.DevItems.GetValueOrDefault(current.IDString)
+            : null;
 
     public int GetDevItemStoreRefreshId() => mDevelopmentItemsStore?.RefreshID ?? -1;
     public void SetDevItemsStore(DevItemsStore devItemsStore) => mDevelopmentItemsStore = devItemsStore;
 
     public string GetFormulaETeamPrincipal() => mFormulaETutorialData?.GetTeamPrincipal(mFormulaETutorialIndex) ?? "";
     public string GetFormulaETeam() => mFormulaETutorialData?.GetTeam(mFormulaETutorialIndex) ?? "";
-    public string GetFormulaETeamPrincipalSpriteName() => mFormulaETutorialData?.GetTeamPrincipalSprite(mFormulaETutorialIndex) ?? "";
 
-    public List<RealWorldTemporaryTrait>? GetRealWorldTemporaryTraits(DriverInventoryItem driver) => mRealWorldTraits?.GetValueOrDefault(driver.itemId);
+    public string GetFormulaETeamPrincipalSpriteName() =>
+        mFormulaETutorialData?.GetTeamPrincipalSprite(mFormulaETutorialIndex) ?? "";
+
+    public List<RealWorldTemporaryTrait>? GetRealWorldTemporaryTraits(DriverInventoryItem driver) =>
+        mRealWorldTraits?.GetValueOrDefault(driver.itemId);
 
     /// <param name="race">The number of the tutorial race, counted from 1.</param>
     /// <exception cref="ArgumentException">There are fewer teams than the race needs.</exception>
-    public List<TutorialSimTeamData> GetTutorialSimTeams(int race) => (mTutorialSimTeams ?? []).GetRange(TutorialOpponentCount * (race - 1), TutorialOpponentCount);
+    public List<TutorialSimTeamData> GetTutorialSimTeams(int race) =>
+        (mTutorialSimTeams ?? []).GetRange(TutorialOpponentCount * (race - 1), TutorialOpponentCount);
 }

@@ -51,31 +51,40 @@ internal sealed class CameraAimer
         const float angleToRoad = 0.46f, patience = 0.12f, minGainOfChangingSides = 0.2f, maxLookAtOffset = 1.8f;
         var carAhead = FindNearestCar(car, road, 1, ahead);
         var carBehind = FindNearestCar(car, road, -1, behind);
-        mSecondsWaitedToTurnCamera = (carAhead == null && carBehind != null) == mIsLookingBack ? 0 : mSecondsWaitedToTurnCamera + delta;
+        mSecondsWaitedToTurnCamera = (carAhead == null && carBehind != null) == mIsLookingBack
+            ? 0
+            : mSecondsWaitedToTurnCamera + delta;
         if (mSecondsWaitedToTurnCamera > cameraTurnDelaySeconds)
         {
             mIsLookingBack = !mIsLookingBack;
             mSecondsWaitedToTurnCamera = 0;
         }
-        var offset = (mIsLookingBack ? carBehind : carAhead)?.visualTransform.Position - car.visualTransform.Position ?? default;
-        UpdateLookAtOffsetFromCar(offset == default ? default : Vector3.Normalize(offset) * Math.Min(offset.Length() * 0.2f, maxLookAtOffset), delta);
+        var offset = (mIsLookingBack ? carBehind : carAhead)?.visualTransform.Position - car.visualTransform.Position
+            ?? default;
+        UpdateLookAtOffsetFromCar(
+            offset == default ? default : Vector3.Normalize(offset) * Math.Min(offset.Length() * 0.2f, maxLookAtOffset),
+            delta);
 
         var from = GetRoadHeadingRadians(car, road) + (mIsLookingBack ? 0 : MathF.PI);
-        if (MathF.Abs(GetAngleToSide(-mCameraSideOfCar)) + minGainOfChangingSides < MathF.Abs(GetAngleToSide(mCameraSideOfCar))) mCameraSideOfCar = -mCameraSideOfCar;
+        if (MathF.Abs(GetAngleToSide(-mCameraSideOfCar)) + minGainOfChangingSides
+            < MathF.Abs(GetAngleToSide(mCameraSideOfCar)))
+            mCameraSideOfCar = -mCameraSideOfCar;
         var angleToTurn = GetAngleToSide(mCameraSideOfCar);
         return MathF.Sign(angleToTurn) * Math.Max(0, MathF.Abs(angleToTurn) - patience);
 
         float GetAngleToSide(int side) => MathF.IEEERemainder(from + side * angleToRoad - angle, MathF.Tau);
     }
 
-    private void UpdateLookAtOffsetFromCar(Vector3 targetOffset, float delta) => LookAtOffsetFromCar += (targetOffset - LookAtOffsetFromCar) * Math.Min(1, 1.5f * delta);
+    private void UpdateLookAtOffsetFromCar(Vector3 targetOffset, float delta) => LookAtOffsetFromCar +=
+        (targetOffset - LookAtOffsetFromCar) * Math.Min(1, 1.5f * delta);
 
     /// <summary>
     /// The general direction of the road at the car, in radians. It changes
     /// before a bend begins, so that the camera needn't hurry in the bend.
     /// </summary>
     private static float GetRoadHeadingRadians(Vehicle car, TrackGeometry road) =>
-        car.visualVehicle?.distanceAlongTrack is { } distance ? road.SmoothedHeadingRadians[road.Wrap((int)(distance / road.Spacing))]
+        car.visualVehicle?.distanceAlongTrack is { } distance
+            ? road.SmoothedHeadingRadians[road.Wrap((int)(distance / road.Spacing))]
             : MathF.Atan2(car.visualTransform.Forward.X, car.visualTransform.Forward.Z);
 
     /// <summary>
@@ -88,11 +97,16 @@ internal sealed class CameraAimer
         if (car.visualVehicle?.distanceAlongTrack is not { } ownDistanceAlongTrack) return null;
         foreach (var other in Game.instance.sessionManager.standings)
         {
-            if (other == car || other.visualVehicle is not { Node.Active: true, distanceAlongTrack: { } otherDistanceAlongTrack }
-                || other.pathController.currentPathType != PathController.PathType.Track) continue;
-            var distance = MathF.IEEERemainder(otherDistanceAlongTrack - ownDistanceAlongTrack, road.Shape.Length) * side;
-            if (distance < 0 || (Math.Max(distance, Vector3.Distance(other.visualTransform.Position, car.visualTransform.Position))
-                is var separation && separation >= maxDistance)) continue;
+            if (other == car || other.visualVehicle is not
+                    { Node.Active: true, distanceAlongTrack: { } otherDistanceAlongTrack }
+                || other.pathController.currentPathType != PathController.PathType.Track)
+                continue;
+            var distance = MathF.IEEERemainder(otherDistanceAlongTrack - ownDistanceAlongTrack, road.Shape.Length)
+                * side;
+            if (distance < 0 || (Math.Max(distance,
+                        Vector3.Distance(other.visualTransform.Position, car.visualTransform.Position))
+                    is var separation && separation >= maxDistance))
+                continue;
             nearestCar = other;
             maxDistance = separation;
         }

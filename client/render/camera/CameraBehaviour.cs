@@ -59,11 +59,14 @@ public abstract class CameraBehaviour : Component
     public float GetOriginToTargetVectorLength() => GetOriginToTargetVector().Length();
 
     public void GetRadialLengthAndHeight(
-        float inRequiredPitchRadians, float inMinHorizontalDistance, float inPreferredHeight, out float outHorizontalDistance, out float outCameraHeight)
+        float inRequiredPitchRadians, float inMinHorizontalDistance, float inPreferredHeight,
+        out float outHorizontalDistance, out float outCameraHeight)
     {
         var slope = MathF.Tan(inRequiredPitchRadians);
         outHorizontalDistance = Math.Max(inMinHorizontalDistance, inPreferredHeight / slope);
-        outCameraHeight = inMinHorizontalDistance > inPreferredHeight / slope ? slope * inMinHorizontalDistance : inPreferredHeight;
+        outCameraHeight = inMinHorizontalDistance > inPreferredHeight / slope
+            ? slope * inMinHorizontalDistance
+            : inPreferredHeight;
     }
 
     /// <summary>
@@ -71,25 +74,31 @@ public abstract class CameraBehaviour : Component
     /// A narrow window shows more above and below, instead of less at the sides.
     /// </summary>
     public static float FitFieldOfViewToWindow(float fov, Camera camera) =>
-        360 / MathF.PI * MathF.Atan(MathF.Tan(fov * MathF.PI / 360) * Math.Max(1, defaultAspectRatio / camera.AspectRatio));
+        360 / MathF.PI
+        * MathF.Atan(MathF.Tan(fov * MathF.PI / 360) * Math.Max(1, defaultAspectRatio / camera.AspectRatio));
 
     /// <summary>
     /// The share of the remaining distance that a camera moves in this frame. It
     /// depends on the frame rate, so that the movement always takes equally long.
     /// </summary>
-    public static float GetSmoothingFactor(float factorAt30Fps) => 1 - MathF.Pow(1 - factorAt30Fps, Clock.CappedDelta * 30);
+    public static float GetSmoothingFactor(float factorAt30Fps) =>
+        1 - MathF.Pow(1 - factorAt30Fps, Clock.CappedDelta * 30);
 
     /// <summary>
     /// How fast a drag turns the camera, in radians per second. A drag across
     /// the whole window turns it by the same angle in windows of any size.
     /// </summary>
-    protected static float GetOrbitSpeedForPointerDrag(Vector2 drag, float modifier) => drag.X * modifier * 538 * MathF.Tau / (World.Current.Width * 180f) / Clock.Delta;
-    protected static float GetPitchSpeedForPointerDrag(Vector2 drag, float modifier) => drag.Y * modifier * -720 / World.Current.Height / Clock.Delta;
+    protected static float GetOrbitSpeedForPointerDrag(Vector2 drag, float modifier) =>
+        drag.X * modifier * 538 * MathF.Tau / (World.Current.Width * 180f) / Clock.Delta;
+
+    protected static float GetPitchSpeedForPointerDrag(Vector2 drag, float modifier) =>
+        drag.Y * modifier * -720 / World.Current.Height / Clock.Delta;
 
     /// <summary>
     /// How far the player zooms in this frame, by mouse wheel, two fingers or the page keys. Positive values zoom out.
     /// </summary>
-    protected static float ZoomInput => -Input.PinchDistance * 0.5f + 240 * Clock.CappedDelta * ((Input.IsHeld(Key.PageDown) ? 1 : 0) - (Input.IsHeld(Key.PageUp) ? 1 : 0));
+    protected static float ZoomInput => -Input.PinchDistance * 0.5f + 240 * Clock.CappedDelta
+        * ((Input.IsHeld(Key.PageDown) ? 1 : 0) - (Input.IsHeld(Key.PageUp) ? 1 : 0));
 
     /// <summary>How far the pointer was dragged in this frame. The arrow keys count as a slow drag.</summary>
     protected static Vector2 DragInput
@@ -99,7 +108,8 @@ public abstract class CameraBehaviour : Component
             const float speed = 270;
             if (Input.FocusedControl != null) return Input.DragDistance;
             return Input.DragDistance + speed * Clock.Delta * new Vector2(
-                (Input.IsHeld(Key.Left) ? 1 : 0) - (Input.IsHeld(Key.Right) ? 1 : 0), (Input.IsHeld(Key.Up) ? -1 : 0) + (Input.IsHeld(Key.Down) ? 1 : 0));
+                (Input.IsHeld(Key.Left) ? 1 : 0) - (Input.IsHeld(Key.Right) ? 1 : 0),
+                (Input.IsHeld(Key.Up) ? -1 : 0) + (Input.IsHeld(Key.Down) ? 1 : 0));
         }
     }
 

@@ -24,7 +24,8 @@ public sealed class CameraManager
     public void SetCameraEnabled(bool inEnable, SessionCameraController.Usage inUsage)
     {
         mGameCamera?.SetEnabled(inEnable, inUsage);
-        var isRainVisible = inEnable || (Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Simulation);
+        var isRainVisible = inEnable || (Game.IsActive()
+            && Game.instance.stateManager.currentState?.group == EGameStateGroup.Simulation);
         GameUtility.SetActive(mRainCamera?.Node, isRainVisible);
     }
 
@@ -35,7 +36,8 @@ public sealed class CameraManager
     /// How much of the rain is visible: all of it on the grid and in the race, none behind other pages.
     /// </summary>
     public float GetRain(float inRainIntensity) => mRainCamera is { Running: true } rain
-        ? rain.LerpSettings(UIManager.instance.currentScreen is SessionHUD or GridScreen ? inRainIntensity : 0) : 0;
+        ? rain.LerpSettings(UIManager.instance.currentScreen is SessionHUD or GridScreen ? inRainIntensity : 0)
+        : 0;
 
     public void DisableRainCamera() => GameUtility.SetActive(mRainCamera?.Node, false);
 
@@ -48,7 +50,8 @@ public sealed class CameraManager
     public void SetTarget(Vehicle? inVehicle, bool inTransition)
     {
         GameUtility.Assert(inVehicle != null, "CameraManager.SetTarget passed null Vehicle");
-        GameUtility.Assert(inVehicle?.visualVehicle != null, "CameraManager.SetTarget passed Vehicle with null visualTransform");
+        GameUtility.Assert(inVehicle?.visualVehicle != null,
+            "CameraManager.SetTarget passed Vehicle with null visualTransform");
         GameUtility.Assert(mGameCamera != null, "CameraManager.SetTarget called whilst mGameCamera is null");
         if (inVehicle?.visualVehicle == null || mGameCamera == null) return;
         mGameCamera.SetTarget(inVehicle, inTransition);
@@ -74,6 +77,7 @@ public sealed class CameraManager
     {
         const float duration = 6;
         if (mGameCamera == null || mGameCamera.type == inBehaviour) return;
-        if (Game.IsActive() && Game.instance.stateManager.currentState is MultiplayerRaceState) mGameCamera.SetBehaviour(inBehaviour, true, duration);
+        if (Game.IsActive() && Game.instance.stateManager.currentState is MultiplayerRaceState)
+            mGameCamera.SetBehaviour(inBehaviour, true, duration);
     }
 }

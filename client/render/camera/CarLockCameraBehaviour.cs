@@ -25,8 +25,16 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public bool useIcons;
 
     private readonly float mOrbitSpeedModifier = 0.5f, mPitchSpeedModifier = 0.2f, mZoomSpeedModifier = 10;
-    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch,
-        mExtraPitchToSeeCar, mAutomaticTurnSpeed, mExtraPitchChangePerSecond, zoomMaxLimit = 500;
+    private float mOrbitSpeed,
+        mPitchSpeed,
+        mZoomSpeed,
+        mCurrentZoom,
+        mCurrentAngle,
+        mCurrentPitch,
+        mExtraPitchToSeeCar,
+        mAutomaticTurnSpeed,
+        mExtraPitchChangePerSecond,
+        zoomMaxLimit = 500;
     private int mCurrentSpeed;
 
     /// <summary>Whether buildings hide the car, or will hide it soon. Also true while the car is in the pits.</summary>
@@ -82,7 +90,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         if (Input.IsPressOnInterface) return;
         SkipOpeningAndFinishShots();
         mManualViewEndTime = Clock.Time + ManualViewDurationSeconds;
-        if (mCurrentLookBias == LookBias.None) mPitchSpeed = GetPitchSpeedForPointerDrag(pixelsDraggedThisFrame, mPitchSpeedModifier);
+        if (mCurrentLookBias == LookBias.None)
+            mPitchSpeed = GetPitchSpeedForPointerDrag(pixelsDraggedThisFrame, mPitchSpeedModifier);
         mOrbitSpeed = GetOrbitSpeedForPointerDrag(pixelsDraggedThisFrame, mOrbitSpeedModifier);
         if (pixelsDraggedThisFrame.X != 0)
         {
@@ -98,12 +107,14 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         // Zoom faster from further away. Otherwise one turn of the
         // mouse wheel wouldn't be enough to show the whole track.
         mZoomSpeed += pixelsPinchedThisFrame * mZoomSpeedModifier * mCurrentZoom * 0.0025f;
-        if (pixelsPinchedThisFrame > 0 && mCurrentZoom == GetMaxZoom()) App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.Static);
+        if (pixelsPinchedThisFrame > 0 && mCurrentZoom == GetMaxZoom())
+            App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.Static);
     }
 
     public override void MoveCamera()
     {
-        if ((mOpeningShot.GetShot(mCameraController) ?? GarageShot.GetShot(mCameraController) ?? mFinishShot.GetShot(mCameraController)) is { } shot)
+        if ((mOpeningShot.GetShot(mCameraController)
+                ?? GarageShot.GetShot(mCameraController) ?? mFinishShot.GetShot(mCameraController)) is { } shot)
         {
             mPosition = shot.Position;
             lookAtPoint = shot.LookAtPoint;
@@ -124,7 +135,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         var delta = Clock.CappedDelta;
         // Only the player changes the stored pitch. High above the track
         // the camera looks down more steeply, but this isn't stored.
-        if (MathF.Abs(mPitchSpeed) > 0.1f) mCurrentPitch = Math.Clamp(mCurrentPitch + mPitchSpeed * Clock.Delta, GetMinPitch(), GetMaxPitch());
+        if (MathF.Abs(mPitchSpeed) > 0.1f)
+            mCurrentPitch = Math.Clamp(mCurrentPitch + mPitchSpeed * Clock.Delta, GetMinPitch(), GetMaxPitch());
         mCurrentZoom += mZoomSpeed * delta;
         mCurrentAngle += mOrbitSpeed * Clock.Delta;
         TurnToBestView(delta);
@@ -162,11 +174,17 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         var circuit = Game.IsActive() ? Game.instance.sessionManager.circuit : null;
         var canShowRival = !mHasPlayerChosenAngle && IsSessionActive && !IsTooFarToSeeCars(mCurrentZoom)
             && car is { visualVehicle: not null, pathController.currentPathType: PathController.PathType.Track };
-        if (!canShowRival || circuit?.road == null) mCameraAimer.AimAtFollowedCar(delta);
-        else angleToTurn = mCameraAimer.Off(mCurrentAngle, car!, circuit.road, delta);
-        if (mIsViewBlocked) angleToTurn = Clock.Time > mManualViewEndTime
-            ? MathF.IEEERemainder(circuit!.visual!.GetPitCameraBearingRadians(GetTargetPosition()) - mCurrentAngle, MathF.Tau) : 0;
-        mAutomaticTurnSpeed = GetNextCameraTurnSpeed(mAutomaticTurnSpeed, angleToTurn * 3, maxTurnRadiansPerSecond, maxTurnAcceleration * delta);
+        if (!canShowRival || circuit?.road == null)
+            mCameraAimer.AimAtFollowedCar(delta);
+        else
+            angleToTurn = mCameraAimer.Off(mCurrentAngle, car!, circuit.road, delta);
+        if (mIsViewBlocked)
+            angleToTurn = Clock.Time > mManualViewEndTime
+                ? MathF.IEEERemainder(circuit!.visual!.GetPitCameraBearingRadians(GetTargetPosition()) - mCurrentAngle,
+                    MathF.Tau)
+                : 0;
+        mAutomaticTurnSpeed = GetNextCameraTurnSpeed(mAutomaticTurnSpeed, angleToTurn * 3, maxTurnRadiansPerSecond,
+            maxTurnAcceleration * delta);
         mCurrentAngle += mAutomaticTurnSpeed * delta;
     }
 
@@ -205,8 +223,10 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             // pits, check only the garages beside the car, and look over the crew's heads.
             var cameraPitchOverBuildings = 0f;
             var ahead = mCameraController.target?.Transform.Forward ?? default;
-            var isInPits = mCameraController.vehicle?.pathController.currentPathType is PathController.PathType.PitlaneEntry or PathController.PathType.Pitlane
-                or PathController.PathType.PitboxEntry or PathController.PathType.PitboxExit;
+            var isInPits =
+                mCameraController.vehicle?.pathController.currentPathType is PathController.PathType.PitlaneEntry
+                    or PathController.PathType.Pitlane
+                    or PathController.PathType.PitboxEntry or PathController.PathType.PitboxExit;
             for (var distanceAhead = 0; distanceAhead <= (isInPits ? 0 : 90); distanceAhead += 30)
                 cameraPitchOverBuildings = Math.Max(cameraPitchOverBuildings,
                     circuit.GetPitchToSeeOverGarages(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
@@ -214,19 +234,22 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             for (var distanceAhead = 0; distanceAhead <= 24; distanceAhead += 12)
                 cameraPitchOverWalls = Math.Max(cameraPitchOverWalls,
                     circuit.GetPitchToSeeOverWall(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
-            requiredPitch = Math.Max(Math.Max(requiredPitch, isInPits ? cameraPitchOverCrew : 0), Math.Max(cameraPitchOverBuildings, cameraPitchOverWalls));
+            requiredPitch = Math.Max(Math.Max(requiredPitch, isInPits ? cameraPitchOverCrew : 0),
+                Math.Max(cameraPitchOverBuildings, cameraPitchOverWalls));
             mIsViewBlocked = cameraPitchOverBuildings > pitch || isInPits;
         }
         // The camera rises quickly, before the car is hidden, and sinks slowly.
         var pitchChange = Math.Max(0, Math.Min(requiredPitch, maxPitch) - pitch) - mExtraPitchToSeeCar;
         mExtraPitchChangePerSecond = GetNextCameraTurnSpeed(mExtraPitchChangePerSecond,
-            pitchChange * (pitchChange > 0 ? 8 : 3), maxPitchDegreesPerSecond, maxPitchAcceleration * Clock.CappedDelta);
+            pitchChange * (pitchChange > 0 ? 8 : 3), maxPitchDegreesPerSecond,
+            maxPitchAcceleration * Clock.CappedDelta);
         mExtraPitchToSeeCar += mExtraPitchChangePerSecond * Clock.CappedDelta;
         var (up, horizontalShare) = MathF.SinCos((pitch + mExtraPitchToSeeCar) * MathF.PI / 180);
         mPosition = (target + new Vector3(x, 0, z) * (mCurrentZoom * horizontalShare)) with { Y = mCurrentZoom * up };
         // For a camera that looks straight down, "up" is undefined. A
         // small offset along the orbit keeps the image from turning.
-        mRotation = Angles.GetLookRotation(target + mCameraAimer.LookAtOffsetFromCar - mPosition - new Vector3(x, 0, z) * 0.01f);
+        mRotation = Angles.GetLookRotation(target + mCameraAimer.LookAtOffsetFromCar - mPosition
+            - new Vector3(x, 0, z) * 0.01f);
     }
 
     /// <summary>
@@ -236,13 +259,18 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// </summary>
     private float GetPitchToSeeOverCars(float x, float z)
     {
-        const float roofHeight = 0.9f, halfCarLength = 1, blockedViewWidthFromBehind = 2.2f, blockedViewWidthFromSide = 5, maxPitch = 30;
+        const float roofHeight = 0.9f,
+            halfCarLength = 1,
+            blockedViewWidthFromBehind = 2.2f,
+            blockedViewWidthFromSide = 5,
+            maxPitch = 30;
         if (mCameraController.vehicle?.visualVehicle is not { } followedCar) return 0;
         var requiredPitch = 0f;
         var ahead = followedCar.Node.Transform.Forward;
         // How far to the side another car can be and still hide the followed car. The
         // distance is larger in a view from the side, because cars are longer than wide.
-        var width = float.Lerp(blockedViewWidthFromBehind, blockedViewWidthFromSide, MathF.Abs(ahead.X * z - ahead.Z * x));
+        var width = float.Lerp(blockedViewWidthFromBehind, blockedViewWidthFromSide,
+            MathF.Abs(ahead.X * z - ahead.Z * x));
         foreach (var other in Game.instance.sessionManager.standings)
         {
             if (other.visualVehicle is not { Node.Active: true } car || car == followedCar) continue;
@@ -250,7 +278,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             var distanceToCamera = offset.X * x + offset.Z * z;
             var distanceFromViewLine = MathF.Abs(offset.X * z - offset.Z * x);
             if (distanceToCamera > halfCarLength && distanceToCamera < mCurrentZoom && distanceFromViewLine < width)
-                requiredPitch = Math.Max(requiredPitch, MathF.Atan2(roofHeight, distanceToCamera - halfCarLength) * Math.Min(1, width - distanceFromViewLine));
+                requiredPitch = Math.Max(requiredPitch,
+                    MathF.Atan2(roofHeight, distanceToCamera - halfCarLength)
+                    * Math.Min(1, width - distanceFromViewLine));
         }
         return Math.Min(requiredPitch * 180 / MathF.PI, maxPitch);
     }
@@ -309,7 +339,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mCurrentZoom = float.Lerp(GetMinZoom(), GetMaxZoom(), startingZoomNormalized);
         mCurrentPitch = float.Lerp(GetMinPitch(), GetMaxPitch(), 0.06f);
         var offsetFromCircuitCentre = GetOriginToTargetVector();
-        mCurrentAngle = offsetFromCircuitCentre == default ? 0 : MathF.Acos(Math.Clamp(Vector3.Normalize(offsetFromCircuitCentre).Z, -1, 1));
+        mCurrentAngle = offsetFromCircuitCentre == default
+            ? 0
+            : MathF.Acos(Math.Clamp(Vector3.Normalize(offsetFromCircuitCentre).Z, -1, 1));
     }
 
     public void SetupTutorialAngle()

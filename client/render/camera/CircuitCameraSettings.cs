@@ -22,7 +22,8 @@ public sealed class CircuitCameraSettings : Component
     public void CreateViews(TrackGeometry track, int layout = 0)
     {
         foreach (var view in Node.Children.ToArray())
-            if (view.Name is "WorldGizmo" or "DioramaCamera" or "QualifyCamera" or "TrackTour") view.Destroy();
+            if (view.Name is "WorldGizmo" or "DioramaCamera" or "QualifyCamera" or "TrackTour")
+                view.Destroy();
         var (low, high) = (track.Low, track.High);
         var centre = new Vector3((low.X + high.X) / 2, 0, (low.Y + high.Y) / 2);
         var size = Math.Max((high.X - low.X) / 1.6f, high.Y - low.Y) + 120;
@@ -32,15 +33,18 @@ public sealed class CircuitCameraSettings : Component
             Array.Resize(ref trackOriginsPerLayout, layout + 1);
             Array.Resize(ref staticCamerasPerLayout, layout + 1);
         }
-        var whole = CreateCamera("StaticCamera", middle, middle + (Vector3.UnitY * MathF.Sin(mapTiltRadians) - ahead * MathF.Cos(mapTiltRadians)) * distance);
+        var whole = CreateCamera("StaticCamera", middle,
+            middle + (Vector3.UnitY * MathF.Sin(mapTiltRadians) - ahead * MathF.Cos(mapTiltRadians)) * distance);
         whole.FieldOfView = mapFieldOfView;
         whole.Shift = trackCentreInMapView;
         trackOriginsPerLayout[layout] = AddNode("WorldOrigin", middle);
         staticCamerasPerLayout[layout] = whole;
 
         // Place this node 600 m above the ground, because the diorama camera looks at a point 600 m below the node.
-        worldGizmoObject = AddNode("WorldGizmo", centre - new Vector3(0, DefaultCameraSettings.worldGizmoPositionBias, 0));
-        dioramaCamera = CreateCamera("DioramaCamera", centre, centre + new Vector3(-size * 0.35f, size * 0.5f, -size * 0.75f));
+        worldGizmoObject = AddNode("WorldGizmo",
+            centre - new Vector3(0, DefaultCameraSettings.worldGizmoPositionBias, 0));
+        dioramaCamera = CreateCamera("DioramaCamera", centre,
+            centre + new Vector3(-size * 0.35f, size * 0.5f, -size * 0.75f));
         var (lookAtPoint, from) = Qualifying(track, centre, size);
         qualifyCameraPosition = AddNode("QualifyCamera", from);
         qualifyCameraPosition.Transform.LookAt(lookAtPoint);
@@ -69,7 +73,8 @@ public sealed class CircuitCameraSettings : Component
                 low = Vector2.Min(low, position);
                 high = Vector2.Max(high, position);
             }
-            var halfSize = (high - low) / 2 * new Vector2(1, MathF.Sin(mapTiltRadians)) / (trackSizeInMapView * new Vector2(aspectRatio, 1));
+            var halfSize = (high - low) / 2 * new Vector2(1, MathF.Sin(mapTiltRadians))
+                / (trackSizeInMapView * new Vector2(aspectRatio, 1));
             var distance = Math.Max(halfSize.X, halfSize.Y) / MathF.Tan(mapFieldOfView * MathF.PI / 360);
             if (distance >= best.Distance) continue;
             var middle = right * ((low.X + high.X) / 2) + ahead * ((low.Y + high.Y) / 2);
@@ -113,7 +118,8 @@ public sealed class CircuitCameraSettings : Component
             }
             var trackOffsetFromViewCentre = (low + high) / 2 * halfViewTangent * distance;
             var trackToViewSizeRatio = (high - low) / 2 / trackSizeInQualifyingView;
-            lookAtPoint += right * (trackOffsetFromViewCentre.X * aspectRatio) + ahead * (trackOffsetFromViewCentre.Y / back.Y);
+            lookAtPoint += right * (trackOffsetFromViewCentre.X * aspectRatio)
+                + ahead * (trackOffsetFromViewCentre.Y / back.Y);
             distance *= Math.Max(trackToViewSizeRatio.X, trackToViewSizeRatio.Y);
         }
         return (lookAtPoint, lookAtPoint + back * distance);
@@ -164,14 +170,17 @@ public sealed class CircuitCameraSettings : Component
     }
 
     public Vector3 GetWorldOriginDiorammaCameraPosition() =>
-        (worldGizmoObject?.Transform.Position ?? default) + new Vector3(0, DefaultCameraSettings.worldGizmoPositionBias, 0);
+        (worldGizmoObject?.Transform.Position ?? default)
+        + new Vector3(0, DefaultCameraSettings.worldGizmoPositionBias, 0);
 
     public Transform GetAnimatedCameraPosition() => (animatedCamera?.Node ?? Node).Transform;
 
-    public void GetCarScalingParameters(out SessionCameraController.CarScalingParameters outParameters) => outParameters = new()
-    {
-        minScale = minCarScale, maxScale = maxCarScale, minZoomToScale = minZoomScale, maxZoomToScale = maxZoomScale,
-    };
+    public void GetCarScalingParameters(out SessionCameraController.CarScalingParameters outParameters) =>
+        outParameters = new()
+        {
+            minScale = minCarScale, maxScale = maxCarScale, minZoomToScale = minZoomScale,
+            maxZoomToScale = maxZoomScale,
+        };
 }
 
 /// <summary>
@@ -201,6 +210,8 @@ public sealed class TrackTour : Component
         var to = Track.GetPositionAlongLap(_distanceAlongTrack + 110, 0, 0);
         Node.Transform.Position = from;
         var targetRotation = Angles.GetLookRotation(to - from);
-        Node.Transform.Rotation = _distanceAlongTrack == 0 ? targetRotation : Quaternion.Slerp(Node.Transform.Rotation, targetRotation, CameraBehaviour.GetSmoothingFactor(0.06f));
+        Node.Transform.Rotation = _distanceAlongTrack == 0
+            ? targetRotation
+            : Quaternion.Slerp(Node.Transform.Rotation, targetRotation, CameraBehaviour.GetSmoothingFactor(0.06f));
     }
 }

@@ -62,9 +62,11 @@ public class DioramaCameraBehaviour : CameraBehaviour
         if (ZoomInput != 0) OnPinch(ZoomInput);
         if (IsSessionActive) return;
         var previousIdleSeconds = mTimeSinceUserInput;
-        if (previousIdleSeconds > timeToWaitBeforeAutoScroll || MathF.Abs(mOrbitSpeed) < minOrbitRadiansPerSecond) mTimeSinceUserInput += Clock.Delta;
+        if (previousIdleSeconds > timeToWaitBeforeAutoScroll || MathF.Abs(mOrbitSpeed) < minOrbitRadiansPerSecond)
+            mTimeSinceUserInput += Clock.Delta;
         if (previousIdleSeconds > timeToWaitBeforeAutoScroll)
-            mOrbitSpeed = autoRotationSpeed * Math.Clamp((mTimeSinceUserInput - timeToWaitBeforeAutoScroll) / spinUpTime, 0, 1);
+            mOrbitSpeed = autoRotationSpeed
+                * Math.Clamp((mTimeSinceUserInput - timeToWaitBeforeAutoScroll) / spinUpTime, 0, 1);
     }
 
     public void OnDragging(Vector2 pixelsDraggedThisFrame)
@@ -85,7 +87,8 @@ public class DioramaCameraBehaviour : CameraBehaviour
     {
         if (!initialized) return;
         var delta = Clock.CappedDelta;
-        if (maxZoom != minZoom && mRadius > 0) mCurrentZoomScaling += mZoomSpeed * delta / (mRadius * (maxZoom - minZoom));
+        if (maxZoom != minZoom && mRadius > 0)
+            mCurrentZoomScaling += mZoomSpeed * delta / (mRadius * (maxZoom - minZoom));
         mCurrentTheta += mOrbitSpeed * Clock.Delta;
         mCurrentPhiAdditionDegrees += mPitchSpeed * Clock.Delta;
         mOrbitSpeed *= 1 - 3 * delta;
@@ -96,7 +99,8 @@ public class DioramaCameraBehaviour : CameraBehaviour
         mCurrentPhiAdditionDegrees = Math.Clamp(mCurrentPhiAdditionDegrees, minPhi, maxPhi);
         var (up, horizontalShare) = MathF.SinCos(mCachedPhi + mCurrentPhiAdditionDegrees * MathF.PI / 180);
         var (x, z) = MathF.SinCos(mCurrentTheta);
-        mPosition = mCachedFocus + new Vector3(x * horizontalShare, up, z * horizontalShare) * (mRadius * mCurrentZoomScaling);
+        mPosition = mCachedFocus + new Vector3(x * horizontalShare, up, z * horizontalShare)
+            * (mRadius * mCurrentZoomScaling);
         mRotation = Angles.GetLookRotation(mCachedFocus - mPosition);
     }
 
@@ -105,7 +109,8 @@ public class DioramaCameraBehaviour : CameraBehaviour
         autoCameraRotation = false;
         mCurrentZoomScaling = IsSessionActive ? minZoom : 1;
         mTimeSinceUserInput = float.MaxValue;
-        if (Game.IsActive() && Game.instance.stateManager.currentState?.GetType() == typeof(MultiplayerPreRaceState)) ResetOrientation();
+        if (Game.IsActive() && Game.instance.stateManager.currentState?.GetType() == typeof(MultiplayerPreRaceState))
+            ResetOrientation();
         MoveCamera();
     }
 }
@@ -120,7 +125,8 @@ public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
 
     public float theta => mCurrentTheta;
 
-    private CarLockCameraBehaviour CarLock => (CarLockCameraBehaviour)mCameraController.GetBehaviour(SessionCameraController.Behaviour.CarLock);
+    private CarLockCameraBehaviour CarLock =>
+        (CarLockCameraBehaviour)mCameraController.GetBehaviour(SessionCameraController.Behaviour.CarLock);
 
     public override void SetFixedPosition(Camera? inCamera, Vector3 inLookAtPoint)
     {
@@ -130,7 +136,8 @@ public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
         // The camera that follows a car can zoom out until it shows the whole track, too. The two cameras
         // have different fields of view, so calculate the distance that the following camera needs for this.
         const float halfFovOfFollowingCamera = 24;
-        CarLock.SetMaxZoom(mRadius * MathF.Tan(mFov * MathF.PI / 360) / MathF.Tan(halfFovOfFollowingCamera * MathF.PI / 180));
+        CarLock.SetMaxZoom(mRadius * MathF.Tan(mFov * MathF.PI / 360)
+            / MathF.Tan(halfFovOfFollowingCamera * MathF.PI / 180));
     }
 
     public override void OnActiveBehaviour()
@@ -166,14 +173,19 @@ public sealed class HelicopterCameraBehaviour : CameraBehaviour
 
         var index = 0;
         for (var i = 1; i < trackGates.Count; i++)
-            if (Vector3.DistanceSquared(trackGates[i].position, position) < Vector3.DistanceSquared(trackGates[index].position, position)) index = i;
+            if (Vector3.DistanceSquared(trackGates[i].position, position)
+                < Vector3.DistanceSquared(trackGates[index].position, position))
+                index = i;
         for (var distance = 0f; distance < distanceToFollow;)
         {
             var from = index;
             index = (index + trackGates.Count - 1) % trackGates.Count;
             Vector3 ahead = trackGates[from].position, behind = trackGates[index].position;
             var length = Math.Max(Vector3.Distance(ahead, behind), 0.1f);
-            mPosition = Vector3.Lerp(ahead, behind, Math.Clamp((distanceToFollow - distance) / length, 0, 1)) with { Y = height };
+            mPosition = Vector3.Lerp(ahead, behind, Math.Clamp((distanceToFollow - distance) / length, 0, 1)) with
+            {
+                Y = height
+            };
             distance += length;
         }
     }

@@ -35,7 +35,8 @@ public sealed class SessionCameraController : Component
     private CircuitCameraSettings? mCurrentSettings;
     private Node? mTargetInPreviousFrame;
     private Vector3 mTargetPositionInPreviousFrame;
-    private CarScalingParameters mCarScalingParameters = new() { minScale = 1, maxScale = 1.5f, minZoomToScale = 500, maxZoomToScale = 1000 };
+    private CarScalingParameters mCarScalingParameters = new()
+        { minScale = 1, maxScale = 1.5f, minZoomToScale = 500, maxZoomToScale = 1000 };
 
     public static SessionCameraController instance => App.instance.sessionCameraManager.cameraController;
 
@@ -49,7 +50,9 @@ public sealed class SessionCameraController : Component
     /// side more slowly than the car, so that the view stays calm. Without a car, it is the middle of the track.
     /// </summary>
     public Vector3 targetPosition =>
-        target is { } followedCar ? followedCar.Transform.Position - (mVehicle?.visualVehicle?.motionSmoother.swerveOffset ?? default) : mWorldOriginStatic;
+        target is { } followedCar
+            ? followedCar.Transform.Position - (mVehicle?.visualVehicle?.motionSmoother.swerveOffset ?? default)
+            : mWorldOriginStatic;
     public Node? previousTarget => mPreviousTarget;
     public bool isTransitioning => mIsTransitioning;
     public Vector3 worldOrigin => mWorldOriginStatic;
@@ -93,7 +96,8 @@ public sealed class SessionCameraController : Component
 
     public void SetEnabled(bool inEnable, Usage inUsage)
     {
-        if (!inEnable) DisableAllBehaviours();
+        if (!inEnable)
+            DisableAllBehaviours();
         else
         {
             // When the player returns to the race, show the whole track again if he was watching it before.
@@ -123,7 +127,10 @@ public sealed class SessionCameraController : Component
             behaviour.isActiveBehaviour = i == (int)inType;
             if (behaviour.isActiveBehaviour) behaviour.OnActiveBehaviour();
         }
-        mCamera.TiltShiftStrength = inType != Behaviour.Static && GraphicsQualitySettings.GetCurrentSetting() == QualityLevel.VeryHigh ? tiltShift : 0;
+        mCamera.TiltShiftStrength =
+            inType != Behaviour.Static && GraphicsQualitySettings.GetCurrentSetting() == QualityLevel.VeryHigh
+                ? tiltShift
+                : 0;
         mCameraDampening = 1;
         if (inTransition) SetTransitioning(inDuration);
         if (mPreviousBehaviour == Behaviour.Count) return;
@@ -148,6 +155,7 @@ public sealed class SessionCameraController : Component
         mIsTransitioning = true;
         mTransitionDuration = inDuration;
     }
+
     public CameraBehaviour GetBehaviour(Behaviour inType) => mCameraBehaviour[(int)inType];
 
     // ---- Targets ----
@@ -175,13 +183,18 @@ public sealed class SessionCameraController : Component
         var to = target!.Transform.Position;
         var offset = new Vector3(cameraPosition.X - to.X, 0, cameraPosition.Z - to.Z);
         var length = offset.Length();
+
         // If the camera can fly straight to the car, let it fly the whole way. It can if it is already beside the
         // car, or if the car is near by, in front of the camera, and drives away from it. Otherwise, let the flight
         // begin close to the car: it would be too long, or the camera would have to turn round on its way.
         bool IsFacingFromCameraToCar(Transform of) => Vector3.Dot(of.Forward, -offset) > ahead * length;
-        if (length < maxNearbyCarDistance || (length < maxShortFlightLength && IsFacingFromCameraToCar(Node.Transform) && IsFacingFromCameraToCar(target.Transform))) return;
+        if (length < maxNearbyCarDistance || (length < maxShortFlightLength && IsFacingFromCameraToCar(Node.Transform)
+            && IsFacingFromCameraToCar(target.Transform)))
+            return;
         // Begin on the side of the car where the camera will stay. Otherwise it would turn round above the car.
-        var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).MoveCameraBehindCar() : Vector3.Normalize(offset);
+        var from = mBehaviour == Behaviour.CarLock
+            ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).MoveCameraBehindCar()
+            : Vector3.Normalize(offset);
         Node.Transform.Position = to + from * back + new Vector3(0, height, 0);
         Node.Transform.LookAt(to);
     }
@@ -222,7 +235,8 @@ public sealed class SessionCameraController : Component
     {
         var session = Game.instance.sessionManager;
         if (session.circuit is not { } circuit) return;
-        ApplySettings(circuit.Node.GetOrAdd<CircuitCameraSettings>(), session.mEventDetails?.circuit.Layout ?? circuit.trackLayout, circuit.Node.Name);
+        ApplySettings(circuit.Node.GetOrAdd<CircuitCameraSettings>(),
+            session.mEventDetails?.circuit.Layout ?? circuit.trackLayout, circuit.Node.Name);
         Game.instance.vehicleManager.GetVisualVehicleManager?.OnCameraSettingsLoaded();
     }
 
@@ -231,11 +245,15 @@ public sealed class SessionCameraController : Component
         mCurrentSettings = settings;
         mWorldOriginStatic = settings.GetWorldOriginStaticCameraPosition(layout);
         settings.GetCarScalingParameters(out mCarScalingParameters);
-        if (settings.GetStaticCamera(layout) is { } whole) ((StaticCameraBehaviour)GetBehaviour(Behaviour.Static)).SetFixedPosition(whole, mWorldOriginStatic);
-        else Debug.LogError($"NO STATIC CAMERA ON TRACK {circuit}, LAYOUT {layout}");
+        if (settings.GetStaticCamera(layout) is { } whole)
+            ((StaticCameraBehaviour)GetBehaviour(Behaviour.Static)).SetFixedPosition(whole, mWorldOriginStatic);
+        else
+            Debug.LogError($"NO STATIC CAMERA ON TRACK {circuit}, LAYOUT {layout}");
         if (settings.GetDioramaCamera() is { } overviewCamera)
-            ((DioramaCameraBehaviour)GetBehaviour(Behaviour.Diorama)).SetFixedPosition(overviewCamera, settings.GetWorldOriginDiorammaCameraPosition());
-        else Debug.LogError($"NO DIORAMMA CAMERA ON TRACK {circuit}, LAYOUT {layout}");
+            ((DioramaCameraBehaviour)GetBehaviour(Behaviour.Diorama)).SetFixedPosition(overviewCamera,
+                settings.GetWorldOriginDiorammaCameraPosition());
+        else
+            Debug.LogError($"NO DIORAMMA CAMERA ON TRACK {circuit}, LAYOUT {layout}");
         ((CarLockCameraBehaviour)GetBehaviour(Behaviour.CarLock)).ResetOrientation();
     }
 
@@ -265,7 +283,9 @@ public sealed class SessionCameraController : Component
         var position = behaviour.position;
         var fov = CameraBehaviour.FitFieldOfViewToWindow(behaviour.fov, mCamera);
         var imageShift = behaviour.lensShift;
-        var rotation = behaviour.autoCameraRotation && focusPoint != position ? Angles.GetLookRotation(focusPoint - position) : behaviour.rotation;
+        var rotation = behaviour.autoCameraRotation && focusPoint != position
+            ? Angles.GetLookRotation(focusPoint - position)
+            : behaviour.rotation;
         var from = transform.Position + GetFollowedCarMovement();
         // If the camera was off, it starts at its new position without a flight,
         // because the followed car may have driven on meanwhile, or may be another one.
@@ -284,11 +304,14 @@ public sealed class SessionCameraController : Component
             mIsTransitioning = t < 1;
             var interpolationFactor = GetShareOfRemainingMovement(EaseInOut(previousProgress), EaseInOut(t));
             var rotationInterpolationFactor = GetShareOfRemainingMovement(previousProgress, t);
-            var extraHeight = IsFollowingCar && mIsTransitioning ? GetFlightHeight(from, position) * interpolationFactor : 0;
+            var extraHeight = IsFollowingCar && mIsTransitioning
+                ? GetFlightHeight(from, position) * interpolationFactor
+                : 0;
             position = MoveTowards(from, position, focusPoint, interpolationFactor) + new Vector3(0, extraHeight, 0);
             if (IsLookingAtCar) rotation = TurnTowardsTarget(position, focusPoint, rotation);
             // Turn towards the car during the whole flight, not only at its end, because the car keeps moving.
-            rotation = Quaternion.Slerp(transform.Rotation, rotation, Math.Max(rotationInterpolationFactor, CameraBehaviour.GetSmoothingFactor(0.45f * t)));
+            rotation = Quaternion.Slerp(transform.Rotation, rotation,
+                Math.Max(rotationInterpolationFactor, CameraBehaviour.GetSmoothingFactor(0.45f * t)));
             fov = float.Lerp(mCamera.FieldOfView, fov, interpolationFactor);
             imageShift = Vector2.Lerp(mCamera.Shift, imageShift, interpolationFactor);
         }
@@ -320,7 +343,8 @@ public sealed class SessionCameraController : Component
     /// The share of the remaining way that is covered in this frame,
     /// so that the whole way takes equally long at any frame rate.
     /// </summary>
-    private static float GetShareOfRemainingMovement(float previousProgress, float now) => now < 1 ? (now - previousProgress) / (1 - previousProgress) : 1;
+    private static float GetShareOfRemainingMovement(float previousProgress, float now) =>
+        now < 1 ? (now - previousProgress) / (1 - previousProgress) : 1;
 
     /// <summary>
     /// Moves the camera so that the flight looks even: near a car, one
@@ -332,7 +356,8 @@ public sealed class SessionCameraController : Component
         var startDistance = start.Length();
         var endDistance = end.Length();
         if (startDistance < 1 || endDistance < 1 || Vector3.Dot(start, end) < 0) return Vector3.Lerp(from, to, share);
-        return focusPoint + Vector3.Normalize(Vector3.Lerp(start / startDistance, end / endDistance, share)) * (startDistance * MathF.Pow(endDistance / startDistance, share));
+        return focusPoint + Vector3.Normalize(Vector3.Lerp(start / startDistance, end / endDistance, share))
+            * (startDistance * MathF.Pow(endDistance / startDistance, share));
     }
 
     private bool IsLookingAtCar => target != null && mCameraBehaviour[(int)mBehaviour].lookAtPoint == null;
@@ -345,7 +370,9 @@ public sealed class SessionCameraController : Component
     /// </summary>
     private Vector3 GetFollowedCarMovement()
     {
-        var offset = (IsFollowingCar || (mIsTransitioning && IsLookingAtCar)) && target == mTargetInPreviousFrame ? targetPosition - mTargetPositionInPreviousFrame : default;
+        var offset = (IsFollowingCar || (mIsTransitioning && IsLookingAtCar)) && target == mTargetInPreviousFrame
+            ? targetPosition - mTargetPositionInPreviousFrame
+            : default;
         // Remember the car's position even while the camera looks at
         // something else. Then it can follow the car at once afterwards.
         mTargetInPreviousFrame = target;
@@ -373,7 +400,9 @@ public sealed class SessionCameraController : Component
         if (focusPoint == position) return finalRotation;
         // Don't turn round for a car that is already beside the camera.
         if (IsFollowingCar && distance < maxNearbyCarDistance)
-            share *= Math.Clamp(2 * Vector3.Dot(Vector3.Transform(Vector3.UnitZ, finalRotation), Vector3.Normalize(focusPoint - position)), 0, 1);
+            share *= Math.Clamp(
+                2 * Vector3.Dot(Vector3.Transform(Vector3.UnitZ, finalRotation),
+                    Vector3.Normalize(focusPoint - position)), 0, 1);
         return Quaternion.Slerp(finalRotation, Angles.GetLookRotation(focusPoint - position), share);
     }
 
@@ -383,10 +412,14 @@ public sealed class SessionCameraController : Component
     private void UpdateDampening()
     {
         const float minOrbitRadiansPerSecond = 3e-4f, minDampening = 0.1f;
-        if (mBehaviour == Behaviour.CarLock && MathF.Abs(((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).orbitSpeed) > minOrbitRadiansPerSecond)
+        if (mBehaviour == Behaviour.CarLock
+            && MathF.Abs(((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).orbitSpeed)
+            > minOrbitRadiansPerSecond)
             mCameraDampening = 1;
-        else if (mVehicle!.pathController.IsInCorner() || mVehicle.pathController.currentPathType != PathController.PathType.Track)
+        else if (mVehicle!.pathController.IsInCorner()
+            || mVehicle.pathController.currentPathType != PathController.PathType.Track)
             mCameraDampening = float.Lerp(mCameraDampening, minDampening, CameraBehaviour.GetSmoothingFactor(0.02f));
-        else mCameraDampening = float.Lerp(mCameraDampening, 1, CameraBehaviour.GetSmoothingFactor(0.005f));
+        else
+            mCameraDampening = float.Lerp(mCameraDampening, 1, CameraBehaviour.GetSmoothingFactor(0.005f));
     }
 }

@@ -20,11 +20,16 @@ internal sealed class BodySurface
         {
             var parts = rows[i].Split(':');
             _crossSectionZPositions[i] = Number(parts[0]);
-            _crossSectionPoints[i] = [.. parts[1].Split(',').Select(point =>
-            {
-                var coordinateTexts = point.Trim().Split(' ');
-                return coordinateTexts.Length == 1 ? new Vector2(0, Number(coordinateTexts[0])) : new(Number(coordinateTexts[0]), Number(coordinateTexts[1]));
-            })];
+            _crossSectionPoints[i] =
+            [
+                .. parts[1].Split(',').Select(point =>
+                {
+                    var coordinateTexts = point.Trim().Split(' ');
+                    return coordinateTexts.Length == 1
+                        ? new Vector2(0, Number(coordinateTexts[0]))
+                        : new(Number(coordinateTexts[0]), Number(coordinateTexts[1]));
+                })
+            ];
         }
 
         static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
@@ -63,10 +68,13 @@ internal sealed class BodySurface
     {
         var row = 0;
         while (row < _crossSectionZPositions.Length - 2 && z > _crossSectionZPositions[row + 1]) row++;
-        var t = Math.Clamp((z - _crossSectionZPositions[row]) / (_crossSectionZPositions[row + 1] - _crossSectionZPositions[row]), 0, 1);
+        var t = Math.Clamp(
+            (z - _crossSectionZPositions[row]) / (_crossSectionZPositions[row + 1] - _crossSectionZPositions[row]), 0,
+            1);
         var controlPoints = new Vector2[SegmentCount + 1];
         for (var i = 0; i < controlPoints.Length; i++)
-            controlPoints[i] = new(InterpolateCrossSections(row, t, k => _crossSectionPoints[k][i].X), InterpolateCrossSections(row, t, k => _crossSectionPoints[k][i].Y));
+            controlPoints[i] = new(InterpolateCrossSections(row, t, k => _crossSectionPoints[k][i].X),
+                InterpolateCrossSections(row, t, k => _crossSectionPoints[k][i].Y));
 
         var section = new Vector2[SegmentCount * subdivisionsPerSegment + 1];
         for (var i = 0; i < section.Length; i++)
@@ -77,14 +85,17 @@ internal sealed class BodySurface
             var p2 = controlPoints[segment + 1];
             var m1 = LimitLength((p2 - controlPoints[Math.Max(segment - 1, 0)]) / 2, p2 - p1);
             var m2 = LimitLength((segment + 2 < controlPoints.Length ? controlPoints[segment + 2]
-                : Closed ? new Vector2(-controlPoints[segment].X, controlPoints[segment].Y) : p2) / 2 - p1 / 2, p2 - p1);
+                    : Closed ? new Vector2(-controlPoints[segment].X, controlPoints[segment].Y) : p2) / 2 - p1 / 2,
+                p2 - p1);
             if (segment == 0) m1 = (p2 - p1) / 2;
             section[i] = Hermite(p1, m1, p2, m2, u);
         }
         return section;
 
         static Vector2 LimitLength(Vector2 tangent, Vector2 lineToNextPoint) =>
-            tangent.Length() is var length && length > lineToNextPoint.Length() ? tangent * (lineToNextPoint.Length() / length) : tangent;
+            tangent.Length() is var length && length > lineToNextPoint.Length()
+                ? tangent * (lineToNextPoint.Length() / length)
+                : tangent;
     }
 
     /// <summary>
@@ -102,7 +113,8 @@ internal sealed class BodySurface
         float GetSlope(int k)
         {
             if (k == 0 || k == _crossSectionZPositions.Length - 1)
-                return k == 0 ? (value(1) - value(0)) / (_crossSectionZPositions[1] - _crossSectionZPositions[0])
+                return k == 0
+                    ? (value(1) - value(0)) / (_crossSectionZPositions[1] - _crossSectionZPositions[0])
                     : (value(k) - value(k - 1)) / (_crossSectionZPositions[k] - _crossSectionZPositions[k - 1]);
             var slopeBefore = (value(k) - value(k - 1)) / (_crossSectionZPositions[k] - _crossSectionZPositions[k - 1]);
             var slopeAfter = (value(k + 1) - value(k)) / (_crossSectionZPositions[k + 1] - _crossSectionZPositions[k]);
@@ -177,13 +189,17 @@ internal sealed class CarMeshBuilder(int level)
     /// along the car and its column, to choose the material of the cell.
     /// </param>
     /// <param name="isBackOpen">Whether the back stays open, to be closed by <see cref="AddTail"/>.</param>
-    public void AddBodySurface(BodySurface surface, (float Z, float Radius)[] wheelArches, Action<float, float>? setMaterialAt = null, bool isBackOpen = false)
+    public void AddBodySurface(BodySurface surface, (float Z, float Radius)[] wheelArches,
+        Action<float, float>? setMaterialAt = null, bool isBackOpen = false)
     {
         var subdivisionsPerSegment = LevelOfDetail switch { 0 => 3, 1 => 2, _ => 1 };
-        var ringPositions = surface.GetCrossSectionPositions(LevelOfDetail switch { 0 => 0.17f, 1 => 0.42f, _ => 0.9f });
+        var ringPositions =
+            surface.GetCrossSectionPositions(LevelOfDetail switch { 0 => 0.17f, 1 => 0.42f, _ => 0.9f });
         foreach (var (z, radius) in wheelArches)
         {
-            ringPositions.RemoveAll(ringPosition => MathF.Abs(ringPosition - z) < radius + 0.02f && ringPosition != surface.Front && ringPosition != surface.Back);
+            ringPositions.RemoveAll(ringPosition =>
+                MathF.Abs(ringPosition - z) < radius + 0.02f && ringPosition != surface.Front
+                && ringPosition != surface.Back);
             var steps = LevelOfDetail switch { 0 => 12, 1 => 8, _ => 4 };
             for (var i = 0; i <= steps; i++) ringPositions.Add(z - radius * MathF.Cos(MathF.PI * i / steps));
             // Add another ring of points right before and right behind the wheel arch. Otherwise
@@ -199,28 +215,36 @@ internal sealed class CarMeshBuilder(int level)
             var section = surface.GetCrossSection(z, subdivisionsPerSegment);
             var lowestY = -1f;
             foreach (var (axleZ, radius) in wheelArches)
-                if (MathF.Abs(z - axleZ) <= radius + 1e-4f) lowestY = radius - 0.04f + MathF.Sqrt(Math.Max(0, radius * radius - (z - axleZ) * (z - axleZ)));
+                if (MathF.Abs(z - axleZ) <= radius + 1e-4f)
+                    lowestY = radius - 0.04f + MathF.Sqrt(Math.Max(0, radius * radius - (z - axleZ) * (z - axleZ)));
             return lowestY > section[0].Y ? RaiseSill(section, lowestY) : section;
         });
         foreach (var side in new[] { -1f, 1 })
             for (var row = 0; row + 1 < ringPositions.Count; row++)
-                for (var column = 0; column + 1 < columnCount; column++)
-                {
-                    setMaterialAt?.Invoke((ringPositions[row] + ringPositions[row + 1]) / 2, (column + 0.5f) / subdivisionsPerSegment);
-                    var (a, b) = (At(row, column), At(row + 1, column));
-                    var (c, d) = (At(row + 1, column + 1), At(row, column + 1));
-                    if (side > 0) Builder.AddQuad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
-                    else Builder.AddQuad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
-
-                    Vector3 At(int r, int k) => new(grid[r][k].X * side, grid[r][k].Y, ringPositions[r]);
-                }
-
-        // Close the front and the back of the body.
-        foreach (var (row, isRearEnd) in isBackOpen ? [(0, false)] : new[] { (0, false), (ringPositions.Count - 1, true) })
             for (var column = 0; column + 1 < columnCount; column++)
             {
-                if (row == 0) setMaterialAt?.Invoke(ringPositions[0], 0.5f);
-                else UseCarbon();
+                setMaterialAt?.Invoke((ringPositions[row] + ringPositions[row + 1]) / 2,
+                    (column + 0.5f) / subdivisionsPerSegment);
+                var (a, b) = (At(row, column), At(row + 1, column));
+                var (c, d) = (At(row + 1, column + 1), At(row, column + 1));
+                if (side > 0)
+                    Builder.AddQuad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
+                else
+                    Builder.AddQuad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
+
+                Vector3 At(int r, int k) => new(grid[r][k].X * side, grid[r][k].Y, ringPositions[r]);
+            }
+
+        // Close the front and the back of the body.
+        foreach (var (row, isRearEnd) in isBackOpen
+            ? [(0, false)]
+            : new[] { (0, false), (ringPositions.Count - 1, true) })
+            for (var column = 0; column + 1 < columnCount; column++)
+            {
+                if (row == 0)
+                    setMaterialAt?.Invoke(ringPositions[0], 0.5f);
+                else
+                    UseCarbon();
                 var (p, q) = (grid[row][column], grid[row][column + 1]);
                 var innerX = surface.Closed ? 0 : grid[row][^1].X;
                 foreach (var side in new[] { -1f, 1 })
@@ -229,8 +253,10 @@ internal sealed class CarMeshBuilder(int level)
                     var b = new Vector3(q.X * side, q.Y, ringPositions[row]);
                     var c = new Vector3(innerX * side, q.Y, ringPositions[row]);
                     var d = new Vector3(innerX * side, p.Y, ringPositions[row]);
-                    if (side > 0 != isRearEnd) Builder.AddQuad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
-                    else Builder.AddQuad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
+                    if (side > 0 != isRearEnd)
+                        Builder.AddQuad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
+                    else
+                        Builder.AddQuad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
                 }
             }
         foreach (var (z, radius) in wheelArches) AddArchLiner(surface, z, radius);
@@ -243,7 +269,8 @@ internal sealed class CarMeshBuilder(int level)
     private static Vector2[] RaiseSill(Vector2[] section, float height)
     {
         var raisedSection = (Vector2[])section.Clone();
-        for (var i = 0; i < raisedSection.Length; i++) raisedSection[i].Y = Math.Max(raisedSection[i].Y, height + 0.006f * i);
+        for (var i = 0; i < raisedSection.Length; i++)
+            raisedSection[i].Y = Math.Max(raisedSection[i].Y, height + 0.006f * i);
         return raisedSection;
     }
 
@@ -294,7 +321,8 @@ internal sealed class CarMeshBuilder(int level)
     /// <param name="setCellMaterial">
     /// Called with the numbers of a row and a column before that cell is added, to choose its material.
     /// </param>
-    public void AddTail(BodySurface surface, (float Share, float Out)[] rows, float[] gridColumnXPositions, Action<int, int> setCellMaterial)
+    public void AddTail(BodySurface surface, (float Share, float Out)[] rows, float[] gridColumnXPositions,
+        Action<int, int> setCellMaterial)
     {
         var outline = surface.GetCrossSection(surface.Back, 4);
         const int flankTopPointIndex = 8;
@@ -303,41 +331,49 @@ internal sealed class CarMeshBuilder(int level)
         var step = LevelOfDetail > 1 ? 2 : 1;
         foreach (var side in new[] { -1f, 1 })
             for (var row = 0; row + 1 < rows.Length; row += step)
-                for (var column = 0; column + 1 < gridColumnXPositions.Length; column++)
-                {
-                    setCellMaterial(row, column);
-                    var next = Math.Min(row + step, rows.Length - 1);
-                    var a = At(row, column);
-                    var b = At(row, column + 1);
-                    var c = At(next, column + 1);
-                    var d = At(next, column);
-                    if (side > 0) Builder.AddQuad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
-                    else Builder.AddQuad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
+            for (var column = 0; column + 1 < gridColumnXPositions.Length; column++)
+            {
+                setCellMaterial(row, column);
+                var next = Math.Min(row + step, rows.Length - 1);
+                var a = At(row, column);
+                var b = At(row, column + 1);
+                var c = At(next, column + 1);
+                var d = At(next, column);
+                if (side > 0)
+                    Builder.AddQuad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
+                else
+                    Builder.AddQuad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
 
-                    Vector3 At(int r, int k)
-                    {
-                        var (share, depth) = rows[r];
-                        var bottomHeight = outline[0].Y;
-                        var flankX = GetFlankX(bottomHeight + Math.Clamp(share, 0, 1) * (outline[flankTopPointIndex].Y - bottomHeight));
-                        var x = gridColumnXPositions[k] * flankX;
-                        var y = bottomHeight + (share < 0 ? share : share * (GetTopHeight(x) - bottomHeight));
-                        var normalizedCornerPosition = Math.Max(0, (gridColumnXPositions[k] - 0.6f) / 0.4f);
-                        return new(x * side, y, surface.Back + depth * (1 - normalizedCornerPosition * normalizedCornerPosition));
-                    }
+                Vector3 At(int r, int k)
+                {
+                    var (share, depth) = rows[r];
+                    var bottomHeight = outline[0].Y;
+                    var flankX = GetFlankX(bottomHeight
+                        + Math.Clamp(share, 0, 1) * (outline[flankTopPointIndex].Y - bottomHeight));
+                    var x = gridColumnXPositions[k] * flankX;
+                    var y = bottomHeight + (share < 0 ? share : share * (GetTopHeight(x) - bottomHeight));
+                    var normalizedCornerPosition = Math.Max(0, (gridColumnXPositions[k] - 0.6f) / 0.4f);
+                    return new(x * side, y,
+                        surface.Back + depth * (1 - normalizedCornerPosition * normalizedCornerPosition));
                 }
+            }
         UseLiveryPaint();
 
         float GetFlankX(float y)
         {
             for (var i = 0; i < flankTopPointIndex; i++)
-                if (y <= outline[i + 1].Y) return float.Lerp(outline[i].X, outline[i + 1].X, Math.Clamp((y - outline[i].Y) / (outline[i + 1].Y - outline[i].Y), 0, 1));
+                if (y <= outline[i + 1].Y)
+                    return float.Lerp(outline[i].X, outline[i + 1].X,
+                        Math.Clamp((y - outline[i].Y) / (outline[i + 1].Y - outline[i].Y), 0, 1));
             return outline[flankTopPointIndex].X;
         }
 
         float GetTopHeight(float x)
         {
             for (var i = flankTopPointIndex; i + 1 < outline.Length; i++)
-                if (x >= outline[i + 1].X) return float.Lerp(outline[i].Y, outline[i + 1].Y, Math.Clamp((outline[i].X - x) / (outline[i].X - outline[i + 1].X), 0, 1));
+                if (x >= outline[i + 1].X)
+                    return float.Lerp(outline[i].Y, outline[i + 1].Y,
+                        Math.Clamp((outline[i].X - x) / (outline[i].X - outline[i + 1].X), 0, 1));
             return outline[^1].Y;
         }
     }
@@ -345,11 +381,13 @@ internal sealed class CarMeshBuilder(int level)
     // ---- Parts ----
 
     /// <summary>Adds a flat panel that faces backward.</summary>
-    public CarMeshBuilder AddRearFacingPanel(float x, float y, float z, float width, float height, bool isOnBothCarSides = false)
+    public CarMeshBuilder AddRearFacingPanel(float x, float y, float z, float width, float height,
+        bool isOnBothCarSides = false)
     {
         if (isOnBothCarSides) AddRearFacingPanel(-x, y, z, width, height);
         var (w, h) = (width / 2, height / 2);
-        Builder.AddQuad(Point(new(x - w, y - h, z)), Point(new(x + w, y - h, z)), Point(new(x + w, y + h, z)), Point(new(x - w, y + h, z)));
+        Builder.AddQuad(Point(new(x - w, y - h, z)), Point(new(x + w, y - h, z)), Point(new(x + w, y + h, z)),
+            Point(new(x - w, y + h, z)));
         return this;
     }
 
@@ -360,8 +398,9 @@ internal sealed class CarMeshBuilder(int level)
     {
         UseLiveryPaint(0.5f);
         var (w, h) = (width / 2, height / 2);
-        Builder.AddQuad(At(-w, -h, textureArea.Left, textureArea.Bottom), At(w, -h, textureArea.Right, textureArea.Bottom),
-            At(w, h, textureArea.Right, textureArea.Top), At(-w, h, textureArea.Left, textureArea.Top));
+        Builder.AddQuad(At(-w, -h, textureArea.Left, textureArea.Bottom),
+            At(w, -h, textureArea.Right, textureArea.Bottom), At(w, h, textureArea.Right, textureArea.Top),
+            At(-w, h, textureArea.Left, textureArea.Top));
 
         int At(float x, float up, float u, float v) => Builder.Point(new(x, y + up, z), new(u, v));
     }
@@ -386,11 +425,13 @@ internal sealed class CarMeshBuilder(int level)
         }
     }
 
-    public CarMeshBuilder AddBox(float x, float y, float z, float width, float height, float length, bool isOnBothCarSides = false)
+    public CarMeshBuilder AddBox(float x, float y, float z, float width, float height, float length,
+        bool isOnBothCarSides = false)
     {
         if (isOnBothCarSides) AddBox(-x, y, z, width, height, length);
         var halfSize = new Vector3(width, height, length) / 2;
-        AddRotatedBox(new Vector3(x, y, z), halfSize with { Y = 0, Z = 0 }, halfSize with { X = 0, Z = 0 }, halfSize with { X = 0, Y = 0 });
+        AddRotatedBox(new Vector3(x, y, z), halfSize with { Y = 0, Z = 0 }, halfSize with { X = 0, Z = 0 },
+            halfSize with { X = 0, Y = 0 });
         return this;
     }
 
@@ -409,7 +450,8 @@ internal sealed class CarMeshBuilder(int level)
         {
             var faceCentre = centre + outward;
             var side = faceCentre.X < -0.001f ? -1f : 1;
-            Builder.AddQuad(Point(faceCentre - u - v, side), Point(faceCentre + u - v, side), Point(faceCentre + u + v, side), Point(faceCentre - u + v, side));
+            Builder.AddQuad(Point(faceCentre - u - v, side), Point(faceCentre + u - v, side),
+                Point(faceCentre + u + v, side), Point(faceCentre - u + v, side));
         }
     }
 
@@ -427,41 +469,46 @@ internal sealed class CarMeshBuilder(int level)
         }
         if (area < 0) Array.Reverse(outline);
         foreach (var side in new[] { -1f, 1 })
-            foreach (var innerOrOuterFace in new[] { -1f, 1 })
+        foreach (var innerOrOuterFace in new[] { -1f, 1 })
+        {
+            var faceX = (x + innerOrOuterFace * thickness / 2) * side;
+            var faceNormalX = innerOrOuterFace * side;
+            for (var i = 1; i + 1 < outline.Length; i++)
             {
-                var faceX = (x + innerOrOuterFace * thickness / 2) * side;
-                var faceNormalX = innerOrOuterFace * side;
-                for (var i = 1; i + 1 < outline.Length; i++)
-                {
-                    var a = Corner(outline[0]);
-                    var b = Corner(outline[i]);
-                    var c = Corner(outline[i + 1]);
-                    if (faceNormalX < 0) Builder.AddTriangle(a, b, c);
-                    else Builder.AddTriangle(a, c, b);
-                }
-                if (innerOrOuterFace < 0) continue;
-                for (var i = 0; i < outline.Length; i++)
-                {
-                    var from = outline[i];
-                    var to = outline[(i + 1) % outline.Length];
-                    var innerX = (x - thickness / 2) * side;
-                    var a = Point(new(faceX, from.Y, from.Z), side);
-                    var b = Point(new(faceX, to.Y, to.Z), side);
-                    var c = Point(new(innerX, to.Y, to.Z), side);
-                    var d = Point(new(innerX, from.Y, from.Z), side);
-                    if (side > 0) Builder.AddQuad(a, b, c, d);
-                    else Builder.AddQuad(a, d, c, b);
-                }
-
-                int Corner((float Z, float Y) point) => Point(new(faceX, point.Y, point.Z), side);
+                var a = Corner(outline[0]);
+                var b = Corner(outline[i]);
+                var c = Corner(outline[i + 1]);
+                if (faceNormalX < 0)
+                    Builder.AddTriangle(a, b, c);
+                else
+                    Builder.AddTriangle(a, c, b);
             }
+            if (innerOrOuterFace < 0) continue;
+            for (var i = 0; i < outline.Length; i++)
+            {
+                var from = outline[i];
+                var to = outline[(i + 1) % outline.Length];
+                var innerX = (x - thickness / 2) * side;
+                var a = Point(new(faceX, from.Y, from.Z), side);
+                var b = Point(new(faceX, to.Y, to.Z), side);
+                var c = Point(new(innerX, to.Y, to.Z), side);
+                var d = Point(new(innerX, from.Y, from.Z), side);
+                if (side > 0)
+                    Builder.AddQuad(a, b, c, d);
+                else
+                    Builder.AddQuad(a, d, c, b);
+            }
+
+            int Corner((float Z, float Y) point) => Point(new(faceX, point.Y, point.Z), side);
+        }
         return this;
     }
 
     /// <summary>
     /// Adds a wing across the car. Its front edge is at this position, and its back edge is raised by the angle.
     /// </summary>
-    public CarMeshBuilder AddWing(float halfWidth, float y, float z, float chord, float pitchDegrees, float thickness = 0.02f, float sweepBackPerMetre = 0, float innerX = 0)
+    public CarMeshBuilder AddWing(float halfWidth, float y, float z, float chord, float pitchDegrees,
+        float thickness = 0.02f, float sweepBackPerMetre = 0, float innerX = 0)
     {
         var (sin, cos) = MathF.SinCos(pitchDegrees * MathF.PI / 180);
         var halfChord = new Vector3(0, sin, cos) * (chord / 2);
@@ -469,7 +516,8 @@ internal sealed class CarMeshBuilder(int level)
         foreach (var side in new[] { -1f, 1 })
         {
             var halfSpan = new Vector3((halfWidth - innerX) / 2, 0, sweepBackPerMetre * (halfWidth - innerX) / 2);
-            var centre = new Vector3((halfWidth + innerX) / 2, y, z + sweepBackPerMetre * (halfWidth + innerX) / 2) + halfChord;
+            var centre = new Vector3((halfWidth + innerX) / 2, y, z + sweepBackPerMetre * (halfWidth + innerX) / 2)
+                + halfChord;
             AddRotatedBox(centre * new Vector3(side, 1, 1), halfSpan * new Vector3(side, 1, 1), up, halfChord);
         }
         return this;
@@ -481,7 +529,8 @@ internal sealed class CarMeshBuilder(int level)
         if (isOnBothCarSides) AddBar(from * new Vector3(-1, 1, 1), to * new Vector3(-1, 1, 1), radius);
         var sideCount = LevelOfDetail == 0 ? 8 : 3;
         var direction = Vector3.Normalize(to - from);
-        var u = Vector3.Normalize(Vector3.Cross(direction, MathF.Abs(direction.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX)) * radius;
+        var u = Vector3.Normalize(Vector3.Cross(direction,
+            MathF.Abs(direction.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX)) * radius;
         var v = Vector3.Cross(direction, u);
         for (var i = 0; i < sideCount; i++)
         {
@@ -499,8 +548,8 @@ internal sealed class CarMeshBuilder(int level)
         if (isOnBothCarSides) AddBall(centre * new Vector3(-1, 1, 1), radius);
         var (sideCount, ringCount) = LevelOfDetail switch { 0 => (16, 10), 1 => (8, 5), _ => (5, 3) };
         for (var i = 0; i < sideCount; i++)
-            for (var k = 0; k < ringCount; k++)
-                Builder.AddQuad(At(i, k), At(i + 1, k), At(i + 1, k + 1), At(i, k + 1));
+        for (var k = 0; k < ringCount; k++)
+            Builder.AddQuad(At(i, k), At(i + 1, k), At(i + 1, k + 1), At(i, k + 1));
         return this;
 
         int At(int i, int k)

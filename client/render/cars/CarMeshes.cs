@@ -3,7 +3,15 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>The positions and sizes of the wheels on one class of car.</summary>
-public readonly record struct WheelLayout(float FrontZ, float RearZ, float FrontX, float RearX, float Radius, float FrontWidth, float RearWidth, int SpokeCount)
+public readonly record struct WheelLayout(
+    float FrontZ,
+    float RearZ,
+    float FrontX,
+    float RearX,
+    float Radius,
+    float FrontWidth,
+    float RearWidth,
+    int SpokeCount)
 {
     /// <summary>Whether covers hide the spokes.</summary>
     public bool HasWheelCovers => SpokeCount == 0;
@@ -13,7 +21,8 @@ public readonly record struct WheelLayout(float FrontZ, float RearZ, float Front
 /// <summary>The meshes of all classes of cars. Each is built once and shared by all cars of its class.</summary>
 public static class CarMeshes
 {
-    public static readonly string[] CarBodyTypes = ["GrandPrix", "Endurance", "GT", "Electric", "Stock", "Retro", "Concept"];
+    public static readonly string[] CarBodyTypes =
+        ["GrandPrix", "Endurance", "GT", "Electric", "Stock", "Retro", "Concept"];
 
     private static readonly ConcurrentDictionary<(string, int), Lazy<Mesh>> BodyMeshes = [];
 
@@ -30,19 +39,32 @@ public static class CarMeshes
     /// <param name="level">
     /// The level of detail: 0 for cars close to the camera, 1 for cars further away, 2 for distant ones.
     /// </param>
-    public static Mesh Body(string body, int level) => BodyMeshes.GetOrAdd((body, level), key => new(() => BuildBody(key.Item1, key.Item2))).Value;
+    public static Mesh Body(string body, int level) =>
+        BodyMeshes.GetOrAdd((body, level), key => new(() => BuildBody(key.Item1, key.Item2))).Value;
 
     private static Mesh BuildBody(string body, int level)
     {
         var car = new CarMeshBuilder(level);
         switch (body)
         {
-            case "Endurance" or "Concept": Endurance(car, body == "Concept"); break;
-            case "GT": BuildGtBody(car); break;
-            case "Stock": BuildStockCarBody(car); break;
-            case "Electric": BuildElectricCarBody(car); break;
-            case "Retro": BuildRetroCarBody(car); break;
-            default: BuildGrandPrixBody(car); break;
+            case "Endurance" or "Concept":
+                Endurance(car, body == "Concept");
+                break;
+            case "GT":
+                BuildGtBody(car);
+                break;
+            case "Stock":
+                BuildStockCarBody(car);
+                break;
+            case "Electric":
+                BuildElectricCarBody(car);
+                break;
+            case "Retro":
+                BuildRetroCarBody(car);
+                break;
+            default:
+                BuildGrandPrixBody(car);
+                break;
         }
         return car.Build($"{body} {level}");
     }
@@ -56,17 +78,18 @@ public static class CarMeshes
         _ => null,
     };
 
-    private static Mesh Driver(string body, int level, float y, float z) => BodyMeshes.GetOrAdd(($"{body} driver", level), key => new(() =>
-    {
-        var driver = new CarMeshBuilder(level);
-        driver.Colour(3).AddBall(new(0, y, z), new(0.145f, 0.15f, 0.16f));
-        if (level < 2)
+    private static Mesh Driver(string body, int level, float y, float z) => BodyMeshes.GetOrAdd(
+        ($"{body} driver", level), key => new(() =>
         {
-            driver.UseGlass().AddBall(new(0, y + 0.01f, z - 0.035f), new(0.125f, 0.06f, 0.14f));
-            driver.Colour(4, 0.3f).AddBall(new(0, y - 0.2f, z + 0.05f), new(0.24f, 0.13f, 0.15f));
-        }
-        return driver.Build($"{key}");
-    })).Value;
+            var driver = new CarMeshBuilder(level);
+            driver.Colour(3).AddBall(new(0, y, z), new(0.145f, 0.15f, 0.16f));
+            if (level < 2)
+            {
+                driver.UseGlass().AddBall(new(0, y + 0.01f, z - 0.035f), new(0.125f, 0.06f, 0.14f));
+                driver.Colour(4, 0.3f).AddBall(new(0, y - 0.2f, z + 0.05f), new(0.24f, 0.13f, 0.15f));
+            }
+            return driver.Build($"{key}");
+        })).Value;
 
     private static readonly SKColor RearLampColour = new(214, 26, 26);
 
@@ -74,39 +97,48 @@ public static class CarMeshes
     private static void AddFins(CarMeshBuilder car, float y, float z, float halfWidth, int count)
     {
         if (car.LevelOfDetail > 0) return;
-        for (var i = 0; i < count; i++) car.UseFixedColour(new(52, 54, 62), gloss: 0.4f).AddBox(halfWidth * (2f * i / (count - 1) - 1), y, z, 0.016f, 0.13f, 0.3f);
+        for (var i = 0; i < count; i++)
+            car.UseFixedColour(new(52, 54, 62), gloss: 0.4f)
+                .AddBox(halfWidth * (2f * i / (count - 1) - 1), y, z, 0.016f, 0.13f, 0.3f);
     }
 
     /// <summary>Makes the next cell of the body dark if it belongs to the open cockpit, otherwise painted.</summary>
     private static void ChooseCockpitOrBodyMaterial(CarMeshBuilder car, float z, float column, float front, float back)
     {
-        if (column > 3 && z > front && z < back) car.UseFixedColour(new(18, 18, 22), gloss: 0.2f);
-        else car.UseLiveryPaint();
+        if (column > 3 && z > front && z < back)
+            car.UseFixedColour(new(18, 18, 22), gloss: 0.2f);
+        else
+            car.UseLiveryPaint();
     }
 
     private static void BuildGrandPrixBody(CarMeshBuilder car)
     {
-        car.AddBodySurface(new(CarBodyCrossSections.GrandPrixCar[0]), [], (z, column) => ChooseCockpitOrBodyMaterial(car, z, column, -0.6f, 0.44f));
+        car.AddBodySurface(new(CarBodyCrossSections.GrandPrixCar[0]), [],
+            (z, column) => ChooseCockpitOrBodyMaterial(car, z, column, -0.6f, 0.44f));
         car.AddBodySurface(new(CarBodyCrossSections.GrandPrixCar[1]), []);
         car.AddBodySurface(new(CarBodyCrossSections.GrandPrixCar[2]), []);
-        car.UseFixedColour(new(10, 10, 13), gloss: 0.1f).AddBox(0.53f, 0.44f, -0.3f, 0.32f, 0.2f, 0.012f, isOnBothCarSides: true);
+        car.UseFixedColour(new(10, 10, 13), gloss: 0.1f)
+            .AddBox(0.53f, 0.44f, -0.3f, 0.32f, 0.2f, 0.012f, isOnBothCarSides: true);
         var isNearCamera = car.LevelOfDetail == 0;
         // Add the front wing. It is swept, and its flaps rise towards the end plates.
         car.UseLiveryPaint().AddWing(0.9f, 0.085f, -2.98f, 0.26f, 4, 0.018f, 0.26f);
         car.Colour(1).AddWing(0.89f, 0.125f, -2.78f, 0.15f, 16, 0.014f, 0.26f, 0.13f);
         if (car.LevelOfDetail < 2) car.Colour(2).AddWing(0.89f, 0.17f, -2.66f, 0.13f, 28, 0.012f, 0.26f, 0.16f);
-        car.Colour(0).Panel(0.9f, 0.016f, (-2.8f, 0.05f), (-2.72f, 0.15f), (-2.5f, 0.27f), (-2.32f, 0.29f), (-2.24f, 0.2f), (-2.2f, 0.045f));
+        car.Colour(0).Panel(0.9f, 0.016f, (-2.8f, 0.05f), (-2.72f, 0.15f), (-2.5f, 0.27f), (-2.32f, 0.29f),
+            (-2.24f, 0.2f), (-2.2f, 0.045f));
         // Add the rear wing.
         car.Colour(0).AddWing(0.5f, 0.85f, 2.2f, 0.31f, 10, 0.025f);
         car.Colour(1).AddWing(0.5f, 0.945f, 2.42f, 0.2f, 30, 0.02f);
-        car.Colour(0).Panel(0.505f, 0.018f, (2.14f, 0.7f), (2.12f, 0.92f), (2.2f, 1.02f), (2.64f, 1.03f), (2.68f, 0.74f), (2.6f, 0.42f), (2.42f, 0.4f), (2.34f, 0.6f));
+        car.Colour(0).Panel(0.505f, 0.018f, (2.14f, 0.7f), (2.12f, 0.92f), (2.2f, 1.02f), (2.64f, 1.03f),
+            (2.68f, 0.74f), (2.6f, 0.42f), (2.42f, 0.4f), (2.34f, 0.6f));
         car.UseCarbon().AddBox(0, 0.6f, 2.3f, 0.05f, 0.5f, 0.14f);
         if (isNearCamera) car.UseCarbon().AddWing(0.48f, 0.44f, 2.25f, 0.2f, 12);
         // Add the floor of the car.
         car.UseCarbon().AddBox(0, 0.055f, 0.3f, 1.58f, 0.04f, 2.5f);
         car.AddRotatedBox(new(0, 0.1f, 1.95f), new(0.62f, 0, 0), new(0, 0.02f, -0.003f), new(0, 0.06f, 0.45f));
         car.UseCarbon();
-        Vector3[] haloPoints = [new(0.3f, 0.73f, 0.42f), new(0.29f, 0.79f, 0.02f), new(0.18f, 0.815f, -0.36f), new(0, 0.815f, -0.5f)];
+        Vector3[] haloPoints =
+            [new(0.3f, 0.73f, 0.42f), new(0.29f, 0.79f, 0.02f), new(0.18f, 0.815f, -0.36f), new(0, 0.815f, -0.5f)];
         for (var i = 0; i < 3; i++) car.AddBar(haloPoints[i], haloPoints[i + 1], 0.028f, isOnBothCarSides: true);
         car.AddBar(haloPoints[3], new(0, 0.64f, -0.68f), 0.024f);
         if (car.LevelOfDetail > 1) return;
@@ -115,14 +147,17 @@ public static class CarMeshes
             var suspensionInnerX = z < 0 ? 0.18f : 0.12f;
             foreach (var offset in new[] { -0.34f, 0.3f })
             {
-                car.AddBar(new(0.68f, y + 0.1f, z), new(suspensionInnerX, y + 0.12f, z + offset), 0.016f, isOnBothCarSides: true);
-                car.AddBar(new(0.68f, y - 0.12f, z), new(suspensionInnerX, y - 0.13f, z + offset), 0.016f, isOnBothCarSides: true);
+                car.AddBar(new(0.68f, y + 0.1f, z), new(suspensionInnerX, y + 0.12f, z + offset), 0.016f,
+                    isOnBothCarSides: true);
+                car.AddBar(new(0.68f, y - 0.12f, z), new(suspensionInnerX, y - 0.13f, z + offset), 0.016f,
+                    isOnBothCarSides: true);
             }
         }
         car.Colour(1).AddBall(new(0.56f, 0.72f, -0.42f), new(0.09f, 0.05f, 0.03f), isOnBothCarSides: true);
         car.UseCarbon().AddBar(new(0.5f, 0.71f, -0.41f), new(0.24f, 0.63f, -0.38f), 0.01f, isOnBothCarSides: true);
         car.UseFixedColour(new(244, 208, 58)).AddBox(0, 1.0f, 0.42f, 0.12f, 0.05f, 0.1f);
-        car.UseLampLight(RearLampColour).AddBox(0, 0.34f, 2.48f, 0.09f, 0.14f, 0.03f).AddRearFacingPanel(0.505f, 0.83f, 2.69f, 0.03f, 0.26f, isOnBothCarSides: true);
+        car.UseLampLight(RearLampColour).AddBox(0, 0.34f, 2.48f, 0.09f, 0.14f, 0.03f)
+            .AddRearFacingPanel(0.505f, 0.83f, 2.69f, 0.03f, 0.26f, isOnBothCarSides: true);
         car.AddExhaust(0, 0.5f, 2.36f, 0.05f);
         car.UseFixedColour(new(20, 20, 24), gloss: 0.2f).AddBall(new(0, 0.85f, 0.36f), new(0.09f, 0.07f, 0.03f));
     }
@@ -130,23 +165,37 @@ public static class CarMeshes
     private static void Endurance(CarMeshBuilder car, bool concept)
     {
         (float, float)[] wheelArches = [(-1.5f, 0.395f), (1.6f, 0.395f)];
-        car.AddBodySurface(new(CarBodyCrossSections.EnduranceCar[0]), wheelArches,
-            (z, column) => { if (z < -2.5f && column < 2) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
+        car.AddBodySurface(new(CarBodyCrossSections.EnduranceCar[0]), wheelArches, (z, column) =>
+        {
+            if (z < -2.5f && column < 2)
+                car.UseCarbon();
+            else
+                car.UseLiveryPaint();
+        }, isBackOpen: true);
         car.AddBodySurface(new(CarBodyCrossSections.EnduranceCar[1]), [], (z, column) =>
         {
             var screen = (z < 0.08f && column > 0.3f) || (column < 1 && z is > -0.3f and < 0.95f);
-            if (screen) car.UseGlass(); else car.UseLiveryPaint();
+            if (screen)
+                car.UseGlass();
+            else
+                car.UseLiveryPaint();
         });
         car.UseCarbon().AddBox(0, 0.07f, -2.42f, 1.72f, 0.03f, 0.42f).AddBox(0, 0.07f, 0, 1.72f, 0.05f, 2.3f);
         // Add the tail. Its lamps run up the fenders, and between them the body is open above the diffuser.
         car.AddTail(new(CarBodyCrossSections.EnduranceCar[0]),
-            [(-0.1f, -0.3f), (0, 0.02f), (0.1f, 0.06f), (0.34f, 0.07f), (0.44f, 0.02f), (0.72f, 0.02f), (0.8f, 0.06f), (1, 0.05f), (1, 0)],
+            [
+                (-0.1f, -0.3f), (0, 0.02f), (0.1f, 0.06f), (0.34f, 0.07f), (0.44f, 0.02f), (0.72f, 0.02f),
+                (0.8f, 0.06f), (1, 0.05f), (1, 0)
+            ],
             [0, 0.56f, 0.68f, 0.76f, 0.94f, 1], (row, column) =>
-        {
-            if (row == 0 || (row is 3 or 4 && column < 2)) car.UseCarbon();
-            else if ((row == 4 && column == 3) || (row is 3 or 4 or 5 && column == 2)) car.UseLampLight(RearLampColour);
-            else car.UseLiveryPaint();
-        });
+            {
+                if (row == 0 || (row is 3 or 4 && column < 2))
+                    car.UseCarbon();
+                else if ((row == 4 && column == 3) || (row is 3 or 4 or 5 && column == 2))
+                    car.UseLampLight(RearLampColour);
+                else
+                    car.UseLiveryPaint();
+            });
         AddFins(car, 0.15f, 2.34f, 0.62f, 5);
         if (car.LevelOfDetail < 2)
         {
@@ -155,7 +204,8 @@ public static class CarMeshes
         }
         var lights = new SKColor(250, 250, 255);
         foreach (var i in new[] { 0, 1, 2 })
-            car.UseLampLight(lights).AddBox(0.72f + i * 0.045f, 0.435f + i * 0.02f, -2.33f + i * 0.075f, 0.035f, 0.12f, 0.1f, isOnBothCarSides: true);
+            car.UseLampLight(lights).AddBox(0.72f + i * 0.045f, 0.435f + i * 0.02f, -2.33f + i * 0.075f, 0.035f, 0.12f,
+                0.1f, isOnBothCarSides: true);
         if (car.LevelOfDetail < 2)
         {
             car.Colour(2).AddBall(new(0.72f, 0.84f, -0.62f), new(0.1f, 0.06f, 0.05f), isOnBothCarSides: true);
@@ -166,34 +216,50 @@ public static class CarMeshes
         car.Colour(2).AddWing(0.89f, 1.0f, 2.4f, 0.12f, 38, 0.016f);
         car.Colour(5).AddBox(0.9f, 0.9f, 2.3f, 0.02f, 0.26f, 0.42f, isOnBothCarSides: true);
         car.UseCarbon().AddBox(0.32f, 0.78f, 2.25f, 0.03f, 0.36f, 0.2f, isOnBothCarSides: true);
-        car.UseLiveryPaint().AddRotatedBox(new(0, 0.86f, 1.55f), new(0.012f, 0, 0), new(0, 0.13f, 0), new(0, -0.04f, 0.62f));
+        car.UseLiveryPaint()
+            .AddRotatedBox(new(0, 0.86f, 1.55f), new(0.012f, 0, 0), new(0, 0.13f, 0), new(0, -0.04f, 0.62f));
     }
 
     private static void BuildGtBody(CarMeshBuilder car)
     {
         car.AddBodySurface(new(CarBodyCrossSections.GTCar[0]), [(-1.36f, 0.385f), (1.32f, 0.385f)],
-            (z, _) => { if (z < -2.37f) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
+            (z, _) =>
+            {
+                if (z < -2.37f)
+                    car.UseCarbon();
+                else
+                    car.UseLiveryPaint();
+            }, isBackOpen: true);
         AddCabin(car, new(CarBodyCrossSections.GTCar[1]), -0.02f, 1.2f, 0.46f, 1.12f);
-        car.UseCarbon().AddBox(0, 0.1f, -2.36f, 1.76f, 0.035f, 0.34f).AddBox(0.93f, 0.12f, 0, 0.08f, 0.08f, 1.9f, isOnBothCarSides: true);
+        car.UseCarbon().AddBox(0, 0.1f, -2.36f, 1.76f, 0.035f, 0.34f)
+            .AddBox(0.93f, 0.12f, 0, 0.08f, 0.08f, 1.9f, isOnBothCarSides: true);
         car.UseFixedColour(new(12, 12, 15), gloss: 0.3f).AddBox(0, 0.36f, -2.36f, 1.02f, 0.2f, 0.1f);
         if (car.LevelOfDetail < 2)
         {
-            car.UseFixedColour(new(14, 14, 18), gloss: 0.1f).AddRotatedBox(new(0.15f, 0.772f, -1.42f), new(0.1f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
+            car.UseFixedColour(new(14, 14, 18), gloss: 0.1f).AddRotatedBox(new(0.15f, 0.772f, -1.42f), new(0.1f, 0, 0),
+                new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
             car.AddRotatedBox(new(-0.15f, 0.772f, -1.42f), new(0.1f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
             car.Colour(0).AddBall(new(0.98f, 0.94f, -0.38f), new(0.1f, 0.065f, 0.06f), isOnBothCarSides: true);
         }
-        car.UseLampLight(new(250, 250, 255)).AddRotatedBox(new(0.74f, 0.56f, -2.13f), new(0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(0.02f, 0.01f, -0.02f));
-        car.AddRotatedBox(new(-0.74f, 0.56f, -2.13f), new(-0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(-0.02f, 0.01f, -0.02f));
+        car.UseLampLight(new(250, 250, 255)).AddRotatedBox(new(0.74f, 0.56f, -2.13f), new(0.085f, -0.02f, 0.05f),
+            new(0, 0.05f, 0.04f), new(0.02f, 0.01f, -0.02f));
+        car.AddRotatedBox(new(-0.74f, 0.56f, -2.13f), new(-0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f),
+            new(-0.02f, 0.01f, -0.02f));
         // Add the tail, with one band of light from corner to corner.
         car.AddTail(new(CarBodyCrossSections.GTCar[0]),
-            [(-0.13f, -0.24f), (0, 0.03f), (0.1f, 0.09f), (0.36f, 0.1f), (0.42f, 0.04f),
-            (0.7f, 0.03f), (0.76f, 0.03f), (0.82f, 0.07f), (1, 0.09f), (1.03f, 0.08f), (1, 0)],
+            [
+                (-0.13f, -0.24f), (0, 0.03f), (0.1f, 0.09f), (0.36f, 0.1f), (0.42f, 0.04f),
+                (0.7f, 0.03f), (0.76f, 0.03f), (0.82f, 0.07f), (1, 0.09f), (1.03f, 0.08f), (1, 0)
+            ],
             [0, 0.6f, 0.9f, 1], (row, column) =>
-        {
-            if (row == 0 || (row is 3 or 4 && column < 2)) car.UseCarbon();
-            else if ((row == 5 && column < 2) || (row == 4 && column == 2)) car.UseLampLight(RearLampColour);
-            else car.UseLiveryPaint();
-        });
+            {
+                if (row == 0 || (row is 3 or 4 && column < 2))
+                    car.UseCarbon();
+                else if ((row == 5 && column < 2) || (row == 4 && column == 2))
+                    car.UseLampLight(RearLampColour);
+                else
+                    car.UseLiveryPaint();
+            });
         AddFins(car, 0.19f, 2.26f, 0.6f, 5);
         car.AddExhaust(0.2f, 0.33f, 2.43f, 0.05f, isOnBothCarSides: true);
         if (car.LevelOfDetail < 2)
@@ -215,13 +281,20 @@ public static class CarMeshes
         // Add the tail: a heavy bumper, a dark panel with three
         // lamps on each side, and a spoiler on the edge of the boot.
         car.AddTail(new(CarBodyCrossSections.StockCar[0]),
-            [(-0.1f, -0.2f), (0, 0.01f), (0.06f, 0.08f), (0.22f, 0.11f), (0.4f, 0.09f), (0.44f, 0.03f), (0.87f, 0.01f), (0.9f, 0.06f), (1.01f, 0.07f), (1, 0)],
+            [
+                (-0.1f, -0.2f), (0, 0.01f), (0.06f, 0.08f), (0.22f, 0.11f), (0.4f, 0.09f), (0.44f, 0.03f),
+                (0.87f, 0.01f), (0.9f, 0.06f), (1.01f, 0.07f), (1, 0)
+            ],
             [0, 0.6f, 0.92f, 1], (row, column) =>
-        {
-            if (row == 0 || (row is 4 or 5 && column < 2)) car.UseFixedColour(new(20, 21, 26), gloss: 0.6f);
-            else car.UseLiveryPaint();
-        });
-        for (var i = 0; i < 3; i++) car.UseLampLight(RearLampColour).AddRearFacingPanel(0.6f + i * 0.115f, 0.72f, 2.46f - i * 0.004f, 0.095f, 0.2f, isOnBothCarSides: true);
+            {
+                if (row == 0 || (row is 4 or 5 && column < 2))
+                    car.UseFixedColour(new(20, 21, 26), gloss: 0.6f);
+                else
+                    car.UseLiveryPaint();
+            });
+        for (var i = 0; i < 3; i++)
+            car.UseLampLight(RearLampColour).AddRearFacingPanel(0.6f + i * 0.115f, 0.72f, 2.46f - i * 0.004f, 0.095f,
+                0.2f, isOnBothCarSides: true);
         AddFins(car, 0.18f, 2.3f, 0.5f, 4);
         car.AddExhaust(0.66f, 0.2f, 2.47f, 0.05f, isOnBothCarSides: true);
         if (car.LevelOfDetail < 2)
@@ -229,49 +302,62 @@ public static class CarMeshes
             car.AddLettering(LiveryTexturePainter.BackSponsorArea, 0.72f, 2.456f, 1.0f, 0.19f);
             car.AddLettering(LiveryTexturePainter.BackNumberArea, 0.43f, 2.534f, 0.46f, 0.19f);
         }
-        car.Colour(1).AddRotatedBox(new(0, 1.045f, 2.4f), new(0.81f, 0, 0), new(0, 0.075f, 0.03f), new(0, -0.004f, 0.01f));
+        car.Colour(1).AddRotatedBox(new(0, 1.045f, 2.4f), new(0.81f, 0, 0), new(0, 0.075f, 0.03f),
+            new(0, -0.004f, 0.01f));
         car.Colour(2).AddBox(0.8f, 1.02f, 2.34f, 0.02f, 0.14f, 0.16f, isOnBothCarSides: true);
         car.UseFixedColour(new(12, 12, 15), gloss: 0.3f).AddBox(0, 0.4f, -2.47f, 0.96f, 0.16f, 0.05f);
         car.UseFixedColour(new(244, 246, 250)).AddBox(0.62f, 0.52f, -2.46f, 0.3f, 0.11f, 0.05f, isOnBothCarSides: true);
-        if (car.LevelOfDetail < 2) car.Colour(0).AddBall(new(1.02f, 0.98f, -0.45f), new(0.09f, 0.07f, 0.06f), isOnBothCarSides: true);
+        if (car.LevelOfDetail < 2)
+            car.Colour(0).AddBall(new(1.02f, 0.98f, -0.45f), new(0.09f, 0.07f, 0.06f), isOnBothCarSides: true);
     }
 
     /// <summary>Adds a closed cabin, with glass all round except for pillars and roof.</summary>
-    private static void AddCabin(CarMeshBuilder car, BodySurface surface, float screen, float roofEndZ, float middlePillarZ, float sideWindowsEndZ)
+    private static void AddCabin(CarMeshBuilder car, BodySurface surface, float screen, float roofEndZ,
+        float middlePillarZ, float sideWindowsEndZ)
     {
         car.AddBodySurface(surface, [], (z, column) =>
         {
             var side = column < 1;
             var isGlass = side
                 ? z > surface.Front + 0.32f && z < sideWindowsEndZ && MathF.Abs(z - middlePillarZ) > 0.05f
-                : (z > surface.Front + 0.06f && z < screen) || (z > roofEndZ && z < surface.Back - 0.14f && column > 1.2f);
-            if (isGlass) car.UseGlass(); else car.UseLiveryPaint();
+                : (z > surface.Front + 0.06f && z < screen)
+                || (z > roofEndZ && z < surface.Back - 0.14f && column > 1.2f);
+            if (isGlass)
+                car.UseGlass();
+            else
+                car.UseLiveryPaint();
         }, isBackOpen: true);
     }
 
     private static void BuildElectricCarBody(CarMeshBuilder car)
     {
-        car.AddBodySurface(new(CarBodyCrossSections.ElectricCar[0]), [], (z, column) => ChooseCockpitOrBodyMaterial(car, z, column, -0.64f, 0.44f));
+        car.AddBodySurface(new(CarBodyCrossSections.ElectricCar[0]), [],
+            (z, column) => ChooseCockpitOrBodyMaterial(car, z, column, -0.64f, 0.44f));
         car.AddBodySurface(new(CarBodyCrossSections.ElectricCar[1]), []);
         car.AddBodySurface(new(CarBodyCrossSections.ElectricCar[2]), []);
         car.Colour(0).AddWing(0.84f, 0.11f, -2.76f, 0.34f, 6, 0.03f, 0.34f);
         // Add arched plates outside the front wheels, and fins that carry the rear wing.
-        car.Colour(1).Panel(0.86f, 0.02f, (-2.56f, 0.07f), (-2.46f, 0.36f), (-2.2f, 0.58f), (-1.84f, 0.64f), (-1.9f, 0.52f), (-2.1f, 0.34f), (-2.12f, 0.07f));
+        car.Colour(1).Panel(0.86f, 0.02f, (-2.56f, 0.07f), (-2.46f, 0.36f), (-2.2f, 0.58f), (-1.84f, 0.64f),
+            (-1.9f, 0.52f), (-2.1f, 0.34f), (-2.12f, 0.07f));
         foreach (var side in new[] { -1f, 1 })
         {
-            car.Colour(1).AddRotatedBox(new(0.56f * side, 0.78f, 2.12f), new(0.24f * side, 0.16f, 0.06f), new(-0.01f * side, 0.014f, 0), new(0, 0.02f, 0.17f));
+            car.Colour(1).AddRotatedBox(new(0.56f * side, 0.78f, 2.12f), new(0.24f * side, 0.16f, 0.06f),
+                new(-0.01f * side, 0.014f, 0), new(0, 0.02f, 0.17f));
         }
-        car.Colour(0).Panel(0.87f, 0.02f, (0.98f, 0.16f), (1.0f, 0.46f), (1.2f, 0.62f), (1.7f, 0.74f), (2.16f, 0.72f), (2.0f, 0.62f), (1.6f, 0.56f), (1.22f, 0.3f), (1.12f, 0.16f));
+        car.Colour(0).Panel(0.87f, 0.02f, (0.98f, 0.16f), (1.0f, 0.46f), (1.2f, 0.62f), (1.7f, 0.74f), (2.16f, 0.72f),
+            (2.0f, 0.62f), (1.6f, 0.56f), (1.22f, 0.3f), (1.12f, 0.16f));
         car.UseCarbon().AddBox(0, 0.06f, 0.2f, 1.6f, 0.04f, 2.4f).AddBox(0, 0.14f, 2.1f, 1.1f, 0.05f, 0.6f);
         car.UseLampLight(new(60, 220, 240));
-        Vector3[] haloPoints = [new(0.3f, 0.76f, 0.42f), new(0.28f, 0.82f, 0), new(0.17f, 0.845f, -0.38f), new(0, 0.845f, -0.52f)];
+        Vector3[] haloPoints =
+            [new(0.3f, 0.76f, 0.42f), new(0.28f, 0.82f, 0), new(0.17f, 0.845f, -0.38f), new(0, 0.845f, -0.52f)];
         for (var i = 0; i < 3; i++) car.AddBar(haloPoints[i], haloPoints[i + 1], 0.028f, isOnBothCarSides: true);
         car.UseCarbon().AddBar(haloPoints[3], new(0, 0.66f, -0.7f), 0.024f);
         car.UseLampLight(RearLampColour).AddBox(0, 0.33f, 2.37f, 0.07f, 0.2f, 0.04f);
         if (car.LevelOfDetail > 1) return;
         car.UseCarbon();
         foreach (var z in new[] { -1.52f, 1.5f })
-            foreach (var offset in new[] { -0.3f, 0.3f }) car.AddBar(new(0.62f, 0.42f, z), new(0.16f, 0.42f, z + offset), 0.018f, isOnBothCarSides: true);
+        foreach (var offset in new[] { -0.3f, 0.3f })
+            car.AddBar(new(0.62f, 0.42f, z), new(0.16f, 0.42f, z + offset), 0.018f, isOnBothCarSides: true);
         car.Colour(2).AddBall(new(0.52f, 0.74f, -0.44f), new(0.09f, 0.05f, 0.03f), isOnBothCarSides: true);
     }
 
@@ -279,23 +365,31 @@ public static class CarMeshes
     {
         car.AddBodySurface(new(CarBodyCrossSections.RetroCar[0]), [], (z, column) =>
         {
-            if (z > 0.62f && column > 1.5f) car.UseMetal();
-            else if (z < -1.99f) car.UseFixedColour(new(14, 14, 18));
-            else ChooseCockpitOrBodyMaterial(car, z, column, -0.5f, 0.45f);
+            if (z > 0.62f && column > 1.5f)
+                car.UseMetal();
+            else if (z < -1.99f)
+                car.UseFixedColour(new(14, 14, 18));
+            else
+                ChooseCockpitOrBodyMaterial(car, z, column, -0.5f, 0.45f);
         });
-        car.UseGlass().AddRotatedBox(new(0, 0.76f, -0.5f), new(0.19f, 0, 0), new(0, 0.09f, 0.06f), new(0, 0.002f, -0.004f));
-        car.UseFixedColour(new(176, 34, 30), gloss: 0.5f).AddBox(0.1f, 0.6f, 0.92f, 0.13f, 0.14f, 0.5f, isOnBothCarSides: true);
+        car.UseGlass().AddRotatedBox(new(0, 0.76f, -0.5f), new(0.19f, 0, 0), new(0, 0.09f, 0.06f),
+            new(0, 0.002f, -0.004f));
+        car.UseFixedColour(new(176, 34, 30), gloss: 0.5f)
+            .AddBox(0.1f, 0.6f, 0.92f, 0.13f, 0.14f, 0.5f, isOnBothCarSides: true);
         if (car.LevelOfDetail < 2)
-            for (var i = 0; i < 4; i++) car.UseMetal().AddBar(new(0.09f, 0.66f, 0.74f + i * 0.13f), new(0.1f, 0.86f, 0.74f + i * 0.13f), 0.032f, isOnBothCarSides: true);
+            for (var i = 0; i < 4; i++)
+                car.UseMetal().AddBar(new(0.09f, 0.66f, 0.74f + i * 0.13f), new(0.1f, 0.86f, 0.74f + i * 0.13f), 0.032f,
+                    isOnBothCarSides: true);
         car.UseMetal().AddBar(new(0.16f, 0.46f, 1.1f), new(0.2f, 0.56f, 2.2f), 0.05f, isOnBothCarSides: true);
-        car.UseMetal().AddBar(new(0.17f, 0.6f, 0.5f), new(0.12f, 0.96f, 0.52f), 0.02f, isOnBothCarSides: true).AddBar(new(-0.12f, 0.96f, 0.52f), new(0.12f, 0.96f, 0.52f), 0.02f);
+        car.UseMetal().AddBar(new(0.17f, 0.6f, 0.5f), new(0.12f, 0.96f, 0.52f), 0.02f, isOnBothCarSides: true)
+            .AddBar(new(-0.12f, 0.96f, 0.52f), new(0.12f, 0.96f, 0.52f), 0.02f);
         if (car.LevelOfDetail > 1) return;
         foreach (var z in new[] { -1.22f, 1.18f })
-            foreach (var offset in new[] { -0.25f, 0.25f })
-            {
-                car.UseMetal().AddBar(new(0.62f, 0.42f, z), new(0.16f, 0.44f, z + offset), 0.014f, isOnBothCarSides: true);
-                car.AddBar(new(0.62f, 0.24f, z), new(0.16f, 0.24f, z + offset), 0.014f, isOnBothCarSides: true);
-            }
+        foreach (var offset in new[] { -0.25f, 0.25f })
+        {
+            car.UseMetal().AddBar(new(0.62f, 0.42f, z), new(0.16f, 0.44f, z + offset), 0.014f, isOnBothCarSides: true);
+            car.AddBar(new(0.62f, 0.24f, z), new(0.16f, 0.24f, z + offset), 0.014f, isOnBothCarSides: true);
+        }
         car.UseMetal().AddBall(new(0.42f, 0.72f, -0.42f), new(0.07f, 0.05f, 0.025f), isOnBothCarSides: true);
     }
 
@@ -310,9 +404,11 @@ public static class CarMeshes
     public static void PrepareWheels(string body) => WheelMeshTasks.GetOrAdd(body, key => Task.Run(() =>
     {
         foreach (var compound in Enum.GetValues<Compound>())
-            foreach (var front in (bool[])[true, false])
-                for (var level = 0; level <= BlurredWheelDetailLevel; level++) GetWheel(key, front, compound, level);
+        foreach (var front in (bool[])[true, false])
+            for (var level = 0; level <= BlurredWheelDetailLevel; level++)
+                GetWheel(key, front, compound, level);
     }));
+
     private static readonly ConcurrentDictionary<(string, bool), Lazy<Mesh>> RimMeshes = [];
 
     public const int BlurredWheelDetailLevel = 3;
@@ -324,8 +420,10 @@ public static class CarMeshes
         var w = (key.Item2 ? wheelSpecification.FrontWidth : wheelSpecification.RearWidth) / 2;
         var rimRadius = wheelSpecification.Radius * (wheelSpecification.HasWheelCovers ? 0.66f : 0.72f);
         var ringBuilder = new MeshBuilder { Color = SKColors.White, Gloss = 0.5f };
-        ringBuilder.AddRoundShape(default, [new(rimRadius * 1.01f, w * 0.985f), new(rimRadius * 0.93f, w * 0.975f)], 40);
-        ringBuilder.AddRoundShape(default, [new(rimRadius * 0.93f, -w * 0.975f), new(rimRadius * 1.01f, -w * 0.985f)], 40);
+        ringBuilder.AddRoundShape(default, [new(rimRadius * 1.01f, w * 0.985f), new(rimRadius * 0.93f, w * 0.975f)],
+            40);
+        ringBuilder.AddRoundShape(default, [new(rimRadius * 0.93f, -w * 0.975f), new(rimRadius * 1.01f, -w * 0.985f)],
+            40);
         ringBuilder.SmoothShading(35);
         var uprightRimBuilder = new MeshBuilder();
         uprightRimBuilder.Add(ringBuilder, Matrix4x4.CreateRotationZ(MathF.PI / 2));
@@ -353,7 +451,8 @@ public static class CarMeshes
     /// ones. <see cref="BlurredWheelDetailLevel"/> is for close wheels that turn too fast to see their spokes.
     /// </param>
     public static Mesh GetWheel(string body, bool front, Compound? compound, int level) =>
-        Tyres.GetOrAdd((body, front, compound, level), _ => new(() => BuildWheel(GetWheelLayout(body), front, compound, level))).Value;
+        Tyres.GetOrAdd((body, front, compound, level),
+            _ => new(() => BuildWheel(GetWheelLayout(body), front, compound, level))).Value;
 
     private static Mesh BuildWheel(WheelLayout wheelSpecification, bool front, Compound? compound, int level)
     {
@@ -365,12 +464,19 @@ public static class CarMeshes
         var bandRadius = radius * (0.9f - GetTyreBandWidth(compound));
         var b = new MeshBuilder { Color = new SKColor(34, 34, 38), Gloss = 0.22f };
         b.AddRoundShape(default, isNearCamera
-            ? [new(radius * 0.91f, -w), new(radius * 0.985f, -w * 0.9f), new(radius, -w * 0.7f), new(radius, w * 0.7f), new(radius * 0.985f, w * 0.9f), new(radius * 0.91f, w)]
-            : [new(radius * 0.91f, -w), new(radius, -w * 0.8f), new(radius, w * 0.8f), new(radius * 0.91f, w)], sideCount);
+                ?
+                [
+                    new(radius * 0.91f, -w), new(radius * 0.985f, -w * 0.9f), new(radius, -w * 0.7f),
+                    new(radius, w * 0.7f),
+                    new(radius * 0.985f, w * 0.9f), new(radius * 0.91f, w)
+                ]
+                : [new(radius * 0.91f, -w), new(radius, -w * 0.8f), new(radius, w * 0.8f), new(radius * 0.91f, w)],
+            sideCount);
         foreach (var side in new[] { -1f, 1 })
         {
             if (compound != null) b.Surface = SurfaceKind.Sign;
-            AddRing(compound is { } shownCompound ? Theme.Tyres[(int)shownCompound] : new SKColor(200, 204, 212), radius * 0.9f, bandRadius, w, w * 1.005f);
+            AddRing(compound is { } shownCompound ? Theme.Tyres[(int)shownCompound] : new SKColor(200, 204, 212),
+                radius * 0.9f, bandRadius, w, w * 1.005f);
             b.Surface = SurfaceKind.Plain;
             if (!isNearCamera)
             {
@@ -403,8 +509,10 @@ public static class CarMeshes
             void AddRing(SKColor colour, float outerEdge, float innerEdge, float from, float to)
             {
                 b.Color = colour;
-                if (side > 0) b.AddRoundShape(default, [new(outerEdge, from), new(innerEdge, to)], sideCount);
-                else b.AddRoundShape(default, [new(innerEdge, -to), new(outerEdge, -from)], sideCount);
+                if (side > 0)
+                    b.AddRoundShape(default, [new(outerEdge, from), new(innerEdge, to)], sideCount);
+                else
+                    b.AddRoundShape(default, [new(innerEdge, -to), new(outerEdge, -from)], sideCount);
             }
         }
         b.SmoothShading(35);
@@ -426,10 +534,17 @@ public static class CarMeshes
         var spokeCount = wheelSpecification.HasWheelCovers ? 10 : wheelSpecification.SpokeCount;
         for (var i = 0; i < spokeCount; i++)
         {
-            var spokeBuilder = new MeshBuilder { Color = wheelSpecification.HasWheelCovers ? new SKColor(24, 25, 30) : new SKColor(158, 162, 170),
-                Surface = SurfaceKind.Metal, Gloss = 0.6f };
-            if (wheelSpecification.HasWheelCovers) spokeBuilder.AddBox(new(rimRadius * 0.72f, sideOffset * 0.925f, 0), new(rimRadius * 0.34f, 0.012f, 0.014f));
-            else spokeBuilder.AddBox(new(rimRadius * 0.46f, sideOffset * 0.84f, 0), new(rimRadius * 0.96f, 0.03f, wheelSpecification.SpokeWidth));
+            var spokeBuilder = new MeshBuilder
+            {
+                Color = wheelSpecification.HasWheelCovers ? new SKColor(24, 25, 30) : new SKColor(158, 162, 170),
+                Surface = SurfaceKind.Metal, Gloss = 0.6f
+            };
+            if (wheelSpecification.HasWheelCovers)
+                spokeBuilder.AddBox(new(rimRadius * 0.72f, sideOffset * 0.925f, 0),
+                    new(rimRadius * 0.34f, 0.012f, 0.014f));
+            else
+                spokeBuilder.AddBox(new(rimRadius * 0.46f, sideOffset * 0.84f, 0),
+                    new(rimRadius * 0.96f, 0.03f, wheelSpecification.SpokeWidth));
             b.Add(spokeBuilder, Matrix4x4.CreateRotationY(MathF.Tau * i / spokeCount));
         }
     }

@@ -41,7 +41,8 @@ public sealed class CarModel
             var (front, side) = (i < 2, i % 2 == 0 ? -1 : 1);
             _wheelPivots[i] = new Node(front ? "FrontWheel" : "RearWheel", Node);
             _wheelPivots[i].Transform.LocalPosition =
-                new(side * (front ? _wheelLayout.FrontX : _wheelLayout.RearX), _wheelLayout.Radius, -(front ? _wheelLayout.FrontZ : _wheelLayout.RearZ));
+                new(side * (front ? _wheelLayout.FrontX : _wheelLayout.RearX), _wheelLayout.Radius,
+                    -(front ? _wheelLayout.FrontZ : _wheelLayout.RearZ));
             _wheels[i] = new Node("Wheel", _wheelPivots[i]);
             _wheels[i].Add<MeshRenderer>().IsVisibleInReflections = false;
         }
@@ -57,14 +58,20 @@ public sealed class CarModel
     /// <returns>The node of the driver; null if he can't be seen.</returns>
     private Node? AddBodyAndDriverMeshes()
     {
-        BodyRenderer.DetailLevels = [new(CarMeshes.Body(Body, 0), _highDetailMaterial, 185),
+        BodyRenderer.DetailLevels =
+        [
+            new(CarMeshes.Body(Body, 0), _highDetailMaterial, 185),
             new(CarMeshes.Body(Body, 1), _lowDetailMaterial, 75),
-            new(CarMeshes.Body(Body, 2), _lowDetailMaterial, 0)];
+            new(CarMeshes.Body(Body, 2), _lowDetailMaterial, 0)
+        ];
         if (CarMeshes.Driver(Body, 0) is not { } driverMesh) return null;
         var driver = new Node("Driver", Node);
-        driver.Add<MeshRenderer>().DetailLevels = [new(driverMesh, _highDetailMaterial, 18),
+        driver.Add<MeshRenderer>().DetailLevels =
+        [
+            new(driverMesh, _highDetailMaterial, 18),
             new(CarMeshes.Driver(Body, 1)!, _lowDetailMaterial, 7),
-            new(CarMeshes.Driver(Body, 2)!, _lowDetailMaterial, 2)];
+            new(CarMeshes.Driver(Body, 2)!, _lowDetailMaterial, 2)
+        ];
         return driver;
     }
 
@@ -76,7 +83,8 @@ public sealed class CarModel
     });
 
     // All cars share these materials, so that twenty shadows and eighty wheels are drawn in a few calls.
-    private static readonly Material Soft = CreateSharedMaterial(new("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 5 }, "SOFT"),
+    private static readonly Material Soft =
+            CreateSharedMaterial(new("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 5 }, "SOFT"),
         Tyre = CreateSharedMaterial(new("Surface"), "SIGNS");
 
     private static Material CreateSharedMaterial(Material material, string shaderKeyword)
@@ -112,7 +120,9 @@ public sealed class CarModel
                 rimRing.IsVisibleInReflections = false;
             }
         }
-        _rimMaterial.Set("_Color", new Vector4(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1));
+        _rimMaterial.Set("_Color",
+            new Vector4(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2),
+                MathF.Pow(colour.Blue / 255f, 2), 1));
     }
 
     /// <summary>
@@ -138,14 +148,17 @@ public sealed class CarModel
     /// </summary>
     /// <param name="lightOffsetFromCarCentre">Where the band is, in metres ahead of the middle of the car.</param>
     /// <param name="brightness">The brightness of the band; 0 removes it.</param>
-    public void ShowLightSweepTransition(Texture? previousLiveryTexture, float lightOffsetFromCarCentre, float brightness)
+    public void ShowLightSweepTransition(Texture? previousLiveryTexture, float lightOffsetFromCarCentre,
+        float brightness)
     {
         foreach (var material in (Material[])[_highDetailMaterial, _lowDetailMaterial])
         {
             material.SetKeyword("SWEPT", brightness > 0);
             material.Set("_Sweep", new Vector2(lightOffsetFromCarCentre, brightness));
-            if (brightness > 0 && (previousLiveryTexture ?? _liveryTexture) is { } last) material.Set("_LastTex", last);
-            else material.Clear("_LastTex");
+            if (brightness > 0 && (previousLiveryTexture ?? _liveryTexture) is { } last)
+                material.Set("_LastTex", last);
+            else
+                material.Clear("_LastTex");
         }
     }
 
@@ -153,7 +166,8 @@ public sealed class CarModel
     public void EnableBakeShadowMode(bool on)
     {
         foreach (var part in Node.GetAllBelow<MeshRenderer>())
-            if (part.Node.Name != "ShadowPlane") part.Enabled = !on;
+            if (part.Node.Name != "ShadowPlane")
+                part.Enabled = !on;
     }
 
     public void ToggleDriver(bool on) => _driverNode?.SetActive(on);
@@ -190,7 +204,8 @@ public sealed class CarModel
             var blurredWheel = CarMeshes.GetWheel(Body, front, _tyreCompound, CarMeshes.BlurredWheelDetailLevel);
             _wheels[i].Get<MeshRenderer>()!.DetailLevels =
             [
-                new(_areWheelsBlurred ? blurredWheel : sharpWheel, Tyre, 36), new(CarMeshes.GetWheel(Body, front, _tyreCompound, 1), Tyre, 12),
+                new(_areWheelsBlurred ? blurredWheel : sharpWheel, Tyre, 36),
+                new(CarMeshes.GetWheel(Body, front, _tyreCompound, 1), Tyre, 12),
                 new(CarMeshes.GetWheel(Body, front, _tyreCompound, 2), Tyre, 2),
             ];
         }
@@ -202,13 +217,15 @@ public sealed class CarModel
     public void RollWheels(float distance, float yaw)
     {
         const float maxSteeringAngle = 24, minMetresPerFrameToStartBlur = 0.8f, minMetresPerFrameToKeepBlur = 0.5f;
-        ToggleBlurredWheels(distance > (_areWheelsBlurred ? minMetresPerFrameToKeepBlur : minMetresPerFrameToStartBlur));
+        ToggleBlurredWheels(distance
+            > (_areWheelsBlurred ? minMetresPerFrameToKeepBlur : minMetresPerFrameToStartBlur));
         _wheelRollingAngle = (_wheelRollingAngle + distance / _wheelLayout.Radius * 180 / MathF.PI) % 360;
         if (distance > 0.05f)
         {
             var wheelbase = _wheelLayout.RearZ - _wheelLayout.FrontZ;
             var targetSteeringAngle = MathF.Atan(yaw * MathF.PI / 180 / distance * wheelbase) * 180 / MathF.PI * 1.6f;
-            _steeringAngle += (Math.Clamp(targetSteeringAngle, -maxSteeringAngle, maxSteeringAngle) - _steeringAngle) * 0.3f;
+            _steeringAngle += (Math.Clamp(targetSteeringAngle, -maxSteeringAngle, maxSteeringAngle) - _steeringAngle)
+                * 0.3f;
         }
         for (var i = 0; i < 4; i++)
         {
@@ -232,7 +249,8 @@ public sealed class LiveryTextureCache
         var key = (paint, body, size);
         if (_textures.ContainsKey(key)) return true;
         if (!_paintTasks.TryGetValue(key, out var paintTask))
-            _paintTasks[key] = paintTask = BackgroundWork.Start(() => LiveryTexturePainter.PaintTexture(paint, body, size), first);
+            _paintTasks[key] = paintTask =
+                BackgroundWork.Start(() => LiveryTexturePainter.PaintTexture(paint, body, size), first);
         if (!paintTask.IsCompleted) return false;
         Get(paint, body, size);
         return true;
@@ -242,7 +260,9 @@ public sealed class LiveryTextureCache
     {
         var key = (paint, body, size);
         if (!_textures.TryGetValue(key, out var picture))
-            _textures[key] = picture = _paintTasks.Remove(key, out var paintTask) ? paintTask.GetAwaiter().GetResult() : LiveryTexturePainter.PaintTexture(paint, body, size);
+            _textures[key] = picture = _paintTasks.Remove(key, out var paintTask)
+                ? paintTask.GetAwaiter().GetResult()
+                : LiveryTexturePainter.PaintTexture(paint, body, size);
         return picture;
     }
 

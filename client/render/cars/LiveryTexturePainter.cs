@@ -8,7 +8,13 @@ using SkiaSharp;
 /// <param name="Sponsor">
 /// The name in the largest area on the car. Smaller areas show the <see cref="SecondarySponsor"/>.
 /// </param>
-public sealed record CarPaint(string Design, SKColor Primary, SKColor Secondary, SKColor Tertiary, int Number, string Sponsor)
+public sealed record CarPaint(
+    string Design,
+    SKColor Primary,
+    SKColor Secondary,
+    SKColor Tertiary,
+    int Number,
+    string Sponsor)
 {
     public PaintFinish SurfaceFinish { get; init; } = PaintFinish.Gloss;
     public string SecondarySponsor { get; init; } = Sponsor;
@@ -29,7 +35,8 @@ public readonly record struct PaintFinish(float PrimaryColourSmoothness, float A
 /// </summary>
 public static class LiveryTexturePainter
 {
-    public static readonly string[] Designs = ["Sweep", "Split", "Spear", "Halo", "Lattice", "Tide", "Bolt", "Shard", "Heritage", "Flurry"];
+    public static readonly string[] Designs =
+        ["Sweep", "Split", "Spear", "Halo", "Lattice", "Tide", "Bolt", "Shard", "Heritage", "Flurry"];
 
     private const float Length = 5.8f, UnwrappedCarSideHeight = 2.4f, CarSideTextureShare = 0.4f;
     private const int SolidColourAreaCount = 8;
@@ -52,7 +59,8 @@ public static class LiveryTexturePainter
     /// Where the texture contains the lettering for the back of the car, in fractions of the
     /// texture's size: the car's number, dark on white, and the name of its sponsor, white on dark.
     /// </summary>
-    public static readonly SKRect BackNumberArea = new(0.01f, 0.806f, 0.2f, 0.874f), BackSponsorArea = new(0.22f, 0.806f, 0.72f, 0.874f);
+    public static readonly SKRect BackNumberArea = new(0.01f, 0.806f, 0.2f, 0.874f),
+        BackSponsorArea = new(0.22f, 0.806f, 0.72f, 0.874f);
 
     /// <summary>Paints the colours of a livery, with their smoothness in the alpha channel.</summary>
     public static Texture PaintTexture(CarPaint carPaint, string body, int size)
@@ -61,24 +69,32 @@ public static class LiveryTexturePainter
         using (var canvas = new SKCanvas(bitmap)) Draw(canvas, carPaint, GetDecals(carPaint, body), size);
 
         const int smoothnessBitmapReduction = 4;
-        using var smoothnessBitmap = new SKBitmap(new SKImageInfo(size / smoothnessBitmapReduction, size / smoothnessBitmapReduction, SKColorType.Rgba8888, SKAlphaType.Premul));
+        using var smoothnessBitmap = new SKBitmap(new SKImageInfo(size / smoothnessBitmapReduction,
+            size / smoothnessBitmapReduction, SKColorType.Rgba8888, SKAlphaType.Premul));
         var primarySmoothnessAsGrey = ToGrey(carPaint.SurfaceFinish.PrimaryColourSmoothness);
         var accentSmoothnessAsGrey = ToGrey(carPaint.SurfaceFinish.AccentColourSmoothness);
         using (var canvas = new SKCanvas(smoothnessBitmap))
-            Draw(canvas, carPaint with { Primary = primarySmoothnessAsGrey, Secondary = accentSmoothnessAsGrey, Tertiary = accentSmoothnessAsGrey },
-                [], size / smoothnessBitmapReduction);
+            Draw(canvas,
+                carPaint with
+                {
+                    Primary = primarySmoothnessAsGrey, Secondary = accentSmoothnessAsGrey,
+                    Tertiary = accentSmoothnessAsGrey
+                }, [], size / smoothnessBitmapReduction);
         var colours = System.Runtime.InteropServices.MemoryMarshal.CreateSpan(
             ref System.Runtime.InteropServices.MemoryMarshal.GetReference(bitmap.GetPixelSpan()), size * size * 4);
         var smoothness = smoothnessBitmap.GetPixelSpan();
         for (var y = 0; y < size; y++)
-            for (var x = 0; x < size; x++)
-                colours[(y * size + x) * 4 + 3] = smoothness[(y / smoothnessBitmapReduction * smoothnessBitmap.Width + x / smoothnessBitmapReduction) * 4];
+        for (var x = 0; x < size; x++)
+            colours[(y * size + x) * 4 + 3] =
+                smoothness[
+                    (y / smoothnessBitmapReduction * smoothnessBitmap.Width + x / smoothnessBitmapReduction) * 4];
         return new Texture(bitmap).GenerateMipmaps();
 
         static SKColor ToGrey(float value) => new((byte)(value * 255), (byte)(value * 255), (byte)(value * 255));
     }
 
-    private static void Draw(SKCanvas canvas, CarPaint carPaint, (string Text, float From, float To, float Low, float High)[] decals, int size)
+    private static void Draw(SKCanvas canvas, CarPaint carPaint,
+        (string Text, float From, float To, float Low, float High)[] decals, int size)
     {
         canvas.Clear(carPaint.Primary);
         using var background = DrawDesignThumbnail(carPaint);
@@ -96,20 +112,26 @@ public static class LiveryTexturePainter
             foreach (var (text, startZ, endZ, low, high) in decals)
             {
                 var (left, right) = side == 0 ? (startZ, endZ) : (-endZ, -startZ);
-                var textArea = new SKRect((left / Length + 0.5f) * size, (CarSideTextureShare * (1 - high / UnwrappedCarSideHeight) + side * CarSideTextureShare) * size,
-                    (right / Length + 0.5f) * size, (CarSideTextureShare * (1 - low / UnwrappedCarSideHeight) + side * CarSideTextureShare) * size);
+                var textArea = new SKRect((left / Length + 0.5f) * size,
+                    (CarSideTextureShare * (1 - high / UnwrappedCarSideHeight) + side * CarSideTextureShare) * size,
+                    (right / Length + 0.5f) * size,
+                    (CarSideTextureShare * (1 - low / UnwrappedCarSideHeight) + side * CarSideTextureShare) * size);
                 var (textColour, outlineColour) = ChooseDecalColours(background, carPaint, startZ, endZ, low, high);
                 CircuitTexturePainter.DrawFittedText(canvas, text, textColour, textArea, outlineColour);
             }
             canvas.Restore();
         }
 
-        SKColor[] swatchColours = [carPaint.Primary, carPaint.Secondary, carPaint.Tertiary, carPaint.Tertiary,
-            carPaint.Primary, carPaint.Secondary, SKColors.White, new(22, 24, 30)];
+        SKColor[] swatchColours =
+        [
+            carPaint.Primary, carPaint.Secondary, carPaint.Tertiary, carPaint.Tertiary,
+            carPaint.Primary, carPaint.Secondary, SKColors.White, new(22, 24, 30)
+        ];
         for (var i = 0; i < SolidColourAreaCount; i++)
         {
             using var fill = new SKPaint { Color = swatchColours[i] };
-            canvas.DrawRect(i * size / (float)SolidColourAreaCount, 0.8f * size, size / (float)SolidColourAreaCount + 1, 0.2f * size, fill);
+            canvas.DrawRect(i * size / (float)SolidColourAreaCount, 0.8f * size, size / (float)SolidColourAreaCount + 1,
+                0.2f * size, fill);
         }
         DrawCarRearLabel(BackNumberArea, SKColors.White, new(20, 22, 28), $"{carPaint.Number}");
         DrawCarRearLabel(BackSponsorArea, new(20, 22, 28), SKColors.White, carPaint.Sponsor);
@@ -147,25 +169,30 @@ public static class LiveryTexturePainter
     /// The colours of a decal: light if most of the area under it is dark, dark if most
     /// of it is light, with an outline in the other colour if the area has both.
     /// </summary>
-    private static (SKColor Ink, SKColor? Rim) ChooseDecalColours(SKBitmap background, CarPaint carPaint, float startZ, float endZ, float low, float high)
+    private static (SKColor Ink, SKColor? Rim) ChooseDecalColours(SKBitmap background, CarPaint carPaint, float startZ,
+        float endZ, float low, float high)
     {
         var (light, darkPixelCount) = (0, 0);
         for (var i = 0; i < 8; i++)
-            for (var k = 0; k < 3; k++)
-            {
-                var z = startZ + (endZ - startZ) * (i + 0.5f) / 8;
-                var heightOnCarSide = low + (high - low) * (k + 0.5f) / 3;
-                var colour = background.GetPixel((int)((z / Length + 0.5f) * background.Width), (int)((1 - heightOnCarSide / UnwrappedCarSideHeight) * background.Height));
-                if (GetBrightness(colour) > 0.3f) light++;
-                else darkPixelCount++;
-            }
+        for (var k = 0; k < 3; k++)
+        {
+            var z = startZ + (endZ - startZ) * (i + 0.5f) / 8;
+            var heightOnCarSide = low + (high - low) * (k + 0.5f) / 3;
+            var colour = background.GetPixel((int)((z / Length + 0.5f) * background.Width),
+                (int)((1 - heightOnCarSide / UnwrappedCarSideHeight) * background.Height));
+            if (GetBrightness(colour) > 0.3f)
+                light++;
+            else
+                darkPixelCount++;
+        }
         var darkColour = GetBrightness(carPaint.Secondary) < 0.12f ? carPaint.Secondary : new(20, 22, 28);
         var (textColour, other) = light <= darkPixelCount ? (SKColors.White, darkColour) : (darkColour, SKColors.White);
         return (textColour, Math.Min(light, darkPixelCount) > 3 ? other : null);
     }
 
     private static float GetBrightness(SKColor colour) =>
-        0.25f * MathF.Pow(colour.Red / 255f, 2) + 0.65f * MathF.Pow(colour.Green / 255f, 2) + 0.1f * MathF.Pow(colour.Blue / 255f, 2);
+        0.25f * MathF.Pow(colour.Red / 255f, 2) + 0.65f * MathF.Pow(colour.Green / 255f, 2)
+        + 0.1f * MathF.Pow(colour.Blue / 255f, 2);
 
     private static void DrawDesign(SKCanvas canvas, CarPaint carPaint)
     {
@@ -196,7 +223,8 @@ public static class LiveryTexturePainter
             case "Lattice":
                 for (var i = 0; i < 5; i++)
                     Fill(i % 2 == 0 ? second : third,
-                        FormattableString.Invariant($"M{1.1f + i * 0.34f} 0 L{1.6f + i * 0.34f} 2.4 L{1.76f + i * 0.34f} 2.4 L{1.26f + i * 0.34f} 0 Z"));
+                        FormattableString.Invariant(
+                            $"M{1.1f + i * 0.34f} 0 L{1.6f + i * 0.34f} 2.4 L{1.76f + i * 0.34f} 2.4 L{1.26f + i * 0.34f} 0 Z"));
                 Fill(second, "M-3 0 L-3 .48 L3 .3 L3 0 Z");
                 Fill(third, "M-3 1.1 L-2.5 1.18 L-2.5 2 L-3 2 Z");
                 break;
@@ -204,16 +232,20 @@ public static class LiveryTexturePainter
                 // Draw three waves, each higher than the previous one, that break over the rear.
                 Fill(third, "M-3 .62 C-2.2 .62 -1.9 .98 -1.2 .9 S-.2 .6 .5 1 S1.6 1.75 3 1.7 L3 0 L-3 0 Z");
                 Fill(second, "M-3 .42 C-2.2 .42 -1.8 .74 -1.1 .68 S0 .42 .7 .78 S1.8 1.45 3 1.36 L3 0 L-3 0 Z");
-                Fill(third, "M-3 .16 C-2 .16 -1.6 .44 -.9 .4 S.2 .2 .9 .5 S2 1 3 .92 L3 .78 C2 .86 1.6 .5 .9 .36 S-.2 .08 -.9 .28 S-2 .04 -3 .04 Z");
+                Fill(third,
+                    "M-3 .16 C-2 .16 -1.6 .44 -.9 .4 S.2 .2 .9 .5 S2 1 3 .92 L3 .78 C2 .86 1.6 .5 .9 .36 S-.2 .08 -.9 .28 S-2 .04 -3 .04 Z");
                 break;
             case "Bolt":
-                Fill(second, "M-3 1.5 L-1.3 1.28 L-1.5 .86 L.35 .98 L.1 .5 L3 .98 L3 0 L.9 0 L1.05 .3 L-.75 .16 L-.5 .62 L-2.3 .5 L-2.1 .9 L-3 1 Z");
-                Fill(third, "M-3 1.6 L-1.16 1.37 L-1.36 .95 L.5 1.07 L.26 .6 L3 1.07 L3 .98 L.1 .5 L.35 .98 L-1.5 .86 L-1.3 1.28 L-3 1.5 Z");
+                Fill(second,
+                    "M-3 1.5 L-1.3 1.28 L-1.5 .86 L.35 .98 L.1 .5 L3 .98 L3 0 L.9 0 L1.05 .3 L-.75 .16 L-.5 .62 L-2.3 .5 L-2.1 .9 L-3 1 Z");
+                Fill(third,
+                    "M-3 1.6 L-1.16 1.37 L-1.36 .95 L.5 1.07 L.26 .6 L3 1.07 L3 .98 L.1 .5 L.35 .98 L-1.5 .86 L-1.3 1.28 L-3 1.5 Z");
                 break;
             case "Shard":
                 // Draw splinters that seem to fly off the tail.
                 Fill(second, "M3 0 L3 2.4 L1.5 2.4 L.2 1.35 L1.1 1.2 L-.6 .5 L1 .6 L.4 0 Z");
-                Fill(third, "M1.5 2.4 L.2 1.35 L.62 1.28 L1.9 2.4 Z M-.6 .5 L1.1 1.2 L.8 .92 Z M-1.5 .78 L-.7 1.02 L-1 .7 Z M-2.2 .3 L-1.3 .42 L-1.7 .18 Z");
+                Fill(third,
+                    "M1.5 2.4 L.2 1.35 L.62 1.28 L1.9 2.4 Z M-.6 .5 L1.1 1.2 L.8 .92 Z M-1.5 .78 L-.7 1.02 L-1 .7 Z M-2.2 .3 L-1.3 .42 L-1.7 .18 Z");
                 Fill(second, "M-.9 1.5 L-.2 1.74 L-.5 1.42 Z M-1.9 1.16 L-1.2 1.3 L-1.5 1.06 Z");
                 break;
             case "Heritage":
@@ -228,13 +260,13 @@ public static class LiveryTexturePainter
                 // Draw flakes that grow towards the tail until they touch each other.
                 Fill(second, "M2.05 0 L2.3 2.4 L3 2.4 L3 0 Z");
                 for (var column = 0; column < 24; column++)
-                    for (var row = 0; row < 10; row++)
-                    {
-                        var z = -1.9f + column * .18f;
-                        var distanceFromSill = row * .25f + column % 2 * .125f;
-                        var size = .012f + .105f * MathF.Pow(column / 23f, 1.4f);
-                        canvas.DrawCircle(z, distanceFromSill, size, (column * 7 + row * 3) % 11 == 0 ? third : second);
-                    }
+                for (var row = 0; row < 10; row++)
+                {
+                    var z = -1.9f + column * .18f;
+                    var distanceFromSill = row * .25f + column % 2 * .125f;
+                    var size = .012f + .105f * MathF.Pow(column / 23f, 1.4f);
+                    canvas.DrawCircle(z, distanceFromSill, size, (column * 7 + row * 3) % 11 == 0 ? third : second);
+                }
                 Line(third, 0.06f, "M2.05 0 L2.3 2.4");
                 break;
         }
@@ -257,17 +289,29 @@ public static class LiveryTexturePainter
     /// <summary>
     /// The texts on a car, and the area of each text in metres, measured along the car and up its side.
     /// </summary>
-    private static (string Text, float From, float To, float Low, float High)[] GetDecals(CarPaint carPaint, string body)
+    private static (string Text, float From, float To, float Low, float High)[] GetDecals(CarPaint carPaint,
+        string body)
     {
         var number = $"{carPaint.Number}";
         return body switch
         {
             "GrandPrix" or "Electric" =>
-                [(carPaint.Sponsor, -0.12f, 0.74f, 0.615f, 0.748f), (carPaint.SecondarySponsor, 0.76f, 1.36f, 1.37f, 1.47f),
-                    (number, -1.95f, -1.55f, 1.14f, 1.34f), (number, 0.48f, 0.78f, 1.5f, 1.75f)],
+            [
+                (carPaint.Sponsor, -0.12f, 0.74f, 0.615f, 0.748f),
+                (carPaint.SecondarySponsor, 0.76f, 1.36f, 1.37f, 1.47f),
+                (number, -1.95f, -1.55f, 1.14f, 1.34f), (number, 0.48f, 0.78f, 1.5f, 1.75f)
+            ],
             "Retro" => [(number, -1.3f, -0.9f, 1.15f, 1.45f), (carPaint.Sponsor, -0.7f, 0.3f, 1.04f, 1.2f)],
-            "Endurance" => [(number, -0.1f, 0.5f, 0.55f, 0.95f), (carPaint.Sponsor, 0.62f, 1.18f, 0.62f, 0.78f), (carPaint.SecondarySponsor, -2.35f, -1.9f, 1.02f, 1.14f)],
-            _ => [(number, -0.25f, 0.55f, 0.4f, 0.92f), (carPaint.Sponsor, -2f, -1f, 1.15f, 1.5f), (carPaint.SecondarySponsor, 1.5f, 2.3f, 0.72f, 0.92f)],
+            "Endurance" =>
+            [
+                (number, -0.1f, 0.5f, 0.55f, 0.95f), (carPaint.Sponsor, 0.62f, 1.18f, 0.62f, 0.78f),
+                (carPaint.SecondarySponsor, -2.35f, -1.9f, 1.02f, 1.14f)
+            ],
+            _ =>
+            [
+                (number, -0.25f, 0.55f, 0.4f, 0.92f), (carPaint.Sponsor, -2f, -1f, 1.15f, 1.5f),
+                (carPaint.SecondarySponsor, 1.5f, 2.3f, 0.72f, 0.92f)
+            ],
         };
     }
 }

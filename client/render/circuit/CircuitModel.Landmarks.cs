@@ -12,18 +12,29 @@ public sealed partial class CircuitModel
         if (kind == Scenery.LandmarkKind.None) return;
         var b = new MeshBuilder();
         var (landmarkRadius, distanceBeyondTrack) = new LandmarkShapes(b, _scenery.Seed).Build(kind);
-        b.SmoothShading(kind is Scenery.LandmarkKind.SugarLoaf or Scenery.LandmarkKind.TableMountain or Scenery.LandmarkKind.Volcano
-            or Scenery.LandmarkKind.RedRock or Scenery.LandmarkKind.Buttes ? 60 : 34);
-        if (FindLandmarkPosition(landmarkRadius, distanceBeyondTrack, kind is Scenery.LandmarkKind.Bridge or Scenery.LandmarkKind.Yachts) is not { } position) return;
+        b.SmoothShading(kind is Scenery.LandmarkKind.SugarLoaf or Scenery.LandmarkKind.TableMountain
+            or Scenery.LandmarkKind.Volcano
+            or Scenery.LandmarkKind.RedRock or Scenery.LandmarkKind.Buttes
+            ? 60
+            : 34);
+        if (FindLandmarkPosition(landmarkRadius, distanceBeyondTrack,
+                kind is Scenery.LandmarkKind.Bridge or Scenery.LandmarkKind.Yachts) is not { } position)
+            return;
 
         Track.Distance(position, out var nearestTrackPieceIndex);
-        var directionToTrack = nearestTrackPieceIndex >= 0 ? Track.RoadMiddle[nearestTrackPieceIndex] - position : Centre - position;
-        var place = Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(new(directionToTrack.X, 0, directionToTrack.Y)))
-            * Matrix4x4.CreateTranslation(position.X, IsWater(position) ? -1.1f : GetLandHeight(position) - 0.3f, position.Y);
-        var one = AddInstancedRenderer("Landmark", [new Instance(place)], b.Build("landmark"), CreatePlainMaterial(6), distanceBeyondTrack == 0, true);
+        var directionToTrack = nearestTrackPieceIndex >= 0
+            ? Track.RoadMiddle[nearestTrackPieceIndex] - position
+            : Centre - position;
+        var place = Matrix4x4.CreateFromQuaternion(
+                Angles.GetLookRotation(new(directionToTrack.X, 0, directionToTrack.Y)))
+            * Matrix4x4.CreateTranslation(position.X, IsWater(position) ? -1.1f : GetLandHeight(position) - 0.3f,
+                position.Y);
+        var one = AddInstancedRenderer("Landmark", [new Instance(place)], b.Build("landmark"), CreatePlainMaterial(6),
+            distanceBeyondTrack == 0, true);
         one.IsHiddenWhenBlockingView = false;
         _occupiedAreas.Add((position, landmarkRadius));
-        if (kind is Scenery.LandmarkKind.FerrisWheel or Scenery.LandmarkKind.Windmill) AddTurningPartOfLandmark(kind, place);
+        if (kind is Scenery.LandmarkKind.FerrisWheel or Scenery.LandmarkKind.Windmill)
+            AddTurningPartOfLandmark(kind, place);
     }
 
     /// <summary>
@@ -48,22 +59,24 @@ public sealed partial class CircuitModel
         }
         var (best, bestPosition) = (float.MaxValue, (Vector2?)null);
         for (var x = Track.Low.X - 260; x < Track.High.X + 260; x += 14)
-            for (var y = Track.Low.Y - 260; y < Track.High.Y + 260; y += 14)
+        for (var y = Track.Low.Y - 260; y < Track.High.Y + 260; y += 14)
+        {
+            var position = new Vector2(x, y);
+            var clear = GetDistanceOutsideWalls(position) - landmarkRadius - 7;
+            // Also check the estimated distance to the road, because the distance to the walls
+            // can be calculated too large where the road is more than 40 m away.
+            if (clear < 0 || Track.EstimateDistanceToRoad(position) < landmarkRadius + 19
+                || IsWater(position) != isOnWater || !IsAreaFree(position, landmarkRadius))
+                continue;
+            // Prefer positions near the road and the middle of the
+            // circuit, where the landmark is in view most often.
+            var cost = clear + Vector2.Distance(position, Centre) * 0.12f;
+            if (cost < best)
             {
-                var position = new Vector2(x, y);
-                var clear = GetDistanceOutsideWalls(position) - landmarkRadius - 7;
-                // Also check the estimated distance to the road, because the distance to the walls
-                // can be calculated too large where the road is more than 40 m away.
-                if (clear < 0 || Track.EstimateDistanceToRoad(position) < landmarkRadius + 19 || IsWater(position) != isOnWater || !IsAreaFree(position, landmarkRadius)) continue;
-                // Prefer positions near the road and the middle of the
-                // circuit, where the landmark is in view most often.
-                var cost = clear + Vector2.Distance(position, Centre) * 0.12f;
-                if (cost < best)
-                {
-                    best = cost;
-                    bestPosition = position;
-                }
+                best = cost;
+                bestPosition = position;
             }
+        }
         return bestPosition;
     }
 
@@ -77,7 +90,8 @@ public sealed partial class CircuitModel
         wheelRenderer.Mesh = b.Build("landmark wheel");
         wheelRenderer.Material = CreatePlainMaterial(6);
         Matrix4x4.Decompose(place, out _, out var rotation, out _);
-        (wheelRenderer.Node.Transform.Position, wheelRenderer.Node.Transform.Rotation) = (Vector3.Transform(hubPosition, place), rotation);
+        (wheelRenderer.Node.Transform.Position, wheelRenderer.Node.Transform.Rotation) =
+            (Vector3.Transform(hubPosition, place), rotation);
         wheelRenderer.Node.Add<RotatingLandmarkPart>().DegreesPerSecond = pace;
     }
 }
@@ -92,6 +106,7 @@ public sealed class RotatingLandmarkPart : Component
     {
         _startRotation ??= Node.Transform.Rotation;
         _angle = (_angle + DegreesPerSecond * Clock.Delta) % 360;
-        Node.Transform.Rotation = _startRotation.Value * Quaternion.CreateFromAxisAngle(Vector3.UnitZ, _angle * MathF.PI / 180);
+        Node.Transform.Rotation =
+            _startRotation.Value * Quaternion.CreateFromAxisAngle(Vector3.UnitZ, _angle * MathF.PI / 180);
     }
 }

@@ -21,9 +21,11 @@ public sealed partial class CircuitModel
             var forward = Track.Shape.Forward(distanceFromStartLine);
             var f = new Vector3(forward.X, 0, forward.Y);
             var o = new Vector3(forward.Y, 0, -forward.X) * PitSideSign;
-            var doorPosition = Track.GetPositionAlongLap(distanceFromStartLine, PitSideSign * PitLane.RoadMiddleToGarageDoorMetres);
+            var doorPosition = Track.GetPositionAlongLap(distanceFromStartLine,
+                PitSideSign * PitLane.RoadMiddleToGarageDoorMetres);
             // In a garage's own coordinates, x leads into the garage and z along the pit lane.
-            var place = new Matrix4x4(o.X, o.Y, o.Z, 0, 0, 1, 0, 0, f.X, f.Y, f.Z, 0, doorPosition.X, doorPosition.Y, doorPosition.Z, 1);
+            var place = new Matrix4x4(o.X, o.Y, o.Z, 0, 0, 1, 0, 0, f.X, f.Y, f.Z, 0, doorPosition.X, doorPosition.Y,
+                doorPosition.Z, 1);
             _occupiedAreas.Add((new(doorPosition.X, doorPosition.Z), 18));
             var part = new MeshBuilder();
             Garage(part, colour);
@@ -36,25 +38,33 @@ public sealed partial class CircuitModel
             Sign(part, 1.28f, 8.1f, 5.12f, 13, PitSideSign);
             loungeBuilder.Add(part, place);
             AddGarageSign(name, colour, place);
-            MarkPitBox(markingBuilder, Track.GetPositionAlongLap(distanceFromStartLine, PitSideSign * PitLane.RoadMiddleToPitBoxMetres, 0.013f), f, o, colour);
+            MarkPitBox(markingBuilder,
+                Track.GetPositionAlongLap(distanceFromStartLine, PitSideSign * PitLane.RoadMiddleToPitBoxMetres,
+                    0.013f), f, o, colour);
             PlaceCrew(crewMembers, pitWallStands, place, o, GetTint(colour));
         }
         var trianglesPerGarage = wallBuilder.TriangleCount / PitLane.GarageCount;
-        foreach (var garageGroup in wallBuilder.Split(triangleIndex => triangleIndex / (trianglesPerGarage * 3))) Add("Garages", garageGroup, CreatePlainMaterial(4), true, true);
+        foreach (var garageGroup in wallBuilder.Split(triangleIndex => triangleIndex / (trianglesPerGarage * 3)))
+            Add("Garages", garageGroup, CreatePlainMaterial(4), true, true);
         Add("PitGlass", glassBuilder, CreatePlainMaterial(4), false, true);
-        Add("Lounge", loungeBuilder, CreateTexturedMaterial(CircuitTexturePainter.PaintGarageLounge(), 4, "LIT_FROM_INSIDE"), isVisibleInReflections: true);
+        Add("Lounge", loungeBuilder,
+            CreateTexturedMaterial(CircuitTexturePainter.PaintGarageLounge(), 4, "LIT_FROM_INSIDE"),
+            isVisibleInReflections: true);
         Add("PitMarks", markingBuilder, new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 });
         BuildPitWallStands(pitWallStands);
-        var crewRenderer = AddInstancedRenderer("Crew", crewMembers, false, false, new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3));
+        var crewRenderer = AddInstancedRenderer("Crew", crewMembers, false, false,
+            new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3));
         // Helmets, gloves and boots have the same colours in all teams.
-        AddInstancedRenderer("CrewHelmets", [.. crewMembers.Select(one => one with { Tint = Vector4.One })], false, false,
-            new(BuildCrewEquipment(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5))
+        AddInstancedRenderer("CrewHelmets", [.. crewMembers.Select(one => one with { Tint = Vector4.One })], false,
+                false, new(BuildCrewEquipment(), CreatePlainMaterial(5), 20),
+                new(BuildHelmet(), CreatePlainMaterial(5), 5))
             .ParentObjectMesh = crewRenderer.DetailLevels[0].Mesh;
     }
 
     private void BuildPitLane(MeshBuilder markingBuilder)
     {
-        foreach (var (from, to) in FindStretches(i => Track.GetPositionAlongLap(i) >= Venue.Pits.LaneStart && Track.GetPositionAlongLap(i) <= Venue.Pits.LaneEnd))
+        foreach (var (from, to) in FindStretches(i =>
+            Track.GetPositionAlongLap(i) >= Venue.Pits.LaneStart && Track.GetPositionAlongLap(i) <= Venue.Pits.LaneEnd))
         {
             var wallBuilder = new MeshBuilder { Color = new SKColor(226, 228, 232) };
             ExtrudeAlongTrack(wallBuilder, from, to, _ => PitSideSign > 0
@@ -65,7 +75,8 @@ public sealed partial class CircuitModel
             var laneBuilder = new MeshBuilder { Color = new SKColor(86, 87, 92, 40) };
             for (var i = from; i < to; i++)
             {
-                AddRoadSurface(laneBuilder, i * Track.Spacing, (i + 1) * Track.Spacing, PitSideSign * 7.6f, -0.004f, PitSideSign * 25.7f, -0.004f);
+                AddRoadSurface(laneBuilder, i * Track.Spacing, (i + 1) * Track.Spacing, PitSideSign * 7.6f, -0.004f,
+                    PitSideSign * 25.7f, -0.004f);
                 Line(markingBuilder, i, PitSideSign * 11.3f, 0.09f);
                 Line(markingBuilder, i, PitSideSign * 18.2f, 0.09f);
             }
@@ -81,31 +92,40 @@ public sealed partial class CircuitModel
         Sign(signBuilder, 8.8f, 2.9f, 1.9f, 4.4f, PitSideSign);
         var placedSign = new MeshBuilder();
         placedSign.Add(signBuilder, place);
-        var textColour = colour.Red * 3 + colour.Green * 6 + colour.Blue > 1300 ? new SKColor(24, 26, 34) : SKColors.White;
+        var textColour = colour.Red * 3 + colour.Green * 6 + colour.Blue > 1300
+            ? new SKColor(24, 26, 34)
+            : SKColors.White;
         Add("GarageSign", placedSign, CreateTexturedMaterial(
-            CircuitTexturePainter.PaintSign(name.ToUpperInvariant(), colour, textColour, 1024, 64), 4), isVisibleInReflections: true);
+                CircuitTexturePainter.PaintSign(name.ToUpperInvariant(), colour, textColour, 1024, 64), 4),
+            isVisibleInReflections: true);
     }
 
     /// <summary>
     /// Paints the marks of a pit box, with a line in the team's colour where the front wheels have to stop.
     /// </summary>
-    private static void MarkPitBox(MeshBuilder markingBuilder, Vector3 boxPosition, Vector3 forward, Vector3 awayFromTrack, SKColor colour)
+    private static void MarkPitBox(MeshBuilder markingBuilder, Vector3 boxPosition, Vector3 forward,
+        Vector3 awayFromTrack, SKColor colour)
     {
         markingBuilder.Color = White;
-        foreach (var edgeOffset in new[] { -1.7f, 1.7f }) markingBuilder.Mark(boxPosition + awayFromTrack * edgeOffset, forward * 4, awayFromTrack * 0.07f, 0.2f);
-        foreach (var edgeOffset in new[] { -4f, 4 }) markingBuilder.Mark(boxPosition + forward * edgeOffset, awayFromTrack * 1.77f, forward * 0.07f, 0.2f);
+        foreach (var edgeOffset in new[] { -1.7f, 1.7f })
+            markingBuilder.Mark(boxPosition + awayFromTrack * edgeOffset, forward * 4, awayFromTrack * 0.07f, 0.2f);
+        foreach (var edgeOffset in new[] { -4f, 4 })
+            markingBuilder.Mark(boxPosition + forward * edgeOffset, awayFromTrack * 1.77f, forward * 0.07f, 0.2f);
         markingBuilder.Color = colour;
         markingBuilder.Mark(boxPosition + forward * 2.6f, awayFromTrack * 1.1f, forward * 0.22f, 0.2f);
     }
 
     /// <summary>Places a team's crew: five people in the garage, and three at a stand by the pit wall.</summary>
-    private void PlaceCrew(List<Instance> crewMembers, List<Instance> pitWallStands, in Matrix4x4 garage, Vector3 awayFromTrack, Vector4 tint)
+    private void PlaceCrew(List<Instance> crewMembers, List<Instance> pitWallStands, in Matrix4x4 garage,
+        Vector3 awayFromTrack, Vector4 tint)
     {
         for (var k = 0; k < 5; k++)
         {
-            var personPosition = new Vector3(1.2f + _random.NextSingle() * 5, 0, -7.5f + k * 3.6f + _random.NextSingle());
+            var personPosition =
+                new Vector3(1.2f + _random.NextSingle() * 5, 0, -7.5f + k * 3.6f + _random.NextSingle());
             var rotation = Matrix4x4.CreateRotationY(_random.NextSingle() * MathF.Tau);
-            crewMembers.Add(new Instance(rotation * Matrix4x4.CreateTranslation(Vector3.Transform(personPosition, garage)), tint));
+            crewMembers.Add(
+                new Instance(rotation * Matrix4x4.CreateTranslation(Vector3.Transform(personPosition, garage)), tint));
         }
         pitWallStands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(awayFromTrack))
             * Matrix4x4.CreateTranslation(Vector3.Transform(new(-14.1f, 0, 0), garage)), tint));
@@ -129,7 +149,8 @@ public sealed partial class CircuitModel
         roofBuilder.SmoothShading(30);
         AddInstancedRenderer("CommandStands", [.. pitWallStands.Select(one => one with { Tint = Vector4.One })],
             deskBuilder.Build("command stand"), CreatePlainMaterial(4), true, true);
-        AddInstancedRenderer("CommandRoofs", pitWallStands, roofBuilder.Build("command roof"), CreatePlainMaterial(4), true, true);
+        AddInstancedRenderer("CommandRoofs", pitWallStands, roofBuilder.Build("command roof"), CreatePlainMaterial(4),
+            true, true);
     }
 
     /// <summary>Adds a sign to a wall of a garage, facing the pit lane.</summary>
@@ -142,10 +163,12 @@ public sealed partial class CircuitModel
         var b = new Vector3(x, topY, right);
         var c = new Vector3(x, bottomY, right);
         var d = new Vector3(x, bottomY, left);
-        if (pitSide > 0) builder.AddFace(a, b, c, d);
+        if (pitSide > 0)
+            builder.AddFace(a, b, c, d);
         // If the pits are on the left, the garage is mirrored, which reverses
         // the order of each face's corners. Reverse them here as well.
-        else builder.AddFace(b, a, d, c, new(1, 0), new(0, 1));
+        else
+            builder.AddFace(b, a, d, c, new(1, 0), new(0, 1));
     }
 
     internal static void Garage(MeshBuilder part, SKColor colour)
@@ -205,10 +228,12 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>Creates crew members who can be moved, in their team's colours.</summary>
-    public static (InstancedRenderer People, InstancedRenderer Kits) BuildCrew(Node parent, (Vector3 At, SKColor Colour)[] crew, bool areKneeling = false)
+    public static (InstancedRenderer People, InstancedRenderer Kits) BuildCrew(Node parent,
+        (Vector3 At, SKColor Colour)[] crew, bool areKneeling = false)
     {
         var peopleRenderer = new Node("People", parent).Add<InstancedRenderer>();
-        peopleRenderer.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At), GetTint(one.Colour)))];
+        peopleRenderer.Instances =
+            [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At), GetTint(one.Colour)))];
         peopleRenderer.DetailLevels = areKneeling
             ? [new(BuildKneelingPerson(), CreatePlainMaterial(5), 3)]
             : [new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3)];
@@ -222,7 +247,8 @@ public sealed partial class CircuitModel
         return (peopleRenderer, equipmentRenderer);
     }
 
-    private static Vector4 GetTint(SKColor colour) => new(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
+    private static Vector4 GetTint(SKColor colour) => new(MathF.Pow(colour.Red / 255f, 2),
+        MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
 
     /// <summary>
     /// Builds the mesh of a person in white overalls. The overalls get the team's colour when the person is drawn.
@@ -236,15 +262,20 @@ public sealed partial class CircuitModel
         }
         else
         {
-            foreach (var x in new[] { -0.12f, 0.12f }) b.AddRoundShape(new(x, 0, 0), [new(0.07f, 0.05f), new(0.085f, 0.45f), new(0.1f, 0.88f)], 6);
+            foreach (var x in new[] { -0.12f, 0.12f })
+                b.AddRoundShape(new(x, 0, 0), [new(0.07f, 0.05f), new(0.085f, 0.45f), new(0.1f, 0.88f)], 6);
             var body = new MeshBuilder { AmbientLightFraction = 0.85f };
             var armBuilder = new MeshBuilder { AmbientLightFraction = 0.85f };
-            body.AddRoundShape(default, [new(0.17f, 0), new(0.16f, 0.18f), new(0.2f, 0.48f), new(0.15f, 0.57f), new(0.07f, 0.63f)], 8);
+            body.AddRoundShape(default,
+                [new(0.17f, 0), new(0.16f, 0.18f), new(0.2f, 0.48f), new(0.15f, 0.57f), new(0.07f, 0.63f)], 8);
             b.Add(body, Matrix4x4.CreateScale(1.12f, 1, 0.84f) * Matrix4x4.CreateTranslation(0, 0.85f, 0));
 
             // Arms grow out of the shoulders and hang a little off the body.
-            armBuilder.AddRoundShape(default, [new(0.045f, 0), new(0.06f, 0.28f), new(0.078f, 0.5f), new(0.05f, 0.58f), new(0, 0.6f)], 6);
-            foreach (var side in new[] { -1, 1 }) b.Add(armBuilder, Matrix4x4.CreateRotationZ(0.17f * side) * Matrix4x4.CreateTranslation(0.3f * side, 0.82f, 0.05f));
+            armBuilder.AddRoundShape(default,
+                [new(0.045f, 0), new(0.06f, 0.28f), new(0.078f, 0.5f), new(0.05f, 0.58f), new(0, 0.6f)], 6);
+            foreach (var side in new[] { -1, 1 })
+                b.Add(armBuilder,
+                    Matrix4x4.CreateRotationZ(0.17f * side) * Matrix4x4.CreateTranslation(0.3f * side, 0.82f, 0.05f));
         }
         b.SmoothShading(70);
         return b.Build("person");
@@ -258,7 +289,8 @@ public sealed partial class CircuitModel
         b.AddBox(new(0.13f, 0.28f, 0.02f), new(0.18f, 0.4f, 0.2f));
         b.AddBox(new(-0.13f, 0.24f, 0.34f), new(0.16f, 0.48f, 0.17f));
         b.AddBox(new(-0.13f, 0.46f, 0.14f), new(0.18f, 0.18f, 0.5f));
-        b.AddRoundShape(new(0, 0.42f, 0.02f), [new(0.19f, 0), new(0.18f, 0.2f), new(0.23f, 0.5f), new(0.09f, 0.62f)], 8);
+        b.AddRoundShape(new(0, 0.42f, 0.02f), [new(0.19f, 0), new(0.18f, 0.2f), new(0.23f, 0.5f), new(0.09f, 0.62f)],
+            8);
         foreach (var x in new[] { -0.24f, 0.24f }) b.AddBox(new(x, 0.78f, 0.32f), new(0.12f, 0.13f, 0.56f));
         b.SmoothShading(60);
         return b.Build("kneeling person");
@@ -267,7 +299,8 @@ public sealed partial class CircuitModel
     private static Mesh BuildEquipmentOfKneelingPerson()
     {
         var b = new MeshBuilder { Color = new SKColor(240, 242, 246) };
-        b.AddRoundShape(new(0, 1.02f, 0.08f), [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);
+        b.AddRoundShape(new(0, 1.02f, 0.08f),
+            [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);
         b.Color = new SKColor(24, 26, 32);
         b.AddBox(new(0, 1.15f, 0.18f), new(0.19f, 0.07f, 0.1f));
         b.AddBox(new(0.13f, 0.08f, -0.5f), new(0.12f, 0.14f, 0.14f));
@@ -288,7 +321,8 @@ public sealed partial class CircuitModel
     private static Mesh BuildCrewEquipment()
     {
         var b = new MeshBuilder { Color = new SKColor(240, 242, 246) };
-        b.AddRoundShape(new(0, 1.48f, 0), [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);
+        b.AddRoundShape(new(0, 1.48f, 0),
+            [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);
         b.Color = new SKColor(24, 26, 32);
         b.AddBox(new(0, 1.62f, 0.1f), new(0.19f, 0.07f, 0.1f));
         b.AddBox(new(0, 1.1f, 0), new(0.36f, 0.07f, 0.25f));

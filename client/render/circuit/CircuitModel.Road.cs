@@ -39,7 +39,8 @@ public sealed partial class CircuitModel
             {
                 roadBuilder.Color = tone.WithAlpha((byte)(Track.RubberAmount[index] * 255));
                 roadBuilder.AmbientLightFraction = Track.GetLightLevel(index);
-                return roadBuilder.Point(Track.At(index, right), new(right - Track.Racing[index], (unwrappedIndex ?? index) * Track.Spacing), Vector3.UnitY);
+                return roadBuilder.Point(Track.At(index, right),
+                    new(right - Track.Racing[index], (unwrappedIndex ?? index) * Track.Spacing), Vector3.UnitY);
             }
         }
 
@@ -50,15 +51,15 @@ public sealed partial class CircuitModel
             {
                 var kerbBuilder = new MeshBuilder();
                 for (var i = from; i < to; i++)
-                    for (var stripeIndex = 0; stripeIndex < 2; stripeIndex++)
-                    {
-                        kerbBuilder.Color = ((i * 2 + stripeIndex) & 1) == 0 ? kerbColour : White;
-                        kerbBuilder.AmbientLightFraction = Track.GetLightLevel(i);
-                        var start = (i + stripeIndex * 0.5f) * Track.Spacing;
-                        var end = (i + stripeIndex * 0.5f + 0.5f) * Track.Spacing;
-                        AddRoadSurface(kerbBuilder, start, end, sideSign * 7.45f, 0.012f, sideSign * 8.9f, 0.07f);
-                        AddRoadSurface(kerbBuilder, start, end, sideSign * 8.9f, 0.07f, sideSign * 9.05f, -0.14f);
-                    }
+                for (var stripeIndex = 0; stripeIndex < 2; stripeIndex++)
+                {
+                    kerbBuilder.Color = ((i * 2 + stripeIndex) & 1) == 0 ? kerbColour : White;
+                    kerbBuilder.AmbientLightFraction = Track.GetLightLevel(i);
+                    var start = (i + stripeIndex * 0.5f) * Track.Spacing;
+                    var end = (i + stripeIndex * 0.5f + 0.5f) * Track.Spacing;
+                    AddRoadSurface(kerbBuilder, start, end, sideSign * 7.45f, 0.012f, sideSign * 8.9f, 0.07f);
+                    AddRoadSurface(kerbBuilder, start, end, sideSign * 8.9f, 0.07f, sideSign * 9.05f, -0.14f);
+                }
                 Add("Kerbs", kerbBuilder, kerbMaterial);
             }
         }
@@ -69,7 +70,8 @@ public sealed partial class CircuitModel
     /// Adds a piece of surface between two distances along the track.
     /// Left and right are in metres from the middle of the road.
     /// </summary>
-    private void AddRoadSurface(MeshBuilder builder, float from, float to, float left, float leftHeight, float right, float rightHeight)
+    private void AddRoadSurface(MeshBuilder builder, float from, float to, float left, float leftHeight, float right,
+        float rightHeight)
     {
         if (left > right) (left, leftHeight, right, rightHeight) = (right, rightHeight, left, leftHeight);
         var a = builder.Point(Track.GetPositionAlongLap(from, left, leftHeight), default, Vector3.UnitY);
@@ -86,13 +88,17 @@ public sealed partial class CircuitModel
         builder.Color = Theme.Mix(SKColors.Black, White, MathF.Sqrt(Track.GetLightLevel(index)));
         var first = builder.Count;
         foreach (var (pointIndex, sideOffset) in (ReadOnlySpan<(int, float)>)
-        [
-            (index, -halfWidth - antialiasingMargin), (index + 1, -halfWidth - antialiasingMargin),
-            (index + 1, halfWidth + antialiasingMargin), (index, halfWidth + antialiasingMargin)
-        ])
+            [
+                (index, -halfWidth - antialiasingMargin), (index + 1, -halfWidth - antialiasingMargin),
+                (index + 1, halfWidth + antialiasingMargin), (index, halfWidth + antialiasingMargin)
+            ])
         {
-            var point = builder.Point(Track.At(pointIndex, right + sideOffset, 0.012f), new(sideOffset, 0), Vector3.UnitY);
-            builder.Vertices[point] = builder.Vertices[point] with { AmbientLightFraction = halfWidth, PackedSurfaceAndGloss = 1000 };
+            var point = builder.Point(Track.At(pointIndex, right + sideOffset, 0.012f), new(sideOffset, 0),
+                Vector3.UnitY);
+            builder.Vertices[point] = builder.Vertices[point] with
+            {
+                AmbientLightFraction = halfWidth, PackedSurfaceAndGloss = 1000
+            };
         }
         builder.AddQuad(first, first + 1, first + 2, first + 3);
     }
@@ -104,11 +110,12 @@ public sealed partial class CircuitModel
         var ahead = Track.Ahead(0);
         var right = new Vector3(ahead.Z, 0, -ahead.X);
         for (var row = 0; row < 2; row++)
-            for (var i = 0; i < 19; i++)
-            {
-                markingBuilder.Color = (i + row) % 2 == 0 ? White : new SKColor(22, 24, 30);
-                markingBuilder.Mark(Track.GetPositionAlongLap(row * 0.8f, -7.2f + i * 0.8f, 0.013f), right * 0.4f, ahead * 0.4f, 0.12f);
-            }
+        for (var i = 0; i < 19; i++)
+        {
+            markingBuilder.Color = (i + row) % 2 == 0 ? White : new SKColor(22, 24, 30);
+            markingBuilder.Mark(Track.GetPositionAlongLap(row * 0.8f, -7.2f + i * 0.8f, 0.013f), right * 0.4f,
+                ahead * 0.4f, 0.12f);
+        }
         Add("Grid", markingBuilder, roadMarkingMaterial);
     }
 
@@ -116,15 +123,20 @@ public sealed partial class CircuitModel
     private void BuildTrackLineForAerialView()
     {
         var outline = new MeshBuilder();
-        foreach (var (halfWidth, colour) in new[] { (11f, new SKColor(14, 18, 28, 215)), (6.5f, new SKColor(246, 242, 230)) })
+        foreach (var (halfWidth, colour) in new[]
+            { (11f, new SKColor(14, 18, 28, 215)), (6.5f, new SKColor(246, 242, 230)) })
         {
             outline.Color = colour;
             var first = outline.Count;
             for (var i = 0; i <= Track.Count; i++)
                 foreach (var side in new[] { -halfWidth, halfWidth })
                 {
-                    var point = outline.Point(Track.At(i, side, halfWidth > 8 ? 0.3f : 0.5f), new(side, 0), Vector3.UnitY);
-                    outline.Vertices[point] = outline.Vertices[point] with { AmbientLightFraction = halfWidth, PackedSurfaceAndGloss = 1000 };
+                    var point = outline.Point(Track.At(i, side, halfWidth > 8 ? 0.3f : 0.5f), new(side, 0),
+                        Vector3.UnitY);
+                    outline.Vertices[point] = outline.Vertices[point] with
+                    {
+                        AmbientLightFraction = halfWidth, PackedSurfaceAndGloss = 1000
+                    };
                 }
             for (var i = 0; i < Track.Count; i++)
             {
@@ -134,7 +146,8 @@ public sealed partial class CircuitModel
         }
         // Mark the start line with an amber bar across the track.
         outline.Color = Theme.Amber;
-        outline.Mark(Track.At(0, 0, 0.6f), new Vector3(Track.Right[0].X, 0, Track.Right[0].Y) * 17, Track.Ahead(0) * 4.5f);
+        outline.Mark(Track.At(0, 0, 0.6f), new Vector3(Track.Right[0].X, 0, Track.Right[0].Y) * 17,
+            Track.Ahead(0) * 4.5f);
         var mapLineMaterial = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 8 };
         mapLineMaterial.SetKeyword("DRAWN", true);
         var outlineRenderer = Add("Outline", outline, mapLineMaterial);

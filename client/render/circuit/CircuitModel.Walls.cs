@@ -37,10 +37,16 @@ public sealed partial class CircuitModel
     private void BuildWall(int side, Material concreteMaterial)
     {
         var sideSign = GetSideSign(side);
-        foreach (var (from, to) in FindStretches(i => GetWallOffset(side, i) is < 26 or > 27.1f || Track.GetPitLaneLateralOffset(i) == null || Venue.Pits.Sign != sideSign))
+        foreach (var (from, to) in FindStretches(i =>
+            GetWallOffset(side, i) is < 26 or > 27.1f || Track.GetPitLaneLateralOffset(i) == null
+            || Venue.Pits.Sign != sideSign))
         {
             var run = from / 12 % 5;
-            var builder = new MeshBuilder { Color = run < 2 ? new SKColor(214, 216, 220) : run == 2 ? new SKColor(38, 48, 74) : new SKColor(190, 194, 202) };
+            var builder = new MeshBuilder
+            {
+                Color = run < 2 ? new SKColor(214, 216, 220) : run == 2 ? new SKColor(38, 48, 74)
+                    : new SKColor(190, 194, 202)
+            };
             ExtrudeAlongTrack(builder, from, to, i =>
             {
                 var innerOffset = sideSign * GetWallOffset(side, i);
@@ -50,10 +56,12 @@ public sealed partial class CircuitModel
             }, k => k == 1 ? 1 : 0.8f);
 
             // Add stacks of tyres where cars could hit the wall at high speed.
-            foreach (var (start, end) in FindStretches(i => i >= from && i < to && Track.ShareOfMaxRunOffWidth[side][i] > 0.62f && !IsStreetBetweenWalls))
+            foreach (var (start, end) in FindStretches(i =>
+                i >= from && i < to && Track.ShareOfMaxRunOffWidth[side][i] > 0.62f && !IsStreetBetweenWalls))
                 ExtrudeAlongTrack(builder, start, end, i =>
                 {
-                    builder.Color = i / 3 % 2 == 0 ? new SKColor(34, 34, 38) : i / 3 % 4 == 1 ? new SKColor(200, 32, 46) : White;
+                    builder.Color = i / 3 % 2 == 0 ? new SKColor(34, 34, 38) : i / 3 % 4 == 1 ? new SKColor(200, 32, 46)
+                        : White;
                     var innerOffset = sideSign * (GetWallOffset(side, i) - 1.1f);
                     var outerOffset = sideSign * (GetWallOffset(side, i) - 0.1f);
                     return sideSign > 0
@@ -75,12 +83,16 @@ public sealed partial class CircuitModel
             if (Venue.Pits.Sign == sideSign && Track.GetPitLaneLateralOffset(i) != null)
             {
                 // Beside the pit lane, put the boards on the pit wall, because that is the wall next to the road.
-                if (i / 9 % 3 == 1 && Track.GetPositionAlongLap(i) > Venue.Pits.LaneStart && Track.GetPositionAlongLap(i + 3) < Venue.Pits.LaneEnd)
-                    AddAdvertisingBoard(boardBuilder, i, i + 3, side, (i / 27 * 5 + _scenery.Seed) % CircuitTexturePainter.AdvertisingBoardCount, 10);
+                if (i / 9 % 3 == 1 && Track.GetPositionAlongLap(i) > Venue.Pits.LaneStart
+                    && Track.GetPositionAlongLap(i + 3) < Venue.Pits.LaneEnd)
+                    AddAdvertisingBoard(boardBuilder, i, i + 3, side,
+                        (i / 27 * 5 + _scenery.Seed) % CircuitTexturePainter.AdvertisingBoardCount, 10);
                 continue;
             }
             // Leave stretches of bare concrete between the boards.
-            if (i / 12 % 5 is 0 or 1 or 3) AddAdvertisingBoard(boardBuilder, i, i + 3, side, (i / 12 * 7 + side * 3 + _scenery.Seed) % CircuitTexturePainter.AdvertisingBoardCount);
+            if (i / 12 % 5 is 0 or 1 or 3)
+                AddAdvertisingBoard(boardBuilder, i, i + 3, side,
+                    (i / 12 * 7 + side * 3 + _scenery.Seed) % CircuitTexturePainter.AdvertisingBoardCount);
             if (!(IsStreetBetweenWalls || Track.ShareOfMaxRunOffWidth[side][i] > 0.3f || i % 96 < 40)) continue;
             for (var k = i; k < i + 3; k++)
             {
@@ -89,7 +101,8 @@ public sealed partial class CircuitModel
                 var down = new Vector3(0, FenceHeight, 0);
                 fenceBuilder.AddFace(a, b, b - down, a - down, new(k * 2, 0), new(k * 2 + 2, 1.3f));
             }
-            posts.Add(new(Matrix4x4.CreateTranslation(Track.At(i, sideSign * (GetWallOffset(side, i) + 0.55f), WallHeight + 1.3f))));
+            posts.Add(new(Matrix4x4.CreateTranslation(Track.At(i, sideSign * (GetWallOffset(side, i) + 0.55f),
+                WallHeight + 1.3f))));
         }
         if (boardBuilder.Count > 0) SplitAndAddMesh("Boards", boardBuilder, boardMaterial, true);
         if (fenceBuilder.Count > 0) SplitAndAddMesh("Fence", fenceBuilder, fenceMaterial, false);
@@ -100,14 +113,16 @@ public sealed partial class CircuitModel
 
         void SplitAndAddMesh(string name, MeshBuilder whole, Material material, bool isVisibleInReflections)
         {
-            foreach (var meshPiece in whole.Split(triangleIndex => triangleIndex / 256)) Add(name, meshPiece, material, isVisibleInReflections: isVisibleInReflections);
+            foreach (var meshPiece in whole.Split(triangleIndex => triangleIndex / 256))
+                Add(name, meshPiece, material, isVisibleInReflections: isVisibleInReflections);
         }
     }
 
     /// <param name="distanceFromRoadMiddle">
     /// The board's distance from the middle of the road in metres; null if it is on the circuit's own wall.
     /// </param>
-    private void AddAdvertisingBoard(MeshBuilder builder, int from, int to, int side, int row, float? distanceFromRoadMiddle = null)
+    private void AddAdvertisingBoard(MeshBuilder builder, int from, int to, int side, int row,
+        float? distanceFromRoadMiddle = null)
     {
         const float topHeight = 1.02f, bottomHeight = 0.06f;
         var sideSign = GetSideSign(side);
@@ -119,10 +134,15 @@ public sealed partial class CircuitModel
             var textureStart = (k - from) / (float)(to - from);
             var textureEnd = (k + 1 - from) / (float)(to - from);
             var a = Track.At(k, sideSign * ((distanceFromRoadMiddle ?? GetWallOffset(side, k)) - 0.03f), topHeight);
-            var b = Track.At(k + 1, sideSign * ((distanceFromRoadMiddle ?? GetWallOffset(side, k + 1)) - 0.03f), topHeight);
+            var b = Track.At(k + 1, sideSign * ((distanceFromRoadMiddle ?? GetWallOffset(side, k + 1)) - 0.03f),
+                topHeight);
             var down = new Vector3(0, topHeight - bottomHeight, 0);
-            if (sideSign < 0) builder.AddFace(a, b, b - down, a - down, new(textureStart, textureTop), new(textureEnd, textureBottom));
-            else builder.AddFace(b, a, a - down, b - down, new(1 - textureEnd, textureTop), new(1 - textureStart, textureBottom));
+            if (sideSign < 0)
+                builder.AddFace(a, b, b - down, a - down, new(textureStart, textureTop),
+                    new(textureEnd, textureBottom));
+            else
+                builder.AddFace(b, a, a - down, b - down, new(1 - textureEnd, textureTop),
+                    new(1 - textureStart, textureBottom));
         }
     }
 
@@ -132,7 +152,9 @@ public sealed partial class CircuitModel
         var masts = new List<Instance>();
         var huts = new List<Instance>();
         var marshals = new List<(Vector3, SKColor)>();
-        for (var i = TrackGeometry.TrackPiecesBeforeFirstFloodlight; i < Track.Count; i += TrackGeometry.TrackPiecesBetweenFloodlights)
+        for (var i = TrackGeometry.TrackPiecesBeforeFirstFloodlight;
+            i < Track.Count;
+            i += TrackGeometry.TrackPiecesBetweenFloodlights)
         {
             var number = i / TrackGeometry.TrackPiecesBetweenFloodlights;
             var side = number % 2;
@@ -145,9 +167,13 @@ public sealed partial class CircuitModel
             _lampPositions.Add(mastPosition + new Vector3(0, 24.2f, 0));
             if (number % 2 != 0) continue;
             var hutOffset = GetWallOffset(side, i + 6) + 2.2f;
-            var awayFromTrack = new Vector3(Track.Right[Track.Wrap(i + 6)].X, 0, Track.Right[Track.Wrap(i + 6)].Y) * sideSign;
-            huts.Add(new(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(awayFromTrack)) * Matrix4x4.CreateTranslation(Track.At(i + 6, sideSign * hutOffset))));
-            for (var k = 0; k < 3; k++) marshals.Add((Track.At(i + 7 + k, sideSign * (hutOffset - 0.9f + k % 2 * 0.6f)), new SKColor(244, 120, 30)));
+            var awayFromTrack = new Vector3(Track.Right[Track.Wrap(i + 6)].X, 0, Track.Right[Track.Wrap(i + 6)].Y)
+                * sideSign;
+            huts.Add(new(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(awayFromTrack))
+                * Matrix4x4.CreateTranslation(Track.At(i + 6, sideSign * hutOffset))));
+            for (var k = 0; k < 3; k++)
+                marshals.Add((Track.At(i + 7 + k, sideSign * (hutOffset - 0.9f + k % 2 * 0.6f)),
+                    new SKColor(244, 120, 30)));
         }
         if (masts.Count > 0) AddInstancedRenderer("Masts", masts, BuildLampMast(), material, false, true);
         if (huts.Count > 0) AddInstancedRenderer("Huts", huts, BuildMarshalHut(), material, true, true);

@@ -43,13 +43,19 @@ public sealed partial class CircuitModel
     public IEnumerator<Wait> Build(bool isSingleThreaded)
     {
         Root.Add<MeshAndTextureDisposer>();
-        Action[] buildSteps = [BuildRoad, () => BuildTeamGarages(_teams), BuildWalls, BuildLandmark, BuildGrandstands, BuildStartGantry, BuildTown];
+        Action[] buildSteps =
+        [
+            BuildRoad, () => BuildTeamGarages(_teams), BuildWalls, BuildLandmark, BuildGrandstands, BuildStartGantry,
+            BuildTown
+        ];
         foreach (var buildStep in buildSteps)
         {
             buildStep();
             yield return Wait.NextFrame;
         }
-        var landTask = isSingleThreaded ? Task.FromResult(CalculateLandGeometry()) : BackgroundWork.Start(CalculateLandGeometry, first: true);
+        var landTask = isSingleThreaded
+            ? Task.FromResult(CalculateLandGeometry())
+            : BackgroundWork.Start(CalculateLandGeometry, first: true);
         yield return Wait.Until(() => landTask.IsCompleted);
         BuildGround(landTask.GetAwaiter().GetResult());
         yield return Wait.NextFrame;
@@ -66,10 +72,13 @@ public sealed partial class CircuitModel
     {
         var circuitLamps = Root.Add<Floodlights>();
         circuitLamps.LampPositions = [.. _lampPositions];
-        circuitLamps.LitRoadPositions = [.. _lampPositions.Select(lampPosition =>
-            Track.Distance(new(lampPosition.X, lampPosition.Z), out var nearestTrackPieceIndex) < 100
-                ? Track.At(nearestTrackPieceIndex, 0, 0.06f)
-                : lampPosition with { Y = 0.06f })];
+        circuitLamps.LitRoadPositions =
+        [
+            .. _lampPositions.Select(lampPosition =>
+                Track.Distance(new(lampPosition.X, lampPosition.Z), out var nearestTrackPieceIndex) < 100
+                    ? Track.At(nearestTrackPieceIndex, 0, 0.06f)
+                    : lampPosition with { Y = 0.06f })
+        ];
     }
 
     /// <summary>Builds the garages again, with the names and colours of these teams.</summary>
@@ -89,17 +98,31 @@ public sealed partial class CircuitModel
     public static Atmosphere GetAtmosphere(Venue venue, float weather, float water)
     {
         var light = venue.Light;
-        var clear = light.Time switch { LightingConditions.TimeOfDay.Dusk => Atmosphere.Dusk, LightingConditions.TimeOfDay.Night => Atmosphere.Night, _ => Atmosphere.Day };
-        var azimuth = KeepSunInFrontOfGarages(venue, light.Time == LightingConditions.TimeOfDay.Night ? clear.SunAzimuthDegrees : light.SunFrom);
+        var clear = light.Time switch
+        {
+            LightingConditions.TimeOfDay.Dusk => Atmosphere.Dusk,
+            LightingConditions.TimeOfDay.Night => Atmosphere.Night, _ => Atmosphere.Day
+        };
+        var azimuth = KeepSunInFrontOfGarages(venue,
+            light.Time == LightingConditions.TimeOfDay.Night ? clear.SunAzimuthDegrees : light.SunFrom);
         clear = clear with
         {
             SunAzimuthDegrees = azimuth,
-            SunElevationDegrees = light.Time == LightingConditions.TimeOfDay.Day ? light.SunHeight : clear.SunElevationDegrees,
+            SunElevationDegrees = light.Time == LightingConditions.TimeOfDay.Day
+                ? light.SunHeight
+                : clear.SunElevationDegrees,
             HazeDensity = clear.HazeDensity * light.Haze,
         };
-        var stormAtmosphere = Atmosphere.Storm with { SunAzimuthDegrees = azimuth, SunElevationDegrees = clear.SunElevationDegrees };
+        var stormAtmosphere = Atmosphere.Storm with
+        {
+            SunAzimuthDegrees = azimuth, SunElevationDegrees = clear.SunElevationDegrees
+        };
         if (light.Time == LightingConditions.TimeOfDay.Night)
-            stormAtmosphere = clear with { CloudCover = 1.1f, HazeDensity = 0.0022f, RainStrength = 1, ShadowStrength = stormAtmosphere.ShadowStrength };
+            stormAtmosphere = clear with
+            {
+                CloudCover = 1.1f, HazeDensity = 0.0022f, RainStrength = 1,
+                ShadowStrength = stormAtmosphere.ShadowStrength
+            };
         else if (light.Time == LightingConditions.TimeOfDay.Dusk)
             stormAtmosphere = stormAtmosphere with
             {
@@ -123,7 +146,9 @@ public sealed partial class CircuitModel
     {
         var garageFrontAzimuth = venue.Heading - 90 * venue.Pits.Sign;
         var angleFromGarageFront = MathF.IEEERemainder(azimuth - garageFrontAzimuth, 360);
-        return MathF.Abs(angleFromGarageFront) < 90 ? azimuth : garageFrontAzimuth + MathF.CopySign(65, angleFromGarageFront);
+        return MathF.Abs(angleFromGarageFront) < 90
+            ? azimuth
+            : garageFrontAzimuth + MathF.CopySign(65, angleFromGarageFront);
     }
 
     /// <summary>How steeply a camera has to look down on a position, in degrees, to see it over the garages.</summary>
@@ -139,7 +164,8 @@ public sealed partial class CircuitModel
                 || distanceToRoad is < front or > back
                 || Track.GetPitLaneLateralOffset(nearestTrackPieceIndex) is not > PitLane.RoadMiddleToLaneMetres - 0.1f)
                 continue;
-            if (Vector2.Dot(point - Track.RoadMiddle[nearestTrackPieceIndex], Track.Right[nearestTrackPieceIndex]) * Venue.Pits.Sign > 0)
+            if (Vector2.Dot(point - Track.RoadMiddle[nearestTrackPieceIndex], Track.Right[nearestTrackPieceIndex])
+                * Venue.Pits.Sign > 0)
                 requiredPitch = Math.Max(requiredPitch, MathF.Atan2(roofHeight, distance));
         }
         return requiredPitch * 180 / MathF.PI;
@@ -157,7 +183,8 @@ public sealed partial class CircuitModel
             var point = new Vector2(position.X, position.Z) + towardsCamera * distance;
             var distanceToRoad = Track.Distance(point, out var nearestTrackPieceIndex);
             if (nearestTrackPieceIndex < 0) return 0;
-            if (distanceToRoad > Track.WallDistance[GetSideOfRoad(point, nearestTrackPieceIndex)][nearestTrackPieceIndex] - 0.4f)
+            if (distanceToRoad
+                > Track.WallDistance[GetSideOfRoad(point, nearestTrackPieceIndex)][nearestTrackPieceIndex] - 0.4f)
                 return MathF.Atan2(wallTopHeight, distance - step / 2) * 180 / MathF.PI;
         }
         return 0;
@@ -170,13 +197,15 @@ public sealed partial class CircuitModel
     {
         Track.Distance(new(position.X, position.Z), out var nearestTrackPieceIndex);
         if (nearestTrackPieceIndex < 0) return 0;
-        var direction = -Track.Right[nearestTrackPieceIndex] * Venue.Pits.Sign - Track.Forward[nearestTrackPieceIndex] * 0.7f;
+        var direction = -Track.Right[nearestTrackPieceIndex] * Venue.Pits.Sign
+            - Track.Forward[nearestTrackPieceIndex] * 0.7f;
         return MathF.Atan2(direction.X, direction.Y);
     }
 
     // ---- Helpers ----
 
-    private MeshRenderer Add(string name, MeshBuilder builder, Material material, bool castsShadows = false, bool isVisibleInReflections = false)
+    private MeshRenderer Add(string name, MeshBuilder builder, Material material, bool castsShadows = false,
+        bool isVisibleInReflections = false)
     {
         var part = new Node(name, _currentParent).Add<MeshRenderer>();
         part.Mesh = builder.Build(name);
@@ -190,7 +219,8 @@ public sealed partial class CircuitModel
     /// Extrudes a profile along the track. The points of the profile have to lead up on
     /// the left, over the top, and down on the right, so that the faces look outward.
     /// </summary>
-    private void ExtrudeAlongTrack(MeshBuilder builder, int from, int to, Func<int, Vector2[]> profile, Func<int, float>? light = null)
+    private void ExtrudeAlongTrack(MeshBuilder builder, int from, int to, Func<int, Vector2[]> profile,
+        Func<int, float>? light = null)
     {
         Vector2[]? previousPoints = null;
         // Each piece shares its first corners with the previous piece, unless it has another colour.
@@ -212,14 +242,19 @@ public sealed partial class CircuitModel
                     edge = Vector2.Normalize(edge);
                     var previousRightDirection = Track.Right[Track.Wrap(i - 1)];
                     var rightDirection = Track.Right[Track.Wrap(i)];
-                    var previousNormal = new Vector3(-edge.Y * previousRightDirection.X, edge.X, -edge.Y * previousRightDirection.Y);
+                    var previousNormal = new Vector3(-edge.Y * previousRightDirection.X, edge.X,
+                        -edge.Y * previousRightDirection.Y);
                     var normal = new Vector3(-edge.Y * rightDirection.X, edge.X, -edge.Y * rightDirection.Y);
                     builder.AmbientLightFraction = light?.Invoke(k) ?? 1;
                     var (a, d) = sharedVertexIndexes[k]
-                        ?? (builder.Point(Track.At(i - 1, previousPoints[k].X, previousPoints[k].Y), new((i - 1) * Track.Spacing, k), previousNormal),
-                        builder.Point(Track.At(i - 1, previousPoints[k + 1].X, previousPoints[k + 1].Y), new((i - 1) * Track.Spacing, k + 1), previousNormal));
+                        ?? (
+                            builder.Point(Track.At(i - 1, previousPoints[k].X, previousPoints[k].Y),
+                                new((i - 1) * Track.Spacing, k), previousNormal),
+                            builder.Point(Track.At(i - 1, previousPoints[k + 1].X, previousPoints[k + 1].Y),
+                                new((i - 1) * Track.Spacing, k + 1), previousNormal));
                     var b = builder.Point(Track.At(i, points[k].X, points[k].Y), new(i * Track.Spacing, k), normal);
-                    var c = builder.Point(Track.At(i, points[k + 1].X, points[k + 1].Y), new(i * Track.Spacing, k + 1), normal);
+                    var c = builder.Point(Track.At(i, points[k + 1].X, points[k + 1].Y), new(i * Track.Spacing, k + 1),
+                        normal);
                     builder.AddQuad(a, b, c, d);
                     sharedVertexIndexes[k] = (b, c);
                 }
@@ -230,11 +265,13 @@ public sealed partial class CircuitModel
 
     private IEnumerable<(int From, int To)> GetChunksOfTrack()
     {
-        for (var from = 0; from < Track.Count; from += TrackPiecesPerChunk) yield return (from, Math.Min(from + TrackPiecesPerChunk, Track.Count));
+        for (var from = 0; from < Track.Count; from += TrackPiecesPerChunk)
+            yield return (from, Math.Min(from + TrackPiecesPerChunk, Track.Count));
     }
 
     /// <summary>The stretches of track on which every piece meets a condition.</summary>
-    private IEnumerable<(int From, int To)> FindStretches(Func<int, bool> condition, int maxPiecesPerStretch = TrackPiecesPerChunk)
+    private IEnumerable<(int From, int To)> FindStretches(Func<int, bool> condition,
+        int maxPiecesPerStretch = TrackPiecesPerChunk)
     {
         var start = -1;
         for (var i = 0; i <= Track.Count; i++)
@@ -252,7 +289,8 @@ public sealed partial class CircuitModel
     private bool IsAreaFree(Vector2 centre, float radius)
     {
         foreach (var (position, occupiedRadius) in _occupiedAreas)
-            if (Vector2.DistanceSquared(position, centre) < (occupiedRadius + radius) * (occupiedRadius + radius)) return false;
+            if (Vector2.DistanceSquared(position, centre) < (occupiedRadius + radius) * (occupiedRadius + radius))
+                return false;
         return true;
     }
 
@@ -295,11 +333,11 @@ public sealed class MeshAndTextureDisposer : Component
             one.Material?.GetTexture("_GroundMap")?.Dispose();
         }
         foreach (var renderer in node.GetAllBelow<InstancedRenderer>())
-            foreach (var level in renderer.DetailLevels)
-            {
-                level.Mesh.Dispose();
-                level.Material.GetTexture("_MainTex")?.Dispose();
-            }
+        foreach (var level in renderer.DetailLevels)
+        {
+            level.Mesh.Dispose();
+            level.Material.GetTexture("_MainTex")?.Dispose();
+        }
     }
 }
 
@@ -326,10 +364,12 @@ public sealed class Floodlights : Component
         _roadLightRenderer.IsFlatOnGround = true;
         _roadLightRenderer.Clear();
         if (lampBrightness < 0.5f) return;
-        foreach (var position in LampPositions) _glowRenderer.Add(position, 7, new(1, 0.96f, 0.86f, 0.8f * lampBrightness));
+        foreach (var position in LampPositions)
+            _glowRenderer.Add(position, 7, new(1, 0.96f, 0.86f, 0.8f * lampBrightness));
         // By day, don't draw pools of light: the road is brighter than any lamp, even in rain.
         if (lampBrightness < 0.85f) return;
-        foreach (var position in LitRoadPositions) _roadLightRenderer.Add(position, 46, new(1, 0.95f, 0.84f, 0.13f * lampBrightness));
+        foreach (var position in LitRoadPositions)
+            _roadLightRenderer.Add(position, 46, new(1, 0.95f, 0.84f, 0.13f * lampBrightness));
     }
 }
 
@@ -371,7 +411,8 @@ public sealed class TrackMapLine : Component
         {
             foreach (var small in Node.Parent!.GetAllBelow<InstancedRenderer>()) small.Enabled = share <= .5f;
             foreach (var part in Node.Parent.GetAllBelow<MeshRenderer>())
-                if (HiddenPartNames.Contains(part.Node.Name)) part.Enabled = share <= .5f;
+                if (HiddenPartNames.Contains(part.Node.Name))
+                    part.Enabled = share <= .5f;
         }
         _shownMapVisibility = share;
         Material.GlobalValues.Set("_Map", share);

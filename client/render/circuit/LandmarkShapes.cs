@@ -6,7 +6,11 @@ using SkiaSharp;
 /// <param name="seed">Changes the shape of mountains, so that no two are alike.</param>
 public sealed class LandmarkShapes(MeshBuilder b, int seed)
 {
-    private static readonly SKColor Stone = new(214, 200, 172), Iron = new(112, 92, 78), GlassBlue = new(96, 128, 160), Rust = new(176, 88, 56), LeafGreen = new(86, 116, 66);
+    private static readonly SKColor Stone = new(214, 200, 172),
+        Iron = new(112, 92, 78),
+        GlassBlue = new(96, 128, 160),
+        Rust = new(176, 88, 56),
+        LeafGreen = new(86, 116, 66);
 
     /// <returns>
     /// The radius in metres that the landmark needs, and how many metres
@@ -43,7 +47,8 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
 
     /// <summary>Builds the part of a landmark that turns.</summary>
     /// <returns>The centre of the rotation, and its speed in degrees per second.</returns>
-    public (Vector3 Hub, float Pace) BuildTurningPart(Scenery.LandmarkKind kind) => kind == Scenery.LandmarkKind.FerrisWheel ? BuildFerrisWheelCabins() : BuildWindmillSails();
+    public (Vector3 Hub, float Pace) BuildTurningPart(Scenery.LandmarkKind kind) =>
+        kind == Scenery.LandmarkKind.FerrisWheel ? BuildFerrisWheelCabins() : BuildWindmillSails();
 
     private (float Reach, float Beyond) BuildPagoda()
     {
@@ -80,15 +85,24 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
 
     private (float Reach, float Beyond) BuildBalloons()
     {
-        SKColor[] balloonColours = [new(220, 52, 48), new(250, 196, 40), new(40, 120, 210), new(244, 244, 240), new(240, 120, 40), new(90, 170, 80), new(150, 80, 180)];
+        SKColor[] balloonColours =
+        [
+            new(220, 52, 48), new(250, 196, 40), new(40, 120, 210), new(244, 244, 240), new(240, 120, 40),
+            new(90, 170, 80), new(150, 80, 180)
+        ];
         for (var i = 0; i < 7; i++)
         {
-            var position = new Vector3(MathF.Sin(i * 2.4f) * (30 + i * 22), 26 + i * 37 % 58, MathF.Cos(i * 2.4f) * (30 + i * 20));
+            var position = new Vector3(MathF.Sin(i * 2.4f) * (30 + i * 22), 26 + i * 37 % 58,
+                MathF.Cos(i * 2.4f) * (30 + i * 20));
             for (var k = 0; k < 3; k++)
             {
                 b.Color = balloonColours[(i + k * 3) % balloonColours.Length];
                 var (low, high) = (k * 6f, k * 6f + 6);
-                b.AddRoundShape(position, [new(GetBalloonRadius(low), low), new(GetBalloonRadius((low + high) / 2), (low + high) / 2), new(GetBalloonRadius(high), high)], 14);
+                b.AddRoundShape(position,
+                [
+                    new(GetBalloonRadius(low), low), new(GetBalloonRadius((low + high) / 2), (low + high) / 2),
+                    new(GetBalloonRadius(high), high)
+                ], 14);
             }
             b.Color = new SKColor(120, 84, 52);
             b.AddBox(position + new Vector3(0, -4, 0), new(2.2f, 1.8f, 2.2f));
@@ -121,10 +135,12 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
 
     private (float Reach, float Beyond) BuildCastle()
     {
-        foreach (var (x, z, r, h) in new[] { (-18f, -12f, 5f, 25f), (18, -12, 5, 25), (-18, 12, 5, 21), (18, 12, 5, 21), (2, 0, 7, 38) })
+        foreach (var (x, z, r, h) in new[]
+            { (-18f, -12f, 5f, 25f), (18, -12, 5, 25), (-18, 12, 5, 21), (18, 12, 5, 21), (2, 0, 7, 38) })
         {
             b.Color = new SKColor(166, 158, 146);
-            b.AddRoundShape(new(x, 0, z), [new(r, 0), new(r * 0.92f, h), new(r * 1.12f, h + 0.4f), new(r * 1.12f, h + 3)], 12);
+            b.AddRoundShape(new(x, 0, z),
+                [new(r, 0), new(r * 0.92f, h), new(r * 1.12f, h + 0.4f), new(r * 1.12f, h + 3)], 12);
             b.Color = new SKColor(72, 78, 98);
             b.AddRoundShape(new(x, h + 3, z), [new(r * 1.25f, 0), new(0, r * 2)], 12);
         }
@@ -143,7 +159,8 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     private (float Reach, float Beyond) BuildTvTower()
     {
         AddRoundShape(new SKColor(206, 208, 212), 14, new(7, 0), new(4.2f, 60), new(3.4f, 118));
-        AddRoundShape(new SKColor(228, 230, 234), 18, new(3.4f, 112), new(10, 120), new(11, 126), new(9, 131), new(3, 137));
+        AddRoundShape(new SKColor(228, 230, 234), 18, new(3.4f, 112), new(10, 120), new(11, 126), new(9, 131),
+            new(3, 137));
         AddRoundShape(new SKColor(52, 70, 100), 18, new(10.4f, 121.5f), new(11.3f, 125));
         AddRoundShape(new SKColor(200, 48, 44), 8, new(1.5f, 136), new(1.1f, 158));
         AddRoundShape(SKColors.White, 8, new(1.1f, 158), new(0.5f, 186));
@@ -161,7 +178,9 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     private (float Reach, float Beyond) BuildTorchTower()
     {
         AddRoundShape(new SKColor(88, 106, 132), 10, new(17, 0), new(13, 60), new(11, 110), new(13, 150), new(19, 176));
-        for (var i = 0; i < 17; i++) AddRingOfLitWindows(i * 10 + 6, i < 11 ? 17.2f - i * 0.6f : 10.6f + (i - 11) * 1.5f, new SKColor(255, 196, 110));
+        for (var i = 0; i < 17; i++)
+            AddRingOfLitWindows(i * 10 + 6, i < 11 ? 17.2f - i * 0.6f : 10.6f + (i - 11) * 1.5f,
+                new SKColor(255, 196, 110));
         AddRingOfLitWindows(177, 19.6f, new SKColor(255, 150, 60));
         return (22, 0);
     }
@@ -170,13 +189,15 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     {
         foreach (var (x, z, r, h) in new[] { (0f, 0f, 170f, 300f), (-330, 60, 230, 170), (300, 120, 200, 130) })
             AddMountain(r * 1.5f, h, [1, .8f, .68f, .54f, .3f, 0], [0, .3f, .58f, .82f, .96f, 1],
-                [LeafGreen, LeafGreen, new(126, 122, 104), new(134, 128, 114), new(104, 122, 78), LeafGreen], new(x, 0, z));
+                [LeafGreen, LeafGreen, new(126, 122, 104), new(134, 128, 114), new(104, 122, 78), LeafGreen],
+                new(x, 0, z));
         return (260, 700);
     }
 
     private (float Reach, float Beyond) BuildDome()
     {
-        AddRoundShape(new SKColor(236, 240, 244), 28, new(58, 0), new(62, 9), new(58, 17), new(44, 27), new(22, 33), new(0, 35));
+        AddRoundShape(new SKColor(236, 240, 244), 28, new(58, 0), new(62, 9), new(58, 17), new(44, 27), new(22, 33),
+            new(0, 35));
         for (var i = 0; i < 14; i++)
         {
             var (x, z) = MathF.SinCos(i * MathF.Tau / 14);
@@ -210,11 +231,11 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     private (float Reach, float Beyond) BuildFerrisWheelFrame()
     {
         foreach (var z in new[] { -4f, 4 })
-            foreach (var x in new[] { -17f, 17 })
-            {
-                b.Color = new SKColor(232, 236, 242);
-                AddBeam(new(x, 0, z * 2), new(0, 47, z), 1.3f);
-            }
+        foreach (var x in new[] { -17f, 17 })
+        {
+            b.Color = new SKColor(232, 236, 242);
+            AddBeam(new(x, 0, z * 2), new(0, 47, z), 1.3f);
+        }
         AddBox(new SKColor(206, 60, 56), 0, 0, 0, 30, 5, 14);
         return (46, 0);
     }
@@ -274,7 +295,8 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
 
     private (float Reach, float Beyond) BuildPyramid()
     {
-        for (var i = 0; i < 7; i++) AddBox(i % 2 == 0 ? Stone : new(190, 172, 140), 0, i * 5, 0, 78 - i * 10, 5, 78 - i * 10);
+        for (var i = 0; i < 7; i++)
+            AddBox(i % 2 == 0 ? Stone : new(190, 172, 140), 0, i * 5, 0, 78 - i * 10, 5, 78 - i * 10);
         AddBox(new SKColor(222, 208, 180), 0, 0, 33, 12, 2, 14);
         for (var i = 0; i < 14; i++) AddBox(new SKColor(232, 220, 194), 0, i * 2.5f, 42 - i * 2.5f, 12, 2.5f, 2.6f);
         AddBox(new SKColor(176, 70, 52), 0, 35, 0, 12, 7, 12);
@@ -297,7 +319,8 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
             var storeyCount = i is > 4 and < 12 ? 2 : 4;
             for (var level = 0; level < storeyCount; level++)
             {
-                var archTransform = Matrix4x4.CreateRotationY(angle) * Matrix4x4.CreateTranslation(x * 44, level * 9, z * 36);
+                var archTransform = Matrix4x4.CreateRotationY(angle)
+                    * Matrix4x4.CreateTranslation(x * 44, level * 9, z * 36);
                 var archBuilder = new MeshBuilder { Color = Stone };
                 archBuilder.AddBox(new(-3.6f, 4, 0), new(2.4f, 8, 5));
                 archBuilder.AddBox(new(3.6f, 4, 0), new(2.4f, 8, 5));
@@ -315,17 +338,18 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     private (float Reach, float Beyond) BuildIronTower()
     {
         foreach (var x in new[] { -1f, 1 })
-            foreach (var z in new[] { -1f, 1 })
-                for (var i = 0; i < 12; i++)
-                {
-                    var from = GetTowerLegOffset(i * 12);
-                    var to = GetTowerLegOffset(i * 12 + 12);
-                    b.Color = Iron;
-                    AddBeam(new(x * from, i * 12, z * from), new(x * to, i * 12 + 12, z * to), 3.6f - i * 0.22f);
-                    AddBeam(new(x * from, i * 12, z * from), new(x * to, i * 12 + 12, -z * to), 0.9f);
-                    AddBeam(new(x * from, i * 12, z * from), new(-x * to, i * 12 + 12, z * to), 0.9f);
-                }
-        foreach (var y in new[] { 30f, 64 }) AddBox(new SKColor(132, 110, 92), 0, y, 0, GetTowerLegOffset(y) * 2 + 7, 3, GetTowerLegOffset(y) * 2 + 7);
+        foreach (var z in new[] { -1f, 1 })
+            for (var i = 0; i < 12; i++)
+            {
+                var from = GetTowerLegOffset(i * 12);
+                var to = GetTowerLegOffset(i * 12 + 12);
+                b.Color = Iron;
+                AddBeam(new(x * from, i * 12, z * from), new(x * to, i * 12 + 12, z * to), 3.6f - i * 0.22f);
+                AddBeam(new(x * from, i * 12, z * from), new(x * to, i * 12 + 12, -z * to), 0.9f);
+                AddBeam(new(x * from, i * 12, z * from), new(-x * to, i * 12 + 12, z * to), 0.9f);
+            }
+        foreach (var y in new[] { 30f, 64 })
+            AddBox(new SKColor(132, 110, 92), 0, y, 0, GetTowerLegOffset(y) * 2 + 7, 3, GetTowerLegOffset(y) * 2 + 7);
         AddRoundShape(Iron, 6, new(3.4f, 142), new(2.6f, 150), new(0.4f, 176));
         return (36, 0);
     }
@@ -334,15 +358,18 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     {
         b.Color = SKColors.White;
         var body = new MeshBuilder { Color = SKColors.White };
-        body.AddRoundShape(default, [new(0, 0), new(1.6f, 2), new(2.3f, 7), new(2.3f, 32), new(1.2f, 40), new(0, 43)], 14);
+        body.AddRoundShape(default, [new(0, 0), new(1.6f, 2), new(2.3f, 7), new(2.3f, 32), new(1.2f, 40), new(0, 43)],
+            14);
         b.Add(body, Matrix4x4.CreateRotationX(MathF.PI / 2) * Matrix4x4.CreateTranslation(0, 4.6f, -20));
         AddBox(new SKColor(206, 212, 220), 0, 3.6f, 1, 42, 0.6f, 6);
         AddBox(new SKColor(206, 212, 220), 0, 5, 19, 15, 0.5f, 3.4f);
         AddBox(new SKColor(200, 40, 52), 0, 6.4f, 19, 0.6f, 8.4f, 5);
         foreach (var x in new[] { -13f, -7, 7, 13 }) AddBox(new SKColor(150, 158, 170), x, 1.7f, -2.4f, 1.8f, 1.8f, 5);
-        foreach (var (x, z) in new[] { (0f, -14f), (-3, 4), (3, 4) }) AddBox(new SKColor(44, 48, 58), x, 0, z, 0.7f, 3, 1);
+        foreach (var (x, z) in new[] { (0f, -14f), (-3, 4), (3, 4) })
+            AddBox(new SKColor(44, 48, 58), x, 0, z, 0.7f, 3, 1);
         // Add a long, curved terminal behind the aircraft.
-        for (var i = -7; i <= 7; i++) AddBox(i % 2 == 0 ? new(212, 202, 178) : new(196, 186, 164), i * 14, 0, i * i * 0.8f - 56, 14.4f, 16, 14);
+        for (var i = -7; i <= 7; i++)
+            AddBox(i % 2 == 0 ? new(212, 202, 178) : new(196, 186, 164), i * 14, 0, i * i * 0.8f - 56, 14.4f, 16, 14);
         AddBox(new SKColor(120, 128, 140), 0, 11, -44, 120, 0.8f, 14);
         return (108, 0);
     }
@@ -352,12 +379,14 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         const int cabinCount = 24;
         for (var i = 0; i < cabinCount; i++)
         {
-            var ((y, x), (y2, x2)) = (MathF.SinCos(i * MathF.Tau / cabinCount), MathF.SinCos((i + 1) * MathF.Tau / cabinCount));
+            var ((y, x), (y2, x2)) = (MathF.SinCos(i * MathF.Tau / cabinCount),
+                MathF.SinCos((i + 1) * MathF.Tau / cabinCount));
             b.Color = new SKColor(238, 240, 246);
             foreach (var z in new[] { -2f, 2 }) AddBeam(new(x * 40, y * 40, z), new(x2 * 40, y2 * 40, z), 0.9f);
             AddBeam(default, new(x * 40, y * 40, 0), 0.4f);
             b.Surface = SurfaceKind.Lamp;
-            b.Color = i % 3 == 0 ? new SKColor(255, 90, 120) : i % 3 == 1 ? new SKColor(90, 200, 255) : new SKColor(255, 220, 110);
+            b.Color = i % 3 == 0 ? new SKColor(255, 90, 120) : i % 3 == 1 ? new SKColor(90, 200, 255)
+                : new SKColor(255, 220, 110);
             b.AddBox(new(x * 43, y * 43, 0), new(3.4f, 3.4f, 4.4f));
             b.Surface = SurfaceKind.Plain;
         }
@@ -372,17 +401,21 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
             b.Color = new SKColor(110, 78, 54);
             AddBeam(default, new(x * 13, y * 13, 0), 0.4f);
             b.Color = new SKColor(240, 234, 220);
-            b.AddBox(new(x * 7.6f - y * 1.1f, y * 7.6f + x * 1.1f, 0.1f), new(MathF.Abs(x) * 10.4f + MathF.Abs(y) * 2, MathF.Abs(y) * 10.4f + MathF.Abs(x) * 2, 0.15f));
+            b.AddBox(new(x * 7.6f - y * 1.1f, y * 7.6f + x * 1.1f, 0.1f),
+                new(MathF.Abs(x) * 10.4f + MathF.Abs(y) * 2, MathF.Abs(y) * 10.4f + MathF.Abs(x) * 2, 0.15f));
         }
         return (new(0, 18.5f, 5), 26);
     }
 
-    private static float GetBalloonRadius(float height) => 8.6f * MathF.Sin(MathF.Min(MathF.PI, 0.28f + height / 18 * 2.86f));
+    private static float GetBalloonRadius(float height) =>
+        8.6f * MathF.Sin(MathF.Min(MathF.PI, 0.28f + height / 18 * 2.86f));
+
     private static float GetTowerLegOffset(float height) => 3 + 29 * MathF.Exp(-height / 38);
 
     private static float GetBridgeCableHeight(float x)
     {
-        var on = MathF.Abs(x) < 190 ? x / 190 : (440 - MathF.Abs(x)) / 250 is var side ? MathF.Sqrt(Math.Max(0, side)) : 0;
+        var on = MathF.Abs(x) < 190 ? x / 190 : (440 - MathF.Abs(x)) / 250 is var side ? MathF.Sqrt(Math.Max(0, side))
+            : 0;
         return 25 + 58 * on * on;
     }
 
@@ -427,28 +460,30 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     /// Adds a mountain, built from rings of points, with gullies in its sides. Its
     /// lowest ring lies deep in the ground, because the land around it may slope down.
     /// </summary>
-    private void AddMountain(float radius, float height, float[] ringRadiusShares, float[] ringHeightShares, SKColor[] colours, Vector3 position = default)
+    private void AddMountain(float radius, float height, float[] ringRadiusShares, float[] ringHeightShares,
+        SKColor[] colours, Vector3 position = default)
     {
         const int sideCount = 34;
         var first = b.Count;
         for (var ring = 0; ring < ringRadiusShares.Length; ring++)
-            for (var side = 0; side < sideCount; side++)
-            {
-                var (x, z) = MathF.SinCos(side * MathF.Tau / sideCount);
-                var roughness = 1 + 0.11f * MathF.Sin(side * 1.9f + seed + position.X) + 0.08f * MathF.Sin(side * 4.3f + ring) + 0.05f * MathF.Sin(side * 7.7f);
-                b.Color = colours[ring];
-                b.AmbientLightFraction = 0.82f + 0.18f * MathF.Sin(side * 4.3f + ring);
-                b.Point(position + new Vector3(x * radius * ringRadiusShares[ring] * roughness,
-                    height * ringHeightShares[ring] * (1 + 0.03f * MathF.Sin(side * 2.7f)) - (ring == 0 ? 240 : 0),
-                    z * radius * ringRadiusShares[ring] * roughness));
-            }
+        for (var side = 0; side < sideCount; side++)
+        {
+            var (x, z) = MathF.SinCos(side * MathF.Tau / sideCount);
+            var roughness = 1 + 0.11f * MathF.Sin(side * 1.9f + seed + position.X)
+                + 0.08f * MathF.Sin(side * 4.3f + ring) + 0.05f * MathF.Sin(side * 7.7f);
+            b.Color = colours[ring];
+            b.AmbientLightFraction = 0.82f + 0.18f * MathF.Sin(side * 4.3f + ring);
+            b.Point(position + new Vector3(x * radius * ringRadiusShares[ring] * roughness,
+                height * ringHeightShares[ring] * (1 + 0.03f * MathF.Sin(side * 2.7f)) - (ring == 0 ? 240 : 0),
+                z * radius * ringRadiusShares[ring] * roughness));
+        }
         b.AmbientLightFraction = 1;
         for (var ring = 0; ring + 1 < ringRadiusShares.Length; ring++)
-            for (var side = 0; side < sideCount; side++)
-            {
-                var a = first + ring * sideCount + side;
-                var c = first + ring * sideCount + (side + 1) % sideCount;
-                b.AddQuad(a, c, c + sideCount, a + sideCount);
-            }
+        for (var side = 0; side < sideCount; side++)
+        {
+            var a = first + ring * sideCount + side;
+            var c = first + ring * sideCount + (side + 1) % sideCount;
+            b.AddQuad(a, c, c + sideCount, a + sideCount);
+        }
     }
 }

@@ -57,7 +57,8 @@ public sealed class TrackGeometry
             Right[i] = new(Forward[i].Y, -Forward[i].X);
             Curvature[i] = Shape.GetCurvature(i * Spacing);
             var searchCell = GetCell(RoadMiddle[i]);
-            if (!_trackPieceIndexesByCell.TryGetValue(searchCell, out var list)) _trackPieceIndexesByCell[searchCell] = list = [];
+            if (!_trackPieceIndexesByCell.TryGetValue(searchCell, out var list))
+                _trackPieceIndexesByCell[searchCell] = list = [];
             list.Add(i);
         }
         SmoothedHeadingRadians = [.. Enumerable.Range(0, Count).Select(ComputeSmoothedHeading)];
@@ -65,15 +66,22 @@ public sealed class TrackGeometry
         High = RoadMiddle.Aggregate(Vector2.Max);
 
         var racing = Shape.CalculateRacingLineOffsets();
-        Racing = [.. Enumerable.Range(0, Count).Select(i =>
-        {
-            var racingLineIndex = i / (float)Count * racing.Length;
-            return float.Lerp(racing[(int)racingLineIndex % racing.Length], racing[((int)racingLineIndex + 1) % racing.Length], racingLineIndex % 1);
-        })];
+        Racing =
+        [
+            .. Enumerable.Range(0, Count).Select(i =>
+            {
+                var racingLineIndex = i / (float)Count * racing.Length;
+                return float.Lerp(racing[(int)racingLineIndex % racing.Length],
+                    racing[((int)racingLineIndex + 1) % racing.Length], racingLineIndex % 1);
+            })
+        ];
         _smoothedRacingLineOffsets = Smooth(Racing, 6);
         var corner = Array.ConvertAll(Curvature, curve => Math.Clamp(MathF.Abs(curve) / 0.012f, 0, 1));
         // Rubber lies up to 130 m before a bend, because cars brake there.
-        RubberAmount = Smooth(WidenPeaks(Array.ConvertAll(corner, c => c > 0.25f ? 1f : 0.35f), metresBefore: 130, metresAfter: 20), 6);
+        RubberAmount =
+            Smooth(
+                WidenPeaks(Array.ConvertAll(corner, c => c > 0.25f ? 1f : 0.35f), metresBefore: 130, metresAfter: 20),
+                6);
         for (var side = 0; side < 2; side++) ComputeWallsAndKerbs(side);
     }
 
@@ -83,7 +91,8 @@ public sealed class TrackGeometry
         var averagedPieceCount = (int)(averagingDistance / Spacing);
         var angleSum = 0f;
         for (var side = -1; side <= 1; side += 2)
-            for (var (i, angle) = (1, 0f); i <= averagedPieceCount; i++) angleSum += angle += side * Curvature[Wrap(index + side * i)] * Spacing;
+        for (var (i, angle) = (1, 0f); i <= averagedPieceCount; i++)
+            angleSum += angle += side * Curvature[Wrap(index + side * i)] * Spacing;
         return MathF.Atan2(Forward[index].X, Forward[index].Y) + angleSum / (2 * averagedPieceCount + 1);
     }
 
@@ -102,7 +111,10 @@ public sealed class TrackGeometry
     private float[] ComputeShareOfMaxRunOffWidth(int sideSign)
     {
         var neededRunOff = new float[Count];
-        for (var i = 0; i < Count; i++) neededRunOff[i] = Curvature[i] * sideSign < -0.0035f ? Math.Clamp(MathF.Abs(Curvature[i]) / 0.013f, 0.25f, 1) : 0;
+        for (var i = 0; i < Count; i++)
+            neededRunOff[i] = Curvature[i] * sideSign < -0.0035f
+                ? Math.Clamp(MathF.Abs(Curvature[i]) / 0.013f, 0.25f, 1)
+                : 0;
         return Smooth(WidenPeaks(neededRunOff, metresBefore: 24, metresAfter: 56), 6);
     }
 
@@ -113,22 +125,26 @@ public sealed class TrackGeometry
         for (var i = 0; i < Count; i++)
         {
             distances[i] = isStreetCircuit ? 9.6f + runOff[i] * 7 : 13 + runOff[i] * 25;
-            if (Curvature[i] * sideSign > 0.002f) distances[i] = Math.Min(distances[i], Math.Max(9.4f, 0.55f / MathF.Abs(Curvature[i])));
+            if (Curvature[i] * sideSign > 0.002f)
+                distances[i] = Math.Min(distances[i], Math.Max(9.4f, 0.55f / MathF.Abs(Curvature[i])));
         }
         distances = Smooth(distances, 8);
-        for (var i = 0; i < Count; i++) distances[i] = Math.Min(distances[i], LimitWallDistanceFromRoad(i, sideSign, distances[i]));
+        for (var i = 0; i < Count; i++)
+            distances[i] = Math.Min(distances[i], LimitWallDistanceFromRoad(i, sideSign, distances[i]));
         // The wall's distance changes only gradually, because a wall that jumps in and out would look broken.
         for (var forwardOrBackwardPass = 0; forwardOrBackwardPass < 2; forwardOrBackwardPass++)
-            for (var k = 0; k < 2 * Count; k++)
-            {
-                var i = forwardOrBackwardPass == 0 ? k % Count : Count - 1 - k % Count;
-                var neighbourIndex = forwardOrBackwardPass == 0 ? (i + Count - 1) % Count : (i + 1) % Count;
-                distances[i] = Math.Min(distances[i], distances[neighbourIndex] + 1.1f);
-            }
+        for (var k = 0; k < 2 * Count; k++)
+        {
+            var i = forwardOrBackwardPass == 0 ? k % Count : Count - 1 - k % Count;
+            var neighbourIndex = forwardOrBackwardPass == 0 ? (i + Count - 1) % Count : (i + 1) % Count;
+            distances[i] = Math.Min(distances[i], distances[neighbourIndex] + 1.1f);
+        }
         if (Venue.Pits.Sign == sideSign)
             for (var i = 0; i < Count; i++)
                 if (GetPitLaneLateralOffset(i) is { } pitLaneOffset)
-                    distances[i] = pitLaneOffset > PitLane.RoadMiddleToLaneMetres - 0.1f ? 27 : Math.Max(distances[i], pitLaneOffset + 5);
+                    distances[i] = pitLaneOffset > PitLane.RoadMiddleToLaneMetres - 0.1f
+                        ? 27
+                        : Math.Max(distances[i], pitLaneOffset + 5);
         return distances;
     }
 
@@ -139,7 +155,8 @@ public sealed class TrackGeometry
         {
             var ahead = Curvature[(i + 2) % Count];
             var previousCurvature = Curvature[(i + Count - 9) % Count];
-            hasKerb[i] = (ahead * sideSign > 0.0035f || (previousCurvature * sideSign < -0.008f && MathF.Abs(Curvature[i]) < 0.008f))
+            hasKerb[i] = (ahead * sideSign > 0.0035f
+                    || (previousCurvature * sideSign < -0.008f && MathF.Abs(Curvature[i]) < 0.008f))
                 && !(Venue.Pits.Sign == sideSign && GetPitLaneLateralOffset(i) != null);
         }
         const int minKerbPieceCount = 8;
@@ -148,7 +165,9 @@ public sealed class TrackGeometry
             if (!hasKerb[i] || hasKerb[(i + Count - 1) % Count]) continue;
             var length = 1;
             while (length < Count && hasKerb[(i + length) % Count]) length++;
-            if (length < minKerbPieceCount) for (var k = 0; k < length; k++) hasKerb[(i + k) % Count] = false;
+            if (length < minKerbPieceCount)
+                for (var k = 0; k < length; k++)
+                    hasKerb[(i + k) % Count] = false;
         }
         return hasKerb;
     }
@@ -161,14 +180,16 @@ public sealed class TrackGeometry
     {
         const float step = 1.5f;
         for (var distance = 9f; distance < wantedDistance + step; distance += step)
-            if (Distance(RoadMiddle[index] + Right[index] * (sideSign * distance), out _) < distance - 0.9f) return Math.Max(distance - 2.5f, 8.6f);
+            if (Distance(RoadMiddle[index] + Right[index] * (sideSign * distance), out _) < distance - 0.9f)
+                return Math.Max(distance - 2.5f, 8.6f);
         return wantedDistance;
     }
 
     /// <summary>The distance of a piece from the start line in metres; negative for pieces before the line.</summary>
-    public float GetPositionAlongLap(int index) => index * Spacing is var distanceFromStartLine && distanceFromStartLine > Shape.Length / 2
-        ? distanceFromStartLine - Shape.Length
-        : distanceFromStartLine;
+    public float GetPositionAlongLap(int index) =>
+        index * Spacing is var distanceFromStartLine && distanceFromStartLine > Shape.Length / 2
+            ? distanceFromStartLine - Shape.Length
+            : distanceFromStartLine;
 
     /// <summary>
     /// How many metres the pit lane is from the middle of the track
@@ -179,9 +200,12 @@ public sealed class TrackGeometry
         var distanceFromStartLine = GetPositionAlongLap(index);
         var pits = Venue.Pits;
         if (distanceFromStartLine < pits.EntryStart || distanceFromStartLine > pits.ExitEnd) return null;
-        var pitLaneTransitionShare = distanceFromStartLine < pits.LaneStart ? (distanceFromStartLine - pits.EntryStart) / PitLane.EntryOrExitLength
-            : distanceFromStartLine > pits.LaneEnd ? (pits.ExitEnd - distanceFromStartLine) / PitLane.EntryOrExitLength : 1;
-        return PitLane.RoadMiddleToLaneMetres * (1 - MathF.Cos(Math.Clamp(pitLaneTransitionShare, 0, 1) * MathF.PI)) / 2;
+        var pitLaneTransitionShare = distanceFromStartLine < pits.LaneStart
+            ? (distanceFromStartLine - pits.EntryStart) / PitLane.EntryOrExitLength
+            : distanceFromStartLine > pits.LaneEnd ? (pits.ExitEnd - distanceFromStartLine) / PitLane.EntryOrExitLength
+                : 1;
+        return PitLane.RoadMiddleToLaneMetres * (1 - MathF.Cos(Math.Clamp(pitLaneTransitionShare, 0, 1) * MathF.PI))
+            / 2;
     }
 
     /// <summary>
@@ -200,11 +224,16 @@ public sealed class TrackGeometry
         if (Venue.Light.Time != VLTShared.LightingConditions.TimeOfDay.Night) return 1;
         // Find the nearest mast. The gap between the last mast and the first one may differ from all other gaps.
         var pieceCountFromFirstMast = Wrap(index - TrackPiecesBeforeFirstFloodlight);
-        var piecesFromFirstToLastMast = (Count - 1 - TrackPiecesBeforeFirstFloodlight) / TrackPiecesBetweenFloodlights * TrackPiecesBetweenFloodlights;
-        var piecesFromFirstToPreviousMast = Math.Min(pieceCountFromFirstMast / TrackPiecesBetweenFloodlights * TrackPiecesBetweenFloodlights, piecesFromFirstToLastMast);
+        var piecesFromFirstToLastMast = (Count - 1 - TrackPiecesBeforeFirstFloodlight) / TrackPiecesBetweenFloodlights
+            * TrackPiecesBetweenFloodlights;
+        var piecesFromFirstToPreviousMast =
+            Math.Min(pieceCountFromFirstMast / TrackPiecesBetweenFloodlights * TrackPiecesBetweenFloodlights,
+                piecesFromFirstToLastMast);
         var pieceCountToNearestMast = Math.Min(pieceCountFromFirstMast - piecesFromFirstToPreviousMast,
-            (piecesFromFirstToPreviousMast == piecesFromFirstToLastMast ? Count : piecesFromFirstToPreviousMast + TrackPiecesBetweenFloodlights)
-                - pieceCountFromFirstMast);
+            (piecesFromFirstToPreviousMast == piecesFromFirstToLastMast
+                ? Count
+                : piecesFromFirstToPreviousMast + TrackPiecesBetweenFloodlights)
+            - pieceCountFromFirstMast);
         var mastNearness = Math.Clamp(1 - pieceCountToNearestMast * 2f / TrackPiecesBetweenFloodlights, 0, 1);
         return lightBetweenMasts + (1 - lightBetweenMasts) * mastNearness * mastNearness * (3 - 2 * mastNearness);
     }
@@ -243,17 +272,17 @@ public sealed class TrackGeometry
         var best = float.MaxValue;
         nearestTrackPieceIndex = -1;
         for (var dx = -1; dx <= 1; dx++)
-            for (var dy = -1; dy <= 1; dy++)
-                if (_trackPieceIndexesByCell.TryGetValue((x + dx, y + dy), out var list))
-                    foreach (var i in list)
+        for (var dy = -1; dy <= 1; dy++)
+            if (_trackPieceIndexesByCell.TryGetValue((x + dx, y + dy), out var list))
+                foreach (var i in list)
+                {
+                    var distance = Vector2.DistanceSquared(position, RoadMiddle[i]);
+                    if (distance < best)
                     {
-                        var distance = Vector2.DistanceSquared(position, RoadMiddle[i]);
-                        if (distance < best)
-                        {
-                            best = distance;
-                            nearestTrackPieceIndex = i;
-                        }
+                        best = distance;
+                        nearestTrackPieceIndex = i;
                     }
+                }
         return nearestTrackPieceIndex < 0 ? 1000 : MathF.Sqrt(best);
     }
 
@@ -266,16 +295,23 @@ public sealed class TrackGeometry
     /// The direction to the right, and three offsets from the middle of the road:
     /// of the position, of the racing line, and of the way through the pits.
     /// </returns>
-    public (Vector2 Right, float Off, float Line, float Lane) GetOffsetsAcrossRoad(Vector2 position, int nearestTrackPieceIndex)
+    public (Vector2 Right, float Off, float Line, float Lane) GetOffsetsAcrossRoad(Vector2 position,
+        int nearestTrackPieceIndex)
     {
-        var ahead = Vector2.Dot(position - RoadMiddle[nearestTrackPieceIndex], Forward[nearestTrackPieceIndex]) / Spacing;
+        var ahead = Vector2.Dot(position - RoadMiddle[nearestTrackPieceIndex], Forward[nearestTrackPieceIndex])
+            / Spacing;
         var next = Wrap(nearestTrackPieceIndex + MathF.Sign(ahead));
         var share = Math.Min(1, MathF.Abs(ahead));
         var right = Vector2.Normalize(Vector2.Lerp(Right[nearestTrackPieceIndex], Right[next], share));
-        var racingLineOffset = float.Lerp(_smoothedRacingLineOffsets[nearestTrackPieceIndex], _smoothedRacingLineOffsets[next], share);
-        var shareOfFullPitLaneOffset = float.Lerp(GetPitLaneLateralOffset(nearestTrackPieceIndex) ?? 0, GetPitLaneLateralOffset(next) ?? 0, share) / PitLane.RoadMiddleToLaneMetres;
-        return (right, Vector2.Dot(position - Vector2.Lerp(RoadMiddle[nearestTrackPieceIndex], RoadMiddle[next], share), right),
-            racingLineOffset, float.Lerp(racingLineOffset, PitLane.RoadMiddleToLaneMetres * Venue.Pits.Sign, shareOfFullPitLaneOffset));
+        var racingLineOffset = float.Lerp(_smoothedRacingLineOffsets[nearestTrackPieceIndex],
+            _smoothedRacingLineOffsets[next], share);
+        var shareOfFullPitLaneOffset =
+            float.Lerp(GetPitLaneLateralOffset(nearestTrackPieceIndex) ?? 0, GetPitLaneLateralOffset(next) ?? 0, share)
+            / PitLane.RoadMiddleToLaneMetres;
+        return (right,
+            Vector2.Dot(position - Vector2.Lerp(RoadMiddle[nearestTrackPieceIndex], RoadMiddle[next], share), right),
+            racingLineOffset,
+            float.Lerp(racingLineOffset, PitLane.RoadMiddleToLaneMetres * Venue.Pits.Sign, shareOfFullPitLaneOffset));
     }
 
     /// <summary>
@@ -293,7 +329,8 @@ public sealed class TrackGeometry
         var maxDistanceSquared = (min + areaDiameter) * (min + areaDiameter);
         var nearbyPieceIndexes = new List<int>();
         for (var i = 0; i < Count; i++)
-            if (Vector2.DistanceSquared(areaCentre, RoadMiddle[i]) <= maxDistanceSquared) nearbyPieceIndexes.Add(i);
+            if (Vector2.DistanceSquared(areaCentre, RoadMiddle[i]) <= maxDistanceSquared)
+                nearbyPieceIndexes.Add(i);
         return [.. nearbyPieceIndexes];
     }
 
@@ -326,7 +363,8 @@ public sealed class TrackGeometry
         return MathF.Sqrt(best);
     }
 
-    private static (int, int) GetCell(Vector2 position) => ((int)MathF.Floor(position.X / SearchCellSize), (int)MathF.Floor(position.Y / SearchCellSize));
+    private static (int, int) GetCell(Vector2 position) => ((int)MathF.Floor(position.X / SearchCellSize),
+        (int)MathF.Floor(position.Y / SearchCellSize));
 
     /// <summary>
     /// Extends each value some metres back and forward along the
@@ -338,7 +376,8 @@ public sealed class TrackGeometry
         var on = (int)(metresAfter / Spacing);
         var valuesWithWiderPeaks = new float[Count];
         for (var i = 0; i < Count; i++)
-            for (var k = -on; k <= back; k++) valuesWithWiderPeaks[i] = Math.Max(valuesWithWiderPeaks[i], values[Wrap(i + k)]);
+        for (var k = -on; k <= back; k++)
+            valuesWithWiderPeaks[i] = Math.Max(valuesWithWiderPeaks[i], values[Wrap(i + k)]);
         return valuesWithWiderPeaks;
     }
 

@@ -14,7 +14,11 @@ public sealed class EnvironmentAsset
             SceneSetting.Forest => (1.2f, .8f, .97f),
             _ => (1f, 1f, 1f),
         };
-        return new() { cloudAmount = EnvironmentManager.DefaultCloudAmount * cloudAmountFactor, cloudSpeed = cloudSpeedFactor, SunIntensity = sunIntensityFactor };
+        return new()
+        {
+            cloudAmount = EnvironmentManager.DefaultCloudAmount * cloudAmountFactor, cloudSpeed = cloudSpeedFactor,
+            SunIntensity = sunIntensityFactor
+        };
     }
 
     public void SetEnvironmentManager(EnvironmentManager manager)

@@ -14,7 +14,10 @@ public sealed class EnvironmentManager : Component
     public Node? overcastCloud, cloudyCloud, stormCloud;
     public Vector4 rainTint = Vector4.One, rainFogColor = new(0.4f, 0.46f, 0.52f, 1);
 
-    private readonly AnimatedFloat mOvercastFade = new(), mCloudyFade = new(), mStormFade = new(), mCloudToggleFade = new();
+    private readonly AnimatedFloat mOvercastFade = new(),
+        mCloudyFade = new(),
+        mStormFade = new(),
+        mCloudToggleFade = new();
     private readonly AnimatedFloat[] mFades;
     private float mWeatherValue, mLastWeatherValue = -1, mShownWeatherSeverity;
     private CloudType mCurrentCloudType;
@@ -27,7 +30,8 @@ public sealed class EnvironmentManager : Component
 
     public bool isNight => Venue.Light.Time == LightingConditions.TimeOfDay.Night;
 
-    private static SessionWeatherDetails? Weather => Game.IsActive() ? Game.instance.sessionManager.mEventDetails?.weather : null;
+    private static SessionWeatherDetails? Weather =>
+        Game.IsActive() ? Game.instance.sessionManager.mEventDetails?.weather : null;
 
     protected override void OnActivate()
     {
@@ -47,7 +51,8 @@ public sealed class EnvironmentManager : Component
     /// <summary>Immediately shows the weather with which the race starts, without a visible transition.</summary>
     public void SetWeatherAtSessionStart()
     {
-        mCloudToggleFade.SetValue(mCloudToggleFade.value, 1, AnimatedFloat.Animation.Animate, 0, cloudFadeSeconds, EasingUtility.Easing.Linear);
+        mCloudToggleFade.SetValue(mCloudToggleFade.value, 1, AnimatedFloat.Animation.Animate, 0, cloudFadeSeconds,
+            EasingUtility.Easing.Linear);
         mForecast = Weather;
         mWeatherValue = mLastWeatherValue = mShownWeatherSeverity = mForecast?.GetNormalizedWeather() ?? 0;
         SetCloudType(SimSessionWeatherDetails.GetCloudType(mWeatherValue), true);
@@ -73,8 +78,10 @@ public sealed class EnvironmentManager : Component
         ToggleObjectOnFade(overcastCloud, mOvercastFade);
         ToggleObjectOnFade(cloudyCloud, mCloudyFade);
         ToggleObjectOnFade(stormCloud, mStormFade);
-        if (mCloudedForcedOff) ToggleClouds(false);
-        else if (App.IsActive() && App.instance.sessionCameraManager.cameraController.type is var behaviour && behaviour != mCurrentBehaviour)
+        if (mCloudedForcedOff)
+            ToggleClouds(false);
+        else if (App.IsActive() && App.instance.sessionCameraManager.cameraController.type is var behaviour
+            && behaviour != mCurrentBehaviour)
         {
             mCurrentBehaviour = behaviour;
             ToggleClouds(behaviour != SessionCameraController.Behaviour.Static);
@@ -96,13 +103,16 @@ public sealed class EnvironmentManager : Component
         Material.GlobalValues.Set("_WindStrength", MathF.Round(mWeatherValue * MAX_WIND_STRENGTH, 1));
     }
 
-    private void UpdateRainFog() => Material.GlobalValues.Set("_RainFogChannels", new Vector4(mOvercastFade.value, mCloudyFade.value, mStormFade.value, 0));
+    private void UpdateRainFog() => Material.GlobalValues.Set("_RainFogChannels",
+        new Vector4(mOvercastFade.value, mCloudyFade.value, mStormFade.value, 0));
 
     public void ResetWeatherMask() => Material.GlobalValues.Set("_RainFogChannels", Vector4.Zero);
 
-    public static void ToggleObjectOnFade(Node? inObject, AnimatedFloat inFade) => GameUtility.SetActive(inObject, inFade.value > 0);
+    public static void ToggleObjectOnFade(Node? inObject, AnimatedFloat inFade) =>
+        GameUtility.SetActive(inObject, inFade.value > 0);
 
-    public void SetRainFade(Material? inMaterial, AnimatedFloat inFade) => inMaterial?.Set("_Color", rainTint with { W = inFade.value });
+    public void SetRainFade(Material? inMaterial, AnimatedFloat inFade) =>
+        inMaterial?.Set("_Color", rainTint with { W = inFade.value });
 
     public void SetRainType(RainType inType, bool isForced)
     {
@@ -113,7 +123,8 @@ public sealed class EnvironmentManager : Component
     {
         if (inEnable == mCloudsEnabled) return;
         mCloudsEnabled = inEnable;
-        mCloudToggleFade.SetValue(mCloudToggleFade.value, inEnable ? 1 : 0, AnimatedFloat.Animation.Animate, 0, cloudFadeSeconds, EasingUtility.Easing.Linear);
+        mCloudToggleFade.SetValue(mCloudToggleFade.value, inEnable ? 1 : 0, AnimatedFloat.Animation.Animate, 0,
+            cloudFadeSeconds, EasingUtility.Easing.Linear);
     }
 
     public void ForceCloudsOff(bool inShouldForceOff) => mCloudedForcedOff = inShouldForceOff;
@@ -127,7 +138,8 @@ public sealed class EnvironmentManager : Component
         Fade(mStormFade, CloudType.Stormy);
 
         void Fade(AnimatedFloat fade, CloudType type) =>
-            fade.SetValue(fade.value, type == inType ? 1 : 0, AnimatedFloat.Animation.Animate, 0, cloudTransitionTime, EasingUtility.Easing.Linear);
+            fade.SetValue(fade.value, type == inType ? 1 : 0, AnimatedFloat.Animation.Animate, 0, cloudTransitionTime,
+                EasingUtility.Easing.Linear);
     }
 
     /// <summary>
@@ -138,7 +150,8 @@ public sealed class EnvironmentManager : Component
         if (SceneLoader.Active != Node.Scene) return;
         var water = Weather?.mTrackWater ?? 0;
         var atmosphere = CircuitModel.GetAtmosphere(Venue, mShownWeatherSeverity, water);
-        var cloudCoverFactor = 1 + mCloudToggleFade.value * (0.5f * mOvercastFade.value + 0.9f * mCloudyFade.value + 1.3f * mStormFade.value);
+        var cloudCoverFactor = 1 + mCloudToggleFade.value
+            * (0.5f * mOvercastFade.value + 0.9f * mCloudyFade.value + 1.3f * mStormFade.value);
         // The higher the camera, the thinner the haze, which would otherwise hide the track.
         var cameraManager = App.IsActive() ? App.instance.sessionCameraManager : null;
         var height = cameraManager?.cameraController is { } controller ? controller.Node.Transform.Position.Y : 0;

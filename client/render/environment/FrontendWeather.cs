@@ -42,7 +42,8 @@ public sealed class FrontendWeather : Component
     public Atmosphere ApplyWeatherTo(Atmosphere clear)
     {
         if (mWeatherValue <= 0) return clear;
-        if (mCachedAtmospheres is { } cachedAtmospheres && ReferenceEquals(cachedAtmospheres.Clear, clear)) return cachedAtmospheres.Rainy;
+        if (mCachedAtmospheres is { } cachedAtmospheres && ReferenceEquals(cachedAtmospheres.Clear, clear))
+            return cachedAtmospheres.Rainy;
         var w = mWeatherValue;
         var skyColour = Vector3.Lerp(Linear(clearSkyColor), Linear(rainSkyColor), w);
         var fogColour = Linear(rainFogColor);

@@ -71,7 +71,8 @@ public sealed class CVNLightmanager : Component
         lightCullTimer = Clock.Time + lightCullInterval;
         mLights.Clear();
         foreach (var light in CVNLight.allActiveLights)
-            if ((light.Mask >> Node.Layer & 1) != 0) mLights.Add(light);
+            if ((light.Mask >> Node.Layer & 1) != 0)
+                mLights.Add(light);
     }
 
     internal static void Apply(ShaderParameters values, IReadOnlyList<Light?> lights, string valueNamePrefix)
@@ -93,7 +94,9 @@ public sealed class CVNLightmanager : Component
     /// The position of a lamp, followed by 1. For a directional one, the direction towards it, followed by 0.
     /// </summary>
     private static Vector4 GetPositionOrDirection(Light light) =>
-        light.Kind == LightKind.Directional ? new(-light.Node.Transform.Forward, 0) : new(light.Node.Transform.Position, 1);
+        light.Kind == LightKind.Directional
+            ? new(-light.Node.Transform.Forward, 0)
+            : new(light.Node.Transform.Position, 1);
 
     /// <summary>
     /// Packs a colour into one number, so that a single vector holds the colours of
@@ -104,12 +107,14 @@ public sealed class CVNLightmanager : Component
 
     private static float Step(float channel) => MathF.Floor(Math.Clamp(channel, 0, 1) * steps + 0.5f);
 
-    public static float EncodeVector(float x, float y, float z) => x + y * valuesPerColourChannel + z * valuesPerColourChannel * valuesPerColourChannel;
+    public static float EncodeVector(float x, float y, float z) =>
+        x + y * valuesPerColourChannel + z * valuesPerColourChannel * valuesPerColourChannel;
 
     public static Vector2 CalculateAttenuation(Light light) =>
         light.Kind == LightKind.Directional ? default : new(1 / Math.Max(light.Range * light.Range, 1e-5f), 0);
 
-    public static void BuildLightData(int lightIndex, Light light, Vector4[] lightPositions, Vector4[] lightColours, Vector4[] lightAttenuations, Vector4[] lightSpotDirections)
+    public static void BuildLightData(int lightIndex, Light light, Vector4[] lightPositions, Vector4[] lightColours,
+        Vector4[] lightAttenuations, Vector4[] lightSpotDirections)
     {
         lightColours[lightIndex] = new(light.Color * light.Intensity, light.Intensity);
         lightPositions[lightIndex] = GetPositionOrDirection(light);
@@ -137,10 +142,15 @@ public sealed class CVNLocallyLitObject : Component
 
     public void Setup()
     {
-        renderers = [.. Node.GetAllBelow<MeshRenderer>().Where(static renderer => (renderer.Material ?? renderer.DetailLevels?[0].Material)?.Shader.Name == "CarPaint")];
+        renderers =
+        [
+            .. Node.GetAllBelow<MeshRenderer>().Where(static renderer =>
+                (renderer.Material ?? renderer.DetailLevels?[0].Material)?.Shader.Name == "CarPaint")
+        ];
         lights = [.. Node.GetAllBelow<CVNLight>()];
         mMaterials.Clear();
-        mMaterials.AddRange(renderers.Select(renderer => renderer.Material ?? renderer.DetailLevels?[0].Material).OfType<Material>().Distinct());
+        mMaterials.AddRange(renderers.Select(renderer => renderer.Material ?? renderer.DetailLevels?[0].Material)
+            .OfType<Material>().Distinct());
         Switch(true);
         environmentLighting?.ApplyGlobaly();
         BuildAllLightData();
@@ -150,7 +160,8 @@ public sealed class CVNLocallyLitObject : Component
     public void BuildAllLightData()
     {
         var own = Array.ConvertAll(lights, light => light.light);
-        foreach (var renderer in renderers) CVNLightmanager.Apply(renderer.MaterialOverrides ??= new(), own, "_Override");
+        foreach (var renderer in renderers)
+            CVNLightmanager.Apply(renderer.MaterialOverrides ??= new(), own, "_Override");
     }
 
     private void Switch(bool on)
@@ -229,12 +240,17 @@ public sealed class CVN_Fog : Component
         if (camera.Atmosphere != mFogAtmosphere || mFogAtmosphere == null) mOriginalAtmosphere = camera.Atmosphere;
         var atmosphere = mOriginalAtmosphere ?? scene.Atmosphere;
         camera.Atmosphere = mFogAtmosphere =
-            atmosphere with { HazeColor = _FogColor * _GlobalFogBrightness, HazeColorNearSun = _FogSunColor * _GlobalFogBrightness, HazeDensity = _Density };
+            atmosphere with
+            {
+                HazeColor = _FogColor * _GlobalFogBrightness,
+                HazeColorNearSun = _FogSunColor * _GlobalFogBrightness, HazeDensity = _Density
+            };
     }
 
     protected override void OnDeactivate()
     {
-        if (Node.Get<Camera>() is { } camera && camera.Atmosphere == mFogAtmosphere) camera.Atmosphere = mOriginalAtmosphere;
+        if (Node.Get<Camera>() is { } camera && camera.Atmosphere == mFogAtmosphere)
+            camera.Atmosphere = mOriginalAtmosphere;
         mFogAtmosphere = null;
     }
 
@@ -290,18 +306,23 @@ public static class BillboardLighting
     /// Returns the brightness of an object, from 0 to 1. Its argument is the object's distance
     /// from the middle of the group: 0 in the middle, 1 for the outermost object.
     /// </param>
-    public static void ColourVerts(IReadOnlyList<MeshRenderer> objects, SKColor aoDark, SKColor aoBright, Func<float, float> aoFalloff)
+    public static void ColourVerts(IReadOnlyList<MeshRenderer> objects, SKColor aoDark, SKColor aoBright,
+        Func<float, float> aoFalloff)
     {
         if (objects.Count == 0) return;
-        var middle = objects.Aggregate(Vector3.Zero, (sum, renderer) => sum + renderer.Node.Transform.Position) / objects.Count;
+        var middle = objects.Aggregate(Vector3.Zero, (sum, renderer) => sum + renderer.Node.Transform.Position)
+            / objects.Count;
         var maxDistance = objects.Max(renderer => Vector3.Distance(renderer.Node.Transform.Position, middle));
         foreach (var renderer in objects)
         {
             if (renderer.Mesh is not { } mesh) continue;
-            var distanceShare = maxDistance > 0 ? Vector3.Distance(renderer.Node.Transform.Position, middle) / maxDistance : 1;
+            var distanceShare = maxDistance > 0
+                ? Vector3.Distance(renderer.Node.Transform.Position, middle) / maxDistance
+                : 1;
             var colour = Theme.Mix(aoDark, aoBright, Math.Clamp(aoFalloff(distanceShare), 0, 1));
             var vertices = mesh.Vertices.ToArray();
-            foreach (ref var vertex in vertices.AsSpan()) vertex.Color = (uint)(colour.Red | colour.Green << 8 | colour.Blue << 16 | colour.Alpha << 24);
+            foreach (ref var vertex in vertices.AsSpan())
+                vertex.Color = (uint)(colour.Red | colour.Green << 8 | colour.Blue << 16 | colour.Alpha << 24);
             mesh.Update(vertices);
         }
     }

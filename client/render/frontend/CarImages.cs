@@ -15,7 +15,8 @@ public class FrontendCarImage : UIElement
     public int targetWidth = 1024, targetHeight = 512;
     private RenderTexture? mRenderTarget;
 
-    private static FrontendCarDisplay? CarDisplay => World.Current.HasWindow ? CarRenderManager.instance.carDisplay : null;
+    private static FrontendCarDisplay? CarDisplay =>
+        World.Current.HasWindow ? CarRenderManager.instance.carDisplay : null;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -86,7 +87,8 @@ public class PitCarImage : CarViewImage
     {
         const float size = 20;
         var wheelPosition = wheelPositions.MinBy(static wheelPosition => wheelPosition.Z);
-        new PlacedElement(place).Anchor(wheelPosition.X, wheelPosition.Y, wheelPosition.X, wheelPosition.Y, paddingLeft: -size / 2, paddingRight: -size / 2, height: size);
+        new PlacedElement(place).Anchor(wheelPosition.X, wheelPosition.Y, wheelPosition.X, wheelPosition.Y,
+            paddingLeft: -size / 2, paddingRight: -size / 2, height: size);
     }
 }
 
@@ -128,7 +130,10 @@ public class LoadingScreenCarImage : UIElement
 
     protected override void OnActivate()
     {
-        image.Sprite = CarRenderManager.instance is { isLoaded: true, carDisplay: { isLoadingScreenRendered: true } display } ? display.GetLoadingScreenTexture() : null;
+        image.Sprite = CarRenderManager.instance is
+            { isLoaded: true, carDisplay: { isLoadingScreenRendered: true } display }
+            ? display.GetLoadingScreenTexture()
+            : null;
         image.Color = image.Sprite == null ? SKColors.Transparent : SKColors.White;
     }
 }
@@ -147,13 +152,16 @@ public sealed class RenderTexturePool(int capacity)
     private readonly List<RenderTexturePoolEntry> mPooledTextures = [];
 
     /// <summary>Whether the pool has a free texture, or room for a new one.</summary>
-    public bool HasFreeTexture => mPooledTextures.Count < mCapacity - 1 || mPooledTextures.Exists(static pooledTexture => !pooledTexture.inUse);
+    public bool HasFreeTexture => mPooledTextures.Count < mCapacity - 1
+        || mPooledTextures.Exists(static pooledTexture => !pooledTexture.inUse);
 
     /// <exception cref="InvalidOperationException">All textures of the pool are in use.</exception>
     public RenderTexture BindTarget(int width, int height, int supersamplingPerAxis = 1)
     {
-        var entry = mPooledTextures.Find(pooledTexture => !pooledTexture.inUse && pooledTexture.renderTexture.PixelWidth == width * supersamplingPerAxis
-            && pooledTexture.renderTexture.PixelHeight == height * supersamplingPerAxis && pooledTexture.renderTexture.SupersamplingFactor == supersamplingPerAxis);
+        var entry = mPooledTextures.Find(pooledTexture => !pooledTexture.inUse
+            && pooledTexture.renderTexture.PixelWidth == width * supersamplingPerAxis
+            && pooledTexture.renderTexture.PixelHeight == height * supersamplingPerAxis
+            && pooledTexture.renderTexture.SupersamplingFactor == supersamplingPerAxis);
         if (entry == null)
         {
             if (mPooledTextures.Count >= mCapacity - 1) DestroyOldestTexture();
@@ -166,7 +174,8 @@ public sealed class RenderTexturePool(int capacity)
 
     private void DestroyOldestTexture()
     {
-        var oldestEntry = mPooledTextures.Where(pooledTexture => !pooledTexture.inUse).MinBy(pooledTexture => pooledTexture.lastAccess)
+        var oldestEntry = mPooledTextures.Where(pooledTexture => !pooledTexture.inUse)
+                .MinBy(pooledTexture => pooledTexture.lastAccess)
             ?? throw new InvalidOperationException("Trying to destroy a render target in use.");
         mPooledTextures.Remove(oldestEntry);
         oldestEntry.renderTexture.Dispose();
@@ -175,7 +184,8 @@ public sealed class RenderTexturePool(int capacity)
     /// <returns>False if the texture doesn't belong to this pool. The caller then has to dispose of it.</returns>
     public bool ReleaseTarget(RenderTexture texture)
     {
-        if (mPooledTextures.Find(pooledTexture => pooledTexture.renderTexture == texture) is not { } entry) return false;
+        if (mPooledTextures.Find(pooledTexture => pooledTexture.renderTexture == texture) is not { } entry)
+            return false;
         entry.inUse = false;
         entry.lastAccess = Clock.RealTime;
         return true;

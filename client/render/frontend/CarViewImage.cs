@@ -57,8 +57,10 @@ public class CarViewImage : UIElement
     /// <summary>Shows a car in this livery; null hides the image.</summary>
     public void Setup(LiveryPropertiesEntry? inLivery)
     {
-        if (inLivery != null) Setup(inLivery, presetAngle);
-        else Release();
+        if (inLivery != null)
+            Setup(inLivery, presetAngle);
+        else
+            Release();
     }
 
     public void Setup(LiveryPropertiesEntry inLivery, SideCamera.Angles inAngle)
@@ -81,7 +83,8 @@ public class CarViewImage : UIElement
         flatDrawing.SetActive(on);
         if (on && mLiveryData is { } livery)
             (flatDrawing.Livery, flatDrawing.Series, flatDrawing.Sponsor, flatDrawing.Number) =
-                (CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShapeIndex(livery), CarAppearanceLookup.Sponsor(livery), number);
+                (CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShapeIndex(livery),
+                    CarAppearanceLookup.Sponsor(livery), number);
     }
 
     /// <summary>Shows the player's own car, if <see cref="setupWithPlayerData"/> is set.</summary>
@@ -101,12 +104,15 @@ public class CarViewImage : UIElement
         if (mLiveryData is not { } livery || CarDisplay is not { } carDisplay) return;
         var isInOrNearWindow = IsInOrNearWindow;
         var shared = cache?.FetchRenderTextures(livery);
-        if (shared is null or { MayHaveLostContent: true } && !(isInOrNearWindow && Cars.IsReady(livery, SmallTextureSize, number) && carDisplay.TryStartDrawingCarPicture()))
+        if (shared is null or { MayHaveLostContent: true } && !(isInOrNearWindow
+            && Cars.IsReady(livery, SmallTextureSize, number) && carDisplay.TryStartDrawingCarPicture()))
         {
             mIsWaitingForPicture = true;
             if (isInOrNearWindow) mSecondsWaitedForPicture += Clock.CappedDelta;
-            if (mSecondsWaitedForPicture > Timeout) ShowDrawingInsteadOf3D(true);
-            else picture.SetActive(false);
+            if (mSecondsWaitedForPicture > Timeout)
+                ShowDrawingInsteadOf3D(true);
+            else
+                picture.SetActive(false);
             return;
         }
         if (mIsLoadedFromCache)
@@ -150,7 +156,8 @@ public class CarViewImage : UIElement
             Span<Vector2> corners = stackalloc Vector2[4];
             Node.Rect.GetCorners(corners);
             var (low, high) = (corners[0], corners[2]);
-            return high.X > -ahead && low.X < World.Current.Width + ahead && high.Y > -ahead && low.Y < World.Current.Height + ahead;
+            return high.X > -ahead && low.X < World.Current.Width + ahead && high.Y > -ahead
+                && low.Y < World.Current.Height + ahead;
         }
     }
 
@@ -192,7 +199,9 @@ public class CarViewImage : UIElement
             mIsWaitingForPicture = true;
         }
         mIsWaitingForPicture |= mRenderTarget is { MayHaveLostContent: true };
-        if (picture.Node.Rect.Opacity < 1) picture.Node.Rect.Opacity = Math.Min(1, picture.Node.Rect.Opacity + Clock.CappedDelta * FadeInOpacityPerSecond);
+        if (picture.Node.Rect.Opacity < 1)
+            picture.Node.Rect.Opacity =
+                Math.Min(1, picture.Node.Rect.Opacity + Clock.CappedDelta * FadeInOpacityPerSecond);
         if (mIsWaitingForPicture) Render();
     }
 
@@ -212,7 +221,9 @@ public sealed class CarViewTextureCache
 {
     private readonly Dictionary<int, RenderTexture> _texturesByLivery = [];
 
-    public RenderTexture? FetchRenderTextures(LiveryPropertiesEntry livery) => _texturesByLivery.GetValueOrDefault(livery.ID);
+    public RenderTexture? FetchRenderTextures(LiveryPropertiesEntry livery) =>
+        _texturesByLivery.GetValueOrDefault(livery.ID);
+
     public void Add(LiveryPropertiesEntry livery, RenderTexture diffuse) => _texturesByLivery[livery.ID] = diffuse;
 
     public void Clear()
@@ -236,7 +247,8 @@ public static class CarAppearanceLookup
     /// sponsor, if he has one. All other cars show an invented name.
     /// </summary>
     public static string Sponsor(LiveryPropertiesEntry livery) =>
-        (Game.IsActive() && (livery.ID == GarageScreen.PlayerLiveryId || livery.ID == Game.instance.player.team.GetLiveryData()?.ID)
+        (Game.IsActive() && (livery.ID == GarageScreen.PlayerLiveryId
+            || livery.ID == Game.instance.player.team.GetLiveryData()?.ID)
             ? CarRenderManager.SignedSponsorName
             : null) ?? CircuitTexturePainter.Sponsor(livery.ID);
 
@@ -244,14 +256,15 @@ public static class CarAppearanceLookup
     public static int GetBodyShapeIndex(LiveryPropertiesEntry? livery) =>
         CarRenderManager.instance.GetCarBodyType(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };
 
-    public static string GetCarKindText(VehicleData vehicle) => vehicle.simTemplate[(vehicle.simTemplate.IndexOf('_') + 1)..] switch
-    {
-        "GT" => Texts.CarKindGT,
-        "Stock" => Texts.CarKindStock,
-        "Endurance" => Texts.CarKindEndurance,
-        "Electric" => Texts.CarKindElectric,
-        "Retro" => Texts.CarKindRetro,
-        "Concept" => Texts.CarKindConcept,
-        _ => Texts.CarKindGrandPrix,
-    };
+    public static string GetCarKindText(VehicleData vehicle) =>
+        vehicle.simTemplate[(vehicle.simTemplate.IndexOf('_') + 1)..] switch
+        {
+            "GT" => Texts.CarKindGT,
+            "Stock" => Texts.CarKindStock,
+            "Endurance" => Texts.CarKindEndurance,
+            "Electric" => Texts.CarKindElectric,
+            "Retro" => Texts.CarKindRetro,
+            "Concept" => Texts.CarKindConcept,
+            _ => Texts.CarKindGrandPrix,
+        };
 }

@@ -12,10 +12,14 @@ public static class EngineAndPartMeshes
     /// </summary>
     public const int ShapesPerCarPartType = 5;
 
-    private static readonly System.Collections.Concurrent.ConcurrentDictionary<string, float[]> ShadingByShapeName = new();
+    private static readonly System.Collections.Concurrent.ConcurrentDictionary<string, float[]> ShadingByShapeName =
+        new();
 
-    private static readonly SKColor Steel = new(190, 194, 206, 0), Iron = new(96, 100, 114, 0), Black = new(30, 31, 38, 0),
-        Copper = new(206, 140, 92, 0), Gold = new(226, 180, 104, 0);
+    private static readonly SKColor Steel = new(190, 194, 206, 0),
+        Iron = new(96, 100, 114, 0),
+        Black = new(30, 31, 38, 0),
+        Copper = new(206, 140, 92, 0),
+        Gold = new(226, 180, 104, 0);
 
     /// <summary>
     /// A racing V6 with its turbo. The covers and the airbox have the first colour, the small details the second.
@@ -32,9 +36,11 @@ public static class EngineAndPartMeshes
         // Add the intake trumpets between the two banks of cylinders, below the airbox.
         UseMetal(b, Steel, .85f);
         for (var i = 0; i < 3; i++)
-            foreach (var x in (ReadOnlySpan<float>)[-.07f, .07f]) b.AddRoundShape(new(x, .42f, -.22f + i * .22f), [new(.045f, 0), new(.038f, .1f), new(.058f, .17f)], 14);
+            foreach (var x in (ReadOnlySpan<float>)[-.07f, .07f])
+                b.AddRoundShape(new(x, .42f, -.22f + i * .22f), [new(.045f, 0), new(.038f, .1f), new(.058f, .17f)], 14);
         if (variant > 0) AddAirbox(b, coverColour, trimColour, variant);
-        foreach (var x in (ReadOnlySpan<float>)[-.2f, .2f]) AddTube(b, [new(x, .6f, -.32f), new(x, .6f, .3f)], .016f, 8);
+        foreach (var x in (ReadOnlySpan<float>)[-.2f, .2f])
+            AddTube(b, [new(x, .6f, -.32f), new(x, .6f, .3f)], .016f, 8);
 
         // The simplest engine has no turbo.
         if (variant > 0) AddTurbo(b);
@@ -47,13 +53,23 @@ public static class EngineAndPartMeshes
     private static void AddCrankcase(MeshBuilder b)
     {
         UseMetal(b, Iron, .5f);
-        Extrude(b, [new(-.2f, .1f), new(.2f, .1f), new(.27f, .2f), new(.27f, .32f), new(.16f, .42f), new(-.16f, .42f), new(-.27f, .32f), new(-.27f, .2f)], -.36f, .36f);
+        Extrude(b,
+        [
+            new(-.2f, .1f), new(.2f, .1f), new(.27f, .2f), new(.27f, .32f), new(.16f, .42f), new(-.16f, .42f),
+            new(-.27f, .32f), new(-.27f, .2f)
+        ], -.36f, .36f);
         for (var i = 0; i < 7; i++) AddBox(b, Steel, new(0, .25f, -.33f + i * .11f), new(.56f, .1f, .02f));
         UseMetal(b, Black, .6f);
         Extrude(b, [new(-.16f, .02f), new(.16f, .02f), new(.2f, .1f), new(-.2f, .1f)], -.33f, .33f);
         UseMetal(b, Steel, .7f);
-        Extrude(b, [new(-.25f, .08f), new(.25f, .08f), new(.31f, .22f), new(.3f, .4f), new(.12f, .5f), new(-.12f, .5f), new(-.3f, .4f), new(-.31f, .22f)], .36f, .4f);
-        Extrude(b, [new(-.23f, .1f), new(.23f, .1f), new(.29f, .22f), new(.28f, .38f), new(-.28f, .38f), new(-.29f, .22f)], -.4f, -.36f);
+        Extrude(b,
+        [
+            new(-.25f, .08f), new(.25f, .08f), new(.31f, .22f), new(.3f, .4f), new(.12f, .5f), new(-.12f, .5f),
+            new(-.3f, .4f), new(-.31f, .22f)
+        ], .36f, .4f);
+        Extrude(b,
+            [new(-.23f, .1f), new(.23f, .1f), new(.29f, .22f), new(.28f, .38f), new(-.28f, .38f), new(-.29f, .22f)],
+            -.4f, -.36f);
     }
 
     /// <summary>Adds one bank of the V6: three cylinders that lean out by 38 degrees, and their exhaust.</summary>
@@ -64,18 +80,24 @@ public static class EngineAndPartMeshes
         UseMetal(b, Steel, .55f);
         Extrude(b, [At(-.1f, .04f), At(.1f, .04f), At(.1f, .26f), At(-.1f, .26f)], -.33f, .33f);
         for (var fin = 0; fin < 4; fin++)
-            Extrude(b, [At(-.112f, .08f + fin * .045f), At(.112f, .08f + fin * .045f),
-                At(.112f, .095f + fin * .045f), At(-.112f, .095f + fin * .045f)], -.34f, .34f);
+            Extrude(b, [
+                At(-.112f, .08f + fin * .045f), At(.112f, .08f + fin * .045f),
+                At(.112f, .095f + fin * .045f), At(-.112f, .095f + fin * .045f)
+            ], -.34f, .34f);
         UsePaint(b, coverColour, .9f);
-        Extrude(b, [At(-.12f, .26f), At(.12f, .26f), At(.12f, .31f), At(.085f, .35f), At(-.085f, .35f), At(-.12f, .31f)], -.35f, .35f);
+        Extrude(b,
+            [At(-.12f, .26f), At(.12f, .26f), At(.12f, .31f), At(.085f, .35f), At(-.085f, .35f), At(-.12f, .31f)],
+            -.35f, .35f);
         UsePaint(b, trimColour, .8f);
         Extrude(b, [At(-.03f, .35f), At(.03f, .35f), At(.03f, .362f), At(-.03f, .362f)], -.3f, .3f);
         UseMetal(b, Steel, .9f);
         for (var i = 0; i < 4; i++)
             foreach (var x in (ReadOnlySpan<float>)[-.1f, .1f])
                 if (At(x, .32f) is var boltPosition)
-                    AddTube(b, [new(boltPosition.X, boltPosition.Y, -.3f + i * .2f),
-                        new(boltPosition.X + sin * .03f, boltPosition.Y + cos * .03f, -.3f + i * .2f)], .013f, 6);
+                    AddTube(b, [
+                        new(boltPosition.X, boltPosition.Y, -.3f + i * .2f),
+                        new(boltPosition.X + sin * .03f, boltPosition.Y + cos * .03f, -.3f + i * .2f)
+                    ], .013f, 6);
 
         // Add the exhaust: three pipes that join into one.
         UseMetal(b, (variant % 4) switch { 0 => Iron, 1 => Copper, 2 => Steel, _ => Gold }, .75f);
@@ -86,20 +108,31 @@ public static class EngineAndPartMeshes
             AddTube(b, CreateCurvedPath(new(head.X, head.Y, z), new(head.X + .13f * side, head.Y - .02f, z),
                 new(.47f * side, .2f, z + .1f), new(.44f * side, .14f, .36f)), .034f, 12);
         }
-        AddTube(b, CreateCurvedPath(new(.44f * side, .14f, .3f), new(.44f * side, .13f, .44f), new(.36f * side, .2f, .52f), new(.15f * side, .3f, .55f)), .05f, 14);
+        AddTube(b,
+            CreateCurvedPath(new(.44f * side, .14f, .3f), new(.44f * side, .13f, .44f), new(.36f * side, .2f, .52f),
+                new(.15f * side, .3f, .55f)), .05f, 14);
     }
 
     /// <summary>Adds the airbox: long, short or in two halves. On the strongest engines it has a scoop.</summary>
     private static void AddAirbox(MeshBuilder b, SKColor coverColour, SKColor trimColour, int variant)
     {
-        ReadOnlySpan<(float From, float To)> airboxZRanges = (variant % 3) switch { 1 => [(-.34f, .3f)], 2 => [(-.34f, -.06f), (.0f, .3f)], _ => [(-.24f, .3f)] };
+        ReadOnlySpan<(float From, float To)> airboxZRanges = (variant % 3) switch
+        {
+            1 => [(-.34f, .3f)], 2 => [(-.34f, -.06f), (.0f, .3f)], _ => [(-.24f, .3f)]
+        };
         foreach (var (from, to) in airboxZRanges)
         {
             UsePaint(b, variant == 2 ? Black : coverColour, .92f);
-            Extrude(b, [new(-.16f, .6f), new(.16f, .6f), new(.17f, .66f), new(.12f, .74f), new(.05f, .775f), new(-.05f, .775f), new(-.12f, .74f), new(-.17f, .66f)], from, to);
+            Extrude(b,
+            [
+                new(-.16f, .6f), new(.16f, .6f), new(.17f, .66f), new(.12f, .74f), new(.05f, .775f), new(-.05f, .775f),
+                new(-.12f, .74f), new(-.17f, .66f)
+            ], from, to);
             UsePaint(b, trimColour, .85f);
-            Extrude(b, [new(-.125f, .735f), new(-.09f, .757f), new(-.075f, .767f), new(-.11f, .745f)], from - .005f, to + .005f);
-            Extrude(b, [new(.09f, .757f), new(.125f, .735f), new(.11f, .745f), new(.075f, .767f)], from - .005f, to + .005f);
+            Extrude(b, [new(-.125f, .735f), new(-.09f, .757f), new(-.075f, .767f), new(-.11f, .745f)], from - .005f,
+                to + .005f);
+            Extrude(b, [new(.09f, .757f), new(.125f, .735f), new(.11f, .745f), new(.075f, .767f)], from - .005f,
+                to + .005f);
         }
         if (variant >= 5)
         {
@@ -117,13 +150,15 @@ public static class EngineAndPartMeshes
         AddSpiral(b, new(0, .34f, .56f), .13f, .062f);
         UseMetal(b, Black, .7f);
         AddSpiral(b, new(0, .34f, .7f), .11f, .05f);
-        AddTube(b, CreateCurvedPath(new(0, .34f, .74f), new(0, .36f, .9f), new(0, .68f, .78f), new(0, .68f, .3f)), .055f, 14);
+        AddTube(b, CreateCurvedPath(new(0, .34f, .74f), new(0, .36f, .9f), new(0, .68f, .78f), new(0, .68f, .3f)),
+            .055f, 14);
     }
 
     private static void AddBeltDrive(MeshBuilder b, SKColor trimColour)
     {
         UseMetal(b, Black, .5f);
-        foreach (var (x, y, radius) in (ReadOnlySpan<(float, float, float)>)[(0, .2f, .11f), (-.2f, .34f, .07f), (.2f, .34f, .07f), (0, .42f, .055f)])
+        foreach (var (x, y, radius) in (ReadOnlySpan<(float, float, float)>)
+            [(0, .2f, .11f), (-.2f, .34f, .07f), (.2f, .34f, .07f), (0, .42f, .055f)])
         {
             UsePaint(b, Black, .4f);
             AddDisc(b, new(x, y, -.41f), radius, .05f);
@@ -133,15 +168,21 @@ public static class EngineAndPartMeshes
             AddDisc(b, new(x, y, -.44f), radius * .3f, .05f);
         }
         UsePaint(b, Black, .3f);
-        AddTube(b, [new(-.07f, .11f, -.44f), new(-.265f, .32f, -.44f), new(-.22f, .405f, -.44f), new(0, .478f, -.44f),
-            new(.22f, .405f, -.44f), new(.265f, .32f, -.44f), new(.07f, .11f, -.44f)], .012f, 6);
+        AddTube(b, [
+            new(-.07f, .11f, -.44f), new(-.265f, .32f, -.44f), new(-.22f, .405f, -.44f), new(0, .478f, -.44f),
+            new(.22f, .405f, -.44f), new(.265f, .32f, -.44f), new(.07f, .11f, -.44f)
+        ], .012f, 6);
     }
 
     private static void AddHoses(MeshBuilder b, SKColor trimColour)
     {
-        AddTube(b, CreateCurvedPath(new(.1f, .42f, -.37f), new(.3f, .55f, -.46f), new(.36f, .5f, -.2f), new(.33f, .4f, .1f)), .016f, 8);
+        AddTube(b,
+            CreateCurvedPath(new(.1f, .42f, -.37f), new(.3f, .55f, -.46f), new(.36f, .5f, -.2f), new(.33f, .4f, .1f)),
+            .016f, 8);
         UsePaint(b, trimColour, .5f);
-        AddTube(b, CreateCurvedPath(new(-.1f, .42f, -.37f), new(-.3f, .56f, -.44f), new(-.37f, .5f, -.2f), new(-.33f, .42f, .05f)), .012f, 8);
+        AddTube(b,
+            CreateCurvedPath(new(-.1f, .42f, -.37f), new(-.3f, .56f, -.44f), new(-.37f, .5f, -.2f),
+                new(-.33f, .42f, .05f)), .012f, 8);
     }
 
     /// <summary>A gearbox: two shafts with their gears, one pair for each speed.</summary>
@@ -159,13 +200,19 @@ public static class EngineAndPartMeshes
             var width = .42f / gearCount;
             var z = -.36f + .74f * share;
             var largeRadius = .27f - .132f * share;
-            UseMetal(b, i == gearCount / 2 ? accentColour.WithAlpha(0) : variant == 0 ? Iron : Steel, .6f + variant * .08f);
+            UseMetal(b, i == gearCount / 2 ? accentColour.WithAlpha(0) : variant == 0 ? Iron : Steel,
+                .6f + variant * .08f);
             AddGear(b, new(0, .3f, z), largeRadius, 22 - (int)(8 * share), width, 0);
-            UseMetal(b, i % 2 == 0 ? variant >= 3 ? Gold : variant >= 1 ? Copper : Iron : variant == 4 ? Black : Iron, .8f);
+            UseMetal(b, i % 2 == 0 ? variant >= 3 ? Gold : variant >= 1 ? Copper : Iron : variant == 4 ? Black : Iron,
+                .8f);
             AddGear(b, new(.4f, .3f, z), .385f - largeRadius, 12 + (int)(8 * share), width, .5f);
         }
         UseMetal(b, Iron, .6f);
-        Extrude(b, [new(-.2f, .06f), new(.5f, .06f), new(.58f, .16f), new(.54f, .44f), new(.4f, .52f), new(-.06f, .56f), new(-.24f, .48f), new(-.28f, .16f)], .52f, .57f);
+        Extrude(b,
+        [
+            new(-.2f, .06f), new(.5f, .06f), new(.58f, .16f), new(.54f, .44f), new(.4f, .52f), new(-.06f, .56f),
+            new(-.24f, .48f), new(-.28f, .16f)
+        ], .52f, .57f);
         return FinishMesh(b, "gearbox", variant);
     }
 
@@ -174,8 +221,10 @@ public static class EngineAndPartMeshes
     {
         var b = new MeshBuilder();
         // The simplest disc is of iron, the best one of carbon. Better ones have more holes, which take more heat away.
-        if (variant == 4) UsePaint(b, new SKColor(46, 47, 54, 0), .35f);
-        else UseMetal(b, variant == 0 ? Iron : new SKColor(120, 122, 134, 0), .5f + .1f * variant);
+        if (variant == 4)
+            UsePaint(b, new SKColor(46, 47, 54, 0), .35f);
+        else
+            UseMetal(b, variant == 0 ? Iron : new SKColor(120, 122, 134, 0), .5f + .1f * variant);
         AddRing(b, new(0, .46f, 0), .25f, .44f, .05f + .01f * variant);
         UsePaint(b, Black, .2f);
         var holeCount = variant == 0 ? 0 : 10 + 10 * variant;
@@ -209,7 +258,8 @@ public static class EngineAndPartMeshes
             Extrude(b, [At(a, innerRadius), At(a, outerRadius), At(c, outerRadius), At(c, innerRadius)], .05f, .13f);
             Extrude(b, [At(a, .45f), At(a, outerRadius), At(c, outerRadius), At(c, .45f)], -.05f, .05f);
         }
-        ReadOnlySpan<float> pistonAngles = variant switch { 0 => [67], 1 => [53, 81], 2 or 3 => [44, 67, 90], _ => [38, 57, 76, 95] };
+        ReadOnlySpan<float> pistonAngles =
+            variant switch { 0 => [67], 1 => [53, 81], 2 or 3 => [44, 67, 90], _ => [38, 57, 76, 95] };
         foreach (var degrees in pistonAngles)
         {
             var pistonPosition = At(degrees * MathF.PI / 180, .39f);
@@ -220,7 +270,8 @@ public static class EngineAndPartMeshes
         }
         return FinishMesh(b, "brakes", variant);
 
-        static Vector2 At(float angle, float distance) => new(MathF.Sin(angle) * distance, .46f + MathF.Cos(angle) * distance);
+        static Vector2 At(float angle, float distance) =>
+            new(MathF.Sin(angle) * distance, .46f + MathF.Cos(angle) * distance);
     }
 
     /// <summary>A suspension strut: a spring and a damper, with the damper's reservoir beside it.</summary>
@@ -228,10 +279,12 @@ public static class EngineAndPartMeshes
     {
         var b = new MeshBuilder();
         UseMetal(b, Steel, .92f);
-        b.AddRoundShape(new(0, .12f, 0), [new(.085f, 0), new(.085f, .36f), new(.07f, .38f), new(.035f, .385f), new(.035f, .78f)], 24);
+        b.AddRoundShape(new(0, .12f, 0),
+            [new(.085f, 0), new(.085f, .36f), new(.07f, .38f), new(.035f, .385f), new(.035f, .78f)], 24);
         UseMetal(b, Iron, .7f);
         b.AddRoundShape(new(0, .2f, 0), [new(.085f, 0), new(.15f, .005f), new(.15f, .03f), new(.085f, .035f)], 24);
-        b.AddRoundShape(new(0, .84f, 0), [new(.035f, 0), new(.15f, .005f), new(.15f, .035f), new(.05f, .05f), new(.05f, .1f)], 24);
+        b.AddRoundShape(new(0, .84f, 0),
+            [new(.035f, 0), new(.15f, .005f), new(.15f, .035f), new(.05f, .05f), new(.05f, .1f)], 24);
         UsePaint(b, accentColour.WithAlpha(0), .9f);
         var coilPath = new Vector3[190];
         for (var i = 0; i < coilPath.Length; i++)
@@ -252,14 +305,19 @@ public static class EngineAndPartMeshes
         if (variant == 4)
         {
             UseMetal(b, Gold, .9f);
-            b.AddRoundShape(new(-.25f, .3f, 0), [new(0, 0), new(.04f, .01f), new(.046f, .03f), new(.046f, .3f), new(.03f, .32f), new(0, .325f)], 20);
+            b.AddRoundShape(new(-.25f, .3f, 0),
+                [new(0, 0), new(.04f, .01f), new(.046f, .03f), new(.046f, .3f), new(.03f, .32f), new(0, .325f)], 20);
             UsePaint(b, Black, .5f);
-            AddTube(b, CreateCurvedPath(new(-.25f, .62f, 0), new(-.25f, .72f, 0), new(-.1f, .62f, .1f), new(-.06f, .48f, .05f)), .014f, 8);
+            AddTube(b,
+                CreateCurvedPath(new(-.25f, .62f, 0), new(-.25f, .72f, 0), new(-.1f, .62f, .1f),
+                    new(-.06f, .48f, .05f)), .014f, 8);
         }
         UseMetal(b, accentColour.WithAlpha(0), .85f);
-        b.AddRoundShape(new(.26f, .2f, 0), [new(0, 0), new(.05f, .01f), new(.058f, .03f), new(.058f, .36f), new(.04f, .38f), new(0, .385f)], 20);
+        b.AddRoundShape(new(.26f, .2f, 0),
+            [new(0, 0), new(.05f, .01f), new(.058f, .03f), new(.058f, .36f), new(.04f, .38f), new(0, .385f)], 20);
         UsePaint(b, Black, .5f);
-        AddTube(b, CreateCurvedPath(new(.26f, .58f, 0), new(.26f, .7f, 0), new(.1f, .6f, .1f), new(.06f, .46f, .05f)), .016f, 8);
+        AddTube(b, CreateCurvedPath(new(.26f, .58f, 0), new(.26f, .7f, 0), new(.1f, .6f, .1f), new(.06f, .46f, .05f)),
+            .016f, 8);
         return FinishMesh(b, "suspension", variant);
     }
 
@@ -279,6 +337,7 @@ public static class EngineAndPartMeshes
         b.Color = colour;
         b.Gloss = gloss;
     }
+
     private static void UsePaint(MeshBuilder b, SKColor colour, float gloss)
     {
         b.Surface = SurfaceKind.Plain;
@@ -293,8 +352,10 @@ public static class EngineAndPartMeshes
         // The shading takes longest to calculate. It doesn't depend on
         // the colours, so it is only calculated once for each shape.
         var shapeName = $"{name} {variant}";
-        if (ShadingByShapeName.TryGetValue(shapeName, out var shading)) b.Darken(shading);
-        else ShadingByShapeName[shapeName] = b.BakeAmbientOcclusion(.22f, lightBlockedByGround: .3f, rayCount: 20);
+        if (ShadingByShapeName.TryGetValue(shapeName, out var shading))
+            b.Darken(shading);
+        else
+            ShadingByShapeName[shapeName] = b.BakeAmbientOcclusion(.22f, lightBlockedByGround: .3f, rayCount: 20);
         return b.Build(name);
     }
 
@@ -317,7 +378,9 @@ public static class EngineAndPartMeshes
         foreach (var point in shape) shapeCentre += point / shape.Length;
         for (var i = 0; i < shape.Length; i++)
         {
-            var (p, q) = area > 0 ? (shape[i], shape[(i + 1) % shape.Length]) : (shape[(i + 1) % shape.Length], shape[i]);
+            var (p, q) = area > 0
+                ? (shape[i], shape[(i + 1) % shape.Length])
+                : (shape[(i + 1) % shape.Length], shape[i]);
             b.AddQuad(b.Point(new(p, from)), b.Point(new(q, from)), b.Point(new(q, to)), b.Point(new(p, to)));
             b.AddTriangle(b.Point(new(shapeCentre, from)), b.Point(new(q, from)), b.Point(new(p, from)));
             b.AddTriangle(b.Point(new(shapeCentre, to)), b.Point(new(p, to)), b.Point(new(q, to)));
@@ -336,13 +399,18 @@ public static class EngineAndPartMeshes
         Extrude(b, circle, centre.Z - thickness / 2, centre.Z + thickness / 2);
     }
 
-    private static void AddRing(MeshBuilder b, Vector3 centre, float innerRadius, float outerRadius, float thicknessAlongZ)
+    private static void AddRing(MeshBuilder b, Vector3 centre, float innerRadius, float outerRadius,
+        float thicknessAlongZ)
     {
         const int sideCount = 60;
         for (var i = 0; i < sideCount; i++)
         {
-            var ((startSin, startCos), (endSin, endCos)) = (MathF.SinCos(i * MathF.Tau / sideCount), MathF.SinCos((i + 1) * MathF.Tau / sideCount));
-            Vector3 P(float sin, float cos, float distance, float z) => centre + new Vector3(cos * distance, sin * distance, z);
+            var ((startSin, startCos), (endSin, endCos)) = (MathF.SinCos(i * MathF.Tau / sideCount),
+                MathF.SinCos((i + 1) * MathF.Tau / sideCount));
+
+            Vector3 P(float sin, float cos, float distance, float z) =>
+                centre + new Vector3(cos * distance, sin * distance, z);
+
             var halfThickness = thicknessAlongZ / 2;
             AddFace(P(startSin, startCos, outerRadius, -halfThickness), P(endSin, endCos, outerRadius, -halfThickness),
                 P(endSin, endCos, outerRadius, halfThickness), P(startSin, startCos, outerRadius, halfThickness));
@@ -353,10 +421,13 @@ public static class EngineAndPartMeshes
             AddFace(P(endSin, endCos, innerRadius, halfThickness), P(startSin, startCos, innerRadius, halfThickness),
                 P(startSin, startCos, outerRadius, halfThickness), P(endSin, endCos, outerRadius, halfThickness));
         }
-        void AddFace(Vector3 p, Vector3 q, Vector3 r, Vector3 s) => b.AddQuad(b.Point(p), b.Point(q), b.Point(r), b.Point(s));
+
+        void AddFace(Vector3 p, Vector3 q, Vector3 r, Vector3 s) =>
+            b.AddQuad(b.Point(p), b.Point(q), b.Point(r), b.Point(s));
     }
 
-    private static void AddGear(MeshBuilder b, Vector3 centre, float radius, int toothCount, float thickness, float rotationInTeeth)
+    private static void AddGear(MeshBuilder b, Vector3 centre, float radius, int toothCount, float thickness,
+        float rotationInTeeth)
     {
         Span<Vector2> outline = stackalloc Vector2[toothCount * 4];
         for (var i = 0; i < outline.Length; i++)
@@ -385,7 +456,8 @@ public static class EngineAndPartMeshes
             for (var j = 0; j <= pointsPerRing; j++)
             {
                 var (s, c) = MathF.SinCos(j * MathF.Tau / pointsPerRing);
-                b.Point(centre + outwardDirection * (radius - width + pipeRadius) + (outwardDirection * c + Vector3.UnitZ * s) * pipeRadius);
+                b.Point(centre + outwardDirection * (radius - width + pipeRadius)
+                    + (outwardDirection * c + Vector3.UnitZ * s) * pipeRadius);
             }
         }
         ConnectRings(b, first, steps, pointsPerRing);
@@ -396,11 +468,14 @@ public static class EngineAndPartMeshes
         b.Color = colour;
     }
 
-    private static Vector3[] CreateCurvedPath(Vector3 a, Vector3 b, Vector3 c, Vector3 d) => [.. Enumerable.Range(0, 17).Select(i =>
-    {
-        var (t, u) = (i / 16f, 1 - i / 16f);
-        return a * (u * u * u) + b * (3 * u * u * t) + c * (3 * u * t * t) + d * (t * t * t);
-    })];
+    private static Vector3[] CreateCurvedPath(Vector3 a, Vector3 b, Vector3 c, Vector3 d) =>
+    [
+        .. Enumerable.Range(0, 17).Select(i =>
+        {
+            var (t, u) = (i / 16f, 1 - i / 16f);
+            return a * (u * u * u) + b * (3 * u * u * t) + c * (3 * u * t * t) + d * (t * t * t);
+        })
+    ];
 
     private static void AddTube(MeshBuilder b, Vector3[] path, float radius, int pointsPerRing)
     {
@@ -411,7 +486,9 @@ public static class EngineAndPartMeshes
             var direction = Vector3.Normalize(path[Math.Min(i + 1, path.Length - 1)] - path[Math.Max(i - 1, 0)]);
             // Each ring of points starts at the same side as the one
             // before, because otherwise the surface would be twisted.
-            side = side == default ? Vector3.Cross(direction, MathF.Abs(direction.Y) < .9f ? Vector3.UnitY : Vector3.UnitX) : side - direction * Vector3.Dot(side, direction);
+            side = side == default
+                ? Vector3.Cross(direction, MathF.Abs(direction.Y) < .9f ? Vector3.UnitY : Vector3.UnitX)
+                : side - direction * Vector3.Dot(side, direction);
             side = Vector3.Normalize(side);
             var up = Vector3.Cross(direction, side);
             for (var j = 0; j <= pointsPerRing; j++)
@@ -436,10 +513,10 @@ public static class EngineAndPartMeshes
     private static void ConnectRings(MeshBuilder b, int first, int steps, int pointsPerRing)
     {
         for (var i = 0; i < steps; i++)
-            for (var j = 0; j < pointsPerRing; j++)
-            {
-                var a = first + i * (pointsPerRing + 1) + j;
-                b.AddQuad(a, a + 1, a + pointsPerRing + 2, a + pointsPerRing + 1);
-            }
+        for (var j = 0; j < pointsPerRing; j++)
+        {
+            var a = first + i * (pointsPerRing + 1) + j;
+            b.AddQuad(a, a + 1, a + pointsPerRing + 2, a + pointsPerRing + 1);
+        }
     }
 }

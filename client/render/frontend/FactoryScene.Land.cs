@@ -19,10 +19,14 @@ public sealed partial class FactoryScene
         for (var floor = 0; floor < floorCount; floor++)
         {
             var builtShareOfFloor = floor == floorCount - 1 ? .6f : 1;
-            AddBox(b, new SKColor(168, 162, 156), new(-w * (1 - builtShareOfFloor) / 2, floor * 4 + 3.6f, 0), new(w * builtShareOfFloor - 2, .4f, d - 2));
-            for (var x = -w / 2 + 2; x <= w / 2 - 2; x += 5) AddBox(b, new SKColor(150, 146, 142), new(x, floor * 4, -d / 2 + 2), new(.6f, 3.6f, .6f));
-            for (var x = -w / 2 + 2; x <= w / 2 - 2; x += 5) AddBox(b, new SKColor(150, 146, 142), new(x, floor * 4, d / 2 - 2), new(.6f, 3.6f, .6f));
-            foreach (var x in (ReadOnlySpan<float>)[-w / 4, w / 5]) AddPane(b, new(x, floor * 4 + 3, 0), -Vector3.UnitZ, 1.4f, .4f, new(255, 244, 214));
+            AddBox(b, new SKColor(168, 162, 156), new(-w * (1 - builtShareOfFloor) / 2, floor * 4 + 3.6f, 0),
+                new(w * builtShareOfFloor - 2, .4f, d - 2));
+            for (var x = -w / 2 + 2; x <= w / 2 - 2; x += 5)
+                AddBox(b, new SKColor(150, 146, 142), new(x, floor * 4, -d / 2 + 2), new(.6f, 3.6f, .6f));
+            for (var x = -w / 2 + 2; x <= w / 2 - 2; x += 5)
+                AddBox(b, new SKColor(150, 146, 142), new(x, floor * 4, d / 2 - 2), new(.6f, 3.6f, .6f));
+            foreach (var x in (ReadOnlySpan<float>)[-w / 4, w / 5])
+                AddPane(b, new(x, floor * 4 + 3, 0), -Vector3.UnitZ, 1.4f, .4f, new(255, 244, 214));
         }
 
         // Add the scaffolding: poles, boards and rails on the two sides that
@@ -44,7 +48,9 @@ public sealed partial class FactoryScene
             AddBeam(b, Steel, new(-w / 2 - 1, y + 1, -d / 2 - 1), new(w / 2, y + 1, -d / 2 - 1), .1f);
             AddBeam(b, Steel, new(-w / 2 - 1, y + 1, -d / 2 - 1), new(-w / 2 - 1, y + 1, d / 2), .1f);
         }
-        for (var i = 0; i < 4; i++) AddBeam(b, Steel, new((i / 4f - .5f) * w, 0, -d / 2 - 1.1f), new((i / 4f - .25f) * w, high, -d / 2 - 1.1f), .1f);
+        for (var i = 0; i < 4; i++)
+            AddBeam(b, Steel, new((i / 4f - .5f) * w, 0, -d / 2 - 1.1f), new((i / 4f - .25f) * w, high, -d / 2 - 1.1f),
+                .1f);
         b.SmoothShading(30);
         Show(node, "Scaffolding", b, CircuitModel.CreatePlainMaterial(2), false);
         BuildCrane(node, new(w / 2 + 2.5f, 0, d / 4), Math.Max(30, size.Y + 14));
@@ -66,7 +72,8 @@ public sealed partial class FactoryScene
         AddBox(armBuilder, _teamColour, new(0, -1.6f, 1.5f), new(1.8f, 2, 2));
         AddBox(armBuilder, new SKColor(110, 108, 112), new(0, -1.8f, -7.4f), new(2, 2.6f, 2.4f));
         AddBeam(armBuilder, Steel, new(0, 1.4f, 0), new(0, 6.5f, 0), .35f);
-        foreach (var z in (ReadOnlySpan<float>)[-7.5f, 15, 27]) AddBeam(armBuilder, Steel, new(0, 6.5f, 0), new(0, 1.4f, z), .12f);
+        foreach (var z in (ReadOnlySpan<float>)[-7.5f, 15, 27])
+            AddBeam(armBuilder, Steel, new(0, 6.5f, 0), new(0, 1.4f, z), .12f);
         AddBeam(armBuilder, DarkGrey, new(0, .2f, 21), new(0, -11, 21), .12f);
         AddBox(armBuilder, Steel, new(0, -11.6f, 21), new(.5f, .5f, 7));
         AddPane(armBuilder, new(0, 6.4f, -.2f), -Vector3.UnitZ, .6f, .6f, new(255, 70, 60));
@@ -80,7 +87,8 @@ public sealed partial class FactoryScene
     /// <summary>Swings a crane's arm slowly to and fro.</summary>
     private sealed class CraneSwing : Component
     {
-        protected override void OnFrame() => Node.Transform.LocalEulerAngles = new(0, 238 + 24 * (float)Math.Sin(Clock.Time * .12), 0);
+        protected override void OnFrame() =>
+            Node.Transform.LocalEulerAngles = new(0, 238 + 24 * (float)Math.Sin(Clock.Time * .12), 0);
     }
 
     // ---- Land ----
@@ -92,16 +100,21 @@ public sealed partial class FactoryScene
         BuildYard();
         BuildKerbsAndParkedCars();
         BuildLampPosts();
-        Vector3[] peoplePositions = [new(-9, 0, -15), new(-8, 0, -15.6f), new(1, 0, -16), new(14, 0, -14.5f), new(22, 0, -15), new(23, 0, -14),
-            new(29, 0, -17), new(-26, 0, -12), new(-24.6f, 0, -12.4f), new(-48, 0, -16), new(-50, 0, -15)];
+        Vector3[] peoplePositions =
+        [
+            new(-9, 0, -15), new(-8, 0, -15.6f), new(1, 0, -16), new(14, 0, -14.5f), new(22, 0, -15), new(23, 0, -14),
+            new(29, 0, -17), new(-26, 0, -12), new(-24.6f, 0, -12.4f), new(-48, 0, -16), new(-50, 0, -15)
+        ];
         CircuitModel.BuildCrew(Node, [.. peoplePositions.Select(position => (position, _teamColour))]);
         BuildTraffic();
         BuildWoods(random);
         for (var hillRow = 0; hillRow < 3; hillRow++)
         {
             var height = 15 + hillRow * 27f;
-            AddHills(Node, hillRow switch { 0 => new(54, 58, 66), 1 => new(62, 56, 82), _ => new(74, 62, 98) }, 90, 430 + hillRow * 330, -12,
-                angle => height * (.5f + .28f * MathF.Sin(angle * 4 + hillRow * 1.3f) + .16f * MathF.Sin(angle * 11 + hillRow * 2) + .06f * MathF.Sin(angle * 27 + hillRow)));
+            AddHills(Node, hillRow switch { 0 => new(54, 58, 66), 1 => new(62, 56, 82), _ => new(74, 62, 98) }, 90,
+                430 + hillRow * 330, -12,
+                angle => height * (.5f + .28f * MathF.Sin(angle * 4 + hillRow * 1.3f)
+                    + .16f * MathF.Sin(angle * 11 + hillRow * 2) + .06f * MathF.Sin(angle * 27 + hillRow)));
         }
     }
 
@@ -110,23 +123,24 @@ public sealed partial class FactoryScene
         var grassBuilder = new MeshBuilder();
         const int cellCount = 40;
         for (var z = 0; z <= cellCount; z++)
-            for (var x = 0; x <= cellCount; x++)
-            {
-                // Put the points of the grass mesh close together near
-                // the factory, and further apart towards the hills.
-                var u = x * 2f / cellCount - 1;
-                var v = z * 2f / cellCount - 1;
-                var position = new Vector2(u * (.25f + .75f * u * u), v * (.25f + .75f * v * v)) * 620;
-                var shade = .82f + random.NextSingle() * .18f;
-                grassBuilder.Color = new SKColor((byte)(96 * shade), (byte)(144 * shade), (byte)(112 * shade));
-                grassBuilder.Point(new(position.X, -.06f - Math.Max(0, position.Length() - 120) * .01f, position.Y), default, Vector3.UnitY);
-            }
+        for (var x = 0; x <= cellCount; x++)
+        {
+            // Put the points of the grass mesh close together near
+            // the factory, and further apart towards the hills.
+            var u = x * 2f / cellCount - 1;
+            var v = z * 2f / cellCount - 1;
+            var position = new Vector2(u * (.25f + .75f * u * u), v * (.25f + .75f * v * v)) * 620;
+            var shade = .82f + random.NextSingle() * .18f;
+            grassBuilder.Color = new SKColor((byte)(96 * shade), (byte)(144 * shade), (byte)(112 * shade));
+            grassBuilder.Point(new(position.X, -.06f - Math.Max(0, position.Length() - 120) * .01f, position.Y),
+                default, Vector3.UnitY);
+        }
         for (var z = 0; z < cellCount; z++)
-            for (var x = 0; x < cellCount; x++)
-            {
-                var a = z * (cellCount + 1) + x;
-                grassBuilder.AddQuad(a, a + cellCount + 1, a + cellCount + 2, a + 1);
-            }
+        for (var x = 0; x < cellCount; x++)
+        {
+            var a = z * (cellCount + 1) + x;
+            grassBuilder.AddQuad(a, a + cellCount + 1, a + cellCount + 2, a + 1);
+        }
         Show(Node, "Grass", grassBuilder, CircuitModel.CreatePlainMaterial(21), false).IsVisibleInReflections = false;
     }
 
@@ -139,7 +153,8 @@ public sealed partial class FactoryScene
         AddSlab(-20, -130, -11, -26);
         Show(Node, "Yard", yardBuilder, CreateConcreteSlabMaterial(), false).IsVisibleInReflections = false;
 
-        void AddSlab(float left, float front, float right, float back) => yardBuilder.AddFace(new(left, 0, back), new(right, 0, back), new(right, 0, front), new(left, 0, front));
+        void AddSlab(float left, float front, float right, float back) => yardBuilder.AddFace(new(left, 0, back),
+            new(right, 0, back), new(right, 0, front), new(left, 0, front));
     }
 
     /// <summary>Adds kerbs round the yard and along the road, and parked cars.</summary>
@@ -148,17 +163,26 @@ public sealed partial class FactoryScene
         var kerbAndCarBuilder = new MeshBuilder();
         AddBox(kerbAndCarBuilder, White, new(19.5f, 0, -26), new(61, .25f, .4f));
         AddBox(kerbAndCarBuilder, White, new(-33, 0, -26), new(26, .25f, .4f));
-        foreach (var x in (ReadOnlySpan<float>)[-20f, -11]) AddBox(kerbAndCarBuilder, White, new(x, 0, -78), new(.35f, .2f, 104));
-        for (var i = 0; i < 9; i++) AddBox(kerbAndCarBuilder, White, new(-45 + i * 2.9f, .01f, -22.6f), new(.14f, .04f, 5));
-        SKColor[] carColours = [new(178, 60, 56), new(70, 98, 160), new(206, 204, 206), new(52, 56, 70), _teamColour, new(150, 150, 160), new(196, 150, 70)];
+        foreach (var x in (ReadOnlySpan<float>)[-20f, -11])
+            AddBox(kerbAndCarBuilder, White, new(x, 0, -78), new(.35f, .2f, 104));
+        for (var i = 0; i < 9; i++)
+            AddBox(kerbAndCarBuilder, White, new(-45 + i * 2.9f, .01f, -22.6f), new(.14f, .04f, 5));
+        SKColor[] carColours =
+        [
+            new(178, 60, 56), new(70, 98, 160), new(206, 204, 206), new(52, 56, 70), _teamColour, new(150, 150, 160),
+            new(196, 150, 70)
+        ];
         for (var i = 0; i < 8; i++)
         {
             if (i is 3 or 6) continue;
             var position = new Vector3(-43.5f + i * 2.9f, 0, -22.6f);
-            AddBox(kerbAndCarBuilder, carColours[i % carColours.Length], position + new Vector3(0, .3f, 0), new(1.9f, .7f, 4.3f));
+            AddBox(kerbAndCarBuilder, carColours[i % carColours.Length], position + new Vector3(0, .3f, 0),
+                new(1.9f, .7f, 4.3f));
             AddBox(kerbAndCarBuilder, new SKColor(36, 40, 58), position + new Vector3(0, 1, .2f), new(1.6f, .5f, 2.2f));
             foreach (var x in (ReadOnlySpan<float>)[-.85f, .85f])
-                foreach (var z in (ReadOnlySpan<float>)[-1.4f, 1.4f]) AddBox(kerbAndCarBuilder, new SKColor(20, 20, 26), position + new Vector3(x, 0, z), new(.3f, .65f, .7f));
+            foreach (var z in (ReadOnlySpan<float>)[-1.4f, 1.4f])
+                AddBox(kerbAndCarBuilder, new SKColor(20, 20, 26), position + new Vector3(x, 0, z),
+                    new(.3f, .65f, .7f));
         }
         kerbAndCarBuilder.SmoothShading(30);
         Show(Node, "Kerbs", kerbAndCarBuilder, CircuitModel.CreatePlainMaterial(3));
@@ -166,7 +190,11 @@ public sealed partial class FactoryScene
 
     private void BuildLampPosts()
     {
-        Vector3[] lampPositions = [new(-22, 7, -40), new(-22, 7, -64), new(-9, 7, -52), new(-9, 7, -30), new(14, 7, -26), new(34, 7, -26), new(-47, 7, -19)];
+        Vector3[] lampPositions =
+        [
+            new(-22, 7, -40), new(-22, 7, -64), new(-9, 7, -52), new(-9, 7, -30), new(14, 7, -26), new(34, 7, -26),
+            new(-47, 7, -19)
+        ];
         var poleBuilder = new MeshBuilder();
         foreach (var post in lampPositions)
         {
@@ -204,7 +232,8 @@ public sealed partial class FactoryScene
             var size = .75f + random.NextSingle() * .8f;
             var treeBrightness = .75f + random.NextSingle() * .35f;
             (random.NextSingle() < .62f ? firs : roundTrees).Add(new Instance(
-                Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(angle * 9) * Matrix4x4.CreateTranslation(position.X, -.1f, position.Y),
+                Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(angle * 9)
+                * Matrix4x4.CreateTranslation(position.X, -.1f, position.Y),
                 new(treeBrightness * .42f, treeBrightness * .5f, treeBrightness * .8f, 1)));
         }
         AddTrees(Node, roundTrees, firs);
@@ -213,7 +242,8 @@ public sealed partial class FactoryScene
     /// <summary>Adds vans that drive all the time: along the road, and from gate to gate.</summary>
     private void BuildTraffic()
     {
-        Vector3[] places = [new(-14, 0, -124), new(-14, 0, -34), new(-13, 0, -18.5f), new(1, 0, -19), new(14, 0, -19.5f)];
+        Vector3[] places =
+            [new(-14, 0, -124), new(-14, 0, -34), new(-13, 0, -18.5f), new(1, 0, -19), new(14, 0, -19.5f)];
         var points = Array.ConvertAll(places, position =>
         {
             var node = new Node("Waypoint", Node);
@@ -236,10 +266,13 @@ public sealed partial class FactoryScene
             AddBox(vanBuilder, vanColour, new(0, .4f, -.3f), new(1.9f, 1.5f, 3.4f));
             AddBox(vanBuilder, vanColour, new(0, .4f, 1.9f), new(1.8f, .8f, 1));
             AddPane(vanBuilder, new(0, 1.25f, 1.42f), Vector3.UnitZ, 1.6f, .6f, new(40, 46, 70), false);
-            foreach (var x in (ReadOnlySpan<float>)[-.65f, .65f]) AddPane(vanBuilder, new(x, .7f, 2.42f), Vector3.UnitZ, .35f, .25f, new(255, 236, 190));
-            foreach (var x in (ReadOnlySpan<float>)[-.65f, .65f]) AddPane(vanBuilder, new(x, .7f, -2.02f), -Vector3.UnitZ, .3f, .22f, new(255, 60, 44));
+            foreach (var x in (ReadOnlySpan<float>)[-.65f, .65f])
+                AddPane(vanBuilder, new(x, .7f, 2.42f), Vector3.UnitZ, .35f, .25f, new(255, 236, 190));
+            foreach (var x in (ReadOnlySpan<float>)[-.65f, .65f])
+                AddPane(vanBuilder, new(x, .7f, -2.02f), -Vector3.UnitZ, .3f, .22f, new(255, 60, 44));
             foreach (var z in (ReadOnlySpan<float>)[-1.2f, 1.5f])
-                foreach (var x in (ReadOnlySpan<float>)[-.85f, .85f]) AddBox(vanBuilder, new SKColor(20, 20, 26), new(x, 0, z), new(.3f, .65f, .65f));
+            foreach (var x in (ReadOnlySpan<float>)[-.85f, .85f])
+                AddBox(vanBuilder, new SKColor(20, 20, 26), new(x, 0, z), new(.3f, .65f, .65f));
             vanBuilder.SmoothShading(30);
             var node = new Node("Van", Node, active: false);
             node.Transform.LocalPosition = places[start];
@@ -268,21 +301,26 @@ public sealed partial class FactoryScene
             var treeRenderer = new Node($"{kind}Trees", parent).Add<InstancedRenderer>();
             treeRenderer.Instances = [.. places];
             treeRenderer.IsVisibleInReflections = false;
-            treeRenderer.DetailLevels = [new(CircuitModel.BuildTree(kind, 0), CircuitModel.CreatePlainMaterial(20), 60),
+            treeRenderer.DetailLevels =
+            [
+                new(CircuitModel.BuildTree(kind, 0), CircuitModel.CreatePlainMaterial(20), 60),
                 new(CircuitModel.BuildTree(kind, 1), CircuitModel.CreatePlainMaterial(20), 30),
-                new(CircuitModel.BuildTree(kind, 2), CircuitModel.CreatePlainMaterial(20), 3)];
+                new(CircuitModel.BuildTree(kind, 2), CircuitModel.CreatePlainMaterial(20), 3)
+            ];
         }
     }
 
     /// <summary>Adds a ring of hills on the horizon.</summary>
     /// <param name="height">The height of the hills in metres, by the angle in radians.</param>
-    internal static void AddHills(Node parent, SKColor colour, int hillSegmentCount, float radius, float bottomHeight, Func<float, float> height)
+    internal static void AddHills(Node parent, SKColor colour, int hillSegmentCount, float radius, float bottomHeight,
+        Func<float, float> height)
     {
         var hillBuilder = new MeshBuilder { Color = colour, AmbientLightFraction = .8f };
         for (var i = 0; i < hillSegmentCount; i++)
         {
             var (a, b) = (Top(i), Top(i + 1));
-            hillBuilder.AddQuad(hillBuilder.Point(a), hillBuilder.Point(b), hillBuilder.Point(b with { Y = bottomHeight }), hillBuilder.Point(a with { Y = bottomHeight }));
+            hillBuilder.AddQuad(hillBuilder.Point(a), hillBuilder.Point(b),
+                hillBuilder.Point(b with { Y = bottomHeight }), hillBuilder.Point(a with { Y = bottomHeight }));
         }
         var material = CircuitModel.CreatePlainMaterial(25);
         material.IsTwoSided = true;

@@ -7,7 +7,15 @@ public sealed class FrontendCamera : Component
 {
     public enum State { Active, Inactive }
 
-    public float zoom = 6.9f, speed = 10, pitch = 40, startingPitch = 18, startingYaw = 110, minZoom = 5, maxZoom = 7, minPitch = 8, maxPitch = 75;
+    public float zoom = 6.9f,
+        speed = 10,
+        pitch = 40,
+        startingPitch = 18,
+        startingYaw = 110,
+        minZoom = 5,
+        maxZoom = 7,
+        minPitch = 8,
+        maxPitch = 75;
     public float delayTimeAutoRotationStart;
 
     /// <summary>
@@ -15,7 +23,10 @@ public sealed class FrontendCamera : Component
     /// </summary>
     public float zoomSpeedModifier = 10;
     public Vector3 targetOffset, rotateStartPosition;
-    public bool playerControlled, playerControlledPitchLock = true, allowDragWhenTouchingUI, swapStartingRotationDirection;
+    public bool playerControlled,
+        playerControlledPitchLock = true,
+        allowDragWhenTouchingUI,
+        swapStartingRotationDirection;
 
     /// <summary>
     /// Without input, the camera swings by <see cref="swingAngle"/> degrees to both sides of the direction
@@ -73,7 +84,8 @@ public sealed class FrontendCamera : Component
         if (controlObjects)
         {
             mStartPoses.Clear();
-            foreach (var node in positionObjects.Concat(rotatingObjects)) mStartPoses.Add((node, node.Transform.Position, node.Transform.Rotation));
+            foreach (var node in positionObjects.Concat(rotatingObjects))
+                mStartPoses.Add((node, node.Transform.Position, node.Transform.Rotation));
         }
         UpdatePosition();
     }
@@ -82,7 +94,8 @@ public sealed class FrontendCamera : Component
     {
         mRotationTimer = 0;
         if (!playerControlled) return;
-        foreach (var (node, position, rotation) in mStartPoses) (node.Transform.Position, node.Transform.Rotation) = (position, rotation);
+        foreach (var (node, position, rotation) in mStartPoses)
+            (node.Transform.Position, node.Transform.Rotation) = (position, rotation);
         mStartPoses.Clear();
     }
 
@@ -91,7 +104,8 @@ public sealed class FrontendCamera : Component
         if (!playerControlled) return;
         if (Input.DragDistance != default && (allowDragWhenTouchingUI || !Input.IsPressOnInterface))
         {
-            if (!playerControlledPitchLock) mPitchSpeed = Input.DragDistance.Y * -0.1f * (720f / World.Current.Height) / Clock.Delta;
+            if (!playerControlledPitchLock)
+                mPitchSpeed = Input.DragDistance.Y * -0.1f * (720f / World.Current.Height) / Clock.Delta;
             mTurnDuration = 0;
             mOrbitSpeed = Input.DragDistance.X * 5380 * 2 * (MathF.PI / (World.Current.Width * 180f)) / Clock.Delta;
         }
@@ -102,7 +116,8 @@ public sealed class FrontendCamera : Component
     {
         if (mState == State.Inactive) return;
         var delta = Clock.CappedDelta;
-        if (mRotationTimer > 0) mRotationTimer -= Clock.Delta;
+        if (mRotationTimer > 0)
+            mRotationTimer -= Clock.Delta;
         else if (mElapsedTurnSeconds >= mTurnDuration) mYaw += (playerControlled ? mOrbitSpeed : speed) * Clock.Delta;
         if (mElapsedTurnSeconds < mTurnDuration)
         {
@@ -177,6 +192,7 @@ public sealed class SideCamera : Component
         mTargetSize = targetBounds;
         mAngle = cameraAngle;
     }
+
     public void SetTarget(Node inObject, Angles cameraAngle) => SetTarget(MeasureTarget(inObject), cameraAngle);
 
     /// <summary>The bounding box of an object without its shadow.</summary>
@@ -199,15 +215,19 @@ public sealed class SideCamera : Component
         var tangentOfHalfViewAngle = MathF.Tan(camera.FieldOfView * 0.5f * MathF.PI / 180);
         return cameraAngle switch
         {
-            Angles.RightSide or Angles.LeftSide => targetBounds.Size.Z / inAspectRatio * 0.5f / tangentOfHalfViewAngle + targetBounds.Size.X * 0.5f,
-            Angles.Front => mTargetSize.Size.X / inAspectRatio * 0.5f / tangentOfHalfViewAngle + mTargetSize.Size.Z * 0.5f,
+            Angles.RightSide or Angles.LeftSide => targetBounds.Size.Z / inAspectRatio * 0.5f / tangentOfHalfViewAngle
+                + targetBounds.Size.X * 0.5f,
+            Angles.Front => mTargetSize.Size.X / inAspectRatio * 0.5f / tangentOfHalfViewAngle
+                + mTargetSize.Size.Z * 0.5f,
             Angles.Topdown => mTargetSize.Size.Z * 0.5f / tangentOfHalfViewAngle + mTargetSize.Size.Y * 0.5f + 2,
-            _ => GetDistanceToSeeAll(targetBounds.Size, GetViewDirection(cameraAngle), tangentOfHalfViewAngle, inAspectRatio),
+            _ => GetDistanceToSeeAll(targetBounds.Size, GetViewDirection(cameraAngle), tangentOfHalfViewAngle,
+                inAspectRatio),
         };
     }
 
     /// <summary>How far away a camera has to be to show all of a box, with some room for the shadow round it.</summary>
-    private static float GetDistanceToSeeAll(Vector3 size, Vector3 direction, float tangentOfHalfViewAngle, float aspectRatio)
+    private static float GetDistanceToSeeAll(Vector3 size, Vector3 direction, float tangentOfHalfViewAngle,
+        float aspectRatio)
     {
         const float shadow = 1.06f;
         var right = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, direction));
@@ -215,9 +235,12 @@ public sealed class SideCamera : Component
         var distance = 0f;
         for (var corner = 0; corner < 8; corner++)
         {
-            var cornerPosition = size * shadow / 2 * new Vector3((corner & 1) * 2 - 1, (corner & 2) - 1, (corner & 4) / 2 - 1);
-            var distanceFromAxis = Math.Max(MathF.Abs(Vector3.Dot(cornerPosition, up)), MathF.Abs(Vector3.Dot(cornerPosition, right)) / aspectRatio);
-            distance = Math.Max(distance, distanceFromAxis / tangentOfHalfViewAngle + Vector3.Dot(cornerPosition, direction));
+            var cornerPosition = size * shadow / 2
+                * new Vector3((corner & 1) * 2 - 1, (corner & 2) - 1, (corner & 4) / 2 - 1);
+            var distanceFromAxis = Math.Max(MathF.Abs(Vector3.Dot(cornerPosition, up)),
+                MathF.Abs(Vector3.Dot(cornerPosition, right)) / aspectRatio);
+            distance = Math.Max(distance,
+                distanceFromAxis / tangentOfHalfViewAngle + Vector3.Dot(cornerPosition, direction));
         }
         return distance;
     }

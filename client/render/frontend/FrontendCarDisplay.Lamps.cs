@@ -7,7 +7,10 @@ using SkiaSharp;
 public sealed partial class FrontendCarDisplay
 {
     private static readonly (Vector3 At, Vector3 Colour, float Strength)[] StudioLamps =
-        [(new(3.6f, 5.2f, -3.2f), new(1, .95f, .86f), 1.1f), (new(-4.6f, 3.4f, 2.4f), new(.62f, .78f, 1), .8f), (new(0, 4.2f, 6.4f), new(1, .72f, .5f), .7f)];
+    [
+        (new(3.6f, 5.2f, -3.2f), new(1, .95f, .86f), 1.1f), (new(-4.6f, 3.4f, 2.4f), new(.62f, .78f, 1), .8f),
+        (new(0, 4.2f, 6.4f), new(1, .72f, .5f), .7f)
+    ];
 
     private CVNLocallyLitObject mLitCar = null!;
     private Node mStudioLampsNode = null!;
@@ -29,7 +32,8 @@ public sealed partial class FrontendCarDisplay
             node.Add<CVNLight>();
         }
         mLitCar = customizedCar.Node.Add<CVNLocallyLitObject>();
-        Node.Add<CVNLightmanager>().environmentLighting = new() { Radiance = World.Current.HasWindow ? PaintStudioLampReflections() : null };
+        Node.Add<CVNLightmanager>().environmentLighting = new()
+            { Radiance = World.Current.HasWindow ? PaintStudioLampReflections() : null };
 
         // There is no sun in the studio, so use the first lamp as the sun. The floor then reflects this lamp.
         Node.Add<SimpleEnvironmentManager>().sunlight = mStudioLampsNode.Children[0].Get<Light>();
@@ -47,14 +51,19 @@ public sealed partial class FrontendCarDisplay
         foreach (var (from, to) in new[] { (26f, 128f), (140f, 226f), (282f, 372f), (384f, 480f) })
         {
             var reflectionStrip = new SKRect(from, 46, to, 117);
-            using var shader = SKShader.CreateLinearGradient(new(0, reflectionStrip.Top), new(0, reflectionStrip.Bottom),
-                [new(0, 0, 0), new(132, 138, 150)], SKShaderTileMode.Clamp);
+            using var shader = SKShader.CreateLinearGradient(new(0, reflectionStrip.Top),
+                new(0, reflectionStrip.Bottom), [new(0, 0, 0), new(132, 138, 150)], SKShaderTileMode.Clamp);
             using var reflectionPaint = new SKPaint { IsAntialias = true, Shader = shader };
             canvas.DrawRect(reflectionStrip, reflectionPaint);
         }
-        using var light = new SKPaint { IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 3) };
-        foreach (var (x, y, width, height, brightness) in new[] { (40f, 34f, 176f, 13f, 235), (296, 34, 176, 13, 235),
-            (88, 62, 80, 6, 150), (344, 62, 80, 6, 150), (0, 84, 18, 26, 120), (494, 84, 18, 26, 120), (244, 84, 24, 26, 120) })
+        using var light = new SKPaint
+            { IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 3) };
+        foreach (var (x, y, width, height, brightness) in new[]
+            {
+                (40f, 34f, 176f, 13f, 235), (296, 34, 176, 13, 235),
+                (88, 62, 80, 6, 150), (344, 62, 80, 6, 150), (0, 84, 18, 26, 120), (494, 84, 18, 26, 120),
+                (244, 84, 24, 26, 120)
+            })
         {
             light.Color = new SKColor((byte)brightness, (byte)brightness, (byte)brightness);
             canvas.DrawRoundRect(x, y, width, height, 4, 4, light);

@@ -9,7 +9,10 @@ public sealed partial class FrontendCarDisplay
 {
     // A band of light runs over the car, from in front of its nose to behind its tail. Both
     // positions are in metres from the middle of the car; negative ones are behind it.
-    private const float lightSweepStartPosition = 4.2f, lightSweepEndPosition = -4.6f, lightSweepSeconds = 0.95f, lightSweepBrightness = 0.85f;
+    private const float lightSweepStartPosition = 4.2f,
+        lightSweepEndPosition = -4.6f,
+        lightSweepSeconds = 0.95f,
+        lightSweepBrightness = 0.85f;
     private const float minRoomBrightness = 0.035f, secondsInDarkBeforeReveal = 0.7f, revealBrightenSeconds = 0.9f;
 
     private float mCarLightSweepProgress = 1, mSecondsSinceReveal = float.MaxValue;
@@ -21,7 +24,8 @@ public sealed partial class FrontendCarDisplay
 
     // The reveal camera starts low at the front wheel, and ends where the scene's camera circles the car.
     private const float revealCameraMoveSeconds = 2.4f;
-    private static readonly Vector3 RevealCameraStartPosition = new(-2.5f, .42f, 4.1f), RevealCameraStartRotation = new(2, 146, 0);
+    private static readonly Vector3 RevealCameraStartPosition = new(-2.5f, .42f, 4.1f),
+        RevealCameraStartRotation = new(2, 146, 0);
     private FrontendRailCamera mRevealRailCamera = null!;
     private float mSecondsSinceCameraMoveStart;
 
@@ -133,7 +137,8 @@ public sealed partial class FrontendCarDisplay
         var picture = customizedCar.picture;
         customizedCar.SetLivery(livery, true);
         if (body == null || !mIsSceneShown) return;
-        if (customizedCar.body != body) RevealFromDark();
+        if (customizedCar.body != body)
+            RevealFromDark();
         else
         {
             mCarLightSweepProgress = 0;
@@ -156,7 +161,8 @@ public sealed partial class FrontendCarDisplay
     private void UpdateVisualEffects()
     {
         ChangeLiveryWhenTextureReady();
-        if (mSecondsSinceReveal < secondsInDarkBeforeReveal + revealBrightenSeconds) mSecondsSinceReveal += Clock.CappedDelta;
+        if (mSecondsSinceReveal < secondsInDarkBeforeReveal + revealBrightenSeconds)
+            mSecondsSinceReveal += Clock.CappedDelta;
         if (mRevealRailCamera.Node.IsSelfActive)
         {
             mSecondsSinceCameraMoveStart += Clock.CappedDelta;
@@ -169,7 +175,8 @@ public sealed partial class FrontendCarDisplay
     }
 
     private void UpdateCarLightSweep() => customizedCar.ShowLightSweepTransition(mPreviousLiveryTexture,
-        float.Lerp(lightSweepStartPosition, lightSweepEndPosition, mCarLightSweepProgress * mCarLightSweepProgress * (3 - 2 * mCarLightSweepProgress)),
+        float.Lerp(lightSweepStartPosition, lightSweepEndPosition,
+            mCarLightSweepProgress * mCarLightSweepProgress * (3 - 2 * mCarLightSweepProgress)),
         mCarLightSweepProgress < 1 ? lightSweepBrightness : 0);
 
     /// <summary>The brightness of the room, from almost 0 (dark) to 1 (fully lit).</summary>

@@ -6,7 +6,9 @@ using SkiaSharp;
 public sealed partial class FrontendCarDisplay : Component
 {
     public enum DisplayMode { Scene, Target, Reveal }
+
     public enum BackgroundType { Hidden, Default, Simple, Tutorial, ConceptCar }
+
     public enum BackdropType { Unused, HQ, Arena, Forest, Night, Desert, City, Harbour, Count }
 
     /// <summary>
@@ -15,11 +17,18 @@ public sealed partial class FrontendCarDisplay : Component
     private static readonly (string Screen, Vector2 Place, float Zoom)[] CarViewsByScreen =
     [
         ("HomeScreen", new(-.2f, .02f), 11),
-        ("GarageScreen", new(-.3f, .1f), 8.6f), ("LiveryScreen", new(0, .12f), 8.2f), ("LiveryStoreScreen", new(0, .12f), 8.2f), ("PlayerScreen", new(.42f, .24f), 11.5f),
-        ("PartDesignSelectionScreen", new(-.6f, .1f), 15.5f), ("EngineUpgradeScreen", new(-.6f, .1f), 15.5f),
-        ("TutorialChooseCarScreen", new(.06f, .02f), 7.2f), ("CreateLobbyScreen", new(-.42f, .06f), 9.4f),
-        ("ExhibitionRaceScreen", new(-.4f, .04f), 10.6f), ("SponsorsScreen", new(-.34f, .04f), 9.8f),
-        ("HireStaffScreen", new(-.3f, .14f), 9.8f), ("EventsSelectTeamScreen", new(-.32f, -.2f), 10.6f),
+        ("GarageScreen", new(-.3f, .1f), 8.6f),
+        ("LiveryScreen", new(0, .12f), 8.2f),
+        ("LiveryStoreScreen", new(0, .12f), 8.2f),
+        ("PlayerScreen", new(.42f, .24f), 11.5f),
+        ("PartDesignSelectionScreen", new(-.6f, .1f), 15.5f),
+        ("EngineUpgradeScreen", new(-.6f, .1f), 15.5f),
+        ("TutorialChooseCarScreen", new(.06f, .02f), 7.2f),
+        ("CreateLobbyScreen", new(-.42f, .06f), 9.4f),
+        ("ExhibitionRaceScreen", new(-.4f, .04f), 10.6f),
+        ("SponsorsScreen", new(-.34f, .04f), 9.8f),
+        ("HireStaffScreen", new(-.3f, .14f), 9.8f),
+        ("EventsSelectTeamScreen", new(-.32f, -.2f), 10.6f),
         ("ChampionshipPromotionScreen", new(-.59f, 0), 14),
     ];
 
@@ -50,7 +59,9 @@ public sealed partial class FrontendCarDisplay : Component
     private RenderTexture? mLoadingScreenTexture;
 
     /// <summary>The camera through which the car is shown live.</summary>
-    public Camera camera => mRevealRailCamera.Node.IsSelfActive ? revealCamera : (mSelectedScreenCamera ?? sceneCamera).Get<Camera>()!;
+    public Camera camera => mRevealRailCamera.Node.IsSelfActive
+        ? revealCamera
+        : (mSelectedScreenCamera ?? sceneCamera).Get<Camera>()!;
     public bool isLoadingScreenRendered => mLoadingScreenTexture != null;
     public RenderTexture? GetLoadingScreenTexture() => mLoadingScreenTexture;
 
@@ -74,7 +85,8 @@ public sealed partial class FrontendCarDisplay : Component
         sceneCamera = CreateOrbitCamera("SceneCamera", Node, default, 8.6f);
         CreateRevealCamera();
         screenCameraParent = new Node("ScreenCameras", Node);
-        foreach (var (screen, position, zoom) in CarViewsByScreen) mScreenCameras[screen] = CreateOrbitCamera(screen, screenCameraParent, position, zoom);
+        foreach (var (screen, position, zoom) in CarViewsByScreen)
+            mScreenCameras[screen] = CreateOrbitCamera(screen, screenCameraParent, position, zoom);
         sideCamera = CreateStillCamera("SideCamera", 26).Node.Add<SideCamera>();
         sideCamera.Setup();
         podiumDisplay.Prepare(CreateStillCamera("PodiumCamera", 34));
@@ -110,8 +122,11 @@ public sealed partial class FrontendCarDisplay : Component
         var camera = new Node(name, Node).Add<Camera>();
         (camera.FieldOfView, camera.Enabled, camera.Clear, camera.ClearColor, camera.ReflectingFloorHeight) =
             (fieldOfView, false, CameraBackground.Color, backgroundMaskColor, null);
-        camera.Atmosphere = Atmosphere.Showroom with { Exposure = 0.88f, ZenithColor = Atmosphere.Showroom.ZenithColor * 2.1f,
-            HorizonColor = Atmosphere.Showroom.HorizonColor * 2.1f, GroundColor = Atmosphere.Showroom.GroundColor * 2.1f };
+        camera.Atmosphere = Atmosphere.Showroom with
+        {
+            Exposure = 0.88f, ZenithColor = Atmosphere.Showroom.ZenithColor * 2.1f,
+            HorizonColor = Atmosphere.Showroom.HorizonColor * 2.1f, GroundColor = Atmosphere.Showroom.GroundColor * 2.1f
+        };
         return camera;
     }
 
@@ -129,7 +144,8 @@ public sealed partial class FrontendCarDisplay : Component
     /// The part of the window that shows the car: x, y from below, width and height, as
     /// shares of the window, or in pixels if <paramref name="isViewportRect"/> is false.
     /// </param>
-    public void ShowRealtime(BackgroundType background, bool setActiveScene, LiveryPropertiesEntry? livery, Vector4? pixelRect = null, bool isViewportRect = true)
+    public void ShowRealtime(BackgroundType background, bool setActiveScene, LiveryPropertiesEntry? livery,
+        Vector4? pixelRect = null, bool isViewportRect = true)
     {
         mIsSceneShown = true;
         RefreshCameraSettings();
@@ -161,7 +177,8 @@ public sealed partial class FrontendCarDisplay : Component
     public void SetMode(DisplayMode mode)
     {
         if (mode == DisplayMode.Target) return;
-        SelectScreenCamera(mode == DisplayMode.Reveal ? "" : UIManager.InstanceExists ? UIManager.instance.currentScreenName : "");
+        SelectScreenCamera(mode == DisplayMode.Reveal ? "" : UIManager.InstanceExists
+            ? UIManager.instance.currentScreenName : "");
         if (mode != DisplayMode.Reveal) return;
         RevealFromDark();
         StartRevealCameraMove();
@@ -205,7 +222,8 @@ public sealed partial class FrontendCarDisplay : Component
     {
         var width = (float)World.Current.Width;
         var height = (float)World.Current.Height;
-        camera.Viewport = rect is not { } r ? new(0, 0, 1, 1) : isViewportRect ? r : new(r.X / width, r.Y / height, r.Z / width, r.W / height);
+        camera.Viewport = rect is not { } r ? new(0, 0, 1, 1) : isViewportRect ? r
+            : new(r.X / width, r.Y / height, r.Z / width, r.W / height);
     }
 
     /// <summary>Sets the rain, from 0 (clear) to 1 (pouring), if the background has a sky.</summary>
@@ -215,7 +233,8 @@ public sealed partial class FrontendCarDisplay : Component
     /// Returns the scenery that is shown behind the car during a championship
     /// series: from the team's own yard (series 0) to a harbour (series 6).
     /// </summary>
-    public static BackdropType GetBackdropOfSeries(int series) => (BackdropType)Math.Clamp(series + 1, (int)BackdropType.HQ, (int)BackdropType.Harbour);
+    public static BackdropType GetBackdropOfSeries(int series) =>
+        (BackdropType)Math.Clamp(series + 1, (int)BackdropType.HQ, (int)BackdropType.Harbour);
 
     /// <summary>Sets the <see cref="BackdropType"/> behind the car until another page shows the car.</summary>
     public void SetBackdrop(int index)
@@ -253,8 +272,10 @@ public sealed partial class FrontendCarDisplay : Component
     public void RefreshCameraSettings()
     {
         float? floor = GraphicsQualitySettings.GetCurrentSetting() == QualityLevel.Low ? null : 0;
-        foreach (var view in mScreenCameras.Values.Append(sceneCamera)) view.Get<Camera>()!.ReflectingFloorHeight = floor;
+        foreach (var view in mScreenCameras.Values.Append(sceneCamera))
+            view.Get<Camera>()!.ReflectingFloorHeight = floor;
     }
+
     public void RenderFrame() => camera.DrawNow();
     public static void PreloadVehicles() => FrontendCustomizedCar.PreloadVehicles();
     public bool CanEnableReflections() => mSelectedBackground == BackgroundType.Default;
@@ -265,7 +286,9 @@ public sealed partial class FrontendCarDisplay : Component
         UpdateStudioLamps();
         if (mIsSceneShown) Light();
         var glowColour = customizedCar.paint?.Primary ?? SKColors.White;
-        Material.GlobalValues.Set("_Glow", new Vector3(MathF.Pow(glowColour.Red / 255f, 2), MathF.Pow(glowColour.Green / 255f, 2), MathF.Pow(glowColour.Blue / 255f, 2)) * 0.9f);
+        Material.GlobalValues.Set("_Glow",
+            new Vector3(MathF.Pow(glowColour.Red / 255f, 2), MathF.Pow(glowColour.Green / 255f, 2),
+                MathF.Pow(glowColour.Blue / 255f, 2)) * 0.9f);
     }
 
     /// <summary>
@@ -274,8 +297,11 @@ public sealed partial class FrontendCarDisplay : Component
     /// </summary>
     private void Light()
     {
-        var atmosphere = mSelectedBackground == BackgroundType.Default ? GarageScenery.GetAtmosphere(place) : Atmosphere.Showroom;
-        atmosphere = backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.ApplyWeatherTo(atmosphere) ?? atmosphere;
+        var atmosphere = mSelectedBackground == BackgroundType.Default
+            ? GarageScenery.GetAtmosphere(place)
+            : Atmosphere.Showroom;
+        atmosphere = backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.ApplyWeatherTo(atmosphere)
+            ?? atmosphere;
         camera.Atmosphere = atmosphere with { Exposure = atmosphere.Exposure * GetRoomBrightness() };
     }
 
@@ -290,7 +316,9 @@ public sealed partial class FrontendCarDisplay : Component
         if (garageSigns.Length == 0 && texture != null) BuildGarageSigns();
         foreach (var garageSign in garageSigns) garageSign.Node.SetActive(texture != null);
         if (texture == null) return;
-        var part = spriteRect is { } r ? new Vector4(r.X / texture.Width, r.Y / texture.Height, r.Z / texture.Width, r.W / texture.Height) : new Vector4(0, 0, 1, 1);
+        var part = spriteRect is { } r
+            ? new Vector4(r.X / texture.Width, r.Y / texture.Height, r.Z / texture.Width, r.W / texture.Height)
+            : new Vector4(0, 0, 1, 1);
         foreach (var material in signMaterials)
         {
             material.Set("_MainTex", texture);
@@ -316,7 +344,8 @@ public sealed partial class FrontendCarDisplay : Component
         var previousTexture = mGarageSignTexture;
         mGarageSignSprite = sprite;
         mGarageSignTexture = Texture.CreateByDrawing(size, size, canvas =>
-            sprite.Draw(canvas, ShapeUtility.At(edgeWidth, edgeWidth, size - 2 * edgeWidth, size - 2 * edgeWidth), SKColors.White), isTransparent: true);
+            sprite.Draw(canvas, ShapeUtility.At(edgeWidth, edgeWidth, size - 2 * edgeWidth, size - 2 * edgeWidth),
+                SKColors.White), isTransparent: true);
         ApplySignTextures(mGarageSignTexture);
         previousTexture?.Dispose();
     }
@@ -324,22 +353,27 @@ public sealed partial class FrontendCarDisplay : Component
     private void BuildGarageSigns()
     {
         var signMaterial = new Material("Surface") { Blending = Blending.Alpha };
-        foreach (var keyword in new[] { "TEXTURED", "BLENDED", "LIT_FROM_INSIDE" }) signMaterial.SetKeyword(keyword, true);
+        foreach (var keyword in new[] { "TEXTURED", "BLENDED", "LIT_FROM_INSIDE" })
+            signMaterial.SetKeyword(keyword, true);
         signMaterial.Set("_Color", new Vector4(1, 1, 1, 1));
         signMaterials = [signMaterial];
-        garageSigns = [.. TeamGarage.SignPositions.Select(place =>
-        {
-            var position = place.At;
-            var rightOffset = place.Right * .85f;
-            var up = Vector3.UnitY * .85f;
-            var board = new MeshBuilder();
-            board.AddFace(position - rightOffset + up, position + rightOffset + up, position + rightOffset - up, position - rightOffset - up);
-            var garageSign = new Node("Sign", mGarage.Node).Add<MeshRenderer>();
-            garageSign.Mesh = board.Build("sign");
-            garageSign.Material = signMaterial;
-            garageSign.CastsShadows = false;
-            return garageSign;
-        })];
+        garageSigns =
+        [
+            .. TeamGarage.SignPositions.Select(place =>
+            {
+                var position = place.At;
+                var rightOffset = place.Right * .85f;
+                var up = Vector3.UnitY * .85f;
+                var board = new MeshBuilder();
+                board.AddFace(position - rightOffset + up, position + rightOffset + up, position + rightOffset - up,
+                    position - rightOffset - up);
+                var garageSign = new Node("Sign", mGarage.Node).Add<MeshRenderer>();
+                garageSign.Mesh = board.Build("sign");
+                garageSign.Material = signMaterial;
+                garageSign.CastsShadows = false;
+                return garageSign;
+            })
+        ];
     }
 
     // ---- Pictures ----
@@ -358,8 +392,9 @@ public sealed partial class FrontendCarDisplay : Component
     }
 
     /// <summary>Draws one livery from an angle. Without a graphics card the picture stays empty.</summary>
-    public RenderTexture RenderViewAngle(SideCamera.Angles angle, LiveryPropertiesEntry livery, RenderTexture target, RenderTexture? shadowTarget = null,
-        Vector3[]? frontWheels = null, Vector3[]? backWheels = null, bool blurWheels = false, int textureSize = FrontendCustomizedCar.LargeTextureSize, int number = 1,
+    public RenderTexture RenderViewAngle(SideCamera.Angles angle, LiveryPropertiesEntry livery, RenderTexture target,
+        RenderTexture? shadowTarget = null, Vector3[]? frontWheels = null, Vector3[]? backWheels = null,
+        bool blurWheels = false, int textureSize = FrontendCustomizedCar.LargeTextureSize, int number = 1,
         bool driver = true)
     {
         var background = mSelectedBackground;
@@ -371,7 +406,8 @@ public sealed partial class FrontendCarDisplay : Component
         customizedCar.SetLivery(livery, false, textureSize: textureSize, number: number);
         var camera = sideCamera.Get<Camera>()!;
         sideCamera.SetTarget(customizedCar.carBounds, angle);
-        sideCamera.RepositionCamera(sideCamera.CalculateDistance(customizedCar.carBounds, angle, target.Width / target.Height));
+        sideCamera.RepositionCamera(sideCamera.CalculateDistance(customizedCar.carBounds, angle,
+            target.Width / target.Height));
         camera.Target = target;
         customizedCar.ToggleDriver(driver);
         camera.DrawNow();
@@ -405,7 +441,8 @@ public sealed partial class FrontendCarDisplay : Component
     /// <summary>
     /// The picture of the player's first or second car that is shown during a race; null if none was drawn.
     /// </summary>
-    public RenderTexture? GetPrerenderedCarImage(SideCamera.Angles angle, int number) => mPrerenderedCarImages.GetValueOrDefault((angle, number));
+    public RenderTexture? GetPrerenderedCarImage(SideCamera.Angles angle, int number) =>
+        mPrerenderedCarImages.GetValueOrDefault((angle, number));
 
     /// <summary>
     /// The positions of both front wheels in the picture of the car's right side, as
@@ -422,18 +459,29 @@ public sealed partial class FrontendCarDisplay : Component
     {
         PrerenderLoadingScreen(livery);
         foreach (var (angle, number, width, height)
-            in new[] { (SideCamera.Angles.Topdown, 1, 64, 128), (SideCamera.Angles.RightSide, 1, 340, 112), (SideCamera.Angles.RightSide, 2, 340, 112) })
+            in new[]
+            {
+                (SideCamera.Angles.Topdown, 1, 64, 128), (SideCamera.Angles.RightSide, 1, 340, 112),
+                (SideCamera.Angles.RightSide, 2, 340, 112)
+            })
         {
-            if (!mPrerenderedCarImages.TryGetValue((angle, number), out var picture)) mPrerenderedCarImages[(angle, number)] = picture = new RenderTexture(width, height, 2);
-            if (angle == SideCamera.Angles.RightSide) RenderViewAngle(angle, livery, picture, frontWheels: frontWheelPositionsInImage, backWheels: backWheelPositionsInImage,
-                textureSize: number == 1 ? FrontendCustomizedCar.LargeTextureSize : FrontendCustomizedCar.PodiumTextureSize, number: number);
-            else RenderViewAngle(angle, livery, picture);
+            if (!mPrerenderedCarImages.TryGetValue((angle, number), out var picture))
+                mPrerenderedCarImages[(angle, number)] = picture = new RenderTexture(width, height, 2);
+            if (angle == SideCamera.Angles.RightSide)
+                RenderViewAngle(angle, livery, picture, frontWheels: frontWheelPositionsInImage,
+                    backWheels: backWheelPositionsInImage,
+                    textureSize: number == 1
+                        ? FrontendCustomizedCar.LargeTextureSize
+                        : FrontendCustomizedCar.PodiumTextureSize, number: number);
+            else
+                RenderViewAngle(angle, livery, picture);
         }
         CarRenderManager.instance.CleanupTextureCache(null);
     }
 
     /// <summary>Draws the podium: three cars side by side, the winner in the middle and in front.</summary>
-    public void RenderPodium(RenderTexture target, LiveryPropertiesEntry? first, LiveryPropertiesEntry? second, LiveryPropertiesEntry? third)
+    public void RenderPodium(RenderTexture target, LiveryPropertiesEntry? first, LiveryPropertiesEntry? second,
+        LiveryPropertiesEntry? third)
     {
         var active = Node.IsSelfActive;
         Node.SetActive(true);

@@ -13,12 +13,14 @@ public sealed class FrontendCustomizedCar : Component
 
     public LiveryPropertiesEntry? livery { get; private set; }
     public CarPaint? paint { get; private set; }
-    public (Vector3 Centre, Vector3 Size) carBounds => mSelected?.BodyRenderer.DetailLevels is [var mostDetailedLevel, ..]
-        ? (mostDetailedLevel.Mesh.Centre, mostDetailedLevel.Mesh.Max - mostDetailedLevel.Mesh.Min)
-        : default;
+    public (Vector3 Centre, Vector3 Size) carBounds =>
+        mSelected?.BodyRenderer.DetailLevels is [var mostDetailedLevel, ..]
+            ? (mostDetailedLevel.Mesh.Centre, mostDetailedLevel.Mesh.Max - mostDetailedLevel.Mesh.Min)
+            : default;
     /// <summary>The class of the car body that is shown.</summary>
     public string? body => mSelected?.Body;
     public Texture? picture => mSelected?.LiveryTexture;
+
     public void ShowLightSweepTransition(Texture? previousTexture, float lightOffsetFromCarCentre, float brightness) =>
         mSelected?.ShowLightSweepTransition(previousTexture, lightOffsetFromCarCentre, brightness);
 
@@ -31,9 +33,11 @@ public sealed class FrontendCustomizedCar : Component
     /// Whether the car can show this livery at once. If not, the livery is painted next, before all others.
     /// </summary>
     public bool IsReady(LiveryPropertiesEntry inLivery) =>
-        CarRenderManager.instance.IsReady(inLivery, LargeTextureSize, inSponsor: CarRenderManager.SignedSponsorName, inIsUrgent: true);
+        CarRenderManager.instance.IsReady(inLivery, LargeTextureSize, inSponsor: CarRenderManager.SignedSponsorName,
+            inIsUrgent: true);
 
-    public void SetLivery(LiveryPropertiesEntry inLivery, bool inForce, bool isOnPodium = false, int textureSize = LargeTextureSize, int number = 1)
+    public void SetLivery(LiveryPropertiesEntry inLivery, bool inForce, bool isOnPodium = false,
+        int textureSize = LargeTextureSize, int number = 1)
     {
         var manager = CarRenderManager.instance;
         if (inLivery == livery && paint?.Number == number && !inForce && picture is { IsDisposed: false }) return;
@@ -57,12 +61,14 @@ public sealed class FrontendCustomizedCar : Component
     }
 
     /// <summary>Moves a car on the podium so that all noses are in line, however long the cars are.</summary>
-    private static Vector3 GetPodiumOffset(CarModel carModel) => new(0, 0, 2.9f - carModel.BodyRenderer.DetailLevels![0].Mesh.Max.Z);
+    private static Vector3 GetPodiumOffset(CarModel carModel) =>
+        new(0, 0, 2.9f - carModel.BodyRenderer.DetailLevels![0].Mesh.Max.Z);
 
     /// <summary>Builds the meshes of all cars in the background, before one of them is needed.</summary>
     public static void PreloadVehicles()
     {
         var manager = CarRenderManager.instance;
-        foreach (var vehicle in manager.vehicleData ?? []) manager.AreCarMeshesReady(manager.GetLivery(vehicle.defaultLiveryID));
+        foreach (var vehicle in manager.vehicleData ?? [])
+            manager.AreCarMeshesReady(manager.GetLivery(vehicle.defaultLiveryID));
     }
 }

@@ -42,25 +42,32 @@ public sealed class PodiumDisplay : Component
         GameUtility.SetActive(planes, false);
     }
 
-    public void Render(RenderTexture target, LiveryPropertiesEntry? first, LiveryPropertiesEntry? second, LiveryPropertiesEntry? third)
+    public void Render(RenderTexture target, LiveryPropertiesEntry? first, LiveryPropertiesEntry? second,
+        LiveryPropertiesEntry? third)
     {
         Open();
         if (podiumCars.Length == 0)
-            podiumCars = [.. CarPositions.Select(position =>
-            {
-                var car = new Node("PodiumCar", Node).Add<FrontendCustomizedCar>();
-                car.Node.Transform.Position = position;
-                return car;
-            })];
+            podiumCars =
+            [
+                .. CarPositions.Select(position =>
+                {
+                    var car = new Node("PodiumCar", Node).Add<FrontendCustomizedCar>();
+                    car.Node.Transform.Position = position;
+                    return car;
+                })
+            ];
         LiveryPropertiesEntry?[] liveries = [first, second, third];
         for (var i = 0; i < podiumCars.Length; i++)
         {
             podiumCars[i].Node.SetActive(liveries[i] != null);
-            if (liveries[i] is { } livery) podiumCars[i].SetLivery(livery, true, isOnPodium: true, textureSize: FrontendCustomizedCar.PodiumTextureSize);
+            if (liveries[i] is { } livery)
+                podiumCars[i].SetLivery(livery, true, isOnPodium: true,
+                    textureSize: FrontendCustomizedCar.PodiumTextureSize);
         }
         renderCamera.Target = target;
         renderCamera.ClearColor = backgroundColor;
-        renderCamera.FieldOfView = 2 * MathF.Atan(Width / 2 / (target.Width / target.Height) / Distance) * 180 / MathF.PI;
+        renderCamera.FieldOfView =
+            2 * MathF.Atan(Width / 2 / (target.Width / target.Height) / Distance) * 180 / MathF.PI;
         renderCamera.DrawNow();
         renderCamera.Target = null;
         Close();

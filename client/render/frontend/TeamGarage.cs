@@ -13,12 +13,20 @@ internal sealed class TeamGarage
 
     /// <summary>The positions of the signs: beside the gate, and on the wall opposite.</summary>
     public static readonly (Vector3 At, Vector3 Right)[] SignPositions =
-        [(new(-7.4f, 2.25f, Gate - .06f), Vector3.UnitX), (new(7.4f, 2.25f, Gate - .06f), Vector3.UnitX), (new(0, 2.2f, Back + .06f), -Vector3.UnitX)];
+    [
+        (new(-7.4f, 2.25f, Gate - .06f), Vector3.UnitX), (new(7.4f, 2.25f, Gate - .06f), Vector3.UnitX),
+        (new(0, 2.2f, Back + .06f), -Vector3.UnitX)
+    ];
 
-    private static readonly SKColor WallColour = new(66, 72, 98), Steel = new(120, 128, 152), White = new(226, 232, 246), CabinetColour = new(44, 48, 66);
+    private static readonly SKColor WallColour = new(66, 72, 98),
+        Steel = new(120, 128, 152),
+        White = new(226, 232, 246),
+        CabinetColour = new(44, 48, 66);
 
     private static readonly (Vector3 At, Vector3 Towards)[] CrewPositions =
-        [(new(-6.9f, 0, 4.9f), new(0, 0, 1)), (new(-7, 0, 3.9f), new(-6.9f, 0, 5.6f)), (new(7.2f, 0, 3.4f), new(0, 0, 0))];
+    [
+        (new(-6.9f, 0, 4.9f), new(0, 0, 1)), (new(-7, 0, 3.9f), new(-6.9f, 0, 5.6f)), (new(7.2f, 0, 3.4f), new(0, 0, 0))
+    ];
 
     /// <summary>The garage. Its z axis points out of the gate.</summary>
     public readonly Node Node;
@@ -64,8 +72,10 @@ internal sealed class TeamGarage
         AddCeiling(lampMesh);
         Glow(lampMesh, new(-HalfWidth, 0, Back), new(-HalfWidth, 0, Gate));
         Glow(lampMesh, new(HalfWidth, 0, Gate), new(HalfWidth, 0, Back));
-        AddWallStrip(lampMesh, WallColour, new(-GateHalfWidth, 0, Gate - .05f), new(GateHalfWidth, 0, Gate - .05f), GateHeight, Height, .4f, .12f);
-        FactoryScene.Show(_roomNode!, "Lamps", lampMesh, CircuitModel.CreatePlainMaterial(2), false).IsVisibleInReflections = false;
+        AddWallStrip(lampMesh, WallColour, new(-GateHalfWidth, 0, Gate - .05f), new(GateHalfWidth, 0, Gate - .05f),
+            GateHeight, Height, .4f, .12f);
+        FactoryScene.Show(_roomNode!, "Lamps", lampMesh, CircuitModel.CreatePlainMaterial(2), false)
+            .IsVisibleInReflections = false;
         AddLightStripAroundGate();
         AddMonitors();
         Name(name);
@@ -75,8 +85,10 @@ internal sealed class TeamGarage
     private void Floor()
     {
         var floor = new MeshBuilder();
-        var corners = new[] { new Vector2(-HalfWidth, Gate), new(HalfWidth, Gate), new(HalfWidth, Back), new(-HalfWidth, Back) };
-        var points = Array.ConvertAll(corners, corner => floor.Point(new(corner.X, .012f, corner.Y), corner, Vector3.UnitY));
+        var corners = new[]
+            { new Vector2(-HalfWidth, Gate), new(HalfWidth, Gate), new(HalfWidth, Back), new(-HalfWidth, Back) };
+        var points = Array.ConvertAll(corners,
+            corner => floor.Point(new(corner.X, .012f, corner.Y), corner, Vector3.UnitY));
         floor.AddQuad(points[0], points[1], points[2], points[3]);
         var floorMaterial = new Material("StudioFloor") { Order = 19 };
         floorMaterial.SetKeyword("INDOORS", true);
@@ -89,11 +101,11 @@ internal sealed class TeamGarage
     private void Lights()
     {
         foreach (var (position, colour, strength, range) in new[]
-        {
-            (new Vector3(-3.4f, 4.1f, -1.5f), new Vector3(.72f, .84f, 1), 1.7f, 14f),
-            (new(4.2f, 4.1f, 1.5f), new(.72f, .84f, 1), 1.7f, 14f),
-            (new(-2, 2, Gate - .4f), new(1, .5f, .22f), 1.7f, 9.5f),
-        })
+            {
+                (new Vector3(-3.4f, 4.1f, -1.5f), new Vector3(.72f, .84f, 1), 1.7f, 14f),
+                (new(4.2f, 4.1f, 1.5f), new(.72f, .84f, 1), 1.7f, 14f),
+                (new(-2, 2, Gate - .4f), new(1, .5f, .22f), 1.7f, 9.5f),
+            })
         {
             var lamp = new Node("Lamp", Node).Add<Light>();
             lamp.Kind = LightKind.Point;
@@ -114,8 +126,10 @@ internal sealed class TeamGarage
         var inwardDirection = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, to - from));
         for (var distance = 2.4f; distance < Vector3.Distance(from, to) - 1; distance += 2.4f)
             AddWallStrip(b, Theme.Mix(_teamColour, Theme.DarkestNavy, .6f),
-                from + direction * distance + inwardDirection * .01f, from + direction * (distance + .05f) + inwardDirection * .01f, 1.05f, 3.1f, .5f, .8f);
-        for (var distance = 1.5f; distance < Vector3.Distance(from, to) - 3; distance += 7.2f) AddStripes(b, from + direction * distance + inwardDirection * .02f, direction);
+                from + direction * distance + inwardDirection * .01f,
+                from + direction * (distance + .05f) + inwardDirection * .01f, 1.05f, 3.1f, .5f, .8f);
+        for (var distance = 1.5f; distance < Vector3.Distance(from, to) - 3; distance += 7.2f)
+            AddStripes(b, from + direction * distance + inwardDirection * .02f, direction);
     }
 
     /// <summary>Adds two slanting stripes to a panel.</summary>
@@ -123,7 +137,8 @@ internal sealed class TeamGarage
     {
         const float low = 1.05f, high = 3.1f, slant = (high - low) / 4;
         var normal = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, direction));
-        foreach (var (startDistance, width, colour) in new[] { (0f, .7f, Theme.Mix(_teamColour, Theme.DarkestNavy, .34f)), (.82f, .16f, Theme.Bone) })
+        foreach (var (startDistance, width, colour) in new[]
+            { (0f, .7f, Theme.Mix(_teamColour, Theme.DarkestNavy, .34f)), (.82f, .16f, Theme.Bone) })
         {
             b.Color = colour;
             b.AmbientLightFraction = 1;
@@ -134,7 +149,8 @@ internal sealed class TeamGarage
         }
         b.AmbientLightFraction = 1;
 
-        int Point(float distance, float height) => b.Point((start + direction * distance) with { Y = height }, default, normal);
+        int Point(float distance, float height) =>
+            b.Point((start + direction * distance) with { Y = height }, default, normal);
     }
 
     /// <summary>Adds the wall round the gate.</summary>
@@ -161,8 +177,10 @@ internal sealed class TeamGarage
         const float halfWidth = .055f, depth = Gate - .09f;
         var lightStripMesh = new MeshBuilder { Color = White };
         foreach (var side in (ReadOnlySpan<int>)[-1, 1])
-            lightStripMesh.Mark(new(side * GateHalfWidth, GateHeight / 2, depth), new(halfWidth, 0, 0), new(0, GateHeight / 2 + halfWidth, 0), .06f);
-        lightStripMesh.Mark(new(0, GateHeight, depth), new(GateHalfWidth - halfWidth, 0, 0), new(0, halfWidth, 0), .06f);
+            lightStripMesh.Mark(new(side * GateHalfWidth, GateHeight / 2, depth), new(halfWidth, 0, 0),
+                new(0, GateHeight / 2 + halfWidth, 0), .06f);
+        lightStripMesh.Mark(new(0, GateHeight, depth), new(GateHalfWidth - halfWidth, 0, 0), new(0, halfWidth, 0),
+            .06f);
         var light = new Material("Mark") { Blending = Blending.Alpha, Order = 3, IsTwoSided = true };
         light.SetKeyword("DRAWN", true);
         FactoryScene.Show(_roomNode!, "Frame", lightStripMesh, light, false).IsVisibleInReflections = false;
@@ -172,7 +190,8 @@ internal sealed class TeamGarage
     {
         b.Color = WallColour;
         b.AmbientLightFraction = .14f;
-        b.AddFace(new(-HalfWidth, Height, Back), new(HalfWidth, Height, Back), new(HalfWidth, Height, Gate), new(-HalfWidth, Height, Gate));
+        b.AddFace(new(-HalfWidth, Height, Back), new(HalfWidth, Height, Back), new(HalfWidth, Height, Gate),
+            new(-HalfWidth, Height, Gate));
         b.Color = White;
         b.Surface = SurfaceKind.Lamp;
         b.AmbientLightFraction = 1;
@@ -215,9 +234,11 @@ internal sealed class TeamGarage
                 var centre = new Vector3(side * (HalfWidth - .06f), 1.72f, -4.4f + i * 2.1f);
                 var right = new Vector3(0, 0, -side * .72f);
                 var up = new Vector3(0, .42f, 0);
-                b.AddFace(centre - right + up, centre + right + up, centre + right - up, centre - right - up, new(0, i / 4f), new(1, (i + 1) / 4f));
+                b.AddFace(centre - right + up, centre + right + up, centre + right - up, centre - right - up,
+                    new(0, i / 4f), new(1, (i + 1) / 4f));
             }
-        FactoryScene.Show(_roomNode!, "Screens", b, CircuitModel.CreateTexturedMaterial(PaintMonitors(), 3, "LIT_FROM_INSIDE"), false);
+        FactoryScene.Show(_roomNode!, "Screens", b,
+            CircuitModel.CreateTexturedMaterial(PaintMonitors(), 3, "LIT_FROM_INSIDE"), false);
     }
 
     /// <summary>Paints four screens above each other, with curves like those of a car's speed over a lap.</summary>
@@ -234,8 +255,10 @@ internal sealed class TeamGarage
             for (var x = 0; x <= 220; x += 4)
             {
                 var y = screen * 148 + 36 + row * 40 + 14 * MathF.Sin(x * .05f + i * 1.7f) * MathF.Cos(x * .021f + i);
-                if (x == 0) curve.MoveTo(18, y);
-                else curve.LineTo(18 + x, y);
+                if (x == 0)
+                    curve.MoveTo(18, y);
+                else
+                    curve.LineTo(18 + x, y);
             }
             using var path = curve.Detach();
             canvas.DrawPath(path, curvePaint);
@@ -248,22 +271,27 @@ internal sealed class TeamGarage
     private void Name(string name)
     {
         var board = new MeshBuilder { AmbientLightFraction = 1 };
-        board.AddFace(new(6, 4.2f, Back + .05f), new(-6, 4.2f, Back + .05f), new(-6, 3.35f, Back + .05f), new(6, 3.35f, Back + .05f));
+        board.AddFace(new(6, 4.2f, Back + .05f), new(-6, 4.2f, Back + .05f), new(-6, 3.35f, Back + .05f),
+            new(6, 3.35f, Back + .05f));
         var colour = _teamColour.IsLight() ? new SKColor(24, 26, 34) : SKColors.White;
         FactoryScene.Show(_roomNode!, "Name", board, CircuitModel.CreateTexturedMaterial(
-            CircuitTexturePainter.PaintSign(name.ToUpperInvariant(), _teamColour, colour, 1024, 72), 3, "LIT_FROM_INSIDE"), false);
+            CircuitTexturePainter.PaintSign(name.ToUpperInvariant(), _teamColour, colour, 1024, 72), 3,
+            "LIT_FROM_INSIDE"), false);
     }
 
     private void AddCrew()
     {
-        var (crewRenderer, crewEquipmentRenderer) = CircuitModel.BuildCrew(_roomNode!, [.. CrewPositions.Select(one => (one.At, _teamColour))]);
+        var (crewRenderer, crewEquipmentRenderer) =
+            CircuitModel.BuildCrew(_roomNode!, [.. CrewPositions.Select(one => (one.At, _teamColour))]);
         // People who stand between the camera and the car are hidden.
         crewRenderer.IsHiddenWhenBlockingView = crewEquipmentRenderer.IsHiddenWhenBlockingView = true;
         for (var i = 0; i < CrewPositions.Length; i++)
         {
             var (position, lookTarget) = CrewPositions[i];
-            var place = Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(lookTarget - position)) * Matrix4x4.CreateTranslation(position) * _roomNode!.Transform.WorldMatrix;
-            (crewRenderer.Instances[i], crewEquipmentRenderer.Instances[i]) = (new(place, crewRenderer.Instances[i].Tint), new(place));
+            var place = Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(lookTarget - position))
+                * Matrix4x4.CreateTranslation(position) * _roomNode!.Transform.WorldMatrix;
+            (crewRenderer.Instances[i], crewEquipmentRenderer.Instances[i]) =
+                (new(place, crewRenderer.Instances[i].Tint), new(place));
         }
     }
 
@@ -273,7 +301,8 @@ internal sealed class TeamGarage
     /// Adds a horizontal strip of a wall, from the height <paramref name="low"/> to <paramref name="high"/>. Left and
     /// right are as seen from inside the garage. The light at the strip's edges is from 0 (dark) to 1 (fully lit).
     /// </summary>
-    private static void AddWallStrip(MeshBuilder b, SKColor colour, Vector3 left, Vector3 right, float low, float high, float lightAtBottom, float lightAtTop)
+    private static void AddWallStrip(MeshBuilder b, SKColor colour, Vector3 left, Vector3 right, float low, float high,
+        float lightAtBottom, float lightAtTop)
     {
         const float minSegmentLength = 1.3f;
         b.Color = colour;

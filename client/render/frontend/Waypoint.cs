@@ -4,6 +4,7 @@ using System.Numerics;
 public sealed class Waypoint : Component
 {
     public enum WaypointType { Halt, Random, RandomNoRepeat }
+
     public enum DelayType { Fixed, Randomized }
 
     public WaypointType destinationType = WaypointType.RandomNoRepeat;
@@ -31,9 +32,12 @@ public sealed class Waypoint : Component
         _ => null,
     };
 
-    private static Waypoint? PickRandomPoint(Waypoint[] points) => points.Length == 0 ? null : points[RandomUtility.GetRandom(0, points.Length)];
+    private static Waypoint? PickRandomPoint(Waypoint[] points) =>
+        points.Length == 0 ? null : points[RandomUtility.GetRandom(0, points.Length)];
 
-    public float GetDelayTime() => delay == DelayType.Fixed ? delayMax : float.Lerp(delayMin, delayMax, RandomUtility.GetRandom01());
+    public float GetDelayTime() => delay == DelayType.Fixed
+        ? delayMax
+        : float.Lerp(delayMin, delayMax, RandomUtility.GetRandom01());
 }
 
 /// <summary>A vehicle that drives from one waypoint to the next for as long as there is one.</summary>
@@ -75,7 +79,8 @@ public sealed class WaypointAgent : Component
         {
             if (from.orientate)
                 Node.Transform.Rotation = Quaternion.Slerp(mStartRotation, mEndRotation,
-                    (float)Math.Clamp((Clock.Time - mDelayStartTime) / Math.Max(.01, mStartTime - mDelayStartTime), 0, 1));
+                    (float)Math.Clamp((Clock.Time - mDelayStartTime) / Math.Max(.01, mStartTime - mDelayStartTime), 0,
+                        1));
             return;
         }
         var t = (float)Math.Clamp((Clock.Time - mStartTime) / mExpectedTime, 0, 1);

@@ -3,7 +3,8 @@ public static class GraphicsQualitySettings
 {
     public const string qualityPreference = PreferenceKeys.GraphicsQuality;
     public const int mediumResolution = 1080, lowResolution = 720;
-    public static readonly QualityLevel[] qualityLevels = [QualityLevel.Low, QualityLevel.Medium, QualityLevel.High, QualityLevel.VeryHigh];
+    public static readonly QualityLevel[] qualityLevels =
+        [QualityLevel.Low, QualityLevel.Medium, QualityLevel.High, QualityLevel.VeryHigh];
 
     public static int GetCurrentSettingIdx() => Preferences.GetInt(qualityPreference, 0);
     public static QualityLevel GetCurrentSetting() => GetQualitySettingLevel(GetCurrentSettingIdx());
@@ -18,25 +19,34 @@ public static class GraphicsQualitySettings
 
     public static void Start()
     {
-        if (Preferences.Has(qualityPreference)) Quality.Level = GetCurrentSettingIdx();
-        else SetDefaultQualitySetting();
+        if (Preferences.Has(qualityPreference))
+            Quality.Level = GetCurrentSettingIdx();
+        else
+            SetDefaultQualitySetting();
     }
 
     public static void SetDefaultQualitySetting() => SetCurrentSetting(QualityLevel.Medium);
     public static bool ShouldLimitResolution() => GetCurrentSetting() < QualityLevel.High;
 
-    public static void GetScreenResolutionLimited(int inMaxResolutionHeight, int inMaxResolutionWidth, out int outHeight, out int outWidth)
+    public static void GetScreenResolutionLimited(int inMaxResolutionHeight, int inMaxResolutionWidth,
+        out int outHeight, out int outWidth)
     {
         outHeight = inMaxResolutionHeight;
         outWidth = inMaxResolutionWidth;
-        var maxHeight = GetCurrentSetting() switch { QualityLevel.Medium => mediumResolution, QualityLevel.Low => lowResolution, _ => int.MaxValue };
+        var maxHeight = GetCurrentSetting() switch
+        {
+            QualityLevel.Medium => mediumResolution, QualityLevel.Low => lowResolution, _ => int.MaxValue
+        };
         if (maxHeight >= inMaxResolutionHeight) return;
         outHeight = maxHeight;
         outWidth = (int)MathF.Round((float)World.Current.Width / World.Current.Height * maxHeight);
     }
 
-    public static int GetQualitySettingInt(QualityLevel inLevel) => inLevel is QualityLevel.Medium or QualityLevel.High or QualityLevel.VeryHigh ? (int)inLevel - 1 : 0;
-    public static QualityLevel GetQualitySettingLevel(int inIndex) => inIndex is 1 or 2 or 3 ? (QualityLevel)(inIndex + 1) : QualityLevel.Low;
+    public static int GetQualitySettingInt(QualityLevel inLevel) =>
+        inLevel is QualityLevel.Medium or QualityLevel.High or QualityLevel.VeryHigh ? (int)inLevel - 1 : 0;
+
+    public static QualityLevel GetQualitySettingLevel(int inIndex) =>
+        inIndex is 1 or 2 or 3 ? (QualityLevel)(inIndex + 1) : QualityLevel.Low;
 }
 
 /// <summary>Tells whether frames have been slow for a while, as measured by the engine.</summary>
@@ -68,7 +78,10 @@ public sealed class GraphicsBenchmarker
     private const float settlingSeconds = 2, minFrameRate = 28;
     private const int testLiveryID = 39;
 
-    private readonly BenchmarkerPhase[] mPhases = [new() { level = QualityLevel.High }, new() { level = QualityLevel.Medium }, new() { level = QualityLevel.Low }];
+    private readonly BenchmarkerPhase[] mPhases =
+    [
+        new() { level = QualityLevel.High }, new() { level = QualityLevel.Medium }, new() { level = QualityLevel.Low }
+    ];
     private int mCurrentPhaseIndex;
     private float mStartTime;
     private bool mIsTestRunning, mIsResultWaiting;
@@ -76,7 +89,8 @@ public sealed class GraphicsBenchmarker
 
     private static float CurrentTime => (float)Clock.Time;
     public bool IsRunning => mIsTestRunning;
-    public float progress => mIsTestRunning ? Math.Clamp((CurrentTime - mStartTime) / (mPhases[^1].endTime - mStartTime), 0, 1) : mIsResultWaiting ? 1 : 0;
+    public float progress => mIsTestRunning
+        ? Math.Clamp((CurrentTime - mStartTime) / (mPhases[^1].endTime - mStartTime), 0, 1) : mIsResultWaiting ? 1 : 0;
 
     public void Start()
     {
@@ -115,7 +129,8 @@ public sealed class GraphicsBenchmarker
         if (CurrentTime < phase.endTime) return;
         var elapsed = phase.endTime - phase.startTime;
         var average = phase.totalFrames / elapsed;
-        Debug.Log($"Benchmarked Quality: {phase.level} - {phase.totalFrames} Frames over {elapsed} seconds with average FPS {average}");
+        Debug.Log(
+            $"Benchmarked Quality: {phase.level} - {phase.totalFrames} Frames over {elapsed} seconds with average FPS {average}");
         if (average < minFrameRate && mCurrentPhaseIndex + 1 < mPhases.Length)
         {
             StartTestPhase(mCurrentPhaseIndex + 1);

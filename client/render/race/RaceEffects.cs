@@ -62,12 +62,15 @@ public sealed class RaceEffects : Component
             var smokeAmount = UpdateSmokeAmount(place, position, speed);
             if (distance > MaxEffectDistance) continue;
             if (smokeAmount > 0.05f && atmosphere.RoadWetness < 0.2f && distance < 130)
-                foreach (var side in new[] { -0.8f, 0.8f }) AddTrail(position - back * 3.2f + place.Right * side, back, 3, new(0.86f, 0.87f, 0.9f, 0.42f * smokeAmount), 0.42f);
+                foreach (var side in new[] { -0.8f, 0.8f })
+                    AddTrail(position - back * 3.2f + place.Right * side, back, 3,
+                        new(0.86f, 0.87f, 0.9f, 0.42f * smokeAmount), 0.42f);
             if (atmosphere.RoadWetness > 0.25f && speed > 12)
                 AddTrail(position, back, distance < 45 ? 7 : distance < 120 ? 4 : 2,
                     new(0.62f, 0.67f, 0.72f, 0.62f * Math.Min(1, speed / 60) * atmosphere.RoadWetness),
                     1.15f, rearLightBrightness: atmosphere.LampBrightness);
-            else if (MathF.Abs(distanceFromRoadMiddle) > 8.4f && speed > 8) AddTrail(position, back, 3, new(0.62f, 0.52f, 0.38f, 0.25f), 0.7f);
+            else if (MathF.Abs(distanceFromRoadMiddle) > 8.4f && speed > 8)
+                AddTrail(position, back, 3, new(0.62f, 0.52f, 0.38f, 0.25f), 0.7f);
             if (atmosphere.LampBrightness < 0.5f) continue;
             var right = place.Right;
             foreach (var side in new[] { -0.68f, 0.68f })
@@ -76,8 +79,10 @@ public sealed class RaceEffects : Component
                     _lampGlows.Add(position - back * 2.3f + right * side + new Vector3(0, 0.42f, 0),
                         0.9f, new(1, 0.95f, 0.82f, 0.75f * atmosphere.LampBrightness), _carMovementSinceLastFrame);
                 if (hasHeadlamps || side > 0)
-                    _lampGlows.Add(position + back * 2.45f + right * (hasHeadlamps ? side : 0) + new Vector3(0, hasHeadlamps ? 0.64f : 0.34f, 0),
-                        0.6f, new(1, 0.06f, 0.03f, 0.6f * atmosphere.LampBrightness), _carMovementSinceLastFrame);
+                    _lampGlows.Add(
+                        position + back * 2.45f + right * (hasHeadlamps ? side : 0)
+                        + new Vector3(0, hasHeadlamps ? 0.64f : 0.34f, 0), 0.6f,
+                        new(1, 0.06f, 0.03f, 0.6f * atmosphere.LampBrightness), _carMovementSinceLastFrame);
             }
             if (hasHeadlamps)
                 _litRoadPatches.Add(position - back * 8 + new Vector3(0, 0.04f, 0),
@@ -103,12 +108,17 @@ public sealed class RaceEffects : Component
             // Smooth the speed, because frames of uneven length make it jump, which would look like braking.
             speed = float.Lerp(previousSpeed, speed, 1 - MathF.Pow(1 - speedSmoothing, elapsedFramesAt30Fps));
             smokeAmount = Math.Max(smokeAmount * MathF.Pow(smokeShareKeptPerFrame, elapsedFramesAt30Fps),
-                speed > 14 ? Math.Clamp(((previousSpeed - speed) / elapsedFramesAt30Fps - minBrakingForSmoke) / minBrakingForSmoke, 0, 1) : 0);
+                speed > 14
+                    ? Math.Clamp(
+                        ((previousSpeed - speed) / elapsedFramesAt30Fps - minBrakingForSmoke) / minBrakingForSmoke, 0,
+                        1)
+                    : 0);
             _previousCarStates[place] = (speed, smokeAmount, position);
             return smokeAmount;
         }
 
-        void AddTrail(Vector3 from, Vector3 back, int puffCount, Vector4 colour, float size, float rearLightBrightness = 0)
+        void AddTrail(Vector3 from, Vector3 back, int puffCount, Vector4 colour, float size,
+            float rearLightBrightness = 0)
         {
             for (var i = 0; i < puffCount; i++)
             {

@@ -28,7 +28,8 @@ public static partial class ComponentGallery
                     _ => page.IconButton(out _, "camera").At(x, y, 48, 48),
                 };
                 var control = placedButton.Node.Get<Button>()!;
-                if (column == 3) control.Interactable = false;
+                if (column == 3)
+                    control.Interactable = false;
                 else if (column > 0) control.Node.Add<VisualStateForcer>().State = column;
             }
         }
@@ -36,7 +37,8 @@ public static partial class ComponentGallery
         page.Heading("Paying").At(24, 382, 200, 26);
         Price(page, 24, 236, "Enter race", UIConstants.CASH_ICON + " 45K", "Affordable, the one main action", true);
         Price(page, 276, 150, "", UIConstants.TOKEN_ICON + " 140", "Affordable");
-        Price(page, 442, 150, "", UIConstants.TOKEN_ICON + " <color=#F45353>420</color>", "Too dear: still opens the shop");
+        Price(page, 442, 150, "", UIConstants.TOKEN_ICON + " <color=#F45353>420</color>",
+            "Too dear: still opens the shop");
 
         page.Heading("Tabs, toggles, steppers").At(24, 510, 400, 26);
         page.Tabs(tabs =>
@@ -80,11 +82,17 @@ public static partial class ComponentGallery
         page.Heading("Amounts and time").At(984, 20, 260, 26);
         string[] resourceAmountTexts =
         [
-            UIConstants.CASH_ICON + " 12.48M", UIConstants.TOKEN_ICON + " 340", UIConstants.CASH_ICON + " <color=#83D457>+458K</color>",
-            UIConstants.CASH_ICON + " <color=#F45353>-45K</color>", UIConstants.STAFF_ICON + " 4", UIConstants.TOURNAMENT_TOKEN_ICON + " 1,250",
-            UIConstants.INSTANT_RESEARCH_TOKEN_ICON + " 5", UIConstants.RESEARCH_POINTS_ICON + " 86",
+            UIConstants.CASH_ICON + " 12.48M",
+            UIConstants.TOKEN_ICON + " 340",
+            UIConstants.CASH_ICON + " <color=#83D457>+458K</color>",
+            UIConstants.CASH_ICON + " <color=#F45353>-45K</color>",
+            UIConstants.STAFF_ICON + " 4",
+            UIConstants.TOURNAMENT_TOKEN_ICON + " 1,250",
+            UIConstants.INSTANT_RESEARCH_TOKEN_ICON + " 5",
+            UIConstants.RESEARCH_POINTS_ICON + " 86",
         ];
-        for (var i = 0; i < resourceAmountTexts.Length; i++) page.Name(resourceAmountTexts[i]).At(984 + i % 2 * 145, 58 + i / 2 * 35, 150, 22);
+        for (var i = 0; i < resourceAmountTexts.Length; i++)
+            page.Name(resourceAmountTexts[i]).At(984 + i % 2 * 145, 58 + i / 2 * 35, 150, 22);
         page.Countdown(out _, "04:12").At(984, 202, 120, 40);
         page.Small("Until a race", TextColour.Faint).At(984, 245, 110, 18);
         page.Icon("clock", 16).At(1101, 223, 16, 16);
@@ -117,12 +125,14 @@ public static partial class ComponentGallery
 
         page.Heading("Race control").At(664, 466, 260, 26);
         LayoutRaceControlMessage(page, 504, Theme.Yellow, "flag", "Yellow flag", "Turn 7. No overtaking.");
-        LayoutRaceControlMessage(page, 554, Theme.Yellow, "safetycar", "Safety car", "In this lap. Pit stops cost less time.", true);
+        LayoutRaceControlMessage(page, 554, Theme.Yellow, "safetycar", "Safety car",
+            "In this lap. Pit stops cost less time.", true);
         LayoutRaceControlMessage(page, 604, Theme.Good, "flag", "Green flag", "Racing again.");
         LayoutRaceControlMessage(page, 654, Theme.Bone, "chequered", "Finish", "Sabandi wins. 14 cars still racing.");
     }
 
-    private static void Price(UIBuilder page, float x, float width, string text, string price, string explanation, bool isMainButton = false)
+    private static void Price(UIBuilder page, float x, float width, string text, string price, string explanation,
+        bool isMainButton = false)
     {
         page.Pay(out _, text, isMainButton).At(x, 420, width, 48).GetComponent<Label>(out var label, "Price");
         label.Text = price;
@@ -141,7 +151,8 @@ public static partial class ComponentGallery
         bar.Text = text;
     }
 
-    private static void LayoutRaceControlMessage(UIBuilder page, float y, SKColor colour, string icon, string title, string text, bool isStriped = false)
+    private static void LayoutRaceControlMessage(UIBuilder page, float y, SKColor colour, string icon, string title,
+        string text, bool isStriped = false)
     {
         page.Add(out RaceControlMessage box).At(664, y, 592, 42);
         box.Setup(colour, icon, title, text, isStriped);
@@ -158,17 +169,21 @@ public static partial class ComponentGallery
                 card.Setup(DriverCardData.FromDriver(SampleGameData.Drivers[i], 9 - i - (i > 0 ? 1 : 0)));
             }
         }, 11).At(24, 24, 1240, 300);
-        page.Small("Driver card in six qualities. The sky behind the head climbs from night to sunset as quality rises.", TextColour.Faint).At(24, 334, 900, 18);
+        page.Small(
+            "Driver card in six qualities. The sky behind the head climbs from night to sunset as quality rises.",
+            TextColour.Faint).At(24, 334, 900, 18);
         page.Row(row =>
         {
             row.Add(out StrategyCard strategy);
             strategy.Setup(SampleGameData.Strategies[0]);
             row.Add(out UIEngineInfoWidget engine);
             engine.Setup("Brimway V6", "Italy", 338, 352, new(Theme.FromHex("FF7A45"), Theme.Bone, 0, 3),
-                [new("spanner", "Reliability", "72%"), new("fuel", "Fuel efficiency", "59%")], [("wet", Theme.Bone, false), ("smooth", Theme.Bone, true)],
+                [new("spanner", "Reliability", "72%"), new("fuel", "Fuel efficiency", "59%")],
+                [("wet", Theme.Bone, false), ("smooth", Theme.Bone, true)],
                 [(EngineMode.Overtake, true), (EngineMode.Medium, true), (EngineMode.EcoMode, false)]);
             row.Add(out UIPart part);
-            part.Setup(PartOrTrophy.Gearbox, "Gearbox", 12, [new("speed", "Performance", "+64"), new("spanner", "Reliability", "78%")]);
+            part.Setup(PartOrTrophy.Gearbox, "Gearbox", 12,
+                [new("speed", "Performance", "+64"), new("spanner", "Reliability", "78%")]);
         }, 16).At(24, 372, 1240, 324);
     }
 
@@ -176,14 +191,19 @@ public static partial class ComponentGallery
     {
         page.Heading("Tyres").At(24, 20, 200, 26);
         int[] compounds = [7, 0, 1, 2, 3, 4, 8, 5, 6, 9];
-        string[] compoundNames = ["Hyper soft", "Ultra soft", "Super soft", "Soft", "Medium", "Hard", "Super hard", "Intermediate", "Wet", "All weather"];
+        string[] compoundNames =
+        [
+            "Hyper soft", "Ultra soft", "Super soft", "Soft", "Medium", "Hard", "Super hard", "Intermediate", "Wet",
+            "All weather"
+        ];
         float[] left = [1, .9f, .75f, .62f, .8f, .45f, 1, .66f, .88f, .3f];
         for (var i = 0; i < 10; i++)
         {
             page.Put<TyreIcon>("Tyre", out var tyre).At(48 + i * 124.4f, 57, 62, 62);
             tyre.Compound = compounds[i];
             tyre.Left = left[i];
-            page.Text(out _, compoundNames[i], TextStyles.Small, TextColour.Soft, Align.Centre).At(20 + i * 124.4f, 125, 118, 18);
+            page.Text(out _, compoundNames[i], TextStyles.Small, TextColour.Soft, Align.Centre)
+                .At(20 + i * 124.4f, 125, 118, 18);
         }
 
         page.Heading("Portraits").At(24, 162, 200, 26);
@@ -209,14 +229,16 @@ public static partial class ComponentGallery
         {
             page.Put<LogoGraphic>("Logo", out var logo).At(50 + column * 124.4f, 350, 60, 60);
             logo.Look = TeamLogos.GetLogo(name);
-            page.Text(out _, name, TextStyles.Small, TextColour.Soft, Align.Centre).At(20 + column++ * 124.4f, 417, 118, 18);
+            page.Text(out _, name, TextStyles.Small, TextColour.Soft, Align.Centre)
+                .At(20 + column++ * 124.4f, 417, 118, 18);
         }
 
         page.Heading("Circuits").At(24, 454, 200, 26);
         column = 0;
         foreach (var name in CircuitOutlineArt.CircuitNames)
         {
-            page.Put<CircuitOutlineGraphic>("Circuit", out var circuit).At(24 + column % 4 * 207, 491 + column / 4 * 88, 100, 70);
+            page.Put<CircuitOutlineGraphic>("Circuit", out var circuit)
+                .At(24 + column % 4 * 207, 491 + column / 4 * 88, 100, 70);
             circuit.Outline = CircuitOutlineArt.FindOutline(name);
             page.Small(char.ToUpper(name[0]) + name[1..]).At(144 + column % 4 * 207, 517 + column++ / 4 * 88, 70, 18);
         }
@@ -224,8 +246,9 @@ public static partial class ComponentGallery
         page.Heading("Flags").At(864, 454, 200, 26);
         string[] countries =
         [
-            "Italy", "France", "Belgium", "Ireland", "Germany", "Netherlands", "Austria", "Spain", "Poland", "Japan", "Sweden", "Finland", "Denmark", "Norway",
-            "Switzerland", "UK", "Brazil", "Portugal", "USA", "Canada", "SouthAfrica", "Australia", "China", "SouthKorea",
+            "Italy", "France", "Belgium", "Ireland", "Germany", "Netherlands", "Austria", "Spain", "Poland", "Japan",
+            "Sweden", "Finland", "Denmark", "Norway", "Switzerland", "UK", "Brazil", "Portugal", "USA", "Canada",
+            "SouthAfrica", "Australia", "China", "SouthKorea",
         ];
         for (var i = 0; i < countries.Length; i++)
         {
@@ -237,8 +260,10 @@ public static partial class ComponentGallery
         {
             var quality = Theme.GetRarityColours(i);
             page.Put<Graphic>("Quality", out var field).At(864 + i * 66.4f, 642, 58, 32);
-            field.Painter = (canvas, rect) => canvas.Fill(rect, ShapeUtility.HorizontalGradient(rect, [quality.Dark, quality.Medium, quality.Light]), 4);
-            page.Text(out _, RarityNames.Keys[i], TextStyles.NameSmall, TextColour.Soft).At(864 + i * 66.4f, 681, 66, 18);
+            field.Painter = (canvas, rect) => canvas.Fill(rect,
+                ShapeUtility.HorizontalGradient(rect, [quality.Dark, quality.Medium, quality.Light]), 4);
+            page.Text(out _, RarityNames.Keys[i], TextStyles.NameSmall, TextColour.Soft)
+                .At(864 + i * 66.4f, 681, 66, 18);
         }
     }
 
@@ -246,6 +271,8 @@ public static partial class ComponentGallery
     private sealed class VisualStateForcer : Component
     {
         public int State;
-        protected override void OnBegin() => Get<Control>()!.VisualState.ForceState(hover: State == 1, press: State == 2);
+
+        protected override void OnBegin() =>
+            Get<Control>()!.VisualState.ForceState(hover: State == 1, press: State == 2);
     }
 }

@@ -11,7 +11,8 @@ public static partial class ComponentGallery
             row.Add<UINavBarToggleDriverButton>().Size(42, 42);
             row.IconButton(out var menu, "menu", 42);
             row.TextLine(out var menuText, "Menu");
-            AddComponent<UINavBarMenuButton>(menu, menuButton => {
+            AddComponent<UINavBarMenuButton>(menu, menuButton =>
+            {
                 menuButton.target = menuText.Node;
                 menuButton.disableTargetOnAwake = true;
             });
@@ -32,7 +33,8 @@ public static partial class ComponentGallery
             row.TextLine(out var lap, "Lap 4 of 10");
             AddComponent<UINavBarRaceInfo>(lap, info => info.lapsLabel = lap);
             row.TextLine(out var type, "Race");
-            AddComponent<UINavBarSessionType>(type, session => {
+            AddComponent<UINavBarSessionType>(type, session =>
+            {
                 session.circuitFlag = flag;
                 session.sessionTypeLabel = type;
             });
@@ -41,8 +43,10 @@ public static partial class ComponentGallery
         });
         tiles.Add("Stints before the first time").Add<UIStintDataWidget>().Fill();
         tiles.Add("Hold the cog for a ring of orders", LayoutDriverOrderMenu);
-        LayoutDrivingModeMenu<UIDriverStrategyRollover, UIDriverStrategyButton, DrivingStyle>(ui, 564, DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve);
-        LayoutDrivingModeMenu<UIEngineModeRollover, UIEngineModeButton, EngineMode>(ui, 824, EngineMode.Overtake, EngineMode.Medium, EngineMode.Low);
+        LayoutDrivingModeMenu<UIDriverStrategyRollover, UIDriverStrategyButton, DrivingStyle>(ui, 564,
+            DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve);
+        LayoutDrivingModeMenu<UIEngineModeRollover, UIEngineModeButton, EngineMode>(ui, 824, EngineMode.Overtake,
+            EngineMode.Medium, EngineMode.Low);
     }
 
     /// <summary>
@@ -50,7 +54,9 @@ public static partial class ComponentGallery
     /// down. The text below it names the mode under the pointer.
     /// </summary>
     private static void LayoutDrivingModeMenu<TRollover, TButton, TMode>(UIBuilder ui, float x, params TMode[] modes)
-        where TRollover : UIModeRadialMenu<TMode>, new() where TButton : UIModeButton<TMode>, new() where TMode : struct, Enum
+        where TRollover : UIModeRadialMenu<TMode>, new()
+        where TButton : UIModeButton<TMode>, new()
+        where TMode : struct, Enum
     {
         ui.Add(out UIRadialButton menuButton).At(x + 90, 80, 40, 40);
         ui.Small(out var header).At(x, 180, 220, 20);

@@ -12,25 +12,30 @@ public static partial class ComponentGallery
         for (var i = 0; i < columnCount * rows; i++)
         {
             var person = new EngineerCreationData().RollData();
-            Show(ui.Node, i, columnCount, 97, person.PortraitData, Country(person.Nationality), person.FirstName, $"{person.LastName}, {person.Age}");
+            Show(ui.Node, i, columnCount, 97, person.PortraitData, Country(person.Nationality), person.FirstName,
+                $"{person.LastName}, {person.Age}");
         }
     }
 
     private static string Country(int nationality) =>
-        Services.Current.PeopleGenerationData.nationalitiesDatabase.GetNationalityByID(nationality)!.GetName().ToString();
+        Services.Current.PeopleGenerationData.nationalitiesDatabase.GetNationalityByID(nationality)!.GetName()
+            .ToString();
 
     /// <summary>Shows all drivers that a team can sign.</summary>
     private static void LayoutDriverSamples(UIBuilder ui)
     {
         var drivers = new GameContent().Cards.Drivers;
         for (var i = 0; i < drivers.Count; i++)
-            Show(ui.Node, i, 19, 61, drivers[i].Portrait, CountryList.GetName(drivers[i].Nationality), drivers[i].FirstName, drivers[i].LastName);
+            Show(ui.Node, i, 19, 61, drivers[i].Portrait, CountryList.GetName(drivers[i].Nationality),
+                drivers[i].FirstName, drivers[i].LastName);
     }
 
-    private static void Show(Node page, int index, int columnCount, float size, byte[] code, string country, string first, string last)
+    private static void Show(Node page, int index, int columnCount, float size, byte[] code, string country,
+        string first, string last)
     {
         var personNode = new Node("Person", page);
-        personNode.Rect.PlaceTopLeft(14 + index % columnCount * (size + 5), 12 + index / columnCount * (size + 41), size, size + 36);
+        personNode.Rect.PlaceTopLeft(14 + index % columnCount * (size + 5), 12 + index / columnCount * (size + 41),
+            size, size + 36);
         personNode.Add<Image>().Color = Theme.NeutralBackgroundColour;
 
         var face = new Node("Face", personNode).Add<Portrait>();
@@ -60,7 +65,8 @@ public static partial class ComponentGallery
             var flag = new Node("Flag", ui.Node).Add<CountryFlagGraphic>();
             flag.Node.Rect.PlaceTopLeft(x, y, 36, 25);
             flag.Country = entry.GetName().ToString();
-            AddLabel(ui.Node, x, y + 26, 86, Localisation.Localise(entry.GetLocalisationID(), new Person()), Theme.SoftTextColour);
+            AddLabel(ui.Node, x, y + 26, 86, Localisation.Localise(entry.GetLocalisationID(), new Person()),
+                Theme.SoftTextColour);
         }
     }
 

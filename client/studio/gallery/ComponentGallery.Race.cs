@@ -1,4 +1,3 @@
-
 public static partial class ComponentGallery
 {
     /// <summary>Shows parts of the race display that players seldom see, for one car of a running race.</summary>
@@ -25,8 +24,11 @@ public static partial class ComponentGallery
         penaltyMessage.Setup(car, null);
         penaltyMessage.ShowTab();
         var nextY = 110f;
-        foreach (var source in new[] { CommentaryManager.Source.New1stPlaceDriver, CommentaryManager.Source.Crashes,
-            CommentaryManager.Source.DriverSetsPB, CommentaryManager.Source.Overtakes })
+        foreach (var source in new[]
+            {
+                CommentaryManager.Source.New1stPlaceDriver, CommentaryManager.Source.Crashes,
+                CommentaryManager.Source.DriverSetsPB, CommentaryManager.Source.Overtakes
+            })
         {
             ui.Add(out UICommentaryFeedWidget feed).At(640, nextY, 300, 32);
             feed.OnStart();

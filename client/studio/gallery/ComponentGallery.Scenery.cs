@@ -12,8 +12,10 @@ public static partial class ComponentGallery
         var (width, height) = (700, 400);
         GraphicsUtility.CalculateSensibleTextureSize(ref width, ref height);
         ui.Small($"A picture of 700 by 400 fits a texture of {width} by {height}").At(24, 24, 600, 24);
-        var scene = new CircuitSceneData { circuitName = Game.instance.circuitManager.circuits[0].Name, sceneName = "Circuit" };
-        ui.Small($"{Localisation.Localise(scene.circuitName)} is raced in the scene {scene.sceneName}").At(24, 56, 600, 24);
+        var scene = new CircuitSceneData
+            { circuitName = Game.instance.circuitManager.circuits[0].Name, sceneName = "Circuit" };
+        ui.Small($"{Localisation.Localise(scene.circuitName)} is raced in the scene {scene.sceneName}")
+            .At(24, 56, 600, 24);
         LayoutSceneryTrees(ui);
     }
 
@@ -39,7 +41,8 @@ public static partial class ComponentGallery
         trees[6].Node.Add<SetVertexColour>().MeshColour = new(.9f, .6f, .2f, 1);
 
         var mergeVolumeNode = new Node("Box", forest);
-        (mergeVolumeNode.Transform.LocalPosition, mergeVolumeNode.Transform.LocalScale) = (new(12, .5f, 0), new(5, 2, 2));
+        (mergeVolumeNode.Transform.LocalPosition, mergeVolumeNode.Transform.LocalScale) =
+            (new(12, .5f, 0), new(5, 2, 2));
         var volume = mergeVolumeNode.Add<SceneMergeVolume>();
         volume.Collect();
         var material = new Material("CarPaint");
@@ -57,8 +60,11 @@ public static partial class ComponentGallery
             foreach (var (i, tree) in trees.Index())
             {
                 var colour = tree.Mesh!.Vertices[0].Color;
-                canvas.Fill(ShapeUtility.At(rect.Left + i * 100, rect.Top, 80, rect.Height), new SKColor((byte)colour, (byte)(colour >> 8), (byte)(colour >> 16)));
-                if (volume.containedRenderers.Contains(tree)) canvas.Outline(ShapeUtility.At(rect.Left + i * 100, rect.Top, 80, rect.Height), Theme.Bone, 3, Theme.CornerRadius);
+                canvas.Fill(ShapeUtility.At(rect.Left + i * 100, rect.Top, 80, rect.Height),
+                    new SKColor((byte)colour, (byte)(colour >> 8), (byte)(colour >> 16)));
+                if (volume.containedRenderers.Contains(tree))
+                    canvas.Outline(ShapeUtility.At(rect.Left + i * 100, rect.Top, 80, rect.Height), Theme.Bone, 3,
+                        Theme.CornerRadius);
             }
         };
     }

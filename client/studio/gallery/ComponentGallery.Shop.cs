@@ -26,19 +26,23 @@ public static partial class ComponentGallery
         for (var i = 0; i < 3; i++)
         {
             ui.Add(out LiveryStoreWidget livery).At(24 + i * 320, 264, 300, 236);
-            livery.SetupForTournamentShop(liveries.First(one => one.TournamentTokens > 0 && InventoryManager.IsVehicleOwned(one.VehicleID) == (i == 0)), () => { });
+            livery.SetupForTournamentShop(
+                liveries.First(one =>
+                    one.TournamentTokens > 0 && InventoryManager.IsVehicleOwned(one.VehicleID) == (i == 0)), () => { });
             if (i == 2) livery.SetRefreshingState();
         }
         ui.Add(out LiveryWidget liveryWidget).At(984, 264, 188, 132);
         liveryWidget.Populate(Localisation.Localise(liveries[2].NameCVNID), liveries[2], true);
         ui.Add(out VehicleTypeWidget kind).At(984, 404, 188, 104);
         var vehicle = CarRenderManager.instance.vehicleData![1];
-        CarRenderManager.instance.CountVehicleLiveries(vehicle, out _, out _, out var liveryCount, out var variantCount);
+        CarRenderManager.instance.CountVehicleLiveries(vehicle, out _, out _, out var liveryCount,
+            out var variantCount);
         kind.Setup(vehicle, liveryCount, variantCount, CarRenderManager.instance.GetLivery(vehicle.defaultLiveryID)!);
         for (var place = ShopBundleScenery.Storeroom; place <= ShopBundleScenery.Storm; place++)
         {
             var pictureIndex = (int)place - 1;
-            ui.Put<PrizePicture>("Place", out var picture).At(24 + pictureIndex % 8 * 154, 516 + pictureIndex / 8 * 100, 146, 94);
+            ui.Put<PrizePicture>("Place", out var picture)
+                .At(24 + pictureIndex % 8 * 154, 516 + pictureIndex / 8 * 100, 146, 94);
             picture.Scenery = place;
         }
 
@@ -49,8 +53,9 @@ public static partial class ComponentGallery
             {
                 var box = ShapeUtility.At(rect.Left + i * 25, rect.Top, 21, rect.Height);
                 if (i < 4)
-                    canvas.Fill(box, ShapeUtility.Down(box, UIPackColorsAsset.instance.GetColorsForPackID(i).screenUnlockColour,
-                        UIPackColorsAsset.instance.GetColorsForPackID(i).baseColor));
+                    canvas.Fill(box,
+                        ShapeUtility.Down(box, UIPackColorsAsset.instance.GetColorsForPackID(i).screenUnlockColour,
+                            UIPackColorsAsset.instance.GetColorsForPackID(i).baseColor));
                 else if (UICardColorsAsset.instance.GetCardVariant(i - 4) is { } cardVariant)
                 {
                     canvas.Fill(box, cardVariant.gradientColour);

@@ -11,10 +11,15 @@ public static partial class ComponentGallery
         ui.Add(out UIDriverStatsWidget one).At(440, 24, 380, 240);
         foreach (var widget in new[] { statsWidget, one })
             for (var i = 0; i < widget.driverStats.Length; i++)
-                widget.driverStats[i].Setup(DriverAndCarTexts.GetLocalisationString((Career.DriverBalanceData.DriverStats)i),
-                    driver.GetStat((Career.DriverBalanceData.DriverStats)i));
+                widget.driverStats[i]
+                    .Setup(DriverAndCarTexts.GetLocalisationString((Career.DriverBalanceData.DriverStats)i),
+                        driver.GetStat((Career.DriverBalanceData.DriverStats)i));
         foreach (var (row, name, value)
-            in new[] { (0, Texts.Performance, engineer.performance), (1, Texts.Reliability, engineer.reliability), (2, Texts.PitStop, engineer.pitstop) })
+            in new[]
+            {
+                (0, Texts.Performance, engineer.performance), (1, Texts.Reliability, engineer.reliability),
+                (2, Texts.PitStop, engineer.pitstop)
+            })
             statsWidget.engineerStats[row].Setup(name, value);
         statsWidget.SetImproveStats(true);
         statsWidget.driverStats[3].AddStat();

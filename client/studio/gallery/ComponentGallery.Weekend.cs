@@ -41,7 +41,9 @@ public static partial class ComponentGallery
     {
         SampleRaceResults.Prepare(World.Current, UIScreenType.PostRaceRewardsScreen);
         ui.Name("The next race large, the others small").At(24, 16, 500, 24);
-        for (var i = 0; i < 3; i++) Roster(ui.Box().At(24, 48 + i * 84, 500, 76).On(Surface.Row).Node, Game.instance.circuitManager.circuits[i], i);
+        for (var i = 0; i < 3; i++)
+            Roster(ui.Box().At(24, 48 + i * 84, 500, 76).On(Surface.Row).Node, Game.instance.circuitManager.circuits[i],
+                i);
 
         ui.Name("What drivers learnt in the race").At(564, 16, 500, 24);
         ui.Box(box => AddComponent<UIRaceRewardsDrivers>(box.Node, drivers =>
@@ -57,15 +59,19 @@ public static partial class ComponentGallery
         {
             column.Name("A run on one set of tyres, lap after lap");
             var run = new SetupStintData();
-            run.SetupStintFromSimulation(TyreSet.Compound.Medium, 83.4f, SetupStintData.GearSettings.Neutral, SetupStintData.AeroSettings.Neutral);
-            foreach (var (lap, tyreCondition) in new[] { (83.1f, .9f), (83.9f, .82f) }) run.PostLapInfo(lap, tyreCondition);
+            run.SetupStintFromSimulation(TyreSet.Compound.Medium, 83.4f, SetupStintData.GearSettings.Neutral,
+                SetupStintData.AeroSettings.Neutral);
+            foreach (var (lap, tyreCondition) in new[] { (83.1f, .9f), (83.9f, .82f) })
+                run.PostLapInfo(lap, tyreCondition);
             column.Add(out UIStintDataEntry stint).Height(32);
             stint.tyreIcon.SetTyre(run.tyreCompound);
-            (stint.lapsLabel.Text, stint.timeLabel.Text) = ($"{run.lapCount} laps", GameUtility.GetLapTimeText(run.averageLapTime));
+            (stint.lapsLabel.Text, stint.timeLabel.Text) =
+                ($"{run.lapCount} laps", GameUtility.GetLapTimeText(run.averageLapTime));
 
             var penalty = new PenaltyDriveThru();
             penalty.SetState(PenaltyDriveThru.PenaltyState.PenaltyGiven);
-            column.Small($"A drive through the pit lane: {penalty.state}, {SessionPenalty.State.UnderInvestigation} before it");
+            column.Small(
+                $"A drive through the pit lane: {penalty.state}, {SessionPenalty.State.UnderInvestigation} before it");
             var level = Json.Read<LevelRewards>("""{ "TX": 1200, "R": { "MN": 50, "PT": 3 } }""");
             var reward = new StringBuilder();
             level.reward.AppendTo(reward);
@@ -82,7 +88,8 @@ public static partial class ComponentGallery
         ui.Heading(out var next).At(16, 26, 300, 44).GetNode(out entry.activeObject);
         ui.Name(out var other, colour: TextColour.Soft).At(16, 34, 300, 24).GetNode(out entry.inactiveObject);
         ui.Small(Texts.NoTimeYet, TextColour.Faint).Right(16, 28, 140, 20).GetNode(out entry.noResultObject);
-        (entry.activeCircuitDetails, entry.inactiveCircuitDetails) = (AddCircuitDetails(next), AddCircuitDetails(other));
+        (entry.activeCircuitDetails, entry.inactiveCircuitDetails) =
+            (AddCircuitDetails(next), AddCircuitDetails(other));
         entry.Setup(circuit, race == 0, race);
 
         static UIHomeScreenCircuitDetails AddCircuitDetails(Label name)

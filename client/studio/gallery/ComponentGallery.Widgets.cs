@@ -20,7 +20,8 @@ public static partial class ComponentGallery
             row.TextLine(out var on, "On", TextColour.Good);
             row.TextLine(out var offText, "Off", TextColour.Soft);
             row.TextLine(out var colouredText, "Colour");
-            AddComponent<UIToggleActivateObjects>(toggle, component => {
+            AddComponent<UIToggleActivateObjects>(toggle, component =>
+            {
                 component.selectedObjects = [on.Node];
                 component.unselectedObjects = [offText.Node];
             }).OnToggle(toggle.On);
@@ -37,20 +38,24 @@ public static partial class ComponentGallery
                 foreach (var state in states) animator.Add(state, CommonNodeAnimations.Pop);
                 return toggle;
             }
+
             var firstToggle = AddAnimatedToggle(out var first, "TurnOn", "TurnOff", "Default");
-            AddComponent<UIAnimatedToggle>(firstToggle, toggle => {
+            AddComponent<UIAnimatedToggle>(firstToggle, toggle =>
+            {
                 toggle.toggle = firstToggle;
                 toggle.simpleAnimation = first;
             });
             var secondToggle = AddAnimatedToggle(out var second, AnimationHashes.OnEnable, AnimationHashes.OnDisable);
-            AddComponent<UIAnimationToggleStates>(secondToggle, toggle => {
+            AddComponent<UIAnimationToggleStates>(secondToggle, toggle =>
+            {
                 toggle.toggle = secondToggle;
                 toggle.animator = second;
                 toggle.animationNameON = AnimationHashes.OnEnable;
                 toggle.animationNameOFF = AnimationHashes.OnDisable;
             });
             row.Switch(out var own);
-            own.Node.Add<Animator>().Add("OnToggleOn", CommonNodeAnimations.Pop).Add("OnToggleOff", CommonNodeAnimations.Pop);
+            own.Node.Add<Animator>().Add("OnToggleOn", CommonNodeAnimations.Pop)
+                .Add("OnToggleOff", CommonNodeAnimations.Pop);
             AddComponent<UIToggleOnAnimation>(own);
         });
         tiles.Add("A button that can't be used", row =>
@@ -61,7 +66,8 @@ public static partial class ComponentGallery
             AddComponent<UIButtonInteractableStyle>(button, style => style.imagesToColor = [icon]);
             row.Button(out var fadedButton, "Faded").Height(36);
             fadedButton.Interactable = false;
-            AddComponent<ApplyButtonStateToChildren>(fadedButton, style => {
+            AddComponent<ApplyButtonStateToChildren>(fadedButton, style =>
+            {
                 style.affectAlphaOnly = true;
                 style.disabledColor = SKColors.White.WithAlpha(90);
             });
@@ -69,10 +75,12 @@ public static partial class ComponentGallery
         tiles.Add("Where one can go; a developers' thing hides itself", row =>
         {
             row.Tab(out var homeTab, "Home").Height(32);
-            AddComponent<NavigationButton>(homeTab, navigationButton => navigationButton.goToScreen = nameof(UIScreenType.HomeScreen));
+            AddComponent<NavigationButton>(homeTab,
+                navigationButton => navigationButton.goToScreen = nameof(UIScreenType.HomeScreen));
             row.IconButton(out var openDebugConsoleButton, "edit", 36);
             new UIBuilder(page.Node).Add(out UIButtonConsole debugConsole).Fill();
-            AddComponent<UIConsoleButton>(openDebugConsoleButton, debugConsoleButton => debugConsoleButton.buttonConsole = debugConsole);
+            AddComponent<UIConsoleButton>(openDebugConsoleButton,
+                debugConsoleButton => debugConsoleButton.buttonConsole = debugConsole);
             row.TextLine(out var hidden, "Debug");
             AddComponent<DebugButtonDisable>(hidden);
         });
@@ -90,21 +98,26 @@ public static partial class ComponentGallery
             line.targetAnchor = icon.Node;
             line.Color = Theme.Amber;
             row.Put("Mesh", out UIMesh mesh).Size(50, 34);
-            mesh.SetMesh(new([new(-.5f, -.5f), new(.5f, -.5f), new(0, .5f)], [Theme.Bad, Theme.Good, Theme.Amber], [0, 1, 2]));
+            mesh.SetMesh(new([new(-.5f, -.5f), new(.5f, -.5f), new(0, .5f)], [Theme.Bad, Theme.Good, Theme.Amber],
+                [0, 1, 2]));
             row.Put("Masked", out MaskedImageColors maskedImage).Size(36, 36);
-            var disc = new DrawnSprite(36, 36, static (canvas, rect, colour) => canvas.DrawDisc(rect.MidX, rect.MidY, rect.Width / 2, colour));
+            var disc = new DrawnSprite(36, 36,
+                static (canvas, rect, colour) => canvas.DrawDisc(rect.MidX, rect.MidY, rect.Width / 2, colour));
             var stripes = new DrawnSprite(36, 36, static (canvas, rect, colour) =>
             {
-                for (var i = 0; i < 4; i++) canvas.Fill(ShapeUtility.At(rect.Left + i * 10, rect.Top, 5, rect.Height), colour);
+                for (var i = 0; i < 4; i++)
+                    canvas.Fill(ShapeUtility.At(rect.Left + i * 10, rect.Top, 5, rect.Height), colour);
             });
             maskedImage.SetPart(stripes, disc, Theme.ColoursByRarity[3].Light);
         });
         tiles.Add("Only here, another each time, by car and platform", row =>
         {
             var icons = new Icon[4];
-            for (var i = 0; i < icons.Length; i++) row.Icon(out icons[i], new[] { "helmet", "flag", "wheel", "engine" }[i], 22);
+            for (var i = 0; i < icons.Length; i++)
+                row.Icon(out icons[i], new[] { "helmet", "flag", "wheel", "engine" }[i], 22);
             row.TextLine(out var randomImageCaption, "Random");
-            AddComponent<UIRandomImage>(randomImageCaption, imagePicker => imagePicker.availableImages = [icons[0].Node, icons[1].Node]);
+            AddComponent<UIRandomImage>(randomImageCaption,
+                imagePicker => imagePicker.availableImages = [icons[0].Node, icons[1].Node]);
             AddComponent<ActivateForVehicleType>(randomImageCaption, component => component.wgp = [icons[2].Node]);
             AddComponent<ActiveForIphoneX>(randomImageCaption, component => component.other = [icons[3].Node]);
             row.TextLine(out var desktopLabel, "Desktop");
@@ -119,9 +132,12 @@ public static partial class ComponentGallery
             AddComponent<UITyreCompoundColour>(to, tyre => tyre.tyre = to).SetTyre((int)TyreSet.Compound.Soft);
             row.Put("Flight", out CanvasParticles particles).Size(1, 1);
             particles.Target = to.Node;
-            particles.Sprite = new DrawnSprite(20, 20, static (canvas, rect, colour) => canvas.DrawDisc(rect.MidX, rect.MidY, 6, Theme.Amber));
-            AddComponent<UICanvasParticlesAminEventHandler>(from, particleEventHandler => particleEventHandler.GroupOne = [particles]).PlayGroupOne();
-            AddComponent<AnimationHelper>(from, animationHelper => animationHelper.particleSystem = particles).PlayParticleSystem();
+            particles.Sprite = new DrawnSprite(20, 20,
+                static (canvas, rect, colour) => canvas.DrawDisc(rect.MidX, rect.MidY, 6, Theme.Amber));
+            AddComponent<UICanvasParticlesAminEventHandler>(from,
+                particleEventHandler => particleEventHandler.GroupOne = [particles]).PlayGroupOne();
+            AddComponent<AnimationHelper>(from, animationHelper => animationHelper.particleSystem = particles)
+                .PlayParticleSystem();
         });
         tiles.Add("A countdown; an entrance in two halves; a link", row =>
         {
@@ -131,10 +147,10 @@ public static partial class ComponentGallery
             first.Add("Play", CommonNodeAnimations.Pop);
             second.Add("Play", CommonNodeAnimations.Pop);
             AddComponent<UIHomeScreenRaceButtonAnimEventHandler>(first, animationEventHandler =>
-                {
-                    animationEventHandler.part1Animators = [first];
-                    animationEventHandler.part2Animators = [second];
-                }).StartPart1();
+            {
+                animationEventHandler.part1Animators = [first];
+                animationEventHandler.part2Animators = [second];
+            }).StartPart1();
             row.TextLine(out var termsLink, "<link=terms>Terms</link>");
             AddComponent<UITextURLOpener>(termsLink);
             row.Add(out TravelArrangeCardSlot slot).Size(60, 40);
@@ -168,21 +184,25 @@ public static partial class ComponentGallery
             list.OnStart();
             list.OnScrollRect = Show;
             Show();
+
             void Show()
             {
                 if (!list.SetSize(10_000, force: false)) return;
-                foreach (var (i, row) in list.activatedItems.Index()) row.Get<NumberedListRow>()!.number.Text = $"Row {list.firstActivatedIndex + i + 1}";
+                foreach (var (i, row) in list.activatedItems.Index())
+                    row.Get<NumberedListRow>()!.number.Text = $"Row {list.firstActivatedIndex + i + 1}";
             }
         });
         tiles.Add("Stages that snap, drift and give way").ScrollableRow(out var view, row =>
         {
             for (var i = 0; i < 12; i++) row.TextLine(out _, $"Stage {i + 1}").Size(70, 34);
         }).Fill();
-        AddComponent<ScrollRectInteractableAnimation>(view, scrollAnimation => {
+        AddComponent<ScrollRectInteractableAnimation>(view, scrollAnimation =>
+        {
             scrollAnimation.scrollRect = view;
             scrollAnimation.startDelay = 1;
         });
-        AddComponent<UISnappingStagedScroll>(view, snappingScroll => {
+        AddComponent<UISnappingStagedScroll>(view, snappingScroll =>
+        {
             snappingScroll.scrollRect = view;
             snappingScroll.objects = [.. view.Content.Children];
         });
@@ -200,18 +220,20 @@ public static partial class ComponentGallery
                 stickyTabScroller.scrollRect = tabs;
                 stickyTabScroller.topBarTabsParent = topTabRow;
                 stickyTabScroller.bottomBarTabsParent = bottomTabRow;
-                stickyTabScroller.ShuntData([.. tabs.Content.Children.Select(tab => tab.Get<CanvasGroup>()!)], (i, parent) =>
-                {
-                    new UIBuilder(parent).Small($"{i + 1}").With(out CanvasGroup copy);
-                    return copy;
-                });
+                stickyTabScroller.ShuntData([.. tabs.Content.Children.Select(tab => tab.Get<CanvasGroup>()!)],
+                    (i, parent) =>
+                    {
+                        new UIBuilder(parent).Small($"{i + 1}").With(out CanvasGroup copy);
+                        return copy;
+                    });
             });
         });
         tiles.Add("Tasks of a day", row =>
         {
             var objectiveManager = new ObjectiveManager();
             for (var id = 1; id <= 3; id++)
-                if (objectiveManager.GetDailyObjective(id) is { } objective) row.Small($"{objective.name} {objective.value}/{objective.max}");
+                if (objectiveManager.GetDailyObjective(id) is { } objective)
+                    row.Small($"{objective.name} {objective.value}/{objective.max}");
         });
         tiles.Add("As wide as what it lies in", row =>
         {
@@ -243,11 +265,15 @@ public static partial class ComponentGallery
         tiles.Add("A thousand draws round the middle").Put("Spread", out Graphic histogram).Fill();
         var columnHeights = new int[40];
         for (var i = 0; i < 1000; i++)
-            columnHeights[(int)StatisticsUtility.GetClampedSampleFromDistribution(StatisticsUtility.StatisticalDistribution.normal, 20, 6, 0, 39, 10)]++;
+            columnHeights[
+                (int)StatisticsUtility.GetClampedSampleFromDistribution(
+                    StatisticsUtility.StatisticalDistribution.normal, 20, 6, 0, 39, 10)]++;
         histogram.Painter = (canvas, rect) =>
         {
             for (var i = 0; i < columnHeights.Length; i++)
-                canvas.Fill(ShapeUtility.At(rect.Left + i * 7, rect.Bottom - columnHeights[i] * rect.Height / 90, 6, columnHeights[i] * rect.Height / 90), Theme.SoftTextColour);
+                canvas.Fill(
+                    ShapeUtility.At(rect.Left + i * 7, rect.Bottom - columnHeights[i] * rect.Height / 90, 6,
+                        columnHeights[i] * rect.Height / 90), Theme.SoftTextColour);
         };
         tiles.Add("One text over two lines; a value that counts", row =>
         {
@@ -256,7 +282,10 @@ public static partial class ComponentGallery
                 lines.Small(out var upperLine);
                 lines.Small(out var lowerLine);
                 AddComponent<UILocaliseLabelSplitText>(upperLine, splitLabel =>
-                    splitLabel.splitTexts = [new() { textFieldsToPopulate = [upperLine] }, new() { textFieldsToPopulate = [lowerLine] }])
+                        splitLabel.splitTexts =
+                        [
+                            new() { textFieldsToPopulate = [upperLine] }, new() { textFieldsToPopulate = [lowerLine] }
+                        ])
                     .SetTextFromID(Texts.DeleteAccountTitle);
             }, 0).Width(150);
             row.Name(out var amount).With<CountingLabel>();
@@ -265,7 +294,8 @@ public static partial class ComponentGallery
 
     private sealed class CountingLabel : Component
     {
-        private readonly UIAnimatedCurrencyHelper _counter = new(UIAnimatedCurrencyHelper.Currency.TotalMoney, UIAnimatedCurrencyHelper.Usage.Frontend);
+        private readonly UIAnimatedCurrencyHelper _counter = new(UIAnimatedCurrencyHelper.Currency.TotalMoney,
+            UIAnimatedCurrencyHelper.Usage.Frontend);
 
         protected override void OnActivate() => _counter.Animate(12_000, 4_000);
 

@@ -6,10 +6,21 @@ public static partial class ComponentGallery
 {
     private static readonly Dictionary<string, Action<UIBuilder>> Pages = new()
     {
-        ["controls"] = LayoutControlSamples, ["cards"] = LayoutCardSamples, ["identity"] = LayoutSymbolSamples,
-        ["widgets"] = LayoutCommonWidgets, ["stats"] = LayoutStatSamples, ["shop"] = LayoutShopSamples,
-        ["grid"] = LayoutPreRaceSamples, ["race"] = LayoutRaceWidgets, ["orders"] = LayoutRaceMenuSamples, ["finish"] = LayoutPostRaceSamples, ["scenery"] = LayoutScenerySamples,
-        ["people"] = LayoutPersonSamples, ["drivers"] = LayoutDriverSamples, ["flags"] = LayoutFlagSamples, ["formats"] = LayoutTextFormatSamples,
+        ["controls"] = LayoutControlSamples,
+        ["cards"] = LayoutCardSamples,
+        ["identity"] = LayoutSymbolSamples,
+        ["widgets"] = LayoutCommonWidgets,
+        ["stats"] = LayoutStatSamples,
+        ["shop"] = LayoutShopSamples,
+        ["grid"] = LayoutPreRaceSamples,
+        ["race"] = LayoutRaceWidgets,
+        ["orders"] = LayoutRaceMenuSamples,
+        ["finish"] = LayoutPostRaceSamples,
+        ["scenery"] = LayoutScenerySamples,
+        ["people"] = LayoutPersonSamples,
+        ["drivers"] = LayoutDriverSamples,
+        ["flags"] = LayoutFlagSamples,
+        ["formats"] = LayoutTextFormatSamples,
     };
 
     public static IEnumerable<string> PageNames => Pages.Keys;
@@ -20,7 +31,8 @@ public static partial class ComponentGallery
         page.Add<Canvas>().SortingOrder = 100;
         var ui = new UIBuilder(page);
         ui.Put<Graphic>("Ground", out var background).Fill();
-        background.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.FromHex("1A1C30"), Theme.FromHex("0F111B")));
+        background.Painter = static (canvas, rect) =>
+            canvas.Fill(rect, ShapeUtility.Down(rect, Theme.FromHex("1A1C30"), Theme.FromHex("0F111B")));
         Pages[name](ui);
         return page;
     }
@@ -52,7 +64,8 @@ public static partial class ComponentGallery
         return part;
     }
 
-    private static T AddComponent<T>(Component to, Action<T>? set = null) where T : Component, new() => AddComponent(to.Node, set);
+    private static T AddComponent<T>(Component to, Action<T>? set = null) where T : Component, new() =>
+        AddComponent(to.Node, set);
 
     /// <summary>Places small components in columns, each below a caption that says what it does.</summary>
     private sealed class SampleTileGrid(UIBuilder page)
@@ -71,7 +84,8 @@ public static partial class ComponentGallery
             {
                 tile.Small(name, TextColour.Faint).At(8, 2, TileWidth - 16, 16);
                 tile.Box(box => content = box).Fill(8, 18, 8, 2);
-            }, name).On(Surface.Row).At(12 + column * (TileWidth + Gap), 8 + row * (TileHeight + Gap), TileWidth, TileHeight);
+            }, name).On(Surface.Row).At(12 + column * (TileWidth + Gap), 8 + row * (TileHeight + Gap), TileWidth,
+                TileHeight);
             return content;
         }
 

@@ -33,17 +33,24 @@ public sealed class EnteredRaceChecker
         public bool IsInterrupted;
         public bool IsResultShown;
 
-        public override string ToString() => $"{Mode} {End}{(HasPlayerGivenUp ? " retired" : "")}{(IsResultShown ? " told" : "")}";
+        public override string ToString() =>
+            $"{Mode} {End}{(HasPlayerGivenUp ? " retired" : "")}{(IsResultShown ? " told" : "")}";
     }
 
     /// <param name="Balance">
     /// The player's money, tokens and stars, including an entry fee that he may
     /// still get back. So paying a fee doesn't change this sum.
     /// </param>
-    private sealed record CareerSnapshot(string? EntryFeeJson, string? MatchJson, string? RaceOutcomeJson,
-        bool HasRaceOutcome, bool IsRaceOutcomeUnread, (int Money, int Tokens, int Stars) Balance);
+    private sealed record CareerSnapshot(
+        string? EntryFeeJson,
+        string? MatchJson,
+        string? RaceOutcomeJson,
+        bool HasRaceOutcome,
+        bool IsRaceOutcomeUnread,
+        (int Money, int Tokens, int Stars) Balance);
 
-    private const string Player = "SELECT key, value FROM data WHERE player = $1 AND key IN ('$fee', '$match', '$outcome', '$unread')";
+    private const string Player =
+        "SELECT key, value FROM data WHERE player = $1 AND key IN ('$fee', '$match', '$outcome', '$unread')";
 
     private readonly SimulatedServers _servers;
     private readonly HashSet<string> _entryFeeRequestIds = [];
@@ -73,15 +80,23 @@ public sealed class EnteredRaceChecker
 
     private void ReportFault(string message) => Fault ??= $"{message}: {string.Join(", ", Races)}";
 
-    private CareerSnapshot? Read() => Id.Length == 0 || _servers.CareerServer is not { } careerServer ? null : careerServer.Storage.Transaction(session =>
-    {
-        var data = session.Query(Player, row => (row.GetString(0), row.GetString(1)), Id).ToDictionary(row => row.Item1, row => row.Item2);
-        // Ignores the fee of a race among friends, which is always zero. If such a race is
-        // cancelled, this fee stays stored, and would look like the fee for another race.
-        var entryFeeJson = data.GetValueOrDefault("$fee") is { } paid && Json.Read<PaidFee>(paid).Mode != GameModes.PlayWithFriends ? paid : null;
-        return new CareerSnapshot(entryFeeJson, data.GetValueOrDefault("$match"), data.GetValueOrDefault("$outcome"), data.ContainsKey("$outcome"),
-            data.GetValueOrDefault("$unread") == "true", GetMoneyTokensAndStars(PlayerRecord.Find(session, Id, _servers.Now.UtcDateTime)!));
-    });
+    private CareerSnapshot? Read() => Id.Length == 0 || _servers.CareerServer is not { } careerServer
+        ? null
+        : careerServer.Storage.Transaction(session =>
+        {
+            var data = session.Query(Player, row => (row.GetString(0), row.GetString(1)), Id)
+                .ToDictionary(row => row.Item1, row => row.Item2);
+            // Ignores the fee of a race among friends, which is always zero. If such a race is
+            // cancelled, this fee stays stored, and would look like the fee for another race.
+            var entryFeeJson =
+                data.GetValueOrDefault("$fee") is { } paid && Json.Read<PaidFee>(paid).Mode != GameModes.PlayWithFriends
+                    ? paid
+                    : null;
+            return new CareerSnapshot(entryFeeJson, data.GetValueOrDefault("$match"),
+                data.GetValueOrDefault("$outcome"), data.ContainsKey("$outcome"),
+                data.GetValueOrDefault("$unread") == "true",
+                GetMoneyTokensAndStars(PlayerRecord.Find(session, Id, _servers.Now.UtcDateTime)!));
+        });
 
     private static (int, int, int) GetMoneyTokensAndStars(PlayerRecord player)
     {
@@ -92,13 +107,15 @@ public sealed class EnteredRaceChecker
     private void OnCareerMayHaveChanged(object? request, object? reply)
     {
         // Skips the check if neither a call nor a match can have changed the career.
-        if (request == null && _lastSnapshot.MatchJson == null && _servers.MatchServerHub?.Matches.Count is not > 0) return;
+        if (request == null && _lastSnapshot.MatchJson == null && _servers.MatchServerHub?.Matches.Count is not > 0)
+            return;
         if (Read() is not { } now) return;
         var previousSnapshot = _lastSnapshot;
         var call = request as ExecuteFunctionRequest;
         _lastSnapshot = now;
         var name = call?.Function ?? "";
-        if ((name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)))
+        if ((name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace))
+                || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)))
             && now.Balance != previousSnapshot.Balance)
             ReportFault($"{name} changes what the player owns from {previousSnapshot.Balance} to {now.Balance}");
         if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace))
@@ -108,25 +125,35 @@ public sealed class EnteredRaceChecker
             && _entryFeeRequestIds.Add(call!.CallId!))
         {
             foreach (var previousRace in Races.Where(race => race.End == End.None)) previousRace.End = End.Refunded;
-            if (Races.Find(race => race is { End: End.ResultStored, IsResultShown: false }) != null) ReportFault("A race is paid for before the last one was told");
-            Races.Add(new() { Mode = Json.Read<PaidFee>(now.EntryFeeJson).Mode, Tournament = TournamentSchedule.At(_servers.Now.UtcDateTime).ID });
+            if (Races.Find(race => race is { End: End.ResultStored, IsResultShown: false }) != null)
+                ReportFault("A race is paid for before the last one was told");
+            Races.Add(new()
+            {
+                Mode = Json.Read<PaidFee>(now.EntryFeeJson).Mode,
+                Tournament = TournamentSchedule.At(_servers.Now.UtcDateTime).ID
+            });
             return;
         }
         if (now.MatchJson != null && now.MatchJson != previousSnapshot.MatchJson)
         {
             var match = Json.Read<MatchParticipation>(now.MatchJson);
-            if (Races.FindLast(race => race.End == End.None && race.Mode == match.Ticket.Mode) is not { } begunRace) Races.Add(begunRace = new() { Mode = match.Ticket.Mode });
+            if (Races.FindLast(race => race.End == End.None && race.Mode == match.Ticket.Mode) is not { } begunRace)
+                Races.Add(begunRace = new() { Mode = match.Ticket.Mode });
             // A race among friends can begin before the game has received the last
             // result. That result still counts, but the new one replaces it unseen.
-            if (begunRace.Mode == GameModes.PlayWithFriends && now.HasRaceOutcome && Races.FindLast(race => race.End == End.ResultStored) is { } previousRace)
+            if (begunRace.Mode == GameModes.PlayWithFriends && now.HasRaceOutcome
+                && Races.FindLast(race => race.End == End.ResultStored) is { } previousRace)
                 previousRace.IsResultShown = true;
             begunRace.Match = match.Id;
-            begunRace.Tournament = TournamentSchedule.At(DayAndWeekCalculator.FromMilliseconds(match.Ticket.Started)).ID;
+            begunRace.Tournament =
+                TournamentSchedule.At(DayAndWeekCalculator.FromMilliseconds(match.Ticket.Started)).ID;
         }
-        foreach (var race in Races.Where(race => race.End == End.None && !IsStored(race))) EndRace(race, previousSnapshot, now, name);
+        foreach (var race in Races.Where(race => race.End == End.None && !IsStored(race)))
+            EndRace(race, previousSnapshot, now, name);
 
         bool IsStored(EnteredRace race) =>
-            (race.Mode != GameModes.PlayWithFriends && now.EntryFeeJson != null) || (race.Match.Length > 0 && now.MatchJson?.Contains(race.Match) == true);
+            (race.Mode != GameModes.PlayWithFriends && now.EntryFeeJson != null)
+            || (race.Match.Length > 0 && now.MatchJson?.Contains(race.Match) == true);
     }
 
     /// <param name="name">The server function whose call ended the race; empty if the match server ended it.</param>
@@ -141,15 +168,18 @@ public sealed class EnteredRaceChecker
         else if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)))
         {
             race.End = End.Refunded;
-            if (race is { IsResultShown: true, IsInterrupted: false }) ReportFault("The fee of a race that was driven to its end came back");
-            if (race is { HasPlayerGivenUp: true, IsInterrupted: false }) ReportFault("The fee of a race that was given up came back");
+            if (race is { IsResultShown: true, IsInterrupted: false })
+                ReportFault("The fee of a race that was driven to its end came back");
+            if (race is { HasPlayerGivenUp: true, IsInterrupted: false })
+                ReportFault("The fee of a race that was given up came back");
         }
         else
         {
             race.End = End.GivenUp;
             // Allows a race among friends to end early, because the player has paid nothing for it.
             if (!race.HasPlayerGivenUp && race.Mode != GameModes.PlayWithFriends)
-                ReportFault($"A race that nobody gave up has gone with {(name.Length > 0 ? name : "the match server")}");
+                ReportFault(
+                    $"A race that nobody gave up has gone with {(name.Length > 0 ? name : "the match server")}");
         }
     }
 
@@ -167,9 +197,12 @@ public sealed class EnteredRaceChecker
     /// <summary>Call after each frame: notes which results the game has shown.</summary>
     public void RecordShownResults()
     {
-        if (!Game.IsActive() || UIManager.instance is not { isReady: true, currentScreen: { } page } ui || Races.Count == 0) return;
+        if (!Game.IsActive() || UIManager.instance is not { isReady: true, currentScreen: { } page } ui
+            || Races.Count == 0)
+            return;
         if (page is HomeScreen)
-            foreach (var race in Races) race.HasPlayerReturnedHome |= race.HasPlayerGivenUp;
+            foreach (var race in Races)
+                race.HasPlayerReturnedHome |= race.HasPlayerGivenUp;
         if (page is RacePodiumScreen) Races[^1].IsResultShown = true;
         var isResultOnScreen = page is PostRaceRewardsScreen
             || ui.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>()
@@ -191,8 +224,10 @@ public sealed class EnteredRaceChecker
     {
         var week = TournamentSchedule.At(_servers.Now.UtcDateTime).ID;
         var results = _servers.CareerServer!.Storage.Transaction(session =>
-            TournamentFunctions.GetResults(PlayerRecord.Find(session, Id, _servers.Now.UtcDateTime)!, week).Values.Sum(day => day.Count));
-        var races = Races.Count(race => race is { Mode: GameModes.Tournament, End: End.ResultStored or End.GivenUp } && race.Tournament == week);
+            TournamentFunctions.GetResults(PlayerRecord.Find(session, Id, _servers.Now.UtcDateTime)!, week).Values
+                .Sum(day => day.Count));
+        var races = Races.Count(race =>
+            race is { Mode: GameModes.Tournament, End: End.ResultStored or End.GivenUp } && race.Tournament == week);
         if (results != races) ReportFault($"The tournament has {results} results of {races} races");
     }
 
@@ -205,7 +240,8 @@ public sealed class EnteredRaceChecker
         if (_lastSnapshot.EntryFeeJson != null) ReportFault($"A fee is left: {_lastSnapshot.EntryFeeJson}");
         if (_lastSnapshot.MatchJson != null) ReportFault("A match has no end");
         if (Races.Exists(race => race.End == End.None)) ReportFault("A race has come to nothing");
-        if (Races.Exists(race => race is { End: End.ResultStored, IsResultShown: false })) ReportFault("A result was never told");
+        if (Races.Exists(race => race is { End: End.ResultStored, IsResultShown: false }))
+            ReportFault("A result was never told");
         CheckTournamentResultCount();
     }
 }

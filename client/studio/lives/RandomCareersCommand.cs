@@ -26,7 +26,8 @@ public sealed class RandomCareersCommand : ICommand
             {
                 var savedSteps = File.ReadAllLines(careerCountOrStepsFile);
                 var seed = int.Parse(savedSteps[0].Split(' ')[1]);
-                Console.WriteLine(Play(template, seed, savedSteps.Where(line => line.Length > 0 && line[0] != '#'), shouldPrintSteps: true) ?? "All held.");
+                Console.WriteLine(Play(template, seed, savedSteps.Where(line => line.Length > 0 && line[0] != '#'),
+                    shouldPrintSteps: true) ?? "All held.");
                 return 0;
             }
             var faultCount = 0;
@@ -55,13 +56,15 @@ public sealed class RandomCareersCommand : ICommand
     /// <summary>
     /// The text of a fault without numbers and IDs. It is the same if the same fault happens in another run.
     /// </summary>
-    private static string GetFaultKind(string fault) => string.Join(' ', fault.Split(':')[0].Split(' ').Where(word => !word.Any(char.IsAsciiDigit)));
+    private static string GetFaultKind(string fault) => string.Join(' ',
+        fault.Split(':')[0].Split(' ').Where(word => !word.Any(char.IsAsciiDigit)));
 
     /// <param name="savedSteps">
     /// The steps to repeat. Ignored if <paramref name="steps"/> isn't null:
     /// then, random steps are played and added to that list.
     /// </param>
-    private static string? Play(string template, int seed, IEnumerable<string> savedSteps, List<string>? steps = null, bool shouldPrintSteps = false)
+    private static string? Play(string template, int seed, IEnumerable<string> savedSteps, List<string>? steps = null,
+        bool shouldPrintSteps = false)
     {
         var folder = Directory.CreateTempSubdirectory("undercut-life-").FullName;
         try
@@ -78,7 +81,8 @@ public sealed class RandomCareersCommand : ICommand
                     steps.Add(i == count ? "end" : i == 0 ? "home" : twoPlayerRun.Next(random));
                     if (twoPlayerRun.RunStep(steps[^1]) is { } fault) return fault;
                 }
-                File.WriteAllLines(Path.Combine(Path.GetDirectoryName(template)!, $"{seed}.held"), [$"# {seed}", .. steps]);
+                File.WriteAllLines(Path.Combine(Path.GetDirectoryName(template)!, $"{seed}.held"),
+                    [$"# {seed}", .. steps]);
                 Console.Write($"[{twoPlayerRun.RaceSummary}] ");
                 return null;
             }
@@ -86,7 +90,9 @@ public sealed class RandomCareersCommand : ICommand
             foreach (var step in savedSteps)
             {
                 var fault = twoPlayerRun.RunStep(step);
-                if (shouldPrintSteps) Console.WriteLine($"{step,-40} {twoPlayerRun.ActiveScreenDescription} {stopwatch.ElapsedMilliseconds}");
+                if (shouldPrintSteps)
+                    Console.WriteLine(
+                        $"{step,-40} {twoPlayerRun.ActiveScreenDescription} {stopwatch.ElapsedMilliseconds}");
                 if (fault != null) return fault;
             }
             return null;
@@ -112,13 +118,14 @@ public sealed class RandomCareersCommand : ICommand
         var searchStopwatch = Stopwatch.StartNew();
         if (!ShowsSameFault(steps)) return ["# It didn't happen again.", .. steps];
         for (var size = steps.Count / 2; size > 0; size /= 2)
-            for (var from = steps.Count - 1 - size; from >= 0 && searchStopwatch.Elapsed.TotalSeconds < 120; from -= size)
-            {
-                List<string> fewerSteps = [.. steps[..from], .. steps[(from + size)..]];
-                if (ShowsSameFault(fewerSteps)) steps = fewerSteps;
-            }
+        for (var from = steps.Count - 1 - size; from >= 0 && searchStopwatch.Elapsed.TotalSeconds < 120; from -= size)
+        {
+            List<string> fewerSteps = [.. steps[..from], .. steps[(from + size)..]];
+            if (ShowsSameFault(fewerSteps)) steps = fewerSteps;
+        }
         return steps;
 
-        bool ShowsSameFault(List<string> fewerSteps) => Play(template, seed, fewerSteps) is { } shownFault && GetFaultKind(shownFault) == GetFaultKind(fault);
+        bool ShowsSameFault(List<string> fewerSteps) => Play(template, seed, fewerSteps) is { } shownFault
+            && GetFaultKind(shownFault) == GetFaultKind(fault);
     }
 }

@@ -15,9 +15,15 @@ public sealed class SimulatedPlayer : IDisposable
     private const int MaxStuckFrames = 90 * 30, MaxFramesToReachHome = 15 * 60 * 30;
 
     private static readonly string[] WeightedRaceKinds =
-        ["championship", "championship", "exhibition", "exhibition", "event", "event", "tournament", "tournament", "friends", "friends", "friends"];
-    private static readonly string[] VisitedPages = [nameof(UIScreenType.HQScreen), nameof(UIScreenType.CalendarScreen),
-        nameof(UIScreenType.RaceEventsScreen), nameof(UIScreenType.CreateLobbyScreen), nameof(UIScreenType.GarageScreen)];
+    [
+        "championship", "championship", "exhibition", "exhibition", "event", "event", "tournament", "tournament",
+        "friends", "friends", "friends"
+    ];
+    private static readonly string[] VisitedPages =
+    [
+        nameof(UIScreenType.HQScreen), nameof(UIScreenType.CalendarScreen),
+        nameof(UIScreenType.RaceEventsScreen), nameof(UIScreenType.CreateLobbyScreen), nameof(UIScreenType.GarageScreen)
+    ];
 
     private readonly string _gameProfilesFolder;
     private readonly int _playerNumber, _seed;
@@ -55,11 +61,13 @@ public sealed class SimulatedPlayer : IDisposable
 
     private static World World => World.Current;
     private static UIManager UI => UIManager.instance;
-    private static bool IsReady => UIManager.InstanceExists && UI is { isReady: true, currentScreen: not null, dialogBoxManager: not null };
+    private static bool IsReady => UIManager.InstanceExists
+        && UI is { isReady: true, currentScreen: not null, dialogBoxManager: not null };
     private static IReadOnlyList<UIDialogBox> Dialogs => UI.dialogBoxManager.openDialogs;
-    private static EGameState? State => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState
-        ? Game.instance.stateManager.currentState?.type
-        : null;
+    private static EGameState? State =>
+        Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState
+            ? Game.instance.stateManager.currentState?.type
+            : null;
 
     public string ScreenDescription =>
         $"{(IsReady ? $"{UI.currentScreenName} {InvariantChecker.GetDialogNames(Dialogs)}" : "")} {App.instance.stateManager.currentStateType} {State}";
@@ -71,7 +79,8 @@ public sealed class SimulatedPlayer : IDisposable
         var isSecondComputerLinkedToAccount = false;
         PlayFabUtils.SendRequest(new LinkIdentityRequest(OtherMachineId), _ => isSecondComputerLinkedToAccount = true);
         World.RunUntil(() => isSecondComputerLinkedToAccount);
-        ClickScriptRunner.MoveCareerToTier(5, account => Backend.RewardFunctions.GiveVipMembership(account, "viptoken_infinite", "ZC", null));
+        ClickScriptRunner.MoveCareerToTier(5,
+            account => Backend.RewardFunctions.GiveVipMembership(account, "viptoken_infinite", "ZC", null));
         World.RunFrames(60);
         if (ReturnToHomeScreen() is { } second) throw new InvalidDataException(second);
         CloseGame(isGameKilled: false);
@@ -82,8 +91,11 @@ public sealed class SimulatedPlayer : IDisposable
         _game = new(new()
         {
             Profile = Path.Combine(_gameProfilesFolder, $"game-{_playerNumber}"),
-            RandomSeed = _seed, Language = "English", ShouldNewTeamSkipFirstSeries = true,
-            CreateBackend = () => _service.Connect(_serverConnection), OffsetFromSystemClock = _service.Now - new GameClock().GetUtcNow()
+            RandomSeed = _seed,
+            Language = "English",
+            ShouldNewTeamSkipFirstSeries = true,
+            CreateBackend = () => _service.Connect(_serverConnection),
+            OffsetFromSystemClock = _service.Now - new GameClock().GetUtcNow()
         });
         _services = Services.Current;
         _services.Clock.Hold(_service.Now);
@@ -122,7 +134,8 @@ public sealed class SimulatedPlayer : IDisposable
     }
 
     /// <summary>Sets the game's clock to the service's time.</summary>
-    private void SynchroniseClock() => Services.Current.Clock.ShiftTime(_service.Now - Services.Current.Clock.GetUtcNow());
+    private void SynchroniseClock() =>
+        Services.Current.Clock.ShiftTime(_service.Now - Services.Current.Clock.GetUtcNow());
 
     private void CloseGame(bool isGameKilled)
     {
@@ -141,7 +154,8 @@ public sealed class SimulatedPlayer : IDisposable
         _raceChecker.Id = MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } id ? id : _raceChecker.Id;
         _raceChecker.RecordShownResults();
         if (IsReady && UI.currentScreen is LobbyScreen { lobbyCode.Text: { Length: > 0 } code })
-            _roomLink = ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, code, PlayFabUtils.GetClientFullVersion());
+            _roomLink = ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, code,
+                PlayFabUtils.GetClientFullVersion());
         Queue = State == EGameState.Frontend && Game.instance.raceQueueManager.isInQueue ? _enteredRaceKind : null;
         RoomLink = State == EGameState.Frontend && PlayWithFriends.IsPlayerInLobby() ? _roomLink : null;
         if (_frameCount % 15 == 0) Compare();
@@ -161,12 +175,16 @@ public sealed class SimulatedPlayer : IDisposable
             && !Dialogs.Any(dialog => dialog is PlayfabErrorDialogBox))
         {
             var shownMatchId = Game.instance.sessionManager.GetMatchUniqueIDString();
-            if (_raceChecker.Races.Find(race => race.Match == shownMatchId) is { HasPlayerReturnedHome: true }) difference = "He is back in a race that he has given up";
+            if (_raceChecker.Races.Find(race => race.Match == shownMatchId) is { HasPlayerReturnedHome: true })
+                difference = "He is back in a race that he has given up";
             else if (_raceChecker.UnfinishedRace?.Match != shownMatchId)
-                difference = $"He seems to be in a race, and is in {(_raceChecker.UnfinishedRace == null ? "none" : "another one")}";
+                difference =
+                    $"He seems to be in a race, and is in {(_raceChecker.UnfinishedRace == null ? "none" : "another one")}";
         }
-        if (difference != _raceMismatchWithBackend.What) _raceMismatchWithBackend = (difference, _frameCount);
-        else if (difference.Length > 0 && _frameCount - _raceMismatchWithBackend.Since > 45 * 30) _errors.Add($"{difference}: {ScreenDescription}");
+        if (difference != _raceMismatchWithBackend.What)
+            _raceMismatchWithBackend = (difference, _frameCount);
+        else if (difference.Length > 0 && _frameCount - _raceMismatchWithBackend.Since > 45 * 30)
+            _errors.Add($"{difference}: {ScreenDescription}");
     }
 
     public string RaceSummary => string.Join(", ", _raceChecker.Races);
@@ -179,7 +197,8 @@ public sealed class SimulatedPlayer : IDisposable
     public string? Fault => _errors.FirstOrDefault()
         ?? _raceChecker.Fault
         ?? _service.ServerLog.Find(logLine =>
-            logLine.Contains("unexpected error") || logLine.Contains("couldn't be started") || logLine.Contains("couldn't be finished"));
+            logLine.Contains("unexpected error") || logLine.Contains("couldn't be started")
+            || logLine.Contains("couldn't be finished"));
 
     // ---- Steps ----
 
@@ -190,37 +209,81 @@ public sealed class SimulatedPlayer : IDisposable
         int Number(int index) => int.Parse(words[index]);
         switch (words[0])
         {
-            case "wait": Wait(Number(1)); break;
-            case "click": Click(step[6..]); break;
-            case "key": World.TapKey(Enum.Parse<Key>(words[1])); World.RunFrames(6); break;
-            case "race": EnterRace(words[1]); break;
-            case "page": if (CanEnterRace) UI.ChangeScreen(Enum.Parse<UIScreenType>(words[1])); World.RunFrames(15); break;
-            case "on": Click(FindMainButton()); break;
-            case "home": ReturnToHomeScreen(20 * 30); break;
-            case "retire": RetireFromRace(); break;
-            case "slot": SkipToRaceStart(); break;
-            case "drive": DriveRace(Number(1)); break;
-            case "link": DeeplinkListener.instance?.OnDeeplink(Friend?.RoomLink ?? _roomLink); World.RunFrames(12); break;
-            case "away": MinimiseGame(TimeSpan.FromMinutes(Number(1))); break;
+            case "wait":
+                Wait(Number(1));
+                break;
+            case "click":
+                Click(step[6..]);
+                break;
+            case "key":
+                World.TapKey(Enum.Parse<Key>(words[1]));
+                World.RunFrames(6);
+                break;
+            case "race":
+                EnterRace(words[1]);
+                break;
+            case "page":
+                if (CanEnterRace) UI.ChangeScreen(Enum.Parse<UIScreenType>(words[1]));
+                World.RunFrames(15);
+                break;
+            case "on":
+                Click(FindMainButton());
+                break;
+            case "home":
+                ReturnToHomeScreen(20 * 30);
+                break;
+            case "retire":
+                RetireFromRace();
+                break;
+            case "slot":
+                SkipToRaceStart();
+                break;
+            case "drive":
+                DriveRace(Number(1));
+                break;
+            case "link":
+                DeeplinkListener.instance?.OnDeeplink(Friend?.RoomLink ?? _roomLink);
+                World.RunFrames(12);
+                break;
+            case "away":
+                MinimiseGame(TimeSpan.FromMinutes(Number(1)));
+                break;
             case "day":
                 MoveClock(DayAndWeekCalculator.GetDayStart(DayAndWeekCalculator.DayIndex(_service.Now.UtcDateTime) + 1)
                     - _service.Now.UtcDateTime - TimeSpan.FromSeconds(3));
                 World.RunFrames(6 * 30);
                 break;
-            case "close" or "kill": CloseGame(words[0] == "kill"); _service.Pass(TimeSpan.FromSeconds(Number(1))); Start(); break;
-            case "restart": App.instance.RestartGame(false, true); World.RunFrames(6); break;
-            case "elsewhere": PlayOnOtherMachine(); break;
-            case "net": SetConnectionFault(words[1]); break;
-            case "post": _serverConnection.CareerServerConnection = Enum.Parse<ConnectionState>(words[1]); break;
+            case "close" or "kill":
+                CloseGame(words[0] == "kill");
+                _service.Pass(TimeSpan.FromSeconds(Number(1)));
+                Start();
+                break;
+            case "restart":
+                App.instance.RestartGame(false, true);
+                World.RunFrames(6);
+                break;
+            case "elsewhere":
+                PlayOnOtherMachine();
+                break;
+            case "net":
+                SetConnectionFault(words[1]);
+                break;
+            case "post":
+                _serverConnection.CareerServerConnection = Enum.Parse<ConnectionState>(words[1]);
+                break;
             case "down":
                 _raceChecker.MarkRaceAsInterrupted();
                 Friend?._raceChecker.MarkRaceAsInterrupted();
                 _service.SimulateOutage(words[1] is "service" or "power", words[1] is "power" or "crash", Number(2));
                 World.RunFrames(6);
                 break;
-            case "shot": World.SavePng(words[1]); break;
-            case "end": return End();
-            default: throw new InvalidDataException(step);
+            case "shot":
+                World.SavePng(words[1]);
+                break;
+            case "end":
+                return End();
+            default:
+                throw new InvalidDataException(step);
         }
         return Fault;
     }
@@ -239,20 +302,23 @@ public sealed class SimulatedPlayer : IDisposable
     /// <summary>Whether the other player waits for a race or in a room, and this one could join him.</summary>
     public bool CanJoinFriend => CanEnterRace && (Friend?.Queue ?? Friend?.RoomLink) != null;
 
-    private static bool CanEnterRace => IsReady && State == EGameState.Frontend && Dialogs.Count == 0 && UI.canChangeScreen
+    private static bool CanEnterRace => IsReady && State == EGameState.Frontend && Dialogs.Count == 0
+        && UI.canChangeScreen
         && !PlayWithFriends.IsPlayerInLobby() && !Game.instance.raceQueueManager.isInQueue;
 
     private void SetConnectionFault(string faultName)
     {
         var network = _serverConnection.Network;
-        if (faultName == "moved") network.ChangePlayerPorts();
-        else (network.IsHoldingDatagrams, network.DelaySeconds, network.LossShare) = faultName switch
-        {
-            "held" => (true, 0, 0),
-            "dead" => (false, 0, 1),
-            "lossy" => (false, .2, .3),
-            _ => (false, 0d, 0d)
-        };
+        if (faultName == "moved")
+            network.ChangePlayerPorts();
+        else
+            (network.IsHoldingDatagrams, network.DelaySeconds, network.LossShare) = faultName switch
+            {
+                "held" => (true, 0, 0),
+                "dead" => (false, 0, 1),
+                "lossy" => (false, .2, .3),
+                _ => (false, 0d, 0d)
+            };
     }
 
     /// <summary>
@@ -286,18 +352,22 @@ public sealed class SimulatedPlayer : IDisposable
         if (!CanEnterRace) return;
         _enteredRaceKind = kind;
         if (UI.currentScreen is not HomeScreen) UI.ChangeScreen(UIScreenType.HomeScreen);
-        World.RunUntil(() => UI is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen }, 600);
+        World.RunUntil(() => UI is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen },
+            600);
         if (UI.currentScreen is not HomeScreen homeScreen) return;
-        if (kind == "event" && Game.instance.eventManager is { selectedTeamID: < 0 } eventManager && eventManager.GetEventChampionshipData() is { hasTeamSelect: true } data)
+        if (kind == "event" && Game.instance.eventManager is { selectedTeamID: < 0 } eventManager
+            && eventManager.GetEventChampionshipData() is { hasTeamSelect: true } data)
             eventManager.SelectTeam(eventManager.GetEventTeamData(data.teamIds[0])!, () => { });
-        if (kind == "championship") World.Click(homeScreen.CareerRaceButton.Node);
-        else UI.ChangeScreen(kind switch
-        {
-            "event" => UIScreenType.EventsScreen,
-            "tournament" => UIScreenType.MastersEventScreen,
-            "friends" => UIScreenType.CreateLobbyScreen,
-            _ => UIScreenType.ExhibitionRaceScreen
-        });
+        if (kind == "championship")
+            World.Click(homeScreen.CareerRaceButton.Node);
+        else
+            UI.ChangeScreen(kind switch
+            {
+                "event" => UIScreenType.EventsScreen,
+                "tournament" => UIScreenType.MastersEventScreen,
+                "friends" => UIScreenType.CreateLobbyScreen,
+                _ => UIScreenType.ExhibitionRaceScreen
+            });
         var entryButtonText = Localisation.Localise(kind == "friends" ? Texts.OpenRoom : Texts.EnterRace);
         Node? entryButton = null;
         World.RunUntil(HasDialogOrEntryButton, 600);
@@ -305,7 +375,9 @@ public sealed class SimulatedPlayer : IDisposable
         World.RunFrames(15);
         // On the first visit, an explanation covers the page. It has
         // to be closed first, with one press for each of its parts.
-        for (var pressesLeft = 8; pressesLeft > 0 && entryButton != null && Dialogs.Count == 0 && !World.CanClick(entryButton); pressesLeft--)
+        for (var pressesLeft = 8;
+            pressesLeft > 0 && entryButton != null && Dialogs.Count == 0 && !World.CanClick(entryButton);
+            pressesLeft--)
         {
             Click(FindMainButton());
             World.RunFrames(15);
@@ -355,7 +427,8 @@ public sealed class SimulatedPlayer : IDisposable
     private void RetireFromRace()
     {
         if (!IsReady || UI.currentScreen is not SessionHUD race) return;
-        foreach (var button in new[] { race.MenuOptionsButton, race.optionsMenu.forfeitRaceButton, race.optionsMenu.confirmForfeitButton })
+        foreach (var button in new[]
+            { race.MenuOptionsButton, race.optionsMenu.forfeitRaceButton, race.optionsMenu.confirmForfeitButton })
         {
             if (!World.RunUntil(() => World.CanClick(button.Node), 20)) return;
             Click(button.Node);
@@ -368,7 +441,8 @@ public sealed class SimulatedPlayer : IDisposable
     private void Click(Node? node)
     {
         if (node == null || !World.CanClick(node)) return;
-        if (IsReady && UI.currentScreen is SessionHUD race && node == race.optionsMenu.confirmForfeitButton.Node) _raceChecker.MarkRaceAsGivenUp();
+        if (IsReady && UI.currentScreen is SessionHUD race && node == race.optionsMenu.confirmForfeitButton.Node)
+            _raceChecker.MarkRaceAsGivenUp();
         World.Click(node);
         World.RunFrames(6);
     }
@@ -379,7 +453,8 @@ public sealed class SimulatedPlayer : IDisposable
     /// The button that leads on from the page; null if there is none. In a friend's
     /// room, it is the toggle that tells the others that the player is ready.
     /// </summary>
-    private static Node? FindMainButton() => ScreenContentReader.GetClickableControls(World).Find(control => control.Node.Get<ButtonGraphic>()?.Kind == ButtonKind.Main
+    private static Node? FindMainButton() => ScreenContentReader.GetClickableControls(World).Find(control =>
+        control.Node.Get<ButtonGraphic>()?.Kind == ButtonKind.Main
         || (IsReady && UI.currentScreen is LobbyScreen { readyToggle: { On: false } ready } && control == ready))?.Node;
 
     /// <summary>
@@ -395,13 +470,15 @@ public sealed class SimulatedPlayer : IDisposable
         {
             World.RunFrame(IsRacing ? 3 * FrameSeconds : FrameSeconds);
             if (Fault != null) return Fault;
-            if (CanEnterRace && UI is { isChangingScreen: false, currentScreen: HomeScreen } && Game.instance.popupNotificationQueue is { HasUnshownNotifications: false })
+            if (CanEnterRace && UI is { isChangingScreen: false, currentScreen: HomeScreen }
+                && Game.instance.popupNotificationQueue is { HasUnshownNotifications: false })
             {
                 if (++framesOnHomeScreen > 90) return null;
                 continue;
             }
             framesOnHomeScreen = 0;
-            var now = $"{ScreenDescription} {(State >= EGameState.Frontend && Game.instance.sessionManager is { isSessionActive: true } session ? session.view.RaceProgress : 0)}";
+            var now =
+                $"{ScreenDescription} {(State >= EGameState.Frontend && Game.instance.sessionManager is { isSessionActive: true } session ? session.view.RaceProgress : 0)}";
             if (now != place)
             {
                 place = now;
@@ -410,7 +487,8 @@ public sealed class SimulatedPlayer : IDisposable
             else if (_frameCount - lastChangeFrame > MaxStuckFrames)
             {
                 World.SavePng(Path.Combine(Path.GetTempPath(), $"undercut-stuck-{_seed}.png"));
-                return $"He is stuck: {ScreenDescription} {string.Join(" | ", ScreenContentReader.GetClickableControls(World).Select(control => ScreenContentReader.GetPath(control.Node)))}";
+                return
+                    $"He is stuck: {ScreenDescription} {string.Join(" | ", ScreenContentReader.GetClickableControls(World).Select(control => ScreenContentReader.GetPath(control.Node)))}";
             }
             if (_frameCount % 20 == 0 && IsReady && !UI.isChangingScreen) PressButtonTowardsHomeScreen();
         }
@@ -427,21 +505,28 @@ public sealed class SimulatedPlayer : IDisposable
         }
         switch (UI.currentScreen)
         {
-            case SessionHUD { optionsMenu: { Node.Active: true } menu }: PressLeastUsedControl([menu.resumeButton, menu.cancelForfeitButton]); return;
+            case SessionHUD { optionsMenu: { Node.Active: true } menu }:
+                PressLeastUsedControl([menu.resumeButton, menu.cancelForfeitButton]);
+                return;
             case SessionHUD:
                 if (ShouldGiveUpRaces) RetireFromRace();
                 return;
             case HomeScreen:
-                PressLeastUsedControl(clickableControls.Where(control => ScreenContentReader.GetText(control.Node) is var text
-                    && (text == Localisation.Localise(Texts.LeaveQueue) || text == Localisation.Localise(Texts.LeaveLobby))));
+                PressLeastUsedControl(clickableControls.Where(control =>
+                    ScreenContentReader.GetText(control.Node) is var text
+                    && (text == Localisation.Localise(Texts.LeaveQueue)
+                        || text == Localisation.Localise(Texts.LeaveLobby))));
                 return;
             case PartsDecayScreen decayScreen when !decayScreen.continueButton.Interactable:
-                PressLeastUsedControl(clickableControls.Where(control => control is Toggle { On: false } && control.Node.IsAtOrBelow(decayScreen.Node)));
+                PressLeastUsedControl(clickableControls.Where(control =>
+                    control is Toggle { On: false } && control.Node.IsAtOrBelow(decayScreen.Node)));
                 return;
         }
         var topBar = UI.navigationBars.GetTopBar(UI.navigationBars.GetActiveTopBar());
         if (State == EGameState.Frontend
-            && clickableControls.Find(control => control == topBar?.homeButton || control == topBar?.lobbyCancelButton || control == topBar?.backButton)
+            && clickableControls.Find(control =>
+                    control == topBar?.homeButton || control == topBar?.lobbyCancelButton
+                    || control == topBar?.backButton)
                 is { } homeButton)
             PressLeastUsedControl([homeButton]);
         else if (FindMainButton() is { } on) PressLeastUsedControl([on.Get<Control>()!]);
@@ -450,7 +535,9 @@ public sealed class SimulatedPlayer : IDisposable
     private void PressLeastUsedControl(IEnumerable<Control> choices)
     {
         if (choices.Where(control => World.CanClick(control.Node))
-            .MinBy(control => _pressCounts.GetValueOrDefault(ScreenContentReader.GetPath(control.Node))) is not { } control) return;
+                .MinBy(control => _pressCounts.GetValueOrDefault(ScreenContentReader.GetPath(control.Node))) is not
+            { } control)
+            return;
         var path = ScreenContentReader.GetPath(control.Node);
         _pressCounts[path] = _pressCounts.GetValueOrDefault(path) + 1;
         Click(control.Node);
@@ -484,7 +571,10 @@ public sealed class SimulatedPlayer : IDisposable
         if (ReturnToHomeScreen() is { } second) return second;
         World.RunUntil(() => Services.Current.BackendCallTracker is { Open: 0, mRequestQueue.Count: 0 }, 300);
         _raceChecker.CheckAllRaces();
-        return Fault ?? (GameInvariants.FindDifferenceFromBackend() is { } difference ? $"The game differs from the service: {difference}" : null) ?? EnterAnotherRace();
+        return Fault
+            ?? (GameInvariants.FindDifferenceFromBackend() is { } difference
+                ? $"The game differs from the service: {difference}"
+                : null) ?? EnterAnotherRace();
     }
 
     /// <summary>Checks that another race can begin, whatever has happened before.</summary>
@@ -496,10 +586,14 @@ public sealed class SimulatedPlayer : IDisposable
             EnterRace("exhibition");
             // Closes an open dialog only if the player hasn't entered
             // the race. Otherwise, the dialog counts down to the start.
-            if (!World.RunUntil(() => Game.instance.raceQueueManager.isInQueue, 90) && Dialogs.Count > 0 && ReturnToHomeScreen() is { } fault) return fault;
+            if (!World.RunUntil(() => Game.instance.raceQueueManager.isInQueue, 90) && Dialogs.Count > 0
+                && ReturnToHomeScreen() is { } fault)
+                return fault;
         }
         SkipToRaceStart();
-        return World.RunUntil(() => State == EGameState.MultiplayerSetupState, 120 * 30) ? Fault : Fault ?? $"The next race doesn't begin: {ScreenDescription}";
+        return World.RunUntil(() => State == EGameState.MultiplayerSetupState, 120 * 30)
+            ? Fault
+            : Fault ?? $"The next race doesn't begin: {ScreenDescription}";
     }
 
     // ---- Random steps ----
@@ -507,18 +601,28 @@ public sealed class SimulatedPlayer : IDisposable
     public string Next(Random random)
     {
         if (CanJoinFriend && random.Next(4) > 0) return Friend!.RoomLink != null ? "link" : $"race {Friend.Queue}";
-        var isConnectionBad = _serverConnection.CareerServerConnection != ConnectionState.Good || _serverConnection.Network is { LossShare: > 0 } or { IsHoldingDatagrams: true };
+        var isConnectionBad = _serverConnection.CareerServerConnection != ConnectionState.Good
+            || _serverConnection.Network is { LossShare: > 0 } or { IsHoldingDatagrams: true };
         switch (random.Next(isConnectionBad ? 60 : 140))
         {
-            case < 4: return $"net {PickOne("held", "dead", "lossy", "moved", "moved")}";
-            case < 11: return $"post {PickOne("Silent", "Uneven", "Uneven", "Deaf", "Patchy", "Patchy")}";
-            case < 13: return $"{PickOne("close", "kill", "kill")} {random.Next(1, 60)}";
-            case < 14: return $"away {PickOne("1", "2", "6", "12", "600")}";
-            case < 15 when random.Next(2) == 0: return "elsewhere";
-            case < 16: return $"down {PickOne("service", "power", "matches", "crash")} {random.Next(1, 40)}";
-            case < 17 when random.Next(3) == 0: return "day";
-            case < 24 when _serverConnection.CareerServerConnection != ConnectionState.Good: return "post Good";
-            case < 30 when isConnectionBad: return "net good";
+            case < 4:
+                return $"net {PickOne("held", "dead", "lossy", "moved", "moved")}";
+            case < 11:
+                return $"post {PickOne("Silent", "Uneven", "Uneven", "Deaf", "Patchy", "Patchy")}";
+            case < 13:
+                return $"{PickOne("close", "kill", "kill")} {random.Next(1, 60)}";
+            case < 14:
+                return $"away {PickOne("1", "2", "6", "12", "600")}";
+            case < 15 when random.Next(2) == 0:
+                return "elsewhere";
+            case < 16:
+                return $"down {PickOne("service", "power", "matches", "crash")} {random.Next(1, 40)}";
+            case < 17 when random.Next(3) == 0:
+                return "day";
+            case < 24 when _serverConnection.CareerServerConnection != ConnectionState.Good:
+                return "post Good";
+            case < 30 when isConnectionBad:
+                return "net good";
         }
         if (!IsReady || State == null) return $"wait {random.Next(1, 8)}";
         if (_roomLink.Length > 0 && random.Next(25) == 0) return "link";
@@ -528,7 +632,8 @@ public sealed class SimulatedPlayer : IDisposable
             return random.Next(6) switch
             {
                 0 => $"wait {random.Next(1, 30)}",
-                < 4 when front is not (OfferDialogBox or FinanceDialogBox) => ChooseClick(control => control.Node.IsAtOrBelow(front.Node)) ?? "wait 2",
+                < 4 when front is not (OfferDialogBox or FinanceDialogBox) => ChooseClick(control =>
+                    control.Node.IsAtOrBelow(front.Node)) ?? "wait 2",
                 _ => State == EGameState.Frontend ? "home" : "wait 3"
             };
         if (IsRacing) return random.Next(5) < 2 ? "retire" : $"wait {random.Next(2, 90)}";
@@ -536,14 +641,16 @@ public sealed class SimulatedPlayer : IDisposable
             return random.Next(8) switch
             {
                 0 => $"wait {random.Next(1, 15)}",
-                1 => ChooseClick(control => ScreenContentReader.GetText(control.Node).Length > 0 && control is Button) ?? "wait 3",
+                1 => ChooseClick(control => ScreenContentReader.GetText(control.Node).Length > 0 && control is Button)
+                    ?? "wait 3",
                 < 5 => "on",
                 _ => $"drive {random.Next(1, 30)}"
             };
         if (Game.instance.raceQueueManager.isInQueue)
             return random.Next(12) switch
             {
-                0 => ChooseClick(control => ScreenContentReader.GetText(control.Node) == Localisation.Localise(Texts.LeaveQueue)) ?? "wait 1",
+                0 => ChooseClick(control =>
+                    ScreenContentReader.GetText(control.Node) == Localisation.Localise(Texts.LeaveQueue)) ?? "wait 1",
                 1 => $"wait {random.Next(1, 20)}",
                 2 => $"page {PickOne(VisitedPages)}",
                 < 7 => "slot",
@@ -558,7 +665,8 @@ public sealed class SimulatedPlayer : IDisposable
                 < 5 => $"wait {random.Next(1, 10)}",
                 _ => "on"
             };
-        if (UI.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or LeaderboardScreen)
+        if (UI.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen
+            or LeaderboardScreen)
             return random.Next(6) switch
             {
                 0 => "key Escape",
@@ -566,12 +674,19 @@ public sealed class SimulatedPlayer : IDisposable
                 2 => "home",
                 _ => "on"
             };
-        return random.Next(14) switch { 0 => $"page {PickOne(VisitedPages)}", 1 => $"wait {random.Next(1, 10)}", 2 => "key Escape", _ => $"race {PickOne(WeightedRaceKinds)}" };
+        return random.Next(14) switch
+        {
+            0 => $"page {PickOne(VisitedPages)}", 1 => $"wait {random.Next(1, 10)}", 2 => "key Escape",
+            _ => $"race {PickOne(WeightedRaceKinds)}"
+        };
 
         string PickOne(params string[] choices) => choices[random.Next(choices.Length)];
+
         string? ChooseClick(Func<Control, bool> isSuitable) =>
-            ScreenContentReader.GetClickableControls(World).FindAll(control => isSuitable(control)) is { Count: > 0 } clickableControls
-                ? $"click {ScreenContentReader.GetPath(clickableControls[random.Next(clickableControls.Count)].Node)}" : null;
+            ScreenContentReader.GetClickableControls(World).FindAll(control => isSuitable(control)) is
+                { Count: > 0 } clickableControls
+                ? $"click {ScreenContentReader.GetPath(clickableControls[random.Next(clickableControls.Count)].Node)}"
+                : null;
     }
 
     public void Dispose()

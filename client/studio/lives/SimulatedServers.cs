@@ -35,7 +35,8 @@ public sealed class SimulatedPlayerConnections(FaultyNetwork network)
     /// </summary>
     public event Action<object?, object?>? CareerMayHaveChanged;
 
-    public void RaiseCareerMayHaveChanged(object? request = null, object? reply = null) => CareerMayHaveChanged?.Invoke(request, reply);
+    public void RaiseCareerMayHaveChanged(object? request = null, object? reply = null) =>
+        CareerMayHaveChanged?.Invoke(request, reply);
 }
 
 /// <summary>
@@ -47,7 +48,8 @@ public sealed class SimulatedServers : IDisposable
     /// <summary>After how many seconds, at most, a game gives up waiting for an answer.</summary>
     private const int Timeout = 20;
     private const float FrameSeconds = 1 / 30f;
-    private static readonly MatchStageDurations MatchDurations = new() { Setup = 12, Qualifying = 3, Grid = 3, KeepOpenAfterRaceSeconds = 20 };
+    private static readonly MatchStageDurations MatchDurations = new()
+        { Setup = 12, Qualifying = 3, Grid = 3, KeepOpenAfterRaceSeconds = 20 };
 
     private readonly string _serverDataFolder;
     private readonly int _seed;
@@ -88,17 +90,26 @@ public sealed class SimulatedServers : IDisposable
 
     private void Open()
     {
-        _careerServer ??= new(new(_serverDataFolder) { Clock = _clock, RequiredClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong)_seed, Log = ServerLog.Add });
+        _careerServer ??= new(new(_serverDataFolder)
+        {
+            Clock = _clock, RequiredClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong)_seed,
+            Log = ServerLog.Add
+        });
         _matchServer ??= EmbeddedMatchServer.StartOnThisMachine(address =>
         {
             if (_playerConnections.Count == 0) AddPlayerAtNextAddress(address);
             foreach (var connections in _playerConnections) connections.Network.SetServerAddress(address);
-            return new(address, _careerServer.Matches, _clock) { HasManualClock = true, MatchThreadCount = 1, LapCount = 4,
-                StageDurations = MatchDurations, KeyFolder = _serverDataFolder, PublicHostName = MatchServerAddress, Log = ServerLog.Add };
+            return new(address, _careerServer.Matches, _clock)
+            {
+                HasManualClock = true, MatchThreadCount = 1, LapCount = 4,
+                StageDurations = MatchDurations, KeyFolder = _serverDataFolder, PublicHostName = MatchServerAddress,
+                Log = ServerLog.Add
+            };
         });
     }
 
-    private void AddPlayerAtNextAddress(IPAddress previousAddress) => _playerConnections.Add(new(new(previousAddress) { LossShare = 0, DelaySeconds = 0 }));
+    private void AddPlayerAtNextAddress(IPAddress previousAddress) =>
+        _playerConnections.Add(new(new(previousAddress) { LossShare = 0, DelaySeconds = 0 }));
 
     /// <param name="player">The player's number, counted from 0.</param>
     public SimulatedPlayerConnections GetPlayerConnections(int player)
@@ -153,7 +164,9 @@ public sealed class SimulatedServers : IDisposable
     {
         // Time passes in small steps while there are races, and for 30
         // s afterwards, because a match sends its results for a while.
-        for (var secondsLeft = 30f; time.TotalSeconds > 1 && (secondsLeft -= FrameSeconds) > 0; time -= TimeSpan.FromSeconds(FrameSeconds))
+        for (var secondsLeft = 30f;
+            time.TotalSeconds > 1 && (secondsLeft -= FrameSeconds) > 0;
+            time -= TimeSpan.FromSeconds(FrameSeconds))
         {
             if (MatchServerHub?.Matches.Count > 0 || !IsRunning) secondsLeft = 30;
             Step(FrameSeconds);
@@ -161,21 +174,25 @@ public sealed class SimulatedServers : IDisposable
         if (time > TimeSpan.Zero) Step((float)time.TotalSeconds);
     }
 
-    private void RunAfter(double seconds, Action action) => _delayedActions.Enqueue(action, (_elapsedSeconds + seconds, ++_lastDelayedActionNumber));
+    private void RunAfter(double seconds, Action action) =>
+        _delayedActions.Enqueue(action, (_elapsedSeconds + seconds, ++_lastDelayedActionNumber));
 
     /// <returns>Seconds until a call arrives, and until its answer is back; null if it gets lost.</returns>
-    private (double? There, double? Back) ChooseRequestAndReplyDelays(ConnectionState post) => (post == ConnectionState.Patchy
-        ? (ConnectionState)_random.Next((int)ConnectionState.Patchy) : post) switch
-    {
-        ConnectionState.Silent => (null, null),
-        ConnectionState.Uneven => (_random.NextDouble() * 6, _random.NextDouble() * 3),
-        ConnectionState.Deaf => (0, null),
-        _ => (0, 0),
-    };
+    private (double? There, double? Back) ChooseRequestAndReplyDelays(ConnectionState post) =>
+        (post == ConnectionState.Patchy
+                ? (ConnectionState)_random.Next((int)ConnectionState.Patchy)
+                : post) switch
+            {
+                ConnectionState.Silent => (null, null),
+                ConnectionState.Uneven => (_random.NextDouble() * 6, _random.NextDouble() * 3),
+                ConnectionState.Deaf => (0, null),
+                _ => (0, 0),
+            };
 
     public IGameBackend Connect(SimulatedPlayerConnections connections) => new GameConnection(this, connections);
 
-    private (object? Reply, BackendError? Error) HandleRequest(object request, ref string? ticket, SimulatedPlayerConnections connections)
+    private (object? Reply, BackendError? Error) HandleRequest(object request, ref string? ticket,
+        SimulatedPlayerConnections connections)
     {
         if (_careerServer is not { } careerServer) return (null, ServiceUnavailable);
         var result = careerServer.HandleRequest(request, ref ticket);
@@ -184,11 +201,13 @@ public sealed class SimulatedServers : IDisposable
         // other player, because each one has an address of his own, so that his connection can fail independently.
         if (result.Reply is ConfigOrPlayerDataReply reply && connections != _playerConnections[0])
             reply.Data = reply.Data.ToDictionary(entry => entry.Key,
-                entry => entry.Value?.Replace($"\"{MatchServerAddress}\"", $"\"{connections.Network.ListeningAddress}\"")!);
+                entry => entry.Value?.Replace($"\"{MatchServerAddress}\"",
+                    $"\"{connections.Network.ListeningAddress}\"")!);
         return result;
     }
 
-    private static BackendError ServiceUnavailable => new() { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't answer." };
+    private static BackendError ServiceUnavailable => new()
+        { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't answer." };
 
     /// <summary>
     /// A game's connection to the career server. Calls that were sent arrive even if the game has been killed since.
@@ -202,18 +221,23 @@ public sealed class SimulatedServers : IDisposable
 
         public bool IsReachable { get; private set; } = true;
 
-        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError)
+            where TReply : class
         {
             var ticket = request is LoginRequest ? null : _loginTicket;
             var session = _loginSessionNumber;
             var delays = servers.ChooseRequestAndReplyDelays(connections.CareerServerConnection);
-            if (delays.There is not { } secondsUntilArrival) servers.RunAfter(servers._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
+            if (delays.There is not { } secondsUntilArrival)
+                servers.RunAfter(servers._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
             else
                 servers.RunAfter(secondsUntilArrival, () =>
                 {
                     var (reply, error) = servers.HandleRequest(request, ref ticket, connections);
-                    if (delays.Back is { } back) servers.RunAfter(back, () => QueueReply((TReply?)reply, error));
-                    else servers.RunAfter(servers._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
+                    if (delays.Back is { } back)
+                        servers.RunAfter(back, () => QueueReply((TReply?)reply, error));
+                    else
+                        servers.RunAfter(servers._random.NextDouble() * Timeout,
+                            () => QueueReply(null, ServiceUnavailable));
                 });
 
             void QueueReply(TReply? reply, BackendError? error) => _undeliveredReplies.Enqueue(() =>
@@ -237,7 +261,10 @@ public sealed class SimulatedServers : IDisposable
                 _lastPingTime = servers._elapsedSeconds;
                 Send(new GetServerTimeRequest(), _ => { }, _ => { });
             }
-            for (var count = _undeliveredReplies.Count; count > 0 && _undeliveredReplies.TryDequeue(out var deliverReply); count--) deliverReply();
+            for (var count = _undeliveredReplies.Count;
+                count > 0 && _undeliveredReplies.TryDequeue(out var deliverReply);
+                count--)
+                deliverReply();
         }
 
         public void EndLoginSession()

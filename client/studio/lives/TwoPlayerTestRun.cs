@@ -28,17 +28,22 @@ public sealed class TwoPlayerTestRun : IDisposable
     public string ActiveScreenDescription => _activePlayer.ScreenDescription;
 
     /// <summary>All races of both players, and in how many of them they have met.</summary>
-    public string RaceSummary => $"{string.Join(" | ", _players.Select(player => player.RaceSummary))}, {SharedRaces.Count()} together";
+    public string RaceSummary =>
+        $"{string.Join(" | ", _players.Select(player => player.RaceSummary))}, {SharedRaces.Count()} together";
 
-    private IEnumerable<(EnteredRaceChecker.EnteredRace First, EnteredRaceChecker.EnteredRace Second)> SharedRaces => _players is not [var first, var second] ? []
-        : first.Races.Where(race => race.Match.Length > 0).Join(second.Races, race => race.Match, race => race.Match, (own, other) => (own, other));
+    private IEnumerable<(EnteredRaceChecker.EnteredRace First, EnteredRaceChecker.EnteredRace Second)> SharedRaces =>
+        _players is not [var first, var second]
+            ? []
+            : first.Races.Where(race => race.Match.Length > 0).Join(second.Races, race => race.Match,
+                race => race.Match, (own, other) => (own, other));
 
     /// <summary>Creates a career for each player. Each test run begins with copies of these careers.</summary>
     public static void Prepare(string careersFolder, DateTimeOffset now)
     {
         using var service = new SimulatedServers(Path.Combine(careersFolder, "service"), 1, now);
         for (var number = 0; number < 2; number++)
-            using (var player = new SimulatedPlayer(service, careersFolder, 1, number)) player.Prepare();
+            using (var player = new SimulatedPlayer(service, careersFolder, 1, number))
+                player.Prepare();
     }
 
     private SimulatedPlayer Open()
@@ -62,7 +67,8 @@ public sealed class TwoPlayerTestRun : IDisposable
     {
         if (_players.Count == 1) return;
         foreach (var player in _players)
-            if (player != _activePlayer) player.Idle(seconds);
+            if (player != _activePlayer)
+                player.Idle(seconds);
         _activePlayer.ActivateGame();
     }
 
@@ -93,7 +99,8 @@ public sealed class TwoPlayerTestRun : IDisposable
         }
         foreach (var (first, second) in SharedRaces)
             if (first.FinishingPlaces.Intersect(second.FinishingPlaces).Any())
-                return $"Both players have the same place: {string.Join(", ", first.FinishingPlaces)} and {string.Join(", ", second.FinishingPlaces)}";
+                return
+                    $"Both players have the same place: {string.Join(", ", first.FinishingPlaces)} and {string.Join(", ", second.FinishingPlaces)}";
         return null;
     }
 
@@ -104,7 +111,8 @@ public sealed class TwoPlayerTestRun : IDisposable
         var next = random.Next(_players.Count);
         // If one player waits for a race that the other can join, the other
         // one usually makes the next step, so that he doesn't miss the race.
-        if (_players.FindIndex(CanJoinOtherPlayer) is >= 0 and var joiningPlayerIndex && random.Next(5) > 0) next = joiningPlayerIndex;
+        if (_players.FindIndex(CanJoinOtherPlayer) is >= 0 and var joiningPlayerIndex && random.Next(5) > 0)
+            next = joiningPlayerIndex;
         SwitchToPlayer(_players[next]);
         return next == 0 ? _activePlayer.Next(random) : SecondPlayerStepPrefix + _activePlayer.Next(random);
 

@@ -24,12 +24,14 @@ public static partial class GameInvariants
         var notifications = App.instance.notifications;
         notifications.PlanReminders();
         world.RunUntil(() => Enum.GetValues<GameModes>().All(mode => IsFarFromZero(races.GetTimeToNextStart(mode)))
-            && notifications.PlannedReminders.All(entry => IsFarFromZero(entry.Reminder.Due - Services.Current.Clock.UtcNow)), MaxFramesToWaitForCountdowns);
+            && notifications.PlannedReminders.All(entry =>
+                IsFarFromZero(entry.Reminder.Due - Services.Current.Clock.UtcNow)), MaxFramesToWaitForCountdowns);
         world.RunFrames(FramesUntilPageIsOpen);
         if (!IsPageReadyForCheck()) return null;
         var contentBefore = CountTextsAndControls(page!);
         if (FindBlinkingControl(page!) is { } controlHiddenDuringRefresh)
-            return $"{SameAfterRefreshRule}: {ui.currentScreenName} {controlHiddenDuringRefresh.Node.Name} was gone for a moment";
+            return
+                $"{SameAfterRefreshRule}: {ui.currentScreenName} {controlHiddenDuringRefresh.Node.Name} was gone for a moment";
         world.RunFrames(FramesUntilPageIsOpen);
         if (!IsPageReadyForCheck()) return null;
         var contentAfterRefresh = CountTextsAndControls(page!);
@@ -37,12 +39,16 @@ public static partial class GameInvariants
             if (contentAfterRefresh.GetValueOrDefault(item) is var now && now != count)
                 return $"{SameAfterRefreshRule}: {ui.currentScreenName} {item} was there {count} times, is {now} times";
         return contentAfterRefresh.Keys.FirstOrDefault(item => !contentBefore.ContainsKey(item)) is { } newItem
-            ? $"{SameAfterRefreshRule}: {ui.currentScreenName} {newItem} wasn't there" : null;
+            ? $"{SameAfterRefreshRule}: {ui.currentScreenName} {newItem} wasn't there"
+            : null;
 
-        bool IsPageReadyForCheck() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false }
-            && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !FaultyBackend.Current.IsFaulty
+        bool IsPageReadyForCheck() => Game.IsActiveAndComplete()
+            && ui is { isChangingScreen: false, isScreenFadeActive: false }
+            && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0
+            && !FaultyBackend.Current.IsFaulty
             // Waits while the shop's offers are out of date, because the shop is about to replace them.
             && !Game.instance.storeManager.isOutOfDate;
+
         static bool IsFarFromZero(TimeSpan left) => left.TotalSeconds is < -8 or > 12;
     }
 
@@ -56,7 +62,8 @@ public static partial class GameInvariants
         Control[] controls = [.. page.Node.GetAllBelow<Control>(shouldIncludeInactive: false)];
         foreach (var control in controls) control.VisualState.ForceState(hover: true);
         page.Refresh();
-        var controlHiddenDuringRefresh = Array.Find(controls, control => control.IsAlive() && control.Node.Active && !control.VisualState.Hovered);
+        var controlHiddenDuringRefresh = Array.Find(controls,
+            control => control.IsAlive() && control.Node.Active && !control.VisualState.Hovered);
         foreach (var control in controls) control.VisualState.ForceState(focus: Input.FocusedControl == control);
         return controlHiddenDuringRefresh;
     }
@@ -68,19 +75,26 @@ public static partial class GameInvariants
     /// </returns>
     public static Func<string?> CreateUnreachableButtonCheck(World world)
     {
-        if (UIManager.instance is not { isReady: true, isChangingScreen: false, currentScreen: { } page, dialogBoxManager: { } dialogManager } ui) return static () => null;
+        if (UIManager.instance is not
+            { isReady: true, isChangingScreen: false, currentScreen: { } page, dialogBoxManager: { } dialogManager } ui)
+            return static () => null;
         var openDialogs = dialogManager.openDialogs.ToArray();
         var tutorialLesson = BeginnerBot.CurrentLesson;
         var clickableControls = ScreenContentReader.GetClickableControls(world);
-        return () => UIManager.instance == ui && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.dialogBoxManager == dialogManager && ui.currentScreen == page
+        return () => UIManager.instance == ui && ui is { isChangingScreen: false, isScreenFadeActive: false }
+            && ui.dialogBoxManager == dialogManager && ui.currentScreen == page
             && dialogManager.openDialogs.SequenceEqual(openDialogs) && BeginnerBot.CurrentLesson == tutorialLesson
-            && clickableControls.Find(control => control.IsAlive() && control is { AcceptsInput: true, Node.Active: true }
-                && ScreenContentReader.IsVisible(control.Node) && !world.CanClick(control.Node)
-                && (control is Toggle { On: true } || control.Node.FindInSelfOrAncestors<ScrollView>() == null)
-                // Doesn't report a control if, in the new window size,
-                // another control on the same card covers its middle.
-                && !(world.IsMiddleVisible(control.Node) && control.Node.Parent is { } card && world.CanClick(card))) is { } coveredControl
-            ? $"Every button can be pressed in every window size: {ui.currentScreenName} {ScreenContentReader.GetPath(coveredControl.Node)} \"{ScreenContentReader.GetText(coveredControl.Node)}\"" : null;
+            && clickableControls.Find(control => control.IsAlive()
+                    && control is { AcceptsInput: true, Node.Active: true }
+                    && ScreenContentReader.IsVisible(control.Node) && !world.CanClick(control.Node)
+                    && (control is Toggle { On: true } || control.Node.FindInSelfOrAncestors<ScrollView>() == null)
+                    // Doesn't report a control if, in the new window size,
+                    // another control on the same card covers its middle.
+                    && !(world.IsMiddleVisible(control.Node) && control.Node.Parent is { } card
+                        && world.CanClick(card))) is
+                { } coveredControl
+                ? $"Every button can be pressed in every window size: {ui.currentScreenName} {ScreenContentReader.GetPath(coveredControl.Node)} \"{ScreenContentReader.GetText(coveredControl.Node)}\""
+                : null;
     }
 
     /// <summary>Finds a place on screen where two texts alternate from frame to frame.</summary>
@@ -94,7 +108,8 @@ public static partial class GameInvariants
         // may change because the player types, or a number counts up.
         if (first.Count != second.Count || first.Count != third.Count) return null;
         for (var i = 0; i < first.Count; i++)
-            if (first[i] == third[i] && first[i] != second[i]) return $"{UIManager.instance.currentScreenName} {first[i]} and {second[i]}";
+            if (first[i] == third[i] && first[i] != second[i])
+                return $"{UIManager.instance.currentScreenName} {first[i]} and {second[i]}";
         return null;
 
         static List<string> Next()
@@ -102,7 +117,12 @@ public static partial class GameInvariants
             World.Current.RunFrame();
             return ReadTexts();
         }
-        static List<string> ReadTexts() => [.. ScreenContentReader.RootNodes.SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false)).Select(label => label.Text)];
+
+        static List<string> ReadTexts() =>
+        [
+            .. ScreenContentReader.RootNodes.SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false))
+                .Select(label => label.Text)
+        ];
     }
 
     /// <summary>
@@ -111,7 +131,8 @@ public static partial class GameInvariants
     /// </summary>
     private static string? FindUnreadableText(InvariantChecker checker) =>
         checker.TextLegibilityChecker.FindUnreadableText() is var text && UIManager.instance.currentScreen is SessionHUD
-            ? checker.ReportLastingFault(nameof(FindUnreadableText), text) : text;
+            ? checker.ReportLastingFault(nameof(FindUnreadableText), text)
+            : text;
 
     /// <summary>
     /// Matches times such as "4:05" or "3 min". Comparisons of a
@@ -133,13 +154,20 @@ public static partial class GameInvariants
         void Add(Node node, string path)
         {
             // Skips what changes by itself: offers, chat, news, leaderboards and votes.
-            if (!node.Active || node == (page as HomeScreen)?.newsButton.Node || node.Get<UIHomeScreenDynamicBanner>() != null
-                || node.Get<StoreScreenMainOffer>() != null || node.Get<UILobbyMemberChat>() != null || node.Get<LeaderboardPanel>() != null
-                || (page is GMAOverviewScreen { voteAmountText: var voteShareLabels } && Array.Exists(voteShareLabels, share => share.Node == node))) return;
-            if (node.Get<Label>() is { VisibleText.Length: > 0 } label && !Time().IsMatch(label.VisibleText)) Count($"{path} \"{label.VisibleText}\"");
+            if (!node.Active || node == (page as HomeScreen)?.newsButton.Node
+                || node.Get<UIHomeScreenDynamicBanner>() != null
+                || node.Get<StoreScreenMainOffer>() != null || node.Get<UILobbyMemberChat>() != null
+                || node.Get<LeaderboardPanel>() != null
+                || (page is GMAOverviewScreen { voteAmountText: var voteShareLabels }
+                    && Array.Exists(voteShareLabels, share => share.Node == node)))
+                return;
+            if (node.Get<Label>() is { VisibleText.Length: > 0 } label && !Time().IsMatch(label.VisibleText))
+                Count($"{path} \"{label.VisibleText}\"");
             if (node.Get<Control>() is { } control and not Scrollbar)
-                Count($"{path} {(control.AcceptsInput ? "open" : "closed")}{(control is Toggle { On: true } ? " and on" : "")}");
-            if (node.Get<ScrollView>() is { } view && view.Offset != default) Count($"{path} scrolled to {view.Offset:0}");
+                Count(
+                    $"{path} {(control.AcceptsInput ? "open" : "closed")}{(control is Toggle { On: true } ? " and on" : "")}");
+            if (node.Get<ScrollView>() is { } view && view.Offset != default)
+                Count($"{path} scrolled to {view.Offset:0}");
             if (node.Get<TextInput>() is { Text.Length: > 0 } input) Count($"{path} typed {input.Text}");
             if (Input.FocusedControl?.Node == node) Count($"{path} at the keyboard");
             foreach (var child in node.Children) Add(child, $"{path}/{child.Name}");

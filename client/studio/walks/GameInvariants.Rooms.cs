@@ -19,8 +19,10 @@ public static partial class GameInvariants
 
     private delegate string? FriendsRoomCheck(PlayerLocation location, PlayWithFriends playWithFriends);
 
-    private static PlayerLocation? LocationOnMatchServer => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState
-        ? FaultyBackend.MatchServerHub?.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID) : null;
+    private static PlayerLocation? LocationOnMatchServer =>
+        Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState
+            ? FaultyBackend.MatchServerHub?.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID)
+            : null;
 
     /// <summary>
     /// Turns a check of a friends' room into an invariant that is only checked between races. Also skips the
@@ -28,8 +30,10 @@ public static partial class GameInvariants
     /// </summary>
     private static Func<InvariantChecker, string?> CreateCheckBetweenRaces(FriendsRoomCheck check) => _ =>
         LocationOnMatchServer is { } location && Game.instance.stateManager.IsInState(EGameState.Frontend)
-            && Open<FriendsLobbyReconnectDialogBox>() == null && !PlayWithFriends.instance.lobbyManager.dataManager.mIsLeavingRace
-            ? check(location, PlayWithFriends.instance) : null;
+        && Open<FriendsLobbyReconnectDialogBox>() == null
+        && !PlayWithFriends.instance.lobbyManager.dataManager.mIsLeavingRace
+            ? check(location, PlayWithFriends.instance)
+            : null;
 
     private static string? FindRoomMismatchWithServer(PlayerLocation location, PlayWithFriends playWithFriends)
     {
@@ -38,45 +42,75 @@ public static partial class GameInvariants
         if (playWithFriends.dataManager.GetUniqueCode() != code) return "the player is in another one";
         var lobbyManager = playWithFriends.lobbyManager;
         return FindDifference("Room",
-                DescribeRoom(lobbyManager.dataManager.mState, lobbyManager.GetRaceDetails(), lobbyManager.GetLobbyOptions(),
+                DescribeRoom(lobbyManager.dataManager.mState, lobbyManager.GetRaceDetails(),
+                    lobbyManager.GetLobbyOptions(),
                     lobbyManager.GetGroupData().Select(slot => (slot.playfabID, slot.status, slot.isReady))),
-                DescribeRoom(state.state, state.raceDetails, state.lobbyOptions, state.slots.Select(slot => (slot.playfabID, slot.status, slot.isReady))))
-            ?? (state.state == GroupState.Queue && Open<RaceStartDialogBox>() == null ? "it counts down, and nobody says so" : null);
+                DescribeRoom(state.state, state.raceDetails, state.lobbyOptions,
+                    state.slots.Select(slot => (slot.playfabID, slot.status, slot.isReady))))
+            ?? (state.state == GroupState.Queue && Open<RaceStartDialogBox>() == null
+                ? "it counts down, and nobody says so"
+                : null);
 
-        static object DescribeRoom(GroupState state, PWFRaceDetails race, PWFLobbyOptions options, IEnumerable<(string Player, GroupSlotStatus Status, bool IsReady)> slots) =>
-            new { State = $"{state}", Race = race, Options = options, Slots = slots.Select(slot => $"{slot}").ToArray() };
+        static object DescribeRoom(GroupState state, PWFRaceDetails race, PWFLobbyOptions options,
+            IEnumerable<(string Player, GroupSlotStatus Status, bool IsReady)> slots) =>
+            new
+            {
+                State = $"{state}", Race = race, Options = options, Slots = slots.Select(slot => $"{slot}").ToArray()
+            };
     }
 
     private static string? FindWronglyOpenLobbyScreen(PlayerLocation location, PlayWithFriends playWithFriends) =>
-        UIManager.instance.currentScreen is LobbyScreen or PlayWithFriendsTrackSetupScreen && !playWithFriends.mIsPlayerInLobby && Dialogs.Count == 0
-            ? UIManager.instance.currentScreenName : null;
+        UIManager.instance.currentScreen is LobbyScreen or PlayWithFriendsTrackSetupScreen
+        && !playWithFriends.mIsPlayerInLobby && Dialogs.Count == 0
+            ? UIManager.instance.currentScreenName
+            : null;
 
-    private static string? FindDepartedPlayerStillInRoom(InvariantChecker checker) => checker.ReportLastingFault(nameof(FindDepartedPlayerStillInRoom),
+    private static string? FindDepartedPlayerStillInRoom(InvariantChecker checker) => checker.ReportLastingFault(
+        nameof(FindDepartedPlayerStillInRoom),
         LocationOnMatchServer?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
-        && Array.Exists(room.slots, slot => slot.status == GroupSlotStatus.Player && slot.playfabID == MultiplayerClient.instance.data.mPlayfabPlayerID)
-        ? $"he is on {UIManager.instance.currentScreenName}" : null, FramesUntilRoomNoticesMissingPlayer);
+        && Array.Exists(room.slots,
+            slot => slot.status == GroupSlotStatus.Player
+                && slot.playfabID == MultiplayerClient.instance.data.mPlayfabPlayerID)
+            ? $"he is on {UIManager.instance.currentScreenName}"
+            : null, FramesUntilRoomNoticesMissingPlayer);
 
     /// <summary>Finds a player who is on another page although the friends in his room are racing.</summary>
     private static string? FindMemberOutsideRace(PlayerLocation location, PlayWithFriends playWithFriends) =>
-        location.Room is (_, { state: GroupState.Race }) && Dialogs.Count == 0 ? $"he is on {UIManager.instance.currentScreenName}" : null;
+        location.Room is (_, { state: GroupState.Race }) && Dialogs.Count == 0
+            ? $"he is on {UIManager.instance.currentScreenName}"
+            : null;
 
     private static string? FindUnreturnedFee(PlayerLocation location, PlayWithFriends playWithFriends) =>
-        UIManager.instance.currentScreen is HomeScreen && Dialogs.Count == 0 && location is { Race: null, IsInQueue: false } && !Game.instance.raceQueueManager.isInQueue
-            && ReadBackend(account => account.Player.Has(RaceEntryFunctions.EntryFeeStorageKey)
-                ? Json.Write(account.Player.Get<Career.PaidFee>(RaceEntryFunctions.EntryFeeStorageKey)) : null) is { } paidFeeJson
-            ? paidFeeJson : null;
+        UIManager.instance.currentScreen is HomeScreen && Dialogs.Count == 0
+        && location is { Race: null, IsInQueue: false } && !Game.instance.raceQueueManager.isInQueue
+        && ReadBackend(account => account.Player.Has(RaceEntryFunctions.EntryFeeStorageKey)
+            ? Json.Write(account.Player.Get<Career.PaidFee>(RaceEntryFunctions.EntryFeeStorageKey))
+            : null) is { } paidFeeJson
+            ? paidFeeJson
+            : null;
 
-    private static string? FindEndlessWait(InvariantChecker checker) => checker.ReportLastingFault(nameof(FindEndlessWait),
+    private static string? FindEndlessWait(InvariantChecker checker) => checker.ReportLastingFault(
+        nameof(FindEndlessWait),
         LocationOnMatchServer is { } location && Game.instance.stateManager.currentState is { type: var state }
-        && (state is EGameState.MultiplayerMatchmaking or EGameState.MultiplayerResources or EGameState.MultiplayerSetupState or EGameState.MultiplayerJoinLobbyState
-            || (location is { Race: null, IsInQueue: false } && state is > EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState))
-        ? $"{state}" : null, MaxFramesToWaitForRace);
+        && (state is EGameState.MultiplayerMatchmaking or EGameState.MultiplayerResources
+                or EGameState.MultiplayerSetupState or EGameState.MultiplayerJoinLobbyState
+            || (location is { Race: null, IsInQueue: false }
+                && state is > EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState))
+            ? $"{state}"
+            : null, MaxFramesToWaitForRace);
 
     private static string? FindRaceResultMismatchWithServer(InvariantChecker checker)
     {
-        if (LocationOnMatchServer?.Race?.Results is not { } results || Game.instance.stateManager.currentState is not { type: EGameState.MultiplayerPostRaceState }) return null;
-        var storedPlayerIds = results.Results.SelectMany(team => new[] { (team.D1Pos, team.ID), (team.D2Pos, team.ID) }).OrderBy(car => car.Item1).Select(car => car.ID);
-        var shownPlayerIds = Game.instance.sessionManager.eventResultsManager.driverResults.Select(car => car.teamFrontend.GetPlayfabID());
-        return shownPlayerIds.SequenceEqual(storedPlayerIds) ? null : $"{string.Join(' ', shownPlayerIds)} here, {string.Join(' ', storedPlayerIds)} there";
+        if (LocationOnMatchServer?.Race?.Results is not { } results || Game.instance.stateManager.currentState is not
+            { type: EGameState.MultiplayerPostRaceState })
+            return null;
+        var storedPlayerIds = results.Results.SelectMany(team => new[] { (team.D1Pos, team.ID), (team.D2Pos, team.ID) })
+            .OrderBy(car => car.Item1).Select(car => car.ID);
+        var shownPlayerIds =
+            Game.instance.sessionManager.eventResultsManager.driverResults.Select(car =>
+                car.teamFrontend.GetPlayfabID());
+        return shownPlayerIds.SequenceEqual(storedPlayerIds)
+            ? null
+            : $"{string.Join(' ', shownPlayerIds)} here, {string.Join(' ', storedPlayerIds)} there";
     }
 }

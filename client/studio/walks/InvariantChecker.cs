@@ -42,7 +42,8 @@ public sealed class InvariantChecker
         {
             // Checks a call only when it is first sent. If it gets lost, it
             // is sent again, and the player may then be on another page.
-            if (_checkedBackendCalls.Add(call)) RequestsForItemsNotOnScreen.AddRange(GameInvariants.FindFaultsInRequest(this, call));
+            if (_checkedBackendCalls.Add(call))
+                RequestsForItemsNotOnScreen.AddRange(GameInvariants.FindFaultsInRequest(this, call));
         };
         FaultyBackend.Current.RequestCompleted += OnBackendCallCompleted;
         Log.Received += line =>
@@ -123,8 +124,10 @@ public sealed class InvariantChecker
     public string? ReportLastingFault(object invariant, string? reason, int minFrameCount = FramesToSettleInRace)
     {
         // If the invariant is now broken for another reason, this is a new fault, and its frames are counted from zero.
-        if (reason == null) _violations.Remove(invariant);
-        else if (!_violations.TryGetValue(invariant, out var violation) || violation.Why != RandomPresser.RemoveDigits(reason))
+        if (reason == null)
+            _violations.Remove(invariant);
+        else if (!_violations.TryGetValue(invariant, out var violation)
+            || violation.Why != RandomPresser.RemoveDigits(reason))
             _violations[invariant] = (RandomPresser.RemoveDigits(reason), Clock.FrameNumber);
         else if (Clock.FrameNumber - violation.Since > minFrameCount) return reason;
         return null;
@@ -151,7 +154,8 @@ public sealed class InvariantChecker
     /// <summary>Whether this text was on the page on which the player last pressed something.</summary>
     public bool WasVisibleBeforeLastPress(string text) => ContainsText(_recentPageTexts.Last(), text);
 
-    private static bool ContainsText(HashSet<string> pageTexts, string text) => pageTexts.Any(visibleText => visibleText.Contains(text, StringComparison.OrdinalIgnoreCase));
+    private static bool ContainsText(HashSet<string> pageTexts, string text) => pageTexts.Any(visibleText =>
+        visibleText.Contains(text, StringComparison.OrdinalIgnoreCase));
 
     /// <returns>The first invariant that doesn't hold, and why.</returns>
     public string? FindViolation()
@@ -168,10 +172,14 @@ public sealed class InvariantChecker
             return violation;
         }
         if (!_world.RunUntil(IsReady, Timeout))
-            return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {GetDialogNames(UIManager.instance.dialogBoxManager?.openDialogs ?? [])}";
-        if (!_world.RunUntil(() => Services.Current.BackendCallTracker is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Timeout))
+            return
+                $"Nothing waits for ever: {UIManager.instance.currentScreenName} {GetDialogNames(UIManager.instance.dialogBoxManager?.openDialogs ?? [])}";
+        if (!_world.RunUntil(
+            () => Services.Current.BackendCallTracker is { Open: 0, mRequestQueue.Count: 0 }
+                || UIManager.instance.currentScreen is SessionHUD, Timeout))
             return $"Nobody asks the backend for ever: {UIManager.instance.currentScreenName}";
-        _world.RunUntil(() => (violation = IsReady() ? FindFirstViolation() : null) == null, _games.IsConnectionUnstable ? FramesToSettleOnBadConnection : FramesToSettle);
+        _world.RunUntil(() => (violation = IsReady() ? FindFirstViolation() : null) == null,
+            _games.IsConnectionUnstable ? FramesToSettleOnBadConnection : FramesToSettle);
         // Each fault is reported only once.
         if (violation != null)
         {
@@ -191,24 +199,32 @@ public sealed class InvariantChecker
         MoneyGainsNotShownOnScreen.Clear();
     }
 
-    public static string GetDialogNames(IEnumerable<UIDialogBox> dialogs) => string.Join(' ', dialogs.Select(dialog => dialog.GetType().Name));
+    public static string GetDialogNames(IEnumerable<UIDialogBox> dialogs) =>
+        string.Join(' ', dialogs.Select(dialog => dialog.GetType().Name));
 
     /// <summary>
     /// Whether the game is ready for the next step. After it has started, it must
     /// show a page, or a dialog that the player can answer.
     /// </summary>
     private bool IsReady() => _world.Quitting
-        || (UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null, dialogBoxManager: { } dialogManager }
-        && (App.instance.stateManager.currentState is PlayingAppState || dialogManager.openDialogs.Count > 0)
-        && !dialogManager.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox or NoInternetConnectionDialogBox)
-        // Waits until the dialog in front has a control that works. It has
-        // none while money is still being counted, or just before a race.
-        && (dialogManager.openDialogs.Count == 0 || dialogManager.openDialogs[^1].Node.GetAllBelow<Control>(shouldIncludeInactive: false).Any(control => control.AcceptsInput)));
+        || (UIManager.instance is
+            {
+                isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null,
+                dialogBoxManager: { } dialogManager
+            }
+            && (App.instance.stateManager.currentState is PlayingAppState || dialogManager.openDialogs.Count > 0)
+            && !dialogManager.openDialogs.Any(dialog =>
+                dialog is TalkingToPlayfabDialogBox or NoInternetConnectionDialogBox)
+            // Waits until the dialog in front has a control that works. It has
+            // none while money is still being counted, or just before a race.
+            && (dialogManager.openDialogs.Count == 0 || dialogManager.openDialogs[^1].Node
+                .GetAllBelow<Control>(shouldIncludeInactive: false).Any(control => control.AcceptsInput)));
 
     private string? FindFirstViolation(bool isConnectionBad = false)
     {
         foreach (var invariant in GameInvariants.All)
-            if ((invariant.AppliesOnBadConnection || !isConnectionBad) && invariant.FindViolation(this) is { } reason) return $"{invariant.Description}: {reason}";
+            if ((invariant.AppliesOnBadConnection || !isConnectionBad) && invariant.FindViolation(this) is { } reason)
+                return $"{invariant.Description}: {reason}";
         return null;
     }
 
@@ -221,7 +237,10 @@ public sealed class InvariantChecker
     }
 
     private HashSet<string> Read() =>
-        [.. ScreenContentReader.VisibleLabels.Where(label => _world.IsMiddleVisible(label.Node)).SelectMany(label => new[] { label.VisibleText, label.Text })];
+    [
+        .. ScreenContentReader.VisibleLabels.Where(label => _world.IsMiddleVisible(label.Node))
+            .SelectMany(label => new[] { label.VisibleText, label.Text })
+    ];
 
     private void ResetForNextCheck()
     {
@@ -245,8 +264,11 @@ public sealed class InvariantChecker
     {
         var balances = GameInvariants.GetBalances();
         foreach (var (currencyIcon, currentBalance) in balances)
-            if (!IsCareerResetOrFeeRefund(call) && _balancesByCurrency.TryGetValue(currencyIcon, out var previousBalance) && previousBalance != currentBalance)
-                (previousBalance > currentBalance ? Payments : MoneyGainsNotShownOnScreen).Add((call, currencyIcon, Math.Abs(previousBalance - currentBalance)));
+            if (!IsCareerResetOrFeeRefund(call)
+                && _balancesByCurrency.TryGetValue(currencyIcon, out var previousBalance)
+                && previousBalance != currentBalance)
+                (previousBalance > currentBalance ? Payments : MoneyGainsNotShownOnScreen).Add((call, currencyIcon,
+                    Math.Abs(previousBalance - currentBalance)));
         _balancesByCurrency = balances;
     }
 
@@ -255,5 +277,6 @@ public sealed class InvariantChecker
     /// the change in words: the player starts a new career, or gets back the entry fee for a race.
     /// </summary>
     private static bool IsCareerResetOrFeeRefund(object call) => call is ExecuteFunctionRequest { Function: var name }
-        && (name.StartsWith(nameof(IAccountFunctions.ResetProgress)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)));
+        && (name.StartsWith(nameof(IAccountFunctions.ResetProgress))
+            || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)));
 }

@@ -3,7 +3,8 @@ using System.Numerics;
 /// <summary>The orders that a car follows until the player changes them.</summary>
 public sealed record CarOrders(EngineMode Engine, DrivingStyle Style, EnergyMode Energy, bool IsLettingTeamMateBy)
 {
-    public static CarOrders FromCar(ICarView car) => new(car.EngineMode, car.DrivingStyle, car.EnergyMode, car.IsLettingTeamMateBy);
+    public static CarOrders FromCar(ICarView car) =>
+        new(car.EngineMode, car.DrivingStyle, car.EnergyMode, car.IsLettingTeamMateBy);
 }
 
 /// <summary>What the player has ordered for a car's pit stop.</summary>
@@ -62,9 +63,11 @@ public sealed class RaceInputTracker
         OpenedDriverPanel = null;
         LastSelectionByPlayer = null;
         IsCameraAlreadyOnClickedCar = control?.Node.Get<SessionHUDStandingsEntry>()?.vehicle is { } pressedCar
-            && RaceHudUtility.Race?.Cars.Any(car => car.IsFollowedByCamera && Math.Abs(car.Position - pressedCar.Position) <= 1) == true;
+            && RaceHudUtility.Race?.Cars.Any(car =>
+                car.IsFollowedByCamera && Math.Abs(car.Position - pressedCar.Position) <= 1) == true;
         if (UIManager.instance.currentScreen is SessionHUD hud && control != null)
-            foreach (var driverWidget in hud.sessionDriverWidgets) RecordOrders(driverWidget, control, hud.driverStandingsWidget.strategyEntry);
+            foreach (var driverWidget in hud.sessionDriverWidgets)
+                RecordOrders(driverWidget, control, hud.driverStandingsWidget.strategyEntry);
         _gameStateHashBeforeInput = ComputeGameStateHash();
     }
 
@@ -73,20 +76,26 @@ public sealed class RaceInputTracker
         if (driverWidget.vehicle is not { } car) return;
         // Records a cancelled pit stop even while the connection is
         // down, because the server may already know the order for it.
-        if (control == driverWidget.driverActions.cancelButton && Game.instance.sessionManager.localRace == null) CarsWithCancelledPitStop.Add(car.TeamCarIndex);
+        if (control == driverWidget.driverActions.cancelButton && Game.instance.sessionManager.localRace == null)
+            CarsWithCancelledPitStop.Add(car.TeamCarIndex);
         if (!DrivingOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var orders)) return;
         var panel = driverWidget.strategyRollover;
         var pitWidget = driverWidget.pitWidget;
-        if (Array.IndexOf(panel.strategyButtons, control) is >= 0 and var style) orders = orders with { Style = (DrivingStyle)style };
-        if (Array.Find(panel.engineModeOptions, option => option.button == control) is { } engine) orders = orders with { Engine = engine.mode };
+        if (Array.IndexOf(panel.strategyButtons, control) is >= 0 and var style)
+            orders = orders with { Style = (DrivingStyle)style };
+        if (Array.Find(panel.engineModeOptions, option => option.button == control) is { } engine)
+            orders = orders with { Engine = engine.mode };
         if (driverWidget.ersWidget.FindMode(control) is { } energyMode) orders = orders with { Energy = energyMode };
         if (control == board.equalPriorityButton) orders = orders with { IsLettingTeamMateBy = false };
-        if (control == board.driver1PriorityButton) orders = orders with { IsLettingTeamMateBy = car.TeamCarIndex == 1 };
-        if (control == board.driver2PriorityButton) orders = orders with { IsLettingTeamMateBy = car.TeamCarIndex == 0 };
+        if (control == board.driver1PriorityButton)
+            orders = orders with { IsLettingTeamMateBy = car.TeamCarIndex == 1 };
+        if (control == board.driver2PriorityButton)
+            orders = orders with { IsLettingTeamMateBy = car.TeamCarIndex == 0 };
         DrivingOrdersByTeamCarIndex[car.TeamCarIndex] = orders;
         if (control == pitWidget.confirmPitButton)
             PitStopOrdersByTeamCarIndex[car.TeamCarIndex] =
-                new(pitWidget.tyreWidget.chosenCompound ?? car.Tyres, pitWidget.carCondition.repairToggle.On, car.PitStopCount, car.CarCondition);
+                new(pitWidget.tyreWidget.chosenCompound ?? car.Tyres, pitWidget.carCondition.repairToggle.On,
+                    car.PitStopCount, car.CarCondition);
         if (control == driverWidget.driverActions.cancelButton) PitStopOrdersByTeamCarIndex.Remove(car.TeamCarIndex);
     }
 
@@ -104,7 +113,9 @@ public sealed class RaceInputTracker
         if (UIManager.instance.currentScreen is not SessionHUD hud || RaceHudUtility.Race is not { } race)
         {
             var first = UIManager.instance.currentScreen as TyreSelectScreen
-                ?? (Game.IsActive() && !Game.instance.stateManager.IsInState(EGameState.Frontend) ? TyreSelectPage : null);
+                ?? (Game.IsActive() && !Game.instance.stateManager.IsInState(EGameState.Frontend)
+                    ? TyreSelectPage
+                    : null);
             Clear();
             CarsWithCancelledPitStop.Clear();
             TyreSelectPage = first;
@@ -118,24 +129,29 @@ public sealed class RaceInputTracker
                 orders = currentOrders;
                 if (car.IsGoingToPit)
                     PitStopOrdersByTeamCarIndex[car.TeamCarIndex] =
-                        new(car.DriverOrderReceiver!.OrderedTyres ?? car.Tyres, car.DriverOrderReceiver.IsRepairOrdered, car.PitStopCount, car.CarCondition);
+                        new(car.DriverOrderReceiver!.OrderedTyres ?? car.Tyres, car.DriverOrderReceiver.IsRepairOrdered,
+                            car.PitStopCount, car.CarCondition);
             }
             if (car.IsEngineModeLocked) orders = orders with { Engine = currentOrders.Engine };
             // Accepts a new energy mode that the player hasn't ordered if the
             // battery may be empty, or if the engineer manages the energy.
-            if (currentOrders.Energy is EnergyMode.Harvest or EnergyMode.Off || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) == 1)
+            if (currentOrders.Energy is EnergyMode.Harvest or EnergyMode.Off
+                || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) == 1)
                 orders = orders with { Energy = currentOrders.Energy };
             DrivingOrdersByTeamCarIndex[car.TeamCarIndex] = orders;
             if (PitStopOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var pitStopOrder)
                 && car.PitStopCount > pitStopOrder.PreviousStopCount && !car.IsInPitLane)
                 PitStopOrdersByTeamCarIndex.Remove(car.TeamCarIndex);
         }
-        LastSelectionByPlayer ??= (PressedControl as Toggle, PressedControl is Toggle { On: true }, race.Cars.FirstOrDefault(car => car.IsFollowedByCamera));
+        LastSelectionByPlayer ??= (PressedControl as Toggle, PressedControl is Toggle { On: true },
+            race.Cars.FirstOrDefault(car => car.IsFollowedByCamera));
         PressedControl = null;
         if (OpenedDriverPanel == null
-            && hud.sessionDriverWidgets.SelectMany(console => GetOpenChoicePanels(console).Select(panel => (console, panel)))
+            && hud.sessionDriverWidgets
+                .SelectMany(console => GetOpenChoicePanels(console).Select(panel => (console, panel)))
                 .FirstOrDefault() is (not null, _) widgetAndOpenPanel)
-            OpenedDriverPanel = (widgetAndOpenPanel.console, widgetAndOpenPanel.panel, widgetAndOpenPanel.panel.Node.Rect.ScreenPosition);
+            OpenedDriverPanel = (widgetAndOpenPanel.console, widgetAndOpenPanel.panel,
+                widgetAndOpenPanel.panel.Node.Rect.ScreenPosition);
     }
 
     /// <summary>Call when the window's size has changed, because the open panel then has another position.</summary>
@@ -152,23 +168,29 @@ public sealed class RaceInputTracker
     }
 
     /// <summary>The open panels above a driver's controls in which the player has to choose something.</summary>
-    public static IEnumerable<UIDriverPanel> GetOpenChoicePanels(UISessionDriverWidget driverWidget) => driverWidget.Node.GetAllBelow<UIDriverPanel>(shouldIncludeInactive: false)
-        .Where(panel => panel != driverWidget.radioPanel && panel != driverWidget.dilemmaPanel && panel.Node != driverWidget.pitProgressPanel.Node);
+    public static IEnumerable<UIDriverPanel> GetOpenChoicePanels(UISessionDriverWidget driverWidget) => driverWidget
+        .Node.GetAllBelow<UIDriverPanel>(shouldIncludeInactive: false)
+        .Where(panel => panel != driverWidget.radioPanel && panel != driverWidget.dilemmaPanel
+            && panel.Node != driverWidget.pitProgressPanel.Node);
 
     /// <summary>A hash of everything that a press can change.</summary>
     private static int ComputeGameStateHash()
     {
         var hash = new HashCode();
         hash.Add(UIManager.instance.currentScreen);
-        foreach (var control in ScreenContentReader.RootNodes.SelectMany(root => root.GetAllBelow<Control>(shouldIncludeInactive: false)))
+        foreach (var control in ScreenContentReader.RootNodes.SelectMany(root =>
+            root.GetAllBelow<Control>(shouldIncludeInactive: false)))
         {
             hash.Add(control);
             hash.Add(control.AcceptsInput);
             hash.Add(control is Toggle { On: true });
         }
         // Leaves out the texts in a race, because they change all the time.
-        if (UIManager.instance.currentScreen is not SessionHUD) foreach (var label in ScreenContentReader.VisibleLabels) hash.Add(label.Text);
-        foreach (var car in RaceHudUtility.Race?.GetPlayersCars() ?? []) hash.Add((CarOrders.FromCar(car), car.IsGoingToPit, car.AttackMode, car.FanBoostMode));
+        if (UIManager.instance.currentScreen is not SessionHUD)
+            foreach (var label in ScreenContentReader.VisibleLabels)
+                hash.Add(label.Text);
+        foreach (var car in RaceHudUtility.Race?.GetPlayersCars() ?? [])
+            hash.Add((CarOrders.FromCar(car), car.IsGoingToPit, car.AttackMode, car.FanBoostMode));
         hash.Add(App.instance.sessionCameraManager?.target);
         hash.Add(App.instance.sessionCameraManager?.cameraController?.type);
         return hash.ToHashCode();

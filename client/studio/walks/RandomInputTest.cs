@@ -36,7 +36,8 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
     private const int MaxSecondsToFindShorterTest = 60;
 
     /// <summary>Window sizes to test, from the smallest possible one to wide screens and halves of them.</summary>
-    private static readonly (int Width, int Height)[] WindowSizes = [(800, 450), (1024, 576), (1280, 720), (1366, 768), (1920, 1080), (2340, 1080), (2560, 1080), (960, 1080)];
+    private static readonly (int Width, int Height)[] WindowSizes =
+        [(800, 450), (1024, 576), (1280, 720), (1366, 768), (1920, 1080), (2340, 1080), (2560, 1080), (960, 1080)];
 
     /// <summary>
     /// The start of the year in which the tests that press random controls take place.
@@ -49,7 +50,8 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
     /// The language of a test, which depends on the minute at which it begins. If it
     /// depended on the day, each weekday would always have the same one of the seven languages.
     /// </summary>
-    private static DeviceLanguage ChooseTestLanguage(DateTime day) => Localisation.supportedLanguages[day.Minute % Localisation.supportedLanguages.Count];
+    private static DeviceLanguage ChooseTestLanguage(DateTime day) =>
+        Localisation.supportedLanguages[day.Minute % Localisation.supportedLanguages.Count];
 
     private readonly RandomPresser _randomPresser = new(new(seed));
     private readonly HashSet<string> _knownFaults = [];
@@ -70,26 +72,30 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
         return faultCount;
     }
 
-    private string? FindFaults(RandomInputTest test, DateTime day, List<string> steps, int last) => Play(day, scriptRunner =>
-    {
-        foreach (var step in test.GetFirstSteps(_randomPresser.RandomNumbers).Prepend(ChooseWindowSize()))
+    private string? FindFaults(RandomInputTest test, DateTime day, List<string> steps, int last) => Play(day,
+        scriptRunner =>
         {
-            steps.Add(step);
-            if (scriptRunner.Step(step) is { } failure) return failure;
-        }
-        while (_randomPresser.PressCount < last && steps.Count < MaxSteps && Next(test, scriptRunner.Games) is { } step)
-        {
-            steps.Add(step);
-            if (scriptRunner.Step(step) is { } fault && _knownFaults.Add(GetFaultKind(fault))) return fault;
-        }
-        return null;
-    });
+            foreach (var step in test.GetFirstSteps(_randomPresser.RandomNumbers).Prepend(ChooseWindowSize()))
+            {
+                steps.Add(step);
+                if (scriptRunner.Step(step) is { } failure) return failure;
+            }
+            while (_randomPresser.PressCount < last && steps.Count < MaxSteps
+                && Next(test, scriptRunner.Games) is { } step)
+            {
+                steps.Add(step);
+                if (scriptRunner.Step(step) is { } fault && _knownFaults.Add(GetFaultKind(fault))) return fault;
+            }
+            return null;
+        });
 
     /// <summary>Returns a step that gives the window a random size, or the size of a common screen.</summary>
     private string ChooseWindowSize()
     {
         var random = _randomPresser.RandomNumbers;
-        var (width, height) = random.Next(3) == 0 ? (random.Next(800, 2561), random.Next(450, 1081)) : WindowSizes[random.Next(WindowSizes.Length)];
+        var (width, height) = random.Next(3) == 0
+            ? (random.Next(800, 2561), random.Next(450, 1081))
+            : WindowSizes[random.Next(WindowSizes.Length)];
         return $"size {width} {height}";
     }
 
@@ -97,7 +103,9 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
     private string? Next(RandomInputTest test, GameInstanceGroup games)
     {
         var game = _randomPresser.RandomNumbers.Next(games.Count) + 1;
-        var step = games.In(game, () => World.Current.Quitting ? null : _randomPresser.RandomNumbers.Next(25) == 0 ? ChooseWindowSize() : test.Next(World.Current, _randomPresser));
+        var step = games.In(game,
+            () => World.Current.Quitting ? null : _randomPresser.RandomNumbers.Next(25) == 0 ? ChooseWindowSize()
+                : test.Next(World.Current, _randomPresser));
         return game == 1 || step == null ? step : $"{game}: {step}";
     }
 
@@ -109,8 +117,11 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
         var profile = Directory.CreateTempSubdirectory("undercut-walk-");
         try
         {
-            using var run = new RunningGame(new() { Profile = profile.FullName, RandomSeed = seed,
-                OffsetFromSystemClock = day - new GameClock().UtcNow, Language = $"{ChooseTestLanguage(day)}" });
+            using var run = new RunningGame(new()
+            {
+                Profile = profile.FullName, RandomSeed = seed,
+                OffsetFromSystemClock = day - new GameClock().UtcNow, Language = $"{ChooseTestLanguage(day)}"
+            });
             FrameDrivenClock.Start(shouldRoundStartTime: true);
             var scriptRunner = new ClickScriptRunner(run, outputFolder);
             using var gameInstances = scriptRunner.Games;
@@ -134,7 +145,10 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
         if (!ShowsSameFault(steps)) return ["# This fault didn't happen again.", .. steps];
         // First tries the last steps alone, because one of them has usually caused the fault.
         var firstRandomStepIndex = steps.IndexOf("watch") + 1;
-        for (var last = 4; last < steps.Count - firstRandomStepIndex && searchStopwatch.Elapsed.TotalSeconds < MaxSecondsToFindShorterTest; last *= 2)
+        for (var last = 4;
+            last < steps.Count - firstRandomStepIndex
+            && searchStopwatch.Elapsed.TotalSeconds < MaxSecondsToFindShorterTest;
+            last *= 2)
         {
             List<string> fewerSteps = [.. steps[..firstRandomStepIndex], .. steps[^last..]];
             if (!ShowsSameFault(fewerSteps)) continue;
@@ -143,26 +157,30 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
         }
         var tryCount = 0;
         for (var size = (steps.Count - firstRandomStepIndex) / 2; size > 0; size /= 2)
-            for (var from = steps.Count - 1 - size;
-                from >= firstRandomStepIndex && tryCount < MaxTriesToShortenTest && searchStopwatch.Elapsed.TotalSeconds < MaxSecondsToFindShorterTest;
-                from -= size, tryCount++)
-            {
-                List<string> fewerSteps = [.. steps[..from], .. steps[(from + size)..]];
-                if (ShowsSameFault(fewerSteps)) steps = fewerSteps;
-            }
+        for (var from = steps.Count - 1 - size;
+            from >= firstRandomStepIndex && tryCount < MaxTriesToShortenTest
+            && searchStopwatch.Elapsed.TotalSeconds < MaxSecondsToFindShorterTest;
+            from -= size, tryCount++)
+        {
+            List<string> fewerSteps = [.. steps[..from], .. steps[(from + size)..]];
+            if (ShowsSameFault(fewerSteps)) steps = fewerSteps;
+        }
         return steps;
 
         bool ShowsSameFault(List<string> steps) =>
-            Play(day, scriptRunner => steps.Select(scriptRunner.Step).FirstOrDefault(failure => failure != null)) is { } shownFault
-                && GetFaultKind(shownFault) == GetFaultKind(fault);
+            Play(day, scriptRunner => steps.Select(scriptRunner.Step).FirstOrDefault(failure => failure != null)) is
+                { } shownFault
+            && GetFaultKind(shownFault) == GetFaultKind(fault);
     }
 
     private void Report(string fault, DateTime day, List<string> steps)
     {
         Directory.CreateDirectory(outputFolder);
         var scriptPath = Path.Combine(outputFolder, $"{seed}-{_knownFaults.Count}.film");
-        var again = string.Create(CultureInfo.InvariantCulture, $"--film-game {scriptPath} {outputFolder} --seed {seed} --clock {day:s} --language {ChooseTestLanguage(day)}");
-        File.WriteAllLines(scriptPath, [$"# {fault.ReplaceLineEndings(" ")}", $"# {GameLauncher.GameCommand} {again}", .. steps]);
+        var again = string.Create(CultureInfo.InvariantCulture,
+            $"--film-game {scriptPath} {outputFolder} --seed {seed} --clock {day:s} --language {ChooseTestLanguage(day)}");
+        File.WriteAllLines(scriptPath,
+            [$"# {fault.ReplaceLineEndings(" ")}", $"# {GameLauncher.GameCommand} {again}", .. steps]);
         Console.WriteLine($"{fault}\n    {GameLauncher.GameCommand} {again}");
     }
 }

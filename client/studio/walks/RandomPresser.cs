@@ -20,8 +20,12 @@ public sealed class RandomPresser(Random random)
         var clickableControls = ScreenContentReader.GetClickableControls(world);
         var screenName = UIManager.instance.currentScreenName;
         if (_lastPress.Page != screenName) _pageOpenedByControlKind[_lastPress.Pressed] = screenName;
-        if (textsOfAllowedControls.Length > 0) clickableControls.RemoveAll(control => !textsOfAllowedControls.Contains(ScreenContentReader.GetText(control.Node)));
-        if (clickableControls.MinBy(control => GetPressWeight(GetControlKind(control)) * 4 + random.Next(8)) is not { } control) return null;
+        if (textsOfAllowedControls.Length > 0)
+            clickableControls.RemoveAll(control =>
+                !textsOfAllowedControls.Contains(ScreenContentReader.GetText(control.Node)));
+        if (clickableControls.MinBy(control => GetPressWeight(GetControlKind(control)) * 4 + random.Next(8)) is not
+            { } control)
+            return null;
         _lastPress = (GetControlKind(control), screenName);
         _pressCounts[_lastPress.Pressed] = _pressCounts.GetValueOrDefault(_lastPress.Pressed) + 1;
         PressCount++;
@@ -43,7 +47,8 @@ public sealed class RandomPresser(Random random)
         var pressCount = _pressCounts.GetValueOrDefault(kind);
         if (!_pageOpenedByControlKind.TryGetValue(kind, out var page)) return pressCount;
         var pagePrefix = $"{page} ";
-        return pressCount / 4d + _pressCounts.Where(other => other.Key.StartsWith(pagePrefix, StringComparison.Ordinal)).Select(other => other.Value).DefaultIfEmpty().Average();
+        return pressCount / 4d + _pressCounts.Where(other => other.Key.StartsWith(pagePrefix, StringComparison.Ordinal))
+            .Select(other => other.Value).DefaultIfEmpty().Average();
     }
 
     public static string RemoveDigits(string text) => string.Concat(text.Where(letter => !char.IsDigit(letter)));
@@ -55,7 +60,9 @@ public sealed class RandomPresser(Random random)
     private static string DescribeControl(Control control, World world)
     {
         var text = $"\"{ScreenContentReader.GetText(control.Node)}\"";
-        return text.Length > 2 && !text.Contains('\n') && ClickScriptRunner.FindControl(text) == control.Node && world.CanClick(control.Node)
-            ? text : ScreenContentReader.GetPath(control.Node);
+        return text.Length > 2 && !text.Contains('\n') && ClickScriptRunner.FindControl(text) == control.Node
+            && world.CanClick(control.Node)
+                ? text
+                : ScreenContentReader.GetPath(control.Node);
     }
 }

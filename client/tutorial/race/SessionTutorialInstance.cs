@@ -33,7 +33,8 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
     /// </summary>
     public void ReceiveOrder(MultiplayerOrder order)
     {
-        if (order is ORDPitVehicle { changeTyre: true } pitStopOrder && mTutorialStateControllers.ElementAtOrDefault(order.targetVehicleID) is { } controller)
+        if (order is ORDPitVehicle { changeTyre: true } pitStopOrder
+            && mTutorialStateControllers.ElementAtOrDefault(order.targetVehicleID) is { } controller)
             controller.chosenTyres = TyreSet.GetTyreCompound((TyreOption)pitStopOrder.tyreOption);
     }
 
@@ -41,19 +42,24 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
 
     // ---- Loading the script ----
 
-    public static ScriptedRace ReadFirstRace() => Json.ReadFile<ScriptedRace>(ContentFolder.Path("tutorial", "FirstRace.json"));
+    public static ScriptedRace ReadFirstRace() =>
+        Json.ReadFile<ScriptedRace>(ContentFolder.Path("tutorial", "FirstRace.json"));
 
     public void Load(ScriptedRace inRace)
     {
         mRace = inRace;
         mCameraTargetCarIndices = [.. inRace.Stages.Select(stage => stage.Follow)];
-        tutorialSplines = [.. Enumerable.Range(0, inRace.Stages[0].Cars.Count).Select(car => new SessionTutorialSplineHolder
-        {
-            animationSplines = [.. inRace.Stages.Select(stage => Read(stage.Cars[car]))],
-        })];
+        tutorialSplines =
+        [
+            .. Enumerable.Range(0, inRace.Stages[0].Cars.Count).Select(car => new SessionTutorialSplineHolder
+            {
+                animationSplines = [.. inRace.Stages.Select(stage => Read(stage.Cars[car]))],
+            })
+        ];
         ValidateSteps();
         foreach (var carPaths in tutorialSplines)
-            for (var stage = 1; stage < carPaths.GetClipCount(); stage++) carPaths.animationSplines[stage - 1].Next = carPaths.animationSplines[stage];
+            for (var stage = 1; stage < carPaths.GetClipCount(); stage++)
+                carPaths.animationSplines[stage - 1].Next = carPaths.animationSplines[stage];
         ExtendBeyondFinish(tutorialSplines[mCameraTargetCarIndices[^1]].animationSplines[^1]);
     }
 
@@ -67,8 +73,10 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
         const float extraDistance = 200;
         var previousPoint = path.ControlPoints[^2];
         var finishPoint = path.ControlPoints[^1];
-        var addedPoint = path.Add(finishPoint.Position + Vector3.Normalize(finishPoint.Position - previousPoint.Position) * extraDistance);
-        (addedPoint.VehicleStateWhenReached = new(addedPoint.Distance)).Set(DataType.SplineSpeed, finishPoint.VehicleStateWhenReached!.GetValue(DataType.SplineSpeed));
+        var addedPoint = path.Add(finishPoint.Position
+            + Vector3.Normalize(finishPoint.Position - previousPoint.Position) * extraDistance);
+        (addedPoint.VehicleStateWhenReached = new(addedPoint.Distance)).Set(DataType.SplineSpeed,
+            finishPoint.VehicleStateWhenReached!.GetValue(DataType.SplineSpeed));
     }
 
     private static Spline Read(ScriptedCarPath scriptedPath)
@@ -92,10 +100,16 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
             state.Set(DataType.DrivingStyle, carStateChange.DrivingStyle);
             state.Set(DataType.Pause, carStateChange.Pause);
             if (carStateChange.Path != null || carStateChange.Lap != null)
-                point.CarRouteChange = new() { path = (PathController.PathType?)carStateChange.Path, lap = carStateChange.Lap };
-            if (carStateChange.Stop is { } pitStop) point.PitStopDetails = new() { pitDuration = pitStop.Duration, compoundIndex = pitStop.Compound };
+                point.CarRouteChange = new()
+                    { path = (PathController.PathType?)carStateChange.Path, lap = carStateChange.Lap };
+            if (carStateChange.Stop is { } pitStop)
+                point.PitStopDetails = new() { pitDuration = pitStop.Duration, compoundIndex = pitStop.Compound };
             if (carStateChange.Standings is { } standings)
-                point.StandingsWhenReached = new() { carIDStandingsOrder = standings.Places, lapNumber = standings.Lap, normalizedSessionTime = standings.Time };
+                point.StandingsWhenReached = new()
+                {
+                    carIDStandingsOrder = standings.Places, lapNumber = standings.Lap,
+                    normalizedSessionTime = standings.Time
+                };
         }
         return spline;
     }
@@ -106,7 +120,8 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
     public void ValidateSteps()
     {
         var stages = GetAnimationStepCount();
-        if (stages < 1 || tutorialSplines.Length != 2 * TutorialSessionState.sessionTeamCount || Array.Exists(tutorialSplines, carPaths => carPaths.GetClipCount() != stages))
+        if (stages < 1 || tutorialSplines.Length != 2 * TutorialSessionState.sessionTeamCount
+            || Array.Exists(tutorialSplines, carPaths => carPaths.GetClipCount() != stages))
             throw new InvalidDataException($"The scripted race has {tutorialSplines.Length} cars and {stages} stages.");
     }
 
@@ -155,15 +170,18 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
     private void SwitchCameraTo(int car)
     {
         if (!App.IsActive() || App.instance.sessionCameraManager is not { } cameraManager
-            || mTutorialStateControllers[car].vehicle is not { visualVehicle: { } visualCar } vehicle) return;
+            || mTutorialStateControllers[car].vehicle is not { visualVehicle: { } visualCar } vehicle)
+            return;
         if (cameraManager.target != visualCar.Node) cameraManager.SetTarget(vehicle, false);
     }
 
     public void PlayCurrentState(Action callback)
     {
         onAnimationComplete = callback;
-        if (mStageToPrepare == -1) PlayState();
-        else mPlayQueued = true;
+        if (mStageToPrepare == -1)
+            PlayState();
+        else
+            mPlayQueued = true;
     }
 
     public void PlayState()
@@ -189,7 +207,9 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
 
     private void EndStageWhenCarsFinished()
     {
-        if (mTutorialStateControllers.Exists(controller => !controller.isFinished && controller.splineController.IsPlaying)) return;
+        if (mTutorialStateControllers.Exists(controller =>
+            !controller.isFinished && controller.splineController.IsPlaying))
+            return;
         mIsRunning = false;
         var callback = onAnimationComplete;
         callback?.Invoke();
@@ -207,7 +227,8 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
         {
             var path = controller.vehicle.pathController;
             var behind = leader.pathController.GetDistanceAlongTrackPath01() - path.GetDistanceAlongTrackPath01();
-            controller.vehicle.timer.gapToLeader = controller.GetSecondsToDrive((behind - MathF.Round(behind)) * path.lapLength) * mRace.Pace;
+            controller.vehicle.timer.gapToLeader =
+                controller.GetSecondsToDrive((behind - MathF.Round(behind)) * path.lapLength) * mRace.Pace;
         }
     }
 
@@ -224,10 +245,13 @@ public sealed class SessionTutorialInstance : ILocallySimulatedRace
     {
         if (state.SetsStandings)
         {
-            foreach (var vehicle in Session.standings) vehicle.mStandingsPosition = vehicle.vehicleData.standingsPosition = state.carIDStandingsOrder[vehicle.id];
+            foreach (var vehicle in Session.standings)
+                vehicle.mStandingsPosition =
+                    vehicle.vehicleData.standingsPosition = state.carIDStandingsOrder[vehicle.id];
             Session.UpdateStandings();
         }
-        Session.UpdateSessionTime(Math.Min(state.lapNumber, Session.lapCount), Session.lapCount, state.normalizedSessionTime);
+        Session.UpdateSessionTime(Math.Min(state.lapNumber, Session.lapCount), Session.lapCount,
+            state.normalizedSessionTime);
         // Shows the chequered flag when the leader has finished.
         if (state.lapNumber > Session.lapCount) Session.UpdateSessionFlag(SessionManager.Flag.Chequered, 0);
         Session.eventDetails.weather.SimulationUpdate(state.normalizedSessionTime);

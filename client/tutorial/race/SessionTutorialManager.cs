@@ -46,6 +46,7 @@ public sealed class SessionTutorialManager(TutorialManager inManager)
 
     public bool IsPlayingAnimation() => mSessionTutorialInstance?.GetIsRunning() == true;
     public bool IsStageDone() => !IsPlayingAnimation();
+
     public void Reset()
     {
         mSessionTutorialInstance = null;

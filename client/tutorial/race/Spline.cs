@@ -76,16 +76,19 @@ public sealed class SplineFollower
         _lastPassedPointIndex = -1;
         IsPlaying = false;
     }
+
     public void Play() => IsPlaying = Spline != null;
     public void Pause() => IsPlaying = false;
 
-    public (Vector3 Place, Vector3 Ahead) CurrentPose => Spline!.At(DistanceFromStart, Math.Max(_lastPassedPointIndex, 0));
+    public (Vector3 Place, Vector3 Ahead) CurrentPose =>
+        Spline!.At(DistanceFromStart, Math.Max(_lastPassedPointIndex, 0));
 
     public void Update(float delta)
     {
         if (!IsPlaying || Spline is not { } path) return;
         DistanceFromStart = Math.Min(DistanceFromStart + Speed * delta, path.Length);
-        while (_lastPassedPointIndex + 1 < path.ControlPoints.Count && path.ControlPoints[_lastPassedPointIndex + 1].Distance <= DistanceFromStart)
+        while (_lastPassedPointIndex + 1 < path.ControlPoints.Count
+            && path.ControlPoints[_lastPassedPointIndex + 1].Distance <= DistanceFromStart)
             OnControlPointReached?.Invoke(this, path.ControlPoints[++_lastPassedPointIndex]);
         if (DistanceFromStart >= path.Length) OnEndReached?.Invoke(this);
     }

@@ -22,7 +22,8 @@ public sealed partial class TutorialManager
             var step = GetTutorialByID(row.Id) as TutorialStep;
             if (step != null) sessionTutorialId = GetTutorialStageAfterStep(step) ?? sessionTutorialId;
             if (row.Id != mNextTutorial && row.nextTutorialId != mNextTutorial) continue;
-            if (step?.ID is WornTyresStepID or FreshTyresStepID) PostRaceRewards.GetPostRaceStatsAndRewards();
+            if (step?.ID is WornTyresStepID or FreshTyresStepID)
+                PostRaceRewards.GetPostRaceStatsAndRewards();
             else if (step?.ID == NewAccountStepID) Game.instance.userDataManager.SetNewUserFlag();
             break;
         }
@@ -31,11 +32,14 @@ public sealed partial class TutorialManager
     private static int? GetTutorialStageAfterStep(TutorialStep step)
     {
         foreach (var (action, stage) in new[]
-        {
-            (OnCompleteAction.GoToRace1, RACE_1), (OnCompleteAction.GoToRace2, RACE_2), (OnCompleteAction.EnterSandboxState1, SANDBOX_STATE),
-            (OnCompleteAction.ExitSandboxState1, SANDBOX_STATE_END),
-        })
-            if (step.optionalOnCompleteActions.Contains(action)) return stage;
+            {
+                (OnCompleteAction.GoToRace1, RACE_1),
+                (OnCompleteAction.GoToRace2, RACE_2),
+                (OnCompleteAction.EnterSandboxState1, SANDBOX_STATE),
+                (OnCompleteAction.ExitSandboxState1, SANDBOX_STATE_END),
+            })
+            if (step.optionalOnCompleteActions.Contains(action))
+                return stage;
         return null;
     }
 
@@ -43,21 +47,29 @@ public sealed partial class TutorialManager
     /// The index of the next race in the calendar of the tutorial championship.
     /// A race that is just being loaded still counts as the next one.
     /// </summary>
-    public int nextTutorialRaceIndex => Game.instance.stateManager.isChangingState ? Game.instance.player.playerChampionshipData.raceIndex
-        : Ahead().Any(row => GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Contains(OnCompleteAction.GoToRace2)) ? 0 : 2;
+    public int nextTutorialRaceIndex => Game.instance.stateManager.isChangingState
+        ? Game.instance.player.playerChampionshipData.raceIndex
+        : Ahead().Any(row =>
+            GetTutorialByID(row.Id) is TutorialStep step
+            && step.optionalOnCompleteActions.Contains(OnCompleteAction.GoToRace2)) ? 0 : 2;
 
     /// <summary>Starts the next race of the tutorial championship.</summary>
     public void LoadTutorialRace()
     {
         // Joins the tutorial championship first, if the connection broke before the player had joined it.
-        if (Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true) StartTutorialRace();
-        else Game.instance.player.playerChampionshipData.JoinChampionship(Game.instance.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID), StartTutorialRace);
+        if (Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true)
+            StartTutorialRace();
+        else
+            Game.instance.player.playerChampionshipData.JoinChampionship(
+                Game.instance.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID),
+                StartTutorialRace);
     }
 
     private static void StartTutorialRace()
     {
         var progress = Game.instance.player.playerChampionshipData;
-        MultiplayerGame.LoadDataForCircuit(progress.GetCurrentRace(), progress.currentChampionship!.RaceLength, progress.currentChampionship.Ruleset);
+        MultiplayerGame.LoadDataForCircuit(progress.GetCurrentRace(), progress.currentChampionship!.RaceLength,
+            progress.currentChampionship.Ruleset);
         MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
         progress.GoRacing();
         Game.instance.teamManager.ClearTeams();
@@ -72,7 +84,8 @@ public sealed partial class TutorialManager
         if (!tutorialFirstCoreLoop) return;
         var rows = Game.instance.titleDataManager.tutorialData;
         var entry = rows.Take(Math.Max(0, GetIndexOfTutorial(nextTutorialId))).LastOrDefault(row =>
-            GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Exists(action => action is OnCompleteAction.GoToRace2 or OnCompleteAction.GoToRace3));
+            GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Exists(action =>
+                action is OnCompleteAction.GoToRace2 or OnCompleteAction.GoToRace3));
         if (entry != null) SetNextTutorial(entry.Id);
     }
 
@@ -89,5 +102,6 @@ public sealed partial class TutorialManager
     public void PostTutorialRaceChampiosnhipSetup() => Game.instance.player.team.SetupTutorialTeam(false);
 
     /// <param name="then">Called when the player has left the tutorial championship.</param>
-    public void PromoteFromTutorialChampionship(Action? then = null) => Game.instance.player.playerChampionshipData.LeaveTutorialChampionship(then);
+    public void PromoteFromTutorialChampionship(Action? then = null) =>
+        Game.instance.player.playerChampionshipData.LeaveTutorialChampionship(then);
 }

@@ -17,17 +17,20 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     ];
     private static readonly string[] formulaELastNames =
     [
-        "Fennimore", "Halvane", "Brenholt", "Almarez", "Terwick", "Corvath", "Varnello", "Lindqvale", "Ferrimo", "Kestrand", "Abbaski",
-        "Thornaby", "Minasaka", "Osterwold", "Hoekveld", "Makethu", "Stenrupp", "Ballestro", "Rovalde", "Grimsell", "Arkwell", "Venzone",
+        "Fennimore", "Halvane", "Brenholt", "Almarez", "Terwick", "Corvath", "Varnello", "Lindqvale", "Ferrimo",
+        "Kestrand", "Abbaski", "Thornaby", "Minasaka", "Osterwold", "Hoekveld", "Makethu", "Stenrupp", "Ballestro",
+        "Rovalde", "Grimsell", "Arkwell", "Venzone",
     ];
-    private static readonly string[] formulaEThreeLetterNames = Array.ConvertAll(formulaELastNames, name => name[..3].ToUpperInvariant());
+    private static readonly string[] formulaEThreeLetterNames =
+        Array.ConvertAll(formulaELastNames, name => name[..3].ToUpperInvariant());
     private static readonly int[] formulaELiveries = [14, 17, 23, 42, 86, 159, 167, 49, 150, 154, 53, 89];
 
     /// <summary>
     /// The names of the four opposing drivers. When the race is set up, drivers from electric teams
     /// replace all of them except the third, so Perrin Maubert is the only one whom the player sees.
     /// </summary>
-    private static readonly string[] tutorialFirstNames = ["Wim", "Aino", "Perrin", "Jolanda"], tutorialLastNames = ["Drexler", "Kivelo", "Maubert", "Sorrente"],
+    private static readonly string[] tutorialFirstNames = ["Wim", "Aino", "Perrin", "Jolanda"],
+        tutorialLastNames = ["Drexler", "Kivelo", "Maubert", "Sorrente"],
         tutorialThreeLetterNames = ["DRE", "KIV", "MAU", "SOR"];
     private static readonly string[] tutorialTeamNames =
         ["Undercut", "Vireo Works", "Pelham Racing", "Norrsken", "Alta Via", "Kettle & Sons", "Marisma", "Quarry Hill"];
@@ -51,8 +54,10 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
             TutorialManager.RACE_1 => ECircuit.Ardennes,
             _ => null,
         };
-        if (venue is { } circuit) details.SetCircuit(Game.instance.circuitManager.GetCircuitByLocationNameLayout((int)circuit, 0)!);
-        else Debug.LogWarning($"Failed to find circuit for session id {stage}");
+        if (venue is { } circuit)
+            details.SetCircuit(Game.instance.circuitManager.GetCircuitByLocationNameLayout((int)circuit, 0)!);
+        else
+            Debug.LogWarning($"Failed to find circuit for session id {stage}");
         details.weather.ResetWeather();
         details.weather.SelectWeatherCurve(stage == TutorialManager.RACE_1 ? 26 : -1);
         Game.instance.sessionManager.SetChampionship(Game.instance.championship);
@@ -63,7 +68,8 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     public override ScreenChange GetFirstScreenForState()
     {
         if (App.IsActive() && App.instance.sessionCameraManager?.cameraController is { } camera)
-            ((CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock)).SetupTutorialAngle();
+            ((CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock))
+                .SetupTutorialAngle();
         AudioManager.instance.PlayCarsAmbience();
         return new(UIScreenType.SessionHUD, 2.5f, UIManager.ScreenTransition.TutorialWipe);
     }
@@ -76,7 +82,8 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         var vehicles = Game.instance.vehicleManager;
         var details = Game.instance.championship.GetCurrentEventDetails();
         var circuit = details.circuit;
-        DesignDataManager.instance.LoadDesignDataForCircuit(circuit.CircuitEnum, circuit.Layout, (int)RaceSessionLength.Short, -1);
+        DesignDataManager.instance.LoadDesignDataForCircuit(circuit.CircuitEnum, circuit.Layout,
+            (int)RaceSessionLength.Short, -1);
         Game.instance.player.team.OnPreSession();
         session.PrepareForSession();
         session.PrepareTrackPaths();
@@ -89,7 +96,8 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         UI?.ClearBackStack();
         session.StartSession();
         vehicles.OnSessionStart();
-        if (Game.instance.titleDataManager.GetRules(ShortRaceRulesID) is { } rules) session.raceRules.PrepareForSession([.. rules.ParseRuleFlags()]);
+        if (Game.instance.titleDataManager.GetRules(ShortRaceRulesID) is { } rules)
+            session.raceRules.PrepareForSession([.. rules.ParseRuleFlags()]);
         session.OnRaceRulesLoaded();
         StartScriptedRace(session);
     }
@@ -133,7 +141,10 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         Game.instance.teamManager.ClearTeams();
         Game.instance.championship.PrepareSimTeams();
         var electricTeamIndex = RandomUtility.GetRandom(0, ElectricTeamCount);
-        string[] first = [.. tutorialFirstNames], last = [.. tutorialLastNames], threeLetterNames = [.. tutorialThreeLetterNames];
+        string[] first =
+                [.. tutorialFirstNames],
+            last = [.. tutorialLastNames],
+            threeLetterNames = [.. tutorialThreeLetterNames];
         UseElectricSeriesDriverName(0, 2 * electricTeamIndex);
         UseElectricSeriesDriverName(1, 2 * electricTeamIndex + 1);
         UseElectricSeriesDriverName(3, electricTeamIndex >= 1 ? 2 * electricTeamIndex - 2 : 3);
@@ -141,29 +152,36 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         for (short i = 0; i < sessionTeamCount; i++)
         {
             var id = i == 0 ? "Player" : $"Bot{i}";
-            var record = new RSPPlayerData { playerPlayfabID = id, isBot = i > 0, rivalTeamIndex = 1, playerTeamIndex = i };
+            var record = new RSPPlayerData
+                { playerPlayfabID = id, isBot = i > 0, rivalTeamIndex = 1, playerTeamIndex = i };
             var simulationTeam = Game.instance.championship.teams[i];
-            if (i == 0) Game.instance.teamManager.AddPlayerTeam(record, "Bot1", simulationTeam);
+            if (i == 0)
+                Game.instance.teamManager.AddPlayerTeam(record, "Bot1", simulationTeam);
             else
             {
                 var opponent = (OpponentTeam)Game.instance.teamManager.AddOpponentTeam(record, "Bot1", simulationTeam);
                 for (var driver = 0; driver < SimulationTeamData.mainDriverCount; driver++)
-                    simulationTeam.GetSimulationDriver(driver)!.SetName(first[2 * i - 2 + driver], last[2 * i - 2 + driver], threeLetterNames[2 * i - 2 + driver]);
-                opponent.SetupForScriptedRace(tutorialTeamNames[i * (Tutorials.sessionTutorialId + 1)], i == 1 ? formulaELiveries[electricTeamIndex] : SecondOpponentLiveryID);
+                    simulationTeam.GetSimulationDriver(driver)!.SetName(first[2 * i - 2 + driver],
+                        last[2 * i - 2 + driver], threeLetterNames[2 * i - 2 + driver]);
+                opponent.SetupForScriptedRace(tutorialTeamNames[i * (Tutorials.sessionTutorialId + 1)],
+                    i == 1 ? formulaELiveries[electricTeamIndex] : SecondOpponentLiveryID);
             }
             Game.instance.teamManager.GetTeamByIndex(i)!.SetupQualifyingData(new()
             {
-                playerPlayfabID = id, playerTeamIndex = i, car1QualifyingPosition = (short)(2 * i + 1), car2QualifyingPosition = (short)(2 * i + 2),
+                playerPlayfabID = id,
+                playerTeamIndex = i,
+                car1QualifyingPosition = (short)(2 * i + 1),
+                car2QualifyingPosition = (short)(2 * i + 2),
             });
         }
         Game.instance.player.team.PopulateSimulationDataFromTeam();
         Game.instance.teamManager.SetPlayerRival();
 
         void UseElectricSeriesDriverName(int driverIndex, int electricDriverIndex)
-            {
-                first[driverIndex] = formulaEFirstNames[electricDriverIndex];
-                last[driverIndex] = formulaELastNames[electricDriverIndex];
-                threeLetterNames[driverIndex] = formulaEThreeLetterNames[electricDriverIndex];
-            }
+        {
+            first[driverIndex] = formulaEFirstNames[electricDriverIndex];
+            last[driverIndex] = formulaELastNames[electricDriverIndex];
+            threeLetterNames[driverIndex] = formulaEThreeLetterNames[electricDriverIndex];
+        }
     }
 }

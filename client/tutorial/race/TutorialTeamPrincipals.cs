@@ -21,13 +21,15 @@ public sealed class TutorialTeamPrincipals
     public string GetTeam(int index) => At(index)?.Name ?? "";
     public string GetTeamPrincipalSprite(int index) => At(index)?.SpriteName ?? "";
 
-    private TutorialFormulaEData? At(int index) => Data.GetValueOrDefault(Order.Count == 0 ? $"{index}" : Order[(int)((uint)index % (uint)Order.Count)]);
+    private TutorialFormulaEData? At(int index) =>
+        Data.GetValueOrDefault(Order.Count == 0 ? $"{index}" : Order[(int)((uint)index % (uint)Order.Count)]);
 }
 
 /// <summary>Shows the principal of the rival team in a new player's first race.</summary>
 public sealed class UIFormulaEPrincipal : UIElement
 {
-    private static readonly PortraitLook Rival = new() { Head = 3, SkinTone = 1, Age = 1, Hair = 4, HairColour = 4, Glasses = 4, Staff = true };
+    private static readonly PortraitLook Rival = new()
+        { Head = 3, SkinTone = 1, Age = 1, Hair = 4, HairColour = 4, Glasses = 4, Staff = true };
 
     public HeadPortrait portrait;
     public Label principalName, teamName;

@@ -18,8 +18,10 @@ public sealed class TutorialVehicleState(float inPathDistance)
     public float GetValue(DataType type)
     {
         foreach (var entry in valuesToSet)
-            if (entry.dataType == type) return entry.value;
-        Debug.LogWarning($"Failed to find requested data type {type} in a vehicle state {pathDistance:0} m from the start");
+            if (entry.dataType == type)
+                return entry.value;
+        Debug.LogWarning(
+            $"Failed to find requested data type {type} in a vehicle state {pathDistance:0} m from the start");
         return 0;
     }
 
@@ -43,8 +45,11 @@ public sealed class TutorialVehiclePitState
     public void TriggerPitstop(RacingVehicle inVehicle)
     {
         var repairSeconds = isFixingCondition ? conditionTime : 0;
-        inVehicle.vehicleData.UpdatePitStop(new() { totalPitTime = pitDuration + repairSeconds, tyrePitTime = pitDuration,
-            fuelPitTime = 0, repairTimeImpact = repairSeconds, tyreCompound = (short)compoundIndex });
+        inVehicle.vehicleData.UpdatePitStop(new()
+        {
+            totalPitTime = pitDuration + repairSeconds, tyrePitTime = pitDuration,
+            fuelPitTime = 0, repairTimeImpact = repairSeconds, tyreCompound = (short)compoundIndex
+        });
     }
 }
 

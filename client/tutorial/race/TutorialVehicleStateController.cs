@@ -4,7 +4,11 @@
 /// </summary>
 public sealed class TutorialVehicleStateController
 {
-    public enum TutorialVehicleDataType { Fuel, TyrePct, Reliability, SplineSpeed, FuelDelta, TyreCompound, EngineMode, DrivingStyle, StandingsPosition, Pause, Count }
+    public enum TutorialVehicleDataType
+    {
+        Fuel, TyrePct, Reliability, SplineSpeed, FuelDelta, TyreCompound, EngineMode, DrivingStyle, StandingsPosition,
+        Pause, Count
+    }
 
     /// <summary>A value that changes evenly from one point of the path to the next.</summary>
     public sealed class LerpingVehicleData
@@ -22,6 +26,7 @@ public sealed class TutorialVehicleStateController
             mEndPathDistance = 0;
             isInitialized = true;
         }
+
         public void Push(float value, float distance)
         {
             mStartingValue = mEndValue;
@@ -38,14 +43,17 @@ public sealed class TutorialVehicleStateController
             mStartingValue = mEndValue;
             mEndPathDistance = 1;
         }
+
         public void Clear() => isInitialized = false;
 
         /// <summary>
         /// Returns the value at a distance along the path. If the value's
         /// start and end are the same point, returns the value at the end.
         /// </summary>
-        public float GetFloat(float distance) => mEndPathDistance == mStartPathDistance ? mEndValue
-            : SimMathf.Lerp(mStartingValue, mEndValue, (distance - mStartPathDistance) / (mEndPathDistance - mStartPathDistance));
+        public float GetFloat(float distance) => mEndPathDistance == mStartPathDistance
+            ? mEndValue
+            : SimMathf.Lerp(mStartingValue, mEndValue,
+                (distance - mStartPathDistance) / (mEndPathDistance - mStartPathDistance));
 
         public int GetInt(float distance) => (int)MathF.Round(GetFloat(distance));
     }
@@ -53,7 +61,8 @@ public sealed class TutorialVehicleStateController
     private const float mMinSpeed = 20;
     private const TutorialVehicleDataType FirstNonInterpolatedDataType = TutorialVehicleDataType.TyreCompound;
 
-    private readonly LerpingVehicleData[] mStateData = [.. Enumerable.Range(0, (int)FirstNonInterpolatedDataType).Select(_ => new LerpingVehicleData())];
+    private readonly LerpingVehicleData[] mStateData =
+        [.. Enumerable.Range(0, (int)FirstNonInterpolatedDataType).Select(_ => new LerpingVehicleData())];
     private RacingVehicle mRacingVehicle = null!;
     private SplineFollower mSplineController = null!;
     private float mPauseTimer = -1;
@@ -64,7 +73,9 @@ public sealed class TutorialVehicleStateController
     public SplineFollower splineController => mSplineController;
     public RacingVehicle vehicle => mRacingVehicle;
     public bool isFinished => mIsFinished;
-    public static bool IsDataInstantSet(TutorialVehicleDataType type) => type is >= FirstNonInterpolatedDataType and < TutorialVehicleDataType.Count;
+
+    public static bool IsDataInstantSet(TutorialVehicleDataType type) =>
+        type is >= FirstNonInterpolatedDataType and < TutorialVehicleDataType.Count;
 
     public void Setup(RacingVehicle inVehicle, SplineFollower inFollower)
     {
@@ -86,15 +97,18 @@ public sealed class TutorialVehicleStateController
             return;
         }
         for (var type = TutorialVehicleDataType.Fuel; type < FirstNonInterpolatedDataType; type++)
-            if (first.Contains(type)) mStateData[(int)type].Init(first.GetValue(type));
-            else mStateData[(int)type].Clear();
+            if (first.Contains(type))
+                mStateData[(int)type].Init(first.GetValue(type));
+            else
+                mStateData[(int)type].Clear();
         ProcessVehicleState(first);
         UpdateVehicleData();
     }
 
     public void PlayCurrentSpline() => mSplineController.Play();
 
-    public TutorialVehicleState? GetFirstState() => mSplineController.Spline?.ControlPoints.FirstOrDefault()?.VehicleStateWhenReached;
+    public TutorialVehicleState? GetFirstState() =>
+        mSplineController.Spline?.ControlPoints.FirstOrDefault()?.VehicleStateWhenReached;
 
     public void ProcessVehicleState(TutorialVehicleState inState)
     {
@@ -109,8 +123,10 @@ public sealed class TutorialVehicleStateController
             // Ignore this point if the value is already changing towards a later point.
             var data = mStateData[(int)type];
             if (!MathsUtility.Approximately(inState.pathDistance, data.endDistanceAlongPath)) continue;
-            if (GetNextEventDataForType(type) is { } next) data.Push(next.GetValue(type), next.pathDistance);
-            else data.FinishToEnd();
+            if (GetNextEventDataForType(type) is { } next)
+                data.Push(next.GetValue(type), next.pathDistance);
+            else
+                data.FinishToEnd();
         }
         if (inState.TriggersEvent(TutorialVehicleState.SessionEvent.MarkFinished)) mIsFinished = true;
     }
@@ -138,10 +154,18 @@ public sealed class TutorialVehicleStateController
         var data = mRacingVehicle.vehicleData;
         switch (type)
         {
-            case TutorialVehicleDataType.TyreCompound: FitTyres((TyreSet.Compound)(int)value); break;
-            case TutorialVehicleDataType.EngineMode: data.engineMode = (int)value; break;
-            case TutorialVehicleDataType.DrivingStyle: data.drivingStyle = (int)value; break;
-            case TutorialVehicleDataType.Pause: Pause(value); break;
+            case TutorialVehicleDataType.TyreCompound:
+                FitTyres((TyreSet.Compound)(int)value);
+                break;
+            case TutorialVehicleDataType.EngineMode:
+                data.engineMode = (int)value;
+                break;
+            case TutorialVehicleDataType.DrivingStyle:
+                data.drivingStyle = (int)value;
+                break;
+            case TutorialVehicleDataType.Pause:
+                Pause(value);
+                break;
         }
     }
 
@@ -153,7 +177,8 @@ public sealed class TutorialVehicleStateController
     private void FitTyres(TyreSet.Compound scriptedTyres)
     {
         if (mHasMadePitStop && chosenTyres is { } playersTyres) scriptedTyres = playersTyres;
-        if (mRacingVehicle.vehicleData.tyreSet.mCompound != scriptedTyres) mRacingVehicle.vehicleData.tyreSet = TyreSet.CreateTyreSet(scriptedTyres);
+        if (mRacingVehicle.vehicleData.tyreSet.mCompound != scriptedTyres)
+            mRacingVehicle.vehicleData.tyreSet = TyreSet.CreateTyreSet(scriptedTyres);
     }
 
     public void SetSpeed(float speed) => mSplineController.Speed = Math.Max(speed, mMinSpeed);
@@ -181,12 +206,15 @@ public sealed class TutorialVehicleStateController
         var data = mRacingVehicle.vehicleData;
         if (GetCurrentValue(TutorialVehicleDataType.Fuel) is { } fuel) data.fuel.fuelLapCount = fuel;
         if (GetCurrentValue(TutorialVehicleDataType.TyrePct) is { } tyres) data.tyreSet.SetCondition(tyres / 100);
-        if (GetCurrentValue(TutorialVehicleDataType.Reliability) is { } condition) data.carConditionNormalized = Math.Clamp(condition / 100, 0, 1);
+        if (GetCurrentValue(TutorialVehicleDataType.Reliability) is { } condition)
+            data.carConditionNormalized = Math.Clamp(condition / 100, 0, 1);
         if (mPauseTimer > 0) return;
         if (GetCurrentValue(TutorialVehicleDataType.SplineSpeed) is { } speed) SetSpeed(speed);
         if (GetCurrentValue(TutorialVehicleDataType.FuelDelta) is { } delta) data.fuel.fuelLapDelta = delta;
 
-        float? GetCurrentValue(TutorialVehicleDataType type) => mStateData[(int)type] is { isInitialized: true } value ? value.GetFloat(pathDistance) : null;
+        float? GetCurrentValue(TutorialVehicleDataType type) => mStateData[(int)type] is { isInitialized: true } value
+            ? value.GetFloat(pathDistance)
+            : null;
     }
 
     /// <returns>
@@ -199,7 +227,8 @@ public sealed class TutorialVehicleStateController
         if (metres <= 0 || mSplineController.Spline is not { Length: > 0 } spline) return 0;
         var pathDistance = mSplineController.DistanceFromStart;
         var left = spline.Length - mSplineController.DistanceFromStart;
-        if (metres > left && spline.Next is { } next) return Seconds(spline, pathDistance, spline.Length) + Seconds(next, 0, metres - left);
+        if (metres > left && spline.Next is { } next)
+            return Seconds(spline, pathDistance, spline.Length) + Seconds(next, 0, metres - left);
         var from = Math.Clamp(spline.Length - metres, 0, pathDistance);
         var end = Math.Min(from + metres, spline.Length);
         return Seconds(spline, from, end) * metres / (end - from);
@@ -212,7 +241,8 @@ public sealed class TutorialVehicleStateController
         {
             var next = Math.Min(point.Distance, end);
             if (next <= pathDistance) continue;
-            seconds += (next - pathDistance) / Math.Max(point.VehicleStateWhenReached!.GetValue(TutorialVehicleDataType.SplineSpeed), mMinSpeed);
+            seconds += (next - pathDistance)
+                / Math.Max(point.VehicleStateWhenReached!.GetValue(TutorialVehicleDataType.SplineSpeed), mMinSpeed);
             pathDistance = next;
         }
         return seconds;
@@ -228,7 +258,8 @@ public sealed class TutorialVehicleStateController
         var ((position, ahead), car) = (mSplineController.CurrentPose, mRacingVehicle);
         car.speed = speed;
         car.SetPosition(position);
-        if (ahead != default) car.SetRotation(SimMathf.NormalizeEulerAngle01(MathF.Atan2(ahead.X, ahead.Z) * SimMathf.Rad2Deg));
+        if (ahead != default)
+            car.SetRotation(SimMathf.NormalizeEulerAngle01(MathF.Atan2(ahead.X, ahead.Z) * SimMathf.Rad2Deg));
         var path = car.pathController;
         var roadPath = path.GetCurrentPath();
         var previous = roadPath.previousGateId;
@@ -238,7 +269,8 @@ public sealed class TutorialVehicleStateController
         path.SetDistanceOnTrackPath01(position);
         // The display counts the next lap as soon as the car crosses the finish line, but the script
         // only does so some metres later. Between these two points, keep the lap that is displayed.
-        if (path.GetDistanceAlongTrackPath01() > .05f || car.vehicleData.currentLap != mLap + 1) car.vehicleData.currentLap = mLap;
+        if (path.GetDistanceAlongTrackPath01() > .05f || car.vehicleData.currentLap != mLap + 1)
+            car.vehicleData.currentLap = mLap;
     }
 
     public void ApplyRouteChange(ScriptedCarRouteChange inState)
@@ -247,6 +279,7 @@ public sealed class TutorialVehicleStateController
         if (inState.path is not { } path || path == mRacingVehicle.pathController.currentPathType) return;
         mRacingVehicle.pathController.UpdateCurrentPath(path, 0);
         // The car is back on the track, so its pit stop is over.
-        if (path == PathController.PathType.Track) mRacingVehicle.vehicleData.currentStrategyStatus = SessionStrategy.Status.NoActionRequired;
+        if (path == PathController.PathType.Track)
+            mRacingVehicle.vehicleData.currentStrategyStatus = SessionStrategy.Status.NoActionRequired;
     }
 }

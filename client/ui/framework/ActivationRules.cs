@@ -31,7 +31,8 @@ public class ActivateForGameState : UIWidget
 
     public void UpdateState()
     {
-        if (this.IsAlive() && GameAccessForUI.Current.IsActive) Apply(this, type == Type.EnableObject, availableStates.Contains(GameAccessForUI.Current.State));
+        if (this.IsAlive() && GameAccessForUI.Current.IsActive)
+            Apply(this, type == Type.EnableObject, availableStates.Contains(GameAccessForUI.Current.State));
     }
 
     internal static void Apply(Component rule, bool shouldHideObject, bool isRuleMet)
@@ -97,6 +98,7 @@ public interface IScreenWithTabs
 public class ActivateForSession : UIWidget
 {
     public enum Type { EnableObject, SetInteractable }
+
     public enum AvailableSession { Practice, Qualifying, Race, EventEnded }
 
     public Type type = Type.SetInteractable;
@@ -118,7 +120,8 @@ public class ActivateForVehicleType : Component
         // IDs 7, 10 and 11 are later electric cars, which belong to the electric group, too.
         var vehicle = GameAccessForUI.Current.PlayerCarModelId is var id and not (7 or 10 or 11) ? id : 2;
         Node[][] objectsByVehicleType = [wgp, endurance, formulaE, gt, concept, stock, wgp80s];
-        for (var i = 0; i < objectsByVehicleType.Length; i++) GameUtility.SetActive(objectsByVehicleType[i], i == vehicle);
+        for (var i = 0; i < objectsByVehicleType.Length; i++)
+            GameUtility.SetActive(objectsByVehicleType[i], i == vehicle);
     }
 }
 
@@ -156,7 +159,8 @@ public class UIEnableForGameMode : Component
             GameUtility.SetActive(Node, mCurrentGameMode == gameMode);
             if (!Node.IsSelfActive) return;
         }
-        if (checkForEventType && mCurrentGameMode != GameAccessForUI.EventGameMode) GameUtility.SetActive(Node, eventType == 0);
+        if (checkForEventType && mCurrentGameMode != GameAccessForUI.EventGameMode)
+            GameUtility.SetActive(Node, eventType == 0);
     }
 }
 

@@ -1,12 +1,12 @@
 /// <summary>The states of the game: in the menus, or in one of the steps of a race.</summary>
 public enum EGameState
 {
-    None, Null, Frontend, MultiplayerJoinLobbyState, MultiplayerMatchmaking, MultiplayerResources, MultiplayerSetupState,
-    MultiplayerPostQualifyingState, MultiplayerPreRaceState, MultiplayerRaceState, MultiplayerRaceEndState,
-    MultiplayerPostRaceState, MultiplayerQuitGameState, TutorialStartState, TutorialSessionState,
-    TutorialLocalSimMatchmakingState, TutorialLocalSimResourcesState, TutorialLocalSimSetupState,
-    TutorialLocalSimPostQualifyingState, TutorialLocalSimPreRaceState, TutorialLocalSimRaceState, TutorialLocalSimRaceEndState,
-    TutorialLocalSimPostRaceState, TutorialLocalSimQuitGameState, LocalSimMatchmakingState, LocalSimResourcesState,
-    LocalSimSetupState, LocalSimPostQualifyingState, LocalSimPreRaceState, LocalSimRaceState, LocalSimRaceEndState,
-    LocalSimPostRaceState, LocalSimQuitGameState,
+    None, Null, Frontend, MultiplayerJoinLobbyState, MultiplayerMatchmaking, MultiplayerResources,
+    MultiplayerSetupState, MultiplayerPostQualifyingState, MultiplayerPreRaceState, MultiplayerRaceState,
+    MultiplayerRaceEndState, MultiplayerPostRaceState, MultiplayerQuitGameState, TutorialStartState,
+    TutorialSessionState, TutorialLocalSimMatchmakingState, TutorialLocalSimResourcesState, TutorialLocalSimSetupState,
+    TutorialLocalSimPostQualifyingState, TutorialLocalSimPreRaceState, TutorialLocalSimRaceState,
+    TutorialLocalSimRaceEndState, TutorialLocalSimPostRaceState, TutorialLocalSimQuitGameState,
+    LocalSimMatchmakingState, LocalSimResourcesState, LocalSimSetupState, LocalSimPostQualifyingState,
+    LocalSimPreRaceState, LocalSimRaceState, LocalSimRaceEndState, LocalSimPostRaceState, LocalSimQuitGameState,
 }

@@ -76,6 +76,7 @@ public class GameAccessForUI
 
     /// <summary>Opens a page about the game, such as its privacy policy, in the browser or in a dialog.</summary>
     public virtual void OpenPage(GameWebPage page) { }
+
     public virtual bool CanOpenPage(GameWebPage page) => true;
     public virtual void SetPurchasesDisabledWarningVisible(bool show) { }
     public virtual void ReturnToHomeScreen() { }
@@ -90,7 +91,11 @@ public enum GameWebPage { Privacy, Terms, Support, News, Friends, Update }
 
 /// <summary>The details of a race that the top bars show.</summary>
 /// <param name="Country">The country's name, as in the table of nationalities.</param>
-public sealed record RaceHeaderData(string? CircuitNameKey, string Country, int LapCount, string? CircuitTraitNameKey = null);
+public sealed record RaceHeaderData(
+    string? CircuitNameKey,
+    string Country,
+    int LapCount,
+    string? CircuitTraitNameKey = null);
 
 public sealed partial class Services
 {

@@ -8,10 +8,13 @@ public class GenericConfirmationDialogBox : QuestionDialogBox
         AddAnswerButtons(dialog);
     });
 
-    private static GenericConfirmationDialogBox? Free => UIManager.InstanceExists ? UIManager.instance.dialogBoxManager?.GetDialog<GenericConfirmationDialogBox>() : null;
+    private static GenericConfirmationDialogBox? Free => UIManager.InstanceExists
+        ? UIManager.instance.dialogBoxManager?.GetDialog<GenericConfirmationDialogBox>()
+        : null;
 
     /// <summary>Shows a notice with one button.</summary>
-    public static void ShowMessage(string title, string text, string button, Action? then = null) => Free?.Show(null, null, then, button, text, title);
+    public static void ShowMessage(string title, string text, string button, Action? then = null) =>
+        Free?.Show(null, null, then, button, text, title);
 
     /// <summary>
     /// Tells the player why a button does nothing. The notice belongs
@@ -24,5 +27,6 @@ public class GenericConfirmationDialogBox : QuestionDialogBox
     }
 
     /// <summary>Asks the player to confirm something. If he cancels, nothing happens.</summary>
-    public static void Confirm(string title, string text, string button, Action? onConfirmed) => Free?.Show(null, Texts.Cancel, onConfirmed, button, text, title);
+    public static void Confirm(string title, string text, string button, Action? onConfirmed) =>
+        Free?.Show(null, Texts.Cancel, onConfirmed, button, text, title);
 }

@@ -7,7 +7,11 @@ using SkiaSharp;
 public sealed class MoviePlayer : Component
 {
     private const float Length = 2;
-    private static MoviePlayer? sInstance { get => Services.Current.MoviePlayer; set => Services.Current.MoviePlayer = value; }
+    private static MoviePlayer? sInstance
+    {
+        get => Services.Current.MoviePlayer;
+        set => Services.Current.MoviePlayer = value;
+    }
 
     private Action? mOnVideoFinished;
     private Label mTitle = null!;

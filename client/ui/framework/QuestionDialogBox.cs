@@ -14,14 +14,16 @@ public abstract class QuestionDialogBox : UIDialogBox
     protected void AddAnswerButtons(DialogFrame dialog) => dialog.Buttons(buttons =>
     {
         backButtons = [buttons.Second().GetNode(out cancelButtonObject).GetLabel(out cancelLabel).GetFirstButton()];
-        continueButton = buttons.MainButton().GetNode(out continueButtonObject).GetLabel(out confirmlabel).GetFirstButton();
+        continueButton = buttons.MainButton().GetNode(out continueButtonObject).GetLabel(out confirmlabel)
+            .GetFirstButton();
     });
 
     /// <summary>
     /// Shows a question. If there is neither a text nor an action for cancelling, it is a notice with
     /// one button. The arguments are text keys; an argument that isn't a text key is shown as it is.
     /// </summary>
-    public virtual void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID, string? inTextID, string? inTitleID)
+    public virtual void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID,
+        string? inTextID, string? inTitleID)
     {
         OnDeactivate();
         title.SetLocalisedText(inTitleID ?? "");

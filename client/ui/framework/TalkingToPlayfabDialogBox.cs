@@ -30,7 +30,9 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
     /// <param name="isWaiting">Returns whether the game still has to wait. Called in every frame.</param>
     public static void ShowWhile(Func<bool> isWaiting)
     {
-        if (!isWaiting() || !UIManager.InstanceExists || UIManager.instance.dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>() is not { } dialog) return;
+        if (!isWaiting() || !UIManager.InstanceExists
+            || UIManager.instance.dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>() is not { } dialog)
+            return;
         dialog.mStayOpenConditions.Add(isWaiting);
         dialog.Open();
         UIManager.instance.OnScreenRegainingFocus();

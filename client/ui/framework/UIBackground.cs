@@ -1,7 +1,10 @@
 /// <summary>The background of the screens: the evening sky over the pit lane, or the circuit.</summary>
 public sealed class UIBackground : UIElement
 {
-    public enum Type { None, Custom, BackgroundVideo, Scene, RaceEventImage, TrackTour, Race, TrackTopDownView, CarVideo }
+    public enum Type
+    {
+        None, Custom, BackgroundVideo, Scene, RaceEventImage, TrackTour, Race, TrackTopDownView, CarVideo
+    }
 
     public Node frontEnd, raceEvent, standardAspectBackground;
     public Image raceEventImage;
@@ -63,10 +66,18 @@ public sealed class UIBackground : UIElement
         _isPaused = inType is not (Type.BackgroundVideo or Type.CarVideo);
         switch (inType)
         {
-            case Type.BackgroundVideo or Type.CarVideo: frontEnd.SetActive(true); break;
-            case Type.TrackTour: SetupTrackCameras("TrackTour"); break;
-            case Type.Race: SetupTrackCameras("Race"); break;
-            case Type.TrackTopDownView: SetupTrackCameras("TrackOverview"); break;
+            case Type.BackgroundVideo or Type.CarVideo:
+                frontEnd.SetActive(true);
+                break;
+            case Type.TrackTour:
+                SetupTrackCameras("TrackTour");
+                break;
+            case Type.Race:
+                SetupTrackCameras("Race");
+                break;
+            case Type.TrackTopDownView:
+                SetupTrackCameras("TrackOverview");
+                break;
         }
         standardAspectBackground.SetActive(false);
         // Darkens the top of the scene behind the page's title, except during a race, which has no title.

@@ -4,7 +4,8 @@
 /// </summary>
 public abstract class UIDialogBox : UIElement
 {
-    [IntentionallyNull("Dialogs that only tell something have no button to go on.")] public Button? continueButton;
+    [IntentionallyNull("Dialogs that only tell something have no button to go on.")]
+    public Button? continueButton;
 
     /// <summary>
     /// The buttons that close the dialog. The back key presses the first one; if
@@ -64,7 +65,8 @@ public abstract class UIDialogBox : UIElement
         manager.topBar.Hide();
         // Shows the wallet again if another open dialog needs it.
         manager.openDialogs.LastOrDefault(static dialog => dialog.showFinanceTopBar)?.SetupNavigationBar();
-        if (Game.IsActive()) Game.instance.tutorialManager?.ProcessCommand(TutorialScreen.TutorialCommand.RefreshScreen);
+        if (Game.IsActive())
+            Game.instance.tutorialManager?.ProcessCommand(TutorialScreen.TutorialCommand.RefreshScreen);
     }
 
     /// <summary>Whether the dialog opens and closes with a sound, like a page.</summary>

@@ -60,13 +60,15 @@ public sealed class UIDialogBoxManager : UIElement
 
     public T? GetDialog<T>() where T : UIDialogBox => (T?)(TryGetCachedDialog<T>() ?? TryLoadDialogBox<T>());
 
-    public UIDialogBox? GetDialog(Type type) => mDialogBoxes.Find(dialog => dialog.GetType() == type) ?? TryLoadDialogBox(type);
+    public UIDialogBox? GetDialog(Type type) =>
+        mDialogBoxes.Find(dialog => dialog.GetType() == type) ?? TryLoadDialogBox(type);
 
     public T? TryGetCachedDialog<T>() where T : UIDialogBox
     {
         if (!mIsReady) return null;
         foreach (var dialog in mDialogBoxes)
-            if (dialog is T cachedDialog) return cachedDialog;
+            if (dialog is T cachedDialog)
+                return cachedDialog;
         return null;
     }
 
@@ -121,7 +123,8 @@ public sealed class UIDialogBoxManager : UIElement
             World.Current.FreezeDisplay();
             UIManager.instance.OnScreenRegainingFocus();
         }
-        if (dialog.hasSound && !GameAccessForUI.Current.IsPlayingSound("screenTransition")) GameAccessForUI.Current.PlaySound("screenTransition");
+        if (dialog.hasSound && !GameAccessForUI.Current.IsPlayingSound("screenTransition"))
+            GameAccessForUI.Current.PlaySound("screenTransition");
     }
 
     /// <param name="enableScreenCanvases">
@@ -156,7 +159,8 @@ public sealed class UIDialogBoxManager : UIElement
         var screen = !open.Exists(d => d.hideScreenCanvases);
         foreach (var pageCanvas in UIManager.instance.currentScreen?.canvases ?? []) pageCanvas.Enabled = screen;
         if (UIManager.instance.navigationBars is { } bars) bars.UpdateForDialog(!screen, open.Exists(ShouldHideBars));
-        GameAccessForUI.Current.SetCamerasEnabled(!open.Exists(d => d.disableSessionCamera), !open.Exists(d => d.hideCarRendererCameras));
+        GameAccessForUI.Current.SetCamerasEnabled(!open.Exists(d => d.disableSessionCamera),
+            !open.Exists(d => d.hideCarRendererCameras));
     }
 
     private const float NavigationBarHeight = 64;
@@ -166,7 +170,8 @@ public sealed class UIDialogBoxManager : UIElement
     /// its own wallet, or is so tall that it would overlap the bars.
     /// </summary>
     private bool ShouldHideBars(UIDialogBox dialog) =>
-        dialog.showFinanceTopBar || (dialog.Node.Find("Dialog") is { } dialogPanel && dialogPanel.Rect.Height > canvas.Size.Y - 2 * NavigationBarHeight);
+        dialog.showFinanceTopBar || (dialog.Node.Find("Dialog") is { } dialogPanel
+            && dialogPanel.Rect.Height > canvas.Size.Y - 2 * NavigationBarHeight);
 
     public bool IsDialogOpen() => mDialogBoxes.Exists(dialog => dialog.IsActive());
 

@@ -13,6 +13,7 @@ public sealed class UIHQSceneManager
         if (mHeadquartersBackground != null || !SceneLoader.IsRegistered(HQ_SCENE)) return;
         var load = SceneLoader.Load(HQ_SCENE);
         UIManager.instance.Run(WaitForScene());
+
         IEnumerator<Wait> WaitForScene()
         {
             while (!load.Done) yield return Wait.NextFrame;
@@ -27,7 +28,8 @@ public sealed class UIHQSceneManager
         mHeadquartersBackground.Show();
         if (SceneLoader.Active != mScene) mLastActiveScene = SceneLoader.Active;
         SceneLoader.Active = mScene!;
-        mHeadquartersBackground.Get<FactoryScene>()?.LookAt(mHeadquartersBackground.GetCameraFocusPoint(), inResetCamera);
+        mHeadquartersBackground.Get<FactoryScene>()
+            ?.LookAt(mHeadquartersBackground.GetCameraFocusPoint(), inResetCamera);
     }
 
     /// <summary>
@@ -86,7 +88,8 @@ public class HeadquartersBackground : Component
         }
         GameUtility.SetActive(shadowLevels, true, level);
         mCameraFocusPoint = level > 0 ? centreSum / (level + (isUpgrading ? 1 : 0)) : hqBuildingCentres[0];
-        for (var i = 0; i < hqUpgradingLevels.Length; i++) hqUpgradingLevels[i].SetActive(isUpgrading && level == i + 1);
+        for (var i = 0; i < hqUpgradingLevels.Length; i++)
+            hqUpgradingLevels[i].SetActive(isUpgrading && level == i + 1);
     }
 
     public void Hide() => Node.SetActive(false);

@@ -16,6 +16,7 @@ public sealed class UIScreenNavData(UIScreen inScreen)
 public sealed partial class UIManager
 {
     public enum ScreenTransition { None, Fade, FadeFrom, FadeIn, Wipe, TutorialWipe }
+
     public enum NavigationType { Normal, Back, Forward }
 
     private readonly Stack<UIScreenNavData> mBackStack = new(), mForwardStack = new();
@@ -38,7 +39,8 @@ public sealed partial class UIManager
     public NavigationType navigationType => mNavigationType;
     public bool isChangingScreen => mIsChangingScreen;
     public bool canChangeScreen => !mHasDeferredCommand;
-    public bool isScreenFadeActive => screenFade.Node.Active || mTutorialWipe is { isActive: true } || Array.Exists(mScreenWipes, w => w.isActive);
+    public bool isScreenFadeActive => screenFade.Node.Active || mTutorialWipe is { isActive: true }
+        || Array.Exists(mScreenWipes, w => w.isActive);
 
     public bool IsScreenOpen(UIScreenType inScreenType) =>
         GetScreen(inScreenType) is { } screen && (screen == mCurrentScreen || screen == mDesiredNavigation?.screen);
@@ -52,9 +54,10 @@ public sealed partial class UIManager
     /// Runs when the new page has been loaded. Callers use it to tell the page what to show.
     /// </param>
     /// <param name="inDeferredCheck">Whether to log a warning if a running fade prevents the change.</param>
-    public void ChangeScreenFull(UIScreenType inScreenType, ScreenTransition inTransition = ScreenTransition.None, float inDuration = 0,
-        NavigationType inNavigationType = NavigationType.Normal, Action? inScreenChangingAction = null,
-        Action? inPreScreenChangeAction = null, Action? inPostScreenChangeAction = null, bool inDeferredCheck = true)
+    public void ChangeScreenFull(UIScreenType inScreenType, ScreenTransition inTransition = ScreenTransition.None,
+        float inDuration = 0, NavigationType inNavigationType = NavigationType.Normal,
+        Action? inScreenChangingAction = null, Action? inPreScreenChangeAction = null,
+        Action? inPostScreenChangeAction = null, bool inDeferredCheck = true)
     {
         if (inScreenType == UIScreenType.None)
         {
@@ -64,7 +67,9 @@ public sealed partial class UIManager
         if (Services.Current.BackendCallTracker.IsHandlingStaleReply) return;
         if (mHasDeferredCommand)
         {
-            if (inDeferredCheck) Debug.LogWarning($"Prevented ChangeScreen from {mCurrentScreenLabel} to {inScreenType} during screen Fade");
+            if (inDeferredCheck)
+                Debug.LogWarning(
+                    $"Prevented ChangeScreen from {mCurrentScreenLabel} to {inScreenType} during screen Fade");
             return;
         }
         var own = ++mRequestedPageChangeCount;
@@ -100,24 +105,30 @@ public sealed partial class UIManager
             }
             inPreScreenChangeAction?.Invoke();
             if (isOpen) EnterPage(screen);
-            ChangeScreen(CreateNavigationData(screen), inTransition, inDuration, inNavigationType, inScreenChangingAction);
+            ChangeScreen(CreateNavigationData(screen), inTransition, inDuration, inNavigationType,
+                inScreenChangingAction);
             inPostScreenChangeAction?.Invoke();
         }
     }
 
-    public void ChangeScreen(UIScreenType inScreenType, Action? inPreScreenChangeAction = null, Action? inPostScreenChangeAction = null) =>
-        ChangeScreenFull(inScreenType, inPreScreenChangeAction: inPreScreenChangeAction, inPostScreenChangeAction: inPostScreenChangeAction);
+    public void ChangeScreen(UIScreenType inScreenType, Action? inPreScreenChangeAction = null,
+        Action? inPostScreenChangeAction = null) =>
+        ChangeScreenFull(inScreenType, inPreScreenChangeAction: inPreScreenChangeAction,
+            inPostScreenChangeAction: inPostScreenChangeAction);
 
     public void ChangeScreenFull<T>(ScreenTransition inTransition = ScreenTransition.None, float inDuration = 0,
         NavigationType inNavigationType = NavigationType.Normal, Action? inScreenChangingAction = null,
-        Action? inPreScreenChangeAction = null, Action? inPostScreenChangeAction = null, bool inDeferredCheck = true) where T : UIScreen =>
-        ChangeScreenFull(Enum.Parse<UIScreenType>(typeof(T).Name), inTransition, inDuration, inNavigationType, inScreenChangingAction,
-            inPreScreenChangeAction, inPostScreenChangeAction, inDeferredCheck);
+        Action? inPreScreenChangeAction = null, Action? inPostScreenChangeAction = null, bool inDeferredCheck = true)
+        where T : UIScreen =>
+        ChangeScreenFull(Enum.Parse<UIScreenType>(typeof(T).Name), inTransition, inDuration, inNavigationType,
+            inScreenChangingAction, inPreScreenChangeAction, inPostScreenChangeAction, inDeferredCheck);
 
-    public void ChangeScreen<T>(Action? inPreScreenChangeAction = null, Action? inPostScreenChangeAction = null) where T : UIScreen =>
+    public void ChangeScreen<T>(Action? inPreScreenChangeAction = null, Action? inPostScreenChangeAction = null)
+        where T : UIScreen =>
         ChangeScreen(Enum.Parse<UIScreenType>(typeof(T).Name), inPreScreenChangeAction, inPostScreenChangeAction);
 
-    public void GoToHomeScreen(ScreenTransition transition, float duration) => ChangeScreenFull(UIScreenType.HomeScreen, transition, duration);
+    public void GoToHomeScreen(ScreenTransition transition, float duration) =>
+        ChangeScreenFull(UIScreenType.HomeScreen, transition, duration);
 
     /// <summary>Changes to a page that has already been loaded, even during a running fade.</summary>
     public void ChangeScreen(UIScreenNavData inNavigationData, ScreenTransition inTransition, float inDuration,
@@ -137,18 +148,21 @@ public sealed partial class UIManager
 
     // ---- Transitions ----
 
-    private IEnumerator<Wait> DoScreenTransition(ScreenTransition inTransition, float inDuration, Action? inScreenChangingAction)
+    private IEnumerator<Wait> DoScreenTransition(ScreenTransition inTransition, float inDuration,
+        Action? inScreenChangingAction)
     {
         mIsFadeAccelerated = false;
         switch (inTransition)
         {
             case ScreenTransition.Fade:
                 mHasDeferredCommand = true;
-                for (var steps = FadeOverlay(EasingUtility.InSin, 0, 1, inDuration / 2); steps.MoveNext();) yield return Wait.NextFrame;
+                for (var steps = FadeOverlay(EasingUtility.InSin, 0, 1, inDuration / 2); steps.MoveNext();)
+                    yield return Wait.NextFrame;
                 PerformChangeScreen(inScreenChangingAction);
                 yield return Wait.NextFrame;
                 mHasDeferredCommand = false;
-                for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration / 2); steps.MoveNext();) yield return Wait.NextFrame;
+                for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration / 2); steps.MoveNext();)
+                    yield return Wait.NextFrame;
                 break;
 
             case ScreenTransition.FadeFrom:
@@ -157,11 +171,13 @@ public sealed partial class UIManager
                 if (inDuration > 0) ShowFadeOverlay(1);
                 PerformChangeScreen(inScreenChangingAction);
                 yield return Wait.NextFrame;
-                for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();) yield return Wait.NextFrame;
+                for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();)
+                    yield return Wait.NextFrame;
                 break;
 
             case ScreenTransition.FadeIn:
-                for (var steps = FadeOverlay(EasingUtility.InSin, 0, 1, inDuration); steps.MoveNext();) yield return Wait.NextFrame;
+                for (var steps = FadeOverlay(EasingUtility.InSin, 0, 1, inDuration); steps.MoveNext();)
+                    yield return Wait.NextFrame;
                 PerformChangeScreen(inScreenChangingAction);
                 yield return Wait.NextFrame;
                 break;
@@ -179,7 +195,8 @@ public sealed partial class UIManager
         yield return Wait.NextFrame;
     }
 
-    private UIScreenWipeBase? Wipe(ScreenTransition transition) => transition == ScreenTransition.TutorialWipe ? mTutorialWipe
+    private UIScreenWipeBase? Wipe(ScreenTransition transition) => transition == ScreenTransition.TutorialWipe
+        ? mTutorialWipe
         : mScreenWipes.Length > 0 ? mScreenWipes[Services.Current.Random.Next(mScreenWipes.Length)] : null;
 
     private void ShowFadeOverlay(float alpha, bool isOverlayFadingAway = false)
@@ -193,7 +210,8 @@ public sealed partial class UIManager
     private int mFades;
     private bool mIsFadeAccelerated;
 
-    private IEnumerator<bool> FadeOverlay(Func<float, float, float, float> easingFunction, float from, float to, float duration)
+    private IEnumerator<bool> FadeOverlay(Func<float, float, float, float> easingFunction, float from, float to,
+        float duration)
     {
         const int acceleratedFadeSpeed = 6;
         var own = ++mFades;
@@ -220,7 +238,8 @@ public sealed partial class UIManager
     {
         mIsFadeAccelerated = false;
         ShowFadeOverlay(1);
-        for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();) yield return Wait.NextFrame;
+        for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();)
+            yield return Wait.NextFrame;
     }
 
     // ---- Switching to the new page ----
@@ -274,7 +293,8 @@ public sealed partial class UIManager
     private void UnfreezeDisplayWhenPageReady()
     {
         const float maxReplyWaitSeconds = .1f;
-        var isPageStillChanging = mIsChangingScreen || IsWaitingForReply || (!IsBackendIdle && World.Current.SecondsSinceDisplayFroze < maxReplyWaitSeconds);
+        var isPageStillChanging = mIsChangingScreen || IsWaitingForReply
+            || (!IsBackendIdle && World.Current.SecondsSinceDisplayFroze < maxReplyWaitSeconds);
         if (!isPageStillChanging || isScreenFadeActive) World.Current.UnfreezeDisplay();
     }
 
@@ -301,7 +321,9 @@ public sealed partial class UIManager
         if (mCurrentScreen != null && mCurrentScreen.CanAddToBackStack()
             && !(mForwardStack.TryPeek(out var ahead) && ahead.IsEqual(mCurrentScreen)))
             mBackStack.Push(CreateNavigationData(mCurrentScreen));
-        if (mNavigationType != NavigationType.Back && mForwardStack.TryPeek(out var nextForwardPage) && nextForwardPage.IsEqual(next)) mForwardStack.Pop();
+        if (mNavigationType != NavigationType.Back && mForwardStack.TryPeek(out var nextForwardPage)
+            && nextForwardPage.IsEqual(next))
+            mForwardStack.Pop();
         // If the player opens the page from which he came, remove that page from the
         // history. Otherwise, the back button would open the same page once more.
         if (mBackStack.TryPeek(out var last) && last.IsEqual(next)) mBackStack.Pop();
@@ -342,15 +364,19 @@ public sealed partial class UIManager
     // ---- Continue, cancel and back buttons ----
 
     public bool OnContinueButton() =>
-        mCurrentScreen is { hasFocus: true } screen && screen.OnContinueButton() == UIScreen.NavigationButtonEvent.HandledByScreen;
+        mCurrentScreen is { hasFocus: true } screen
+        && screen.OnContinueButton() == UIScreen.NavigationButtonEvent.HandledByScreen;
 
     public bool OnCancelButton() =>
-        mCurrentScreen is { hasFocus: true } screen && screen.OnCancelButton() == UIScreen.NavigationButtonEvent.HandledByScreen;
+        mCurrentScreen is { hasFocus: true } screen
+        && screen.OnCancelButton() == UIScreen.NavigationButtonEvent.HandledByScreen;
 
     public void OnBackButton()
     {
         if (Services.Current.BackendCallTracker.IsHandlingStaleReply) return;
-        if (mCurrentScreen is { hasFocus: true } screen && screen.OnBackButton() == UIScreen.NavigationButtonEvent.HandledByScreen) return;
+        if (mCurrentScreen is { hasFocus: true } screen
+            && screen.OnBackButton() == UIScreen.NavigationButtonEvent.HandledByScreen)
+            return;
         OnBackAction();
     }
 
@@ -368,8 +394,10 @@ public sealed partial class UIManager
         var entry = mBackStack.Pop();
         entry.restoreStateAction?.Invoke();
         entry.screen.MarkEnterFromBackButton();
-        if (entry.screen.shouldFadeInOnReturn) ChangeScreen(entry, ScreenTransition.Fade, .5f, NavigationType.Back);
-        else ChangeScreen(entry, ScreenTransition.None, 0, NavigationType.Back);
+        if (entry.screen.shouldFadeInOnReturn)
+            ChangeScreen(entry, ScreenTransition.Fade, .5f, NavigationType.Back);
+        else
+            ChangeScreen(entry, ScreenTransition.None, 0, NavigationType.Back);
     }
 
     public void OnForwardButton() => OnForwardAction();

@@ -10,7 +10,8 @@ public sealed partial class UIManager
     public bool isLoadingScreens => mLoadingCount != 0;
     public bool isUnloadingScreens => mUnloadingCount != 0;
 
-    public static bool IsTutorialScreen(UIScreenType inScreen) => inScreen is UIScreenType.Tutorials or UIScreenType.TutorialTooltips;
+    public static bool IsTutorialScreen(UIScreenType inScreen) =>
+        inScreen is UIScreenType.Tutorials or UIScreenType.TutorialTooltips;
 
     public void ClearLoadingProgress() => mLoadingProgress = 0;
     public float GetLoadingProgressNormalised01() => isReady ? mLoadingProgress : 0;
@@ -20,21 +21,24 @@ public sealed partial class UIManager
     public UIScreen? GetScreen(string inName)
     {
         foreach (var screen in mScreens)
-            if (screen.IsAlive() && screen.Node.Name == inName) return screen;
+            if (screen.IsAlive() && screen.Node.Name == inName)
+                return screen;
         return null;
     }
 
     public T? GetScreen<T>() where T : UIScreen
     {
         foreach (var screen in mScreens)
-            if (screen is T foundScreen && foundScreen.IsAlive()) return foundScreen;
+            if (screen is T foundScreen && foundScreen.IsAlive())
+                return foundScreen;
         return null;
     }
 
     public T? FindScreen<T>(string inSceneName) where T : class
     {
         foreach (var root in SceneLoader.Find(inSceneName)?.Roots ?? [])
-            if (root.Get<T>() is { } foundScreen) return foundScreen;
+            if (root.Get<T>() is { } foundScreen)
+                return foundScreen;
         return null;
     }
 
@@ -42,17 +46,20 @@ public sealed partial class UIManager
     public void Load()
     {
         Run(LoadDialogsAndBars());
+
         IEnumerator<Wait> LoadDialogsAndBars()
         {
             yield return Wait.NextFrame;
             if (!SceneLoader.IsLoaded(UIScenes.DialogBoxes))
-                for (var load = SceneLoader.Load(UIScenes.DialogBoxes); !load.Done;) yield return Wait.NextFrame;
+                for (var load = SceneLoader.Load(UIScenes.DialogBoxes); !load.Done;)
+                    yield return Wait.NextFrame;
             dialogBoxManager = FindScreen<UIDialogBoxManager>(UIScenes.DialogBoxes)!;
             dialogBoxManager?.OnStart();
 
             yield return Wait.NextFrame;
             if (!SceneLoader.IsLoaded(UIScenes.NavigationMenu))
-                for (var load = SceneLoader.Load(UIScenes.NavigationMenu); !load.Done;) yield return Wait.NextFrame;
+                for (var load = SceneLoader.Load(UIScenes.NavigationMenu); !load.Done;)
+                    yield return Wait.NextFrame;
             navigationBars = FindScreen<UINavigationBars>(UIScenes.NavigationMenu)!;
             navigationBars?.OnStart();
         }
@@ -69,6 +76,7 @@ public sealed partial class UIManager
         dialogBoxManager = null!;
         navigationBars = null!;
         Run(UnloadDialogsAndBars());
+
         IEnumerator<Wait> UnloadDialogsAndBars()
         {
             yield return Wait.NextFrame;
@@ -78,7 +86,8 @@ public sealed partial class UIManager
                 yield return Wait.NextFrame;
             }
             if (SceneLoader.Unload(UIScenes.NavigationMenu) is { } barsUnloadOperation)
-                while (!barsUnloadOperation.Done) yield return Wait.NextFrame;
+                while (!barsUnloadOperation.Done)
+                    yield return Wait.NextFrame;
             mUnloadingCount--;
         }
     }
@@ -89,7 +98,8 @@ public sealed partial class UIManager
     /// </summary>
     public void LoadScreenSet(UIScreenSet.Type inScreenSet, Action? inOnComplete = null)
     {
-        if (!IsScreenSetLoaded(inScreenSet, true)) StartScreenLoading(false, inOnComplete, UIScreenSet.GetScreens(inScreenSet));
+        if (!IsScreenSetLoaded(inScreenSet, true))
+            StartScreenLoading(false, inOnComplete, UIScreenSet.GetScreens(inScreenSet));
     }
 
     public void UnloadScreenSet(UIScreenSet.Type inScreenSet, Action? inOnComplete = null) =>
@@ -143,7 +153,8 @@ public sealed partial class UIManager
                 var type = loadOperations[i].Type;
                 if (!IsTutorialScreen(type) && (loadedScreens[i] = FindScreen<UIScreen>(type.ToString())) == null)
                     Debug.LogError($"Attempting to load a non-existent screen {type}");
-                else mLoadingProgress += .9f / loadOperations.Count;
+                else
+                    mLoadingProgress += .9f / loadOperations.Count;
             }
             if (Array.Exists(done, d => !d)) yield return Wait.NextFrame;
         }
@@ -173,7 +184,9 @@ public sealed partial class UIManager
         if (inOnComplete != null)
         {
             yield return Wait.NextFrame;
-            while (Services.Current.IsRunningInRealTime && Array.Exists(loadedScreens, screen => screen is { isPrepared: false })) yield return Wait.NextFrame;
+            while (Services.Current.IsRunningInRealTime
+                && Array.Exists(loadedScreens, screen => screen is { isPrepared: false }))
+                yield return Wait.NextFrame;
         }
         mLoadingCount--;
         inOnComplete?.Invoke();
@@ -183,6 +196,7 @@ public sealed partial class UIManager
     {
         mUnloadingCount++;
         Run(UnloadOneByOne());
+
         IEnumerator<Wait> UnloadOneByOne()
         {
             yield return Wait.NextFrame;

@@ -5,10 +5,19 @@ public sealed partial class UIManager : Component
 {
     public const float timeOutDurationSec = 10;
 
-    public static event Action? OnScreenChange { add => instance.mOnScreenChange += value; remove => instance.mOnScreenChange -= value; }
-    public static event Action? OnScreenRefresh { add => instance.mOnScreenRefresh += value; remove => instance.mOnScreenRefresh -= value; }
+    public static event Action? OnScreenChange
+    {
+        add => instance.mOnScreenChange += value;
+        remove => instance.mOnScreenChange -= value;
+    }
+    public static event Action? OnScreenRefresh
+    {
+        add => instance.mOnScreenRefresh += value;
+        remove => instance.mOnScreenRefresh -= value;
+    }
 
-    public static UIManager instance => Services.Current.UIManager ?? throw new InvalidOperationException("No interface has been created yet.");
+    public static UIManager instance => Services.Current.UIManager
+        ?? throw new InvalidOperationException("No interface has been created yet.");
     public static bool InstanceExists => Services.HasCurrent && Services.Current.UIManager != null;
 
     public readonly List<TextHelpInfo> textHelpInfos = [];
@@ -51,7 +60,8 @@ public sealed partial class UIManager : Component
         var fadeCanvas = UIScenes.CreateCanvas("Fade", root, UIScenes.FadeLayer);
         manager.screenFade = new Node("ScreenFade", fadeCanvas, active: false).Add<Graphic>();
         manager.screenFade.Node.Rect.Fill();
-        manager.screenFade.Painter = (canvas, rect) => canvas.DrawColor(manager.mFadeColour, SkiaSharp.SKBlendMode.SrcOver);
+        manager.screenFade.Painter =
+            (canvas, rect) => canvas.DrawColor(manager.mFadeColour, SkiaSharp.SKBlendMode.SrcOver);
         UIBuilder.Make<SlantWipe>(fadeCanvas).Node.SetActive(false);
         UIBuilder.Make<TunnelLampWipe>(fadeCanvas).Node.SetActive(false);
         UIBuilder.Make<UITutorialScreenWipe>(fadeCanvas).Node.SetActive(false);
@@ -106,17 +116,22 @@ public sealed partial class UIManager : Component
             Input.ConsumeBackKeyPress();
             return;
         }
-        if (navigationBars.menu.Active) navigationBars.menu.Get<UINavigationPanel>()?.OnBackingButton();
-        else if (dialogBoxManager.IsDialogOpen()) dialogBoxManager.OnAndroidBackButton();
+        if (navigationBars.menu.Active)
+            navigationBars.menu.Get<UINavigationPanel>()?.OnBackingButton();
+        else if (dialogBoxManager.IsDialogOpen())
+            dialogBoxManager.OnAndroidBackButton();
         else if (isChangingScreen || (mCurrentScreen?.TryHandleBackKey() != true && !TryGoBack())) return;
         Input.ConsumeBackKeyPress();
     }
 
-    private static bool IsBackKeyBlockedByTutorial => Game.IsActive() && Game.instance.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false };
+    private static bool IsBackKeyBlockedByTutorial => Game.IsActive() && Game.instance.tutorialManager is
+        { tutorialsActive: true, tutorialSandboxActive: false };
 
     private bool TryGoBack()
     {
-        if (!navigationBars.IsBackActiveAndInteractable() || (Game.IsActive() && Game.instance.stateManager.mCurrentState?.ProcessBackButtonInput() == false)) return false;
+        if (!navigationBars.IsBackActiveAndInteractable() || (Game.IsActive()
+            && Game.instance.stateManager.mCurrentState?.ProcessBackButtonInput() == false))
+            return false;
         navigationBars.OnBackButton();
         return true;
     }
@@ -138,9 +153,11 @@ public sealed partial class UIManager : Component
     public void StateChangeLog(string message) => Debug.Log($"Frame {Clock.FrameNumber}: {message}");
 
     /// <summary>Shows a dialog once none is open, or gives up after some time.</summary>
-    public void TryShowDialogWhenReady(Action? inShowDialogAction, Action? inTimeOutAction, float inTimeoutSec = timeOutDurationSec)
+    public void TryShowDialogWhenReady(Action? inShowDialogAction, Action? inTimeOutAction,
+        float inTimeoutSec = timeOutDurationSec)
     {
         Run(WaitToShowDialog());
+
         IEnumerator<Wait> WaitToShowDialog()
         {
             var start = Clock.Time;
@@ -166,6 +183,7 @@ public sealed partial class UIManager : Component
     public void LoadHQScene(Action? inOnComplete)
     {
         Run(LoadSceneOnce());
+
         IEnumerator<Wait> LoadSceneOnce()
         {
             yield return Wait.NextFrame;

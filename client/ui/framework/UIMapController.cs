@@ -21,7 +21,8 @@ public class UIMapController : PointerTarget
 
     public bool isZoomedOut { get; protected set; }
 
-    private bool IsAnimating => mXposition.state == AnimatedFloat.State.Animating || mYposition.state == AnimatedFloat.State.Animating;
+    private bool IsAnimating => mXposition.state == AnimatedFloat.State.Animating
+        || mYposition.state == AnimatedFloat.State.Animating;
 
     protected override void OnCreate()
     {
@@ -55,7 +56,8 @@ public class UIMapController : PointerTarget
     }
 
     /// <summary>Moves the map so that one of its nodes is at <see cref="centeringTarget"/>.</summary>
-    public void CenterOnNode(Node inNode, bool inAnimate, bool offsetForStartNode = false, Action? onFinishAction = null)
+    public void CenterOnNode(Node inNode, bool inAnimate, bool offsetForStartNode = false,
+        Action? onFinishAction = null)
     {
         if (!mIsReady)
         {
@@ -79,8 +81,10 @@ public class UIMapController : PointerTarget
         var targetY = y - offset.Y / range.Y;
         if (inAnimate)
         {
-            mXposition.SetValue(x, targetX, AnimatedFloat.Animation.Animate, 0, lerpToPositionDuration, EasingUtility.Easing.OutSin);
-            mYposition.SetValue(y, targetY + up, AnimatedFloat.Animation.Animate, 0, lerpToPositionDuration, EasingUtility.Easing.OutSin);
+            mXposition.SetValue(x, targetX, AnimatedFloat.Animation.Animate, 0, lerpToPositionDuration,
+                EasingUtility.Easing.OutSin);
+            mYposition.SetValue(y, targetY + up, AnimatedFloat.Animation.Animate, 0, lerpToPositionDuration,
+                EasingUtility.Easing.OutSin);
             return;
         }
         if (y == targetY || x == targetX) return;
@@ -108,7 +112,8 @@ public class UIMapController : PointerTarget
         {
             scrollRect.StopMovement();
             scrollRect.NormalizedPosition = new(mXposition.value, mYposition.value);
-            if (mUseZoom && !isZoomedOut) UpdateZoomDuringMove(Math.Max(GetProgress(mXposition), GetProgress(mYposition)));
+            if (mUseZoom && !isZoomedOut)
+                UpdateZoomDuringMove(Math.Max(GetProgress(mXposition), GetProgress(mYposition)));
         }
         if (mSetPositionInstant) scrollRect.NormalizedPosition = new(mXposition.value, mYposition.value);
         mSetPositionInstant = false;
@@ -120,7 +125,9 @@ public class UIMapController : PointerTarget
     /// <summary>Zooms out on the first half of the way, and in again on the second.</summary>
     private void UpdateZoomDuringMove(float progress)
     {
-        var back = progress < .5f ? EasingUtility.OutSin(0, 1, progress * 2) : 1 - EasingUtility.InSin(0, 1, (progress - .5f) * 2);
+        var back = progress < .5f
+            ? EasingUtility.OutSin(0, 1, progress * 2)
+            : 1 - EasingUtility.InSin(0, 1, (progress - .5f) * 2);
         var zoom = mCurrentZoomLevel - zoomWhenFocusingOffset * Math.Clamp(back, 0, 1);
         contentRect.Rect.Scale = new(zoom.X, zoom.Y);
     }

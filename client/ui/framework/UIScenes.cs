@@ -8,8 +8,15 @@ public static class UIScenes
     public const string DialogBoxes = "DialogBoxes", NavigationMenu = "NavigationMenu";
 
     // The order in which the layers are drawn: higher ones are in front.
-    public const int BackgroundLayer = -10, ScreenLayer = 0, HudLayer = 6, BarLayer = 10,
-        DialogLayer = 20, PayoutLayer = 25, TutorialLayer = 30, FadeLayer = 40, InputBlockerLayer = 50;
+    public const int BackgroundLayer = -10,
+        ScreenLayer = 0,
+        HudLayer = 6,
+        BarLayer = 10,
+        DialogLayer = 20,
+        PayoutLayer = 25,
+        TutorialLayer = 30,
+        FadeLayer = 40,
+        InputBlockerLayer = 50;
 
     private static readonly Dictionary<string, Type> ScreenClassesByName = FindSubclassesByName(typeof(UIScreen));
 
@@ -23,14 +30,16 @@ public static class UIScenes
     /// All screens that are pages. The screens of the tutorial
     /// aren't pages, because they are shown in front of the pages.
     /// </summary>
-    public static IEnumerable<UIScreenType> PageTypes => Enum.GetValues<UIScreenType>().Where(type => type != UIScreenType.None && !UIManager.IsTutorialScreen(type));
+    public static IEnumerable<UIScreenType> PageTypes => Enum.GetValues<UIScreenType>()
+        .Where(type => type != UIScreenType.None && !UIManager.IsTutorialScreen(type));
 
     public static void RegisterScenes()
     {
         foreach (var type in PageTypes)
         {
             var name = type.ToString();
-            if (!ScreenClassesByName.TryGetValue(name, out var screen)) throw new InvalidOperationException($"UIScreenType names {name}, but no page is called so.");
+            if (!ScreenClassesByName.TryGetValue(name, out var screen))
+                throw new InvalidOperationException($"UIScreenType names {name}, but no page is called so.");
             SceneLoader.Register(name, _ => BuildScreen(name, screen));
         }
         FactoryScene.RegisterScene();
@@ -51,9 +60,12 @@ public static class UIScenes
 
     /// <summary>Pages that have no <see cref="UIScreenType"/>.</summary>
     public static IEnumerable<string> ScreenNamesWithoutEnumValue => ScreenClassesByName.Keys
-        .Where(name => IsScreenWithoutEnumValue(name) && !ScreenClassesByName.Values.Any(other => other.BaseType == ScreenClassesByName[name])).Order(StringComparer.Ordinal);
+        .Where(name => IsScreenWithoutEnumValue(name)
+            && !ScreenClassesByName.Values.Any(other => other.BaseType == ScreenClassesByName[name]))
+        .Order(StringComparer.Ordinal);
 
-    public static bool IsScreenWithoutEnumValue(string name) => !Enum.TryParse<UIScreenType>(name, out _) && ScreenClassesByName.ContainsKey(name);
+    public static bool IsScreenWithoutEnumValue(string name) =>
+        !Enum.TryParse<UIScreenType>(name, out _) && ScreenClassesByName.ContainsKey(name);
 
     public static UIScreen BuildScreenByClassName(string name)
     {
@@ -72,7 +84,8 @@ public static class UIScenes
         return screen;
     }
 
-    private static void Build<T>(Node root) where T : UIElement, new() => root.Add(new T()).RunLayout(new UIBuilder(root));
+    private static void Build<T>(Node root) where T : UIElement, new() =>
+        root.Add(new T()).RunLayout(new UIBuilder(root));
 
     public static Node CreateCanvas(string name, Node? parent, int order)
     {
@@ -88,12 +101,17 @@ public static class UIScenes
     /// </summary>
     public static IEnumerable<string> FindNullWidgetFields(UIElement element)
     {
-        for (var type = element.GetType(); type != null && type != typeof(UIElement) && type != typeof(Component); type = type.BaseType)
-            foreach (var field in type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.DeclaredOnly))
+        for (var type = element.GetType();
+            type != null && type != typeof(UIElement) && type != typeof(Component);
+            type = type.BaseType)
+            foreach (var field in type.GetFields(
+                BindingFlags.Instance | BindingFlags.Public | BindingFlags.DeclaredOnly))
             {
-                if (!IsWidgetType(field.FieldType) || field.GetCustomAttribute<IntentionallyNullAttribute>() != null) continue;
+                if (!IsWidgetType(field.FieldType) || field.GetCustomAttribute<IntentionallyNullAttribute>() != null)
+                    continue;
                 var value = field.GetValue(element);
-                if (value == null || (value is Array array && array.Cast<object?>().Any(item => item == null))) yield return $"{type.Name}.{field.Name}";
+                if (value == null || (value is Array array && array.Cast<object?>().Any(item => item == null)))
+                    yield return $"{type.Name}.{field.Name}";
             }
     }
 

@@ -86,7 +86,8 @@ public abstract class UIScreen : UIElement
         foreach (var list in scrollsToReset) list.Offset = default;
         canUseEscapeButton = true;
         dontAddToBackStack = false;
-        GameAccessForUI.Current.SetPurchasesDisabledWarningVisible(navBarSettings.showPurchaseDisabledWarning && GameAccessForUI.Current.IsInRaceQueue);
+        GameAccessForUI.Current.SetPurchasesDisabledWarningVisible(navBarSettings.showPurchaseDisabledWarning
+            && GameAccessForUI.Current.IsInRaceQueue);
         foreach (var widget in mWidgets) widget.OnScreenEnter();
     }
 
@@ -105,7 +106,8 @@ public abstract class UIScreen : UIElement
     public virtual void OnExit()
     {
         foreach (var widget in mWidgets) widget.OnScreenExit();
-        if (backgroundType is UIBackground.Type.TrackTour or UIBackground.Type.Race or UIBackground.Type.TrackTopDownView)
+        if (backgroundType is UIBackground.Type.TrackTour or UIBackground.Type.Race
+            or UIBackground.Type.TrackTopDownView)
             GameAccessForUI.Current.ShowCircuitBackground(null);
         Node.SetActive(false);
         GameUtility.SetActive(otherRootContainers, false);
@@ -160,11 +162,15 @@ public abstract class UIScreen : UIElement
     public virtual void OpenConfirmDialogBox(Action inAction) { }
     public virtual void PlayScreenTransition() => GameAccessForUI.Current.PlaySound("screenTransition");
 
-    protected static UINavigationBars? CurrentNavigationBars => UIManager.InstanceExists ? UIManager.instance.navigationBars : null;
+    protected static UINavigationBars? CurrentNavigationBars =>
+        UIManager.InstanceExists ? UIManager.instance.navigationBars : null;
 
     public bool continueButtonActive { set => CurrentNavigationBars?.SetContinueActive(value); }
     public bool continueButtonInteractable { set => CurrentNavigationBars?.SetContinueInteractable(value); }
-    public bool playerActionButtonInteractable { set => CurrentNavigationBars?.SetPlayerActionContinueInteractable(value); }
+    public bool playerActionButtonInteractable
+    {
+        set => CurrentNavigationBars?.SetPlayerActionContinueInteractable(value);
+    }
     public bool backButtonActive { set => CurrentNavigationBars?.SetBackActive(value); }
     public bool backButtonInteractable { set => CurrentNavigationBars?.SetBackInteractable(value); }
     public bool homeButtonActive { set => CurrentNavigationBars?.SetHomeActive(value); }
@@ -174,8 +180,12 @@ public abstract class UIScreen : UIElement
 
     public void UpdateContinueButtonLabel() => CurrentNavigationBars?.postRaceTopBar.UpdateContinueButtonState();
     public void ShowCancelButton(bool inShow) => CurrentNavigationBars?.postRaceTopBar.ShowCancelButton(inShow);
-    public void SetContinueButtonLabelLocalise(string inLocalisationID) => CurrentNavigationBars?.GetTopBar(navBarSettings.topBar)?.SetContinueButtonTextLocalise(inLocalisationID);
-    public void SetContinueButtonLabelLocalise(Enum inEnum) => CurrentNavigationBars?.GetTopBar(navBarSettings.topBar)?.SetContinueButtonTextLocalise(inEnum);
+
+    public void SetContinueButtonLabelLocalise(string inLocalisationID) => CurrentNavigationBars
+        ?.GetTopBar(navBarSettings.topBar)?.SetContinueButtonTextLocalise(inLocalisationID);
+
+    public void SetContinueButtonLabelLocalise(Enum inEnum) => CurrentNavigationBars?.GetTopBar(navBarSettings.topBar)
+        ?.SetContinueButtonTextLocalise(inEnum);
 
     public bool CanAddToBackStack() => !dontAddToBackStack;
     public void SetAddToBackStack(bool inAddToBackStack) => dontAddToBackStack = !inAddToBackStack;
@@ -193,7 +203,8 @@ public abstract class UIScreen : UIElement
         if (!mTutorialTransforms.Contains(inTutorialTransform)) mTutorialTransforms.Add(inTutorialTransform);
     }
 
-    public void UnRegisterTutorialTransform(TutorialTransform inTutorialTransform) => mTutorialTransforms.Remove(inTutorialTransform);
+    public void UnRegisterTutorialTransform(TutorialTransform inTutorialTransform) =>
+        mTutorialTransforms.Remove(inTutorialTransform);
 
     public void SaveTutorialMasks()
     {

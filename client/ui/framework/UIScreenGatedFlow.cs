@@ -1,7 +1,10 @@
 /// <summary>A page that shows an error as long as a required text field is empty.</summary>
 public class UIScreenGatedFlow : UIScreen
 {
-    public sealed class SpecificGameStateTogglesToGate { public int togglesToGate; }
+    public sealed class SpecificGameStateTogglesToGate
+    {
+        public int togglesToGate;
+    }
 
     public List<SpecificGameStateTogglesToGate> togglesToGate = [];
     public TextInput[] blockingInputFields = [];
@@ -36,12 +39,15 @@ public class UIScreenGatedFlow : UIScreen
         SetupProgressErrorMessage();
     }
 
-    protected virtual void CheckInputFields() => mCanContinue = Array.TrueForAll(blockingInputFields, input => input.Text.Length > 0);
+    protected virtual void CheckInputFields() =>
+        mCanContinue = Array.TrueForAll(blockingInputFields, input => input.Text.Length > 0);
 
     protected virtual void SetupProgressErrorMessage()
     {
-        if (mCanContinue) CurrentNavigationBars?.HideProgressError();
-        else CurrentNavigationBars?.ShowProgressErrorMessage(null);
+        if (mCanContinue)
+            CurrentNavigationBars?.HideProgressError();
+        else
+            CurrentNavigationBars?.ShowProgressErrorMessage(null);
     }
 
     public override NavigationButtonEvent OnContinueButton()

@@ -91,7 +91,8 @@ public abstract class UIScreenWipeBase : UIElement
         var front = Ease.InOutCubic(Math.Clamp(progress * 2.2f - delay, 0, 1)) * width;
         var back = Ease.InOutCubic(Math.Clamp(progress * 2.2f - 1.2f + delay, 0, 1)) * width;
         if (front - back < 1) return;
-        using var bandPath = ShapeUtility.Polygon((back - slant, 0, 0), (front - slant + slant, 0, 0), (front - slant, rect.Height, 0), (back - slant * 2, rect.Height, 0));
+        using var bandPath = ShapeUtility.Polygon((back - slant, 0, 0), (front - slant + slant, 0, 0),
+            (front - slant, rect.Height, 0), (back - slant * 2, rect.Height, 0));
         canvas.Fill(bandPath, colour);
     }
 }
@@ -102,7 +103,8 @@ public abstract class UIScreenWipe : UIScreenWipeBase
     protected override void OnActivate()
     {
         base.OnActivate();
-        if (GameAccessForUI.Current.IsActive) GameAccessForUI.Current.PlaySound(nameof(AudioManager.SoundQue.Screen_TransitionWipe));
+        if (GameAccessForUI.Current.IsActive)
+            GameAccessForUI.Current.PlaySound(nameof(AudioManager.SoundQue.Screen_TransitionWipe));
     }
 }
 

@@ -32,7 +32,8 @@ public class CircuitMap : UIElement
         if (_trackPoints.Length == 0) return;
         _carPositions.Clear();
         foreach (var car in race.Standings)
-            if (!car.IsOutOfRace) _carPositions.Add((car.WorldPosition.x, car.WorldPosition.z, car.TeamColour, car.IsPlayerCar));
+            if (!car.IsOutOfRace)
+                _carPositions.Add((car.WorldPosition.x, car.WorldPosition.z, car.TeamColour, car.IsPlayerCar));
         _safetyCarPosition = race.Flag == RaceFlag.SafetyCar ? race.SafetyCarPosition : null;
         carDots.Repaint();
     }
@@ -76,8 +77,12 @@ public class CircuitMap : UIElement
     {
         if (_trackPath == null || _trackBounds.IsEmpty) return;
         var (scale, x, y) = ComputeTrackTransform(rect);
-        for (var i = _carPositions.Count - 1; i >= 0; i--) if (!_carPositions[i].Own) Dot(_carPositions[i]);
-        foreach (var own in _carPositions) if (own.Own) Dot(own);
+        for (var i = _carPositions.Count - 1; i >= 0; i--)
+            if (!_carPositions[i].Own)
+                Dot(_carPositions[i]);
+        foreach (var own in _carPositions)
+            if (own.Own)
+                Dot(own);
         if (_safetyCarPosition is { } leading) Dot((leading.X, leading.Z, Theme.Yellow, true));
 
         void Dot((float X, float Y, SKColor Colour, bool Own) car)

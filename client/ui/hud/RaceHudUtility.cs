@@ -15,23 +15,32 @@ public static class RaceHudUtility
     /// already available while its cars are on the grid, before the start.
     /// </summary>
     public static IReadOnlyRace? Race => DisplayedRaceOverride
-        ?? (Game.IsActive() && (Game.instance.sessionManager.isSessionActive || Game.instance.stateManager.currentState is MatchPhaseState)
-            ? Game.instance.sessionManager.view : null);
+        ?? (Game.IsActive() && (Game.instance.sessionManager.isSessionActive
+            || Game.instance.stateManager.currentState is MatchPhaseState)
+            ? Game.instance.sessionManager.view
+            : null);
 
     /// <summary>Seconds since the last frame; 0 while the race is paused by its menu or by the tutorial.</summary>
-    public static float UnpausedDeltaTime => Game.IsActive() && Game.instance.stateManager.currentState is LocalSimRaceState { IsPaused: true } ? 0 : Clock.CappedDelta;
+    public static float UnpausedDeltaTime =>
+        Game.IsActive() && Game.instance.stateManager.currentState is LocalSimRaceState { IsPaused: true }
+            ? 0
+            : Clock.CappedDelta;
 
     /// <summary>Race time since the last frame, in seconds. It can run faster than real time.</summary>
     public static float DeltaTime => UnpausedDeltaTime * DesignData.instance.sessionData.timeScale;
 
-    public static IEnumerable<ICarView> GetPlayersCars(this IReadOnlyRace race) => race.Cars.Where(car => car.IsPlayerCar).OrderBy(car => car.TeamCarIndex);
+    public static IEnumerable<ICarView> GetPlayersCars(this IReadOnlyRace race) =>
+        race.Cars.Where(car => car.IsPlayerCar).OrderBy(car => car.TeamCarIndex);
 
     /// <summary>
     /// The winner of the race, whom the camera shows as soon as
     /// both of the player's cars have finished; null before that.
     /// </summary>
-    public static ICarView? GetWinnerToShow(this IReadOnlyRace race) => race.Flag == RaceFlag.Chequered && race.GetPlayersCars().All(static car => car.HasFinished)
-        && race.Standings is [{ DrawnPosition: not null } winner, ..] ? winner : null;
+    public static ICarView? GetWinnerToShow(this IReadOnlyRace race) => race.Flag == RaceFlag.Chequered
+        && race.GetPlayersCars().All(static car => car.HasFinished)
+        && race.Standings is [{ DrawnPosition: not null } winner, ..]
+            ? winner
+            : null;
 
     /// <summary>Whether this is one of the first races, in which the tutorial guides the player.</summary>
     public static bool IsTutorialRace => Game.IsActive() && Game.instance.tutorialManager.tutorialFirstCoreLoop;
@@ -40,17 +49,21 @@ public static class RaceHudUtility
     public static bool IsScriptedRace => Game.IsActive() && Game.instance.tutorialManager.isRunningSessionTutorial;
 
     /// <summary>The game mode, which decides if the cars race for points, for money or for neither.</summary>
-    public static GameModes Mode => DisplayedRaceOverride != null ? GameModes.Championship : MultiplayerClient.instance.data.mGameMode;
+    public static GameModes Mode => DisplayedRaceOverride != null
+        ? GameModes.Championship
+        : MultiplayerClient.instance.data.mGameMode;
 
     /// <summary>
     /// Whether the player is new. For new players, values such as
     /// tyre wear are shown as words ("High") instead of numbers.
     /// </summary>
-    public static bool ShowsValuesAsWords => DisplayedRaceOverride == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
+    public static bool ShowsValuesAsWords => DisplayedRaceOverride == null && Game.IsActive()
+        && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
 
     /// <summary>The prize money or points for a place, as a text; empty in races without either.</summary>
     public static string FormatPrizeOrPoints(IReadOnlyRace race, int position) =>
-        Mode == GameModes.Exhibition ? Prize(race.GetPrizeMoney(position)) : race.GetPoints(1) > 0 ? Points(race.GetPoints(position)) : "";
+        Mode == GameModes.Exhibition ? Prize(race.GetPrizeMoney(position)) : race.GetPoints(1) > 0
+            ? Points(race.GetPoints(position)) : "";
 
     /// <summary>Formats the prize money for a place.</summary>
     public static string Prize(int moneyInThousands) => GameUtility.Cash(moneyInThousands, true);
@@ -79,10 +92,13 @@ public static class RaceHudUtility
 
     /// <summary>Formats how many laps tyres last, such as "8 - 10 laps".</summary>
     public static string FormatTyreLaps(float laps) =>
-        EstimateMaxTyreLife(laps) == 1 ? Localisation.Localise(Texts.OneLap) : Localisation.Format(Texts.LapsOf, FormatTyreLifeRange(laps));
+        EstimateMaxTyreLife(laps) == 1
+            ? Localisation.Localise(Texts.OneLap)
+            : Localisation.Format(Texts.LapsOf, FormatTyreLifeRange(laps));
 
     /// <summary>How many more laps the car's current tyres last.</summary>
-    public static float GetTyreLapsLeft(ICarView car) => car.DriverOrderReceiver!.GetTyreLifeInLaps(car.Tyres) * car.TyreCondition;
+    public static float GetTyreLapsLeft(ICarView car) =>
+        car.DriverOrderReceiver!.GetTyreLifeInLaps(car.Tyres) * car.TyreCondition;
 
     /// <summary>
     /// Converts a share to a percentage, rounded down. The small addition
@@ -95,13 +111,17 @@ public static class RaceHudUtility
 
     /// <summary>Writes why the car is out of the race: eliminated or retired.</summary>
     public static void ShowRetirementReason(this Label label, ICarView car) =>
-        label.SetLocalisedText(car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? Texts.Eliminated : Texts.Retired, car.Driver);
+        label.SetLocalisedText(
+            car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? Texts.Eliminated : Texts.Retired,
+            car.Driver);
 
     /// <summary>Formats a number with the decimal separator of the player's language.</summary>
-    public static string FormatDecimal(float value, string format) => value.ToString(format, Localisation.numberFormatter);
+    public static string FormatDecimal(float value, string format) =>
+        value.ToString(format, Localisation.numberFormatter);
 
     /// <summary>Formats seconds with a decimal point in every language, like the lap times.</summary>
-    public static string Seconds(float seconds, string format = "0.0") => seconds.ToString(format, CultureInfo.InvariantCulture);
+    public static string Seconds(float seconds, string format = "0.0") =>
+        seconds.ToString(format, CultureInfo.InvariantCulture);
 
     /// <summary>"Leader", or the gap as a time with one decimal, even for a car that has been lapped.</summary>
     public static string FormatGap(IReadOnlyRace race, ICarView car) => FormatGap(car.Position, GapToLeader(race, car));
@@ -114,7 +134,9 @@ public static class RaceHudUtility
     public static float? GapToLeader(IReadOnlyRace race, ICarView car)
     {
         var gap = car.GapToLeader;
-        foreach (var other in race.Cars) if (other.Position < car.Position && !other.IsOutOfRace && other.GapToLeader > gap) gap = other.GapToLeader;
+        foreach (var other in race.Cars)
+            if (other.Position < car.Position && !other.IsOutOfRace && other.GapToLeader > gap)
+                gap = other.GapToLeader;
         return gap;
     }
 
@@ -124,13 +146,16 @@ public static class RaceHudUtility
         position == 1 ? Localisation.Localise(Texts.Leader) : FormatGap(seconds, showsThousandths);
 
     /// <summary>Formats the gap to any other car; "-" if it is unknown.</summary>
-    public static string FormatGap(float? seconds, bool showsThousandths = false) => seconds is { } gap ? GameUtility.GetGapTimeText(gap, !showsThousandths) : "-";
+    public static string FormatGap(float? seconds, bool showsThousandths = false) =>
+        seconds is { } gap ? GameUtility.GetGapTimeText(gap, !showsThousandths) : "-";
 
     /// <summary>
     /// Formats a number with two decimals and always with a sign,
     /// except for values just below zero, which are shown as 0.00.
     /// </summary>
-    public static string Signed(float laps) => laps is > -.01f and < 0 ? FormatDecimal(0, "0.00") : FormatDecimal(laps == 0 ? 0 : laps, "+0.00;-0.00;+0.00");
+    public static string Signed(float laps) => laps is > -.01f and < 0
+        ? FormatDecimal(0, "0.00")
+        : FormatDecimal(laps == 0 ? 0 : laps, "+0.00;-0.00;+0.00");
 }
 
 public sealed partial class Services

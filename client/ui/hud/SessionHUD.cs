@@ -123,7 +123,11 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         column.Add(out UISessionDriverEliminatedWidget eliminatedWidget);
         column.Add(out sessionTargetWidget);
         column.Add(out UISessionRemainingLapsWidget remainingLapsWidget);
-        eventWidgets = [flagsWidget, sessionWinnerWidget, fastestLapWidget, eliminatedWidget, sessionTargetWidget, remainingLapsWidget];
+        eventWidgets =
+        [
+            flagsWidget, sessionWinnerWidget, fastestLapWidget, eliminatedWidget, sessionTargetWidget,
+            remainingLapsWidget
+        ];
     }
 
     public override void OnStart()
@@ -134,19 +138,38 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         commentaryWidget.OnStart();
         var driverWidgets = sessionDriverWidgets;
         var panels = driverPanelManager;
-        panels.drivingStylePanel = [.. driverWidgets.Select(driverWidget => driverWidget.strategyRollover.containers[(int)PanelMode.DrivingStyle].Get<UIDriverPanel>()!)];
-        panels.engineModePanel = [.. driverWidgets.Select(driverWidget => driverWidget.strategyRollover.containers[(int)PanelMode.EngineMode].Get<UIDriverPanel>()!)];
+        panels.drivingStylePanel =
+        [
+            .. driverWidgets.Select(driverWidget =>
+                driverWidget.strategyRollover.containers[(int)PanelMode.DrivingStyle].Get<UIDriverPanel>()!)
+        ];
+        panels.engineModePanel =
+        [
+            .. driverWidgets.Select(driverWidget =>
+                driverWidget.strategyRollover.containers[(int)PanelMode.EngineMode].Get<UIDriverPanel>()!)
+        ];
         panels.radioMessagePanel = [.. driverWidgets.Select(driverWidget => driverWidget.radioPanel)];
-        panels.pitSelectionPanel = [.. driverWidgets.Select(driverWidget => driverWidget.pitWidget.Get<UIDriverPanel>()!)];
-        panels.pitProgressPanel = [.. driverWidgets.Select(driverWidget => driverWidget.pitProgressPanel.Get<UIDriverPanel>()!)];
+        panels.pitSelectionPanel =
+            [.. driverWidgets.Select(driverWidget => driverWidget.pitWidget.Get<UIDriverPanel>()!)];
+        panels.pitProgressPanel =
+            [.. driverWidgets.Select(driverWidget => driverWidget.pitProgressPanel.Get<UIDriverPanel>()!)];
         panels.dilemmaPanel = [.. driverWidgets.Select(driverWidget => driverWidget.dilemmaPanel)];
-        panels.energyAndTraitsPanels = [.. driverWidgets.SelectMany(driverWidget => new[] { driverWidget.ersWidget.panel, driverWidget.traitsPanel.panel })];
+        panels.energyAndTraitsPanels =
+        [
+            .. driverWidgets.SelectMany(driverWidget =>
+                new[] { driverWidget.ersWidget.panel, driverWidget.traitsPanel.panel })
+        ];
         for (var i = 0; i < driverWidgets.Length; i++) driverWidgets[i].OnStart(this, i);
         panels.OnStart();
-        infoHUD.NodesInFrontOfLabels = [driverStandingsWidget.Node, header.Node, gridLights.Node, lastLapAnimation, mButtons, map.Node, followedCarWidget.Node,
+        infoHUD.NodesInFrontOfLabels =
+        [
+            driverStandingsWidget.Node, header.Node, gridLights.Node, lastLapAnimation, mButtons, map.Node,
+            followedCarWidget.Node,
             .. driverWidgets.Select(driverWidget => driverWidget.Node),
-            .. rivalTeamComparison.Node.Children, .. chat.playerChatEntryOptionsRoot.Children, .. mRaceControlMessages.Children,
-            .. mWeatherAndCommentaryColumn.Children, .. driverWidgets.SelectMany(driverWidget => driverWidget.panels)];
+            .. rivalTeamComparison.Node.Children, .. chat.playerChatEntryOptionsRoot.Children,
+            .. mRaceControlMessages.Children,
+            .. mWeatherAndCommentaryColumn.Children, .. driverWidgets.SelectMany(driverWidget => driverWidget.panels)
+        ];
         MenuOptionsButton.Clicked.Add(optionsMenu.Show);
         continueButton.Clicked.Add(() => GameAccessForUI.Current.Continue());
         chat.ReceivedSmileysOffset = (WidgetsBelowMapY - ButtonsTop, ButtonsWidthBesideChat);
@@ -163,7 +186,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
             Game.instance.sessionManager.SetCircuitActive(true);
             (Game.instance.stateManager.currentState as MultiplayerSessionState)?.UpdateStandings();
             GameAccessForUI.Current.StopSound("pitlaneTannoy");
-            if (MultiplayerClient.instance.data.mIsReconnectingToRace) Game.instance.sessionManager.radioMessageManager.OnReconnect();
+            if (MultiplayerClient.instance.data.mIsReconnectingToRace)
+                Game.instance.sessionManager.radioMessageManager.OnReconnect();
         }
         mButtons.SetActive(CanUseButtons);
         chat.SetActive(ChatWidget.IsOpen);
@@ -181,8 +205,10 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// Whether the player can use the buttons for chat, camera and menu. He
     /// can't before his first championship, while the tutorial guides him.
     /// </summary>
-    private static bool CanUseButtons => RaceHudUtility.DisplayedRaceOverride != null || !Game.IsActive() || Game.instance.localSimManager.quickRace != null
-        || Game.instance.player.playerChampionshipData.currentChampionshipID != Career.ChampionshipData.TutorialChampionshipID;
+    private static bool CanUseButtons => RaceHudUtility.DisplayedRaceOverride != null || !Game.IsActive()
+        || Game.instance.localSimManager.quickRace != null
+        || Game.instance.player.playerChampionshipData.currentChampionshipID
+        != Career.ChampionshipData.TutorialChampionshipID;
 
     public override void OnExit()
     {
@@ -194,7 +220,9 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         driverPanelManager.CloseAll();
         foreach (var driverWidget in sessionDriverWidgets) driverWidget.OnExit();
         optionsMenu.Hide();
-        if (UIManager.instance.dialogBoxManager.TryGetCachedDialog<WeatherForecastDialogBox>() is { } forecastDialog && forecastDialog.IsActive()) forecastDialog.Hide();
+        if (UIManager.instance.dialogBoxManager.TryGetCachedDialog<WeatherForecastDialogBox>() is { } forecastDialog
+            && forecastDialog.IsActive())
+            forecastDialog.Hide();
     }
 
     public override void OnUpdate()
@@ -205,7 +233,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         sceneCover.SetActive(coverOpacity > 0);
         sceneCover.Node.Rect.Opacity = coverOpacity;
         map.Node.Rect.Opacity = 1 - coverOpacity;
-        continueButton.SetActive(Game.IsActive() && Game.instance.stateManager?.currentState is LocalSimRaceState { CanSkipRemainingRace: true });
+        continueButton.SetActive(Game.IsActive()
+            && Game.instance.stateManager?.currentState is LocalSimRaceState { CanSkipRemainingRace: true });
 
         // The static camera shows the whole track, and names on it, so neither the map nor the name labels are needed.
         var isCameraMoving = Camera is not { type: SessionCameraController.Behaviour.Static };
@@ -219,9 +248,11 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         // Update the points as soon as they appear again, because otherwise they are only updated once a second.
         if (!areRivalStandingsHidden && rivalTeamComparison.Node.Rect.Opacity == 0) rivalTeamComparison.UpdateUI();
         rivalTeamComparison.Node.Rect.Opacity = areRivalStandingsHidden ? 0 : 1;
-        var widgetColumnBottom = rivalTeamComparison.isChoosingSmiley ? 326 : rivalTeamComparison.isShown ? 288 : WidgetsBelowMapY;
+        var widgetColumnBottom = rivalTeamComparison.isChoosingSmiley ? 326 : rivalTeamComparison.isShown ? 288
+            : WidgetsBelowMapY;
         followedCarWidget.OnUpdate(widgetColumnBottom);
-        chat.ReceivedSmileysOffset = (widgetColumnBottom + (followedCarWidget.Node.IsSelfActive ? 96 : 0) - ButtonsTop, ButtonsWidthBesideChat);
+        chat.ReceivedSmileysOffset = (widgetColumnBottom + (followedCarWidget.Node.IsSelfActive ? 96 : 0) - ButtonsTop,
+            ButtonsWidthBesideChat);
         commentaryWidget.OnUpdate();
         foreach (var driverWidget in sessionDriverWidgets) driverWidget.OnUpdate();
         foreach (var widget in eventWidgets) widget.UpdateRaceControlMessage(race);
@@ -242,16 +273,22 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     {
         var freeBannerSlots = gridLights.Node.IsSelfActive ? 0 : lastLapAnimation.IsSelfActive ? 2 : 3;
         foreach (var banner in mRaceControlMessages.Children)
-            if (banner is { IsSelfActive: true, Rect.Height: > 0 } && banner.Get<UISessionNoticeWidget>() == null && --freeBannerSlots < 0) banner.SetActive(false);
+            if (banner is { IsSelfActive: true, Rect.Height: > 0 } && banner.Get<UISessionNoticeWidget>() == null
+                && --freeBannerSlots < 0)
+                banner.SetActive(false);
         foreach (var wasAlreadyShown in (ReadOnlySpan<bool>)[true, false])
-            foreach (var widget in eventWidgets)
-                if (widget is UISessionNoticeWidget notice && notice.Node.IsSelfActive == wasAlreadyShown && notice.ShowNoticeIfItFits(freeBannerSlots > 0)) freeBannerSlots--;
+        foreach (var widget in eventWidgets)
+            if (widget is UISessionNoticeWidget notice && notice.Node.IsSelfActive == wasAlreadyShown
+                && notice.ShowNoticeIfItFits(freeBannerSlots > 0))
+                freeBannerSlots--;
     }
 
     private void OnNewLap(IReadOnlyRace race)
     {
         mLap = race.LeaderLap;
-        SetFullScreenAnimationState(mLap == race.LapCount && !RaceHudUtility.IsScriptedRace ? FullScreenAnimationState.LastLap : FullScreenAnimationState.None);
+        SetFullScreenAnimationState(mLap == race.LapCount && !RaceHudUtility.IsScriptedRace
+            ? FullScreenAnimationState.LastLap
+            : FullScreenAnimationState.None);
     }
 
     /// <summary>Shows an announcement that crosses the screen once and then disappears.</summary>
@@ -262,6 +299,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         fullScreenTitle.SetLocalisedText(state == FullScreenAnimationState.LastLap ? Texts.LastLap : Texts.RaceStart);
         lastLapAnimation.Rect.Width = fullScreenTitle.PreferredWidth;
         Run(Cross());
+
         IEnumerator<Wait> Cross()
         {
             for (float elapsedSeconds = 0; elapsedSeconds < 3; elapsedSeconds += Clock.RealDelta)
@@ -282,9 +320,12 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     {
         if (RaceHudUtility.IsTutorialRace) return true;
         // Don't close messages that are hidden while a stop is being planned, because the player hasn't seen them yet.
-        var openMessages = sessionDriverWidgets.SelectMany(driverWidget => driverWidget.radioMessages).Where(message => message.Node.IsSelfActive).ToArray();
-        if (optionsMenu.Node.IsSelfActive) optionsMenu.GoBack();
-        else if (!driverPanelManager.isPlayerDeciding && openMessages.Length == 0) optionsMenu.Show();
+        var openMessages = sessionDriverWidgets.SelectMany(driverWidget => driverWidget.radioMessages)
+            .Where(message => message.Node.IsSelfActive).ToArray();
+        if (optionsMenu.Node.IsSelfActive)
+            optionsMenu.GoBack();
+        else if (!driverPanelManager.isPlayerDeciding && openMessages.Length == 0)
+            optionsMenu.Show();
         else
         {
             driverPanelManager.CloseAll();
@@ -296,17 +337,22 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     // ---- Sound and camera ----
 
     internal static SessionCameraController? Camera =>
-        RaceHudUtility.DisplayedRaceOverride == null && App.IsActive() && App.instance.sessionCameraManager?.target != null
-            ? App.instance.sessionCameraManager.cameraController : null;
+        RaceHudUtility.DisplayedRaceOverride == null && App.IsActive()
+        && App.instance.sessionCameraManager?.target != null
+            ? App.instance.sessionCameraManager.cameraController
+            : null;
 
     /// <summary>The camera that follows a car; null while another camera is on.</summary>
-    internal static CarLockCameraBehaviour? CarLock => Camera is { type: SessionCameraController.Behaviour.CarLock } camera
-        ? (CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock) : null;
+    internal static CarLockCameraBehaviour? CarLock =>
+        Camera is { type: SessionCameraController.Behaviour.CarLock } camera
+            ? (CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock)
+            : null;
 
     /// <summary>
     /// Whether only the cars' places are shown above them, and not their names, because the camera is far away.
     /// </summary>
-    private static bool ShowsPlacesAboveCars => Camera != null && Game.instance.vehicleManager.GetVisualVehicleManager is { isShowingCarMarkers: true };
+    private static bool ShowsPlacesAboveCars => Camera != null
+        && Game.instance.vehicleManager.GetVisualVehicleManager is { isShowingCarMarkers: true };
 
     /// <summary>The zoom of the camera that follows a car: 0 is close to the car, 1 far away.</summary>
     public static float GetNormalizedSliderValue() => CarLock?.GetNormalizedZoom() ?? 1;
@@ -325,7 +371,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     private void MoveCameraFromStoppedCar(IReadOnlyRace race)
     {
         const float maxSecondsOnStoppedCar = 2;
-        var stoppedCar = race.Cars.FirstOrDefault(car => car is { IsOutOfRace: true, IsFollowedByCamera: true, Speed: < 1 });
+        var stoppedCar =
+            race.Cars.FirstOrDefault(car => car is { IsOutOfRace: true, IsFollowedByCamera: true, Speed: < 1 });
         // Restart the timer if the camera now follows a different stopped
         // car, so that each stopped car is shown for two seconds.
         if (stoppedCar != mRetiredCarOnScreen)
@@ -346,13 +393,15 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     public void OpenEngineModePanelForVehicle(ICarView vehicle)
     {
         foreach (var driverWidget in sessionDriverWidgets)
-            if (driverWidget.vehicle == vehicle) driverWidget.engineButton.Click();
+            if (driverWidget.vehicle == vehicle)
+                driverWidget.engineButton.Click();
     }
 
     public void SetStandingsAndWeatherVisible(bool visible)
     {
         var alpha = visible ? 1 : 0;
-        if (MathF.Abs(driverStandingsWidget.Node.Rect.Opacity - alpha) > .01f) driverStandingsWidget.Node.Rect.Opacity = alpha;
+        if (MathF.Abs(driverStandingsWidget.Node.Rect.Opacity - alpha) > .01f)
+            driverStandingsWidget.Node.Rect.Opacity = alpha;
     }
 
     public void PlayStartLights(float from = 0) => gridLights.PlayAnimation(from);

@@ -7,7 +7,10 @@ public class SessionHUDOptionsMenu : UIElement
     public Label entryFeeLabel, tokenFeeLabel;
     public Node tokenFeeObject;
     private Label _entryFeeInStarsLabel = null!, _questionLabel = null!;
-    private Node _carsDriveToFinishText = null!, _feeContainer = null!, _entryFeeInMoneyRow = null!, _entryFeeInStarsRow = null!;
+    private Node _carsDriveToFinishText = null!,
+        _feeContainer = null!,
+        _entryFeeInMoneyRow = null!,
+        _entryFeeInStarsRow = null!;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -94,7 +97,8 @@ public class SessionHUDOptionsMenu : UIElement
         new PlacedElement(regularOptions).Centre(440, on ? 364 : 304);
     }
 
-    private static int vibrationLevel => Preferences.GetInt(PreferencesScreen.vibrationPreference, (int)PreferencesScreen.VibrationLevel.Medium);
+    private static int vibrationLevel => Preferences.GetInt(PreferencesScreen.vibrationPreference,
+        (int)PreferencesScreen.VibrationLevel.Medium);
 
     private static bool CanUseAudioManager => RaceHudUtility.DisplayedRaceOverride == null && App.IsActive();
 
@@ -128,16 +132,20 @@ public class SessionHUDOptionsMenu : UIElement
         var canLeaveWithoutRetiring = areCarsOutOfRace || HasHumanOpponents;
         _questionLabel.SetLocalisedText(canLeaveWithoutRetiring ? Texts.QuitRaceTitle : Texts.RetireBothTitle);
         _carsDriveToFinishText.SetActive(canLeaveWithoutRetiring && !areCarsOutOfRace);
-        foreach (var button in new[] { forfeitRaceButton, confirmForfeitButton }) button.Label.SetLocalisedText(canLeaveWithoutRetiring ? Texts.Leave : Texts.Retire);
+        foreach (var button in new[] { forfeitRaceButton, confirmForfeitButton })
+            button.Label.SetLocalisedText(canLeaveWithoutRetiring ? Texts.Leave : Texts.Retire);
     }
 
     private static bool HasHumanOpponents => Game.IsActive() && Game.instance.localSimManager.quickRace == null
-        && (MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends || Game.instance.teamManager.teams.Any(team => team is OpponentTeam { isBot: false }));
+        && (MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends
+            || Game.instance.teamManager.teams.Any(team => team is OpponentTeam { isBot: false }));
 
     /// <summary>Shows the entry fee that the player loses by leaving, if he has paid one.</summary>
     private void ShowLostEntryFee()
     {
-        var paid = Game.IsActive() && Game.instance.localSimManager.quickRace == null ? Game.instance.raceQueueManager.paidFee : null;
+        var paid = Game.IsActive() && Game.instance.localSimManager.quickRace == null
+            ? Game.instance.raceQueueManager.paidFee
+            : null;
         var paidEntryFee = paid?.Mode == MultiplayerClient.instance.data.mGameMode ? paid : new();
         _feeContainer.SetActive(!paidEntryFee.IsFree());
         forfeitOptions.Rect.Height = !paidEntryFee.IsFree() ? 284 : HasHumanOpponents ? 232 : 180;
@@ -174,8 +182,10 @@ public class SessionHUDOptionsMenu : UIElement
     /// <summary>Goes back from the question about leaving to the menu, or from the menu to the race.</summary>
     public void GoBack()
     {
-        if (regularOptions.IsSelfActive) Hide();
-        else HideForfeitMenu();
+        if (regularOptions.IsSelfActive)
+            Hide();
+        else
+            HideForfeitMenu();
     }
 
     /// <summary>

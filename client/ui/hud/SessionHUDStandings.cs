@@ -49,10 +49,12 @@ public class SessionHUDStandings : UIElement
             AddTab(tabs, out teamsToggle, Texts.Teams);
             AddTab(tabs, out strategyToggle, Texts.OrdersNone);
         }, 0).AlongTop(32, tabsTop, 8, 8).GetNode(out toggleContainer);
-        ui.Column(rows => driverEntry = AddRows<SessionHUDStandingsEntry>(rows, maxCars), 0).Fill(0, rowsTop, 0, bottomMargin).GetNode(out standingsRoot);
+        ui.Column(rows => driverEntry = AddRows<SessionHUDStandingsEntry>(rows, maxCars), 0)
+            .Fill(0, rowsTop, 0, bottomMargin).GetNode(out standingsRoot);
         ui.Column(_ => { }, 0).Fill(0, rowsTop, 0, bottomMargin).GetNode(out standingsRootFormulaE).Hidden();
         driversContainer = standingsRoot;
-        ui.Column(rows => teamEntry = AddRows<SessionHUDTeamEntry>(rows, 10), 4).Fill(0, rowsTop, 0, bottomMargin).GetNode(out teamsContainer).Hidden();
+        ui.Column(rows => teamEntry = AddRows<SessionHUDTeamEntry>(rows, 10), 4).Fill(0, rowsTop, 0, bottomMargin)
+            .GetNode(out teamsContainer).Hidden();
         ui.Add(out strategyEntry).Fill(0, rowsTop, 0, bottomMargin).GetNode(out strategyContainer).Hidden();
     }
 
@@ -68,7 +70,8 @@ public class SessionHUDStandings : UIElement
     private static T[] AddRows<T>(UIBuilder column, int count) where T : UIElement, new()
     {
         var rows = column.AddMany<T>(count);
-        foreach (var row in rows) new PlacedElement(row.Node).Grow().With<LayoutElement>(element => element.MinHeight = 20);
+        foreach (var row in rows)
+            new PlacedElement(row.Node).Grow().With<LayoutElement>(element => element.MinHeight = 20);
         return rows;
     }
 
@@ -102,13 +105,16 @@ public class SessionHUDStandings : UIElement
         SetMode(race.HasElectricCars ? Mode.FormulaE : Mode.Normal);
         var carCount = race.Cars.Count(car => !car.IsHidden);
         var hasFreeSpace = ShowRowsAndCheckFit(driverEntry, carCount, driverRowHeight);
-        var hasOnlyDriversPage = RaceHudUtility.IsTutorialRace || (Game.IsActive() && Game.instance.tutorialManager.isInFirstSandboxState);
+        var hasOnlyDriversPage = RaceHudUtility.IsTutorialRace
+            || (Game.IsActive() && Game.instance.tutorialManager.isInFirstSandboxState);
         toggleContainer.SetActive(!hasOnlyDriversPage);
         driversContainer.Rect.Fill(0, hasOnlyDriversPage ? tabsTop : rowsTop, 0, bottomMargin);
         // If only the drivers' page can be opened, make the board as
         // short as its rows. Other pages may need the full height.
-        if (hasOnlyDriversPage && hasFreeSpace) Node.Rect.PlaceAlongTop(tabsTop + carCount * driverRowHeight + bottomMargin);
-        else Node.Rect.Fill();
+        if (hasOnlyDriversPage && hasFreeSpace)
+            Node.Rect.PlaceAlongTop(tabsTop + carCount * driverRowHeight + bottomMargin);
+        else
+            Node.Rect.Fill();
         foreach (var entry in driverEntry) entry.ShowTeamName(hasFreeSpace);
         ShowRowsAndCheckFit(teamEntry, carCount / 2, teamRowHeight);
         var own = race.GetPlayersCars().FirstOrDefault();
@@ -168,51 +174,64 @@ public class SessionHUDStandings : UIElement
         mTimer = 0;
         if (RaceHudUtility.Race is not { } race) return;
         var (standings, lastPlaceWithPoints) = (race.Standings, 0);
-        while (lastPlaceWithPoints < standings.Count && race.GetPoints(lastPlaceWithPoints + 1) > 0) lastPlaceWithPoints++;
+        while (lastPlaceWithPoints < standings.Count && race.GetPoints(lastPlaceWithPoints + 1) > 0)
+            lastPlaceWithPoints++;
         if (driversContainer.IsSelfActive)
         {
             for (var i = 0; i < Math.Min(standings.Count, driverEntry.Length); i++)
-                driverEntry[i].UpdateData(race, standings[i], i + 1, lastPlaceWithPoints, RaceHudUtility.GapToLeader(race, standings[i]));
+                driverEntry[i].UpdateData(race, standings[i], i + 1, lastPlaceWithPoints,
+                    RaceHudUtility.GapToLeader(race, standings[i]));
         }
         else if (strategyContainer.IsSelfActive) strategyEntry.UpdateData();
         UpdateTeamPoints(race, standings, lastPlaceWithPoints, initial);
     }
 
     private readonly List<Team> mTeams = [];
+
     private readonly record struct Team(ICarView First, ICarView? Second, int Points);
 
     /// <summary>
     /// Sorts the teams by the points or prize money that they would get if the race ended
     /// now. If two teams are equal, the team whose best car has the better place comes first.
     /// </summary>
-    private void UpdateTeamPoints(IReadOnlyRace race, IReadOnlyList<ICarView> standings, int lastPlaceWithPoints, bool initial)
+    private void UpdateTeamPoints(IReadOnlyRace race, IReadOnlyList<ICarView> standings, int lastPlaceWithPoints,
+        bool initial)
     {
         mTeams.Clear();
         foreach (var car in standings)
         {
             var teamIndex = mTeams.FindIndex(team => team.First.Team == car.Team);
             var points = IsRaceForMoney ? race.GetPrizeMoney(car.Position) : race.GetPoints(car.Position);
-            if (teamIndex < 0) mTeams.Add(new(car, null, points));
-            else mTeams[teamIndex] = mTeams[teamIndex] with { Second = car, Points = mTeams[teamIndex].Points + points };
+            if (teamIndex < 0)
+                mTeams.Add(new(car, null, points));
+            else
+                mTeams[teamIndex] = mTeams[teamIndex] with { Second = car, Points = mTeams[teamIndex].Points + points };
         }
-        mTeams.Sort(static (a, b) => a.Points != b.Points ? b.Points.CompareTo(a.Points) : a.First.Position.CompareTo(b.First.Position));
+        mTeams.Sort(static (a, b) =>
+            a.Points != b.Points ? b.Points.CompareTo(a.Points) : a.First.Position.CompareTo(b.First.Position));
 
         for (var i = 0; i < mTeams.Count; i++)
         {
             var (team, position) = (mTeams[i], i + 1);
             if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive())
-                FindSimulationTeam(team.First)?.SetTeamStandingsPosition(position, position < mTeams.Count ? mTeams[position].First.TeamName : "", initial);
+                FindSimulationTeam(team.First)?.SetTeamStandingsPosition(position,
+                    position < mTeams.Count ? mTeams[position].First.TeamName : "", initial);
             if (team.First.IsPlayerCar)
             {
                 GameUtility.OrdinalStringSetRichText(position, teamPositionLabel);
-                if (IsRaceForMoney) teamPointsExhibitionLabel.Text = GameUtility.Cash(team.Points, true);
-                else teamPointsLabel.SetLocalisedText(Texts.PointsOfMaximum, team.Points, (race.GetPoints(1) + race.GetPoints(2)).ToString(Localisation.numberFormatter));
+                if (IsRaceForMoney)
+                    teamPointsExhibitionLabel.Text = GameUtility.Cash(team.Points, true);
+                else
+                    teamPointsLabel.SetLocalisedText(Texts.PointsOfMaximum, team.Points,
+                        (race.GetPoints(1) + race.GetPoints(2)).ToString(Localisation.numberFormatter));
             }
-            if (teamsContainer.IsSelfActive && i < teamEntry.Length) teamEntry[i].UpdateData(team.First, team.Second, position, lastPlaceWithPoints, team.Points);
+            if (teamsContainer.IsSelfActive && i < teamEntry.Length)
+                teamEntry[i].UpdateData(team.First, team.Second, position, lastPlaceWithPoints, team.Points);
         }
     }
 
-    private static SimulationTeamData? FindSimulationTeam(ICarView car) => Game.instance.vehicleManager.GetVehicle(car.Number)?.car.mTeam;
+    private static SimulationTeamData? FindSimulationTeam(ICarView car) =>
+        Game.instance.vehicleManager.GetVehicle(car.Number)?.car.mTeam;
 }
 
 /// <summary>The row of one team on the standings board.</summary>
@@ -240,7 +259,8 @@ public class SessionHUDTeamEntry : UIElement
             }, 6);
         }, -1, Align.Centre).GetNode(out _nameColumn);
         teamNameLabel.IsPlainText = teamNameLabel.ShouldAvoidAbbreviations = true;
-        ui.Text(out pointsLabel, "", TextStyles.SlantedNameMedium, alignment: Align.End).AlongRight(70, 8).ShrinkToFit(13);
+        ui.Text(out pointsLabel, "", TextStyles.SlantedNameMedium, alignment: Align.End).AlongRight(70, 8)
+            .ShrinkToFit(13);
     }
 
     public void UpdateData(ICarView first, ICarView? second, int position, int lastPlaceWithPoints, int points)
@@ -249,15 +269,19 @@ public class SessionHUDTeamEntry : UIElement
         (highlightedBacking.Team, highlightedBacking.IsHighlighted, highlightedBacking.Rival) =
             (first.TeamColour, first.IsPlayerCar, first.Team == RaceHudUtility.Race?.RivalTeamIndex);
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
-        positionLabel.Color = lastPlaceWithPoints > 0 && position > lastPlaceWithPoints ? highlightedBacking.FaintTextColour : Theme.Bone;
+        positionLabel.Color = lastPlaceWithPoints > 0 && position > lastPlaceWithPoints
+            ? highlightedBacking.FaintTextColour
+            : Theme.Bone;
         if (_teamIndex != first.Team) teamLogo.Setup(first);
         _teamIndex = first.Team;
         teamNameLabel.Text = first.TeamName;
-        driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position)
+        driverPositionsLabel.Text = second == null
+            ? GameUtility.OrdinalString(first.Position)
             : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
         // In the row of the player's team, leave room for the points. The rows of other teams don't show any.
         _nameColumn.Rect.Fill(70, 0, first.IsPlayerCar ? 84 : 8);
-        pointsLabel.Text = !first.IsPlayerCar ? "" : RaceHudUtility.Mode == GameModes.Exhibition ? RaceHudUtility.Prize(points) : RaceHudUtility.Points(points);
+        pointsLabel.Text = !first.IsPlayerCar ? "" : RaceHudUtility.Mode == GameModes.Exhibition
+            ? RaceHudUtility.Prize(points) : RaceHudUtility.Points(points);
     }
 }
 
@@ -298,12 +322,13 @@ public class SessionHUDStrategyEntry : UIElement
         }
     }, 6).Fill(12, 0, 12);
 
-    private static void AddTeamOrderRow(UIBuilder rows, out Toggle toggle, out Label label, string icon) => rows.SelectableItem(out toggle,
-        SelectableItemGraphic.ControlKind.Row, row =>
-    {
-        row.Icon(icon, 18).At(12, 13, 18, 18);
-        row.Text(out _, "", TextStyles.NameSmall).Fill(40, 0, 8).ShrinkToFit(12);
-    }).Height(44).GetLabel(out label);
+    private static void AddTeamOrderRow(UIBuilder rows, out Toggle toggle, out Label label, string icon) => rows
+        .SelectableItem(out toggle,
+            SelectableItemGraphic.ControlKind.Row, row =>
+            {
+                row.Icon(icon, 18).At(12, 13, 18, 18);
+                row.Text(out _, "", TextStyles.NameSmall).Fill(40, 0, 8).ShrinkToFit(12);
+            }).Height(44).GetLabel(out label);
 
     /// <summary>
     /// Sets up the page for a new race. At the start, neither of the player's cars has to let the other one pass.
@@ -316,24 +341,38 @@ public class SessionHUDStrategyEntry : UIElement
         for (var i = 0; i < 2; i++)
         {
             driverNameLabel[i].Text = Localisation.Format(Texts.TeamOrderPriority, _cars[i].LastName);
-            var strategy = _cars[i].DriverOrderReceiver?.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
+            var strategy = _cars[i].DriverOrderReceiver?.Traits
+                .FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
             driverStrategy[i].SetActive(strategy != null);
             if (strategy != null)
                 driverStrategy[i].Show(strategy,
-                    RaceHudUtility.DisplayedRaceOverride == null ? Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0 : 0);
+                    RaceHudUtility.DisplayedRaceOverride == null
+                        ? Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0
+                        : 0);
         }
-        foreach (var toggle in new[] { equalPriorityButton, driver1PriorityButton, driver2PriorityButton }) toggle.Changed.RemoveTemporaryListeners();
+        foreach (var toggle in new[] { equalPriorityButton, driver1PriorityButton, driver2PriorityButton })
+            toggle.Changed.RemoveTemporaryListeners();
         SetTeamOrders(false, false);
         UpdateTeamOrderButtons();
-        equalPriorityButton.Changed.Add(on => { if (on) OnEqualPriority(); });
-        driver1PriorityButton.Changed.Add(on => { if (on) OnDriver1Priority(); });
-        driver2PriorityButton.Changed.Add(on => { if (on) OnDriver2Priority(); });
+        equalPriorityButton.Changed.Add(on =>
+        {
+            if (on) OnEqualPriority();
+        });
+        driver1PriorityButton.Changed.Add(on =>
+        {
+            if (on) OnDriver1Priority();
+        });
+        driver2PriorityButton.Changed.Add(on =>
+        {
+            if (on) OnDriver2Priority();
+        });
     }
 
     public void UpdateData()
     {
         if (RaceHudUtility.Race is not { } race) return;
-        for (var i = 0; i < _cars.Length; i++) driverEntry[i].UpdateData(race, _cars[i], _cars[i].Position, 0, RaceHudUtility.GapToLeader(race, _cars[i]));
+        for (var i = 0; i < _cars.Length; i++)
+            driverEntry[i].UpdateData(race, _cars[i], _cars[i].Position, 0, RaceHudUtility.GapToLeader(race, _cars[i]));
         UpdateTeamOrderButtons();
     }
 
@@ -348,13 +387,15 @@ public class SessionHUDStrategyEntry : UIElement
 
         static void Order(ICarView car, bool givesWay)
         {
-            if (car.IsLettingTeamMateBy != givesWay) car.DriverOrderReceiver?.SetDrivingOrders(car.EngineMode, car.DrivingStyle, givesWay);
+            if (car.IsLettingTeamMateBy != givesWay)
+                car.DriverOrderReceiver?.SetDrivingOrders(car.EngineMode, car.DrivingStyle, givesWay);
         }
     }
 
     public void UpdateTeamOrderButtons()
     {
         if (_cars.Length != 2) return;
-        (_cars[0].IsLettingTeamMateBy ? driver2PriorityButton : _cars[1].IsLettingTeamMateBy ? driver1PriorityButton : equalPriorityButton).SetWithoutEvent(true);
+        (_cars[0].IsLettingTeamMateBy ? driver2PriorityButton : _cars[1].IsLettingTeamMateBy ? driver1PriorityButton
+            : equalPriorityButton).SetWithoutEvent(true);
     }
 }

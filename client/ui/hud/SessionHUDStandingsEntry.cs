@@ -25,16 +25,22 @@ public sealed class StandingsRowBackground : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        if (IsHighlighted) canvas.Fill(rect, ShapeUtility.HorizontalGradient(rect, [Theme.Mix(Theme.DarkestNavy, Team, .74f), Theme.Mix(Theme.DarkestNavy, Team, .46f)], [0, 1]));
+        if (IsHighlighted)
+            canvas.Fill(rect,
+                ShapeUtility.HorizontalGradient(rect,
+                    [Theme.Mix(Theme.DarkestNavy, Team, .74f), Theme.Mix(Theme.DarkestNavy, Team, .46f)], [0, 1]));
         if (Rival) PaintRivalBackground(canvas, rect);
         if (!HasIcon)
         {
-            using var teamStripe = ShapeUtility.Polygon((rect.Left + 34.5f, rect.MidY - 8, 1), (rect.Left + 38.5f, rect.MidY - 8, 1),
-                (rect.Left + 34.5f, rect.MidY + 8, 1), (rect.Left + 30.5f, rect.MidY + 8, 1));
+            using var teamStripe = ShapeUtility.Polygon((rect.Left + 34.5f, rect.MidY - 8, 1),
+                (rect.Left + 38.5f, rect.MidY - 8, 1), (rect.Left + 34.5f, rect.MidY + 8, 1),
+                (rect.Left + 30.5f, rect.MidY + 8, 1));
             canvas.Fill(teamStripe, IsHighlighted ? Theme.Bone : Team);
         }
-        canvas.Fill(new SKRect(rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom), Theme.LineColour.Alpha(IsLastWithPoints ? .4f : .05f));
-        if (SponsorTargetLineColour is { } colour) canvas.Fill(new SKRect(rect.Left, rect.Bottom - 2, rect.Right, rect.Bottom), colour);
+        canvas.Fill(new SKRect(rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom),
+            Theme.LineColour.Alpha(IsLastWithPoints ? .4f : .05f));
+        if (SponsorTargetLineColour is { } colour)
+            canvas.Fill(new SKRect(rect.Left, rect.Bottom - 2, rect.Right, rect.Bottom), colour);
     }
 
     /// <summary>
@@ -55,8 +61,11 @@ public sealed class StandingsRowBackground : Graphic
 public class SessionHUDStandingsEntry : UIElement
 {
     public enum HighlightMode { PlayerDrivers, CameraTarget }
+
     public enum TimerDetail { Low, High }
+
     public enum DriverNameType { LastName, Abbreviated }
+
     public enum TyreIconType { Regular, WithWear }
 
     protected HighlightMode highlightMode = HighlightMode.PlayerDrivers;
@@ -68,14 +77,24 @@ public class SessionHUDStandingsEntry : UIElement
     public StandingsRowBackground highlightedBacking;
     public Button followButton;
     public Label positionLabel, driverNameLabel, teamNameLabel, timerLabel, pointsLabel, exhibitionLabel, retiredLabel;
-    public Icon cameraIcon, ownCarIcon, pitIcon, chequeredFlag, sponsorObjectiveImage, attackMode, fanBoost, eliminationDanger;
+    public Icon cameraIcon,
+        ownCarIcon,
+        pitIcon,
+        chequeredFlag,
+        sponsorObjectiveImage,
+        attackMode,
+        fanBoost,
+        eliminationDanger;
     public ValueBar attackModeCharge;
     public Node pointsObject, attackModeNode;
 
     private const string ReasonForNullWidgets = "Each row has those that its board asks for.";
-    [IntentionallyNull(ReasonForNullWidgets)] public UITyreIcon? tyreIcon;
-    [IntentionallyNull(ReasonForNullWidgets)] public UITyreWearIcon? tyreWearIcon;
-    [IntentionallyNull(ReasonForNullWidgets)] public Label? tyreWearLabel, batteryChargeLabel;
+    [IntentionallyNull(ReasonForNullWidgets)]
+    public UITyreIcon? tyreIcon;
+    [IntentionallyNull(ReasonForNullWidgets)]
+    public UITyreWearIcon? tyreWearIcon;
+    [IntentionallyNull(ReasonForNullWidgets)]
+    public Label? tyreWearLabel, batteryChargeLabel;
 
     private const float GapLabelWidth = 54;
 
@@ -119,14 +138,18 @@ public class SessionHUDStandingsEntry : UIElement
         }
         if (showsBattery)
         {
-            ui.Text(out batteryChargeLabel, "", TextStyles.SlantedNameSmall, alignment: Align.End).AlongRight(36, right);
+            ui.Text(out batteryChargeLabel, "", TextStyles.SlantedNameSmall, alignment: Align.End)
+                .AlongRight(36, right);
             right += 38;
         }
-        ui.Text(out timerLabel, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.End).AlongRight(GapLabelWidth, right);
-        ui.Text(out retiredLabel, "", TextStyles.SlantedNameSmall, TextColour.Faint, Align.End).AlongRight(80, 8).Hidden();
+        ui.Text(out timerLabel, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.End)
+            .AlongRight(GapLabelWidth, right);
+        ui.Text(out retiredLabel, "", TextStyles.SlantedNameSmall, TextColour.Faint, Align.End).AlongRight(80, 8)
+            .Hidden();
         ui.Row(row =>
         {
-            row.Text(out driverNameLabel, "", TextStyles.NameSmall).MinSize(28).ShrinkToFit(11).With<FontSizeFitter>(static text => text.ShouldKeepLabelWidth = true);
+            row.Text(out driverNameLabel, "", TextStyles.NameSmall).MinSize(28).ShrinkToFit(11)
+                .With<FontSizeFitter>(static text => text.ShouldKeepLabelWidth = true);
             Sign(row, out cameraIcon, "camera");
             Sign(row, out pitIcon, "pit");
             row.Column(mode =>
@@ -137,7 +160,8 @@ public class SessionHUDStandingsEntry : UIElement
             Sign(row, out fanBoost, "star");
             Sign(row, out eliminationDanger, "warning");
             Sign(row, out chequeredFlag, "chequered");
-            row.Tag(out pointsLabel, "", hasSlantedText: true).Height(18).Pad(4, 0, 4, 0).GetNode(out pointsObject).Hidden();
+            row.Tag(out pointsLabel, "", hasSlantedText: true).Height(18).Pad(4, 0, 4, 0).GetNode(out pointsObject)
+                .Hidden();
             // Show prize money without a background, unlike points. It
             // is a long text, and the driver's name needs the room.
             row.Text(out exhibitionLabel, "", TextStyles.SlantedNameSmall).Hidden();
@@ -149,7 +173,11 @@ public class SessionHUDStandingsEntry : UIElement
         attackMode.Color = attackModeCharge.Color = fanBoost.Color = Theme.ColoursByRarity[3].Light;
         eliminationDanger.Color = Theme.Bad;
         retiredTurnOn = [retiredLabel.Node];
-        retiredTurnOff = [.. new Component?[] { timerLabel, tyreIcon, tyreWearIcon, tyreWearLabel, batteryChargeLabel }.OfType<Component>().Select(part => part.Node)];
+        retiredTurnOff =
+        [
+            .. new Component?[] { timerLabel, tyreIcon, tyreWearIcon, tyreWearLabel, batteryChargeLabel }
+                .OfType<Component>().Select(part => part.Node)
+        ];
     }
 
     /// <summary>Shows or hides the team's name under the driver's. Rows need to be high enough for two lines.</summary>
@@ -164,7 +192,9 @@ public class SessionHUDStandingsEntry : UIElement
     /// </summary>
     protected override void OnLateFrame()
     {
-        var width = mPoints.Length > 0 ? Math.Min(GapLabelWidth, MathF.Ceiling(timerLabel.PreferredWidth) + 4) : GapLabelWidth;
+        var width = mPoints.Length > 0
+            ? Math.Min(GapLabelWidth, MathF.Ceiling(timerLabel.PreferredWidth) + 4)
+            : GapLabelWidth;
         if (width == mGapLabelWidth) return;
         mRightColumnsWidth += width - mGapLabelWidth;
         mGapLabelWidth = width;
@@ -182,15 +212,19 @@ public class SessionHUDStandingsEntry : UIElement
             highlightedBacking.Team = vehicle.TeamColour;
             highlightedBacking.IsLastWithPoints = position == lastPlaceWithPoints;
             highlightedBacking.Rival = vehicle.Team == race.RivalTeamIndex;
-            driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetterName : teamNameLabel.Node.IsSelfActive ? vehicle.LastName : vehicle.NameInRace;
+            driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetterName
+                : teamNameLabel.Node.IsSelfActive ? vehicle.LastName : vehicle.NameInRace;
             teamNameLabel.Text = vehicle.TeamName;
             ShowPointsOrPrize(race, vehicle, position);
             mLastVehicle = vehicle;
             mPosition = position;
             mIsOutOfRace = !vehicle.IsOutOfRace;
         }
-        highlightedBacking.IsHighlighted = highlightMode == HighlightMode.PlayerDrivers ? vehicle.IsPlayerCar : vehicle.IsFollowedByCamera;
-        if (position == race.SponsorTargetPlace || sponsorObjectiveImage.Node.IsSelfActive) ShowSponsorTarget(race, position);
+        highlightedBacking.IsHighlighted = highlightMode == HighlightMode.PlayerDrivers
+            ? vehicle.IsPlayerCar
+            : vehicle.IsFollowedByCamera;
+        if (position == race.SponsorTargetPlace || sponsorObjectiveImage.Node.IsSelfActive)
+            ShowSponsorTarget(race, position);
         DataOnlyUpdate(vehicle, lastPlaceWithPoints, gap);
     }
 
@@ -198,7 +232,9 @@ public class SessionHUDStandingsEntry : UIElement
     private void ShowPointsOrPrize(IReadOnlyRace race, ICarView vehicle, int position)
     {
         // Show neither points nor prize money in rows with exact times, because there is no room for them.
-        var valueText = vehicle.IsPlayerCar && timerDetail == TimerDetail.Low ? RaceHudUtility.FormatPrizeOrPoints(race, position) : "";
+        var valueText = vehicle.IsPlayerCar && timerDetail == TimerDetail.Low
+            ? RaceHudUtility.FormatPrizeOrPoints(race, position)
+            : "";
         if (valueText == mPoints) return;
         mPoints = valueText;
         var isMoney = RaceHudUtility.Mode == GameModes.Exhibition;
@@ -210,8 +246,11 @@ public class SessionHUDStandingsEntry : UIElement
     private void ShowSponsorTarget(IReadOnlyRace race, int position)
     {
         sponsorObjectiveImage.SetActive(position == race.SponsorTargetPlace);
-        sponsorObjectiveImage.Color = race.GetPlayersCars().Any(car => car.Position <= position) ? UIConstants.positiveColor : UIConstants.negativeColor;
-        highlightedBacking.SponsorTargetLineColour = position == race.SponsorTargetPlace ? sponsorObjectiveImage.Color : null;
+        sponsorObjectiveImage.Color = race.GetPlayersCars().Any(car => car.Position <= position)
+            ? UIConstants.positiveColor
+            : UIConstants.negativeColor;
+        highlightedBacking.SponsorTargetLineColour =
+            position == race.SponsorTargetPlace ? sponsorObjectiveImage.Color : null;
     }
 
     public void DataOnlyUpdate(ICarView vehicle, int lastPlaceWithPoints, float? gap)
@@ -227,7 +266,8 @@ public class SessionHUDStandingsEntry : UIElement
         // of the player's cars, the points take up the room for the icons, so an icon replaces the stripe there.
         var isFollowed = vehicle.IsFollowedByCamera && highlightMode != HighlightMode.CameraTarget;
         ownCarIcon.Name = vehicle.HasFinished ? "chequered" : isFanBoostActive ? "star" : "camera";
-        ownCarIcon.SetActive(highlightedBacking.HasIcon = vehicle.IsPlayerCar && !vehicle.IsOutOfRace && (vehicle.HasFinished || isFanBoostActive || isFollowed));
+        ownCarIcon.SetActive(highlightedBacking.HasIcon = vehicle.IsPlayerCar && !vehicle.IsOutOfRace
+            && (vehicle.HasFinished || isFanBoostActive || isFollowed));
         cameraIcon.SetActive(isFollowed && !vehicle.IsPlayerCar);
         pitIcon.SetActive(races && vehicle.IsInPitLane && !vehicle.IsPlayerCar);
         chequeredFlag.SetActive(vehicle.HasFinished && !vehicle.IsOutOfRace && !vehicle.IsPlayerCar);
@@ -240,7 +280,8 @@ public class SessionHUDStandingsEntry : UIElement
         if (tyreWearLabel != null)
         {
             tyreWearLabel.Text = $"{(int)(vehicle.TyreCondition * 100 + .5f)}%";
-            UIDriverInformationHelper.SetColorToCondition(tyreWearLabel, vehicle.TyreCondition, isOnTeamColour: highlightedBacking.IsHighlighted);
+            UIDriverInformationHelper.SetColorToCondition(tyreWearLabel, vehicle.TyreCondition,
+                isOnTeamColour: highlightedBacking.IsHighlighted);
         }
         if (batteryChargeLabel == null) return;
         batteryChargeLabel.Text = $"{(int)(vehicle.FuelLevel * 100 + .5f)}%";
@@ -254,7 +295,9 @@ public class SessionHUDStandingsEntry : UIElement
         foreach (var part in retiredTurnOff) part.SetActive(!mIsOutOfRace);
         driverNameLabel.Color = mIsOutOfRace ? highlightedBacking.FaintTextColour : Theme.Bone;
         timerLabel.Color = vehicle.IsPlayerCar ? Theme.Bone : Theme.SoftTextColour;
-        positionLabel.Color = mIsOutOfRace || (lastPlaceWithPoints > 0 && mPosition > lastPlaceWithPoints) ? highlightedBacking.FaintTextColour : Theme.Bone;
+        positionLabel.Color = mIsOutOfRace || (lastPlaceWithPoints > 0 && mPosition > lastPlaceWithPoints)
+            ? highlightedBacking.FaintTextColour
+            : Theme.Bone;
         retiredLabel.ShowRetirementReason(vehicle);
     }
 }
@@ -269,5 +312,6 @@ public sealed class SessionHUDElectricCarEntry : SessionHUDStandingsEntry
 public sealed class SessionHUDOwnEntry : SessionHUDStandingsEntry
 {
     public SessionHUDOwnEntry() =>
-        (highlightMode, timerDetail, driverNameType, tyreIconType) = (HighlightMode.CameraTarget, TimerDetail.High, DriverNameType.Abbreviated, TyreIconType.Regular);
+        (highlightMode, timerDetail, driverNameType, tyreIconType) = (HighlightMode.CameraTarget, TimerDetail.High,
+            DriverNameType.Abbreviated, TyreIconType.Regular);
 }

@@ -6,7 +6,11 @@ using PanelMode = UISessionDriverStrategyPanel.Mode;
 /// </summary>
 public class UISessionDriverWidget : UIElement
 {
-    public enum State { None, OnGrid, OnLap, OnTimedOutLap, OnTimedInLap, OnTimedPitExit, RacePitlane, Garage, SendingOut, Retired, GoingToPit, Eliminated, ChequeredFlag }
+    public enum State
+    {
+        None, OnGrid, OnLap, OnTimedOutLap, OnTimedInLap, OnTimedPitExit, RacePitlane, Garage, SendingOut, Retired,
+        GoingToPit, Eliminated, ChequeredFlag
+    }
 
     private const float secondsOnWornTyresBeforePitPrompt = 15;
 
@@ -21,7 +25,13 @@ public class UISessionDriverWidget : UIElement
 
     public HeadPortrait driverPortrait;
     public Button portraitButton, engineButton, styleButton, traitsButton;
-    public Label driverNameLabel, driverPositionLabel, driverOverallRatingLabel, gapLabel, outOfRaceReasonLabel, resultPointsLabel, resultGapLabel;
+    public Label driverNameLabel,
+        driverPositionLabel,
+        driverOverallRatingLabel,
+        gapLabel,
+        outOfRaceReasonLabel,
+        resultPointsLabel,
+        resultGapLabel;
     public ValueBar lapAmountFill;
     public Node selectedToggle, tyreFuelContainer, outOfRaceContainer, modesContainer, goingToPit, driverFinished;
     public Animator outOfRaceAnimator;
@@ -61,12 +71,17 @@ public class UISessionDriverWidget : UIElement
     private EngineMode mCachedEngineMode = EngineMode.Count;
     private DrivingStyle? mCachedDrivingStyle;
     private State mState;
-    private Node mHeader = null!, mPitEntryMarkOnLapBar = null!, mResultPoints = null!, mPanelsAboveControls = null!, mRadioRow = null!;
+    private Node mHeader = null!,
+        mPitEntryMarkOnLapBar = null!,
+        mResultPoints = null!,
+        mPanelsAboveControls = null!,
+        mRadioRow = null!;
 
     public ICarView? vehicle { get; private set; }
 
     /// <summary>All panels and messages that can open above the car's controls.</summary>
-    public IEnumerable<Node> panels => mPanelsAboveControls.Children.Where(panel => panel != mRadioRow).Concat(radioMessages.Select(static message => message.Node));
+    public IEnumerable<Node> panels => mPanelsAboveControls.Children.Where(panel => panel != mRadioRow)
+        .Concat(radioMessages.Select(static message => message.Node));
 
     protected override void Layout(UIBuilder ui)
     {
@@ -84,16 +99,20 @@ public class UISessionDriverWidget : UIElement
             portrait.Put("Head", out driverPortrait).Fill();
             portrait.Text(out driverOverallRatingLabel, "", TextStyles.NameSmall).At(6, 3, 30, 18);
             portrait.Put<SlantedBackground>("Position", out _).BottomLeft(0, 0, 36, 28);
-            portrait.Text(out driverPositionLabel, "", TextStyles.SlantedNameMedium, TextColour.OnLightBackground, Align.Centre).BottomLeft(0, 0, 36, 28);
+            portrait.Text(out driverPositionLabel, "", TextStyles.SlantedNameMedium, TextColour.OnLightBackground,
+                Align.Centre).BottomLeft(0, 0, 36, 28);
             portrait.Add(out reliabilityInfo).BottomLeft(39, 3, 46, 22);
-            reliabilityInfo.Node.Add(new TutorialSessionObjectDisabler { sessionTutorialIDToBeEnabled = TutorialManager.RACE_2 });
+            reliabilityInfo.Node.Add(new TutorialSessionObjectDisabler
+                { sessionTutorialIDToBeEnabled = TutorialManager.RACE_2 });
         }).At(10, 10, 88, 96);
-        ui.ClickableBox(out traitsButton, traitsBox => traitsBox.Add(out activeTraitsIcon).Centre(16, 16), ButtonKind.Icon).At(72, 12, 24, 24);
+        ui.ClickableBox(out traitsButton, traitsBox => traitsBox.Add(out activeTraitsIcon).Centre(16, 16),
+            ButtonKind.Icon).At(72, 12, 24, 24);
         ui.Icon("radio", 16).At(15, 34, 16, 16).GetNode(out var radioIcon);
         radioPanel = radioIcon.Add<UIDriverPanel>();
         ui.Row(head =>
         {
-            head.Text(out driverNameLabel, "", TextStyles.NameLarge).MinSize(60).ShrinkToFit(14).With<FontSizeFitter>(static text => text.ShouldKeepLabelWidth = true);
+            head.Text(out driverNameLabel, "", TextStyles.NameLarge).MinSize(60).ShrinkToFit(14)
+                .With<FontSizeFitter>(static text => text.ShouldKeepLabelWidth = true);
             head.Icon("pit", 14).GetNode(out goingToPit).Hidden();
             head.Small(out gapLabel, "", TextColour.Soft);
         }, 8).Fill(108, 8, 234, 82).GetNode(out mHeader);
@@ -121,8 +140,10 @@ public class UISessionDriverWidget : UIElement
         ui.Row(row =>
         {
             row.Add(out ersWidget).Size(64, 96);
-            row.Order(out engineButton, Texts.Medium, "").With<UIEngineModeIcon>(out engineModeIcon).GetIcon(out engineModeIcon.engineModeIcon);
-            row.Order(out styleButton, Texts.StyleNeutral, "").With<UIDrivingStyleIcon>(out drivingStyleIcon).GetIcon(out drivingStyleIcon.drivingStyleIcon);
+            row.Order(out engineButton, Texts.Medium, "").With<UIEngineModeIcon>(out engineModeIcon)
+                .GetIcon(out engineModeIcon.engineModeIcon);
+            row.Order(out styleButton, Texts.StyleNeutral, "").With<UIDrivingStyleIcon>(out drivingStyleIcon)
+                .GetIcon(out drivingStyleIcon.drivingStyleIcon);
             row.Add(out driverActions).Size(64, 96);
             // Cover the pit button while the car is in its garage,
             // because a car in the garage can't be called to the pits.
@@ -191,13 +212,16 @@ public class UISessionDriverWidget : UIElement
 
     public void OnEnter()
     {
-        if (RaceHudUtility.Race is { } race && race.GetPlayersCars().ElementAtOrDefault(selectedDriverID) is { } car) SetVehicle(car);
-        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage += OnNewRadioMessage;
+        if (RaceHudUtility.Race is { } race && race.GetPlayersCars().ElementAtOrDefault(selectedDriverID) is { } car)
+            SetVehicle(car);
+        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive())
+            Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage += OnNewRadioMessage;
     }
 
     public void OnExit()
     {
-        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage -= OnNewRadioMessage;
+        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive())
+            Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage -= OnNewRadioMessage;
         pitProgressPanel.Close();
         vehicle = null;
     }
@@ -214,10 +238,15 @@ public class UISessionDriverWidget : UIElement
         mWasPenalised = false;
         SetState(State.None, true);
         driverNameLabel.Text = car.LastName;
-        driverOverallRatingLabel.Text = car.DriverOrderReceiver is { DriverRating: > 0 and var rating } ? rating.ToString(Localisation.numberFormatter) : "";
+        driverOverallRatingLabel.Text = car.DriverOrderReceiver is { DriverRating: > 0 and var rating }
+            ? rating.ToString(Localisation.numberFormatter)
+            : "";
         (driverPortrait.Look, driverPortrait.Team) = (car.Portrait, car.TeamColour);
-        foreach (var widget in new UISessionInfoWidget[] { sessionTyreInfo, sessionFuelInfo, sessionBatteryInfoFE,
-            pitLaneInfo, lapTimeInfo, reliabilityInfo, ersWidget })
+        foreach (var widget in new UISessionInfoWidget[]
+            {
+                sessionTyreInfo, sessionFuelInfo, sessionBatteryInfoFE,
+                pitLaneInfo, lapTimeInfo, reliabilityInfo, ersWidget
+            })
             widget.Setup(car);
         activeTraitsIcon.Setup(car);
         eliminatedDataContainer.Setup(car);
@@ -242,7 +271,8 @@ public class UISessionDriverWidget : UIElement
         // If each energy mode has a button, the energy column contains only icons, so it can be narrow.
         var energyColumnWidth = ersWidget.Node.IsSelfActive && ersWidget.hasButtonForEachMode ? iconColumnWidth + 8 : 0;
         var orders = modesContainer.Children.Count(child => child.IsSelfActive) - (energyColumnWidth > 0 ? 1 : 0);
-        var order = MathF.Floor(Math.Clamp((mWidth - head - readOutsWidth - margin - energyColumnWidth) / orders - 8, 52, 64));
+        var order = MathF.Floor(Math.Clamp((mWidth - head - readOutsWidth - margin - energyColumnWidth) / orders - 8,
+            52, 64));
         mIsNarrow = order < 58;
         var gap = mIsNarrow ? 6 : 8;
         var right = (order + gap) * orders + energyColumnWidth + margin;
@@ -251,11 +281,13 @@ public class UISessionDriverWidget : UIElement
         mTimeUntilNextRefresh = 0;
         mHeader.Rect.Fill(head, 8, right, 82);
         tyreFuelContainer.Rect.Fill(head, 48, right, 14);
-        foreach (var child in modesContainer.Children) child.Rect.Width = energyColumnWidth > 0 && child == ersWidget.Node ? iconColumnWidth : order;
+        foreach (var child in modesContainer.Children)
+            child.Rect.Width = energyColumnWidth > 0 && child == ersWidget.Node ? iconColumnWidth : order;
         modesContainer.Get<HorizontalGroup>()!.Spacing = gap;
         sessionFuelInfo.SetNarrowLayout(mIsNarrow);
         mPitEntryMarkOnLapBar.Rect.PlaceTopLeft(LapProgressBarMargin
-            + (mWidth - 2 * LapProgressBarMargin) * (vehicle?.DriverOrderReceiver?.MaxLapProgressForPitCall ?? 1), 0, 3, 7);
+            + (mWidth - 2 * LapProgressBarMargin) * (vehicle?.DriverOrderReceiver?.MaxLapProgressForPitCall ?? 1), 0, 3,
+            7);
     }
 
     public void OnUpdate()
@@ -270,7 +302,9 @@ public class UISessionDriverWidget : UIElement
             mTimeUntilNextRefresh = 0;
         }
         mTimeUntilNextRefresh -= Clock.Delta;
-        if (mTimeUntilNextRefresh <= 0 || sessionTyreInfo.requiresUpdate || car.EngineMode != mCachedEngineMode || car.DrivingStyle != mCachedDrivingStyle) Refresh(race, car);
+        if (mTimeUntilNextRefresh <= 0 || sessionTyreInfo.requiresUpdate || car.EngineMode != mCachedEngineMode
+            || car.DrivingStyle != mCachedDrivingStyle)
+            Refresh(race, car);
         ShowEnergyOrPitLane(car.IsInPitLane);
         var wasEnergyShown = ersWidget.isActive;
         ersWidget.UpdateWidget();
@@ -288,10 +322,12 @@ public class UISessionDriverWidget : UIElement
         // Radio messages that can wait are hidden while a pit stop is being planned:
         // above the planning panel, they would cover race control's messages.
         var isPlanningPitStop = mHud.driverPanelManager.pitSelectionPanel[selectedDriverID].isOn;
-        foreach (var message in radioMessages) message.SetActive(message.isShown && !(isPlanningPitStop && message.canHideDuringPitPlanning));
+        foreach (var message in radioMessages)
+            message.SetActive(message.isShown && !(isPlanningPitStop && message.canHideDuringPitPlanning));
         if (car.IsPenalised && !mWasPenalised) penaltyMessage.ShowTab();
         mWasPenalised = car.IsPenalised;
-        if (!RaceHudUtility.IsScriptedRace && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
+        if (!RaceHudUtility.IsScriptedRace && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting))
+            UpdateDilemma(race, car);
         // Update this panel last, so that its banner disappears as soon as another panel opens and needs the room.
         strategyRollover.OnUpdate();
     }
@@ -329,7 +365,9 @@ public class UISessionDriverWidget : UIElement
         var lap = gapLabel.Text;
         if (car.GapToCarAhead is { } gap) gapLabel.Text = $"{lap}  {RaceHudUtility.Seconds(gap, "+0.0")}";
         // If there isn't enough room for both the driver's name and the gap, show only the lap number, without the gap.
-        if (driverNameLabel.PreferredWidth + 8 + (goingToPit.IsSelfActive ? 22 : 0) + gapLabel.PreferredWidth > mHeader.Rect.Width + 8) gapLabel.Text = lap;
+        if (driverNameLabel.PreferredWidth + 8 + (goingToPit.IsSelfActive ? 22 : 0) + gapLabel.PreferredWidth
+            > mHeader.Rect.Width + 8)
+            gapLabel.Text = lap;
     }
 
     private void UpdateModes(ICarView car)
@@ -349,8 +387,10 @@ public class UISessionDriverWidget : UIElement
     // ---- Whether the car is racing, has finished or is out ----
 
     private void UpdateState(ICarView car) => SetState(
-        car.IsOutOfRace ? car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? State.Eliminated : State.Retired
-            : car.HasFinished ? State.ChequeredFlag : car.IsBeingServiced ? State.Garage : State.OnLap, false);
+        car.IsOutOfRace ? car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated
+            ? State.Eliminated
+            : State.Retired
+        : car.HasFinished ? State.ChequeredFlag : car.IsBeingServiced ? State.Garage : State.OnLap, false);
 
     public void SetState(State state, bool isReset)
     {
@@ -400,7 +440,8 @@ public class UISessionDriverWidget : UIElement
 
     private void ToggleModePanel(PanelMode mode)
     {
-        if (strategyRollover.containers[(int)mode].IsSelfActive) strategyRollover.Close();
+        if (strategyRollover.containers[(int)mode].IsSelfActive)
+            strategyRollover.Close();
         else if (vehicle != null) strategyRollover.Open(vehicle, mode);
     }
 
@@ -412,7 +453,8 @@ public class UISessionDriverWidget : UIElement
 
     private void ToggleTraitsPanel()
     {
-        if (traitsPanel.panel.isOn) traitsPanel.Close();
+        if (traitsPanel.panel.isOn)
+            traitsPanel.Close();
         else if (vehicle != null) traitsPanel.Open(vehicle);
     }
 
@@ -436,7 +478,8 @@ public class UISessionDriverWidget : UIElement
         mIsGoingToPit = car.IsGoingToPit;
         if ((mDilemmaCooldown -= RaceHudUtility.UnpausedDeltaTime) > 0) return;
 
-        var isPitStopWorthwhile = car.TyreCondition <= 0 && !car.IsGoingToPit && !car.IsInPitLane && !car.IsOutOfRace && !car.HasFinished
+        var isPitStopWorthwhile = car.TyreCondition <= 0 && !car.IsGoingToPit && !car.IsInPitLane && !car.IsOutOfRace
+            && !car.HasFinished
             && !race.PitAdvisor.GetAdvice(car).ShouldPostponeStop;
         if (dilemmaPanel.isOn && !isPitStopWorthwhile) dilemmaPanel.Hide();
         if (car.TyreCondition > 0)
@@ -446,7 +489,9 @@ public class UISessionDriverWidget : UIElement
             return;
         }
         mShowDilemmaCooldown += RaceHudUtility.UnpausedDeltaTime;
-        if (!mCanShowTyreConditionDilemma || !isPitStopWorthwhile || mShowDilemmaCooldown <= secondsOnWornTyresBeforePitPrompt || mHud.driverPanelManager.isAnyPanelOpen) return;
+        if (!mCanShowTyreConditionDilemma || !isPitStopWorthwhile
+            || mShowDilemmaCooldown <= secondsOnWornTyresBeforePitPrompt || mHud.driverPanelManager.isAnyPanelOpen)
+            return;
         mShowDilemmaCooldown = 0;
         mCanShowTyreConditionDilemma = false;
         dilemmaTyreInfo.Setup(car);
@@ -456,7 +501,8 @@ public class UISessionDriverWidget : UIElement
     private void OnIgnoreDilemma() => mHud.driverPanelManager.CloseAll();
     private void OnDilemmaAction() => driverActions.OnPitButton();
 
-    private void OnNewRadioMessage(int carID, RadioMessagesManager.Category category, RadioMessagesManager.Source source, string text)
+    private void OnNewRadioMessage(int carID, RadioMessagesManager.Category category,
+        RadioMessagesManager.Source source, string text)
     {
         if (vehicle == null || vehicle.TeamCarIndex != carID || mState == State.Eliminated) return;
         var isAboutPitStop = RadioMessagesManager.IsAboutPitStop(source);
@@ -465,24 +511,31 @@ public class UISessionDriverWidget : UIElement
         // Show each call to the pits in the slot for messages about tyres. In the slot for general messages,
         // the call would replace the weather message that comes at the same moment when the rain ends.
         radioMessages[(int)(isAboutPitStop ? RadioMessagesManager.Category.Tyres : category)]
-            .SetupNewMessage(vehicle, text, GetMessageSubject(category, source), isAboutPitStop, isReplyToOrder: IsReplyToPitCall(source));
+            .SetupNewMessage(vehicle, text, GetMessageSubject(category, source), isAboutPitStop,
+                isReplyToOrder: IsReplyToPitCall(source));
     }
 
     private static bool IsReplyToPitCall(RadioMessagesManager.Source source) =>
         source is RadioMessagesManager.Source.PitCallTooLate or RadioMessagesManager.Source.PitCallRefused;
 
-    private static string GetMessageSubject(RadioMessagesManager.Category category, RadioMessagesManager.Source source) => (category, source) switch
-    {
-        (RadioMessagesManager.Category.Fuel, _) => IsElectric ? Texts.Battery : Texts.Fuel,
-        (RadioMessagesManager.Category.Condition, _) or (_, RadioMessagesManager.Source.TeamOrdersTellDriverToRetire) => Texts.Car,
-        (_, RadioMessagesManager.Source.WeatherChangeToRainy or RadioMessagesManager.Source.WeatherChangeRainStops) => Texts.Weather,
-        _ when IsReplyToPitCall(source) => Texts.Pit,
-        // Use the subject "Team" for the message that a car had to wait for its
-        // team-mate in the pits (PostPitStopQueuedCars). It comes right after the
-        // pit stop, so the subject "Pit" would look like another call to the pits.
-        (_, RadioMessagesManager.Source.TeamOrdersLetTeammateThrough or RadioMessagesManager.Source.TeamOrdersTeammateOvertaken
-            or RadioMessagesManager.Source.PostPitStopQueuedCars) => Texts.Team,
-        (_, RadioMessagesManager.Source.RaceEndP1 or RadioMessagesManager.Source.RaceEndPodium or RadioMessagesManager.Source.RaceEndBeatRival) => Texts.Finish,
-        _ => Texts.Tyres,
-    };
+    private static string
+        GetMessageSubject(RadioMessagesManager.Category category, RadioMessagesManager.Source source) =>
+        (category, source) switch
+        {
+            (RadioMessagesManager.Category.Fuel, _) => IsElectric ? Texts.Battery : Texts.Fuel,
+            (RadioMessagesManager.Category.Condition, _)
+                or (_, RadioMessagesManager.Source.TeamOrdersTellDriverToRetire) => Texts.Car,
+            (_, RadioMessagesManager.Source.WeatherChangeToRainy or RadioMessagesManager.Source.WeatherChangeRainStops)
+                => Texts.Weather,
+            _ when IsReplyToPitCall(source) => Texts.Pit,
+            // Use the subject "Team" for the message that a car had to wait for its
+            // team-mate in the pits (PostPitStopQueuedCars). It comes right after the
+            // pit stop, so the subject "Pit" would look like another call to the pits.
+            (_, RadioMessagesManager.Source.TeamOrdersLetTeammateThrough
+                or RadioMessagesManager.Source.TeamOrdersTeammateOvertaken
+                or RadioMessagesManager.Source.PostPitStopQueuedCars) => Texts.Team,
+            (_, RadioMessagesManager.Source.RaceEndP1 or RadioMessagesManager.Source.RaceEndPodium
+                or RadioMessagesManager.Source.RaceEndBeatRival) => Texts.Finish,
+            _ => Texts.Tyres,
+        };
 }

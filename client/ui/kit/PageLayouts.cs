@@ -27,7 +27,8 @@ public sealed class TwoRowLayout : Component
             var x = index % columnCount * (width + Gap);
             var y = index / columnCount * (height + Gap);
             var bounds = child.Rect.AreaInParent;
-            if (bounds.Left != x || bounds.Top != y || bounds.Width != width || bounds.Height != height) child.Rect.PlaceTopLeft(x, y, width, height);
+            if (bounds.Left != x || bounds.Top != y || bounds.Width != width || bounds.Height != height)
+                child.Rect.PlaceTopLeft(x, y, width, height);
             index++;
         }
         var totalWidth = columnCount * (width + Gap) - Gap + Margin;
@@ -54,7 +55,8 @@ public sealed class StartingGridLayout : Component
     {
         var height = (Node.Parent!.Rect.Height - Gap) / 2;
         var columnCount = Math.Max(1, (Node.Children.Count(static child => child.IsSelfActive) + 1) / 2);
-        var width = MathF.Floor(Math.Clamp((Node.Parent.Rect.Width - LowerLaneIndent - 24 + Gap) / columnCount - Gap, MinChildWidth, MaxChildWidth));
+        var width = MathF.Floor(Math.Clamp((Node.Parent.Rect.Width - LowerLaneIndent - 24 + Gap) / columnCount - Gap,
+            MinChildWidth, MaxChildWidth));
         var index = 0;
         foreach (var child in Node.Children)
         {
@@ -62,7 +64,8 @@ public sealed class StartingGridLayout : Component
             var lane = index % 2;
             var x = index / 2 * (width + Gap) + lane * LowerLaneIndent;
             var bounds = child.Rect.AreaInParent;
-            if (bounds.Left != x || bounds.Top != lane * (height + Gap) || bounds.Height != height || bounds.Width != width)
+            if (bounds.Left != x || bounds.Top != lane * (height + Gap) || bounds.Height != height
+                || bounds.Width != width)
                 child.Rect.PlaceTopLeft(x, lane * (height + Gap), width, height);
             index++;
         }
@@ -122,7 +125,15 @@ public sealed class ResultBackground : CachedGraphic
     public LogoLook Team { get; set; } = new("", "", "", Theme.FromHex("138A84"), Theme.Bone, Theme.FromHex("FF7A33"));
 
     /// <summary>Whether confetti falls, because there is something to celebrate.</summary>
-    public bool HasConfetti { get; set { field = value; Repaint(); } } = true;
+    public bool HasConfetti
+    {
+        get;
+        set
+        {
+            field = value;
+            Repaint();
+        }
+    } = true;
 
     protected override void OnCreate() => new UIBuilder(Node).Put("Confetti", out Confetti _).At(0, 0, 600, 500);
 
@@ -140,7 +151,14 @@ public sealed class Confetti : Graphic
 {
     private const float FadeDistance = 80;
 
-    private readonly record struct ConfettiPiece(float X, float Start, float Width, float Height, float Speed, float StartAngle, float Alpha);
+    private readonly record struct ConfettiPiece(
+        float X,
+        float Start,
+        float Width,
+        float Height,
+        float Speed,
+        float StartAngle,
+        float Alpha);
 
     private readonly ConfettiPiece[] _pieces;
     private ResultBackground _resultBackground = null!;
@@ -150,8 +168,12 @@ public sealed class Confetti : Graphic
     {
         CatchesTouches = false;
         var random = new Random(5);
-        _pieces = [.. Enumerable.Range(0, 70).Select(_ => new ConfettiPiece(random.NextSingle(), random.NextSingle(), 5 + random.NextSingle() * 9,
-            14 + random.NextSingle() * 26, 30 + random.NextSingle() * 50, random.NextSingle() * MathF.Tau, .35f + .4f * random.NextSingle()))];
+        _pieces =
+        [
+            .. Enumerable.Range(0, 70).Select(_ => new ConfettiPiece(random.NextSingle(), random.NextSingle(),
+                5 + random.NextSingle() * 9, 14 + random.NextSingle() * 26, 30 + random.NextSingle() * 50,
+                random.NextSingle() * MathF.Tau, .35f + .4f * random.NextSingle()))
+        ];
     }
 
     protected override float DrawMargin => 8;
@@ -171,14 +193,17 @@ public sealed class Confetti : Graphic
 
         // The confetti has no pale colours, because a pale piece behind a name would look like one of its letters.
         var team = _resultBackground.Team;
-        SkiaSharp.SKColor[] colours = [team.Primary, team.Tertiary, Theme.Mix(team.Secondary, Theme.DarkestNavy, .6f), Theme.Amber];
+        SkiaSharp.SKColor[] colours =
+            [team.Primary, team.Tertiary, Theme.Mix(team.Secondary, Theme.DarkestNavy, .6f), Theme.Amber];
         for (var i = 0; i < _pieces.Length; i++)
         {
             var piece = _pieces[i];
             var y = (piece.Start * rect.Height + piece.Speed * _elapsedFallingSeconds) % rect.Height;
-            var width = piece.Width * (.3f + .7f * MathF.Abs(MathF.Cos(piece.StartAngle + _elapsedFallingSeconds * piece.Speed / 30)));
+            var width = piece.Width
+                * (.3f + .7f * MathF.Abs(MathF.Cos(piece.StartAngle + _elapsedFallingSeconds * piece.Speed / 30)));
             var opacity = Math.Min(1, Math.Min(y, rect.Height - y) / FadeDistance);
-            using var shape = ShapeUtility.SlantedBox(ShapeUtility.At(piece.X * rect.Width - width / 2, y - piece.Height / 2, width, piece.Height));
+            using var shape = ShapeUtility.SlantedBox(ShapeUtility.At(piece.X * rect.Width - width / 2,
+                y - piece.Height / 2, width, piece.Height));
             canvas.Fill(shape, colours[i % colours.Length].Alpha(piece.Alpha * opacity));
         }
     }

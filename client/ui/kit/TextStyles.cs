@@ -24,8 +24,11 @@ public static class TextStyles
     public static readonly TextStyle Result = AddSlant(new(248, 248, 900, 75));
 
     // Text that changes while the player watches is slanted: live race data and running clocks.
-    public static readonly TextStyle SlantedNameSmall = AddSlant(NameSmall), SlantedNameMedium = AddSlant(NameMedium), SlantedNameLarge = AddSlant(NameLarge),
-        Clock = AddSlant(Title) with { UpwardOffset = 0 }, Banner = AddSlant(HugeName);
+    public static readonly TextStyle SlantedNameSmall = AddSlant(NameSmall),
+        SlantedNameMedium = AddSlant(NameMedium),
+        SlantedNameLarge = AddSlant(NameLarge),
+        Clock = AddSlant(Title) with { UpwardOffset = 0 },
+        Banner = AddSlant(HugeName);
 
     private static TextStyle AddSlant(TextStyle style) => style with { Slant = Theme.SlantPerHeight };
 }

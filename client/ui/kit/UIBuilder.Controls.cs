@@ -6,7 +6,8 @@ public sealed partial class UIBuilder
     /// A button. Each screen has one main button, in amber. Its text
     /// and icon can be reached with <c>TypedTextLabel</c> and <c>Icon</c>.
     /// </summary>
-    public PlacedElement Button(out Button button, string text = "", string icon = "", ButtonKind kind = ButtonKind.Normal, string trailingIcon = "")
+    public PlacedElement Button(out Button button, string text = "", string icon = "",
+        ButtonKind kind = ButtonKind.Normal, string trailingIcon = "")
     {
         var element = Put("Button", out button);
         var buttonGraphic = element.Node.Add<ButtonGraphic>();
@@ -22,8 +23,10 @@ public sealed partial class UIBuilder
         if (icon.Length > 0)
             buttonUi.Icon(out _, icon, isMain ? 20 : 18).GetComponent<Icon>(out var leadingIcon)
                 .GetComponent<Graphic>(out _).WithTint(buttonGraphic, leadingIcon, colour);
-        buttonUi.Text(out var label, text, isMain ? TextStyles.NameLarge : TextStyles.Button, alignment: Align.Centre).WithTint(buttonGraphic, label, colour).ShrinkInNarrowRow();
-        if (trailingIcon.Length > 0) buttonUi.Icon(out var next, trailingIcon, isMain ? 20 : 18).WithTint(buttonGraphic, next, colour);
+        buttonUi.Text(out var label, text, isMain ? TextStyles.NameLarge : TextStyles.Button, alignment: Align.Centre)
+            .WithTint(buttonGraphic, label, colour).ShrinkInNarrowRow();
+        if (trailingIcon.Length > 0)
+            buttonUi.Icon(out var next, trailingIcon, isMain ? 20 : 18).WithTint(buttonGraphic, next, colour);
 
         // A main button is slanted at the right, so its text is a little left of the middle.
         var padding = kind == ButtonKind.Borderless ? 8 : 20;
@@ -32,9 +35,14 @@ public sealed partial class UIBuilder
     }
 
     /// <summary>The main button of a screen, in amber.</summary>
-    public PlacedElement MainButton(out Button button, string text = "", string trailingIcon = "forward") => Button(out button, text, "", ButtonKind.Main, trailingIcon);
-    public PlacedElement DangerButton(out Button button, string text = "") => Button(out button, text, "", ButtonKind.Danger);
-    public PlacedElement OutlinedButton(out Button button, string text = "", string icon = "") => Button(out button, text, icon, ButtonKind.Outlined);
+    public PlacedElement MainButton(out Button button, string text = "", string trailingIcon = "forward") =>
+        Button(out button, text, "", ButtonKind.Main, trailingIcon);
+
+    public PlacedElement DangerButton(out Button button, string text = "") =>
+        Button(out button, text, "", ButtonKind.Danger);
+
+    public PlacedElement OutlinedButton(out Button button, string text = "", string icon = "") =>
+        Button(out button, text, icon, ButtonKind.Outlined);
 
     public PlacedElement IconButton(out Button button, string icon, float size = 48, ButtonKind kind = ButtonKind.Icon)
     {
@@ -42,7 +50,8 @@ public sealed partial class UIBuilder
         var buttonGraphic = element.Node.Add<ButtonGraphic>();
         buttonGraphic.Kind = kind;
         new UIBuilder(element.Node).Icon(out var iconWidget, icon, size > 40 ? 22 : 20).Centre(24, 24)
-            .WithTint(buttonGraphic, iconWidget, kind == ButtonKind.Borderless || size < 48 ? Theme.SoftTextColour : Theme.Bone);
+            .WithTint(buttonGraphic, iconWidget,
+                kind == ButtonKind.Borderless || size < 48 ? Theme.SoftTextColour : Theme.Bone);
         return element.Size(size, size);
     }
 
@@ -53,8 +62,10 @@ public sealed partial class UIBuilder
         var buttonGraphic = element.Node.Add<ButtonGraphic>();
         buttonGraphic.Kind = ButtonKind.Normal;
         var buttonUi = new UIBuilder(element.Node);
-        buttonUi.Icon(out var iconWidget, icon, 24).AlongTop(24, 24, 0, 0).WithTint(buttonGraphic, iconWidget, Theme.Bone);
-        buttonUi.Text(out var label, text, TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(36, 11, 2, 2).WithTint(buttonGraphic, label, Theme.Bone).ShrinkToFit(10);
+        buttonUi.Icon(out var iconWidget, icon, 24).AlongTop(24, 24, 0, 0)
+            .WithTint(buttonGraphic, iconWidget, Theme.Bone);
+        buttonUi.Text(out var label, text, TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(36, 11, 2, 2)
+            .WithTint(buttonGraphic, label, Theme.Bone).ShrinkToFit(10);
         label.Wrap = true;
         label.Vertical = Align.Centre;
         return element.Size(64, 96);
@@ -76,7 +87,9 @@ public sealed partial class UIBuilder
         element.Pad(24, 0, isMain ? 36 : 24, 0);
         var colour = isMain ? Theme.TextOnAmber : Theme.Bone;
         var buttonUi = new UIBuilder(element.Node);
-        if (text.Length > 0) buttonUi.Text(out var label, text, isMain ? TextStyles.NameLarge : TextStyles.Button).WithTint(buttonGraphic, label, colour).Grow();
+        if (text.Length > 0)
+            buttonUi.Text(out var label, text, isMain ? TextStyles.NameLarge : TextStyles.Button)
+                .WithTint(buttonGraphic, label, colour).Grow();
         buttonUi.Text(out var price, "", TextStyles.Button).WithTint(buttonGraphic, price, colour).Named("Price");
         return element.Height(isMain ? 56 : 48);
     }
@@ -84,7 +97,8 @@ public sealed partial class UIBuilder
     /// <summary>
     /// A whole area that acts as a button; the caller adds its content. Usually leads to another page.
     /// </summary>
-    public PlacedElement ClickableBox(out Button button, Action<UIBuilder> layoutContent, ButtonKind kind = ButtonKind.Borderless)
+    public PlacedElement ClickableBox(out Button button, Action<UIBuilder> layoutContent,
+        ButtonKind kind = ButtonKind.Borderless)
     {
         var element = Put("Press", out button);
         element.Node.Add<ButtonGraphic>().Kind = kind;
@@ -110,7 +124,8 @@ public sealed partial class UIBuilder
     {
         var group = node.GetOrAdd<ToggleGroup>();
         foreach (var toggle in node.GetAllBelow<Toggle>()) toggle.Group ??= group;
-        if (group.SelectedToggle == null && group.Toggles.Count > 0 && !group.CanAllBeOff) group.Toggles[0].SetWithoutEvent(true);
+        if (group.SelectedToggle == null && group.Toggles.Count > 0 && !group.CanAllBeOff)
+            group.Toggles[0].SetWithoutEvent(true);
     }
 
     public PlacedElement Tab(out Toggle toggle, string text = "", string icon = "")
@@ -125,8 +140,11 @@ public sealed partial class UIBuilder
         row.ShouldStretchChildren = false;
         element.Pad(18, 0, 18, 0);
         var tabUi = new UIBuilder(element.Node);
-        if (icon.Length > 0) tabUi.Icon(out var iconWidget, icon, 16).WithTint(tabGraphic, iconWidget, Theme.SoftTextColour, Theme.TextOnLight);
-        tabUi.Text(out var label, text, TextStyles.Button).WithTint(tabGraphic, label, Theme.SoftTextColour, Theme.TextOnLight);
+        if (icon.Length > 0)
+            tabUi.Icon(out var iconWidget, icon, 16)
+                .WithTint(tabGraphic, iconWidget, Theme.SoftTextColour, Theme.TextOnLight);
+        tabUi.Text(out var label, text, TextStyles.Button)
+            .WithTint(tabGraphic, label, Theme.SoftTextColour, Theme.TextOnLight);
         return element.Height(40);
     }
 
@@ -143,7 +161,8 @@ public sealed partial class UIBuilder
     /// A row, card or picture that can be selected. Its texts and
     /// icons turn dark while it is selected, except on a picture.
     /// </summary>
-    public PlacedElement SelectableItem(out Toggle toggle, SelectableItemGraphic.ControlKind controlKind, Action<UIBuilder> layoutContent)
+    public PlacedElement SelectableItem(out Toggle toggle, SelectableItemGraphic.ControlKind controlKind,
+        Action<UIBuilder> layoutContent)
     {
         var element = Put("Choice", out toggle);
         var itemGraphic = element.Node.Add<SelectableItemGraphic>();
@@ -152,8 +171,10 @@ public sealed partial class UIBuilder
         if (controlKind == SelectableItemGraphic.ControlKind.Picture) return element;
 
         // A selected row or card has a light background, so its texts and icons turn dark.
-        foreach (var label in element.Node.GetAllBelow<Label>()) itemGraphic.AddTintedGraphic(label, label.Color, GetColourOnLightBackground(label.Color));
-        foreach (var icon in element.Node.GetAllBelow<Icon>()) itemGraphic.AddTintedGraphic(icon, icon.Color, GetColourOnLightBackground(icon.Color));
+        foreach (var label in element.Node.GetAllBelow<Label>())
+            itemGraphic.AddTintedGraphic(label, label.Color, GetColourOnLightBackground(label.Color));
+        foreach (var icon in element.Node.GetAllBelow<Icon>())
+            itemGraphic.AddTintedGraphic(icon, icon.Color, GetColourOnLightBackground(icon.Color));
         return element;
     }
 
@@ -194,7 +215,8 @@ public sealed partial class UIBuilder
         var element = Put("Input", out input);
         element.Node.Add<TextInputGraphic>();
         var textFieldUi = new UIBuilder(element.Node);
-        textFieldUi.TextLine(out var placeholderLabel, placeholder, TextColour.Faint).Fill(14, 0, 14).Named("Placeholder");
+        textFieldUi.TextLine(out var placeholderLabel, placeholder, TextColour.Faint).Fill(14, 0, 14)
+            .Named("Placeholder");
         textFieldUi.TextLine(out var label, "", TextColour.Bone).Fill(14, 0, 14);
         input.TypedTextLabel = label;
         input.Placeholder = placeholderLabel.Node;
@@ -226,7 +248,8 @@ public sealed partial class UIBuilder
         row.MainAxisAlignment = Align.Centre;
         row.ShouldStretchChildren = true;
         element.Pad(12, 0, 12, 0);
-        new UIBuilder(element.Node).Text(out label, text, hasSlantedText ? TextStyles.SlantedNameMedium : TextStyles.NameSmall, alignment: Align.Centre);
+        new UIBuilder(element.Node).Text(out label, text,
+            hasSlantedText ? TextStyles.SlantedNameMedium : TextStyles.NameSmall, alignment: Align.Centre);
         label.Color = Theme.GetTextColourOn(tagBackground.Color);
         return element.Height(26);
     }
@@ -246,7 +269,8 @@ public sealed partial class UIBuilder
 
 internal static class ControlStyleExtensions
 {
-    internal static PlacedElement WithTint(this PlacedElement element, UIControlGraphic controlGraphic, Graphic graphic, SKColor normalColour, SKColor? on = null)
+    internal static PlacedElement WithTint(this PlacedElement element, UIControlGraphic controlGraphic, Graphic graphic,
+        SKColor normalColour, SKColor? on = null)
     {
         controlGraphic.AddTintedGraphic(graphic, normalColour, on);
         return element;

@@ -23,13 +23,15 @@ public sealed partial class UIBuilder
     public void LayoutFormDialog(Action<DialogFrame> layoutContent) => LayoutDialog(560, 0, layoutContent);
 
     /// <summary>Lays out a wide dialog, for things that are compared side by side.</summary>
-    public void LayoutWideDialog(float width, float height, Action<DialogFrame> layoutContent) => LayoutDialog(width, height, layoutContent);
+    public void LayoutWideDialog(float width, float height, Action<DialogFrame> layoutContent) =>
+        LayoutDialog(width, height, layoutContent);
 
     private void LayoutDialog(float width, float height, Action<DialogFrame> layoutContent)
     {
         Node.Rect.Fill();
         Put<Graphic>("Scrim", out var backdrop).Fill(-2, -2, -2, -2);
-        backdrop.Painter = static (canvas, rect) => canvas.DrawColor(Theme.DialogBackdropColour, SkiaSharp.SKBlendMode.SrcOver);
+        backdrop.Painter = static (canvas, rect) =>
+            canvas.DrawColor(Theme.DialogBackdropColour, SkiaSharp.SKBlendMode.SrcOver);
         var dialogBox = Box(name: "Dialog").Centre(width, height).On(Surface.Dialog);
         var animator = dialogBox.Node.Add<Animator>();
         animator.Add("Enter", CommonNodeAnimations.SlideInGrowing);
@@ -99,6 +101,7 @@ public sealed class DialogFrame
         _contentColumn.Row(row => iconElement = row.Icon(out _, name, 40, colour)).Height(40);
         return iconElement.GetIcon(out icon);
     }
+
     public PlacedElement Sign(string name, TextColour colour = TextColour.Bone) => Sign(out _, name, colour);
 
     public PlacedElement Title(out Label label, string text = "", bool isCentred = false)
@@ -111,6 +114,7 @@ public sealed class DialogFrame
         _title = title.Node;
         return title;
     }
+
     public PlacedElement Title(string text, bool isCentred = false) => Title(out _, text, isCentred);
 
     /// <summary>The text of the dialog. It is centred if the title above it is.</summary>
@@ -120,6 +124,7 @@ public sealed class DialogFrame
         if (_isTextCentred) label.Horizontal = Align.Centre;
         return body;
     }
+
     public PlacedElement Body(string text) => Body(out _, text);
 
     /// <summary>A column for the rows of a form or offer, without gaps between them.</summary>
@@ -140,7 +145,9 @@ public sealed class DialogFrame
     {
         _contentColumn.Space(4);
         MoveButtonsToBottom();
-        _contentColumn.Row(row => layoutButtons(new DialogButtons(row, (_width - Theme.Margin * 2 - Theme.WideGap) / 2)), Theme.WideGap, Align.End, name: "Buttons").Height(48);
+        _contentColumn
+            .Row(row => layoutButtons(new DialogButtons(row, (_width - Theme.Margin * 2 - Theme.WideGap) / 2)),
+                Theme.WideGap, Align.End, name: "Buttons").Height(48);
     }
 
     /// <summary>Adds a main button that is as wide as the text of the dialog.</summary>
@@ -162,7 +169,9 @@ public sealed class DialogFrame
     /// </summary>
     private void MoveButtonsToBottom()
     {
-        if (!_isFittedToContent && !_contentColumn.Node.Children.Any(child => child.Get<LayoutElement>() is { FlexibleHeight: > 0 })) _contentColumn.Space();
+        if (!_isFittedToContent
+            && !_contentColumn.Node.Children.Any(child => child.Get<LayoutElement>() is { FlexibleHeight: > 0 }))
+            _contentColumn.Space();
     }
 }
 
@@ -172,9 +181,14 @@ public sealed class DialogFrame
 /// </summary>
 public sealed class DialogButtons(UIBuilder row, float defaultButtonWidth)
 {
-    public PlacedElement MainButton(string text = "") => row.MainButton(out _, text, "").MinSize(defaultButtonWidth).Height(48);
-    public PlacedElement Second(string text = "") => row.Button(out _, text).MinSize(112).Size(defaultButtonWidth, 48).Grow();
-    public PlacedElement DangerButton(string text = "") => row.DangerButton(out _, text).MinSize(defaultButtonWidth).Height(48);
+    public PlacedElement MainButton(string text = "") =>
+        row.MainButton(out _, text, "").MinSize(defaultButtonWidth).Height(48);
+
+    public PlacedElement Second(string text = "") =>
+        row.Button(out _, text).MinSize(112).Size(defaultButtonWidth, 48).Grow();
+
+    public PlacedElement DangerButton(string text = "") =>
+        row.DangerButton(out _, text).MinSize(defaultButtonWidth).Height(48);
 }
 
 /// <summary>Three slanted lamps that light up in turn, once the player has waited for a third of a second.</summary>

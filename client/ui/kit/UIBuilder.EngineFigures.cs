@@ -10,8 +10,10 @@ public sealed partial class UIBuilder
         void AddStat(string iconName, out Label value)
         {
             Icon(iconName, isLarge ? 22 : 18, isLarge ? TextColour.Soft : TextColour.Faint);
-            if (isLarge) Heading(out value);
-            else Name(out value);
+            if (isLarge)
+                Heading(out value);
+            else
+                Name(out value);
             Space(isLarge ? 14 : 10);
         }
     }

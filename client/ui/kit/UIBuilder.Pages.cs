@@ -18,18 +18,41 @@ public sealed partial class UIBuilder
         node.Rect.Shift = new(from * (1 - t), 0);
     });
 
-    public void LayoutMenuPage(Action<MenuPage> layoutPage) => layoutPage(new MenuPage(CreatePage(SkyArt.EveningSky.Bright)));
-    public void LayoutListPage(Action<ListPage> layoutPage) => layoutPage(new ListPage(CreatePage(SkyArt.EveningSky.Default)));
-    public void LayoutSingleItemPage(Action<SingleItemPage> layoutPage) => layoutPage(new SingleItemPage(CreatePage(SkyArt.EveningSky.Person)));
-    public void LayoutTwoCarsPage(Action<TwoCarsPage> layoutPage) => layoutPage(new TwoCarsPage(CreatePage(SkyArt.EveningSky.Default)));
-    public void LayoutShopPage(Action<ShopPage> layoutPage) => layoutPage(new ShopPage(CreatePage(SkyArt.EveningSky.Shop)));
-    public void LayoutLargePicturePage(Action<LargePicturePage> layoutPage) => layoutPage(new LargePicturePage(CreatePage(SkyArt.EveningSky.Default)));
-    public void LayoutStaggeredGridPage(Action<StaggeredGridPage> layoutPage) => layoutPage(new StaggeredGridPage(CreatePage(SkyArt.EveningSky.Grid)));
-    public void LayoutTablePage(Action<TablePage> layoutPage) => layoutPage(new TablePage(CreatePage(SkyArt.EveningSky.Default)));
-    public void LayoutRaceResultPage(Action<RaceResultPage> layoutPage) => layoutPage(new RaceResultPage(CreatePage(SkyArt.EveningSky.Bright)));
-    public void LayoutFormPage(Action<FormPage> layoutPage) => layoutPage(new FormPage(CreatePage(SkyArt.EveningSky.Default)));
-    public void LayoutLoadingPage(Action<LoadingPage> layoutPage) => layoutPage(new LoadingPage(CreatePage(SkyArt.EveningSky.Person)));
-    public void LayoutRaceHudPage(Action<RaceHudPage> layoutPage) => layoutPage(new RaceHudPage(CreatePage(SkyArt.EveningSky.Default)));
+    public void LayoutMenuPage(Action<MenuPage> layoutPage) =>
+        layoutPage(new MenuPage(CreatePage(SkyArt.EveningSky.Bright)));
+
+    public void LayoutListPage(Action<ListPage> layoutPage) =>
+        layoutPage(new ListPage(CreatePage(SkyArt.EveningSky.Default)));
+
+    public void LayoutSingleItemPage(Action<SingleItemPage> layoutPage) =>
+        layoutPage(new SingleItemPage(CreatePage(SkyArt.EveningSky.Person)));
+
+    public void LayoutTwoCarsPage(Action<TwoCarsPage> layoutPage) =>
+        layoutPage(new TwoCarsPage(CreatePage(SkyArt.EveningSky.Default)));
+
+    public void LayoutShopPage(Action<ShopPage> layoutPage) =>
+        layoutPage(new ShopPage(CreatePage(SkyArt.EveningSky.Shop)));
+
+    public void LayoutLargePicturePage(Action<LargePicturePage> layoutPage) =>
+        layoutPage(new LargePicturePage(CreatePage(SkyArt.EveningSky.Default)));
+
+    public void LayoutStaggeredGridPage(Action<StaggeredGridPage> layoutPage) =>
+        layoutPage(new StaggeredGridPage(CreatePage(SkyArt.EveningSky.Grid)));
+
+    public void LayoutTablePage(Action<TablePage> layoutPage) =>
+        layoutPage(new TablePage(CreatePage(SkyArt.EveningSky.Default)));
+
+    public void LayoutRaceResultPage(Action<RaceResultPage> layoutPage) =>
+        layoutPage(new RaceResultPage(CreatePage(SkyArt.EveningSky.Bright)));
+
+    public void LayoutFormPage(Action<FormPage> layoutPage) =>
+        layoutPage(new FormPage(CreatePage(SkyArt.EveningSky.Default)));
+
+    public void LayoutLoadingPage(Action<LoadingPage> layoutPage) =>
+        layoutPage(new LoadingPage(CreatePage(SkyArt.EveningSky.Person)));
+
+    public void LayoutRaceHudPage(Action<RaceHudPage> layoutPage) =>
+        layoutPage(new RaceHudPage(CreatePage(SkyArt.EveningSky.Default)));
 }
 
 /// <summary>What all pages have: elements with a position of their own, and the buttons at the bottom right.</summary>
@@ -46,17 +69,21 @@ public abstract class Page(UIBuilder ui)
     /// </summary>
     protected const float SpaceForButtons = 96, Top = 88;
 
-    private UIBuilder ButtonRow => _buttonRow ??= new(Ui.Row(_ => { }, 24, Align.End, name: "Actions").BottomRight(24, 16, 860, 56).Node);
+    private UIBuilder ButtonRow => _buttonRow ??=
+        new(Ui.Row(_ => { }, 24, Align.End, name: "Actions").BottomRight(24, 16, 860, 56).Node);
 
     /// <summary>
     /// The page's main button, in amber. Add the other buttons first, because they are to the left of it.
     /// </summary>
-    public PlacedElement MainButton(out Button button, string text = "", string trailingIcon = "forward") => ButtonRow.MainButton(out button, text, trailingIcon).MinSize(220);
+    public PlacedElement MainButton(out Button button, string text = "", string trailingIcon = "forward") =>
+        ButtonRow.MainButton(out button, text, trailingIcon).MinSize(220);
 
-    public PlacedElement Second(out Button button, string text = "", string icon = "") => ButtonRow.Button(out button, text, icon).MinSize(112);
+    public PlacedElement Second(out Button button, string text = "", string icon = "") =>
+        ButtonRow.Button(out button, text, icon).MinSize(112);
 
     /// <summary>Adds a button with a price to the row of buttons at the bottom right.</summary>
-    public PlacedElement PriceButton<T>(out T button) where T : Component, new() => ButtonRow.Add(out button).Size(280, 56);
+    public PlacedElement PriceButton<T>(out T button) where T : Component, new() =>
+        ButtonRow.Add(out button).Size(280, 56);
 
     /// <summary>Adds a widget to the page. The caller has to set its position.</summary>
     public PlacedElement Add<T>(out T element) where T : Component, new() => Ui.Add(out element);
@@ -72,7 +99,8 @@ public abstract class TabbedPage(UIBuilder ui) : Page(ui)
     public PlacedElement Tab(out Toggle toggle, string text) => AddToTabGroup(Tabs.Tab(out toggle, text));
 
     /// <summary>A tab with a count after its name.</summary>
-    public PlacedElement Tab(out Toggle toggle, string text, out Label count) => AddToTabGroup(Tabs.Tab(out toggle, text, out count));
+    public PlacedElement Tab(out Toggle toggle, string text, out Label count) =>
+        AddToTabGroup(Tabs.Tab(out toggle, text, out count));
 
     private PlacedElement AddToTabGroup(PlacedElement tab)
     {
@@ -85,7 +113,8 @@ public abstract class TabbedPage(UIBuilder ui) : Page(ui)
 public sealed class ListPage(UIBuilder ui) : TabbedPage(ui)
 {
     /// <summary>The headings of the columns. Those by which the list can be sorted are toggles.</summary>
-    public void LayoutColumnHeaders(Action<UIBuilder> layoutContent) => layoutContent(new(Ui.Box(name: "Heads").AlongTop(32, 132, 24, 496).Node));
+    public void LayoutColumnHeaders(Action<UIBuilder> layoutContent) =>
+        layoutContent(new(Ui.Box(name: "Heads").AlongTop(32, 132, 24, 496).Node));
 
     public PlacedElement List<T>(out T list) where T : Component, new() => Ui.Add(out list).Fill(24, 170, 496, 32);
 
@@ -102,15 +131,20 @@ public sealed class ListPage(UIBuilder ui) : TabbedPage(ui)
 public sealed class SingleItemPage(UIBuilder ui) : Page(ui)
 {
     /// <summary>The area for the large person or thing, 464 wide, from the top bar down to the lower edge.</summary>
-    public void LayoutLargeItem(Action<UIBuilder> layoutContent) => layoutContent(new(Ui.Box(name: "Subject").AlongLeft(464, 24, Top).Node));
+    public void LayoutLargeItem(Action<UIBuilder> layoutContent) =>
+        layoutContent(new(Ui.Box(name: "Subject").AlongLeft(464, 24, Top).Node));
 
-    public PlacedElement LayoutStatsPanel(Action<UIBuilder> layoutContent) => Panel(layoutContent, 404, Top, SpaceForButtons, false);
+    public PlacedElement LayoutStatsPanel(Action<UIBuilder> layoutContent) =>
+        Panel(layoutContent, 404, Top, SpaceForButtons, false);
 
     /// <summary>The upper one of the two panels at the right edge, which share the height.</summary>
     public PlacedElement LayoutUpperPanel(Action<UIBuilder> layoutContent) => Panel(layoutContent, 24, Top, 0, true);
-    public PlacedElement LayoutLowerPanel(Action<UIBuilder> layoutContent) => Panel(layoutContent, 24, 0, SpaceForButtons, true);
 
-    private PlacedElement Panel(Action<UIBuilder> layoutContent, float right, float top, float spaceForButtons, bool isHalfHeight)
+    public PlacedElement LayoutLowerPanel(Action<UIBuilder> layoutContent) =>
+        Panel(layoutContent, 24, 0, SpaceForButtons, true);
+
+    private PlacedElement Panel(Action<UIBuilder> layoutContent, float right, float top, float spaceForButtons,
+        bool isHalfHeight)
     {
         var panel = Ui.Column(layoutContent, 0, name: "Panel").Pad(24, 16, 24, 16).On(Surface.Panel);
         if (!isHalfHeight) return panel.AlongRight(364, right, top, spaceForButtons);
@@ -194,10 +228,12 @@ public sealed class LargePicturePage(UIBuilder ui) : Page(ui)
 {
     /// <summary>The panel with facts at the right, only as high as its content.</summary>
     public PlacedElement LayoutFactsPanel(Action<UIBuilder> layoutContent) =>
-        Ui.Column(layoutContent, 8, name: "Facts").Pad(24, 16, 24, 16).FitToContent().Right(24, Top, 344, 100).On(Surface.Panel);
+        Ui.Column(layoutContent, 8, name: "Facts").Pad(24, 16, 24, 16).FitToContent().Right(24, Top, 344, 100)
+            .On(Surface.Panel);
 
     /// <summary>A row of cards along the bottom, each 182 by 120.</summary>
-    public PlacedElement LayoutCardRow(out ScrollView view, Action<UIBuilder> layoutContent) => Ui.ScrollableRow(out view, layoutContent).AlongBottom(120, 24, 24, 260);
+    public PlacedElement LayoutCardRow(out ScrollView view, Action<UIBuilder> layoutContent) =>
+        Ui.ScrollableRow(out view, layoutContent).AlongBottom(120, 24, 24, 260);
 }
 
 /// <summary>
@@ -207,7 +243,8 @@ public sealed class LargePicturePage(UIBuilder ui) : Page(ui)
 public sealed class StaggeredGridPage(UIBuilder ui) : Page(ui)
 {
     /// <summary>The player's progress: a badge, a bar, and a button at the right.</summary>
-    public PlacedElement LayoutProgressRow(Action<UIBuilder> body) => Ui.Row(body, 16, name: "Standing").AlongTop(64, 88, 24, 24);
+    public PlacedElement LayoutProgressRow(Action<UIBuilder> body) =>
+        Ui.Row(body, 16, name: "Standing").AlongTop(64, 88, 24, 24);
 
     public PlacedElement LayoutFeaturedItem(Action<UIBuilder> body)
     {
@@ -249,7 +286,8 @@ public sealed class RaceResultPage(UIBuilder ui) : Page(ui)
     }
 
     /// <summary>The two drivers, each in a row 92 high.</summary>
-    public PlacedElement LayoutDrivers(Action<UIBuilder> layoutContent) => Ui.Column(layoutContent, 8, Align.End, name: "Drivers").BottomLeft(24, 116, 496, 192);
+    public PlacedElement LayoutDrivers(Action<UIBuilder> layoutContent) =>
+        Ui.Column(layoutContent, 8, Align.End, name: "Drivers").BottomLeft(24, 116, 496, 192);
 
     /// <summary>The list of everything that was earned.</summary>
     public PlacedElement LayoutEarningsList(Action<UIBuilder> layoutContent) =>
@@ -316,7 +354,8 @@ public sealed class FormPage : Page
                 iconAndTextRow.Text(out _, text, TextStyles.Button).Grow();
             }, 16).Fill(16, 0, 16);
         }).Height(56);
-        var sectionRows = _rowsPanel.ScrollableColumn(out var view, rows => layoutRows(new FormRows(rows)), 0).Fill(24, RowMargin, 24, RowMargin).Node;
+        var sectionRows = _rowsPanel.ScrollableColumn(out var view, rows => layoutRows(new FormRows(rows)), 0)
+            .Fill(24, RowMargin, 24, RowMargin).Node;
         _sectionContents.Add(sectionRows);
         toggle.Group = _sectionToggleGroup;
         sectionRows.SetActive(_sectionContents.Count == 1);
@@ -360,7 +399,8 @@ public sealed class FormRows(UIBuilder column)
         return element;
     }
 
-    public PlacedElement Switch(out Toggle toggle, string text, string? hint = null) => Row(text, static row => row.Switch(out _), hint).GetComponent(out toggle);
+    public PlacedElement Switch(out Toggle toggle, string text, string? hint = null) =>
+        Row(text, static row => row.Switch(out _), hint).GetComponent(out toggle);
 
     public PlacedElement Button(out Button button, string text, string action, ButtonKind kind = ButtonKind.Normal) =>
         Row(text, row => row.Button(out _, action, kind: kind).Size(200, 44)).GetComponent(out button);
@@ -403,10 +443,12 @@ public sealed class RaceHudPage(UIBuilder ui) : Page(ui)
     }
 
     /// <summary>Lays out the row at the top of the screen, with the lap and the weather.</summary>
-    public PlacedElement LayoutHeaderRow(Action<UIBuilder> layoutContent) => Ui.Row(layoutContent, 16, name: "Head").At(264, PageMargin, 560, 48);
+    public PlacedElement LayoutHeaderRow(Action<UIBuilder> layoutContent) =>
+        Ui.Row(layoutContent, 16, name: "Head").At(264, PageMargin, 560, 48);
 
     /// <summary>The buttons at the top right, each 48 wide.</summary>
-    public PlacedElement LayoutButtons(Action<UIBuilder> layoutContent) => Ui.Row(layoutContent, 8, Align.End, name: "Buttons").Right(PageMargin, PageMargin, 400, 48);
+    public PlacedElement LayoutButtons(Action<UIBuilder> layoutContent) =>
+        Ui.Row(layoutContent, 8, Align.End, name: "Buttons").Right(PageMargin, PageMargin, 400, 48);
 
     /// <summary>The banners of race control, above the view of the track and to the right of the commentary.</summary>
     public void LayoutRaceControlMessages(Action<UIBuilder> layoutContent)
@@ -419,13 +461,15 @@ public sealed class RaceHudPage(UIBuilder ui) : Page(ui)
     /// Lays out the controls of the player's cars, which share the width to the right of the standings.
     /// </summary>
     public void LayoutCarControls(Action<UIBuilder> layoutContent) =>
-        layoutContent(new(Ui.Row(_ => { }, 8, hasFullHeightChildren: true, name: "Consoles").AlongBottom(116, PageMargin, 264, PageMargin).Node));
+        layoutContent(new(Ui.Row(_ => { }, 8, hasFullHeightChildren: true, name: "Consoles")
+            .AlongBottom(116, PageMargin, 264, PageMargin).Node));
 }
 
 /// <summary>The home page. A 3D scene fills the page, and the buttons round it lead to other pages.</summary>
 public sealed class MenuPage(UIBuilder ui) : Page(ui)
 {
-    public PlacedElement LayoutShortcuts(Action<UIBuilder> layoutContent) => Ui.Row(layoutContent, 8, name: "Shortcuts").At(24, 96, 800, 48);
+    public PlacedElement LayoutShortcuts(Action<UIBuilder> layoutContent) =>
+        Ui.Row(layoutContent, 8, name: "Shortcuts").At(24, 96, 800, 48);
 
     /// <summary>The largest button to another page, at the right. Its picture gets smaller in low windows.</summary>
     public PlacedElement LayoutLargestButton(Action<UIBuilder> layoutContent)
@@ -437,8 +481,10 @@ public sealed class MenuPage(UIBuilder ui) : Page(ui)
 
     /// <summary>Three more buttons to other pages, below the largest one. Each is 70 high.</summary>
     public PlacedElement LayoutNavigationButtons(Action<UIBuilder> layoutContent) =>
-        Ui.Column(layoutContent, 0, name: "Entries").Pad(24, 10, 24, 10).BottomRight(24, 24, 352, 240).On(Surface.Panel);
+        Ui.Column(layoutContent, 0, name: "Entries").Pad(24, 10, 24, 10).BottomRight(24, 24, 352, 240)
+            .On(Surface.Panel);
 
     /// <summary>The tiles at the lower left, each 120 high.</summary>
-    public PlacedElement LayoutTiles(Action<UIBuilder> layoutContent) => Ui.Row(layoutContent, 16, hasFullHeightChildren: true, name: "Tiles").AlongBottom(120, 24, 24, 392);
+    public PlacedElement LayoutTiles(Action<UIBuilder> layoutContent) => Ui
+        .Row(layoutContent, 16, hasFullHeightChildren: true, name: "Tiles").AlongBottom(120, 24, 24, 392);
 }

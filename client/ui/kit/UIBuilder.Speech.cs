@@ -6,7 +6,8 @@ public sealed partial class UIBuilder
     /// A dialog in which a person speaks. His head and shoulders are at the
     /// left and reach above the low panel, and the text is beside them.
     /// </summary>
-    public void LayoutSpeechDialog(float width, float height, out SpeakerPortrait speaker, Action<DialogFrame> layoutContent)
+    public void LayoutSpeechDialog(float width, float height, out SpeakerPortrait speaker,
+        Action<DialogFrame> layoutContent)
     {
         SpeakerPortrait createdSpeaker = null!;
         LayoutDialog(width, height, frame =>
@@ -48,7 +49,8 @@ public sealed class SpeakerPortrait : UIElement
             frame.Add(out engineerPortrait).BottomLeft((Width - Person) / 2, 0, Person, Person).Hidden();
             frame.Put<Graphic>("Foot", out var bottomShade).AlongBottom(90);
             bottomShade.CatchesTouches = false;
-            bottomShade.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkNavy.Alpha(0), Theme.DarkNavy.Alpha(.8f)));
+            bottomShade.Painter = static (canvas, rect) => canvas.Fill(rect,
+                ShapeUtility.Down(rect, Theme.DarkNavy.Alpha(0), Theme.DarkNavy.Alpha(.8f)));
         }).Clipped(Theme.PanelCornerRadius).GetComponent(out ClippingArea? clippingArea);
         clippingArea.OuterMargins = new(0, HeadOverhang, 0, 0);
         ui.Box(logoBox => logoBox.Put("Logo", out mediaLogo).Centre(150, 150)).Hidden().GetNode(out mediaObject);
@@ -63,7 +65,11 @@ public sealed class SpeakerPortrait : UIElement
         var person = new UIBuilder(driverPortrait.Node.Parent!);
         person.Put("Known", out Portrait portrait).BottomLeft((Width - Person) / 2, 0, Person, Person).Hidden();
         portrait.Crop = Crop.FullWidthBust;
-        portrait.Look = look with { PrimaryClothesColour = clothesColour, SecondaryClothesColour = clothesColour, TertiaryClothesColour = clothesColour };
+        portrait.Look = look with
+        {
+            PrimaryClothesColour = clothesColour, SecondaryClothesColour = clothesColour,
+            TertiaryClothesColour = clothesColour
+        };
         return portrait.Node;
     }
 

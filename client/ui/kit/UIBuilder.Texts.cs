@@ -1,10 +1,10 @@
-
 public sealed partial class UIBuilder
 {
     /// <summary>
     /// Adds one line in any text style. <paramref name="text"/> is a text key, or a text that is shown as it is.
     /// </summary>
-    public PlacedElement Text(out Label label, string text, TextStyle style, TextColour colour = TextColour.Bone, Align alignment = Align.Start)
+    public PlacedElement Text(out Label label, string text, TextStyle style, TextColour colour = TextColour.Bone,
+        Align alignment = Align.Start)
     {
         var element = Put("Text", out label);
         label.Style = style;
@@ -17,21 +17,28 @@ public sealed partial class UIBuilder
 
     /// <summary>The title of a page or dialog.</summary>
     public PlacedElement Title(out Label label, string text = "") => Text(out label, text, TextStyles.Title);
+
     public PlacedElement Title(string text) => Title(out _, text);
 
     /// <summary>The heading of a panel, or the name on a card.</summary>
     public PlacedElement Heading(out Label label, string text = "") => Text(out label, text, TextStyles.NameLarge);
+
     public PlacedElement Heading(string text) => Heading(out _, text);
 
     /// <summary>A name or number in a row.</summary>
-    public PlacedElement Name(out Label label, string text = "", TextColour colour = TextColour.Bone) => Text(out label, text, TextStyles.NameMedium, colour);
+    public PlacedElement Name(out Label label, string text = "", TextColour colour = TextColour.Bone) =>
+        Text(out label, text, TextStyles.NameMedium, colour);
+
     public PlacedElement Name(string text, TextColour colour = TextColour.Bone) => Name(out _, text, colour);
 
     /// <summary>A number at the end of its row.</summary>
-    public PlacedElement Value(out Label label, string text = "", TextColour colour = TextColour.Bone) => Text(out label, text, TextStyles.NameMedium, colour, Align.End);
+    public PlacedElement Value(out Label label, string text = "", TextColour colour = TextColour.Bone) =>
+        Text(out label, text, TextStyles.NameMedium, colour, Align.End);
 
     /// <summary>One line of running text, such as the label of a value.</summary>
-    public PlacedElement TextLine(out Label label, string text = "", TextColour colour = TextColour.Soft) => Text(out label, text, TextStyles.Text, colour);
+    public PlacedElement TextLine(out Label label, string text = "", TextColour colour = TextColour.Soft) =>
+        Text(out label, text, TextStyles.Text, colour);
+
     public PlacedElement TextLine(string text, TextColour colour = TextColour.Soft) => TextLine(out _, text, colour);
 
     /// <summary>A text of several lines, which wraps.</summary>
@@ -43,10 +50,13 @@ public sealed partial class UIBuilder
         Free(element);
         return element;
     }
+
     public PlacedElement Body(string text, TextColour colour = TextColour.Soft) => Body(out _, text, colour);
 
     /// <summary>Small text, for captions and the second line of a row.</summary>
-    public PlacedElement Small(out Label label, string text = "", TextColour colour = TextColour.Soft) => Text(out label, text, TextStyles.Small, colour);
+    public PlacedElement Small(out Label label, string text = "", TextColour colour = TextColour.Soft) =>
+        Text(out label, text, TextStyles.Small, colour);
+
     public PlacedElement Small(string text, TextColour colour = TextColour.Soft) => Small(out _, text, colour);
 
     /// <summary>A large number or name. Use at most two on a screen.</summary>
@@ -68,14 +78,17 @@ public sealed partial class UIBuilder
         icon.Color = colour.Colour();
         return element.Size(size, size);
     }
-    public PlacedElement Icon(string name, float size = 20, TextColour colour = TextColour.Bone) => Icon(out _, name, size, colour);
+
+    public PlacedElement Icon(string name, float size = 20, TextColour colour = TextColour.Bone) =>
+        Icon(out _, name, size, colour);
 
     /// <summary>Darkens the bottom of a portrait, so that a name can be read in front of light clothes.</summary>
     public void DarkenPortraitBottom()
     {
         Put<Graphic>("Shade", out var shade).AlongBottom(104);
         shade.CatchesTouches = false;
-        shade.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkerNavy.Alpha(0), Theme.DarkerNavy.Alpha(.78f)));
+        shade.Painter = static (canvas, rect) => canvas.Fill(rect,
+            ShapeUtility.Down(rect, Theme.DarkerNavy.Alpha(0), Theme.DarkerNavy.Alpha(.78f)));
     }
 
     /// <summary>Adds a country's flag. Its height is 0.7 times its width.</summary>
@@ -127,8 +140,13 @@ public sealed class FontSizeFitter : Component
             size -= size > 20 ? 4 : 2;
             // Reduces the distance between the lines together with the
             // size of the letters, so that more lines fit into the label.
-            _label.Style = _originalStyle with { Size = size,
-                LineHeight = _label.Wrap ? MathF.Ceiling(_originalStyle.LineHeight * size / _originalStyle.Size) : _originalStyle.LineHeight };
+            _label.Style = _originalStyle with
+            {
+                Size = size,
+                LineHeight = _label.Wrap
+                    ? MathF.Ceiling(_originalStyle.LineHeight * size / _originalStyle.Size)
+                    : _originalStyle.LineHeight
+            };
         }
         if (!ShouldHideIfTooLong || !_label.IsTruncated) return;
         // Lay out the label again before checking if the text fits,
@@ -149,16 +167,17 @@ public static class LabelExtensions
     /// <summary>
     /// Makes the letters smaller if the text is too long for its label, such as a name or title of any length.
     /// </summary>
-    public static PlacedElement ShrinkToFit(this PlacedElement element, float minFontSize) => element.With<FontSizeFitter>(text => text.MinFontSize = minFontSize);
+    public static PlacedElement ShrinkToFit(this PlacedElement element, float minFontSize) =>
+        element.With<FontSizeFitter>(text => text.MinFontSize = minFontSize);
 
     /// <summary>
     /// Shows a difference with its sign, in green if it is a gain and in red if it is a loss; empty if it is 0.
     /// </summary>
     public static void ShowGain(this Label label, int gain, string unit = "")
-        {
-            label.Text = gain == 0 ? "" : $"{gain:+0;-0}{unit}";
-            label.Color = gain < 0 ? Theme.Bad : Theme.Good;
-        }
+    {
+        label.Text = gain == 0 ? "" : $"{gain:+0;-0}{unit}";
+        label.Color = gain < 0 ? Theme.Bad : Theme.Good;
+    }
 
     /// <summary>
     /// Shows a time difference in seconds with its sign: in red if it is a delay, in green if time was gained.
@@ -170,7 +189,8 @@ public static class LabelExtensions
     }
 
     /// <summary>Shows the text for a key in the player's language. A text that isn't a key is shown as it is.</summary>
-    public static void SetLocalisedText(this Label label, string key) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key);
+    public static void SetLocalisedText(this Label label, string key) =>
+        label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key);
 
     /// <summary>
     /// Shows a word such as "High" in the grammatical form that goes with
@@ -183,13 +203,16 @@ public static class LabelExtensions
     /// Shows a word such as "Lead engineer" or "Eliminated" in the grammatical
     /// form for <paramref name="person"/>; null gives the general form.
     /// </summary>
-    public static void SetLocalisedText(this Label label, string key, IPerson? person) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, person);
+    public static void SetLocalisedText(this Label label, string key, IPerson? person) =>
+        label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, person);
 
     /// <summary>Shows a text with the values of <paramref name="values"/> filled in.</summary>
-    public static void SetLocalisedText(this Label label, string key, StringVariableParser values) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, values);
+    public static void SetLocalisedText(this Label label, string key, StringVariableParser values) =>
+        label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, values);
 
     public static void SetLocalisedText(this Label label, string key, int number, string insertedText = "") =>
         label.SetLocalisedText(key, new StringVariableParser { intValue1 = number, stringValue1 = insertedText });
+
     public static void SetLocalisedText(this Label label, string key, int number, int second) =>
         label.SetLocalisedText(key, new StringVariableParser { intValue1 = number, intValue2 = second });
 }

@@ -30,7 +30,8 @@ public sealed partial class UIBuilder(Node node)
     /// Lays out elements side by side. Each keeps its own height and is centred
     /// vertically, unless <paramref name="hasFullHeightChildren"/> is set.
     /// </summary>
-    public PlacedElement Row(Action<UIBuilder> layoutContent, float gap = Theme.Gap, Align alignment = Align.Start, bool hasFullHeightChildren = false, string name = "Row")
+    public PlacedElement Row(Action<UIBuilder> layoutContent, float gap = Theme.Gap, Align alignment = Align.Start,
+        bool hasFullHeightChildren = false, string name = "Row")
     {
         var element = Put<HorizontalGroup>(name, out var group);
         group.Spacing = gap;
@@ -42,7 +43,8 @@ public sealed partial class UIBuilder(Node node)
     }
 
     /// <summary>Lays out elements below each other, each as wide as the column.</summary>
-    public PlacedElement Column(Action<UIBuilder> layoutContent, float gap = Theme.Gap, Align alignment = Align.Start, string name = "Column")
+    public PlacedElement Column(Action<UIBuilder> layoutContent, float gap = Theme.Gap, Align alignment = Align.Start,
+        string name = "Column")
     {
         var element = Put<VerticalGroup>(name, out var group);
         group.Spacing = gap;
@@ -52,7 +54,8 @@ public sealed partial class UIBuilder(Node node)
         return element;
     }
 
-    public PlacedElement Grid(Action<UIBuilder> layoutContent, float cellWidth, float cellHeight, int columns = 0, float gap = Theme.WideGap, bool shouldStretchCells = false)
+    public PlacedElement Grid(Action<UIBuilder> layoutContent, float cellWidth, float cellHeight, int columns = 0,
+        float gap = Theme.WideGap, bool shouldStretchCells = false)
     {
         var element = Put<GridGroup>("Grid", out var group);
         group.CellWidth = cellWidth;
@@ -101,7 +104,8 @@ public sealed partial class UIBuilder(Node node)
 
         // The scrollbar is beside the view, so that it isn't cut off and doesn't take width from the rows.
         var scrollbarNode = new Node("Scrollbar", element.Node.Parent, active: false);
-        new PlacedElement(scrollbarNode).IgnoreLayout().With<ScrollbarPositioner>(positioner => positioner.Beside = element.Node);
+        new PlacedElement(scrollbarNode).IgnoreLayout()
+            .With<ScrollbarPositioner>(positioner => positioner.Beside = element.Node);
         view.Bar = scrollbarNode.Add<Scrollbar>();
         scrollbarNode.Add<ScrollbarGraphic>();
         scrollbarNode.SetActive(true);
@@ -120,7 +124,8 @@ public sealed partial class UIBuilder(Node node)
 
     /// <summary>A thin line between two elements of a row or column.</summary>
     public PlacedElement Line() => Node.Get<HorizontalGroup>() != null
-        ? Put<LineGraphic>("Line", out _).Width(1).Height(24) : Put<LineGraphic>("Line", out _).Height(1);
+        ? Put<LineGraphic>("Line", out _).Width(1).Height(24)
+        : Put<LineGraphic>("Line", out _).Height(1);
 
     // ---- Widgets with a layout of their own ----
 
@@ -134,10 +139,12 @@ public sealed partial class UIBuilder(Node node)
     public PlacedElement Add<T>() where T : Component, new() => Add<T>(out _);
 
     /// <summary>Adds several widgets of the same type, and returns them in order.</summary>
-    public T[] AddMany<T>(int count) where T : Component, new() => [.. Enumerable.Range(0, count).Select(_ => Make<T>(Node))];
+    public T[] AddMany<T>(int count) where T : Component, new() =>
+        [.. Enumerable.Range(0, count).Select(_ => Make<T>(Node))];
 
     /// <summary>Shows one item in each widget, and hides the widgets that are left over.</summary>
-    public static void Fill<T, TThing>(IReadOnlyList<T> widgets, IReadOnlyList<TThing> items, Action<T, TThing> show) where T : Component
+    public static void Fill<T, TThing>(IReadOnlyList<T> widgets, IReadOnlyList<TThing> items, Action<T, TThing> show)
+        where T : Component
     {
         for (var i = 0; i < widgets.Count; i++)
         {
@@ -150,15 +157,20 @@ public sealed partial class UIBuilder(Node node)
     /// Shows one item in each widget, and hides the widgets that are left
     /// over. If there are too few widgets, more are added beside them.
     /// </summary>
-    public static void Fill<T, TThing>(ref T[] widgets, IReadOnlyList<TThing> items, Action<T, TThing> show) where T : Component, new()
+    public static void Fill<T, TThing>(ref T[] widgets, IReadOnlyList<TThing> items, Action<T, TThing> show)
+        where T : Component, new()
     {
-        if (items.Count > widgets.Length) widgets = [.. widgets, .. new UIBuilder(widgets[0].Node.Parent!).AddMany<T>(items.Count - widgets.Length)];
+        if (items.Count > widgets.Length)
+            widgets = [.. widgets, .. new UIBuilder(widgets[0].Node.Parent!).AddMany<T>(items.Count - widgets.Length)];
         Fill(widgets, items, show);
     }
 
     /// <summary>Makes one element for each value of an enumeration. The array is indexed by the value.</summary>
     public T[] CreatePerEnumValue<TEnum, T>(Func<TEnum, T> create) where TEnum : struct, Enum =>
-        [.. Enum.GetValues<TEnum>().Where(v => Convert.ToInt32(v) >= 0 && v.ToString() is not ("Count" or "NotSet")).Select(create)];
+    [
+        .. Enum.GetValues<TEnum>().Where(v => Convert.ToInt32(v) >= 0 && v.ToString() is not ("Count" or "NotSet"))
+            .Select(create)
+    ];
 
     /// <summary>
     /// Creates a template for the rows or cards of a list. The list
@@ -189,8 +201,18 @@ public readonly struct PlacedElement(Node node)
 
     // The size in a row, column or grid.
 
-    public PlacedElement Width(float width) { Node.Rect.Width = width; return this; }
-    public PlacedElement Height(float height) { Node.Rect.Height = height; return this; }
+    public PlacedElement Width(float width)
+    {
+        Node.Rect.Width = width;
+        return this;
+    }
+
+    public PlacedElement Height(float height)
+    {
+        Node.Rect.Height = height;
+        return this;
+    }
+
     public PlacedElement Size(float width, float height) => Width(width).Height(height);
 
     /// <summary>
@@ -200,8 +222,10 @@ public readonly struct PlacedElement(Node node)
     public PlacedElement Grow(float share = 1)
     {
         var element = Node.GetOrAdd<LayoutElement>();
-        if (Node.Parent?.Get<HorizontalGroup>() != null) element.FlexibleWidth = share;
-        else element.FlexibleHeight = share;
+        if (Node.Parent?.Get<HorizontalGroup>() != null)
+            element.FlexibleWidth = share;
+        else
+            element.FlexibleHeight = share;
         return this;
     }
 
@@ -225,20 +249,73 @@ public readonly struct PlacedElement(Node node)
     /// <summary>
     /// Gives the element a position of its own although it is in a row or column, which then ignores it.
     /// </summary>
-    public PlacedElement IgnoreLayout() { Node.GetOrAdd<LayoutElement>().ShouldIgnoreLayout = true; return this; }
+    public PlacedElement IgnoreLayout()
+    {
+        Node.GetOrAdd<LayoutElement>().ShouldIgnoreLayout = true;
+        return this;
+    }
 
     // These methods give the element a position of its own, measured from the edges of its parent.
 
-    public PlacedElement At(float x, float y, float width, float height) { Node.Rect.PlaceTopLeft(x, y, width, height); return this; }
-    public PlacedElement Right(float rightMargin, float y, float width, float height) { Node.Rect.PlaceTopRight(rightMargin, y, width, height); return this; }
-    public PlacedElement BottomLeft(float x, float bottomMargin, float width, float height) { Node.Rect.PlaceBottomLeft(x, bottomMargin, width, height); return this; }
-    public PlacedElement BottomRight(float rightMargin, float bottomMargin, float width, float height) { Node.Rect.PlaceBottomRight(rightMargin, bottomMargin, width, height); return this; }
-    public PlacedElement Centre(float width, float height, float x = 0, float y = 0) { Node.Rect.PlaceInCentre(width, height, x, y); return this; }
-    public PlacedElement Fill(float left = 0, float top = 0, float right = 0, float bottom = 0) { Node.Rect.Fill(left, top, right, bottom); return this; }
-    public PlacedElement AlongTop(float height, float y = 0, float left = 0, float right = 0) { Node.Rect.PlaceAlongTop(height, y, left, right); return this; }
-    public PlacedElement AlongBottom(float height, float bottom = 0, float left = 0, float right = 0) { Node.Rect.PlaceAlongBottom(height, bottom, left, right); return this; }
-    public PlacedElement AlongLeft(float width, float x = 0, float top = 0, float bottom = 0) { Node.Rect.PlaceAlongLeft(width, x, top, bottom); return this; }
-    public PlacedElement AlongRight(float width, float right = 0, float top = 0, float bottom = 0) { Node.Rect.PlaceAlongRight(width, right, top, bottom); return this; }
+    public PlacedElement At(float x, float y, float width, float height)
+    {
+        Node.Rect.PlaceTopLeft(x, y, width, height);
+        return this;
+    }
+
+    public PlacedElement Right(float rightMargin, float y, float width, float height)
+    {
+        Node.Rect.PlaceTopRight(rightMargin, y, width, height);
+        return this;
+    }
+
+    public PlacedElement BottomLeft(float x, float bottomMargin, float width, float height)
+    {
+        Node.Rect.PlaceBottomLeft(x, bottomMargin, width, height);
+        return this;
+    }
+
+    public PlacedElement BottomRight(float rightMargin, float bottomMargin, float width, float height)
+    {
+        Node.Rect.PlaceBottomRight(rightMargin, bottomMargin, width, height);
+        return this;
+    }
+
+    public PlacedElement Centre(float width, float height, float x = 0, float y = 0)
+    {
+        Node.Rect.PlaceInCentre(width, height, x, y);
+        return this;
+    }
+
+    public PlacedElement Fill(float left = 0, float top = 0, float right = 0, float bottom = 0)
+    {
+        Node.Rect.Fill(left, top, right, bottom);
+        return this;
+    }
+
+    public PlacedElement AlongTop(float height, float y = 0, float left = 0, float right = 0)
+    {
+        Node.Rect.PlaceAlongTop(height, y, left, right);
+        return this;
+    }
+
+    public PlacedElement AlongBottom(float height, float bottom = 0, float left = 0, float right = 0)
+    {
+        Node.Rect.PlaceAlongBottom(height, bottom, left, right);
+        return this;
+    }
+
+    public PlacedElement AlongLeft(float width, float x = 0, float top = 0, float bottom = 0)
+    {
+        Node.Rect.PlaceAlongLeft(width, x, top, bottom);
+        return this;
+    }
+
+    public PlacedElement AlongRight(float width, float right = 0, float top = 0, float bottom = 0)
+    {
+        Node.Rect.PlaceAlongRight(width, right, top, bottom);
+        return this;
+    }
 
     /// <summary>
     /// Sets the element's edges relative to its parent: 0 is the parent's left or bottom edge, 1
@@ -246,8 +323,8 @@ public readonly struct PlacedElement(Node node)
     /// <paramref name="normalizedBottom"/> and <paramref name="normalizedTop"/> to the same value,
     /// which is then the middle of the element. <paramref name="up"/> moves the element up.
     /// </summary>
-    public PlacedElement Anchor(float normalizedLeft, float normalizedBottom, float normalizedRight, float normalizedTop,
-        float height = 0, float up = 0, float paddingLeft = 0, float paddingRight = 0)
+    public PlacedElement Anchor(float normalizedLeft, float normalizedBottom, float normalizedRight,
+        float normalizedTop, float height = 0, float up = 0, float paddingLeft = 0, float paddingRight = 0)
     {
         var rect = Node.Rect;
         rect.AnchorMin = new(normalizedLeft, normalizedBottom);
@@ -260,13 +337,19 @@ public readonly struct PlacedElement(Node node)
 
     // These methods set the element's background, its padding, and whether it fits its content.
 
-    public PlacedElement On(Surface backgroundStyle) { Node.Add<UIElementBackground>().Kind = backgroundStyle; return this; }
+    public PlacedElement On(Surface backgroundStyle)
+    {
+        Node.Add<UIElementBackground>().Kind = backgroundStyle;
+        return this;
+    }
 
     /// <summary>Sets the padding between the element's edges and its content.</summary>
     public PlacedElement Pad(float padding) => Pad(padding, padding, padding, padding);
+
     public PlacedElement Pad(float left, float top, float right, float bottom)
     {
-        var group = Node.Get<LayoutGroup>() ?? throw new InvalidOperationException("Only rows, columns and grids have padding.");
+        var group = Node.Get<LayoutGroup>()
+            ?? throw new InvalidOperationException("Only rows, columns and grids have padding.");
         group.PaddingLeft = left;
         group.PaddingTop = top;
         group.PaddingRight = right;
@@ -283,30 +366,55 @@ public readonly struct PlacedElement(Node node)
         return this;
     }
 
-    public PlacedElement Clipped(float radius = 0) { Node.GetOrAdd<ClippingArea>().CornerRadius = radius; return this; }
-    public PlacedElement Hidden() { Node.SetActive(false); return this; }
+    public PlacedElement Clipped(float radius = 0)
+    {
+        Node.GetOrAdd<ClippingArea>().CornerRadius = radius;
+        return this;
+    }
+
+    public PlacedElement Hidden()
+    {
+        Node.SetActive(false);
+        return this;
+    }
 
     // Access to the element and its parts.
 
-    public PlacedElement GetNode(out Node node) { node = Node; return this; }
-    public PlacedElement Named(string name) { Node.Name = name; return this; }
+    public PlacedElement GetNode(out Node node)
+    {
+        node = Node;
+        return this;
+    }
+
+    public PlacedElement Named(string name)
+    {
+        Node.Name = name;
+        return this;
+    }
 
     /// <summary>The text on a button, tab or plate.</summary>
     public PlacedElement GetLabel(out Label label) => GetComponent(out label);
+
     public PlacedElement GetIcon(out Icon icon) => GetComponent(out icon);
     public Button GetFirstButton() => Node.GetFirstBelow<Button>()!;
 
     /// <summary>
     /// Finds a component on this element or below it, by type and, if there are several, by its node's name.
     /// </summary>
-    public PlacedElement GetComponent<T>([System.Diagnostics.CodeAnalysis.NotNull] out T? part, string? name = null) where T : class
+    public PlacedElement GetComponent<T>([System.Diagnostics.CodeAnalysis.NotNull] out T? part, string? name = null)
+        where T : class
     {
         part = (name == null ? Node : Node.Find(name))?.GetFirstBelow<T>()
             ?? throw new InvalidOperationException($"{Node.Path} has no {typeof(T).Name} {name}.");
         return this;
     }
 
-    public PlacedElement With<T>(out T component) where T : Component, new() { component = Node.GetOrAdd<T>(); return this; }
+    public PlacedElement With<T>(out T component) where T : Component, new()
+    {
+        component = Node.GetOrAdd<T>();
+        return this;
+    }
+
     public PlacedElement With<T>(Action<T>? set = null) where T : Component, new()
     {
         var component = Node.GetOrAdd<T>();
@@ -350,7 +458,9 @@ internal sealed class ScrollbarPositioner : Component
     protected override void OnLateFrame()
     {
         var bounds = Beside.Rect.AreaInParent;
-        if (Node.Get<Scrollbar>()!.Axis == Axis.Vertical) Node.Rect.PlaceTopLeft(bounds.Right + 4, bounds.Top, 12, bounds.Height);
-        else Node.Rect.PlaceTopLeft(bounds.Left, bounds.Bottom + 4, bounds.Width, 12);
+        if (Node.Get<Scrollbar>()!.Axis == Axis.Vertical)
+            Node.Rect.PlaceTopLeft(bounds.Right + 4, bounds.Top, 12, bounds.Height);
+        else
+            Node.Rect.PlaceTopLeft(bounds.Left, bounds.Bottom + 4, bounds.Width, 12);
     }
 }

@@ -15,6 +15,7 @@ public class ApplyButtonStateToChildren : Component
         mIsInteractable = button.Interactable;
         var colour = button.Interactable ? enabledColor : disabledColor;
         foreach (var graphic in Node.GetAllBelow<Graphic>())
-            if (graphic.Node != Node) graphic.Color = affectAlphaOnly ? graphic.Color.WithAlpha(colour.Alpha) : colour;
+            if (graphic.Node != Node)
+                graphic.Color = affectAlphaOnly ? graphic.Color.WithAlpha(colour.Alpha) : colour;
     }
 }

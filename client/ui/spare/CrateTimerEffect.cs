@@ -36,18 +36,22 @@ public class CrateTimerEffect : UIElement
     {
         if (!isRunning) return;
         var left = (float)(mTimer - Clock.Time);
-        if (left < 0) Clear();
-        else Show(left);
+        if (left < 0)
+            Clear();
+        else
+            Show(left);
     }
 
     public void Show(float time)
     {
         var tens = MathF.Floor(time / 10);
-        float[] digits = [tens, MathF.Floor(time - tens * 10), MathF.Floor(time % 1 * 10), MathF.Floor(time % .1f * 100)];
+        float[] digits =
+            [tens, MathF.Floor(time - tens * 10), MathF.Floor(time % 1 * 10), MathF.Floor(time % .1f * 100)];
         for (var i = 0; i < digitMaterials.Length; i++)
         {
             // Shows each 9 as a 0, except in the last digit: 19.95 seconds appear as 10:05.
-            if (digitMaterials.Length > 2 && i < 4) digitMaterials[i].Set("_FrameNumber", i < 3 && digits[i] == 9 ? 0 : digits[i]);
+            if (digitMaterials.Length > 2 && i < 4)
+                digitMaterials[i].Set("_FrameNumber", i < 3 && digits[i] == 9 ? 0 : digits[i]);
             digitMaterials[i].Set("_Color", fontColor);
         }
         seperatorMaterial.Set("_Color", fontColor);

@@ -19,21 +19,30 @@ public class ScrollRectInteractableAnimation : Component
         mStateTimer = 0;
     }
 
-    private bool IsTouched => Input.Down && Input.FindNodeAt(Input.PointerPosition) is { } hit && (hit.IsAtOrBelow(scrollRect.Content) || scrollRect.Content.IsAtOrBelow(hit));
+    private bool IsTouched => Input.Down && Input.FindNodeAt(Input.PointerPosition) is { } hit
+        && (hit.IsAtOrBelow(scrollRect.Content) || scrollRect.Content.IsAtOrBelow(hit));
 
     protected override void OnFrame()
     {
         mStateTimer += Clock.CappedDelta;
         switch (mState)
         {
-            case State.StartDelay when mStateTimer >= startDelay: SetState(State.Animating); break;
-            case State.Animating when IsTouched: SetState(State.WaitAfterUserInput); break;
+            case State.StartDelay when mStateTimer >= startDelay:
+                SetState(State.Animating);
+                break;
+            case State.Animating when IsTouched:
+                SetState(State.WaitAfterUserInput);
+                break;
             case State.Animating:
                 var step = Clock.CappedDelta / animationDuration * (inverseScroll ? -1 : 1);
-                if (scrollRect.Vertical) scrollRect.NormalizedY = Math.Clamp(scrollRect.NormalizedY - step, 0, 1);
-                else scrollRect.NormalizedX = Math.Clamp(scrollRect.NormalizedX + step, 0, 1);
+                if (scrollRect.Vertical)
+                    scrollRect.NormalizedY = Math.Clamp(scrollRect.NormalizedY - step, 0, 1);
+                else
+                    scrollRect.NormalizedX = Math.Clamp(scrollRect.NormalizedX + step, 0, 1);
                 break;
-            case State.WaitAfterUserInput when !IsTouched: SetState(State.StartDelay); break;
+            case State.WaitAfterUserInput when !IsTouched:
+                SetState(State.StartDelay);
+                break;
         }
     }
 }

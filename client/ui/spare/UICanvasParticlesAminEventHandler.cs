@@ -5,7 +5,8 @@ public class UICanvasParticlesAminEventHandler : Component
 
     protected override void OnCreate()
     {
-        foreach (var group in new[] { GroupOne, GroupTwo, GroupThree, GroupFour, GroupFive }) GameUtility.SetActive(group, false);
+        foreach (var group in new[] { GroupOne, GroupTwo, GroupThree, GroupFour, GroupFive })
+            GameUtility.SetActive(group, false);
     }
 
     public void PlayGroupOne() => GameUtility.SetActive(GroupOne, true);

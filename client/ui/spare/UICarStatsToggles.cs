@@ -66,8 +66,10 @@ public class UICarStatsWidgetWithToggle : UICarStatsWidget
 
     protected override void OnActivate()
     {
-        if (car1Toggle.On) Setup(0);
-        else car1Toggle.On = true;
+        if (car1Toggle.On)
+            Setup(0);
+        else
+            car1Toggle.On = true;
     }
 
     public void OnCar1(bool on)

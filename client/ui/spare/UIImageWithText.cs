@@ -15,8 +15,10 @@ public class UIImageWithText : Image
         set
         {
             Color = value;
-            if (textToChange != null) textToChange.Color = GameUtility.SetColorAccordingToTheLuma(value, textLightColour, textDarkColour);
-            else Debug.LogWarning("No Text Component Assigned on UIBackgroundWithTextDynamicColour");
+            if (textToChange != null)
+                textToChange.Color = GameUtility.SetColorAccordingToTheLuma(value, textLightColour, textDarkColour);
+            else
+                Debug.LogWarning("No Text Component Assigned on UIBackgroundWithTextDynamicColour");
         }
     }
 }

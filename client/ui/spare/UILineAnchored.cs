@@ -9,7 +9,8 @@ public class UILineAnchored : Graphic
     {
         if (!targetAnchor.IsAlive()) return;
         var to = Node.Rect.ToLocal(targetAnchor.Rect.ScreenPosition);
-        using var paint = new SKPaint { Color = Color, IsAntialias = true, StrokeWidth = Math.Max(1, rect.Height), Style = SKPaintStyle.Stroke };
+        using var paint = new SKPaint
+            { Color = Color, IsAntialias = true, StrokeWidth = Math.Max(1, rect.Height), Style = SKPaintStyle.Stroke };
         canvas.DrawLine(rect.MidX, rect.MidY, to.X, to.Y, paint);
     }
 

@@ -19,7 +19,8 @@ public class UIMesh : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         if (mesh == null) return;
-        using var vertices = SKVertices.CreateCopy(SKVertexMode.Triangles, [.. mesh.Vertices.Select(v => GetVertexPosition(v, rect))], null, mesh.Colours, mesh.Triangles);
+        using var vertices = SKVertices.CreateCopy(SKVertexMode.Triangles,
+            [.. mesh.Vertices.Select(v => GetVertexPosition(v, rect))], null, mesh.Colours, mesh.Triangles);
         using var paint = new SKPaint { IsAntialias = true };
         canvas.DrawVertices(vertices, SKBlendMode.Dst, paint);
     }
@@ -28,5 +29,6 @@ public class UIMesh : Graphic
     /// Converts a corner of a triangle to the point where it is drawn. Corners are measured from
     /// the middle of the rectangle, as shares of its size, with x pointing left and y pointing up.
     /// </summary>
-    public static SKPoint GetVertexPosition(SKPoint vertex, SKRect rect) => new(rect.MidX - vertex.X * rect.Width, rect.MidY - vertex.Y * rect.Height);
+    public static SKPoint GetVertexPosition(SKPoint vertex, SKRect rect) =>
+        new(rect.MidX - vertex.X * rect.Width, rect.MidY - vertex.Y * rect.Height);
 }

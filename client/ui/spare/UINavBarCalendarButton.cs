@@ -1,1 +1,6 @@
-public sealed class UINavBarCalendarButton : Component { public Label? trackName, rainChance; public UITyreIcon? tyreIcon1, tyreIcon2, tyreIcon3; public Image? traitIcon; }
+public sealed class UINavBarCalendarButton : Component
+{
+    public Label? trackName, rainChance;
+    public UITyreIcon? tyreIcon1, tyreIcon2, tyreIcon3;
+    public Image? traitIcon;
+}

@@ -1,1 +1,5 @@
-public sealed class UINavBarSessionType : Component { public FlagSession? circuitFlag; public Label? locationName, sessionTypeLabel; }
+public sealed class UINavBarSessionType : Component
+{
+    public FlagSession? circuitFlag;
+    public Label? locationName, sessionTypeLabel;
+}

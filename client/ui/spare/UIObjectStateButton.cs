@@ -11,6 +11,7 @@ public class UIObjectStateButton : Component
 
     public void OnButtonClicked()
     {
-        foreach (var item in objects) item.SetActive(stateToSet == State.Toggle ? !item.IsSelfActive : stateToSet == State.On);
+        foreach (var item in objects)
+            item.SetActive(stateToSet == State.Toggle ? !item.IsSelfActive : stateToSet == State.On);
     }
 }

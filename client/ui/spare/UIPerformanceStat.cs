@@ -23,7 +23,8 @@ public class UIPerformanceStat : UIElement
         ui.Row(row =>
         {
             row.TextLine(out title).Grow();
-            row.Text(out statIncreaseLabel, "", TextStyles.NameMedium, TextColour.Good).GetNode(out statIncreasedAnimation);
+            row.Text(out statIncreaseLabel, "", TextStyles.NameMedium, TextColour.Good)
+                .GetNode(out statIncreasedAnimation);
             row.Text(out addedToStatDeltaText, "", TextStyles.NameMedium, TextColour.Good).With(out addToStatAnimator);
             row.Box(value =>
             {
@@ -108,7 +109,8 @@ public class UIDriverStatsWidget : UIElement
 {
     public UIPerformanceStat[] driverStats;
 
-    protected override void Layout(UIBuilder ui) => ui.Column(rows => driverStats = rows.AddMany<UIPerformanceStat>(6), 2).AlongTop(6 * 38);
+    protected override void Layout(UIBuilder ui) =>
+        ui.Column(rows => driverStats = rows.AddMany<UIPerformanceStat>(6), 2).AlongTop(6 * 38);
 
     public void SetImproveStats(bool inEnableStatImprovement)
     {
@@ -117,7 +119,8 @@ public class UIDriverStatsWidget : UIElement
 
     public void SetStatEditorModificationsDelta(int[] inStatEditorModificationDelta)
     {
-        foreach (var (stat, increase) in driverStats.Zip(inStatEditorModificationDelta)) stat.PlayStatIncreasedAnimation(increase);
+        foreach (var (stat, increase) in driverStats.Zip(inStatEditorModificationDelta))
+            stat.PlayStatIncreasedAnimation(increase);
     }
 }
 

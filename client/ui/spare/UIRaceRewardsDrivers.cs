@@ -11,7 +11,8 @@ public class UIRaceRewardsDrivers : UIElement
     {
         this.SetActive(false);
         for (var i = 0; i < driverWidgets.Length; i++)
-            if (PostRaceRewards.GetDriverInLastRace(i) is { } driver) driverWidgets[i].Setup(driver, PostRaceRewards.GetPostRaceRewards(), i);
+            if (PostRaceRewards.GetDriverInLastRace(i) is { } driver)
+                driverWidgets[i].Setup(driver, PostRaceRewards.GetPostRaceRewards(), i);
     }
 
     public void OnExit() => this.SetActive(false);
@@ -20,7 +21,8 @@ public class UIRaceRewardsDrivers : UIElement
     {
         this.SetActive(true);
         for (var i = 0; i < driverWidgets.Length; i++)
-            if (PostRaceRewards.GetDriverInLastRace(i) is { } driver && PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId) is { } result)
+            if (PostRaceRewards.GetDriverInLastRace(i) is { } driver
+                && PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId) is { } result)
                 driverWidgets[i].DoXP(result.XP, .9f * duration);
         mTimer = duration;
         Enabled = true;

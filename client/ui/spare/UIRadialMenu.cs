@@ -67,7 +67,9 @@ public class UIRadialButton : UIElement
 
     public UIRadialSubButton? GetSelectableAtMousePosition()
     {
-        if (mode == Mode.SelectObjectByRect) return Array.Find(mTargetSelectables, option => option.Node.Active && option.Node.Rect.Contains(Input.PointerPosition));
+        if (mode == Mode.SelectObjectByRect)
+            return Array.Find(mTargetSelectables,
+                option => option.Node.Active && option.Node.Rect.Contains(Input.PointerPosition));
         if (mTargetPanel?.Node.Rect is not { } rect) return null;
         return FindNearestOption(rect.ToLocal(Input.PointerPosition) - rect.Size / 2);
     }
@@ -75,7 +77,8 @@ public class UIRadialButton : UIElement
     /// <param name="from">The pointer's position, measured from the middle of the ring.</param>
     public UIRadialSubButton? FindNearestOption(Vector2 from)
     {
-        if (mTargetPanel == null || from.Length() < minDistanceFromCenter || from.Length() > maxDistanceFromCenter) return null;
+        if (mTargetPanel == null || from.Length() < minDistanceFromCenter || from.Length() > maxDistanceFromCenter)
+            return null;
         var middle = mTargetPanel.Node.Rect.Size / 2;
         return mTargetSelectables.Where(option => option.Node.Active).MinBy(option =>
         {
@@ -130,6 +133,7 @@ public class UIRadialSubButton : UIElement
         _disc.Color = Theme.NeutralBackgroundColour;
         icon.Color = Theme.Bone;
     }
+
     public virtual void OnButtonClick() => OnButtonDeselected();
 }
 
@@ -141,7 +145,8 @@ public class UISessionHUDOrdersPanel : UIRadialPanel
 {
     public enum Mode { None, Engine, DrivingStyle, TeamOrders }
 
-    private static readonly string[] TitleKeys = [Texts.OrdersNone, Texts.OrdersEngine, Texts.OrdersDrivingStyle, Texts.OrdersTeam];
+    private static readonly string[] TitleKeys =
+        [Texts.OrdersNone, Texts.OrdersEngine, Texts.OrdersDrivingStyle, Texts.OrdersTeam];
 
     public Label[] titles = [];
     public UIRadialPanel[] panels = [];
@@ -172,7 +177,10 @@ public class UISessionHUDOrdersPanel : UIRadialPanel
     public void SetTitle() => SetText(TitleKeys[(int)mMode]);
     public void SetEngineMode(EngineMode mode) => SetText(SimLocalisation.GetEningeModeID(mode));
     public void SetDrivingStyle(DrivingStyle style) => SetText(SimLocalisation.GetDrivingStyleID(style));
-    public void SetTeamOrder(bool shouldLetTeamMateBy) => SetText(shouldLetTeamMateBy ? Texts.TeamOrderLetThrough : Texts.TeamOrderRace);
+
+    public void SetTeamOrder(bool shouldLetTeamMateBy) =>
+        SetText(shouldLetTeamMateBy ? Texts.TeamOrderLetThrough : Texts.TeamOrderRace);
+
     public void OnButtonDeselected() => SetMode(Mode.None, false);
 }
 
@@ -227,7 +235,8 @@ public class UISessionHUDSecondaryRolloverButton : UIRadialSubButton
 /// A ring-shaped menu. Its title names the option under the
 /// pointer. If there is none, the title asks the player to choose.
 /// </summary>
-public abstract class UIModeRadialMenu<TMode>(TMode defaultMode, string defaultTitle) : UIRadialPanel where TMode : struct, Enum
+public abstract class UIModeRadialMenu<TMode>(TMode defaultMode, string defaultTitle)
+    : UIRadialPanel where TMode : struct, Enum
 {
     public Label header;
     public TMode mModeSelected { get; private set; }
@@ -294,4 +303,5 @@ public abstract class UIModeButton<TMode>(TMode defaultMode) : UIRadialSubButton
 }
 
 public class UIDriverStrategyButton() : UIModeButton<DrivingStyle>(DrivingStyle.Neutral);
+
 public class UIEngineModeButton() : UIModeButton<EngineMode>(EngineMode.Low);

@@ -5,6 +5,7 @@ public class UIRandomImage : Component
 
     protected override void OnActivate()
     {
-        if (availableImages.Length > 0) GameUtility.SetActive(availableImages, true, Services.Current.Random.Next(availableImages.Length));
+        if (availableImages.Length > 0)
+            GameUtility.SetActive(availableImages, true, Services.Current.Random.Next(availableImages.Length));
     }
 }

@@ -4,7 +4,11 @@
 /// </summary>
 public class UISessionDriverTimerHUD : UIElement
 {
-    public Label leaderDeltaPositionLabel, leaderDeltaTimeLabel, objectiveDeltaPositionLabel, objectiveDeltaTimeLabel, paceTimeLabel;
+    public Label leaderDeltaPositionLabel,
+        leaderDeltaTimeLabel,
+        objectiveDeltaPositionLabel,
+        objectiveDeltaTimeLabel,
+        paceTimeLabel;
     public Node leaderDelta, objectiveDelta, pace;
     private ICarView? _car;
 
@@ -44,7 +48,9 @@ public class UISessionDriverTimerHUD : UIElement
     {
         if (_car is not { } car || RaceHudUtility.Race is not { } race) return;
         if (car.GapToLeader is { } gap) Show(gap, leaderDeltaTimeLabel);
-        if (race.SponsorTargetPlace > 0 && car.GapToLeader - race.Standings[race.SponsorTargetPlace - 1].GapToLeader is { } gapToTarget) Show(gapToTarget, objectiveDeltaTimeLabel);
+        if (race.SponsorTargetPlace > 0 && car.GapToLeader - race.Standings[race.SponsorTargetPlace - 1].GapToLeader is
+            { } gapToTarget)
+            Show(gapToTarget, objectiveDeltaTimeLabel);
         if (car.LastLapTime > 0) Show(car.LastLapTime - car.FastestLapTime, paceTimeLabel);
     }
 
@@ -70,7 +76,8 @@ public class UIDataCenterButton : UIElement
     private void OnButton()
     {
         var state = Game.IsActive() ? Game.instance.stateManager.currentState?.type : null;
-        if (state == EGameState.MultiplayerSetupState) UIManager.instance.ChangeScreen(goToScreenQualifying);
+        if (state == EGameState.MultiplayerSetupState)
+            UIManager.instance.ChangeScreen(goToScreenQualifying);
         else if (state == EGameState.MultiplayerRaceState) UIManager.instance.ChangeScreen(goToScreenRace);
     }
 }

@@ -17,7 +17,8 @@ public class UISessionTeamModeDriverVoteWidget : UIElement
             vote.Name(Texts.Drivers).AlongTop(24, 8, 16, 56);
             vote.Small(out timeLabel).Right(56, 8, 60, 24);
             vote.IconButton(out hideButton, "close").Right(8, 4, 32, 32);
-            vote.Row(row => entries = row.AddMany<UISessionDriverVoteEntry>(2), 8, hasFullHeightChildren: true).Fill(12, 42, 12, 12);
+            vote.Row(row => entries = row.AddMany<UISessionDriverVoteEntry>(2), 8, hasFullHeightChildren: true)
+                .Fill(12, 42, 12, 12);
             vote.Bar(out timeBar, 3).AlongBottom(3, 0, 8, 8);
         }).On(Surface.Panel).Fill().GetNode(out _votePanel);
         ui.IconButton(out showButton, "info").At(0, 0, 40, 40).Hidden();

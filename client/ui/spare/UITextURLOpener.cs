@@ -6,7 +6,8 @@ public class UITextURLOpener : PointerTarget
     protected override void OnPointerClick(PointerEvent pointer)
     {
         if (Get<Label>()?.FindLinkAt(pointer.Position) is not { } link) return;
-        if (link is "0" or "terms") GameAccessForUI.Current.OpenPage(GameWebPage.Terms);
+        if (link is "0" or "terms")
+            GameAccessForUI.Current.OpenPage(GameWebPage.Terms);
         else if (link is "1" or "privacy") GameAccessForUI.Current.OpenPage(GameWebPage.Privacy);
     }
 }

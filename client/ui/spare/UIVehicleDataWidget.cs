@@ -1,5 +1,7 @@
 public readonly record struct EngineModeToggle(Toggle toggle, EngineMode engineMode);
+
 public readonly record struct DrivingStyleToggle(Toggle toggle, DrivingStyle drivingStyle);
+
 public readonly record struct TeamOrderToggle(Toggle toggle, TeamOrders teamOrder);
 
 /// <summary>
@@ -8,8 +10,10 @@ public readonly record struct TeamOrderToggle(Toggle toggle, TeamOrders teamOrde
 /// </summary>
 public class UIVehicleDataWidget : UIElement
 {
-    private static readonly EngineMode[] Modes = [EngineMode.Low, EngineMode.Medium, EngineMode.High, EngineMode.Overtake, EngineMode.SuperOvertake];
-    private static readonly DrivingStyle[] AllDrivingStyles = [DrivingStyle.Conserve, DrivingStyle.Neutral, DrivingStyle.Attack];
+    private static readonly EngineMode[] Modes =
+        [EngineMode.Low, EngineMode.Medium, EngineMode.High, EngineMode.Overtake, EngineMode.SuperOvertake];
+    private static readonly DrivingStyle[] AllDrivingStyles =
+        [DrivingStyle.Conserve, DrivingStyle.Neutral, DrivingStyle.Attack];
 
     public EngineModeToggle[] engineModeToggles = [];
     public DrivingStyleToggle[] drivingStyleToggles = [];
@@ -26,24 +30,33 @@ public class UIVehicleDataWidget : UIElement
         {
             engineModeToggles = EngineModes(rows, Modes);
             drivingStyleToggles = LayoutDrivingStyles(rows, AllDrivingStyles);
-            teamOrderToggles = LayoutChoices<TeamOrders, TeamOrderToggle>(rows, [TeamOrders.Race, TeamOrders.AllowTeamMateThrough],
-                order => order == TeamOrders.Race ? Texts.TeamOrderRace : Texts.TeamOrderLetThrough, (toggle, order) => new(toggle, order));
+            teamOrderToggles = LayoutChoices<TeamOrders, TeamOrderToggle>(rows,
+                [TeamOrders.Race, TeamOrders.AllowTeamMateThrough],
+                order => order == TeamOrders.Race ? Texts.TeamOrderRace : Texts.TeamOrderLetThrough,
+                (toggle, order) => new(toggle, order));
         }).Pad(8).Fill().On(Surface.Panel);
-        lockedEngineModeObjects = [.. engineModeToggles.Select(entry =>
-        {
-            new UIBuilder(entry.toggle.Node).Icon("lock", 12, TextColour.Faint).Right(4, 4, 12, 12).GetNode(out var lockIcon);
-            return lockIcon;
-        })];
+        lockedEngineModeObjects =
+        [
+            .. engineModeToggles.Select(entry =>
+            {
+                new UIBuilder(entry.toggle.Node).Icon("lock", 12, TextColour.Faint).Right(4, 4, 12, 12)
+                    .GetNode(out var lockIcon);
+                return lockIcon;
+            })
+        ];
     }
 
     internal static EngineModeToggle[] EngineModes(UIBuilder rows, EngineMode[] modes) =>
-        LayoutChoices<EngineMode, EngineModeToggle>(rows, modes, SimLocalisation.GetEningeModeID, (toggle, mode) => new(toggle, mode));
+        LayoutChoices<EngineMode, EngineModeToggle>(rows, modes, SimLocalisation.GetEningeModeID,
+            (toggle, mode) => new(toggle, mode));
 
     internal static DrivingStyleToggle[] LayoutDrivingStyles(UIBuilder rows, DrivingStyle[] styles) =>
-        LayoutChoices<DrivingStyle, DrivingStyleToggle>(rows, styles, SimLocalisation.GetDrivingStyleID, (toggle, style) => new(toggle, style));
+        LayoutChoices<DrivingStyle, DrivingStyleToggle>(rows, styles, SimLocalisation.GetDrivingStyleID,
+            (toggle, style) => new(toggle, style));
 
     /// <summary>A row of toggles of which one is on.</summary>
-    private static T[] LayoutChoices<TValue, T>(UIBuilder rows, TValue[] values, Func<TValue, string> name, Func<Toggle, TValue, T> entry)
+    private static T[] LayoutChoices<TValue, T>(UIBuilder rows, TValue[] values, Func<TValue, string> name,
+        Func<Toggle, TValue, T> entry)
     {
         var entries = new T[values.Length];
         rows.Row(row =>
@@ -51,7 +64,9 @@ public class UIVehicleDataWidget : UIElement
             for (var i = 0; i < values.Length; i++)
             {
                 row.SelectableItem(out var toggle, SelectableItemGraphic.ControlKind.Option,
-                    buttonContent => buttonContent.Text(out _, name(values[i]), TextStyles.NameSmall, alignment: Align.Centre).Fill(4, 0, 4).ShrinkToFit(10)).Height(40).Grow();
+                    buttonContent =>
+                        buttonContent.Text(out _, name(values[i]), TextStyles.NameSmall, alignment: Align.Centre)
+                            .Fill(4, 0, 4).ShrinkToFit(10)).Height(40).Grow();
                 entries[i] = entry(toggle, values[i]);
             }
             row.Node.Add<ToggleGroup>();
@@ -73,7 +88,8 @@ public class UIVehicleDataWidget : UIElement
         foreach (var (toggle, style) in drivingStyleToggles)
             SetStateAndListener(toggle, car.DrivingStyle == style, on => OnDrivingStyleChanged(on, style));
         foreach (var (toggle, order) in teamOrderToggles)
-            SetStateAndListener(toggle, car.IsLettingTeamMateBy == (order == TeamOrders.AllowTeamMateThrough), on => OnTeamOrderChanged(on, order));
+            SetStateAndListener(toggle, car.IsLettingTeamMateBy == (order == TeamOrders.AllowTeamMateThrough),
+                on => OnTeamOrderChanged(on, order));
     }
 
     internal static void SetStateAndListener(Toggle toggle, bool on, Action<bool> onChanged)
@@ -95,7 +111,9 @@ public class UIVehicleDataWidget : UIElement
 
     private void OnTeamOrderChanged(bool on, TeamOrders order)
     {
-        if (on) _car!.DriverOrderReceiver?.SetDrivingOrders(_car.EngineMode, _car.DrivingStyle, order == TeamOrders.AllowTeamMateThrough);
+        if (on)
+            _car!.DriverOrderReceiver?.SetDrivingOrders(_car.EngineMode, _car.DrivingStyle,
+                order == TeamOrders.AllowTeamMateThrough);
     }
 
     public void OnExit()
@@ -123,8 +141,10 @@ public class UIDriverInfoDrivingStyleEngineMode : UIDriverInfoWidgetTab
         }, ButtonKind.Icon).At(0, 0, 80, 48);
         ui.Column(rows =>
         {
-            drivingStyleToggles = UIVehicleDataWidget.LayoutDrivingStyles(rows, [DrivingStyle.Conserve, DrivingStyle.Neutral, DrivingStyle.Attack]);
-            engineModeToggles = UIVehicleDataWidget.EngineModes(rows, [EngineMode.Low, EngineMode.Medium, EngineMode.Overtake]);
+            drivingStyleToggles = UIVehicleDataWidget.LayoutDrivingStyles(rows,
+                [DrivingStyle.Conserve, DrivingStyle.Neutral, DrivingStyle.Attack]);
+            engineModeToggles =
+                UIVehicleDataWidget.EngineModes(rows, [EngineMode.Low, EngineMode.Medium, EngineMode.Overtake]);
         }).Pad(8).On(Surface.Panel).At(0, 56, 300, 104).GetNode(out tabContent);
     }
 
@@ -140,13 +160,15 @@ public class UIDriverInfoDrivingStyleEngineMode : UIDriverInfoWidgetTab
     private void SetupDrivingStyleToggles()
     {
         foreach (var (toggle, style) in drivingStyleToggles)
-            UIVehicleDataWidget.SetStateAndListener(toggle, mVehicle!.DrivingStyle == style, on => OnDrivingStyleChanged(on, style));
+            UIVehicleDataWidget.SetStateAndListener(toggle, mVehicle!.DrivingStyle == style,
+                on => OnDrivingStyleChanged(on, style));
     }
 
     private void SetupEngineModeToggles()
     {
         foreach (var (toggle, mode) in engineModeToggles)
-            UIVehicleDataWidget.SetStateAndListener(toggle, mVehicle!.EngineMode == mode, on => OnEngineModeChanged(on, mode));
+            UIVehicleDataWidget.SetStateAndListener(toggle, mVehicle!.EngineMode == mode,
+                on => OnEngineModeChanged(on, mode));
     }
 
     private void OnDrivingStyleChanged(bool on, DrivingStyle style)

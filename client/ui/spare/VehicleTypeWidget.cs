@@ -17,7 +17,8 @@ public class VehicleTypeWidget : BaseLiveryWidget
         }, 6).AlongBottom(18, 10, 32, 8);
     });
 
-    public void Setup(VehicleData inVehicleData, int vehicleLiveryCount, int variantCount, LiveryPropertiesEntry inLiveryData)
+    public void Setup(VehicleData inVehicleData, int vehicleLiveryCount, int variantCount,
+        LiveryPropertiesEntry inLiveryData)
     {
         liveryData = inLiveryData;
         nameText.SetLocalisedText(inVehicleData.nameCVNID);

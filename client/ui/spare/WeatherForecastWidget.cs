@@ -38,8 +38,9 @@ public class WeatherForecastWidget : UIElement
         foreach (var tread in new[] { Tread.Slick, Tread.LightTread, Tread.HeavyTread })
         {
             var (from, to) = TyrePerformanceUtility.GetRecommendedTrackWater(tread);
-            canvas.Fill(ShapeUtility.At(rect.Left + rect.Width * from / 101, rect.Top, rect.Width * (to + 1 - from) / 101, rect.Height),
-                WeatherGraph.GetBestTreadColour(from / 100f).Alpha(.7f), 3);
+            canvas.Fill(
+                ShapeUtility.At(rect.Left + rect.Width * from / 101, rect.Top, rect.Width * (to + 1 - from) / 101,
+                    rect.Height), WeatherGraph.GetBestTreadColour(from / 100f).Alpha(.7f), 3);
         }
     }
 
@@ -61,7 +62,8 @@ public class WeatherForecastWidget : UIElement
             var lap = first + i;
             informationBar[i].SetActive(lap <= last);
             if (lap > last) continue;
-            mLapData.Setup(lap, race.GetTrackWaterAtRaceProgress((float)lap / race.LapCount), race.GetTrackWaterAtRaceProgress((float)(lap - 1) / race.LapCount));
+            mLapData.Setup(lap, race.GetTrackWaterAtRaceProgress((float)lap / race.LapCount),
+                race.GetTrackWaterAtRaceProgress((float)(lap - 1) / race.LapCount));
             informationBar[i].Setup(mLapData, lap == mLapNumberOnLastUpdate, lap > mLapNumberOnLastUpdate, offer);
         }
         // Puts the line between the bars of this lap and the next.

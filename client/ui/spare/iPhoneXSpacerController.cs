@@ -7,7 +7,8 @@ public class iPhoneXSpacerController : Component
 
     protected override void OnBegin()
     {
-        foreach (var spacer in spacerObjects) GameUtility.SetActive(spacer, (float)World.Current.Width / World.Current.Height > MinWideAspectRatio);
+        foreach (var spacer in spacerObjects)
+            GameUtility.SetActive(spacer, (float)World.Current.Width / World.Current.Height > MinWideAspectRatio);
     }
 
     public void AddSpacers(IReadOnlyCollection<Node?>? spacers)
@@ -19,6 +20,8 @@ public class iPhoneXSpacerController : Component
 
     public void RemoveSpacers(IEnumerable<Node?>? spacers)
     {
-        foreach (var spacer in spacers ?? []) if (spacer != null) spacerObjects.Remove(spacer);
+        foreach (var spacer in spacers ?? [])
+            if (spacer != null)
+                spacerObjects.Remove(spacer);
     }
 }

@@ -17,7 +17,8 @@ public sealed class EngineSound
     {
         var words = line.Split(' ', StringSplitOptions.RemoveEmptyEntries);
         Name = words[0];
-        var keys = words[1..].Select(word => word.Split('=')).ToDictionary(pair => pair[0], pair => pair[1].Split(',').Select(Curve.Number).ToArray());
+        var keys = words[1..].Select(word => word.Split('=')).ToDictionary(pair => pair[0],
+            pair => pair[1].Split(',').Select(Curve.Number).ToArray());
         var firingAngles = keys["fire"];
         var firingStrengths = keys["amp"];
         var colour = keys["k"][0];
@@ -29,21 +30,26 @@ public sealed class EngineSound
         HissVolume = MathF.Pow(10, keys["hiss"][0] / 20);
         WhineTones = [.. keys["whine"].Chunk(2).Select(pair => (pair[0], MathF.Pow(10, pair[1] / 20)))];
         Power = CreateWave(firingAngles, firingStrengths, colour, 1.3f);
-        ClosedThrottleWave = CreateWave(firingAngles, [.. firingStrengths.Select((strength, i) => i % 2 == 1 ? strength * 0.7f : strength)], colour * 0.45f, 1.7f);
+        ClosedThrottleWave = CreateWave(firingAngles,
+            [.. firingStrengths.Select((strength, i) => i % 2 == 1 ? strength * 0.7f : strength)], colour * 0.45f,
+            1.7f);
 
         // Adjust the volume, so that all classes are equally loud
         // at full throttle and 85 % of the highest engine speed.
         var audioToMeasure = new float[SoundClip.SampleRate * 2];
         var soundGenerator = new CarEngineSoundGenerator(this, 1) { EngineSpeedFraction = 0.85f, Load = 1 };
-        for (var n = 0; n < audioToMeasure.Length / 2; n++) audioToMeasure[n * 2] = audioToMeasure[n * 2 + 1] = soundGenerator.Next();
+        for (var n = 0; n < audioToMeasure.Length / 2; n++)
+            audioToMeasure[n * 2] = audioToMeasure[n * 2 + 1] = soundGenerator.Next();
         Gain = MathF.Pow(10, (-21 - LoudnessMeterAndLimiter.GetAverageLoudness(audioToMeasure)) / 20);
     }
 
     public static IReadOnlyDictionary<string, EngineSound> Read(string file) =>
-        File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#').Select(line => new EngineSound(line)).ToDictionary(sound => sound.Name);
+        File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#').Select(line => new EngineSound(line))
+            .ToDictionary(sound => sound.Name);
 
     /// <summary>The waveform of two turns of the crankshaft, in which every cylinder fires once.</summary>
-    private static float[] CreateWave(float[] firingAngles, float[] firingStrengths, float colour, float falloffExponent)
+    private static float[] CreateWave(float[] firingAngles, float[] firingStrengths, float colour,
+        float falloffExponent)
     {
         var wave = new float[WaveLength + 1];
         for (var n = 1; n <= HarmonicCount; n++)
@@ -55,13 +61,16 @@ public sealed class EngineSound
                 realPart += firingStrengths[i] * Math.Cos(angle);
                 imaginaryPart += firingStrengths[i] * Math.Sin(angle);
             }
-            var level = Math.Sqrt(realPart * realPart + imaginaryPart * imaginaryPart) / (1 + Math.Pow(n / colour, falloffExponent));
+            var level = Math.Sqrt(realPart * realPart + imaginaryPart * imaginaryPart)
+                / (1 + Math.Pow(n / colour, falloffExponent));
             var phase = Math.Atan2(imaginaryPart, realPart) + 0.9 * n * n / (n + 30.0);
-            for (var s = 0; s < WaveLength; s++) wave[s] += (float)(level * Math.Cos(2 * Math.PI * n * s / WaveLength + phase));
+            for (var s = 0; s < WaveLength; s++)
+                wave[s] += (float)(level * Math.Cos(2 * Math.PI * n * s / WaveLength + phase));
         }
         var averageLevel = MathF.Sqrt(wave.Take(WaveLength).Sum(x => x * x) / WaveLength);
         if (averageLevel > 1e-6f)
-            for (var s = 0; s < WaveLength; s++) wave[s] *= 0.3f / averageLevel;
+            for (var s = 0; s < WaveLength; s++)
+                wave[s] *= 0.3f / averageLevel;
         wave[WaveLength] = wave[0];
         return wave;
     }
@@ -87,8 +96,10 @@ public sealed class CarEngineSoundGenerator
         _seed = seed * 2654435761 | 1;
         _whinePhases = new float[sound.WhineTones.Length];
         _hissFilter.Set(1500, 0.6f);
-        _lowResonanceFilter = BiquadFilter.CreatePeakingFilter(sound.ExhaustFrequenciesAndDecibels[0], sound.ExhaustFrequenciesAndDecibels[1], 1.6f);
-        _highResonanceFilter = BiquadFilter.CreatePeakingFilter(sound.ExhaustFrequenciesAndDecibels[2], sound.ExhaustFrequenciesAndDecibels[3], 2);
+        _lowResonanceFilter = BiquadFilter.CreatePeakingFilter(sound.ExhaustFrequenciesAndDecibels[0],
+            sound.ExhaustFrequenciesAndDecibels[1], 1.6f);
+        _highResonanceFilter = BiquadFilter.CreatePeakingFilter(sound.ExhaustFrequenciesAndDecibels[2],
+            sound.ExhaustFrequenciesAndDecibels[3], 2);
         _smoothedSpeed = _smoothedLoad = -1;
     }
 
@@ -116,10 +127,11 @@ public sealed class CarEngineSoundGenerator
         if (_samplesUntilUpdate-- == 0)
         {
             _samplesUntilUpdate = 31;
-            _smoothedSpeed += (EngineSpeedFraction - _smoothedSpeed) * 0.019f;      // time constant: 35 ms
-            _smoothedLoad += (Load - _smoothedLoad) * 0.0165f;   // time constant: 40 ms
+            _smoothedSpeed += (EngineSpeedFraction - _smoothedSpeed) * 0.019f; // time constant: 35 ms
+            _smoothedLoad += (Load - _smoothedLoad) * 0.0165f; // time constant: 40 ms
             _lowPassFilter.Set(_sound.MinFilterFrequency
-                * MathF.Pow(_sound.MaxFilterFrequency / _sound.MinFilterFrequency, (0.25f + 0.75f * _smoothedLoad) * _smoothedSpeed), 0.707f);
+                * MathF.Pow(_sound.MaxFilterFrequency / _sound.MinFilterFrequency,
+                    (0.25f + 0.75f * _smoothedLoad) * _smoothedSpeed), 0.707f);
         }
 
         var turnsPerSample = Math.Max(_smoothedSpeed * _sound.Red, _sound.Idle) / 60 / SoundClip.SampleRate;
@@ -133,10 +145,12 @@ public sealed class CarEngineSoundGenerator
         var index = (int)place;
         var share = place - index;
         var fullThrottleSample = _sound.Power[index] + (_sound.Power[index + 1] - _sound.Power[index]) * share;
-        var closedThrottleSample = _sound.ClosedThrottleWave[index] + (_sound.ClosedThrottleWave[index + 1] - _sound.ClosedThrottleWave[index]) * share;
+        var closedThrottleSample = _sound.ClosedThrottleWave[index]
+            + (_sound.ClosedThrottleWave[index + 1] - _sound.ClosedThrottleWave[index]) * share;
 
         var x = fullThrottleSample * _smoothedLoad + 0.55f * closedThrottleSample * (1 - _smoothedLoad);
-        x += _hissFilter.BandPass(GetNoise()) * _sound.HissVolume * (1.6f * Math.Abs(x) + 0.12f) * (0.4f + 0.6f * _smoothedLoad);
+        x += _hissFilter.BandPass(GetNoise()) * _sound.HissVolume * (1.6f * Math.Abs(x) + 0.12f)
+            * (0.4f + 0.6f * _smoothedLoad);
         x = _highResonanceFilter.Next(_lowResonanceFilter.Next(x));
         x = 0.7f * MathF.Tanh(1.5f * x);
         x = _lowPassFilter.Low(x);

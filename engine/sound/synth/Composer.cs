@@ -35,8 +35,13 @@ public sealed class MusicPiece
                 var settings = SoundLayer.Parse(string.Join(' ', words[1..]))[0];
                 pieces.Add(new MusicPiece
                 {
-                    Name = settings.Source, BeatsPerMinute = settings.Number("bpm", 90), BeatsInBar = (int)settings.Number("beats", 4), SwingRatio = settings.Number("swing", .5f),
-                    EchoDelayInBeats = settings.Number("echo", .75f), ReverbSeconds = settings.Number("room", 2), DuckingDecibelsAtBassDrum = settings.Number("duck", 2),
+                    Name = settings.Source,
+                    BeatsPerMinute = settings.Number("bpm", 90),
+                    BeatsInBar = (int)settings.Number("beats", 4),
+                    SwingRatio = settings.Number("swing", .5f),
+                    EchoDelayInBeats = settings.Number("echo", .75f),
+                    ReverbSeconds = settings.Number("room", 2),
+                    DuckingDecibelsAtBassDrum = settings.Number("duck", 2),
                 });
                 continue;
             }
@@ -51,30 +56,44 @@ public sealed class MusicPiece
         {
             case "chords":
                 foreach (var word in words[1..])
-                    if (word.Split('=') is [var name, var notes]) ChordsByName[name] = [.. notes.Split(',').Select(Curve.Number)];
+                    if (word.Split('=') is [var name, var notes])
+                        ChordsByName[name] = [.. notes.Split(',').Select(Curve.Number)];
                 break;
             case "parts":
                 foreach (var word in words[1..])
-                    if (word.Split('=') is [var name, var bars]) Parts[name] = bars.Split(',');
+                    if (word.Split('=') is [var name, var bars])
+                        Parts[name] = bars.Split(',');
                 break;
-            case "tune": TunesByName[words[1]] = string.Join(' ', words[3..]); break;
+            case "tune":
+                TunesByName[words[1]] = string.Join(' ', words[3..]);
+                break;
             case "beats":
                 foreach (var word in words[1..])
-                    if (word.Split('=') is [var name, var steps]) RhythmsByName[name] = steps;
+                    if (word.Split('=') is [var name, var steps])
+                        RhythmsByName[name] = steps;
                 break;
-            case "form": SectionOrder = words[1..]; break;
-            case "mix": CalmVersionTracks = words[3..]; break;
+            case "form":
+                SectionOrder = words[1..];
+                break;
+            case "mix":
+                CalmVersionTracks = words[3..];
+                break;
             case "track":
                 var colonIndex = Array.IndexOf(words, ":");
-                Tracks.Add((words[1], SoundLayer.Parse(string.Join(' ', words[1..colonIndex]))[0], words[(colonIndex + 1)..]));
+                Tracks.Add((words[1], SoundLayer.Parse(string.Join(' ', words[1..colonIndex]))[0],
+                    words[(colonIndex + 1)..]));
                 break;
-            default: throw new InvalidDataException($"Unknown music instruction \"{words[0]}\".");
+            default:
+                throw new InvalidDataException($"Unknown music instruction \"{words[0]}\".");
         }
     }
 }
 
 /// <summary>Plays a piece with the same voices that the game's sounds use.</summary>
-internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, string> instrumentRecipes, IReadOnlyDictionary<string, EngineSound> engines)
+internal sealed class Composer(
+    MusicPiece piece,
+    IReadOnlyDictionary<string, string> instrumentRecipes,
+    IReadOnlyDictionary<string, EngineSound> engines)
 {
     private const float SampleRate = SoundClip.SampleRate;
     private const float ReverbTailSeconds = 8;
@@ -99,9 +118,12 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
             var gainChange = 0f;
             if (isCalmVersion)
             {
-                var instrumentAndGainChange = Array.Find(piece.CalmVersionTracks, name => name == instrument || name.StartsWith(instrument + "-"));
+                var instrumentAndGainChange = Array.Find(piece.CalmVersionTracks,
+                    name => name == instrument || name.StartsWith(instrument + "-"));
                 if (instrumentAndGainChange == null) continue;
-                if (instrumentAndGainChange.Length > instrument.Length) gainChange = float.Parse(instrumentAndGainChange[instrument.Length..], CultureInfo.InvariantCulture);
+                if (instrumentAndGainChange.Length > instrument.Length)
+                    gainChange = float.Parse(instrumentAndGainChange[instrument.Length..],
+                        CultureInfo.InvariantCulture);
             }
             var notes = new List<Note>();
             var start = 0f;
@@ -121,7 +143,8 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
         var places = new SoundBuses[MaxMusicTracksRenderedAtOnce];
         foreach (var musicTrackGroup in tracks.Index().Chunk(places.Length))
         {
-            Parallel.For(0, musicTrackGroup.Length, i => Play(places[i] ??= new(frameCount), musicTrackGroup[i].Index, musicTrackGroup[i].Item));
+            Parallel.For(0, musicTrackGroup.Length,
+                i => Play(places[i] ??= new(frameCount), musicTrackGroup[i].Index, musicTrackGroup[i].Item));
             for (var i = 0; i < musicTrackGroup.Length; i++) mixedBuses.Add(places[i]);
         }
         return mixedBuses;
@@ -136,7 +159,8 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
                 foreach (var layer in SoundLayer.Parse(instrumentRecipes[note.Voice]))
                     synth.Play(layer, new PlayedNote(note.At)
                     {
-                        Frequency = note.Frequency, PreviousFrequency = previousPitch, Length = note.Length, Strength = note.Strength, Gain = track.Gain, Pan = track.Pan,
+                        Frequency = note.Frequency, PreviousFrequency = previousPitch, Length = note.Length,
+                        Strength = note.Strength, Gain = track.Gain, Pan = track.Pan,
                     }, buses, loop: false);
                 previousPitch = note.Frequency;
             }
@@ -153,33 +177,46 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
         Array.Fill(level, 1);
         var min = MathF.Pow(10, -piece.DuckingDecibelsAtBassDrum / 20);
         foreach (var bassDrumTime in bassDrumTimes)
-            for (int n = Math.Max(0, (int)(bassDrumTime * SampleRate)), k = 0; n < level.Length && k < SampleRate * .5f; n++, k++)
-                level[n] = Math.Min(level[n], 1 - (1 - min) * MathF.Exp(-k / (SampleRate * .09f)) * Math.Min(1, k / 240f));
+            for (int n = Math.Max(0, (int)(bassDrumTime * SampleRate)), k = 0;
+                n < level.Length && k < SampleRate * .5f;
+                n++, k++)
+                level[n] = Math.Min(level[n],
+                    1 - (1 - min) * MathF.Exp(-k / (SampleRate * .09f)) * Math.Min(1, k / 240f));
         foreach (var bus in new[] { buses.Dry, buses.ReverbInput, buses.EchoInput })
-            for (var i = 0; i < bus.Length; i++) bus[i] *= level[i / 2];
+            for (var i = 0; i < bus.Length; i++)
+                bus[i] *= level[i / 2];
     }
 
     private void AddPattern(string instrument, string pattern, string[] chordNames, float start, List<Note> notes)
     {
         if (pattern == "-") return;
         var gainChange = 0f;
-        if (pattern.IndexOf('-', 1) is > 0 and var dashIndex) (pattern, gainChange) = (pattern[..dashIndex], float.Parse(pattern[dashIndex..], CultureInfo.InvariantCulture));
+        if (pattern.IndexOf('-', 1) is > 0 and var dashIndex)
+            (pattern, gainChange) = (pattern[..dashIndex],
+                float.Parse(pattern[dashIndex..], CultureInfo.InvariantCulture));
         var loudnessFactor = MathF.Pow(10, gainChange / 20);
 
         var chords = new float[chordNames.Length][];
-        for (var i = 0; i < chordNames.Length; i++) chords[i] = chordNames[i] == "." ? chords[i - 1] : piece.ChordsByName[chordNames[i]];
+        for (var i = 0; i < chordNames.Length; i++)
+            chords[i] = chordNames[i] == "." ? chords[i - 1] : piece.ChordsByName[chordNames[i]];
 
-        if (pattern == "once") notes.Add(new(start, 0, 0, loudnessFactor, instrument));
-        else if (pattern is "hold" or "root") Hold(instrument, pattern == "root" ? 0..1 : 1..5, chords, start, loudnessFactor, notes);
-        else if (piece.TunesByName.TryGetValue(pattern, out var tune)) AddTune(instrument, tune, start, loudnessFactor, notes);
-        else if (instrument == "kit") AddDrumPattern(piece.RhythmsByName[pattern], chordNames.Length, start, loudnessFactor, notes);
-        else AddChordPattern(instrument, piece.RhythmsByName[pattern], chords, start, loudnessFactor, notes);
+        if (pattern == "once")
+            notes.Add(new(start, 0, 0, loudnessFactor, instrument));
+        else if (pattern is "hold" or "root")
+            Hold(instrument, pattern == "root" ? 0..1 : 1..5, chords, start, loudnessFactor, notes);
+        else if (piece.TunesByName.TryGetValue(pattern, out var tune))
+            AddTune(instrument, tune, start, loudnessFactor, notes);
+        else if (instrument == "kit")
+            AddDrumPattern(piece.RhythmsByName[pattern], chordNames.Length, start, loudnessFactor, notes);
+        else
+            AddChordPattern(instrument, piece.RhythmsByName[pattern], chords, start, loudnessFactor, notes);
     }
 
     /// <summary>
     /// Adds chords that last for whole bars. A note that was also in the previous chord isn't played again.
     /// </summary>
-    private void Hold(string instrument, Range part, float[][] chords, float start, float loudnessFactor, List<Note> notes)
+    private void Hold(string instrument, Range part, float[][] chords, float start, float loudnessFactor,
+        List<Note> notes)
     {
         for (var bar = 0; bar < chords.Length; bar++)
             foreach (var pitch in chords[bar][part])
@@ -187,7 +224,8 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
                 if (bar > 0 && chords[bar - 1][part].Contains(pitch)) continue;
                 var end = bar + 1;
                 while (end < chords.Length && chords[end][part].Contains(pitch)) end++;
-                notes.Add(new(start + bar * piece.SecondsPerBar, (end - bar) * piece.SecondsPerBar, pitch, loudnessFactor, instrument));
+                notes.Add(new(start + bar * piece.SecondsPerBar, (end - bar) * piece.SecondsPerBar, pitch,
+                    loudnessFactor, instrument));
             }
     }
 
@@ -210,7 +248,8 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
         }
     }
 
-    private void AddChordPattern(string instrument, string steps, float[][] chords, float start, float loudnessFactor, List<Note> notes)
+    private void AddChordPattern(string instrument, string steps, float[][] chords, float start, float loudnessFactor,
+        List<Note> notes)
     {
         var first = notes.Count;
         Step(steps, chords.Length, start, (step, bar, time, accent) =>
@@ -227,18 +266,21 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
             };
             var now = instrument == "bass" ? time : VaryTime(time);
             // End the track's previous notes where the new ones begin.
-            for (var i = notes.Count - 1; i >= first && notes[i].Length == 0; i--) notes[i] = notes[i] with { Length = Math.Max(.05f, now - notes[i].At) };
+            for (var i = notes.Count - 1; i >= first && notes[i].Length == 0; i--)
+                notes[i] = notes[i] with { Length = Math.Max(.05f, now - notes[i].At) };
             foreach (var pitch in pitches) notes.Add(new(now, 0, pitch, accent * loudnessFactor, instrument));
         });
         var end = start + chords.Length * piece.SecondsPerBar;
-        for (var i = notes.Count - 1; i >= first && notes[i].Length == 0; i--) notes[i] = notes[i] with { Length = Math.Max(.05f, end - notes[i].At) };
+        for (var i = notes.Count - 1; i >= first && notes[i].Length == 0; i--)
+            notes[i] = notes[i] with { Length = Math.Max(.05f, end - notes[i].At) };
     }
 
     private void AddDrumPattern(string drumSteps, int barCount, float start, float loudnessFactor, List<Note> notes)
     {
         foreach (var (drumIndex, steps) in drumSteps.Split('/').Index())
             Step(steps, barCount, start, (step, _, time, accent) =>
-                notes.Add(new(drumIndex == 0 ? time : VaryTime(time), 0, 0, accent * loudnessFactor * (step == 'o' ? .5f : 1), DrumKit[drumIndex])));
+                notes.Add(new(drumIndex == 0 ? time : VaryTime(time), 0, 0,
+                    accent * loudnessFactor * (step == 'o' ? .5f : 1), DrumKit[drumIndex])));
     }
 
     private void Step(string steps, int barCount, float start, Action<char, int, float, float> playStep)

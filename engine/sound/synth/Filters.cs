@@ -53,7 +53,8 @@ internal struct BiquadFilter(double b0, double b1, double b2, double a1, double 
 
     public float Next(float x)
     {
-        var y = b0 * x + b1 * _previousInput + b2 * _secondPreviousInput - a1 * _previousOutput - a2 * _secondPreviousOutput;
+        var y = b0 * x + b1 * _previousInput + b2 * _secondPreviousInput - a1 * _previousOutput
+            - a2 * _secondPreviousOutput;
         _secondPreviousInput = _previousInput;
         _previousInput = x;
         _secondPreviousOutput = _previousOutput;
@@ -123,7 +124,10 @@ internal static class Echo
     {
         var length = (int)(seconds * SoundClip.SampleRate);
         float[] left = new float[length], right = new float[length];
-        StateVariableFilter leftHighPass = default, leftLowPass = default, rightHighPass = default, rightLowPass = default;
+        StateVariableFilter leftHighPass = default,
+            leftLowPass = default,
+            rightHighPass = default,
+            rightLowPass = default;
         leftHighPass.Set(280, 0.707f);
         rightHighPass.Set(280, 0.707f);
         leftLowPass.Set(2600, 0.707f);
@@ -133,7 +137,8 @@ internal static class Echo
             float leftEcho = left[position], rightEcho = right[position];
             output[n * 2] += leftEcho;
             output[n * 2 + 1] += rightEcho;
-            left[position] = leftLowPass.Low(leftHighPass.High((input[n * 2] + input[n * 2 + 1]) * 0.7f + rightEcho * 0.42f));
+            left[position] =
+                leftLowPass.Low(leftHighPass.High((input[n * 2] + input[n * 2 + 1]) * 0.7f + rightEcho * 0.42f));
             right[position] = rightLowPass.Low(rightHighPass.High(leftEcho * 0.42f));
             if (++position == length) position = 0;
         }
@@ -149,14 +154,16 @@ public static class LoudnessMeterAndLimiter
         var highPassFilters = new[] { High(), High() };
         var blockPowers = new double[Math.Max(1, samples.Length / 2 / block)];
         for (var n = 0; n < blockPowers.Length * block && n * 2 + 1 < samples.Length; n++)
-            for (var side = 0; side < 2; side++)
-            {
-                var x = highPassFilters[side].Next(shelfFilters[side].Next(samples[n * 2 + side]));
-                blockPowers[n / block] += (double)x * x / block;
-            }
+        for (var side = 0; side < 2; side++)
+        {
+            var x = highPassFilters[side].Next(shelfFilters[side].Next(samples[n * 2 + side]));
+            blockPowers[n / block] += (double)x * x / block;
+        }
         return blockPowers;
 
-        static BiquadFilter CreateShelfFilter() => new(1.53512485958697, -2.69169618940638, 1.19839281085285, -1.69065929318241, 0.73248077421585);
+        static BiquadFilter CreateShelfFilter() => new(1.53512485958697, -2.69169618940638, 1.19839281085285,
+            -1.69065929318241, 0.73248077421585);
+
         static BiquadFilter High() => new(1, -2, 1, -1.99004745483398, 0.99007225036621);
     }
 
@@ -181,7 +188,8 @@ public static class LoudnessMeterAndLimiter
     {
         var parts = GetWeightedPower(samples, SoundClip.SampleRate / 10);
         var blockPowers = new List<double>();
-        for (var i = 0; i + 4 <= parts.Length; i++) blockPowers.Add((parts[i] + parts[i + 1] + parts[i + 2] + parts[i + 3]) / 4);
+        for (var i = 0; i + 4 <= parts.Length; i++)
+            blockPowers.Add((parts[i] + parts[i + 1] + parts[i + 2] + parts[i + 3]) / 4);
         if (blockPowers.Count == 0) return GetPeakLoudness(samples);
         var audibleBlockPowers = blockPowers.Where(power => ToLufs(power) > -70).DefaultIfEmpty(1e-12).ToList();
         var gate = ToLufs(audibleBlockPowers.Average()) - 10;
@@ -237,7 +245,8 @@ public static class LoudnessMeterAndLimiter
 
         // The volume falls shortly before a peak and recovers slowly after it.
         for (var n = frameCount - 2; n >= 0; n--) gains[n] = Math.Min(gains[n], gains[n + 1] + 1f / ahead);
-        for (var n = 1; n < frameCount; n++) gains[n] = Math.Min(gains[n], gains[n - 1] + 1f / (SoundClip.SampleRate / 12));
+        for (var n = 1; n < frameCount; n++)
+            gains[n] = Math.Min(gains[n], gains[n - 1] + 1f / (SoundClip.SampleRate / 12));
         for (var n = 0; n < frameCount; n++)
         {
             samples[n * 2] *= gains[n];

@@ -16,7 +16,8 @@ public sealed class SoundFileRenderer
 
     public SoundFileRenderer(string recipeFolder)
     {
-        _instrumentRecipes = File.ReadLines(Path.Combine(recipeFolder, "voices.txt")).Where(line => line.Length > 0 && line[0] != '#')
+        _instrumentRecipes = File.ReadLines(Path.Combine(recipeFolder, "voices.txt"))
+            .Where(line => line.Length > 0 && line[0] != '#')
             .Select(line => line.Split(" = ", 2)).ToDictionary(pair => pair[0], pair => pair[1]);
         _engineSounds = EngineSound.Read(Path.Combine(recipeFolder, "engines.txt"));
         Sounds = SoundRecipe.Read(Path.Combine(recipeFolder, "sounds.txt"));
@@ -30,18 +31,19 @@ public sealed class SoundFileRenderer
     /// The classes of cars for which a sound is rendered. Electric cars have sounds
     /// of their own while they drive, but share the recipe for the start of a race.
     /// </summary>
-    public static string[] GetCarClasses(string soundName) => soundName == "raceStart" ? [.. CombustionCarClasses, "electric"] : CombustionCarClasses;
+    public static string[] GetCarClasses(string soundName) =>
+        soundName == "raceStart" ? [.. CombustionCarClasses, "electric"] : CombustionCarClasses;
 
     /// <summary>The names of all sound files, each with the function that renders it.</summary>
     public IEnumerable<(string Name, Func<float[]> Render)> ListSoundFiles()
     {
         foreach (var sound in Sounds)
-            foreach (var car in sound.IsPerCarClass ? GetCarClasses(sound.Name) : [""])
-                for (var variant = 0; variant < sound.VariantCount; variant++)
-                {
-                    var (kind, number) = (car, variant);
-                    yield return (GetFileName(sound, car, variant), () => Render(sound, kind, number));
-                }
+        foreach (var car in sound.IsPerCarClass ? GetCarClasses(sound.Name) : [""])
+            for (var variant = 0; variant < sound.VariantCount; variant++)
+            {
+                var (kind, number) = (car, variant);
+                yield return (GetFileName(sound, car, variant), () => Render(sound, kind, number));
+            }
         foreach (var piece in MusicPieces)
         {
             yield return (piece.Name, () => Render(piece, isCalmVersion: false));
@@ -59,18 +61,24 @@ public sealed class SoundFileRenderer
         var reverbSeconds = layers.Select(layer => layer.Number("room", 0)).Max();
         var frameCount = (int)(sound.Seconds * SampleRate);
         var soundBuses = new SoundBuses(sound.Loop ? frameCount + LoopBlendFrameCount : frameCount);
-        new Synth(_instrumentRecipes, _engineSounds, GetSeed(sound.Name) + variant).Play(layers, soundBuses, sound.Loop);
-        if (soundBuses.HasReverb && reverbSeconds > 0) Reverb.Add(soundBuses.ReverbInput, soundBuses.Dry, reverbSeconds);
+        new Synth(_instrumentRecipes, _engineSounds, GetSeed(sound.Name) + variant).Play(layers, soundBuses,
+            sound.Loop);
+        if (soundBuses.HasReverb && reverbSeconds > 0)
+            Reverb.Add(soundBuses.ReverbInput, soundBuses.Dry, reverbSeconds);
 
         var samples = soundBuses.Dry;
         RemoveRumble(samples);
-        if (sound.Loop) samples = Close(samples, frameCount);
-        else FadeOut(samples);
+        if (sound.Loop)
+            samples = Close(samples, frameCount);
+        else
+            FadeOut(samples);
         // Set the loudness twice, because limiting the peaks makes the sound a little quieter after the first time.
         for (var iteration = 0; iteration < 2; iteration++)
         {
             LoudnessMeterAndLimiter.Scale(samples,
-                sound.Loudness - (sound.Loop ? LoudnessMeterAndLimiter.GetAverageLoudness(samples) : LoudnessMeterAndLimiter.GetPeakLoudness(samples)));
+                sound.Loudness - (sound.Loop
+                    ? LoudnessMeterAndLimiter.GetAverageLoudness(samples)
+                    : LoudnessMeterAndLimiter.GetPeakLoudness(samples)));
             LoudnessMeterAndLimiter.LimitPeaks(samples);
         }
         return samples;
@@ -145,7 +153,8 @@ public sealed class SoundFileRenderer
     {
         var soundBuses = new Composer(piece, _instrumentRecipes, _engineSounds).Play(isCalmVersion);
         Reverb.Add(soundBuses.ReverbInput, soundBuses.Dry, piece.ReverbSeconds, 4200);
-        if (soundBuses.HasEcho) Echo.Add(soundBuses.EchoInput, soundBuses.Dry, piece.EchoDelayInBeats * 60 / piece.BeatsPerMinute);
+        if (soundBuses.HasEcho)
+            Echo.Add(soundBuses.EchoInput, soundBuses.Dry, piece.EchoDelayInBeats * 60 / piece.BeatsPerMinute);
 
         var samples = soundBuses.Dry;
         RemoveRumble(samples);

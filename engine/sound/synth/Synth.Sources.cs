@@ -23,15 +23,20 @@ internal sealed partial class Synth
         }
 
         var hasOwnPitch = layer.Has("f");
-        var pitch = hasOwnPitch ? layer.GetCurveOverDuration("f", 440, seconds) : playedNote.Frequency > 0 ? playedNote.Frequency : 440;
+        var pitch = hasOwnPitch ? layer.GetCurveOverDuration("f", 440, seconds) : playedNote.Frequency > 0
+            ? playedNote.Frequency : 440;
         var pitchRatio = layer.Number("x", 1) * playedNote.PitchRatio;
         var voiceCount = Math.Max(1, (int)layer.Number("uni", 1));
         float detuneCents = layer.Number("det", 0), width = layer.Number("w", 0), glideSeconds = layer.Number("gl", 0);
         var (vibratoRate, vibratoCents) = layer.Pair("vib");
-        float modulatorFrequencyRatio = layer.Number("fr", 1), modulationStrength = layer.Number("i", 0) * (.5f + .5f * playedNote.Strength), modulationDecaySeconds = layer.Number("id", 1);
+        float modulatorFrequencyRatio = layer.Number("fr", 1),
+            modulationStrength = layer.Number("i", 0) * (.5f + .5f * playedNote.Strength),
+            modulationDecaySeconds = layer.Number("id", 1);
         var kind = layer.Source;
 
-        Span<float> phases = stackalloc float[voiceCount], leftVolumes = stackalloc float[voiceCount], rightVolumes = stackalloc float[voiceCount];
+        Span<float> phases = stackalloc float[voiceCount],
+            leftVolumes = stackalloc float[voiceCount],
+            rightVolumes = stackalloc float[voiceCount];
         Span<float> pitchFactors = stackalloc float[voiceCount], steps = stackalloc float[voiceCount];
         for (var v = 0; v < voiceCount; v++)
         {
@@ -56,8 +61,11 @@ internal sealed partial class Synth
                 var time = n / SampleRate;
                 var frequency = pitch.At(time) * pitchRatio;
                 if (glideSeconds > 0 && playedNote.PreviousFrequency > 0 && !hasOwnPitch)
-                    frequency *= MathF.Pow(playedNote.PreviousFrequency / playedNote.Frequency, MathF.Exp(-time / glideSeconds));
-                if (vibratoCents > 0) frequency *= MathF.Pow(2, vibratoCents * Math.Min(1, time / .35f) * MathF.Sin(MathF.Tau * vibratoRate * time) / 1200);
+                    frequency *= MathF.Pow(playedNote.PreviousFrequency / playedNote.Frequency,
+                        MathF.Exp(-time / glideSeconds));
+                if (vibratoCents > 0)
+                    frequency *= MathF.Pow(2,
+                        vibratoCents * Math.Min(1, time / .35f) * MathF.Sin(MathF.Tau * vibratoRate * time) / 1200);
                 for (var v = 0; v < voiceCount; v++) steps[v] = frequency * pitchFactors[v] / SampleRate;
                 currentModulationStrength = modulationStrength * MathF.Pow(10, -3 * time / modulationDecaySeconds);
                 modulatorPhaseStep = frequency * modulatorFrequencyRatio / SampleRate;
@@ -73,8 +81,10 @@ internal sealed partial class Synth
                     "sin" => MathF.Sin(phase * MathF.Tau),
                     "tri" => 4 * Math.Abs(phase - .5f) - 1,
                     "saw" => 2 * phase - 1 - GetWaveformJumpCorrection(phase, step),
-                    "sqr" => (phase < .5f ? 1 : -1) + GetWaveformJumpCorrection(phase, step) - GetWaveformJumpCorrection(phase < .5f ? phase + .5f : phase - .5f, step),
-                    "fm" => MathF.Sin(phase * MathF.Tau + currentModulationStrength * MathF.Sin(modulatorPhase * MathF.Tau)),
+                    "sqr" => (phase < .5f ? 1 : -1) + GetWaveformJumpCorrection(phase, step)
+                        - GetWaveformJumpCorrection(phase < .5f ? phase + .5f : phase - .5f, step),
+                    "fm" => MathF.Sin(phase * MathF.Tau
+                        + currentModulationStrength * MathF.Sin(modulatorPhase * MathF.Tau)),
                     _ => throw new InvalidDataException($"Unknown sound source \"{kind}\"."),
                 };
                 left += x * leftVolumes[v];
@@ -115,7 +125,8 @@ internal sealed partial class Synth
                 sound[n * 2] = sound[n * 2 + 1] = sharedNoise;
                 continue;
             }
-            float left = GetNextNoiseSample(layer.Source, state[4..8]), right = GetNextNoiseSample(layer.Source, state[8..]);
+            float left = GetNextNoiseSample(layer.Source, state[4..8]),
+                right = GetNextNoiseSample(layer.Source, state[8..]);
             float own = MathF.Sqrt(width), shared = MathF.Sqrt(1 - width);
             sound[n * 2] = sharedNoise * shared + left * own;
             sound[n * 2 + 1] = sharedNoise * shared + right * own;
@@ -136,14 +147,18 @@ internal sealed partial class Synth
                 filterState[0] += .06f * (whiteNoise - .02f * filterState[0]);
                 filterState[0] *= .998f;
                 return filterState[0] * 1.7f;
-            default: return whiteNoise;
+            default:
+                return whiteNoise;
         }
     }
 
     private void RenderStruckObject(SoundLayer layer, PlayedNote playedNote, Span<float> sound)
     {
-        var pitch = layer.Number("f", playedNote.Frequency > 0 ? playedNote.Frequency : 440) * playedNote.PitchRatio * layer.Number("x", 1);
-        float decaySeconds = layer.Number("d", .2f), decibelsPerOvertone = layer.Number("br", 0), fadeInFrameCount = Math.Max(1, layer.Number("a", .0005f) * SampleRate);
+        var pitch = layer.Number("f", playedNote.Frequency > 0 ? playedNote.Frequency : 440) * playedNote.PitchRatio
+            * layer.Number("x", 1);
+        float decaySeconds = layer.Number("d", .2f),
+            decibelsPerOvertone = layer.Number("br", 0),
+            fadeInFrameCount = Math.Max(1, layer.Number("a", .0005f) * SampleRate);
         var partialToneIndex = 0;
         foreach (var (frequencyRatio, gain, share) in PartialTonesByMaterial[layer.Text("body", "wood")])
         {
@@ -183,7 +198,8 @@ internal sealed partial class Synth
             phase += step;
             if (phase >= 1) phase -= 1;
             var x = 2 * phase - 1 - GetWaveformJumpCorrection(phase, step) + .12f * GetNoise();
-            x = (formantFilters[0].BandPass(x) + .6f * formantFilters[1].BandPass(x) + .28f * formantFilters[2].BandPass(x)) * 1.6f;
+            x = (formantFilters[0].BandPass(x) + .6f * formantFilters[1].BandPass(x)
+                + .28f * formantFilters[2].BandPass(x)) * 1.6f;
             sound[n * 2] = sound[n * 2 + 1] = x;
         }
     }
@@ -200,7 +216,8 @@ internal sealed partial class Synth
             var length = .09f + .12f * Chance();
             var syllable = new float[(int)(length * SampleRate) * 2];
             var pitchFactor = 1 - .25f * i / syllableCount;
-            RenderVoice(pitch * pitchFactor * MathF.Pow(2, 2.5f * GetNoise() / 12), $"{"aeiou"[(int)(Chance() * 5)]}>{"aeiou"[(int)(Chance() * 5)]}", syllable);
+            RenderVoice(pitch * pitchFactor * MathF.Pow(2, 2.5f * GetNoise() / 12),
+                $"{"aeiou"[(int)(Chance() * 5)]}>{"aeiou"[(int)(Chance() * 5)]}", syllable);
             ApplyEnvelope(syllable, .018f, length * .55f, length * .5f, 0, float.PositiveInfinity, .1f);
             AddSound(speech, syllable, time, 1);
             if (Chance() < .5f)
@@ -208,7 +225,9 @@ internal sealed partial class Synth
                 var hiss = new float[(int)(.07f * SampleRate) * 2];
                 StateVariableFilter hissFilter = default;
                 hissFilter.Set(Chance() < .5f ? 2200 : 3200, 1.2f);
-                for (var n = 0; n < hiss.Length / 2; n++) hiss[n * 2] = hiss[n * 2 + 1] = hissFilter.BandPass(GetNoise()) * MathF.Sin(MathF.PI * n * 2 / hiss.Length);
+                for (var n = 0; n < hiss.Length / 2; n++)
+                    hiss[n * 2] = hiss[n * 2 + 1] =
+                        hissFilter.BandPass(GetNoise()) * MathF.Sin(MathF.PI * n * 2 / hiss.Length);
                 AddSound(speech, hiss, Math.Max(0, time - .03f), ToGain(-14));
             }
             time += length + (Chance() < 1 / 6f ? .14f : .01f);
@@ -226,7 +245,8 @@ internal sealed partial class Synth
 
     private void RenderEngine(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds)
     {
-        Curve engineSpeed = layer.GetCurveOverDuration("rev", .7f, seconds), load = layer.GetCurveOverDuration("load", 1, seconds);
+        Curve engineSpeed = layer.GetCurveOverDuration("rev", .7f, seconds),
+            load = layer.GetCurveOverDuration("load", 1, seconds);
         var engine = new CarEngineSoundGenerator(engines[layer.Text("car")], _seed);
         for (var n = 0; n < sound.Length / 2; n++)
         {
@@ -249,16 +269,22 @@ internal sealed partial class Synth
         // c is the speed of sound and v that of the car, both in m/s. m is
         // the smallest distance between car and listener, in metres.
         const float c = 343;
-        float v = layer.Number("v", 80), m = layer.Number("m", 10), engineSpeed = layer.Number("rev", .9f) * playedNote.PitchRatio;
+        float v = layer.Number("v", 80),
+            m = layer.Number("m", 10),
+            engineSpeed = layer.Number("rev", .9f) * playedNote.PitchRatio;
         // Cars that pass again and again (key "rate") come from a random side.
         var side = layer.Has("rate") ? Chance() < .5f ? -1 : 1 : layer.Number("dir", 1);
         var frameCount = sound.Length / 2;
         var secondsUntilCarPasses = .45f * frameCount / SampleRate;
 
-        double GetTimeSoundLeftCar(double t) => (c * c * t - Math.Sqrt(Math.Max(0, (double)c * c * c * c * t * t - (c * c - v * v) * (c * c * t * t - m * m)))) / (c * c - v * v);
+        double GetTimeSoundLeftCar(double t) =>
+            (c * c * t - Math.Sqrt(Math.Max(0,
+                (double)c * c * c * c * t * t - (c * c - v * v) * (c * c * t * t - m * m)))) / (c * c - v * v);
 
-        double first = GetTimeSoundLeftCar(-secondsUntilCarPasses), last = GetTimeSoundLeftCar(frameCount / SampleRate - secondsUntilCarPasses);
-        var engine = new CarEngineSoundGenerator(engines[layer.Text("car")], _seed) { EngineSpeedFraction = engineSpeed, Load = .92f };
+        double first = GetTimeSoundLeftCar(-secondsUntilCarPasses),
+            last = GetTimeSoundLeftCar(frameCount / SampleRate - secondsUntilCarPasses);
+        var engine = new CarEngineSoundGenerator(engines[layer.Text("car")], _seed)
+            { EngineSpeedFraction = engineSpeed, Load = .92f };
         var engineSamples = new float[(int)((last - first) * SampleRate) + 4];
         for (var n = 0; n < engineSamples.Length; n++) engineSamples[n] = engine.Next();
 
@@ -274,14 +300,17 @@ internal sealed partial class Synth
                 var distance = MathF.Sqrt(m * m + (float)(v * v * timeSoundLeftCar * timeSoundLeftCar));
                 volumeAtDistance = MathF.Pow(m / distance, .9f);
                 airAbsorptionFilter.Set(16_000 / (1 + distance / 18), .707f);
-                var angle = (Math.Clamp(.85f * (float)(v * timeSoundLeftCar) / distance * side, -1, 1) + 1) * MathF.PI / 4;
+                var angle = (Math.Clamp(.85f * (float)(v * timeSoundLeftCar) / distance * side, -1, 1) + 1) * MathF.PI
+                    / 4;
                 left = MathF.Cos(angle) * 1.41421f;
                 right = MathF.Sin(angle) * 1.41421f;
             }
             var place = (timeSoundLeftCar - first) * SampleRate;
             var sampleIndex = Math.Clamp((int)place, 0, engineSamples.Length - 2);
-            var x = engineSamples[sampleIndex] + (engineSamples[sampleIndex + 1] - engineSamples[sampleIndex]) * (float)(place - sampleIndex);
-            x = airAbsorptionFilter.Low(x + tyreNoiseFilter.BandPass(GetNoise()) * tyreVolume * .35f) * volumeAtDistance;
+            var x = engineSamples[sampleIndex] + (engineSamples[sampleIndex + 1] - engineSamples[sampleIndex])
+                * (float)(place - sampleIndex);
+            x = airAbsorptionFilter.Low(x + tyreNoiseFilter.BandPass(GetNoise()) * tyreVolume * .35f)
+                * volumeAtDistance;
             var fadeVolume = Math.Min(1, Math.Min(n, frameCount - n) / (frameCount * .25f));
             sound[n * 2] = x * left * fadeVolume;
             sound[n * 2 + 1] = x * right * fadeVolume;

@@ -8,7 +8,7 @@ internal readonly record struct PlayedNote(float At)
 
     public float PreviousFrequency { get; init; }
     public float PitchRatio { get; init; } = 1;
-    public float Gain { get; init; }    // dB
+    public float Gain { get; init; } // dB
     public float Pan { get; init; }
     public float Length { get; init; }
     public float Strength { get; init; } = 1;
@@ -20,7 +20,9 @@ internal readonly record struct PlayedNote(float At)
 /// <summary>The mixed sound in three buffers: the direct sound, and the signals sent to reverb and echo.</summary>
 internal sealed class SoundBuses(int frameCount)
 {
-    public readonly float[] Dry = new float[frameCount * 2], ReverbInput = new float[frameCount * 2], EchoInput = new float[frameCount * 2];
+    public readonly float[] Dry = new float[frameCount * 2],
+        ReverbInput = new float[frameCount * 2],
+        EchoInput = new float[frameCount * 2];
     public bool HasReverb, HasEcho;
     public int AudioFrameCount => frameCount;
 
@@ -46,7 +48,10 @@ internal sealed class SoundBuses(int frameCount)
 }
 
 /// <summary>Renders the layers of sound recipes: oscillators, noise, struck objects, voices and engines.</summary>
-internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrumentRecipes, IReadOnlyDictionary<string, EngineSound> engines, int seed)
+internal sealed partial class Synth(
+    IReadOnlyDictionary<string, string> instrumentRecipes,
+    IReadOnlyDictionary<string, EngineSound> engines,
+    int seed)
 {
     private const int SamplesPerUpdate = 32;
     private const float SampleRate = SoundClip.SampleRate;
@@ -61,7 +66,8 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
 
     private static readonly Dictionary<char, (float, float, float)> FormantsByVowel = new()
     {
-        ['a'] = (730, 1090, 2440), ['e'] = (530, 1840, 2480), ['i'] = (300, 2250, 2950), ['o'] = (570, 840, 2410), ['u'] = (320, 870, 2240),
+        ['a'] = (730, 1090, 2440), ['e'] = (530, 1840, 2480), ['i'] = (300, 2250, 2950), ['o'] = (570, 840, 2410),
+        ['u'] = (320, 870, 2240),
     };
 
     private uint _seed = (uint)seed * 2654435761 | 1;
@@ -98,16 +104,27 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
             if (playedNote.At * SampleRate >= buses.AudioFrameCount) continue;
             if (instrumentRecipes.TryGetValue(layer.Source, out var recipe))
                 foreach (var part in SoundLayer.Parse(recipe))
-                    Play(part, playedNote with { UnparsedReverbDecibels = layer.Has("rv") ? layer.Text("rv") : playedNote.UnparsedReverbDecibels }, buses, loop);
-            else if (layer.Source == "speak") RenderSpeech(layer, playedNote, buses);
-            else Render(layer, playedNote, buses, loop);
+                    Play(part,
+                        playedNote with
+                        {
+                            UnparsedReverbDecibels =
+                            layer.Has("rv") ? layer.Text("rv") : playedNote.UnparsedReverbDecibels
+                        }, buses, loop);
+            else if (layer.Source == "speak")
+                RenderSpeech(layer, playedNote, buses);
+            else
+                Render(layer, playedNote, buses, loop);
         }
     }
 
     private IEnumerable<PlayedNote> CreateRepeatedNotes(SoundLayer layer, PlayedNote firstNote, float whole)
     {
         var isInstrument = instrumentRecipes.ContainsKey(layer.Source);
-        var start = firstNote with { At = firstNote.At + layer.Number("at", 0), Length = layer.Has("len") ? layer.Number("len", 0) : firstNote.Length };
+        var start = firstNote with
+        {
+            At = firstNote.At + layer.Number("at", 0),
+            Length = layer.Has("len") ? layer.Number("len", 0) : firstNote.Length
+        };
         if (isInstrument)
             start = start with
             {
@@ -117,7 +134,11 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
                 Frequency = layer.Has("f") ? layer.Number("f", 0) : start.Frequency,
             };
 
-        float up = layer.Number("up", 0), fade = layer.Number("fade", 0), panSpread = layer.Number("fan", 0), pitchVariation = layer.Number("rnd", 0);
+        float up = layer.Number("up", 0),
+            fade = layer.Number("fade", 0),
+            panSpread = layer.Number("fan", 0),
+            pitchVariation = layer.Number("rnd", 0);
+
         PlayedNote CreateRepetition(int i, int count, float time, float frequency = 0) => start with
         {
             At = start.At + time,
@@ -133,42 +154,54 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
             var interval = layer.Number("every", 0.1f);
             for (var i = 0; i < steps.Length; i++)
                 if (steps[i] != "-")
-                    foreach (var frequency in steps[i].Split('&')) yield return CreateRepetition(i, steps.Length, i * interval, Curve.Number(frequency));
+                    foreach (var frequency in steps[i].Split('&'))
+                        yield return CreateRepetition(i, steps.Length, i * interval, Curve.Number(frequency));
         }
         else if (layer.Has("n"))
         {
             var count = (int)layer.Number("n", 1);
             var interval = layer.GetCurveOverDuration("every", 0.1f, count - 1);
-            for (float i = 0, time = 0; i < count; time += interval.At(i), i++) yield return CreateRepetition((int)i, count, time);
+            for (float i = 0, time = 0; i < count; time += interval.At(i), i++)
+                yield return CreateRepetition((int)i, count, time);
         }
         else if (layer.Has("rate"))
         {
             var seconds = layer.Number("for", whole);
             var repetitionRate = layer.GetCurveOverDuration("rate", 1, seconds);
             float gainVariationInDecibels = layer.Number("grnd", 6), panVariation = layer.Number("spread", 0.8f);
-            for (var time = 0f; ;)
+            for (var time = 0f;;)
             {
                 time -= MathF.Log(1 - Chance() * 0.9999f) / repetitionRate.At(time);
                 if (time >= seconds) break;
                 yield return CreateRepetition(0, 1, time)
-                    with { Gain = start.Gain - gainVariationInDecibels * Chance(), Pan = Math.Clamp(start.Pan + panVariation * GetNoise(), -1, 1) };
+                    with
+                    {
+                        Gain = start.Gain - gainVariationInDecibels * Chance(),
+                        Pan = Math.Clamp(start.Pan + panVariation * GetNoise(), -1, 1)
+                    };
             }
         }
-        else yield return CreateRepetition(0, 1, 0);
+        else
+            yield return CreateRepetition(0, 1, 0);
     }
 
     private void Render(SoundLayer layer, PlayedNote playedNote, SoundBuses buses, bool loop)
     {
         var whole = buses.AudioFrameCount / SampleRate - playedNote.At;
-        float attack = layer.Number("a", .002f), hold = layer.Number("h", 0), decay = layer.Number("d", .2f), sustain = layer.Number("s", 0);
+        float attack = layer.Number("a", .002f),
+            hold = layer.Number("h", 0),
+            decay = layer.Number("d", .2f),
+            sustain = layer.Number("s", 0);
         var gate = playedNote.Length > 0 ? playedNote.Length : sustain > 0 ? whole : float.PositiveInfinity;
         var release = layer.Number("r", sustain > 0 ? .1f : decay);
         var kind = layer.Source;
         if (kind == "pass") gate = playedNote.Length > 0 ? playedNote.Length : layer.Number("len", 2.6f);
-        var seconds = Math.Min(whole, kind == "pass" ? gate
+        var seconds = Math.Min(whole, kind == "pass"
+            ? gate
             : Math.Min(gate + release * 1.3f, sustain > 0 ? float.PositiveInfinity : attack + hold + decay * 1.3f));
         if (loop && sustain > 0 && playedNote.Length == 0) seconds = whole;
-        var frameCount = Math.Min((int)(seconds * SampleRate), buses.AudioFrameCount - (int)(playedNote.At * SampleRate));
+        var frameCount = Math.Min((int)(seconds * SampleRate),
+            buses.AudioFrameCount - (int)(playedNote.At * SampleRate));
         if (frameCount <= 0) return;
 
         if (_noteSamples.Length < frameCount * 2) _noteSamples = new float[frameCount * 2];
@@ -176,17 +209,26 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
         sound.Clear();
         switch (kind)
         {
-            case "hit": RenderStruckObject(layer, playedNote, sound); break;
-            case "pass": RenderPassingCar(layer, playedNote, sound); break;
-            case "engine": RenderEngine(layer, playedNote, sound, seconds); break;
-            default: RenderOscillator(layer, playedNote, sound, seconds); break;
+            case "hit":
+                RenderStruckObject(layer, playedNote, sound);
+                break;
+            case "pass":
+                RenderPassingCar(layer, playedNote, sound);
+                break;
+            case "engine":
+                RenderEngine(layer, playedNote, sound, seconds);
+                break;
+            default:
+                RenderOscillator(layer, playedNote, sound, seconds);
+                break;
         }
         ApplyFilters(layer, playedNote, sound, seconds);
         if (kind is not ("hit" or "pass")) ApplyEnvelope(sound, attack, hold, decay, sustain, gate, release);
         Send(layer, playedNote, sound, seconds, buses);
     }
 
-    private static void ApplyEnvelope(Span<float> sound, float attack, float hold, float decay, float sustain, float gate, float release)
+    private static void ApplyEnvelope(Span<float> sound, float attack, float hold, float decay, float sustain,
+        float gate, float release)
     {
         var decayFactor = MathF.Pow(10, -3 / (Math.Max(decay, .001f) * SampleRate));
         var end = MathF.Pow(10, -3 / (Math.Max(release, .001f) * SampleRate));
@@ -197,8 +239,10 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
         for (var n = 0; n < sound.Length / 2; n++)
         {
             float level;
-            if (n < attackEnd) level = (float)n / attackEnd;
-            else if (n < holdEnd) level = 1;
+            if (n < attackEnd)
+                level = (float)n / attackEnd;
+            else if (n < holdEnd)
+                level = 1;
             else
             {
                 level = sustain + decayingVolume;
@@ -224,7 +268,9 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
         var q = layer.Number("q", .707f);
         var (modulationRate, modulationDepth) = layer.Pair("lfo");
         var distortion = layer.Number("dr", 0);
-        var filterFrequencyFactor = playedNote.Frequency > 0 ? MathF.Pow(playedNote.Frequency / 261.6f, layer.Number("key", 0)) : 1;
+        var filterFrequencyFactor = playedNote.Frequency > 0
+            ? MathF.Pow(playedNote.Frequency / 261.6f, layer.Number("key", 0))
+            : 1;
         var open = .55f + .45f * playedNote.Strength;
         Span<StateVariableFilter> highPassFilters = stackalloc StateVariableFilter[2],
             bandPassFilters = stackalloc StateVariableFilter[2],
@@ -234,12 +280,21 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
             if (n % SamplesPerUpdate == 0)
             {
                 var time = n / SampleRate;
-                var modulationFactor = modulationDepth > 0 ? MathF.Pow(2, modulationDepth * MathF.Sin(MathF.Tau * modulationRate * (time + playedNote.At))) : 1;
+                var modulationFactor = modulationDepth > 0
+                    ? MathF.Pow(2, modulationDepth * MathF.Sin(MathF.Tau * modulationRate * (time + playedNote.At)))
+                    : 1;
                 for (var side = 0; side < 2; side++)
                 {
                     if (hasHighPass) highPassFilters[side].Set(highPassFrequency.At(time), .707f);
-                    if (hasBandPass) bandPassFilters[side].Set(bandPassFrequency.At(time) * playedNote.PitchRatio * (hasLowPass ? 1 : modulationFactor), q);
-                    if (hasLowPass) lowPassFilters[side].Set(lowPassFrequency.At(time) * filterFrequencyFactor * modulationFactor * open, layer.Has("bp") ? .707f : q);
+                    if (hasBandPass)
+                        bandPassFilters[side]
+                            .Set(
+                                bandPassFrequency.At(time) * playedNote.PitchRatio
+                                * (hasLowPass ? 1 : modulationFactor), q);
+                    if (hasLowPass)
+                        lowPassFilters[side]
+                            .Set(lowPassFrequency.At(time) * filterFrequencyFactor * modulationFactor * open,
+                                layer.Has("bp") ? .707f : q);
                 }
             }
             for (var side = 0; side < 2; side++)
@@ -253,13 +308,15 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
         }
     }
 
-    private static void Send(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds, SoundBuses buses)
+    private static void Send(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds,
+        SoundBuses buses)
     {
         var gain = ToGain(layer.Number("g", 0) + playedNote.Gain) * playedNote.Strength;
         var pan = layer.GetCurveOverDuration("pan", 0, seconds);
         var (tremoloRate, depth) = layer.Pair("trem");
         var reverbText = playedNote.UnparsedReverbDecibels ?? layer.Text("rv");
-        float reverbGain = reverbText.Length > 0 ? ToGain(Curve.Number(reverbText)) : 0, echoGain = layer.Has("dl") ? ToGain(layer.Number("dl", 0)) : 0;
+        float reverbGain = reverbText.Length > 0 ? ToGain(Curve.Number(reverbText)) : 0,
+            echoGain = layer.Has("dl") ? ToGain(layer.Number("dl", 0)) : 0;
         buses.HasReverb |= reverbGain > 0;
         buses.HasEcho |= echoGain > 0;
         var startIndex = (int)(playedNote.At * SampleRate) * 2;
@@ -269,7 +326,9 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrume
             if (n % SamplesPerUpdate == 0)
             {
                 var angle = (Math.Clamp(pan.At(n / SampleRate) + playedNote.Pan, -1, 1) + 1) * MathF.PI / 4;
-                var level = gain * (depth > 0 ? 1 - depth * (.5f + .5f * MathF.Sin(MathF.Tau * tremoloRate * n / SampleRate)) : 1);
+                var level = gain * (depth > 0
+                    ? 1 - depth * (.5f + .5f * MathF.Sin(MathF.Tau * tremoloRate * n / SampleRate))
+                    : 1);
                 left = MathF.Cos(angle) * 1.41421f * level;
                 right = MathF.Sin(angle) * 1.41421f * level;
             }

@@ -31,8 +31,10 @@ internal sealed class LobbyMember(string player, EnterLobbyReply entryReply, dou
 
     /// <param name="isRacingOrQueued">Whether the player is in a race or waits for one.</param>
     public GroupSlotStatus GetStatus(double time, bool isRacingOrQueued) =>
-        isRacingOrQueued || (IsAwayAtRace && time - RaceEnded < MaxReturnFromRaceSeconds) ? GroupSlotStatus.PlayerReserved
-        : time - LastPingTime > DisconnectedAfterSeconds ? GroupSlotStatus.PlayerDisconnected : GroupSlotStatus.Player;
+        isRacingOrQueued || (IsAwayAtRace && time - RaceEnded < MaxReturnFromRaceSeconds)
+            ? GroupSlotStatus.PlayerReserved
+            : time - LastPingTime > DisconnectedAfterSeconds ? GroupSlotStatus.PlayerDisconnected
+                : GroupSlotStatus.Player;
 }
 
 /// <summary>A room of friends: its members, the settings of their next race, and their latest chat lines.</summary>
@@ -90,7 +92,10 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
     public RSPChatSyncGroup? GetChatLines(long sinceTimeMs, long now)
     {
         _lastChatLineTime = Math.Max(now, _lastChatLineTime);
-        List<PWFChatEntry> newLines = [.. _chatLines.Where(line => line.serverTimeMS > sinceTimeMs && now - line.serverTimeMS < ChatLineLifetimeMs)];
+        List<PWFChatEntry> newLines =
+        [
+            .. _chatLines.Where(line => line.serverTimeMS > sinceTimeMs && now - line.serverTimeMS < ChatLineLifetimeMs)
+        ];
         return newLines.Count == 0 ? null : new() { chatUpdates = newLines, lastChatUpdateTimeMS = _lastChatLineTime };
     }
 }

@@ -9,11 +9,16 @@ namespace MatchServer;
 /// The rooms in which friends meet, agree on a race, start it and return after it. The server
 /// decides what a player may do, whatever his game claims. It identifies him by his session.
 /// </summary>
-internal sealed class LobbyService(MessageRouter router, MatchServer server, MatchServerOptions options) : IMatchmakingService
+internal sealed class LobbyService(MessageRouter router, MatchServer server, MatchServerOptions options)
+    : IMatchmakingService
 {
     private const int MaxWrongCodes = 5, PresetChatLineCount = 6, MinRaceParticipants = 2;
-    private const double CountdownSeconds = 15, MaxEmptyRoomSeconds = 60, MaxReturnFromRaceSeconds = 300,
-        WrongCodePauseSeconds = 60, UpdateIntervalSeconds = 0.1, MaxHostSilenceSeconds = 30;
+    private const double CountdownSeconds = 15,
+        MaxEmptyRoomSeconds = 60,
+        MaxReturnFromRaceSeconds = 300,
+        WrongCodePauseSeconds = 60,
+        UpdateIntervalSeconds = 0.1,
+        MaxHostSilenceSeconds = 30;
 
     private readonly Dictionary<string, Lobby> _lobbiesByCode = [], _lobbiesByPlayer = [];
     private readonly Dictionary<string, (int Count, double Since)> _wrongCodeCounts = [];
@@ -44,7 +49,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     private bool IsRacing(string player) => router.FindMatch(player) is { IsRaceFinished: false };
     private bool IsRacingOrQueued(string player) => IsRacing(player) || router.IsInQueue(player);
 
-    private GroupSlotStatus GetMemberStatus(LobbyMember member) => member.GetStatus(server.Now, IsRacingOrQueued(member.Player));
+    private GroupSlotStatus GetMemberStatus(LobbyMember member) =>
+        member.GetStatus(server.Now, IsRacingOrQueued(member.Player));
 
     // ---- Received messages ----
 
@@ -54,34 +60,55 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         // While the race of the player's room is being set up, ignore his game's pings to the race queue.
         // The queue would reply that he isn't in it, and his game would stop waiting for the race.
         if (type == MessageType.PING_Queue)
-            return _lobbiesByPlayer.GetValueOrDefault(session.PlayerId) is { State: GroupState.Queue or GroupState.InQueue } waitingLobby
+            return _lobbiesByPlayer.GetValueOrDefault(session.PlayerId) is
+                    { State: GroupState.Queue or GroupState.InQueue } waitingLobby
                 && Array.Exists(waitingLobby.RaceParticipants, member => member.Player == session.PlayerId);
         if (type is < MessageType.GROUP_command_CreateGroup or > MessageType.GROUP_response_Kicked) return false;
         switch (type)
         {
-            case MessageType.GROUP_command_CreateGroup: Create(session); return true;
-            case MessageType.GROUP_command_JoinGroup: Join(session, packet.ReadBody<ORDJoinGroup>().groupUniqueCode ?? ""); return true;
-            case MessageType.GROUP_PING: HandlePing(session, packet.ReadBody<PINGGroup>()); return true;
+            case MessageType.GROUP_command_CreateGroup:
+                Create(session);
+                return true;
+            case MessageType.GROUP_command_JoinGroup:
+                Join(session, packet.ReadBody<ORDJoinGroup>().groupUniqueCode ?? "");
+                return true;
+            case MessageType.GROUP_PING:
+                HandlePing(session, packet.ReadBody<PINGGroup>());
+                return true;
             case MessageType.GROUP_command_LeaveLobby:
-                if (FindOwnLobby(session, packet.ReadBody<ORDLeaveGroupLobby>().groupID) is { } left) Remove(left, session.PlayerId);
+                if (FindOwnLobby(session, packet.ReadBody<ORDLeaveGroupLobby>().groupID) is { } left)
+                    Remove(left, session.PlayerId);
                 SendReply(session, MessageType.GROUP_response_LeaveLobby, new RSPLeaveGroupLobby());
                 return true;
-            case MessageType.GROUP_command_Ready: SetReady(session, packet.ReadBody<ORDReadyPlayerGroup>()); return true;
-            case MessageType.GROUP_command_Chat: Chat(session, packet.ReadBody<ORDChatGroup>()); return true;
-            case MessageType.GROUP_command_RaceDetails: SetRaceDetails(session, packet.ReadBody<ORDRaceDetailsGroup>()); return true;
-            case MessageType.GROUP_command_LobbyOptions: SetOptions(session, packet.ReadBody<ORDLobbyOptionsGroup>()); return true;
+            case MessageType.GROUP_command_Ready:
+                SetReady(session, packet.ReadBody<ORDReadyPlayerGroup>());
+                return true;
+            case MessageType.GROUP_command_Chat:
+                Chat(session, packet.ReadBody<ORDChatGroup>());
+                return true;
+            case MessageType.GROUP_command_RaceDetails:
+                SetRaceDetails(session, packet.ReadBody<ORDRaceDetailsGroup>());
+                return true;
+            case MessageType.GROUP_command_LobbyOptions:
+                SetOptions(session, packet.ReadBody<ORDLobbyOptionsGroup>());
+                return true;
             case MessageType.GROUP_command_KickMember:
                 var kickOrder = packet.ReadBody<ORDKickGroupMember>();
                 KickOrBan(session, kickOrder.groupID, kickOrder.playerPlayfabID, false);
-                SendReply(session, MessageType.GROUP_response_KickMember, new RSPKickGroupMember { playerPlayfabID = kickOrder.playerPlayfabID ?? "" });
+                SendReply(session, MessageType.GROUP_response_KickMember,
+                    new RSPKickGroupMember { playerPlayfabID = kickOrder.playerPlayfabID ?? "" });
                 return true;
             case MessageType.GROUP_command_BanMember:
                 var banOrder = packet.ReadBody<ORDBanGroupMember>();
                 KickOrBan(session, banOrder.groupID, banOrder.playerPlayfabID, true);
-                SendReply(session, MessageType.GROUP_response_BanMember, new RSPBanGroupMember { playerPlayfabID = banOrder.playerPlayfabID ?? "" });
+                SendReply(session, MessageType.GROUP_response_BanMember,
+                    new RSPBanGroupMember { playerPlayfabID = banOrder.playerPlayfabID ?? "" });
                 return true;
-            case MessageType.GROUP_command_StartRace: Start(session, packet.ReadBody<ORDStartRaceGroup>().groupID); return true;
-            default: return true;
+            case MessageType.GROUP_command_StartRace:
+                Start(session, packet.ReadBody<ORDStartRaceGroup>().groupID);
+                return true;
+            default:
+                return true;
         }
     }
 
@@ -89,59 +116,77 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     {
         // Ignores changes once the countdown is running, so that no player can hold up the race any more.
         if (!session.IsLastPacketOutdated
-            && FindOwnLobby(session, order.groupID) is { State: GroupState.Lobby or GroupState.Race } lobby && !lobby.IsHost(session.PlayerId))
-            {
-                lobby.FindMember(session.PlayerId)!.IsReady = order.isPlayerReady;
-                lobby.HasChanges = true;
-            }
+            && FindOwnLobby(session, order.groupID) is { State: GroupState.Lobby or GroupState.Race } lobby
+            && !lobby.IsHost(session.PlayerId))
+        {
+            lobby.FindMember(session.PlayerId)!.IsReady = order.isPlayerReady;
+            lobby.HasChanges = true;
+        }
         SendReply(session, MessageType.GROUP_response_Ready, new RSPReadyPlayerGroup());
     }
 
     private void SetRaceDetails(PlayerSession session, ORDRaceDetailsGroup order)
     {
-        if (!session.IsLastPacketOutdated && FindHostedLobby(session, order.groupID) is { } lobby && IsValidRace(order.raceDetails))
-            {
-                lobby.Race = order.raceDetails;
-                lobby.HasChanges = true;
-            }
+        if (!session.IsLastPacketOutdated && FindHostedLobby(session, order.groupID) is { } lobby
+            && IsValidRace(order.raceDetails))
+        {
+            lobby.Race = order.raceDetails;
+            lobby.HasChanges = true;
+        }
         SendReply(session, MessageType.GROUP_response_RaceDetails, new RSPRaceDetailsGroup());
     }
 
     private void SetOptions(PlayerSession session, ORDLobbyOptionsGroup order)
     {
         if (!session.IsLastPacketOutdated
-            && FindHostedLobby(session, order.groupID) is { } lobby && order.options is { } options && float.IsFinite(options.performanceNormalized))
+            && FindHostedLobby(session, order.groupID) is { } lobby && order.options is { } options
+            && float.IsFinite(options.performanceNormalized))
         {
-            options.performanceNormalized = Math.Clamp(options.performanceNormalized, 0, options.performanceEnabled ? 1 : PWFLobbyOptions.performanceMaxRange);
+            options.performanceNormalized = Math.Clamp(options.performanceNormalized, 0,
+                options.performanceEnabled ? 1 : PWFLobbyOptions.performanceMaxRange);
             lobby.Options = options;
             lobby.HasChanges = true;
         }
         session.Send(MessageType.GROUP_response_LobbyOptions, new NetworkMessage(NetworkMessage.empty));
     }
 
-    private static void SendReply(PlayerSession session, MessageType type, object body) => session.Send(type, NetworkMessage.FromBody(body));
+    private static void SendReply(PlayerSession session, MessageType type, object body) =>
+        session.Send(type, NetworkMessage.FromBody(body));
 
-    private Lobby? FindOwnLobby(PlayerSession session, long id) => _lobbiesByPlayer.GetValueOrDefault(session.PlayerId) is { } lobby && lobby.Id == id ? lobby : null;
+    private Lobby? FindOwnLobby(PlayerSession session, long id) =>
+        _lobbiesByPlayer.GetValueOrDefault(session.PlayerId) is { } lobby && lobby.Id == id ? lobby : null;
 
     /// <summary>
     /// The player's room if he may change it: he is its host, and no race is about to start. Otherwise null.
     /// </summary>
     private Lobby? FindHostedLobby(PlayerSession session, long id) =>
-        FindOwnLobby(session, id) is { State: GroupState.Lobby or GroupState.Race } lobby && lobby.IsHost(session.PlayerId) ? lobby : null;
+        FindOwnLobby(session, id) is { State: GroupState.Lobby or GroupState.Race } lobby
+        && lobby.IsHost(session.PlayerId)
+            ? lobby
+            : null;
 
-    private bool IsValidRace(PWFRaceDetails? race) => race is { weatherSetup: >= 0 and <= 2, raceLength: >= (short)RaceSessionLength.Short and <= (short)RaceSessionLength.Long }
-        && options.Backend.LobbyCircuits.Any(circuit => circuit.CircuitEnum == race.circuitName && circuit.Layout == race.circuitLayout);
+    private bool IsValidRace(PWFRaceDetails? race) => race is
+        {
+            weatherSetup: >= 0 and <= 2,
+            raceLength: >= (short)RaceSessionLength.Short and <= (short)RaceSessionLength.Long
+        }
+        && options.Backend.LobbyCircuits.Any(circuit =>
+            circuit.CircuitEnum == race.circuitName && circuit.Layout == race.circuitLayout);
 
     // ---- Joining and leaving ----
 
     private void Create(PlayerSession session)
     {
         var player = session.PlayerId;
-        if (RoomCodeSuffix == "" || _playersEntering.Contains(player)) return;    // the backend hasn't answered yet; the player's game will ask again
+        if (RoomCodeSuffix == "" || _playersEntering.Contains(player))
+            return; // the backend hasn't answered yet; the player's game will ask again
         // If the player is already alone in a room of his own, his game has probably missed the reply
         // to its last request. So sends that reply again instead of creating another room.
-        if (_lobbiesByPlayer.GetValueOrDefault(player) is { } previousLobby && previousLobby.IsHost(player) && previousLobby.Members.Count == 1) SendCreatedLobby(previousLobby);
-        else if (IsRacingOrQueued(player)) SendReply(session, MessageType.GROUP_response_CreateGroup, new RSPCreateGroup());
+        if (_lobbiesByPlayer.GetValueOrDefault(player) is { } previousLobby && previousLobby.IsHost(player)
+            && previousLobby.Members.Count == 1)
+            SendCreatedLobby(previousLobby);
+        else if (IsRacingOrQueued(player))
+            SendReply(session, MessageType.GROUP_response_CreateGroup, new RSPCreateGroup());
         else
         {
             var code = CreateRoomCode();
@@ -149,29 +194,39 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
             {
                 if (entryReply == null)
                 {
-                    var errorStatus = failure == null ? RSPCreateGroupStatus.Failed_Playfab : RSPCreateGroupStatus.Failed_ServerInternalError;
-                    SendReply(session, MessageType.GROUP_response_CreateGroup, new RSPCreateGroup { response = errorStatus });
+                    var errorStatus = failure == null
+                        ? RSPCreateGroupStatus.Failed_Playfab
+                        : RSPCreateGroupStatus.Failed_ServerInternalError;
+                    SendReply(session, MessageType.GROUP_response_CreateGroup,
+                        new RSPCreateGroup { response = errorStatus });
                     return;
                 }
                 var circuit = new Dice(entryReply.CircuitChoiceSeed).Pick(options.Backend.LobbyCircuits);
-                var lobby = new Lobby(++_lastRoomId, code, new PWFRaceDetails().Setup(false, circuit.CircuitEnum, circuit.Layout, 2, (int)RaceSessionLength.Short));
+                var lobby = new Lobby(++_lastRoomId, code,
+                    new PWFRaceDetails().Setup(false, circuit.CircuitEnum, circuit.Layout, 2,
+                        (int)RaceSessionLength.Short));
                 _lobbiesByCode[code] = lobby;
                 Add(lobby, player, entryReply);
                 SendCreatedLobby(lobby);
             });
         }
 
-        void SendCreatedLobby(Lobby lobby) => SendReply(session, MessageType.GROUP_response_CreateGroup, new RSPCreateGroup
-        {
-            groupID = lobby.Id, response = RSPCreateGroupStatus.Success, groupUniqueCode = lobby.Code, groupData = CreateGroupData(lobby, player),
-        });
+        void SendCreatedLobby(Lobby lobby) => SendReply(session, MessageType.GROUP_response_CreateGroup,
+            new RSPCreateGroup
+            {
+                groupID = lobby.Id,
+                response = RSPCreateGroupStatus.Success,
+                groupUniqueCode = lobby.Code,
+                groupData = CreateGroupData(lobby, player),
+            });
     }
 
     /// <summary>A random code that nobody can guess.</summary>
     private string CreateRoomCode()
     {
         string code;
-        do code = RandomNumberGenerator.GetString(RoomCodes.Alphabet, RoomCodes.RoomLetterCount) + RoomCodeSuffix;
+        do
+            code = RandomNumberGenerator.GetString(RoomCodes.Alphabet, RoomCodes.RoomLetterCount) + RoomCodeSuffix;
         while (_lobbiesByCode.ContainsKey(code));
         return code;
     }
@@ -211,7 +266,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
             var member = own.FindMember(player)!;
             member.LastPingTime = server.Now;
             member.SentChatMessageIds.Clear();
-            SendJoinReply(IsRacing(player) ? RSPJoinGroupStatus.InGroup_InRace : RSPJoinGroupStatus.InGroup_InLobby, own);
+            SendJoinReply(IsRacing(player) ? RSPJoinGroupStatus.InGroup_InRace : RSPJoinGroupStatus.InGroup_InLobby,
+                own);
             own.HasChanges = true;
             return;
         }
@@ -225,7 +281,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         {
             // Checks again whether the player may join, because the room may have filled up in the meantime.
             var errorStatus = entryReply != null ? GetJoinError(_lobbiesByCode.GetValueOrDefault(code), player)
-                : failure == null ? RSPJoinGroupStatus.Failed_PlayfabError : RSPJoinGroupStatus.Failed_ServerInternalError;
+                : failure == null ? RSPJoinGroupStatus.Failed_PlayfabError
+                : RSPJoinGroupStatus.Failed_ServerInternalError;
             if (errorStatus != null)
             {
                 ReportPlayerLeftRoom(player, code);
@@ -236,10 +293,13 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
             SendJoinReply(RSPJoinGroupStatus.Success, lobby);
         });
 
-        void SendJoinReply(RSPJoinGroupStatus status, Lobby? room = null) => SendReply(session, MessageType.GROUP_response_JoinGroup, new RSPJoinGroup
-        {
-            groupID = room?.Id ?? -1, response = status, groupData = room == null ? null : CreateGroupData(room, player),
-        });
+        void SendJoinReply(RSPJoinGroupStatus status, Lobby? room = null) => SendReply(session,
+            MessageType.GROUP_response_JoinGroup, new RSPJoinGroup
+            {
+                groupID = room?.Id ?? -1,
+                response = status,
+                groupData = room == null ? null : CreateGroupData(room, player),
+            });
     }
 
     /// <summary>
@@ -300,14 +360,18 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
 
     private void KickOrBan(PlayerSession host, long id, string? player, bool isBan)
     {
-        if (FindHostedLobby(host, id) is not { } lobby || player == null || player == host.PlayerId || lobby.FindMember(player) == null) return;
+        if (FindHostedLobby(host, id) is not { } lobby || player == null || player == host.PlayerId
+            || lobby.FindMember(player) == null)
+            return;
         (isBan ? lobby.BannedPlayers : lobby.KickedPlayers).Add(player);
         Remove(lobby, player);
         if (router.FindSession(player) is { } session && !IsRacingOrQueued(player)) SendRemovalMessage(lobby, session);
     }
 
     private static void SendRemovalMessage(Lobby lobby, PlayerSession session) => session.Send(
-        lobby.BannedPlayers.Contains(session.PlayerId) ? MessageType.GROUP_response_Banned : MessageType.GROUP_response_Kicked, new NetworkMessage(NetworkMessage.empty));
+        lobby.BannedPlayers.Contains(session.PlayerId)
+            ? MessageType.GROUP_response_Banned
+            : MessageType.GROUP_response_Kicked, new NetworkMessage(NetworkMessage.empty));
 
     // ---- In the room ----
 
@@ -320,7 +384,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
                 && (left.BannedPlayers.Contains(player) || left.KickedPlayers.Contains(player)))
                 SendRemovalMessage(left, session);
             // Asks the player to log in again, because his game then notices that he is no longer in this room.
-            else session.Send(MessageType.HUB_response_RequestAuth, new NetworkMessage(NetworkMessage.empty));
+            else
+                session.Send(MessageType.HUB_response_RequestAuth, new NetworkMessage(NetworkMessage.empty));
             return;
         }
         var member = lobby.FindMember(player)!;
@@ -329,12 +394,14 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         if (!IsRacingOrQueued(player)) member.IsAwayAtRace = false;
         if (GetMemberStatus(member) != previousStatus) lobby.HasChanges = true;
         SendReply(session, MessageType.GROUP_response_GroupData, CreateGroupData(lobby, player));
-        if (lobby.GetChatLines(ping.lastChatUpdateTimeMS, ToMilliseconds(server.Now)) is { } chatLines) SendReply(session, MessageType.GROUP_response_sync_Chat, chatLines);
+        if (lobby.GetChatLines(ping.lastChatUpdateTimeMS, ToMilliseconds(server.Now)) is { } chatLines)
+            SendReply(session, MessageType.GROUP_response_sync_Chat, chatLines);
     }
 
     private void Chat(PlayerSession session, ORDChatGroup order)
     {
-        if (FindOwnLobby(session, order.groupID) is not { } lobby || order.chatOption is < 0 or >= PresetChatLineCount) return;
+        if (FindOwnLobby(session, order.groupID) is not { } lobby || order.chatOption is < 0 or >= PresetChatLineCount)
+            return;
         var member = lobby.FindMember(session.PlayerId)!;
         if (!member.SentChatMessageIds.Contains(order.chatMessageID))
         {
@@ -352,12 +419,22 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     /// </summary>
     private RSPGroupData CreateGroupData(Lobby lobby, string player) => new()
     {
-        slots = [.. Enumerable.Range(0, Lobby.MaxMembers).Select(place => place >= lobby.Members.Count ? new RSPGroupDataSlot() : new()
-        {
-            playfabID = lobby.Members[place].Player, status = GetMemberStatus(lobby.Members[place]), isReady = place == 0 || lobby.Members[place].IsReady,
-        })],
+        slots =
+        [
+            .. Enumerable.Range(0, Lobby.MaxMembers).Select(place => place >= lobby.Members.Count
+                ? new RSPGroupDataSlot()
+                : new()
+                {
+                    playfabID = lobby.Members[place].Player,
+                    status = GetMemberStatus(lobby.Members[place]),
+                    isReady = place == 0 || lobby.Members[place].IsReady,
+                })
+        ],
         state = (lobby.State == GroupState.Race && !IsRacing(player))
-            || (lobby.State is GroupState.Queue or GroupState.InQueue && !Array.Exists(lobby.RaceParticipants, member => member.Player == player)) ? GroupState.Lobby : lobby.State,
+            || (lobby.State is GroupState.Queue or GroupState.InQueue
+                && !Array.Exists(lobby.RaceParticipants, member => member.Player == player))
+                ? GroupState.Lobby
+                : lobby.State,
         raceDetails = lobby.Race, lobbyOptions = lobby.Options, serverTimeUTCMS = ToMilliseconds(server.Now),
         startRaceTimeUTCMS = lobby.Start < 0 ? -1 : ToMilliseconds(lobby.Start),
     };
@@ -367,11 +444,12 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     /// <param name="isVipStatusUpToDate">Whether the host's membership has just been checked with the backend.</param>
     private void Start(PlayerSession host, long id, bool isVipStatusUpToDate = false)
     {
-        if (_playersEntering.Contains(host.PlayerId)) return;    // the backend hasn't answered the host's last request yet
+        if (_playersEntering.Contains(host.PlayerId)) return; // the backend hasn't answered the host's last request yet
         if (FindHostedLobby(host, id) is { State: GroupState.Lobby } lobby)
         {
             var status = lobby.Members.ConvertAll(GetMemberStatus);
-            LobbyMember[] participants = [.. lobby.Members.Where((_, place) => status[place] == GroupSlotStatus.Player)];
+            LobbyMember[] participants =
+                [.. lobby.Members.Where((_, place) => status[place] == GroupSlotStatus.Player)];
             if (!status.Contains(GroupSlotStatus.PlayerReserved) && participants.Skip(1).All(member => member.IsReady))
             {
                 if (CanStart(participants))
@@ -395,14 +473,17 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     /// Checks the host's membership with the backend again: if he has
     /// bought one since he entered the room, he may also race alone.
     /// </summary>
-    private void RecheckVipMembership(PlayerSession host, Lobby lobby) => RequestLobbyEntry(host, lobby.Code, (entryReply, _) =>
-    {
-        if (lobby.FindMember(host.PlayerId) is not { } member) ReportPlayerLeftRoom(host.PlayerId, lobby.Code);
-        else if (entryReply != null) member.EntryReply = entryReply;
-        Start(host, lobby.Id, isVipStatusUpToDate: true);
-    });
+    private void RecheckVipMembership(PlayerSession host, Lobby lobby) => RequestLobbyEntry(host, lobby.Code,
+        (entryReply, _) =>
+        {
+            if (lobby.FindMember(host.PlayerId) is not { } member)
+                ReportPlayerLeftRoom(host.PlayerId, lobby.Code);
+            else if (entryReply != null) member.EntryReply = entryReply;
+            Start(host, lobby.Id, isVipStatusUpToDate: true);
+        });
 
-    private static bool CanStart(LobbyMember[] participants) => participants.Length >= MinRaceParticipants || participants is [{ EntryReply.CanRaceAlone: true }];
+    private static bool CanStart(LobbyMember[] participants) => participants.Length >= MinRaceParticipants
+        || participants is [{ EntryReply.CanRaceAlone: true }];
 
     public void Update(double now)
     {
@@ -410,7 +491,9 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         _nextUpdateTime = now + UpdateIntervalSeconds / 2;
         foreach (var lobby in _lobbiesByCode.Values.ToArray()) Update(lobby, now);
         if (_wrongCodeCounts.Count > 1000)
-            foreach (var (player, _) in _wrongCodeCounts.Where(entry => now - entry.Value.Since > WrongCodePauseSeconds).ToArray()) _wrongCodeCounts.Remove(player);
+            foreach (var (player, _) in _wrongCodeCounts.Where(entry => now - entry.Value.Since > WrongCodePauseSeconds)
+                .ToArray())
+                _wrongCodeCounts.Remove(player);
     }
 
     private void Update(Lobby lobby, double now)
@@ -419,17 +502,21 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         {
             case GroupState.Queue:
                 lobby.RaceParticipants = [.. lobby.RaceParticipants.Where(lobby.Members.Contains)];
-                if (!CanStart(lobby.RaceParticipants) || server.IsClosedToNewRaces) CancelRaceStart(lobby);
+                if (!CanStart(lobby.RaceParticipants) || server.IsClosedToNewRaces)
+                    CancelRaceStart(lobby);
                 // Waits until the last race's result has been stored,
                 // because a player can only be in one match at a time.
-                else if (now >= lobby.Start && !Array.Exists(lobby.RaceParticipants, member => router.FindMatch(member.Player) is { IsOver: false })) Open(lobby);
+                else if (now >= lobby.Start && !Array.Exists(lobby.RaceParticipants,
+                    member => router.FindMatch(member.Player) is { IsOver: false }))
+                    Open(lobby);
                 break;
             case GroupState.Race when lobby.Match!.IsRaceFinished:
                 foreach (var member in lobby.RaceParticipants)
                 {
                     member.RaceEnded = now;
                     // Players who were disconnected before the end of the race don't keep the others waiting.
-                    member.IsAwayAtRace &= router.FindSession(member.Player) is { } session && now - session.LastPacketTime < LobbyMember.DisconnectedAfterSeconds;
+                    member.IsAwayAtRace &= router.FindSession(member.Player) is { } session
+                        && now - session.LastPacketTime < LobbyMember.DisconnectedAfterSeconds;
                 }
                 lobby.LastActivityTime = now;
                 lobby.Match = null;
@@ -437,7 +524,9 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
                 break;
         }
         if (lobby.State is GroupState.Lobby
-            && now - lobby.LastActivityTime > (lobby.Members.Exists(member => member.IsAwayAtRace) ? MaxReturnFromRaceSeconds : MaxEmptyRoomSeconds))
+            && now - lobby.LastActivityTime > (lobby.Members.Exists(member => member.IsAwayAtRace)
+                ? MaxReturnFromRaceSeconds
+                : MaxEmptyRoomSeconds))
         {
             Close(lobby);
             return;
@@ -452,7 +541,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
             lobby.Members.Insert(0, host);
             lobby.HasChanges = true;
         }
-        if (lobby is { HasChanges: false, HasNewChat: false } || now - lobby.LastBroadcastTime < UpdateIntervalSeconds) return;
+        if (lobby is { HasChanges: false, HasNewChat: false } || now - lobby.LastBroadcastTime < UpdateIntervalSeconds)
+            return;
         SendUpdate(lobby, now);
     }
 
@@ -462,8 +552,10 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         foreach (var member in lobby.Members)
         {
             if (router.FindSession(member.Player) is not { } session || IsRacingOrQueued(member.Player)) continue;
-            if (lobby.HasChanges) SendReply(session, MessageType.GROUP_response_GroupData, CreateGroupData(lobby, member.Player));
-            if (lobby.HasNewChat && lobby.GetChatLines(-1, ToMilliseconds(now)) is { } chatLines) SendReply(session, MessageType.GROUP_response_sync_Chat, chatLines);
+            if (lobby.HasChanges)
+                SendReply(session, MessageType.GROUP_response_GroupData, CreateGroupData(lobby, member.Player));
+            if (lobby.HasNewChat && lobby.GetChatLines(-1, ToMilliseconds(now)) is { } chatLines)
+                SendReply(session, MessageType.GROUP_response_sync_Chat, chatLines);
         }
         lobby.HasChanges = false;
         lobby.HasNewChat = false;
@@ -481,7 +573,8 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     private void Open(Lobby lobby)
     {
         lobby.State = GroupState.InQueue;
-        var criteria = new MatchCriteria(GameModes.PlayWithFriends, lobby.RaceParticipants[0].EntryReply.Series, -1, -1) { Lobby = new(lobby.Race, lobby.Options) };
+        var criteria = new MatchCriteria(GameModes.PlayWithFriends, lobby.RaceParticipants[0].EntryReply.Series, -1, -1)
+            { Lobby = new(lobby.Race, lobby.Options) };
         var participants = lobby.RaceParticipants;
         string[] players = [.. participants.Select(member => member.Player)];
         server.RunInBackground(() => Match.Open(server, router, options, criteria, players), (match, failure) =>

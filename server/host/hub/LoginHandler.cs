@@ -10,9 +10,16 @@ namespace MatchServer;
 /// only a limited number may wait for it. While many wait, an address that has sent invalid
 /// requests may only send two a second. If the server is full, players wait in a queue.
 /// </summary>
-internal sealed class LoginHandler(MessageRouter router, MatchServer server, MatchServerOptions options, DatagramSocket socket, ServerKeyPair key)
+internal sealed class LoginHandler(
+    MessageRouter router,
+    MatchServer server,
+    MatchServerOptions options,
+    DatagramSocket socket,
+    ServerKeyPair key)
 {
-    private const int MaxPendingRequests = 1000, MaxRateLimitedAddresses = 10_000, PendingRequestsBeforeRateLimiting = 50;
+    private const int MaxPendingRequests = 1000,
+        MaxRateLimitedAddresses = 10_000,
+        PendingRequestsBeforeRateLimiting = 50;
     private const double LoginQueuePingTimeoutSeconds = 30;
 
     /// <summary>
@@ -21,7 +28,11 @@ internal sealed class LoginHandler(MessageRouter router, MatchServer server, Mat
     /// </summary>
     private sealed record DecryptedLoginRequest(ORDAuthRequest Request, byte[]? ServerSignatureOfAuthCode);
 
-    private sealed class WaitingPlayer(long ticket, DecryptedLoginRequest checkedRequest, IPEndPoint address, double lastPingTime)
+    private sealed class WaitingPlayer(
+        long ticket,
+        DecryptedLoginRequest checkedRequest,
+        IPEndPoint address,
+        double lastPingTime)
     {
         public long QueueEntryId => ticket;
         public DecryptedLoginRequest Login => checkedRequest;
@@ -42,17 +53,22 @@ internal sealed class LoginHandler(MessageRouter router, MatchServer server, Mat
 
     public void Receive(byte[] request, IPEndPoint from)
     {
-        if (request.Length < 16 || _sendersBeingChecked.Count >= MaxPendingRequests || _sendersBeingChecked.Contains(from)
+        if (request.Length < 16 || _sendersBeingChecked.Count >= MaxPendingRequests
+            || _sendersBeingChecked.Contains(from)
             || (_sendersBeingChecked.Count > PendingRequestsBeforeRateLimiting
-                && _rateLimitsByAddress.TryGetValue(from.Address, out var requestLimit) && !requestLimit.TryTakeToken(server.Now))) return;
+                && _rateLimitsByAddress.TryGetValue(from.Address, out var requestLimit)
+                && !requestLimit.TryTakeToken(server.Now)))
+            return;
         var fingerprint = UsedLoginRequests.GetFingerprint(request);
         if (_usedLoginRequests.Contains(fingerprint)) return;
         _sendersBeingChecked.Add(from);
         server.RunLoginInBackground(() => Open(request, fingerprint), (checkedRequest, failure) =>
         {
             _sendersBeingChecked.Remove(from);
-            if (failure != null) SendRefusal(from, RSPAuthErrorStatus.InternalServerError);
-            else if (checkedRequest == null) LimitRequestsFromAddress(from);
+            if (failure != null)
+                SendRefusal(from, RSPAuthErrorStatus.InternalServerError);
+            else if (checkedRequest == null)
+                LimitRequestsFromAddress(from);
             else if (checkedRequest.ServerSignatureOfAuthCode == null)
             {
                 LimitRequestsFromAddress(from);
@@ -72,8 +88,11 @@ internal sealed class LoginHandler(MessageRouter router, MatchServer server, Mat
         try
         {
             var request = Serializer.Deserialize(new ORDAuthRequest(), decryptedBytes)!;
-            if (request.authCode is not { Length: 16 } || !request.isValid() || request.playfabID is not { Length: > 0 }) return null;
-            if (!options.Backend.IsLoginTicketOfPlayer(request.playfabID, request.playfabSessionID)) return new(request, null);
+            if (request.authCode is not { Length: 16 } || !request.isValid()
+                || request.playfabID is not { Length: > 0 })
+                return null;
+            if (!options.Backend.IsLoginTicketOfPlayer(request.playfabID, request.playfabSessionID))
+                return new(request, null);
             _usedLoginRequests.StoreFingerprint(fingerprint);
             return new(request, key.Sign(request.authCode));
         }
@@ -90,26 +109,30 @@ internal sealed class LoginHandler(MessageRouter router, MatchServer server, Mat
     }
 
     private void SendRefusal(IPEndPoint from, RSPAuthErrorStatus reason) =>
-        router.ReplyToUnauthenticatedSender(from, MessageType.AUTH_response_Error, NetworkMessage.FromBody(new RSPAuthRequestError { response = reason }));
+        router.ReplyToUnauthenticatedSender(from, MessageType.AUTH_response_Error,
+            NetworkMessage.FromBody(new RSPAuthRequestError { response = reason }));
 
     private void CheckUnfinishedRaceAndAdmit(DecryptedLoginRequest checkedRequest, IPEndPoint from)
     {
         var player = checkedRequest.Request.playfabID;
-        if (router.FindMatch(player) is not { IsRaceFinished: false } match) AdmitOrQueue(checkedRequest, from);
+        if (router.FindMatch(player) is not { IsRaceFinished: false } match)
+            AdmitOrQueue(checkedRequest, from);
         else
-            server.RunLoginInBackground(() => options.Backend.IsPlayerInMatch(match.RaceSettingsAndTeams, player), (isInMatch, failure) =>
-            {
-                // The player gave up the race while he was disconnected, so he may join another one or a room.
-                if (!isInMatch && failure == null) match.Release(player);
-                AdmitOrQueue(checkedRequest, from);
-            });
+            server.RunLoginInBackground(() => options.Backend.IsPlayerInMatch(match.RaceSettingsAndTeams, player),
+                (isInMatch, failure) =>
+                {
+                    // The player gave up the race while he was disconnected, so he may join another one or a room.
+                    if (!isInMatch && failure == null) match.Release(player);
+                    AdmitOrQueue(checkedRequest, from);
+                });
     }
 
     private void AdmitOrQueue(DecryptedLoginRequest checkedRequest, IPEndPoint from)
     {
         var request = checkedRequest.Request;
         // A player who is still logged in or has a match here needn't queue, even if the server is full.
-        if (router.PlayerCount < options.MaxPlayers || router.FindSession(request.playfabID) != null || router.FindMatch(request.playfabID) != null)
+        if (router.PlayerCount < options.MaxPlayers || router.FindSession(request.playfabID) != null
+            || router.FindMatch(request.playfabID) != null)
         {
             StartSession(checkedRequest, from);
             return;
@@ -117,10 +140,13 @@ internal sealed class LoginHandler(MessageRouter router, MatchServer server, Mat
         _waitingPlayers.RemoveAll(waitingPlayer => waitingPlayer.Login.Request.playfabID == request.playfabID);
         var place = new WaitingPlayer(CreateRandomId(), checkedRequest, from, server.Now);
         _waitingPlayers.Add(place);
-        router.SendUnencrypted(from, MessageType.AUTH_response_LoginQueue, NetworkMessage.FromBody(new RSPAuthRequestQueue
-        {
-            verificationCode = checkedRequest.ServerSignatureOfAuthCode!, queuePosition = _waitingPlayers.Count, sessionTicket = place.QueueEntryId,
-        }));
+        router.SendUnencrypted(from, MessageType.AUTH_response_LoginQueue, NetworkMessage.FromBody(
+            new RSPAuthRequestQueue
+            {
+                verificationCode = checkedRequest.ServerSignatureOfAuthCode!,
+                queuePosition = _waitingPlayers.Count,
+                sessionTicket = place.QueueEntryId,
+            }));
     }
 
     private void StartSession(DecryptedLoginRequest checkedRequest, IPEndPoint from)
@@ -131,11 +157,15 @@ internal sealed class LoginHandler(MessageRouter router, MatchServer server, Mat
         if (session == null || !session.Address.Equals(from) || !session.HasKey(request.authCode))
             router.Add(session = new(CreateRandomId(), request.playfabID, request.authCode, from, socket));
         var status = router.FindMatch(request.playfabID) is { IsOver: false } ? RSPAuthSuccessStatus.MatchInProgress
-            : router.IsInQueue(request.playfabID) ? RSPAuthSuccessStatus.AlreadyInQueue : RSPAuthSuccessStatus.Successfull;
-        router.SendUnencrypted(from, MessageType.AUTH_response_Success, NetworkMessage.FromBody(new RSPAuthRequestSuccess
-        {
-            verificationCode = checkedRequest.ServerSignatureOfAuthCode!, response = status, playerSessionID = session.Id,
-        }));
+            : router.IsInQueue(request.playfabID) ? RSPAuthSuccessStatus.AlreadyInQueue
+            : RSPAuthSuccessStatus.Successfull;
+        router.SendUnencrypted(from, MessageType.AUTH_response_Success, NetworkMessage.FromBody(
+            new RSPAuthRequestSuccess
+            {
+                verificationCode = checkedRequest.ServerSignatureOfAuthCode!,
+                response = status,
+                playerSessionID = session.Id,
+            }));
     }
 
     /// <summary>A random id that nobody can guess.</summary>
@@ -148,12 +178,15 @@ internal sealed class LoginHandler(MessageRouter router, MatchServer server, Mat
     {
         if (bytes.Length < 8) return;
         var ticket = BitConverter.ToInt64(bytes);
-        var place = _waitingPlayers.FindIndex(waitingPlayer => waitingPlayer.QueueEntryId == ticket && waitingPlayer.Address.Equals(from));
+        var place = _waitingPlayers.FindIndex(waitingPlayer =>
+            waitingPlayer.QueueEntryId == ticket && waitingPlayer.Address.Equals(from));
         if (place < 0) return;
         _waitingPlayers[place].LastPingTime = server.Now;
         var waitingPlayer = _waitingPlayers[place];
-        new PlayerSession(ticket, waitingPlayer.Login.Request.playfabID, waitingPlayer.Login.Request.authCode, from, socket)
-            .Send(MessageType.HUB_response_LoginQueue, NetworkMessage.FromBody(new RSPLoginQueue { queuePosition = place + 1 }));
+        new PlayerSession(ticket, waitingPlayer.Login.Request.playfabID, waitingPlayer.Login.Request.authCode, from,
+                socket)
+            .Send(MessageType.HUB_response_LoginQueue,
+                NetworkMessage.FromBody(new RSPLoginQueue { queuePosition = place + 1 }));
     }
 
     public void Update(double now)

@@ -11,6 +11,7 @@ public interface IMatchmakingService
 {
     /// <returns>Whether the message was for this service.</returns>
     bool TryHandleMessage(PlayerSession session, NetworkPacket packet);
+
     void Update(double now);
 
     /// <summary>Called when the player has gone, or has logged in again and got a new session.</summary>
@@ -91,17 +92,19 @@ public sealed class MessageRouter
         if (now - _lastBackendReportTime < BackendReportIntervalSeconds) return;
         SendServerStatusToBackend();
         foreach (var session in _sessions.Values.Where(session => now - session.LastPacketTime > SessionTimeoutSeconds
-            && FindMatch(session.PlayerId) == null && !_lobbyService.Contains(session.PlayerId)).ToArray())
+                && FindMatch(session.PlayerId) == null && !_lobbyService.Contains(session.PlayerId)).ToArray())
             Remove(session);
-        foreach (var (player, match) in _matchesByPlayer.Where(entry => entry.Value.IsClosed).ToArray()) _matchesByPlayer.Remove(player);
+        foreach (var (player, match) in _matchesByPlayer.Where(entry => entry.Value.IsClosed).ToArray())
+            _matchesByPlayer.Remove(player);
     }
 
     internal void SendServerStatusToBackend()
     {
         _lastBackendReportTime = _server.Now;
         MatchCount = Matches.Count;
-        var report = new MatchServerReport(_instanceId, _options.PublicHostName ?? _options.Address.ToString(), _server.Certificate,
-            _server.IsClosedToNewRaces ? _options.MaxPlayers : _sessions.Count, _options.MaxPlayers, _options.HostPlayerId);
+        var report = new MatchServerReport(_instanceId, _options.PublicHostName ?? _options.Address.ToString(),
+            _server.Certificate, _server.IsClosedToNewRaces ? _options.MaxPlayers : _sessions.Count,
+            _options.MaxPlayers, _options.HostPlayerId);
         _server.RunInBackground(() => _options.Backend.Report(report), (assignedRoomCodeSuffix, failure) =>
         {
             if (assignedRoomCodeSuffix != null) _lobbyService.RoomCodeSuffix = assignedRoomCodeSuffix;
@@ -117,11 +120,18 @@ public sealed class MessageRouter
         switch (packet.Type)
         {
             case ClientPacketType.ServiceHealth when packet.Message.Length == 0 && CanRequestStatus(from.Address):
-                SendUnencrypted(from, MessageType.SERVICE_response_status, NetworkMessage.FromBody(new RSPHealthPacket()));
+                SendUnencrypted(from, MessageType.SERVICE_response_status,
+                    NetworkMessage.FromBody(new RSPHealthPacket()));
                 break;
-            case ClientPacketType.Handshake: _loginHandler.Receive(packet.Message, from); break;
-            case ClientPacketType.SessionMessage: _loginHandler.Ping(packet.Message, from); break;
-            case ClientPacketType.NetworkMessage when packet.Message.Length > 8: Receive(packet.Message, BitConverter.ToInt64(packet.Message), from); break;
+            case ClientPacketType.Handshake:
+                _loginHandler.Receive(packet.Message, from);
+                break;
+            case ClientPacketType.SessionMessage:
+                _loginHandler.Ping(packet.Message, from);
+                break;
+            case ClientPacketType.NetworkMessage when packet.Message.Length > 8:
+                Receive(packet.Message, BitConverter.ToInt64(packet.Message), from);
+                break;
         }
     }
 
@@ -135,7 +145,8 @@ public sealed class MessageRouter
             return;
         }
         var packet = session.Open(bytes.AsSpan(8), now, out var isGenuine);
-        if (isGenuine && !session.Address.Equals(from)) AskToLogIn(from);
+        if (isGenuine && !session.Address.Equals(from))
+            AskToLogIn(from);
         else if (packet != null)
         {
             session.LastPacketTime = now;
@@ -146,7 +157,9 @@ public sealed class MessageRouter
             catch (Exception error)
             {
                 // Bad packets are skipped. Their log entries are limited, so that a flood of them can't fill the disk.
-                if (_errorLogLimit.TryTakeToken(now)) _server.Log($"{packet.GetNetworkMessageType()} from player {session.PlayerId} was ignored: {error.Message}");
+                if (_errorLogLimit.TryTakeToken(now))
+                    _server.Log(
+                        $"{packet.GetNetworkMessageType()} from player {session.PlayerId} was ignored: {error.Message}");
             }
         }
     }
@@ -154,20 +167,25 @@ public sealed class MessageRouter
     private void ForwardMessage(PlayerSession session, NetworkPacket packet)
     {
         var type = packet.GetNetworkMessageType();
-        if (type is >= MessageType.PING_Queue and <= MessageType.PING_Race) SendPong(session, packet.Read<PingMessage>().id);
+        if (type is >= MessageType.PING_Queue and <= MessageType.PING_Race)
+            SendPong(session, packet.Read<PingMessage>().id);
         else if (type == MessageType.PING_Extended) SendPong(session, packet.Read<PingExtendedMessage>().id);
 
         if (_services.Any(service => service.TryHandleMessage(session, packet))) return;
-        if (FindMatch(session.PlayerId) is { IsClosed: false } match) match.Receive(session, packet);
-        else if (type is >= MessageType.MATCH_command_Setup and < MessageType.MATCH_response_NoMatchFound or >= MessageType.PING_Resources and <= MessageType.PING_Extended
+        if (FindMatch(session.PlayerId) is { IsClosed: false } match)
+            match.Receive(session, packet);
+        else if (type is >= MessageType.MATCH_command_Setup and < MessageType.MATCH_response_NoMatchFound
+            or >= MessageType.PING_Resources and <= MessageType.PING_Extended
             or MessageType.CHAT_command_SetChatEntry or MessageType.CHAT_command_SyncChatData)
             session.Send(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty));
     }
 
     /// <summary>Answers a ping at once, because players set their clocks by the answer.</summary>
-    private void SendPong(PlayerSession session, short id) => session.Send(MessageType.PONG, new PongMessage { id = id, serverTime = _server.Now * 1000 });
+    private void SendPong(PlayerSession session, short id) => session.Send(MessageType.PONG,
+        new PongMessage { id = id, serverTime = _server.Now * 1000 });
 
-    internal void AskToLogIn(IPEndPoint who) => ReplyToUnauthenticatedSender(who, MessageType.HUB_response_RequestAuth, new NetworkMessage(NetworkMessage.empty));
+    internal void AskToLogIn(IPEndPoint who) => ReplyToUnauthenticatedSender(who, MessageType.HUB_response_RequestAuth,
+        new NetworkMessage(NetworkMessage.empty));
 
     /// <summary>
     /// Whether this address may ask for the server's status again. The limit is high, because players ask every two
@@ -176,7 +194,8 @@ public sealed class MessageRouter
     private bool CanRequestStatus(IPAddress who)
     {
         if (_statusRequestLimits.Count >= MaxTrackedStatusRequesters) _statusRequestLimits.Clear();
-        if (!_statusRequestLimits.TryGetValue(who, out var requestLimit)) _statusRequestLimits[who] = requestLimit = new(100, 200);
+        if (!_statusRequestLimits.TryGetValue(who, out var requestLimit))
+            _statusRequestLimits[who] = requestLimit = new(100, 200);
         return requestLimit.TryTakeToken(_server.Now);
     }
 
@@ -191,7 +210,9 @@ public sealed class MessageRouter
 
     /// <summary>Sends a message without encryption.</summary>
     internal void SendUnencrypted(IPEndPoint who, MessageType type, NetworkPacketMessage message) =>
-        _socket.Send(new ServerPacket(ServerPacketEncryptionMode.None, ServerPacket.CreateBody(type, Serializer.Serialize(message))).toBytes(), who);
+        _socket.Send(
+            new ServerPacket(ServerPacketEncryptionMode.None,
+                ServerPacket.CreateBody(type, Serializer.Serialize(message))).toBytes(), who);
 
     // ---- Sessions and matches ----
 
@@ -212,7 +233,8 @@ public sealed class MessageRouter
     private void Remove(PlayerSession session)
     {
         _sessions.Remove(session.Id);
-        if (_sessionsByPlayer.GetValueOrDefault(session.PlayerId) == session) _sessionsByPlayer.Remove(session.PlayerId);
+        if (_sessionsByPlayer.GetValueOrDefault(session.PlayerId) == session)
+            _sessionsByPlayer.Remove(session.PlayerId);
         foreach (var service in _services) service.OnSessionEnded(session);
     }
 
@@ -223,7 +245,8 @@ public sealed class MessageRouter
     /// Whether a player is in a room, in a match or in the race queue. Only call this between two calls of
     /// <see cref="MatchServer.Step"/>, because a server that runs by itself could change the data at the same time.
     /// </summary>
-    public PlayerLocation GetPlayerLocation(string player) => new(_lobbyService.FindRoom(player), FindMatch(player), IsInQueue(player));
+    public PlayerLocation GetPlayerLocation(string player) =>
+        new(_lobbyService.FindRoom(player), FindMatch(player), IsInQueue(player));
 
     /// <summary>Starts a match, which receives its players' messages from now on.</summary>
     internal void Start(Match match)

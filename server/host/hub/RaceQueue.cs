@@ -8,7 +8,8 @@ namespace MatchServer;
 /// Brings together players who want the same race. A race starts once ten have come, with
 /// fewer if nobody has joined for a while, and at once if no other player is online.
 /// </summary>
-internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchServerOptions options) : IMatchmakingService
+internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchServerOptions options)
+    : IMatchmakingService
 {
     private const int MaxPlayers = SimulationLibrary.PlayerManager.maxPlayers;
 
@@ -45,46 +46,63 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
     private readonly HashSet<string> _joiningPlayers = [], _playersInRacesBeingSetUp = [];
 
     public bool Contains(string player) =>
-        _playersInRacesBeingSetUp.Contains(player) || _groupsByCriteria.Values.Any(group => group.Players.Exists(other => other.PlayerId == player));
+        _playersInRacesBeingSetUp.Contains(player)
+        || _groupsByCriteria.Values.Any(group => group.Players.Exists(other => other.PlayerId == player));
 
     public bool TryHandleMessage(PlayerSession session, NetworkPacket packet)
     {
         switch (packet.GetNetworkMessageType())
         {
-            case MessageType.HUB_command_JoinQueue: Join(session, packet.ReadBody<ORDQueueJoin>()); return true;
-            case MessageType.HUB_command_CancelQueue: Cancel(session); return true;
+            case MessageType.HUB_command_JoinQueue:
+                Join(session, packet.ReadBody<ORDQueueJoin>());
+                return true;
+            case MessageType.HUB_command_CancelQueue:
+                Cancel(session);
+                return true;
             case MessageType.PING_Queue:
                 // Sends the details of the player's match on each ping, until his game joins the match.
                 if (router.FindMatch(session.PlayerId) is { IsOver: false } match)
-                    session.Send(MessageType.HUB_response_MatchDetails, NetworkMessage.FromBody(match.RaceSettingsMessage));
-                else if (!Contains(session.PlayerId) && !_joiningPlayers.Contains(session.PlayerId)) SendReply(session, RSPQueueCancelStatus.NotInQueue);
+                    session.Send(MessageType.HUB_response_MatchDetails,
+                        NetworkMessage.FromBody(match.RaceSettingsMessage));
+                else if (!Contains(session.PlayerId) && !_joiningPlayers.Contains(session.PlayerId))
+                    SendReply(session, RSPQueueCancelStatus.NotInQueue);
                 return true;
-            default: return false;
+            default:
+                return false;
         }
     }
 
     private static void SendReply(PlayerSession session, RSPQueueJoinStatus status) =>
-        session.Send(MessageType.HUB_response_JoinQueue, NetworkMessage.FromBody(new RSPQueueJoin { response = status }));
+        session.Send(MessageType.HUB_response_JoinQueue,
+            NetworkMessage.FromBody(new RSPQueueJoin { response = status }));
 
     private static void SendReply(PlayerSession session, RSPQueueCancelStatus status) =>
-        session.Send(MessageType.HUB_response_CancelQueue, NetworkMessage.FromBody(new RSPQueueCancel { response = status }));
+        session.Send(MessageType.HUB_response_CancelQueue,
+            NetworkMessage.FromBody(new RSPQueueCancel { response = status }));
 
     private void Join(PlayerSession session, ORDQueueJoin order)
     {
         var player = session.PlayerId;
-        if (router.FindMatch(player) is { IsOver: false }) SendReply(session, RSPQueueJoinStatus.MatchInProgress);
-        else if (server.IsClosedToNewRaces) SendReply(session, RSPQueueJoinStatus.ServiceUnavailable);
-        else if (Contains(player)) SendReply(session, RSPQueueJoinStatus.AlreadyInQueue);
-        else if (!Enum.IsDefined((GameModes)order.gameMode)) SendReply(session, RSPQueueJoinStatus.InvalidGameMode);
+        if (router.FindMatch(player) is { IsOver: false })
+            SendReply(session, RSPQueueJoinStatus.MatchInProgress);
+        else if (server.IsClosedToNewRaces)
+            SendReply(session, RSPQueueJoinStatus.ServiceUnavailable);
+        else if (Contains(player))
+            SendReply(session, RSPQueueJoinStatus.AlreadyInQueue);
+        else if (!Enum.IsDefined((GameModes)order.gameMode))
+            SendReply(session, RSPQueueJoinStatus.InvalidGameMode);
         else if (_joiningPlayers.Add(player))
-            server.RunInBackground(() => options.Backend.GetMatchCriteria(player, (GameModes)order.gameMode), (criteria, failure) =>
-            {
-                // Does nothing if the player has cancelled joining the queue in the meantime.
-                if (!_joiningPlayers.Remove(player)) return;
-                if (failure != null) SendReply(session, RSPQueueJoinStatus.InternalServerError);
-                else if (criteria == null) SendReply(session, RSPQueueJoinStatus.InvalidGameModeSettings);
-                else if (!Contains(player) && router.FindSession(player) == session) Add(session, criteria);
-            });
+            server.RunInBackground(() => options.Backend.GetMatchCriteria(player, (GameModes)order.gameMode),
+                (criteria, failure) =>
+                {
+                    // Does nothing if the player has cancelled joining the queue in the meantime.
+                    if (!_joiningPlayers.Remove(player)) return;
+                    if (failure != null)
+                        SendReply(session, RSPQueueJoinStatus.InternalServerError);
+                    else if (criteria == null)
+                        SendReply(session, RSPQueueJoinStatus.InvalidGameModeSettings);
+                    else if (!Contains(player) && router.FindSession(player) == session) Add(session, criteria);
+                });
     }
 
     private void Add(PlayerSession session, MatchCriteria criteria)
@@ -93,20 +111,24 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
         // to say so. If he stayed in it, his friends couldn't start their race, because the room would wait for his
         // return. Games that have logged in again also ask for the room's own race in this way; they stay in the room.
         if (criteria.Mode != GameModes.PlayWithFriends) router.RemoveFromRoom(session.PlayerId);
-        if (!_groupsByCriteria.TryGetValue(criteria, out var group)) _groupsByCriteria[criteria] = group = new() { First = server.Now };
+        if (!_groupsByCriteria.TryGetValue(criteria, out var group))
+            _groupsByCriteria[criteria] = group = new() { First = server.Now };
         group.Players.Add(session);
         group.Last = server.Now;
         group.IsNobodyElseOnline = false;
         SendReply(session, RSPQueueJoinStatus.Successfull);
         string[] players = [.. group.Players.Select(other => other.PlayerId)];
         server.RunInBackground(() => options.Backend.IsAnyPlayerOnlineExcept(players), (isAnybodyElseOnline, failure) =>
-            group.IsNobodyElseOnline = failure == null && !isAnybodyElseOnline && group.Players.Count == players.Length);
+            group.IsNobodyElseOnline =
+                failure == null && !isAnybodyElseOnline && group.Players.Count == players.Length);
     }
 
     private void Cancel(PlayerSession session)
     {
         // It is too late to leave the queue, because the player's race is already being set up or has begun.
-        if (_playersInRacesBeingSetUp.Contains(session.PlayerId) || router.FindMatch(session.PlayerId) is { IsOver: false }) SendReply(session, RSPQueueCancelStatus.NotInQueue);
+        if (_playersInRacesBeingSetUp.Contains(session.PlayerId)
+            || router.FindMatch(session.PlayerId) is { IsOver: false })
+            SendReply(session, RSPQueueCancelStatus.NotInQueue);
         else
         {
             _joiningPlayers.Remove(session.PlayerId);
@@ -117,7 +139,8 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
 
     public void OnSessionEnded(PlayerSession session)
     {
-        foreach (var group in _groupsByCriteria.Values) group.Players.RemoveAll(other => other.PlayerId == session.PlayerId);
+        foreach (var group in _groupsByCriteria.Values)
+            group.Players.RemoveAll(other => other.PlayerId == session.PlayerId);
     }
 
     public void Update(double now)
@@ -125,7 +148,8 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
         if (_groupsByCriteria.Count == 0) return;
         if (server.IsClosedToNewRaces)
         {
-            foreach (var player in _groupsByCriteria.Values.SelectMany(group => group.Players)) SendReply(player, RSPQueueJoinStatus.ServiceUnavailable);
+            foreach (var player in _groupsByCriteria.Values.SelectMany(group => group.Players))
+                SendReply(player, RSPQueueJoinStatus.ServiceUnavailable);
             _groupsByCriteria.Clear();
             return;
         }
@@ -133,12 +157,15 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
         {
             group.Players.RemoveAll(player => now - player.LastPacketTime > DisconnectedAfterSeconds);
             var presentPlayers = group.Players.FindAll(player => now - player.LastPacketTime < MaxPlayerSilenceSeconds);
-            var isRaceDue = presentPlayers.Count > 0 && (group.IsNobodyElseOnline || now - group.Last > WaitAfterLastJoinSeconds || now - group.First > MaxWaitAfterFirstJoinSeconds
-                || (presentPlayers.Count >= MaxPlayers && (now - group.Last > WaitForLatecomersSeconds || now - group.First > WaitAfterLastJoinSeconds)));
+            var isRaceDue = presentPlayers.Count > 0 && (group.IsNobodyElseOnline
+                || now - group.Last > WaitAfterLastJoinSeconds || now - group.First > MaxWaitAfterFirstJoinSeconds
+                || (presentPlayers.Count >= MaxPlayers && (now - group.Last > WaitForLatecomersSeconds
+                    || now - group.First > WaitAfterLastJoinSeconds)));
             // Players are divided evenly between races, otherwise the eleventh would race alone.
             var races = (presentPlayers.Count + MaxPlayers - 1) / MaxPlayers;
             if (isRaceDue)
-                foreach (var players in presentPlayers.Chunk((presentPlayers.Count + races - 1) / races)) Open(criteria, group, [.. players]);
+                foreach (var players in presentPlayers.Chunk((presentPlayers.Count + races - 1) / races))
+                    Open(criteria, group, [.. players]);
             if (group.Players.Count == 0) _groupsByCriteria.Remove(criteria);
         }
     }
@@ -151,10 +178,12 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
         server.RunInBackground(() => Match.Open(server, router, options, criteria, ids), (match, failure) =>
         {
             _playersInRacesBeingSetUp.ExceptWith(ids);
-            if (match != null) router.Start(match);
+            if (match != null)
+                router.Start(match);
             else if (failure is not NoEligiblePlayersException) server.Log($"A race couldn't be started: {failure}");
             foreach (var player in players)
-                if (match?.Players.Contains(player.PlayerId) != true) SendReply(player, RSPQueueCancelStatus.NotInQueue);
+                if (match?.Players.Contains(player.PlayerId) != true)
+                    SendReply(player, RSPQueueCancelStatus.NotInQueue);
         });
     }
 }

@@ -25,12 +25,14 @@ internal sealed class UsedLoginRequests
     {
         _filePath = folder == null ? null : Path.Combine(folder, "matchserver.logins");
         _log = log;
-        if (_filePath != null && File.Exists(_filePath)) _previousFingerprints = [.. MemoryMarshal.Cast<byte, UInt128>(File.ReadAllBytes(_filePath))];
+        if (_filePath != null && File.Exists(_filePath))
+            _previousFingerprints = [.. MemoryMarshal.Cast<byte, UInt128>(File.ReadAllBytes(_filePath))];
     }
 
     public static UInt128 GetFingerprint(byte[] request) => BinaryPrimitives.ReadUInt128LittleEndian(request);
 
-    public bool Contains(UInt128 fingerprint) => _latestFingerprints.Contains(fingerprint) || _previousFingerprints.Contains(fingerprint);
+    public bool Contains(UInt128 fingerprint) =>
+        _latestFingerprints.Contains(fingerprint) || _previousFingerprints.Contains(fingerprint);
 
     /// <returns>Whether the request is new; false if it was used before.</returns>
     public bool Add(UInt128 fingerprint)

@@ -5,10 +5,11 @@ namespace SimulationLibrary;
 
 public enum MetricName
 {
-    car_laps_at0perc, car_enginemode_set, car_drivingstyle_set, car_condition, car_details, car_stints, car_positions, car_wrong_thread_tyre, car_avg_pit_time,
-    car_avg_pitlane_time, car_pit_start_tyre_condition, car_pit_start_car_condition, car_pit_start_fuel_laps, car_fastest_laptime, car_avg_laptime, car_avg_sectortime,
-    car_pit_start_raintyre_waterontrack, car_pit_positions, car_ers_mode, car_ers_count, car_fanboost, car_overtakes, car_team_order, race_events, race_player_events,
-    race_ai_events, player_sponsor_events, player_pit_events,
+    car_laps_at0perc, car_enginemode_set, car_drivingstyle_set, car_condition, car_details, car_stints, car_positions,
+    car_wrong_thread_tyre, car_avg_pit_time, car_avg_pitlane_time, car_pit_start_tyre_condition,
+    car_pit_start_car_condition, car_pit_start_fuel_laps, car_fastest_laptime, car_avg_laptime, car_avg_sectortime,
+    car_pit_start_raintyre_waterontrack, car_pit_positions, car_ers_mode, car_ers_count, car_fanboost, car_overtakes,
+    car_team_order, race_events, race_player_events, race_ai_events, player_sponsor_events, player_pit_events,
 }
 
 public enum AnalyticsPlayerType { Player, Bot, None }
@@ -19,7 +20,10 @@ public sealed class AnalyticsResultEntry
     public short vehicleID;
 }
 
-public sealed class AnalyticsResult { public List<AnalyticsResultEntry> result = []; }
+public sealed class AnalyticsResult
+{
+    public List<AnalyticsResultEntry> result = [];
+}
 
 /// <summary>
 /// Statistics about a match, meant for balancing races. Nothing is recorded here, because
@@ -29,7 +33,9 @@ public sealed class Analytics
 {
     private readonly Dictionary<MetricName, AnalyticsMetric> mMetrics = [];
 
-    public AnalyticsMetric GetOrAddMetric(MetricName inName) => mMetrics.TryGetValue(inName, out var metric) ? metric : mMetrics[inName] = new();
+    public AnalyticsMetric GetOrAddMetric(MetricName inName) =>
+        mMetrics.TryGetValue(inName, out var metric) ? metric : mMetrics[inName] = new();
+
     public AnalyticsResult GenerateResults() => new();
 }
 
@@ -40,11 +46,14 @@ public sealed class AnalyticsMetric
     private readonly Dictionary<short, AnalyticsReport> mReports = [];
     private readonly List<AnalyticsReport> mEvents = [];
 
-    public static AnalyticsPlayerType GetPlayerType(Player inPlayer) => inPlayer.isPlayerControlled ? AnalyticsPlayerType.Player : AnalyticsPlayerType.Bot;
+    public static AnalyticsPlayerType GetPlayerType(Player inPlayer) =>
+        inPlayer.isPlayerControlled ? AnalyticsPlayerType.Player : AnalyticsPlayerType.Bot;
 
     public AnalyticsCounter GetCounter(RacingVehicle inCar) => GetCounter((short)inCar.id, GetPlayerType(inCar.player));
+
     public AnalyticsCounter GetCounter(short inID, AnalyticsPlayerType inType) =>
         mCounters.TryGetValue(inID, out var existingCounter) ? existingCounter : mCounters[inID] = new(inID, inType);
+
     public AnalyticsReport GetReport(short inID, AnalyticsPlayerType inType) =>
         mReports.TryGetValue(inID, out var existingReport) ? existingReport : mReports[inID] = new(inID, inType);
 
@@ -56,7 +65,8 @@ public sealed class AnalyticsMetric
 
     public void GatherResults(MetricName inName, AnalyticsResult inResult)
     {
-        foreach (var entry in mCounters.Values.Concat<AnalyticsEntry>(mReports.Values).Concat(mEvents)) entry.GatherResults(inName, inResult);
+        foreach (var entry in mCounters.Values.Concat<AnalyticsEntry>(mReports.Values).Concat(mEvents))
+            entry.GatherResults(inName, inResult);
     }
 }
 
@@ -65,7 +75,8 @@ public abstract class AnalyticsEntry(short inID, AnalyticsPlayerType inType)
     public abstract void GatherResults(MetricName inName, AnalyticsResult inResult);
 
     protected static bool IsAverage(MetricName inName) =>
-        inName is MetricName.car_avg_pit_time or MetricName.car_avg_pitlane_time or MetricName.car_avg_laptime or MetricName.car_avg_sectortime;
+        inName is MetricName.car_avg_pit_time or MetricName.car_avg_pitlane_time or MetricName.car_avg_laptime
+            or MetricName.car_avg_sectortime;
 
     protected void Add(AnalyticsResult result, MetricName name, object?[] data, string value) => result.result.Add(new()
     {
@@ -100,12 +111,14 @@ public sealed class AnalyticsCounter(short inID, AnalyticsPlayerType inType) : A
 
     private AnalyticsTracker GetOrAddTracker(int? key, object?[] data)
     {
-        var tracker = key is not { } trackerKey ? mTracker : mTrackers.TryGetValue(trackerKey, out var existingTracker) ? existingTracker : mTrackers[trackerKey] = new();
+        var tracker = key is not { } trackerKey ? mTracker : mTrackers.TryGetValue(trackerKey, out var existingTracker)
+            ? existingTracker : mTrackers[trackerKey] = new();
         if (data.Length > 0) tracker.Data = data;
         return tracker;
     }
 
-    public void Set(double inValue, int? inKey = null, params object?[] inData) => GetOrAddTracker(inKey, inData).Value = inValue;
+    public void Set(double inValue, int? inKey = null, params object?[] inData) =>
+        GetOrAddTracker(inKey, inData).Value = inValue;
 
     public void Add(double inValue, int? inKey = null, params object?[] inData)
     {
@@ -118,7 +131,10 @@ public sealed class AnalyticsCounter(short inID, AnalyticsPlayerType inType) : A
     {
         foreach (var tracker in mTrackers.Values.Prepend(mTracker))
             if (tracker.Value != 0)
-                Add(inResult, inName, tracker.Data, ConvertObjectToString(IsAverage(inName) ? tracker.Value / Math.Max(1, tracker.Counter) : tracker.Value));
+                Add(inResult, inName, tracker.Data,
+                    ConvertObjectToString(IsAverage(inName)
+                        ? tracker.Value / Math.Max(1, tracker.Counter)
+                        : tracker.Value));
     }
 }
 
@@ -133,7 +149,9 @@ public sealed class AnalyticsReport(short inID, AnalyticsPlayerType inType) : An
         mValue = inValue;
         mData = inData;
     }
-    public override void GatherResults(MetricName inName, AnalyticsResult inResult) => Add(inResult, inName, mData, ConvertObjectToString(mValue));
+
+    public override void GatherResults(MetricName inName, AnalyticsResult inResult) =>
+        Add(inResult, inName, mData, ConvertObjectToString(mValue));
 }
 
 /// <summary>Statistics about a match as a whole.</summary>
@@ -146,8 +164,13 @@ public sealed class SessionAnalytics : ISessionAnalytics
     public void GenerateResults() { }
 
     public int GetRetirements() => mSessionManager!.standings.Count(car => car.behaviourManager.isRetired);
-    public int GetMistakes() => mSessionManager!.standings.Sum(car => car.strategy.strategyMistakes.GetMistakes().Count);
-    public static int GetBestCarPosition(IEnumerable<RacingVehicle> inCars) => inCars.Select(car => car.standingsPosition).Append(VehicleManager.maxVehicleCount).Min();
+
+    public int GetMistakes() =>
+        mSessionManager!.standings.Sum(car => car.strategy.strategyMistakes.GetMistakes().Count);
+
+    public static int GetBestCarPosition(IEnumerable<RacingVehicle> inCars) =>
+        inCars.Select(car => car.standingsPosition).Append(VehicleManager.maxVehicleCount).Min();
+
     public static int GetStackedPits(IEnumerable<RacingVehicle> inCars) => inCars.Sum(car => car.stats.stackedPit);
 }
 
@@ -172,5 +195,7 @@ public sealed class VehicleAnalytics : IVehicleAnalytics
     public void OnERSMode(ERSController.Mode mode) { }
     public void OnFanBoost(FanBoostController.Mode mode) { }
 
-    public float GetCurrentLap() => mVehicle is { } car ? car.pathController.GetRaceDistanceTraveled01() * RaceManager.instance.sessionManager.lapCount : 0;
+    public float GetCurrentLap() => mVehicle is { } car
+        ? car.pathController.GetRaceDistanceTraveled01() * RaceManager.instance.sessionManager.lapCount
+        : 0;
 }

@@ -88,7 +88,11 @@ public sealed class Match
     /// </summary>
     private readonly TokenBucket _logLimit = new(0.1, 10);
     private volatile Stage _stage;
-    private double _raceStartTime, _setupEndTime, _endTime, _framesSincePresenceCheck, _timeWhenHalfOfPlayersHadLoaded = double.NaN;
+    private double _raceStartTime,
+        _setupEndTime,
+        _endTime,
+        _framesSincePresenceCheck,
+        _timeWhenHalfOfPlayersHadLoaded = double.NaN;
 
     /// <summary>
     /// The server's time at the start of this frame. The race is
@@ -108,9 +112,14 @@ public sealed class Match
     /// <summary>
     /// Opens a match: the backend chooses the race, then its circuit is prepared. This takes a moment.
     /// </summary>
-    internal static Match Open(MatchServer server, MessageRouter router, MatchServerOptions options, MatchCriteria criteria, string[] players)
+    internal static Match Open(MatchServer server, MessageRouter router, MatchServerOptions options,
+        MatchCriteria criteria, string[] players)
     {
-        var matchSetup = new MatchSetup { Id = Guid.NewGuid().ToString("N"), Teams = [.. players.Select(player => new RSPPlayerData { playerPlayfabID = player })] };
+        var matchSetup = new MatchSetup
+        {
+            Id = Guid.NewGuid().ToString("N"),
+            Teams = [.. players.Select(player => new RSPPlayerData { playerPlayfabID = player })]
+        };
         try
         {
             matchSetup = options.Backend.Open(router.Instance, matchSetup.Id, criteria, players);
@@ -125,7 +134,8 @@ public sealed class Match
             }
             catch (Exception)
             {
-                server.RunWithRetry($"The end of match {matchSetup.Id}", () => options.Backend.Cancel(matchSetup), () => { });
+                server.RunWithRetry($"The end of match {matchSetup.Id}", () => options.Backend.Cancel(matchSetup),
+                    () => { });
             }
             throw;
         }
@@ -138,11 +148,16 @@ public sealed class Match
         _options = options;
         _matchSetup = matchSetup;
         _openedTime = server.Now;
-        _participants = [.. matchSetup.Teams.Where(team => !team.isBot)
-            .Select(team => new Participant(team.playerTeamIndex, team.playerPlayfabID) { LastMessageTime = server.Now })];
+        _participants =
+        [
+            .. matchSetup.Teams.Where(team => !team.isBot)
+                .Select(team => new Participant(team.playerTeamIndex, team.playerPlayfabID)
+                    { LastMessageTime = server.Now })
+        ];
         RaceSettingsMessage = new()
         {
-            name = (short)matchSetup.Circuit, layout = (short)matchSetup.Layout, weatherCurve = (short)matchSetup.WeatherCurve, raceLength = (short)matchSetup.Length,
+            name = (short)matchSetup.Circuit, layout = (short)matchSetup.Layout,
+            weatherCurve = (short)matchSetup.WeatherCurve, raceLength = (short)matchSetup.Length,
             rulesetID = (short)matchSetup.Ruleset, matchUuid = matchSetup.Id,
             // All players' games use this number as the seed for their clouds, so that
             // they show the same ones. It is a hash of the race's seed. The seed itself
@@ -190,9 +205,11 @@ public sealed class Match
     }
 
     private void SendCommand(MessageType type, object? body = null) =>
-        _simulation.input.ReceiveMessage(new NetworkPacket().Setup(MultiplayerServer.serverTeamID, type, body == null ? new(NetworkMessage.empty) : NetworkMessage.FromBody(body)));
+        _simulation.input.ReceiveMessage(new NetworkPacket().Setup(MultiplayerServer.serverTeamID, type,
+            body == null ? new(NetworkMessage.empty) : NetworkMessage.FromBody(body)));
 
-    private Participant? FindParticipant(string player) => Array.Find(_participants, participant => participant.Player == player && !participant.HasLeft);
+    private Participant? FindParticipant(string player) => Array.Find(_participants,
+        participant => participant.Player == player && !participant.HasLeft);
 
     // ---- Called by the hub ----
 
@@ -267,7 +284,8 @@ public sealed class Match
                 SetMatchTimetable(now, now + StageDurations.Setup);
                 _stage = Stage.Setup;
                 break;
-            case Stage.Setup when now >= _setupEndTime + (HaveAllChosenTyres ? 0 : StageDurations.MaxWaitForLateTyreChoicesSeconds):
+            case Stage.Setup when now
+                >= _setupEndTime + (HaveAllChosenTyres ? 0 : StageDurations.MaxWaitForLateTyreChoicesSeconds):
                 _stage = Stage.Grid;
                 Qualify();
                 break;
@@ -294,7 +312,8 @@ public sealed class Match
     private bool HaveEnoughPlayersLoaded(double now)
     {
         var loadedOrLeftCount = _participants.Count(participant => participant.HasLoaded || participant.HasLeft);
-        if (2 * loadedOrLeftCount >= _participants.Length && double.IsNaN(_timeWhenHalfOfPlayersHadLoaded)) _timeWhenHalfOfPlayersHadLoaded = now;
+        if (2 * loadedOrLeftCount >= _participants.Length && double.IsNaN(_timeWhenHalfOfPlayersHadLoaded))
+            _timeWhenHalfOfPlayersHadLoaded = now;
         return loadedOrLeftCount == _participants.Length || now - _openedTime > StageDurations.Loading
             || now - _timeWhenHalfOfPlayersHadLoaded > StageDurations.MaxWaitForLastPlayersSeconds;
     }
@@ -307,14 +326,19 @@ public sealed class Match
         _raceStartTime = lights + StageDurations.Lights;
         _matchTimetableMessage = new()
         {
-            setupStartTimeSynced = ToMilliseconds(start), setupEndTimeSynced = ToMilliseconds(_setupEndTime), qualifyingEndTimeSynced = ToMilliseconds(grid),
-            gridLightsStartTimeSynced = ToMilliseconds(lights), raceStartTimeSynced = ToMilliseconds(_raceStartTime), playerData = _matchSetup.Teams,
+            setupStartTimeSynced = ToMilliseconds(start),
+            setupEndTimeSynced = ToMilliseconds(_setupEndTime),
+            qualifyingEndTimeSynced = ToMilliseconds(grid),
+            gridLightsStartTimeSynced = ToMilliseconds(lights),
+            raceStartTimeSynced = ToMilliseconds(_raceStartTime),
+            playerData = _matchSetup.Teams,
         };
 
         static long ToMilliseconds(double time) => (long)(time * 1000);
     }
 
-    private bool HaveAllChosenTyres => Array.TrueForAll(_participants, participant => participant.HasChosenTyres || participant.HasLeft);
+    private bool HaveAllChosenTyres =>
+        Array.TrueForAll(_participants, participant => participant.HasChosenTyres || participant.HasLeft);
 
     /// <summary>
     /// Once everybody has chosen tyres, lets the race start earlier than planned, and tells all players the new times.
@@ -325,13 +349,16 @@ public sealed class Match
         SetMatchTimetable(_matchTimetableMessage!.setupStartTimeSynced / 1000.0, now + StageDurations.Qualifying);
         _isRaceStartEarlierThanPlanned = true;
         foreach (var participant in _participants)
-            if (participant is { HasLeft: false, Session: { } session }) SendMatchTimetable(participant, session);
+            if (participant is { HasLeft: false, Session: { } session })
+                SendMatchTimetable(participant, session);
     }
 
     /// <summary>Asks the backend for the grid, now that the tyres are chosen.</summary>
     private void Qualify()
     {
-        var tyres = Array.ConvertAll(_matchSetup.Teams, team => Array.Find(_participants, participant => participant.Team == team.playerTeamIndex)?.Tyres ?? new short[2]);
+        var tyres = Array.ConvertAll(_matchSetup.Teams,
+            team => Array.Find(_participants, participant => participant.Team == team.playerTeamIndex)?.Tyres
+                ?? new short[2]);
         var tread = WrongTreadTimeLosses.GetBestTreadForStart(DesignData.instance.GetLapCount(),
             Race.gameData.raceEventDetails.currentSession.sessionWeather.GetNormalizedTrackWaterAtNormalizedTime);
         _server.RunInBackground(() => _options.Backend.Qualify(_matchSetup, tyres, tread), (grid, failure) =>
@@ -347,11 +374,18 @@ public sealed class Match
     {
         if (_startingGrid == null) throw new InvalidOperationException("The backend gave no grid.");
         foreach (var (team, grid) in _matchSetup.Teams.Zip(_startingGrid))
-            (team.car1TyreOption, team.car2TyreOption) = team.isBot ? default : (grid.car1SelectionTyre, grid.car2SelectionTyre);
+            (team.car1TyreOption, team.car2TyreOption) =
+                team.isBot ? default : (grid.car1SelectionTyre, grid.car2SelectionTyre);
         SendCommand(MessageType.WRAPPER_command_SetupPlayers, new MSG_Wrapper_SetupTeamsConfig
         {
-            playersJsonData = _matchSetup.TeamsJson, playersSkillLevel = _matchSetup.ComputerTeamSkillLevels, playerData = _matchSetup.Teams, qualifyingResults = _startingGrid,
-            gameModeID = (short)_matchSetup.Criteria.Mode, tier = (short)_matchSetup.Criteria.Series, championshipID = (short)_matchSetup.Criteria.Championship, eventID = -1,
+            playersJsonData = _matchSetup.TeamsJson,
+            playersSkillLevel = _matchSetup.ComputerTeamSkillLevels,
+            playerData = _matchSetup.Teams,
+            qualifyingResults = _startingGrid,
+            gameModeID = (short)_matchSetup.Criteria.Mode,
+            tier = (short)_matchSetup.Criteria.Series,
+            championshipID = (short)_matchSetup.Criteria.Championship,
+            eventID = -1,
         });
         _areTeamsSetUp = true;
     }
@@ -362,7 +396,8 @@ public sealed class Match
     /// </summary>
     private void UpdatePresence(Participant participant, double now)
     {
-        var isPlayerAway = participant.HasLeft || now - participant.LastMessageTime > StageDurations.MaxPlayerSilenceSeconds;
+        var isPlayerAway = participant.HasLeft
+            || now - participant.LastMessageTime > StageDurations.MaxPlayerSilenceSeconds;
         if (participant.IsDisconnected == isPlayerAway) return;
         participant.IsDisconnected = isPlayerAway;
         _simulation.input.ReceiveMessage(new NetworkPacket().Setup(participant.Team,
@@ -381,9 +416,12 @@ public sealed class Match
         }
         // During the race, these pings come from players who are still loading it.
         // They don't count as present, so the computer goes on controlling their cars.
-        if (_stage != Stage.Race || packet.GetNetworkMessageType() is not (MessageType.PING_Queue or MessageType.PING_Extended))
+        if (_stage != Stage.Race
+            || packet.GetNetworkMessageType() is not (MessageType.PING_Queue or MessageType.PING_Extended))
         {
-            if (_stage == Stage.Race) _simulation.OnPlayerHeard(participant.Team, _server.Now - participant.LastMessageTime > ShortSilenceSeconds);
+            if (_stage == Stage.Race)
+                _simulation.OnPlayerHeard(participant.Team,
+                    _server.Now - participant.LastMessageTime > ShortSilenceSeconds);
             participant.LastMessageTime = _server.Now;
         }
         if (participant.IsDisconnected) UpdatePresence(participant, _server.Now);
@@ -394,7 +432,8 @@ public sealed class Match
         catch (Exception error)
         {
             // A bad packet is skipped, and must not end the race.
-            LogAtLimitedRate($"{packet.GetNetworkMessageType()} from player {participant.Player} was ignored: {error.Message}");
+            LogAtLimitedRate(
+                $"{packet.GetNetworkMessageType()} from player {participant.Player} was ignored: {error.Message}");
         }
     }
 
@@ -405,8 +444,11 @@ public sealed class Match
         {
             case MessageType.PING_Extended:
                 var ping = packet.Read<PingExtendedMessage>();
-                if (ping.messageType == MessageType.PING_Resources) Load(participant, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Resources>(ping.message));
-                else if (ping.messageType == MessageType.PING_Setup) ReplyToSetupPing(participant, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Setup>(ping.message).stage);
+                if (ping.messageType == MessageType.PING_Resources)
+                    Load(participant, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Resources>(ping.message));
+                else if (ping.messageType == MessageType.PING_Setup)
+                    ReplyToSetupPing(participant, from,
+                        NetworkPacketMessage.DeserialiseBody<MSG_PING_Setup>(ping.message).stage);
                 break;
             case MessageType.MATCH_command_Setup:
                 // The backend is determining the grid, so the choice of tyres
@@ -415,7 +457,8 @@ public sealed class Match
                 var tyreChoice = packet.ReadBody<MSG_ORDER_Setup>();
                 if (_stage <= Stage.Setup || (_stage == Stage.Grid && !participant.HasChosenTyres))
                 {
-                    participant.Tyres = [GetValidTyreOption(tyreChoice.car1TyreOption), GetValidTyreOption(tyreChoice.car2TyreOption)];
+                    participant.Tyres =
+                        [GetValidTyreOption(tyreChoice.car1TyreOption), GetValidTyreOption(tyreChoice.car2TyreOption)];
                     participant.HasChosenTyres = true;
                     if (_stage == Stage.Grid) _simulation.ChangeStartingTyres(participant.Team, participant.Tyres);
                 }
@@ -424,20 +467,25 @@ public sealed class Match
                 break;
             case MessageType.CHAT_command_SetChatEntry:
                 var smiley = packet.ReadBody<MSG_Chat_SetChatEntry>().chatEntry;
-                if (smiley is >= 0 and < (short)ChatEntry.Count) _latestSmileyByTeam[participant.Team] = (smiley, _server.Now);
+                if (smiley is >= 0 and < (short)ChatEntry.Count)
+                    _latestSmileyByTeam[participant.Team] = (smiley, _server.Now);
                 from.Send(MessageType.CHAT_acknowledgement_SetChatEntry, new NetworkMessage(NetworkMessage.empty));
                 break;
-            case MessageType.CHAT_command_SyncChatData: SendSmileys(from, packet.ReadBody<MSG_Chat_SyncChatData>().lastServerTime); break;
+            case MessageType.CHAT_command_SyncChatData:
+                SendSmileys(from, packet.ReadBody<MSG_Chat_SyncChatData>().lastServerTime);
+                break;
             case >= MessageType.MATCH_command_SyncRaceData and <= MessageType.MATCH_command_GameModeRegularData:
             case >= MessageType.MATCH_order_PitVehicle and <= MessageType.MATCH_order_QuitGame:
-            case MessageType.DEBUG_command_SetSimSpeed or MessageType.DEBUG_command_EndSession when _options.Development:
+            case MessageType.DEBUG_command_SetSimSpeed or MessageType.DEBUG_command_EndSession
+                when _options.Development:
                 // Sets the sender to the player of this session, because the packet itself could name another player.
                 packet.mPlayerID = participant.Team;
                 _simulation.input.ReceiveMessage(packet);
                 break;
         }
 
-        static short GetValidTyreOption(short option) => Enum.IsDefined((SessionStrategy.TyreOption)option) ? option : (short)0;
+        static short GetValidTyreOption(short option) =>
+            Enum.IsDefined((SessionStrategy.TyreOption)option) ? option : (short)0;
     }
 
     private void Load(Participant participant, PlayerSession from, MSG_PING_Resources loadingProgress)
@@ -469,14 +517,16 @@ public sealed class Match
         if (_isRaceStartEarlierThanPlanned) SendMatchTimetable(participant, to);
         if (_teamsSetupMessage == null) return;
         (_teamsSetupMessage.frequentUpdateData, _teamsSetupMessage.regularUpdateData) =
-            (_simulation.GetRaceState(NetworkState.NetworkStateType.FrequentData), _simulation.GetRaceState(NetworkState.NetworkStateType.RegularData));
+            (_simulation.GetRaceState(NetworkState.NetworkStateType.FrequentData),
+                _simulation.GetRaceState(NetworkState.NetworkStateType.RegularData));
         var (type, body) = stage switch
         {
             PingSetupStage.QualifyingResults => (MessageType.MATCH_response_Setup_QualifyingResults,
                 (object)new MSG_Response_Setup_QualifyingResults { qualifyingResults = _startingGrid! }),
             PingSetupStage.FrequentData => (MessageType.MATCH_response_Setup_FrequentData,
                 new MSG_Response_Setup_FrequentData { frequentUpdateData = _teamsSetupMessage.frequentUpdateData }),
-            _ => (MessageType.MATCH_response_Setup_RegularData, new MSG_Response_Setup_RegularData { regularUpdateData = _teamsSetupMessage.regularUpdateData }),
+            _ => (MessageType.MATCH_response_Setup_RegularData,
+                new MSG_Response_Setup_RegularData { regularUpdateData = _teamsSetupMessage.regularUpdateData }),
         };
         to.Send(type, AddTimestamp(Serializer.Serialize(body)));
     }
@@ -487,21 +537,29 @@ public sealed class Match
         to.Send(MessageType.CHAT_response_SyncChatData, NetworkMessage.FromBody(new RSP_Chat_SyncChatData
         {
             serverTime = (long)(_server.Now * 1000),
-            chatData = [.. Enumerable.Range(0, _latestSmileyByTeam.Length).Where(team => _latestSmileyByTeam[team].Time * 1000 > sinceTimeMs && _latestSmileyByTeam[team].Time > 0)
-                .Select(team => new ChatMessage { teamID = (short)team, chatEntry = _latestSmileyByTeam[team].Entry })],
+            chatData =
+            [
+                .. Enumerable.Range(0, _latestSmileyByTeam.Length).Where(team =>
+                        _latestSmileyByTeam[team].Time * 1000 > sinceTimeMs && _latestSmileyByTeam[team].Time > 0)
+                    .Select(team => new ChatMessage
+                        { teamID = (short)team, chatEntry = _latestSmileyByTeam[team].Entry })
+            ],
         }));
     }
 
     // ---- Messages from the race ----
 
-    private TimestampMessage AddTimestamp(byte[] body) => new() { serverTimeStamp = _frameStartTime * 1000, message = body };
+    private TimestampMessage AddTimestamp(byte[] body) =>
+        new() { serverTimeStamp = _frameStartTime * 1000, message = body };
 
     private void SendRaceMessages()
     {
         while (_simulation.output.outputMessages.TryDequeue(out var packet))
         {
-            if (packet.GetNetworkMessageType() == MessageType.SPLIT) _splitMessageMerger.ReceivePacket(packet, RouteRaceMessage);
-            else RouteRaceMessage(packet);
+            if (packet.GetNetworkMessageType() == MessageType.SPLIT)
+                _splitMessageMerger.ReceivePacket(packet, RouteRaceMessage);
+            else
+                RouteRaceMessage(packet);
             NetworkPacketPool.ReturnPacket(packet);
         }
     }
@@ -517,8 +575,11 @@ public sealed class Match
         var bytes = packet.GetInternalMessageByteArray();
         if (MessageTypeHeader.GetMessageTypeHeaderFromMessageType(type) == MessageTypeHeader.TimestampMessage)
             bytes = Serializer.Serialize(AddTimestamp(packet.Read<NetworkMessage>().message));
-        if (packet.GetPlayerID() == MultiplayerServer.allPlayersTeamID) SendToAll(type, bytes);
-        else Array.Find(_participants, participant => participant.Team == packet.GetPlayerID())?.Session?.Send(type, bytes);
+        if (packet.GetPlayerID() == MultiplayerServer.allPlayersTeamID)
+            SendToAll(type, bytes);
+        else
+            Array.Find(_participants, participant => participant.Team == packet.GetPlayerID())?.Session
+                ?.Send(type, bytes);
     }
 
     private void SendToAll(MessageType type, NetworkMessage message) => SendToAll(type, Serializer.Serialize(message));
@@ -526,16 +587,23 @@ public sealed class Match
     private void SendToAll(MessageType type, byte[] message)
     {
         foreach (var participant in _participants)
-            if (!participant.HasLeft && !participant.IsDisconnected) participant.Session?.Send(type, message);
+            if (!participant.HasLeft && !participant.IsDisconnected)
+                participant.Session?.Send(type, message);
     }
 
     private void HandleRaceMessage(NetworkPacket packet)
     {
         switch (packet.GetNetworkMessageType())
         {
-            case MessageType.WRAPPER_event_OnSetupPlayers: _teamsSetupMessage = packet.ReadBody<MSG_Wrapper_OnSetupTeams>(); break;
-            case MessageType.WRAPPER_event_OnShutdown: SendCommand(MessageType.WRAPPER_ack_OnShutdown); break;
-            case MessageType.WRAPPER_event_OnPlayerQuit: Quit(packet.ReadBody<MSG_Wrapper_OnPlayerQuitGame>()); break;
+            case MessageType.WRAPPER_event_OnSetupPlayers:
+                _teamsSetupMessage = packet.ReadBody<MSG_Wrapper_OnSetupTeams>();
+                break;
+            case MessageType.WRAPPER_event_OnShutdown:
+                SendCommand(MessageType.WRAPPER_ack_OnShutdown);
+                break;
+            case MessageType.WRAPPER_event_OnPlayerQuit:
+                Quit(packet.ReadBody<MSG_Wrapper_OnPlayerQuitGame>());
+                break;
             case MessageType.WRAPPER_event_OnSessionEnd when Results == null:
                 Store(Json.Read<PlayfabPlayerResults>(packet.ReadBody<MSG_Wrapper_OnSessionEnd>().raceResultsJson));
                 break;
@@ -545,22 +613,25 @@ public sealed class Match
     private void Store(PlayfabPlayerResults results)
     {
         Results = results;
-        _server.RunWithRetry($"The result of match {_matchSetup.Id}", () => _options.Backend.Store(_matchSetup, results), () =>
-        {
-            if (IsOver) return;
-            SendCommand(MessageType.WRAPPER_response_OnSessionEnd);
-            _endTime = _server.Now;
-            _stage = Stage.Over;
-        });
+        _server.RunWithRetry($"The result of match {_matchSetup.Id}",
+            () => _options.Backend.Store(_matchSetup, results), () =>
+            {
+                if (IsOver) return;
+                SendCommand(MessageType.WRAPPER_response_OnSessionEnd);
+                _endTime = _server.Now;
+                _stage = Stage.Over;
+            });
     }
 
     private void Quit(MSG_Wrapper_OnPlayerQuitGame order)
     {
         if (FindParticipant(order.playerID) is not { } participant) return;
         participant.HasLeft = true;
-        _server.RunWithRetry($"The retirement of player {participant.Player}", () => _options.Backend.RemovePlayer(_matchSetup, participant.Player),
+        _server.RunWithRetry($"The retirement of player {participant.Player}",
+            () => _options.Backend.RemovePlayer(_matchSetup, participant.Player),
             () => _router.Free(this, participant.Player));
-        participant.Session?.Send(MessageType.MATCH_order_Acknowledgement, AddTimestamp(Serializer.Serialize(new MSG_ORDER_Acknowledgement { orderID = order.orderID })));
+        participant.Session?.Send(MessageType.MATCH_order_Acknowledgement,
+            AddTimestamp(Serializer.Serialize(new MSG_ORDER_Acknowledgement { orderID = order.orderID })));
     }
 
     /// <summary>
@@ -578,14 +649,18 @@ public sealed class Match
             using var sleepEvent = new ManualResetEventSlim();
             // Players can't order pit stops any more, so the computer takes over their cars.
             foreach (var player in _simulation.players.players)
-                if (player.isPlayerControlled) _simulation.players.DisconnectPlayer(player.playerID, player);
-            for (var frame = 0; _stage == Stage.Race && _simulation.state == SimulationState.Race && frame < 200_000; frame++)
+                if (player.isPlayerControlled)
+                    _simulation.players.DisconnectPlayer(player.playerID, player);
+            for (var frame = 0;
+                _stage == Stage.Race && _simulation.state == SimulationState.Race && frame < 200_000;
+                frame++)
             {
                 _simulation.UpdateSimulation(1 / 30f);
                 _simulation.output.outputMessages.Clear();
             }
             var results = _simulation.state == SimulationState.EndRace ? _simulation.BuildRaceResults() : null;
-            while (!TryStoreResultsOrCancelMatch(results, isLastAttempt: _server.Now >= deadlineForStoringResults)) sleepEvent.Wait(1000);
+            while (!TryStoreResultsOrCancelMatch(results, isLastAttempt: _server.Now >= deadlineForStoringResults))
+                sleepEvent.Wait(1000);
         }
         catch (Exception error)
         {
@@ -598,8 +673,10 @@ public sealed class Match
     {
         try
         {
-            if (results != null) _options.Backend.Store(_matchSetup, results);
-            else _options.Backend.Cancel(_matchSetup);
+            if (results != null)
+                _options.Backend.Store(_matchSetup, results);
+            else
+                _options.Backend.Cancel(_matchSetup);
             return true;
         }
         catch (Exception error) when (!isLastAttempt && error is not ObjectDisposedException)

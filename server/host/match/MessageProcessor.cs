@@ -18,7 +18,9 @@ public sealed class MessageProcessor
     /// The newest order and its confirmation, for each team, group of orders and car. A game repeats an order until
     /// it is confirmed. A repeated order gets the stored confirmation again and isn't carried out twice.
     /// </summary>
-    private readonly Dictionary<(long Team, MultiplayerOrder.Group, short Car), (short Number, MSG_ORDER_Acknowledgement Answer)> mLatestOrders = [];
+    private readonly
+        Dictionary<(long Team, MultiplayerOrder.Group, short Car), (short Number, MSG_ORDER_Acknowledgement Answer)>
+        mLatestOrders = [];
 
     /// <summary>
     /// Sends the results of the race to the host again and again, until the host confirms them.
@@ -32,14 +34,18 @@ public sealed class MessageProcessor
     public MessageProcessor(Simulation simulation)
     {
         mSimulation = simulation;
-        EndSessionMessageRepeater = Loop(MessageType.WRAPPER_event_OnSessionEnd, MessageType.WRAPPER_response_OnSessionEnd, simulation.SendEndRaceResultsMessage);
+        EndSessionMessageRepeater = Loop(MessageType.WRAPPER_event_OnSessionEnd,
+            MessageType.WRAPPER_response_OnSessionEnd, simulation.SendEndRaceResultsMessage);
         ShutdownMessageRepeater = Loop(MessageType.WRAPPER_event_OnShutdown, MessageType.WRAPPER_ack_OnShutdown,
-            () => Output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnShutdown, new(NetworkMessage.empty)));
+            () => Output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnShutdown,
+                new(NetworkMessage.empty)));
     }
 
-    private static MultiplayerMessageLoop Loop(MessageType sentType, MessageType confirmationType, Action sendMessage) => new(new()
+    private static MultiplayerMessageLoop
+        Loop(MessageType sentType, MessageType confirmationType, Action sendMessage) => new(new()
     {
-        mode = MultiplayerLoopMode.UntilReceived, clientMessageType = sentType, serverMessageTypes = [confirmationType], timeoutMessageMaxCounter = 0,
+        mode = MultiplayerLoopMode.UntilReceived, clientMessageType = sentType, serverMessageTypes = [confirmationType],
+        timeoutMessageMaxCounter = 0,
         sendMessageHandler = _ =>
         {
             sendMessage();
@@ -69,7 +75,8 @@ public sealed class MessageProcessor
             catch (Exception error) when (packet.GetPlayerID() != MultiplayerServer.serverTeamID)
             {
                 // Only a warning, because players may send anything, and the race itself isn't at fault.
-                Debug.LogWarning($"Message {packet.GetNetworkMessageType()} from team {packet.GetPlayerID()} was ignored: {error.Message}");
+                Debug.LogWarning(
+                    $"Message {packet.GetNetworkMessageType()} from team {packet.GetPlayerID()} was ignored: {error.Message}");
             }
         }
         Debug.Log("[Input Messages Process] Reached Maximum interations");
@@ -84,7 +91,9 @@ public sealed class MessageProcessor
 
     private Player? ValidatePacketFromPlayer(NetworkPacket packet)
     {
-        if (packet.GetPlayerID() is >= 0 and < PlayerManager.maxPlayers && mSimulation.players.GetPlayerByTeamIndex((int)packet.GetPlayerID()) is { } player) return player;
+        if (packet.GetPlayerID() is >= 0 and < PlayerManager.maxPlayers
+            && mSimulation.players.GetPlayerByTeamIndex((int)packet.GetPlayerID()) is { } player)
+            return player;
         Debug.Log($"Invalid Packet From Player - {packet.GetNetworkMessageType()} - ID - {packet.GetPlayerID()}");
         return null;
     }
@@ -129,7 +138,8 @@ public sealed class MessageProcessor
         {
             case MessageType.WRAPPER_command_SetupDesignData:
                 mSimulation.SetupDesignData(packet.ReadBody<MSG_Wrapper_SetupDesignDataConfig>());
-                Output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnSetupDesignData, new(NetworkMessage.empty));
+                Output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnSetupDesignData,
+                    new(NetworkMessage.empty));
                 break;
             case MessageType.WRAPPER_command_SetupPlayers:
                 Output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnSetupPlayers,
@@ -137,7 +147,8 @@ public sealed class MessageProcessor
                 break;
             case MessageType.WRAPPER_command_StartSession:
                 mSimulation.StartRace();
-                Output.SendMessage(MultiplayerServer.allPlayersTeamID, MessageType.WRAPPER_event_OnSessionStart, new(NetworkMessage.empty));
+                Output.SendMessage(MultiplayerServer.allPlayersTeamID, MessageType.WRAPPER_event_OnSessionStart,
+                    new(NetworkMessage.empty));
                 break;
             case MessageType.WRAPPER_command_Shutdown:
                 mSimulation.Shutdown();
@@ -151,14 +162,19 @@ public sealed class MessageProcessor
     /// </summary>
     private void SendRaceDataToPlayer(MessageType type, NetworkPacket packet)
     {
-        var isAvailable = type == MessageType.MATCH_command_SyncRaceData ? mSimulation.state == SimulationState.EndRace : TutorialSimulation.hasSessionStarted;
+        var isAvailable = type == MessageType.MATCH_command_SyncRaceData
+            ? mSimulation.state == SimulationState.EndRace
+            : TutorialSimulation.hasSessionStarted;
         if (!isAvailable || ValidatePacketFromPlayer(packet) is not { } player) return;
         var session = mSimulation.raceManager.sessionManager;
         var (replyType, message) = type switch
         {
-            MessageType.MATCH_command_SyncRaceData => (MessageType.MATCH_response_SyncRaceData, new NetworkMessage(mSimulation.tyreHistory)),
-            MessageType.MATCH_command_GameModeSetupData => (MessageType.MATCH_response_GameModeSetupData, NetworkMessage.FromBody(session.GetGameModeSetupData(player))),
-            _ => (MessageType.MATCH_response_GameModeRegularData, NetworkMessage.FromBody(session.GetGameModeRegularData(player))),
+            MessageType.MATCH_command_SyncRaceData => (MessageType.MATCH_response_SyncRaceData,
+                new NetworkMessage(mSimulation.tyreHistory)),
+            MessageType.MATCH_command_GameModeSetupData => (MessageType.MATCH_response_GameModeSetupData,
+                NetworkMessage.FromBody(session.GetGameModeSetupData(player))),
+            _ => (MessageType.MATCH_response_GameModeRegularData,
+                NetworkMessage.FromBody(session.GetGameModeRegularData(player))),
         };
         Output.SendMessage(packet.GetPlayerID(), replyType, message);
     }
@@ -185,7 +201,8 @@ public sealed class MessageProcessor
             mLatestOrders[kind] = (order.ID, done);
         }
         else if (order.ID != newestOrderNumber) return;
-        Output.SendMessage(packet.GetPlayerID(), done is MSG_ORDER_PitData_Acknowledgement ? MessageType.MATCH_order_PitVehicle_Acknowledgement
+        Output.SendMessage(packet.GetPlayerID(), done is MSG_ORDER_PitData_Acknowledgement
+            ? MessageType.MATCH_order_PitVehicle_Acknowledgement
             : MessageType.MATCH_order_Acknowledgement, NetworkMessage.FromBody(done));
     }
 
@@ -205,15 +222,19 @@ public sealed class MessageProcessor
         var order = packet.ReadBody<MSG_ORDER_QuitGame>();
         if (mSimulation.players.QuitPlayer(player))
             Output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnPlayerQuit,
-                NetworkMessage.FromBody(new MSG_Wrapper_OnPlayerQuitGame { orderID = order.orderID, playerID = player.playerID }));
+                NetworkMessage.FromBody(new MSG_Wrapper_OnPlayerQuitGame
+                    { orderID = order.orderID, playerID = player.playerID }));
     }
 
     private void HandleConnectionChange(bool isConnectionLost, NetworkPacket packet)
     {
         if (ValidatePacketFromPlayer(packet) is not { } player) return;
         var id = packet.Read<NetworkMessage>().ReadMessageAsString();
-        if (isConnectionLost ? mSimulation.players.DisconnectPlayer(id, player) : mSimulation.players.ReconnectPlayer(id, player))
-            Output.SendMessage(MultiplayerServer.serverTeamID, isConnectionLost ? MessageType.WRAPPER_acknowledgement_OnPlayerDisconnect
+        if (isConnectionLost
+            ? mSimulation.players.DisconnectPlayer(id, player)
+            : mSimulation.players.ReconnectPlayer(id, player))
+            Output.SendMessage(MultiplayerServer.serverTeamID, isConnectionLost
+                ? MessageType.WRAPPER_acknowledgement_OnPlayerDisconnect
                 : MessageType.WRAPPER_acknowledgement_OnPlayerReconnect, NetworkMessage.FromBody(id));
     }
 }

@@ -22,7 +22,8 @@ public sealed class PlayerManager
     public Player? GetPlayerByTeamIndex(int inIndex) => mPlayers.Find(player => player.teamIndex == inIndex);
 
     /// <summary>The player with this id; null if there is none. Computer teams don't count.</summary>
-    public Player? GetPlayerByPlayfabID(string inID) => mPlayers.Find(player => player.isPlayerControlled && player.playerID == inID);
+    public Player? GetPlayerByPlayfabID(string inID) =>
+        mPlayers.Find(player => player.isPlayerControlled && player.playerID == inID);
 
     public Player? AddPlayer(string inID, string inName, int inTeamIndex)
     {
@@ -37,13 +38,15 @@ public sealed class PlayerManager
     /// The player who sent the message. Nothing changes unless the id is his own.
     /// </param>
     /// <returns>Whether there is such a player.</returns>
-    public bool DisconnectPlayer(string inID, Player inRequestingPlayer) => FindPlayerAndSetConnectionState(inID, inRequestingPlayer, Player.State.Disconnected);
+    public bool DisconnectPlayer(string inID, Player inRequestingPlayer) =>
+        FindPlayerAndSetConnectionState(inID, inRequestingPlayer, Player.State.Disconnected);
 
     /// <param name="inRequestingPlayer">
     /// The player who sent the message. Nothing changes unless the id is his own.
     /// </param>
     /// <returns>Whether there is such a player.</returns>
-    public bool ReconnectPlayer(string inID, Player inRequestingPlayer) => FindPlayerAndSetConnectionState(inID, inRequestingPlayer, Player.State.Connected);
+    public bool ReconnectPlayer(string inID, Player inRequestingPlayer) =>
+        FindPlayerAndSetConnectionState(inID, inRequestingPlayer, Player.State.Connected);
 
     private bool FindPlayerAndSetConnectionState(string inID, Player inRequestingPlayer, Player.State inState)
     {
@@ -57,13 +60,16 @@ public sealed class PlayerManager
                 foreach (var car in RaceManager.instance.vehicleManager.vehicles)
                 {
                     if (car.player != player) continue;
-                    if (inState == Player.State.Connected) car.strategy.OnPlayerReconnected();
-                    else car.strategy.OnPlayerDisconnected();
+                    if (inState == Player.State.Connected)
+                        car.strategy.OnPlayerReconnected();
+                    else
+                        car.strategy.OnPlayerDisconnected();
                 }
             }
             Debug.Log($"Player {inState} - ID - {player.playerID} - Name - {player.name}");
         }
-        else Debug.Log($"Cannot find player with ID: {inID}");
+        else
+            Debug.Log($"Cannot find player with ID: {inID}");
         return player != null;
     }
 
@@ -80,12 +86,16 @@ public sealed class PlayerManager
 /// <summary>Creates the teams of a race, and connects each one to its player in the match.</summary>
 public sealed class MultiplayerGameDatabase(PlayerManager players) : GameDatabase
 {
-    public override Team CreateTeam(PlayFabTeamStats.TeamSetupPlayer inTeamSetupEntry, short inTeamSkillLevel, Championship inChampionship)
+    public override Team CreateTeam(PlayFabTeamStats.TeamSetupPlayer inTeamSetupEntry, short inTeamSkillLevel,
+        Championship inChampionship)
     {
         var team = base.CreateTeam(inTeamSetupEntry, inTeamSkillLevel, inChampionship);
-        var place = players.GetPlayerByTeamIndex(team.teamID) ?? throw new InvalidDataException($"There is no place for team {team.teamID}.");
-        if (team.isBot) place.SetAsBot(team.playfabID, team.name);
-        else players.AddPlayer(team.playfabID, team.name, team.teamID);
+        var place = players.GetPlayerByTeamIndex(team.teamID)
+            ?? throw new InvalidDataException($"There is no place for team {team.teamID}.");
+        if (team.isBot)
+            place.SetAsBot(team.playfabID, team.name);
+        else
+            players.AddPlayer(team.playfabID, team.name, team.teamID);
         team.SetPlayer(place);
         return team;
     }

@@ -19,7 +19,8 @@ public sealed partial class Simulation
             Debug.Log($"Lap - {session.lap}/{session.lapCount}");
             Debug.Log($"Time - {Text(session.time)}");
             Debug.Log($"Flag - {session.flag}");
-            Debug.Log($"Weather - Water - {Text(weather.GetNormalizedTrackWater())} - Weather - {Text(weather.GetNormalizedWeather())}");
+            Debug.Log(
+                $"Weather - Water - {Text(weather.GetNormalizedTrackWater())} - Weather - {Text(weather.GetNormalizedWeather())}");
             Debug.Log($"Circuit - {circuit.circuit} - Layout - {circuit.trackLayout}");
             Debug.Log($"Session Ended - {session.hasSessionEnded}");
             foreach (var car in raceManager.vehicleManager.vehicles) Print(car);
@@ -32,7 +33,8 @@ public sealed partial class Simulation
 
     private static void Print(RacingVehicle car)
     {
-        Debug.Log($"##### - [ Vehicle ] - ID - {car.id} - Car ID - {car.carID} - Player - {car.player.playerID} - #####");
+        Debug.Log(
+            $"##### - [ Vehicle ] - ID - {car.id} - Car ID - {car.carID} - Player - {car.player.playerID} - #####");
         var performance = car.performance;
         var strategy = car.strategy;
         LogSection("-- [Timer]", car.timer);
@@ -63,7 +65,8 @@ public sealed partial class Simulation
     {
         Debug.Log(title);
         foreach (var item in items)
-            Debug.Log(IsSimpleType(typeof(T)) ? Text(item)
+            Debug.Log(IsSimpleType(typeof(T))
+                ? Text(item)
                 : string.Join(" - ", FormatPropertiesAndFields(item!).Select(value => $"{value.Name} {value.Value}")));
     }
 
@@ -71,13 +74,16 @@ public sealed partial class Simulation
     private static IEnumerable<(string Name, string Value)> FormatPropertiesAndFields(object of)
     {
         foreach (var property in of.GetType().GetProperties(BindingFlags.Public | BindingFlags.Instance))
-            if (property.CanRead && IsSimpleType(property.PropertyType) && property.GetIndexParameters().Length == 0) yield return (property.Name, Text(property.GetValue(of)));
+            if (property.CanRead && IsSimpleType(property.PropertyType) && property.GetIndexParameters().Length == 0)
+                yield return (property.Name, Text(property.GetValue(of)));
         foreach (var field in of.GetType().GetFields(BindingFlags.Public | BindingFlags.Instance))
-            if (IsSimpleType(field.FieldType)) yield return (field.Name, Text(field.GetValue(of)));
+            if (IsSimpleType(field.FieldType))
+                yield return (field.Name, Text(field.GetValue(of)));
             else if (field.GetValue(of) is TyreSet tyres) yield return (field.Name, $"{tyres.GetCompound()}");
     }
 
-    private static bool IsSimpleType(Type type) => type.IsPrimitive || type.IsEnum || type == typeof(string) || type == typeof(TimeSpan);
+    private static bool IsSimpleType(Type type) =>
+        type.IsPrimitive || type.IsEnum || type == typeof(string) || type == typeof(TimeSpan);
 
     private static string Text(object? value) => string.Create(CultureInfo.InvariantCulture, $"{value}");
 }

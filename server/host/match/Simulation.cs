@@ -29,8 +29,11 @@ public sealed partial class Simulation : TutorialSimulation
     public Simulation()
     {
         messageProcessor = new(this);
-        mVehicleDataManager = new(raceManager, (type, bytes) => output.SendMessage(MultiplayerServer.allPlayersTeamID,
-            type == NetworkState.NetworkStateType.FrequentData ? MessageType.MATCH_update_FrequentUpdate : MessageType.MATCH_update_RegularUpdate, new(bytes)));
+        mVehicleDataManager = new(raceManager,
+            (type, bytes) => output.SendMessage(MultiplayerServer.allPlayersTeamID,
+                type == NetworkState.NetworkStateType.FrequentData
+                    ? MessageType.MATCH_update_FrequentUpdate
+                    : MessageType.MATCH_update_RegularUpdate, new(bytes)));
     }
 
     /// <summary>
@@ -58,7 +61,8 @@ public sealed partial class Simulation : TutorialSimulation
         foreach (var car in raceManager.vehicleManager.vehicles) car.SetAnalytics(new VehicleAnalytics());
         return NetworkMessage.FromBody(new MSG_Wrapper_OnSetupTeams
         {
-            frequentUpdateData = GetRaceState(NetworkState.NetworkStateType.FrequentData), regularUpdateData = GetRaceState(NetworkState.NetworkStateType.RegularData),
+            frequentUpdateData = GetRaceState(NetworkState.NetworkStateType.FrequentData),
+            regularUpdateData = GetRaceState(NetworkState.NetworkStateType.RegularData),
         });
     }
 
@@ -81,7 +85,8 @@ public sealed partial class Simulation : TutorialSimulation
     public void OnPlayerHeard(int team, bool isAfterSilence)
     {
         foreach (var car in raceManager.vehicleManager.vehicles)
-            if (car.player.teamIndex == team) car.strategy.OnPlayerHeard(isAfterSilence);
+            if (car.player.teamIndex == team)
+                car.strategy.OnPlayerHeard(isAfterSilence);
     }
 
     /// <summary>
@@ -91,7 +96,8 @@ public sealed partial class Simulation : TutorialSimulation
     {
         messageProcessor.ForgetOrders(team);
         foreach (var car in raceManager.vehicleManager.vehicles)
-            if (car.player.teamIndex == team) car.strategy.OnPlayerRejoinsRace();
+            if (car.player.teamIndex == team)
+                car.strategy.OnPlayerRejoinsRace();
     }
 
     /// <summary>The current state of the race, as it is sent to all players.</summary>
@@ -133,6 +139,7 @@ public sealed partial class Simulation : TutorialSimulation
         messageProcessor.ShutdownMessageRepeater.Start();
     }
 
-    internal void SendEndRaceResultsMessage() => output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnSessionEnd,
+    internal void SendEndRaceResultsMessage() => output.SendMessage(MultiplayerServer.serverTeamID,
+        MessageType.WRAPPER_event_OnSessionEnd,
         NetworkMessage.FromBody(new MSG_Wrapper_OnSessionEnd { raceResultsJson = Json.Write(BuildRaceResults()) }));
 }

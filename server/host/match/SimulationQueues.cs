@@ -23,7 +23,8 @@ public sealed class SimulationOutput
     public void SendMessage(long inRecipientTeamID, MessageType inType, NetworkMessage inMessage)
     {
         if (NetworkPacketMessage.DisplayMessageInLogs(inType)) Debug.Log($"Sending message - {inType}");
-        if (!MessageSplitter.ShouldSplitMessage(inMessage.message)) outputMessages.Enqueue(NetworkPacketPool.GetPacket().Setup(inRecipientTeamID, inType, inMessage));
+        if (!MessageSplitter.ShouldSplitMessage(inMessage.message))
+            outputMessages.Enqueue(NetworkPacketPool.GetPacket().Setup(inRecipientTeamID, inType, inMessage));
         else
             foreach (var part in MessageSplitter.SplitMessage(inMessage.message, inType))
                 outputMessages.Enqueue(NetworkPacketPool.GetPacket().Setup(inRecipientTeamID, MessageType.SPLIT, part));

@@ -45,7 +45,8 @@ public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[
         var previousCarInPitStopBits = mCarInPitStopBits;
         mCarInPitStopBits = 0;
         foreach (var car in race.vehicleManager.vehicles)
-            if (car.setup.state == SessionSetup.State.ChangingSetup) mCarInPitStopBits |= 1 << car.id;
+            if (car.setup.state == SessionSetup.State.ChangingSetup)
+                mCarInPitStopBits |= 1 << car.id;
         return (previousCarInPitStopBits & ~mCarInPitStopBits) != 0;
     }
 
@@ -61,7 +62,8 @@ public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[
 
         var message = mFrequentMessageCache;
         var session = race.sessionManager;
-        (message.lap, message.lapCount, message.normalizedSessionTime) = (session.lap, session.lapCount, session.GetNormalizedSessionTime());
+        (message.lap, message.lapCount, message.normalizedSessionTime) =
+            (session.lap, session.lapCount, session.GetNormalizedSessionTime());
         message.sessionFlag = (int)session.flag;
         message.sessionFlagDuration01 = session.raceDirector.safetyCarDirector.stateDuration01;
         UpdateVehicleData(message.carStates);

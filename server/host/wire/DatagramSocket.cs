@@ -28,7 +28,8 @@ public sealed class DatagramSocket : IDisposable
         // A public server can be reached over IPv4 and IPv6, because
         // some homes have an address of their own only in IPv6.
         var isDualStack = address.Equals(IPAddress.Any) && Socket.OSSupportsIPv6;
-        _socket = new(isDualStack ? AddressFamily.InterNetworkV6 : address.AddressFamily, SocketType.Dgram, ProtocolType.Udp)
+        _socket = new(isDualStack ? AddressFamily.InterNetworkV6 : address.AddressFamily, SocketType.Dgram,
+            ProtocolType.Udp)
         {
             ReceiveBufferSize = BufferSize, SendBufferSize = BufferSize
         };
@@ -48,7 +49,8 @@ public sealed class DatagramSocket : IDisposable
         catch (SocketException socketError)
         {
             _socket.Dispose();
-            throw new SocketException((int)socketError.SocketErrorCode, $"UDP port {Port} on {address} can't be used: {socketError.Message}.");
+            throw new SocketException((int)socketError.SocketErrorCode,
+                $"UDP port {Port} on {address} can't be used: {socketError.Message}.");
         }
         if (hasManualClock) return;
         _listeningThread = new(Listen) { Name = "MatchWire", IsBackground = true };
@@ -64,7 +66,9 @@ public sealed class DatagramSocket : IDisposable
         const int ipv6OptionLevel = 41, addressPreferencesOption = 72, permanentAddressPreference = 2;
         try
         {
-            if (OperatingSystem.IsLinux()) _socket.SetRawSocketOption(ipv6OptionLevel, addressPreferencesOption, BitConverter.GetBytes(permanentAddressPreference));
+            if (OperatingSystem.IsLinux())
+                _socket.SetRawSocketOption(ipv6OptionLevel, addressPreferencesOption,
+                    BitConverter.GetBytes(permanentAddressPreference));
         }
         catch (SocketException)
         {
@@ -80,15 +84,17 @@ public sealed class DatagramSocket : IDisposable
     {
         const int timeoutMilliseconds = 200;
         if (!address.Equals(IPAddress.Any) && !address.Equals(IPAddress.Loopback)) return false;
-        using var probe = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { ReceiveTimeout = timeoutMilliseconds };
+        using var probe = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp)
+            { ReceiveTimeout = timeoutMilliseconds };
         try
         {
-            probe.SendTo(new VLTShared.ClientPacket(VLTShared.ClientPacketType.ServiceHealth, []).toBytes(), new IPEndPoint(IPAddress.Loopback, Port));
+            probe.SendTo(new VLTShared.ClientPacket(VLTShared.ClientPacketType.ServiceHealth, []).toBytes(),
+                new IPEndPoint(IPAddress.Loopback, Port));
             return probe.Receive(new byte[MaxDatagramSize]) > 0;
         }
         catch (SocketException)
         {
-            return false;    // nobody answers
+            return false; // nobody answers
         }
     }
 
@@ -126,11 +132,14 @@ public sealed class DatagramSocket : IDisposable
     /// A thread can't wait in the receiving call itself there, because closing the
     /// socket wouldn't wake it. On other systems it can, so this is always true.
     /// </summary>
-    public static bool CanReceive(Socket socket) => !OperatingSystem.IsMacOS() || socket.Poll(TimeSpan.FromMilliseconds(50), SelectMode.SelectRead);
+    public static bool CanReceive(Socket socket) => !OperatingSystem.IsMacOS()
+        || socket.Poll(TimeSpan.FromMilliseconds(50), SelectMode.SelectRead);
 
     private (byte[] Bytes, IPEndPoint From) Receive()
     {
-        EndPoint from = new IPEndPoint(_socket.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0);
+        EndPoint from =
+            new IPEndPoint(_socket.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any,
+                0);
         var length = _socket.ReceiveFrom(_buffer, ref from);
         return (_buffer[..length], (IPEndPoint)from);
     }

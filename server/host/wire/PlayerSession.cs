@@ -67,15 +67,20 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
         try
         {
             var number = BitConverter.ToInt16(decryptedBytes);
-            var packet = new NetworkPacket().ReadMessageByteArray(decryptedBytes.AsSpan(2, length - 2), NetworkPacket.Mode.Client);
+            var packet =
+                new NetworkPacket().ReadMessageByteArray(decryptedBytes.AsSpan(2, length - 2),
+                    NetworkPacket.Mode.Client);
             // Random data from other senders can look like a packet by chance, but its length is then wrong.
-            if (packet.GetInternalMessageByteArray().Length != length - 2 - NetworkPacket.HeaderLength || !Enum.IsDefined(packet.GetNetworkMessageType())) return null;
+            if (packet.GetInternalMessageByteArray().Length != length - 2 - NetworkPacket.HeaderLength
+                || !Enum.IsDefined(packet.GetNetworkMessageType()))
+                return null;
             if (!_packetLimit.TryTakeToken(now)) return null;
             packet.mPlayerID = id;
             isGenuine = true;
             if (!TryMarkPacketAsReceived(number)) return null;
             var type = packet.GetNetworkMessageType();
-            IsLastPacketOutdated = number != _newestPacketNumber && _newestPacketNumbersByType.TryGetValue(type, out var newest)
+            IsLastPacketOutdated = number != _newestPacketNumber
+                && _newestPacketNumbersByType.TryGetValue(type, out var newest)
                 && (newest - number + short.MaxValue) % short.MaxValue < PacketNumberWindow;
             if (!IsLastPacketOutdated) _newestPacketNumbersByType[type] = number;
             return packet;
@@ -93,7 +98,9 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     private static int GetLengthWithoutPadding(ReadOnlySpan<byte> paddedBytes)
     {
         int paddingLength = paddedBytes[^1];
-        return paddingLength is > 0 and <= 16 && !paddedBytes[^paddingLength..].ContainsAnyExcept((byte)paddingLength) ? paddedBytes.Length - paddingLength : -1;
+        return paddingLength is > 0 and <= 16 && !paddedBytes[^paddingLength..].ContainsAnyExcept((byte)paddingLength)
+            ? paddedBytes.Length - paddingLength
+            : -1;
     }
 
     /// <summary>
@@ -107,7 +114,8 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
         var ahead = (number - _newestPacketNumber + short.MaxValue) % short.MaxValue;
         if (ahead is > 0 and < short.MaxValue / 2)
         {
-            for (var i = 1; i <= Math.Min(ahead, PacketNumberWindow); i++) _isPacketNumberUsed[(_newestPacketNumber + i) % short.MaxValue % PacketNumberWindow] = false;
+            for (var i = 1; i <= Math.Min(ahead, PacketNumberWindow); i++)
+                _isPacketNumberUsed[(_newestPacketNumber + i) % short.MaxValue % PacketNumberWindow] = false;
             _newestPacketNumber = number;
         }
         else if (ahead != 0 && short.MaxValue - ahead >= PacketNumberWindow - 1) return false;
@@ -137,7 +145,8 @@ public sealed class TokenBucket(double tokensPerSecond, double max)
 
     public bool TryTakeToken(double now)
     {
-        if (!double.IsNaN(_lastUpdateTime)) _usedTokens = Math.Max(0, _usedTokens - Math.Max(0, now - _lastUpdateTime) * tokensPerSecond);
+        if (!double.IsNaN(_lastUpdateTime))
+            _usedTokens = Math.Max(0, _usedTokens - Math.Max(0, now - _lastUpdateTime) * tokensPerSecond);
         _lastUpdateTime = now;
         if (_usedTokens + 1 > max) return false;
         _usedTokens++;

@@ -20,9 +20,11 @@ public sealed class ServerKeyPair : IDisposable
     {
         _keyPair = RSA.Create(2048);
         var file = folder == null ? null : Path.Combine(folder, FileName);
-        if (file != null && File.Exists(file)) _keyPair.ImportFromPem(File.ReadAllText(file));
+        if (file != null && File.Exists(file))
+            _keyPair.ImportFromPem(File.ReadAllText(file));
         else if (file != null) OwnerOnlyFile.Write(file, Encoding.ASCII.GetBytes(_keyPair.ExportPkcs8PrivateKeyPem()));
-        using var certificate = new CertificateRequest("CN=Undercut match server", _keyPair, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1)
+        using var certificate = new CertificateRequest("CN=Undercut match server", _keyPair, HashAlgorithmName.SHA256,
+                RSASignaturePadding.Pkcs1)
             .CreateSelfSigned(now.AddDays(-1), now.AddYears(20));
         Certificate = certificate.ExportCertificatePem();
     }
@@ -34,7 +36,9 @@ public sealed class ServerKeyPair : IDisposable
     {
         try
         {
-            return bytes.Length == _keyPair.KeySize / 8 ? _keyPair.Decrypt(bytes, RSAEncryptionPadding.OaepSHA256) : null;
+            return bytes.Length == _keyPair.KeySize / 8
+                ? _keyPair.Decrypt(bytes, RSAEncryptionPadding.OaepSHA256)
+                : null;
         }
         catch (CryptographicException)
         {

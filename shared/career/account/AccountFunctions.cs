@@ -23,14 +23,46 @@ public interface IAccountFunctions
     void Analytics_Log(RequestLogAnalytics request);
 }
 
-public class SetLanguageRequest : RequestBase { public string language = ""; }
-public class RemoveDuplicatesRequest : RequestBase { public List<string> duplicates = []; }
-public class RequestUserVersionDataUpdate : RequestBase { public UserVersionData userVersionData = new(); }
-public class RequestUpdateNewUserFlag : RequestBase { public bool NewUser; }
-public class RequestReportPlayerName : RequestBase { public string ReportedPlayfabID = ""; }
-public class RequestUpdateDisplayFBPic : RequestBase { public bool Display; }
-public class RequestLogAnalytics : RequestBase { public string source = ""; public List<AnalyticsLog> logs = []; }
-public class AnalyticsLog { public string category = "", json = ""; }
+public class SetLanguageRequest : RequestBase
+{
+    public string language = "";
+}
+
+public class RemoveDuplicatesRequest : RequestBase
+{
+    public List<string> duplicates = [];
+}
+
+public class RequestUserVersionDataUpdate : RequestBase
+{
+    public UserVersionData userVersionData = new();
+}
+
+public class RequestUpdateNewUserFlag : RequestBase
+{
+    public bool NewUser;
+}
+
+public class RequestReportPlayerName : RequestBase
+{
+    public string ReportedPlayfabID = "";
+}
+
+public class RequestUpdateDisplayFBPic : RequestBase
+{
+    public bool Display;
+}
+
+public class RequestLogAnalytics : RequestBase
+{
+    public string source = "";
+    public List<AnalyticsLog> logs = [];
+}
+
+public class AnalyticsLog
+{
+    public string category = "", json = "";
+}
 
 /// <summary>What the game needs to show or ask right after the login.</summary>
 public class LoginResponse
@@ -57,4 +89,8 @@ public class LoginResponse
     public List<StoreDeal> StoreDeals = [];
 }
 
-public class ValidateCardsResult : PlayerRewardResult { public bool HasBeenUpdated; public SponsorPlayerData? SponsorData; }
+public class ValidateCardsResult : PlayerRewardResult
+{
+    public bool HasBeenUpdated;
+    public SponsorPlayerData? SponsorData;
+}

@@ -1,6 +1,7 @@
 namespace Career;
 
 public enum VIPStatus { Unknown, NotVIP, GoldVIP, SilverVIP }
+
 public enum VIPType { None, Gold, Silver, Gold_Infinite }
 
 public class VIPData

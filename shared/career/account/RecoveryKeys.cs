@@ -26,7 +26,8 @@ public static class RecoveryKeys
         return characters.Length == Length && characters.All(KeyCharacters.Contains) ? AddHyphens(characters) : null;
     }
 
-    private static string AddHyphens(string characters) => string.Join('-', characters.Chunk(Group).Select(group => new string(group)));
+    private static string AddHyphens(string characters) =>
+        string.Join('-', characters.Chunk(Group).Select(group => new string(group)));
 
     /// <summary>The identity with which a player logs in by recovery key.</summary>
     public static string GetLoginIdentity(string key) => $"recovery-key {key}";

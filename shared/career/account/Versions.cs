@@ -1,6 +1,9 @@
 namespace Career;
 
-public class UserVersionData { public string userClientVersion = ""; }
+public class UserVersionData
+{
+    public string userClientVersion = "";
+}
 
 public class VersionData
 {

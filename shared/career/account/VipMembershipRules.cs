@@ -11,7 +11,8 @@ public static class VipMembershipRules
     /// Whether the player can buy this membership: not if it is worse than his own, or if his own never ends.
     /// </summary>
     public static bool IsForSale(string id, ItemInstance? own) =>
-        own == null || (own.Expiration != null && Array.IndexOf(IdsFromWorstToBest, own.ItemId) <= Array.IndexOf(IdsFromWorstToBest, id));
+        own == null || (own.Expiration != null
+            && Array.IndexOf(IdsFromWorstToBest, own.ItemId) <= Array.IndexOf(IdsFromWorstToBest, id));
 
     /// <summary>
     /// When a membership ends. A lifetime membership gets a date in the

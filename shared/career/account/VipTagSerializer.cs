@@ -6,7 +6,8 @@ namespace Career;
 /// </summary>
 public static class VipTagSerializer
 {
-    public static string CreateTag(VIPData kind, DateTime? endTime) => $"{kind.PlayerTag}_{DayAndWeekCalculator.ToMilliseconds(VipMembershipRules.End(endTime))}";
+    public static string CreateTag(VIPData kind, DateTime? endTime) =>
+        $"{kind.PlayerTag}_{DayAndWeekCalculator.ToMilliseconds(VipMembershipRules.End(endTime))}";
 
     /// <param name="now">The current time in milliseconds since 1970.</param>
     public static VIPStatus Read(IEnumerable<string> tags, long now)

@@ -13,7 +13,12 @@ public class RequestCollectEndSeasonLeaderboardRewards : RequestBase
     public int PlayerFriendsPosition, PlayerFriendsScore, PlayerFriendsLeaderboardVersion;
 }
 
-public class RequestPlayerLeaderboardInfo : RequestBase { public string playfabID = ""; public bool isTournament; public int tournamentID; }
+public class RequestPlayerLeaderboardInfo : RequestBase
+{
+    public string playfabID = "";
+    public bool isTournament;
+    public int tournamentID;
+}
 
 public class EndSeasonResults
 {
@@ -39,5 +44,8 @@ public class LeaderboardPlayerInfo
     public List<TournamentDay> TournamentPts = [];
     public VIPStatus VIPStatus = VIPStatus.NotVIP;
 
-    public class TournamentDay { public int Day, Val; }
+    public class TournamentDay
+    {
+        public int Day, Val;
+    }
 }

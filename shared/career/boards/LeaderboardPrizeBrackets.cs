@@ -12,15 +12,20 @@ public static class LeaderboardPrizeBrackets
         count < 1 ? 1 : Math.Clamp((int)MathF.Floor((place + (count > 99 ? 1 : 0)) / (float)count * 100), 1, 100);
 
     /// <summary>The prize bracket for a place in a tournament. Places outside all brackets get the last one.</summary>
-    public static TournamentLeaderboardRewardData GetBracket(TournamentLeaderboardRewardData[] brackets, int place, int count) =>
-        Array.Find(brackets, entry => IsInTournamentPrizeBracket(place, count, entry.positionAbs, entry.positionPercEnd)) ?? brackets[^1];
+    public static TournamentLeaderboardRewardData GetBracket(TournamentLeaderboardRewardData[] brackets, int place,
+        int count) =>
+        Array.Find(brackets,
+            entry => IsInTournamentPrizeBracket(place, count, entry.positionAbs, entry.positionPercEnd))
+        ?? brackets[^1];
 
     /// <summary>
     /// The best prize bracket for a place on an event's leaderboard. The
     /// leader always gets the highest one, however few players there are.
     /// </summary>
     public static EventLeaderboardBracket? GetBracket(EventLeaderboardBracket[] brackets, int place, int count) =>
-        brackets.Where(entry => place == 0 || 100.0 * (place + 1) / Math.Max(1, count) <= GetTopPercentageOfTeams(entry.bracketType)).MaxBy(entry => entry.bracketType);
+        brackets.Where(entry =>
+                place == 0 || 100.0 * (place + 1) / Math.Max(1, count) <= GetTopPercentageOfTeams(entry.bracketType))
+            .MaxBy(entry => entry.bracketType);
 
     /// <summary>How far down an event's leaderboard a bracket reaches, in per cent of its teams.</summary>
     public static int GetTopPercentageOfTeams(EventBracketPercentage bracket) => bracket switch

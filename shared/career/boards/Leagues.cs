@@ -1,8 +1,11 @@
 namespace Career;
 
 public enum EndSeasonRewardsStatus { NotAvailable, Calculating, Available }
+
 public enum LeaderboardTier { None, Bronze, Silver, Gold, Platinum }
+
 public enum LeaderboardRewardAction { None, Promote, Demote }
+
 public enum LeaderboardLocalisationType { Top, Bottom, Ordinal }
 
 public class LeaderboardRewardEntry
@@ -19,5 +22,7 @@ public class LeaderboardRewardEntry
     /// if the bracket is for an exact place; otherwise pass the percentage.
     /// </summary>
     public bool CheckPositionInRange(int position) =>
-        localisation == LeaderboardLocalisationType.Ordinal ? position == positionAbs : positionPercStart < position && position <= positionPercEnd;
+        localisation == LeaderboardLocalisationType.Ordinal
+            ? position == positionAbs
+            : positionPercStart < position && position <= positionPercEnd;
 }

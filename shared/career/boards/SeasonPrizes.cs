@@ -7,27 +7,36 @@ namespace Career;
 /// <param name="CosmeticRewardEntries">
 /// The brackets of the global leaderboard from which the player gets cosmetics, the rarest first.
 /// </param>
-public sealed record SeasonPrizes(LeaderboardRewardEntry? League, LeaderboardRewardEntry? Global,
-    LeaderboardRewardEntry? Friends, List<LeaderboardRewardEntry> CosmeticRewardEntries)
+public sealed record SeasonPrizes(
+    LeaderboardRewardEntry? League,
+    LeaderboardRewardEntry? Global,
+    LeaderboardRewardEntry? Friends,
+    List<LeaderboardRewardEntry> CosmeticRewardEntries)
 {
     public int Money => MoneyRewardEntries.Sum(static entry => entry.money);
     public int Tokens => MoneyRewardEntries.Sum(static entry => entry.paddockTokens);
     public bool IsEmpty => Money + Tokens == 0 && CosmeticRewardEntries.Count == 0;
 
-    private IEnumerable<LeaderboardRewardEntry> MoneyRewardEntries => new[] { League, Global, Friends }.OfType<LeaderboardRewardEntry>();
+    private IEnumerable<LeaderboardRewardEntry> MoneyRewardEntries =>
+        new[] { League, Global, Friends }.OfType<LeaderboardRewardEntry>();
 
-    public static SeasonPrizes FromResults(IReadOnlyDictionary<string, List<LeaderboardRewardEntry>> tables, EndSeasonResults results)
+    public static SeasonPrizes FromResults(IReadOnlyDictionary<string, List<LeaderboardRewardEntry>> tables,
+        EndSeasonResults results)
     {
         // Convert the global position to a place that starts at 0. The position among friends already starts at 0.
         var globalPlaceIndex = results.PlayerGlobalPosition - 1;
         var friendsPlaceIndex = results.PlayerFriendsPosition;
         var globalPercentage = LeaderboardPrizeBrackets.Percentage(globalPlaceIndex, results.GlobalPlayerCount);
         var globalPrize = Prize("GlobalPos", globalPlaceIndex);
-        var prizesForGlobalPercentile = (tables.GetValueOrDefault("Global") ?? []).Where(entry => globalPercentage <= entry.positionPercEnd);
-        return new(Prize(results.PlayerLeagueTier, LeaderboardPrizeBrackets.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount)), globalPrize,
-            friendsPlaceIndex < 0 ? null : Prize("Friends", friendsPlaceIndex),
+        var prizesForGlobalPercentile =
+            (tables.GetValueOrDefault("Global") ?? []).Where(entry => globalPercentage <= entry.positionPercEnd);
+        return new(
+            Prize(results.PlayerLeagueTier,
+                LeaderboardPrizeBrackets.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount)),
+            globalPrize, friendsPlaceIndex < 0 ? null : Prize("Friends", friendsPlaceIndex),
             [.. globalPrize == null ? prizesForGlobalPercentile : prizesForGlobalPercentile.Prepend(globalPrize)]);
 
-        LeaderboardRewardEntry? Prize(string table, int place) => tables.GetValueOrDefault(table)?.Find(entry => entry.CheckPositionInRange(place));
+        LeaderboardRewardEntry? Prize(string table, int place) =>
+            tables.GetValueOrDefault(table)?.Find(entry => entry.CheckPositionInRange(place));
     }
 }

@@ -6,12 +6,16 @@ namespace Career;
 public static class TeamNameGenerator
 {
     private static readonly string[] NameBeginnings =
-        ["Ash", "Brim", "Calder", "Dun", "Elder", "Fen", "Gale", "Hollow", "Iron", "Juniper", "Kite", "Larch", "Moor",
-            "North", "Osprey", "Pine", "Quarry", "Raven", "Salt", "Thorn"];
+    [
+        "Ash", "Brim", "Calder", "Dun", "Elder", "Fen", "Gale", "Hollow", "Iron", "Juniper", "Kite", "Larch", "Moor",
+        "North", "Osprey", "Pine", "Quarry", "Raven", "Salt", "Thorn"
+    ];
 
     private static readonly string[] NameEndings =
-        ["bridge Racing", " & Sons", "wick GP", " Motorsport", "ford Works", "gate Racing", " Speed", "mere Autosport",
-            " Garage", "field Racing"];
+    [
+        "bridge Racing", " & Sons", "wick GP", " Motorsport", "ford Works", "gate Racing", " Speed", "mere Autosport",
+        " Garage", "field Racing"
+    ];
 
     private static readonly ConcurrentDictionary<string, int[]> ShuffledNameIndicesByTeamGroup = [];
 

@@ -11,10 +11,37 @@ public interface ICarFunctions
     void Liveries_TutorialLiveryPick(RequestTutorialLiveryPick request);
 }
 
-public class RequestPurchaseLivery : RequestBase { public int liveryID; }
-public class RequestPurchaseVehicle : RequestBase { public int vehicleID; }
-public class RequestEquipLivery : RequestBase { public int liveryID; }
-public class RequestSetLiverySelection : RequestBase { public int livID; }
-public class RequestTutorialLiveryPick : RequestBase { public int optionIndex; }
-public class PurchaseLiveryResult : PlayerRewardResult { public int LiveryId; }
-public class PurchaseVehicleResult : PlayerRewardResult { public int VehicleId; }
+public class RequestPurchaseLivery : RequestBase
+{
+    public int liveryID;
+}
+
+public class RequestPurchaseVehicle : RequestBase
+{
+    public int vehicleID;
+}
+
+public class RequestEquipLivery : RequestBase
+{
+    public int liveryID;
+}
+
+public class RequestSetLiverySelection : RequestBase
+{
+    public int livID;
+}
+
+public class RequestTutorialLiveryPick : RequestBase
+{
+    public int optionIndex;
+}
+
+public class PurchaseLiveryResult : PlayerRewardResult
+{
+    public int LiveryId;
+}
+
+public class PurchaseVehicleResult : PlayerRewardResult
+{
+    public int VehicleId;
+}

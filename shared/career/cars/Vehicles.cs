@@ -52,5 +52,12 @@ public class VehicleOwnership
     public bool IsLiveryOwned(int id) => liveries.Contains(id);
 }
 
-public class LiverySelections { public List<LiverySelectionProperty> selections = []; }
-public class LiverySelectionProperty { public int vehicleID, liveryID; }
+public class LiverySelections
+{
+    public List<LiverySelectionProperty> selections = [];
+}
+
+public class LiverySelectionProperty
+{
+    public int vehicleID, liveryID;
+}

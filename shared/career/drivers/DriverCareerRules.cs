@@ -10,10 +10,14 @@ public static class DriverCareerRules
     /// How much pay, staff, a short contract and the quality of the car
     /// count in an offer. One row for each <see cref="ContractPriority"/>.
     /// </summary>
-    private static readonly (int Pay, int Staff, int Freedom, int Car)[] OfferWeightsByContractPriority = [(45, 20, 25, 10), (30, 35, 25, 10),
-        (30, 15, 45, 10)];
+    private static readonly (int Pay, int Staff, int Freedom, int Car)[] OfferWeightsByContractPriority =
+    [
+        (45, 20, 25, 10), (30, 35, 25, 10),
+        (30, 15, 45, 10)
+    ];
 
-    public static ContractPriority GetMostValuedContractTerm(string driver) => (ContractPriority)(int.Parse(driver.AsSpan(2)) % OfferWeightsByContractPriority.Length);
+    public static ContractPriority GetMostValuedContractTerm(string driver) =>
+        (ContractPriority)(int.Parse(driver.AsSpan(2)) % OfferWeightsByContractPriority.Length);
 
     /// <summary>
     /// A driver's rating of a contract offer, 0 to 100. He signs if the rating reaches the minimum
@@ -22,8 +26,9 @@ public static class DriverCareerRules
     public static int RateOffer(string driver, int carQuality, int pay, int staff, int length)
     {
         var weights = OfferWeightsByContractPriority[(int)GetMostValuedContractTerm(driver)];
-        return (int)Math.Round(weights.Pay * pay / 4.0 + weights.Staff * staff / 3.0 + weights.Freedom * (1 - length / 4.0) + weights.Car * carQuality / 2.0,
-            MidpointRounding.ToEven);
+        return (int)Math.Round(
+            weights.Pay * pay / 4.0 + weights.Staff * staff / 3.0 + weights.Freedom * (1 - length / 4.0)
+            + weights.Car * carQuality / 2.0, MidpointRounding.ToEven);
     }
 
     /// <summary>
@@ -35,7 +40,8 @@ public static class DriverCareerRules
         var weights = OfferWeightsByContractPriority[(int)GetMostValuedContractTerm(driver)];
         (ContractPriority Wish, double Worth)[] steps =
         [
-            (ContractPriority.Pay, pay < 4 ? weights.Pay / 4.0 : 0), (ContractPriority.Staff, staff < 3 ? weights.Staff / 3.0 : 0),
+            (ContractPriority.Pay, pay < 4 ? weights.Pay / 4.0 : 0),
+            (ContractPriority.Staff, staff < 3 ? weights.Staff / 3.0 : 0),
             (ContractPriority.ShortContract, length > 0 ? weights.Freedom / 4.0 : 0),
         ];
         return steps.MaxBy(static step => step.Worth).Wish;
@@ -50,18 +56,24 @@ public static class DriverCareerRules
     public static ContractBalanceData GetContractTerms(GameContent content, string driver, DriverCardState card)
     {
         var rows = content.BalancingValues.ContractBalanceData;
-        return rows[Math.Clamp(GetOverallRating(content, driver, card) - TitleBalanceDataAsset.MIN_BALANCE_LOOKUP_OVR, 0, rows.Length - 1)];
+        return rows[
+            Math.Clamp(GetOverallRating(content, driver, card) - TitleBalanceDataAsset.MIN_BALANCE_LOOKUP_OVR, 0,
+                rows.Length - 1)];
     }
 
-    public static int GetSigningCost(GameContent content, string driver, DriverCardState card, int cost, DateTime now) =>
-        ApplyDiscount(cost, GetNonStackingTraitBonus(content, driver, card, "CONTRACT_COST_PCT", card.TemporaryTraits.Where(trait => trait.IsActive(now))));
+    public static int GetSigningCost(GameContent content, string driver, DriverCardState card, int cost,
+        DateTime now) =>
+        ApplyDiscount(cost,
+            GetNonStackingTraitBonus(content, driver, card, "CONTRACT_COST_PCT",
+                card.TemporaryTraits.Where(trait => trait.IsActive(now))));
 
     /// <summary>
     /// What it costs to renew the driver's contract. A trait can lower the price. This includes expired
     /// temporary traits, because they are only removed from the driver's card after the next race.
     /// </summary>
     public static int GetRenewalCost(GameContent content, string driver, DriverCardState card) =>
-        ApplyDiscount(card.Contract?.Cost ?? 0, GetNonStackingTraitBonus(content, driver, card, "CONTRACTCOST", card.TemporaryTraits));
+        ApplyDiscount(card.Contract?.Cost ?? 0,
+            GetNonStackingTraitBonus(content, driver, card, "CONTRACTCOST", card.TemporaryTraits));
 
     private static int ApplyDiscount(int cost, int percent) =>
         (int)Math.Round(cost * (1 - percent / 100.0), MidpointRounding.ToEven);
@@ -70,11 +82,13 @@ public static class DriverCareerRules
     /// How much of a bonus the driver gets from his traits; 0 if none of them gives this bonus. Only one trait
     /// counts: his permanent trait if it gives the bonus, otherwise the first temporary trait that does.
     /// </summary>
-    private static int GetNonStackingTraitBonus(GameContent content, string driver, DriverCardState card, string bonus, IEnumerable<TemporaryTrait> temporaryTraits)
+    private static int GetNonStackingTraitBonus(GameContent content, string driver, DriverCardState card, string bonus,
+        IEnumerable<TemporaryTrait> temporaryTraits)
     {
         var permanentTraitID = content.Driver(driver)!.TraitIds[card.TraitLevel];
         foreach (var id in temporaryTraits.Select(trait => trait.ID).Prepend(permanentTraitID))
-            if (content.StatsTraitsById.TryGetValue(id, out var trait) && trait.B.TryGetValue(bonus, out var value) && value != 0)
+            if (content.StatsTraitsById.TryGetValue(id, out var trait) && trait.B.TryGetValue(bonus, out var value)
+                && value != 0)
                 return value;
         return 0;
     }
@@ -87,7 +101,8 @@ public static class DriverCareerRules
     /// <param name="traitLevel">The current level of the trait, from 0.</param>
     public static int GetTraitUpgradeChance(GameContent content, int traitLevel, int level, FrontendBonuses bonuses)
     {
-        var chances = content.RemoteConfigIntLists[traitLevel == 0 ? "TraitLevel1UpgadeChance" : "TraitLevel2UpgadeChance"];
+        var chances =
+            content.RemoteConfigIntLists[traitLevel == 0 ? "TraitLevel1UpgadeChance" : "TraitLevel2UpgadeChance"];
         return chances[Math.Min(level, chances.Length - 1)] + bonuses.GetTraitUpgradeBonus();
     }
 
@@ -96,14 +111,17 @@ public static class DriverCareerRules
     /// he will have after taking all levels for which he already has the experience.
     /// </summary>
     public static int GetExperienceBoost(GameContent content, string driver, DriverCardState card) =>
-        content.BalancingValues.GetLevelCostsForOverallRating(GetOverallRating(content, driver, card) + GetReachableLevelCount(content, driver, card))!.XPBoost;
+        content.BalancingValues.GetLevelCostsForOverallRating(GetOverallRating(content, driver, card)
+            + GetReachableLevelCount(content, driver, card))!.XPBoost;
 
     /// <summary>
     /// The highest level that the driver can reach. Each level brings points to improve
     /// his skills, so there are no further levels once all his skills are at their maximum.
     /// </summary>
-    public static int GetHighestLevel(GameContent content, DriverBalanceData driver) => Math.Min(content.BalancingValues.DriverLevelCostAndXP[0].XP.Length,
-        driver.Stats.Sum(static stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat) / content.RemoteConfigInts["UpgradePointsPerLevel"]);
+    public static int GetHighestLevel(GameContent content, DriverBalanceData driver) => Math.Min(
+        content.BalancingValues.DriverLevelCostAndXP[0].XP.Length,
+        driver.Stats.Sum(static stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat)
+        / content.RemoteConfigInts["UpgradePointsPerLevel"]);
 
     /// <summary>
     /// Whether the driver can still use more experience. If not, he already has enough for his last level.
@@ -114,7 +132,8 @@ public static class DriverCareerRules
     /// <summary>
     /// How many more levels the driver could reach with his current experience plus <paramref name="extraExperience"/>.
     /// </summary>
-    public static int GetReachableLevelCount(GameContent content, string driver, DriverCardState card, int extraExperience = 0)
+    public static int GetReachableLevelCount(GameContent content, string driver, DriverCardState card,
+        int extraExperience = 0)
     {
         var overall = GetOverallRating(content, driver, card);
         var highestLevel = GetHighestLevel(content, content.Driver(driver)!);

@@ -18,15 +18,43 @@ public interface IDriverFunctions
     void Driver_UpdateRemovedDriverLevel();
 }
 
-public class RequestDriverContract : RequestBase { public string DriverID = ""; }
+public class RequestDriverContract : RequestBase
+{
+    public string DriverID = "";
+}
 
-public class RequestOfferDriverContract : RequestBase { public string DriverID = ""; public int Option0, Option1, Option2, Option3; }
+public class RequestOfferDriverContract : RequestBase
+{
+    public string DriverID = "";
+    public int Option0, Option1, Option2, Option3;
+}
 
-public class RequestHireDriver : RequestBase { public string DriverID = "", DriverToReplaceID = ""; }
-public class RequestSkipCooldown : RequestBase { public int SkipCost; public string DriverID = ""; }
-public class RequestPurchaseDriverXP : RequestBase { public int DriverIndex; }
-public class RequestUpgradeDriver : RequestBase { public string cardID = ""; public int[] stats = []; }
-public class RequestDriverCompensation : RequestBase { public int Amount; }
+public class RequestHireDriver : RequestBase
+{
+    public string DriverID = "", DriverToReplaceID = "";
+}
+
+public class RequestSkipCooldown : RequestBase
+{
+    public int SkipCost;
+    public string DriverID = "";
+}
+
+public class RequestPurchaseDriverXP : RequestBase
+{
+    public int DriverIndex;
+}
+
+public class RequestUpgradeDriver : RequestBase
+{
+    public string cardID = "";
+    public int[] stats = [];
+}
+
+public class RequestDriverCompensation : RequestBase
+{
+    public int Amount;
+}
 
 public class DriverContractResult
 {
@@ -45,10 +73,35 @@ public class PlayfabContractResult
     public int? Version;
 }
 
-public class PlayfabSkipCooldownResult { public int PT; public List<DriverCooldownData> Cooldown = []; }
-public class RenewResult { public int MN; public List<DriverCooldownData> Cooldown = []; }
-public class DriverXPResults { public int PT, XP; }
+public class PlayfabSkipCooldownResult
+{
+    public int PT;
+    public List<DriverCooldownData> Cooldown = [];
+}
 
-public class UpgradeResponse { public string ItemId = ""; public int XP, Money; public int[] Stats = []; public int Level, TraitLevel; }
+public class RenewResult
+{
+    public int MN;
+    public List<DriverCooldownData> Cooldown = [];
+}
 
-public class RespecResponse { public string ItemId = ""; public int Tokens; public int[] Stats = []; public int Version; }
+public class DriverXPResults
+{
+    public int PT, XP;
+}
+
+public class UpgradeResponse
+{
+    public string ItemId = "";
+    public int XP, Money;
+    public int[] Stats = [];
+    public int Level, TraitLevel;
+}
+
+public class RespecResponse
+{
+    public string ItemId = "";
+    public int Tokens;
+    public int[] Stats = [];
+    public int Version;
+}

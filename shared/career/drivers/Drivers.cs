@@ -42,10 +42,20 @@ public class DriverContractDetails
 /// </summary>
 public sealed class DriverCardState
 {
-    public const string LEVEL_KEY = "Level", STATS_KEY = "Stats", TEMP_TRAITS_KEY = "TemporaryTraits",
-        TEMP_TRAITS_KEY_2 = "TemporaryTraits2", TRAIT_LEVEL_KEY = "TraitLevel", CONTRACT_RACE_COUNT_KEY = "ContractRaceCount",
-        XP_KEY = "XP", PATIENCE_KEY = "Patience", DEAL_POINT_KEY = "DealPoint", DEAL_OFFER_KEY = "DealOffer",
-        CONTRACT_DETAILS_KEY = "Contract", RENEW_KEY = "Renew", VERSION_KEY = "Version", IN_HIRING_STATE = "InHire";
+    public const string LEVEL_KEY = "Level",
+        STATS_KEY = "Stats",
+        TEMP_TRAITS_KEY = "TemporaryTraits",
+        TEMP_TRAITS_KEY_2 = "TemporaryTraits2",
+        TRAIT_LEVEL_KEY = "TraitLevel",
+        CONTRACT_RACE_COUNT_KEY = "ContractRaceCount",
+        XP_KEY = "XP",
+        PATIENCE_KEY = "Patience",
+        DEAL_POINT_KEY = "DealPoint",
+        DEAL_OFFER_KEY = "DealOffer",
+        CONTRACT_DETAILS_KEY = "Contract",
+        RENEW_KEY = "Renew",
+        VERSION_KEY = "Version",
+        IN_HIRING_STATE = "InHire";
 
     /// <summary>The points that upgrades have added to the driver's six base stats.</summary>
     public int[] Stats = new int[6];
@@ -68,8 +78,10 @@ public sealed class DriverCardState
         {
             Stats = stats.Length == 6 ? stats : new int[6],
             TemporaryTraits =
-                [.. values.Get<List<TemporaryTrait>>(TEMP_TRAITS_KEY, []),
-                    .. values.Get<List<TemporaryTrait>>(TEMP_TRAITS_KEY_2, [])],
+            [
+                .. values.Get<List<TemporaryTrait>>(TEMP_TRAITS_KEY, []),
+                .. values.Get<List<TemporaryTrait>>(TEMP_TRAITS_KEY_2, [])
+            ],
             TraitLevel = values.Get(TRAIT_LEVEL_KEY, 0),
             Level = values.Get(LEVEL_KEY, 0),
             XP = values.Get(XP_KEY, 0),
@@ -88,10 +100,15 @@ public sealed class DriverCardState
     {
         var data = new Dictionary<string, string>
         {
-            [STATS_KEY] = CustomData.Text(Stats), [TRAIT_LEVEL_KEY] = CustomData.Text(TraitLevel),
-            [LEVEL_KEY] = CustomData.Text(Level), [XP_KEY] = CustomData.Text(XP), [PATIENCE_KEY] = CustomData.Text(Patience),
-            [DEAL_POINT_KEY] = CustomData.Text(DealPoint), [VERSION_KEY] = CustomData.Text(Version),
-            [RENEW_KEY] = CustomData.Text(IsWillingToRenewContract), [IN_HIRING_STATE] = CustomData.Text(IsHiringPending),
+            [STATS_KEY] = CustomData.Text(Stats),
+            [TRAIT_LEVEL_KEY] = CustomData.Text(TraitLevel),
+            [LEVEL_KEY] = CustomData.Text(Level),
+            [XP_KEY] = CustomData.Text(XP),
+            [PATIENCE_KEY] = CustomData.Text(Patience),
+            [DEAL_POINT_KEY] = CustomData.Text(DealPoint),
+            [VERSION_KEY] = CustomData.Text(Version),
+            [RENEW_KEY] = CustomData.Text(IsWillingToRenewContract),
+            [IN_HIRING_STATE] = CustomData.Text(IsHiringPending),
         };
         if (TemporaryTraits.Count > 0) data[TEMP_TRAITS_KEY] = CustomData.Text(TemporaryTraits);
         if (ContractRaceCount is { } races) data[CONTRACT_RACE_COUNT_KEY] = CustomData.Text(races);
@@ -145,10 +162,24 @@ public class DriverBalanceData : BalanceData
     public int GetOverallStatSubLevel() => Stats.Sum() % Stats.Length;
     public int GetQuality() => GetRarityForOverallRating(GetOverallStat());
 
-    public static int GetRarityForOverallRating(int overall) => overall switch { > 84 => 5, > 79 => 4, > 74 => 3, > 69 => 2, > 59 => 1, _ => 0 };
+    public static int GetRarityForOverallRating(int overall) =>
+        overall switch { > 84 => 5, > 79 => 4, > 74 => 3, > 69 => 2, > 59 => 1, _ => 0 };
 }
 
-public class DriverLevelCostAndXP { public int[] XP = [], Price = []; public int XPBoost, Respec, SkipWontSign; }
+public class DriverLevelCostAndXP
+{
+    public int[] XP = [], Price = [];
+    public int XPBoost, Respec, SkipWontSign;
+}
 
-public class ContractBalanceData { public int[] Costs = [], Staff = []; public int DealPoint, BasePatience; }
-public class DriverRemovalGroup { public int GroupId; public List<string> DriverIds = []; }
+public class ContractBalanceData
+{
+    public int[] Costs = [], Staff = [];
+    public int DealPoint, BasePatience;
+}
+
+public class DriverRemovalGroup
+{
+    public int GroupId;
+    public List<string> DriverIds = [];
+}

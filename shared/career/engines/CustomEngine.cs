@@ -23,12 +23,23 @@ public class CustomEngineData
     public CustomEngineUpgrade? LastUpgrade;
 }
 
-public class CustomEngineUpgrade { public int Col, Idx; }
-public class CustomEngineUpgradeBuilding { public int Col, Idx, Staff; public long EndTime; }
+public class CustomEngineUpgrade
+{
+    public int Col, Idx;
+}
+
+public class CustomEngineUpgradeBuilding
+{
+    public int Col, Idx, Staff;
+    public long EndTime;
+}
 
 public class CustomEngineTechTree
 {
-    public class UpgradeSlot { public int ID, SlotId; }
+    public class UpgradeSlot
+    {
+        public int ID, SlotId;
+    }
 
     public int ID, Perf, Rel, FE, MaxModes;
     public int[] Modes = [];

@@ -16,14 +16,50 @@ public interface ICustomBuiltEngineFunctions
     CustomEngineResponse CustomEngine_MarkAsSeen();
 }
 
-public class CustomEngineResetRequest : RequestBase { public int TournamentID, RosterID; }
-public class CustomEngineUpgradeRequest : RequestBase { public int column, index; }
-public class CustomEngineTraitRequest : RequestBase { public int index; public int? traitID; }
-public class CustomEngineModeRequest : RequestBase { public int CarId, index, mode; }
-public class CustomEngineNameRequest : RequestBase { public string Name = ""; }
-public class CustomEngineColourRequest : RequestBase { public int Colour1, Colour2; }
-public class CustomEnginePurchaseColourRequest : RequestBase { public int CosmeticID; }
+public class CustomEngineResetRequest : RequestBase
+{
+    public int TournamentID, RosterID;
+}
 
-public class CustomEngineResponse { public CustomEngine? Engine; public int? MN, PT, IR; public DevelopmentCurency? DC; }
+public class CustomEngineUpgradeRequest : RequestBase
+{
+    public int column, index;
+}
 
-public class PlayfabPurchaseCustomEngineColourResult { public int TT, ID, CID; }
+public class CustomEngineTraitRequest : RequestBase
+{
+    public int index;
+    public int? traitID;
+}
+
+public class CustomEngineModeRequest : RequestBase
+{
+    public int CarId, index, mode;
+}
+
+public class CustomEngineNameRequest : RequestBase
+{
+    public string Name = "";
+}
+
+public class CustomEngineColourRequest : RequestBase
+{
+    public int Colour1, Colour2;
+}
+
+public class CustomEnginePurchaseColourRequest : RequestBase
+{
+    public int CosmeticID;
+}
+
+public class CustomEngineResponse
+{
+    public CustomEngine? Engine;
+    public int? MN, PT, IR;
+    public DevelopmentCurency? DC;
+}
+
+public class PlayfabPurchaseCustomEngineColourResult
+{
+    public int TT, ID, CID;
+}

@@ -14,18 +14,51 @@ public interface IEngineUpgradeFunctions
     List<ItemInstance> Engines_MergeDuplicates(RemoveDuplicatesRequest request);
 }
 
-public class RequestStartEngineTopSpeedUpgrade : RequestBase { public string CardID = ""; }
-public class RequestStartEngineReliabilityUpgrade : RequestBase { public string CardID = ""; }
-public class RequestStartEngineFuelEfficiencyUpgrade : RequestBase { public string CardID = ""; }
-public class RequestUpgradeEngineTrait : RequestBase { public string CardID = ""; public int TraitID; }
+public class RequestStartEngineTopSpeedUpgrade : RequestBase
+{
+    public string CardID = "";
+}
 
-public class RequestUnlockEngineMode : RequestBase { public string ItemId = ""; public int EngineModeSlot, ModeIndexInSlot; }
+public class RequestStartEngineReliabilityUpgrade : RequestBase
+{
+    public string CardID = "";
+}
 
-public class RequestChooseEngineMode : RequestBase { public string ItemId = ""; public int EngineModeSlot, ModeIndexInSlot, CarId; }
+public class RequestStartEngineFuelEfficiencyUpgrade : RequestBase
+{
+    public string CardID = "";
+}
 
-public class RequestChooseAllEngineModes : RequestBase { public string ItemId = ""; public int?[] AllSelectedModes = []; public int CarId; }
+public class RequestUpgradeEngineTrait : RequestBase
+{
+    public string CardID = "";
+    public int TraitID;
+}
 
-public class RequestChooseAllEnginesModes : RequestBase { public string ItemId = ""; public int?[] Modes1 = [], Modes2 = []; }
+public class RequestUnlockEngineMode : RequestBase
+{
+    public string ItemId = "";
+    public int EngineModeSlot, ModeIndexInSlot;
+}
+
+public class RequestChooseEngineMode : RequestBase
+{
+    public string ItemId = "";
+    public int EngineModeSlot, ModeIndexInSlot, CarId;
+}
+
+public class RequestChooseAllEngineModes : RequestBase
+{
+    public string ItemId = "";
+    public int?[] AllSelectedModes = [];
+    public int CarId;
+}
+
+public class RequestChooseAllEnginesModes : RequestBase
+{
+    public string ItemId = "";
+    public int?[] Modes1 = [], Modes2 = [];
+}
 
 public class EngineUpgradeInProgress
 {
@@ -44,8 +77,33 @@ public class EngineUpgradeFinishedResponse
     public EngineLevelUpgradeResponse? LevelUpgradeResponse;
 }
 
-public class EngineLevelUpgradeResponse { public string ItemId = "", InventoryItemID = ""; public int NewLevel; }
-public class EngineModeUpgradeResponse { public string ItemId = ""; public int SlotIndex, ModeIndex, CarId; }
-public class AllEngineModeSelectedResponse { public string ItemId = ""; public int[] ModeArray = []; public int CarId; }
-public class AllEnginesModesSelectedResponse { public string ItemId = ""; public List<int> Modes1 = [], Modes2 = []; }
-public class TraitUpgradeResponse { public string ItemId = ""; public int TraitUpgraded; }
+public class EngineLevelUpgradeResponse
+{
+    public string ItemId = "", InventoryItemID = "";
+    public int NewLevel;
+}
+
+public class EngineModeUpgradeResponse
+{
+    public string ItemId = "";
+    public int SlotIndex, ModeIndex, CarId;
+}
+
+public class AllEngineModeSelectedResponse
+{
+    public string ItemId = "";
+    public int[] ModeArray = [];
+    public int CarId;
+}
+
+public class AllEnginesModesSelectedResponse
+{
+    public string ItemId = "";
+    public List<int> Modes1 = [], Modes2 = [];
+}
+
+public class TraitUpgradeResponse
+{
+    public string ItemId = "";
+    public int TraitUpgraded;
+}

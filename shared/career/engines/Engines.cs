@@ -5,9 +5,13 @@ namespace Career;
 /// <summary>The state of an owned engine card, stored in the item's custom data.</summary>
 public sealed class EngineCardState
 {
-    public const string TRAITS_UPGRADED_KEY = "UpTraitIdxs", MODES_UNLOCKED_KEY = "ModesUnlocked",
-        MODE_CAR1_CHOICE_KEY = "ModesCar1Choice", MODE_CAR2_CHOICE_KEY = "ModesCar2Choice", PERF_LEVEL_KEY = "TSLevel",
-        REL_LEVEL_KEY = "RelLevel", FE_LEVEL_KEY = "FELevel";
+    public const string TRAITS_UPGRADED_KEY = "UpTraitIdxs",
+        MODES_UNLOCKED_KEY = "ModesUnlocked",
+        MODE_CAR1_CHOICE_KEY = "ModesCar1Choice",
+        MODE_CAR2_CHOICE_KEY = "ModesCar2Choice",
+        PERF_LEVEL_KEY = "TSLevel",
+        REL_LEVEL_KEY = "RelLevel",
+        FE_LEVEL_KEY = "FELevel";
 
     public List<int> UpgradedTraitIndices = [];
     /// <summary>
@@ -34,9 +38,12 @@ public sealed class EngineCardState
 
     public Dictionary<string, string> ToItemCustomData() => new()
     {
-        [TRAITS_UPGRADED_KEY] = CustomData.Text(UpgradedTraitIndices), [MODES_UNLOCKED_KEY] = CustomData.Text(UnlockedModesBySlot),
-        [MODE_CAR1_CHOICE_KEY] = CustomData.Text(Car1ChosenModes), [MODE_CAR2_CHOICE_KEY] = CustomData.Text(Car2ChosenModes),
-        [PERF_LEVEL_KEY] = CustomData.Text(TopSpeedLevel), [REL_LEVEL_KEY] = CustomData.Text(ReliabilityLevel),
+        [TRAITS_UPGRADED_KEY] = CustomData.Text(UpgradedTraitIndices),
+        [MODES_UNLOCKED_KEY] = CustomData.Text(UnlockedModesBySlot),
+        [MODE_CAR1_CHOICE_KEY] = CustomData.Text(Car1ChosenModes),
+        [MODE_CAR2_CHOICE_KEY] = CustomData.Text(Car2ChosenModes),
+        [PERF_LEVEL_KEY] = CustomData.Text(TopSpeedLevel),
+        [REL_LEVEL_KEY] = CustomData.Text(ReliabilityLevel),
         [FE_LEVEL_KEY] = CustomData.Text(FuelEfficiencyLevel),
     };
 
@@ -49,10 +56,16 @@ public class EngineBalanceData : BalanceData
 
     public enum EngineStats { TopSpeed, Reliability, FuelEfficiency, Count }
 
-    public class DevItemCost { public int[] DI = []; }
+    public class DevItemCost
+    {
+        public int[] DI = [];
+    }
 
     /// <summary>The engine modes that can be chosen for one slot of an engine. The first is the default.</summary>
-    public class EngineModeArray { public int[] Ids = []; }
+    public class EngineModeArray
+    {
+        public int[] Ids = [];
+    }
 
     public string Name = "";
     public int Logo, Sprite;

@@ -7,7 +7,13 @@ public interface IWeeklyEventFunctions
     EventCosmeticRewards Event_CollectRewards();
 }
 
-public class RequestSelectEventTeam : RequestBase { public int teamIndex; }
+public class RequestSelectEventTeam : RequestBase
+{
+    public int teamIndex;
+}
 
 /// <summary>The prizes that a player has won in an event, and his bracket on the event's leaderboard.</summary>
-public class EventCosmeticRewards : EndSeasonCosmeticRewards { public EventBracketPercentage Bracket; }
+public class EventCosmeticRewards : EndSeasonCosmeticRewards
+{
+    public EventBracketPercentage Bracket;
+}

@@ -47,13 +47,17 @@ public static class EventSchedule
     /// </summary>
     public static EventData GetEventOfWeek(EventDataEntry[] events, DateTime now)
     {
-        EventDataEntry[] repeatingEvents = [.. events.Where(entry => entry is { enabled: true, repeatable: true }).OrderBy(entry => entry.repeatOrder)];
+        EventDataEntry[] repeatingEvents =
+        [
+            .. events.Where(entry => entry is { enabled: true, repeatable: true }).OrderBy(entry => entry.repeatOrder)
+        ];
         if (repeatingEvents.Length == 0) return new();
         var week = DayAndWeekCalculator.WeekIndex(now);
         var eventData = Json.Read<EventDataEntry>(Json.Write(repeatingEvents[week % repeatingEvents.Length]));
         // Mark the copied event as not repeating, otherwise the same event would be held again next week.
         eventData.repeatable = false;
-        eventData.startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week).AddDays(GetDaysSinceMonday(eventData.repeatDayOfWeek)));
+        eventData.startDateUTCMS = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week)
+            .AddDays(GetDaysSinceMonday(eventData.repeatDayOfWeek)));
         return new() { data = eventData };
     }
 
@@ -61,10 +65,13 @@ public static class EventSchedule
     /// Whether an event can be held this week: always if it repeats or has no end
     /// date, otherwise only from the week of its start to the week of its end.
     /// </summary>
-    public static bool CanBeHeldThisWeek(EventDataEntry entry, DateTime now) => entry.repeatable || entry.GetEndDateUTCMS() < 0
-        || (DayAndWeekCalculator.WeekIndex(now) is var week && week >= GetWeekIndex(entry.startDateUTCMS) && week <= GetWeekIndex(entry.GetEndDateUTCMS() - 1));
+    public static bool CanBeHeldThisWeek(EventDataEntry entry, DateTime now) => entry.repeatable
+        || entry.GetEndDateUTCMS() < 0
+        || (DayAndWeekCalculator.WeekIndex(now) is var week && week >= GetWeekIndex(entry.startDateUTCMS)
+            && week <= GetWeekIndex(entry.GetEndDateUTCMS() - 1));
 
-    private static int GetWeekIndex(long time) => DayAndWeekCalculator.WeekIndex(DayAndWeekCalculator.FromMilliseconds(time));
+    private static int GetWeekIndex(long time) =>
+        DayAndWeekCalculator.WeekIndex(DayAndWeekCalculator.FromMilliseconds(time));
 
     private static int GetDaysSinceMonday(DayOfWeek day) => ((int)day + 6) % DaysPerWeek;
 
@@ -77,14 +84,18 @@ public static class EventSchedule
     /// </param>
     /// <param name="maxRaceSeconds">The longest possible duration of a race. A race has
     /// to end before the daily tick, because prizes are paid after the tick.</param>
-    public static bool HasRaceLeft(EventData eventData, int secondsBetweenRaceStarts, int entryDeadlineSecondsBeforeRace, int maxRaceSeconds, DateTime now) =>
+    public static bool HasRaceLeft(EventData eventData, int secondsBetweenRaceStarts,
+        int entryDeadlineSecondsBeforeRace, int maxRaceSeconds, DateTime now) =>
         eventData.state == EventData.State.Running
-            && DayAndWeekCalculator.GetNextTimeSlot(now.AddSeconds(entryDeadlineSecondsBeforeRace), Math.Max(1, secondsBetweenRaceStarts)).Start
-                <= DayAndWeekCalculator.GetNextDailyTickTime(now).AddSeconds(-maxRaceSeconds);
+        && DayAndWeekCalculator.GetNextTimeSlot(now.AddSeconds(entryDeadlineSecondsBeforeRace),
+            Math.Max(1, secondsBetweenRaceStarts)).Start
+        <= DayAndWeekCalculator.GetNextDailyTickTime(now).AddSeconds(-maxRaceSeconds);
 
     /// <summary>Whether the event is still running tomorrow.</summary>
-    public static bool IsRunningTomorrow(EventData eventData, DateTime now) => eventData.state == EventData.State.Running
-        && (eventData.data.GetEndDateUTCMS() < 0 || eventData.data.GetEndDateUTCMS() > DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetNextDailyTickTime(now)));
+    public static bool IsRunningTomorrow(EventData eventData, DateTime now) =>
+        eventData.state == EventData.State.Running
+        && (eventData.data.GetEndDateUTCMS() < 0 || eventData.data.GetEndDateUTCMS()
+            > DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetNextDailyTickTime(now)));
 
     /// <summary>Higher than any day index, so that one number can hold both the event's ID and its first day.</summary>
     private const int DayIndexLimit = 100_000;
@@ -93,8 +104,10 @@ public static class EventSchedule
     /// A unique number for each time that an event is held. A published event gets another number
     /// than the scheduled one that it replaces, so that it doesn't inherit that event's points.
     /// </summary>
-    public static int GetOccurrenceNumber(EventData eventData) => eventData.data.startDateUTCMS < 0 ? eventData.data.id
-        : DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(eventData.data.startDateUTCMS)) + (eventData.isInstead ? DayIndexLimit * eventData.data.id : 0);
+    public static int GetOccurrenceNumber(EventData eventData) => eventData.data.startDateUTCMS < 0
+        ? eventData.data.id
+        : DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(eventData.data.startDateUTCMS))
+        + (eventData.isInstead ? DayIndexLimit * eventData.data.id : 0);
 
     public static int DecodeStartDayIndex(int eventIDAndStartDay) => eventIDAndStartDay % DayIndexLimit;
 }

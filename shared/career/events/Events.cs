@@ -1,8 +1,11 @@
 namespace Career;
 
 public enum EventRaceRotationType { Static, Daily }
+
 public enum EventRewardStructureType { Ladder, Leaderboard, Store }
+
 public enum EventBracketPercentage { Bottom25, Top75, Top50, Top25, Top10, Top5, Top1, Count }
+
 public enum EventRewardType { Cash, PaddockTokens, Motto, Banner, Logo, LogoBackground, Livery, Vehicle }
 
 /// <summary>The current event and its state, from the remote configuration ("EventData").</summary>
@@ -70,7 +73,8 @@ public class EventChampionshipData
     public int raceCount => races.Count;
 
     /// <summary>The fee in stars; 0 if it is paid in money and tokens, or if the race is free.</summary>
-    public int GetEntryFeeInEventCurrency(bool hasRacedToday) => isEventCurrencyPayment && hasRacedToday ? feeTokens : 0;
+    public int GetEntryFeeInEventCurrency(bool hasRacedToday) =>
+        isEventCurrencyPayment && hasRacedToday ? feeTokens : 0;
 }
 
 /// <summary>A team that players may pick in an event.</summary>
@@ -92,7 +96,11 @@ public class EventLocalDataEntry
     public List<int> featureBoxIDs = [];
 }
 
-public class EventLocalTeamDataEntry { public int teamID = -1; public string teamName = "", logo = ""; }
+public class EventLocalTeamDataEntry
+{
+    public int teamID = -1;
+    public string teamName = "", logo = "";
+}
 
 public class EventRewardItem
 {
@@ -120,8 +128,18 @@ public class EventLeaderboardBracket
     public int GetCosmeticRewardsAmount() => rewards.Count;
 }
 
-public class EventLeaderboardRewardData { public int id; public EventLeaderboardBracket[] brackets = []; }
-public class EventLadderLevel { public int pointsRequired; public EventRewardType rewardType; public string value = ""; }
+public class EventLeaderboardRewardData
+{
+    public int id;
+    public EventLeaderboardBracket[] brackets = [];
+}
+
+public class EventLadderLevel
+{
+    public int pointsRequired;
+    public EventRewardType rewardType;
+    public string value = "";
+}
 
 public class EventLadderRewardData
 {
@@ -133,10 +151,15 @@ public class EventLadderRewardData
     /// <returns>
     /// The index of the highest level that these points reach; -1 if none. Levels are sorted by their points.
     /// </returns>
-    public int GetCompletedLevelForPoints(int points) => Array.FindLastIndex(levels, level => level.pointsRequired <= points);
+    public int GetCompletedLevelForPoints(int points) =>
+        Array.FindLastIndex(levels, level => level.pointsRequired <= points);
 }
 
-public class EventStoreReward { public int id; public string storeName = ""; }
+public class EventStoreReward
+{
+    public int id;
+    public string storeName = "";
+}
 
 /// <summary>All past and future events: the asset "EventData".</summary>
 public class EventDataAsset
@@ -157,5 +180,8 @@ public class EventDataAsset
 /// </summary>
 public class LastPlayedEvent
 {
-    public int lastPlayedEventID = -1, lastPlayedLeaderboardVersion = -1, collectedLeaderboardVersion = -1, lastPlayedDay = -1;
+    public int lastPlayedEventID = -1,
+        lastPlayedLeaderboardVersion = -1,
+        collectedLeaderboardVersion = -1,
+        lastPlayedDay = -1;
 }

@@ -14,15 +14,51 @@ public interface IFactoryFunctions
     PurchaseDevItemResults DevItems_PurchaseDevItem(RequestPurchaseDevItem request);
 }
 
-public class RequestInitializeHQ : RequestBase { public string EngineerCreationData = ""; }
-public class RequestRushProject : RequestBase { public bool WatchAd; }
-public class RequestUpgradeStaff : RequestBase { public int staffMultiplier; }
-public class RequestCheckForHQUpdate : RequestBase { public string EngineerCreationData = ""; }
-public class RequestStartProject : RequestBase { public int ProjectID; }
-public class RequestPurchaseDevItem : RequestBase { public int DevItem, Amount; }
-public class ProjectBuiltData { public List<TemporaryTrait>? driver1_traits, driver2_traits; }
+public class RequestInitializeHQ : RequestBase
+{
+    public string EngineerCreationData = "";
+}
+
+public class RequestRushProject : RequestBase
+{
+    public bool WatchAd;
+}
+
+public class RequestUpgradeStaff : RequestBase
+{
+    public int staffMultiplier;
+}
+
+public class RequestCheckForHQUpdate : RequestBase
+{
+    public string EngineerCreationData = "";
+}
+
+public class RequestStartProject : RequestBase
+{
+    public int ProjectID;
+}
+
+public class RequestPurchaseDevItem : RequestBase
+{
+    public int DevItem, Amount;
+}
+
+public class ProjectBuiltData
+{
+    public List<TemporaryTrait>? driver1_traits, driver2_traits;
+}
 
 /// <summary>The reply to all headquarters functions.</summary>
-public class HeadquartersResponse { public HeadquartersData? HQData; public int? MN, PT; public ProjectBuiltData? ProjectBuiltData; }
+public class HeadquartersResponse
+{
+    public HeadquartersData? HQData;
+    public int? MN, PT;
+    public ProjectBuiltData? ProjectBuiltData;
+}
 
-public class PurchaseDevItemResults { public DevelopmentCurency DevCurrency = new(); public int PT; }
+public class PurchaseDevItemResults
+{
+    public DevelopmentCurency DevCurrency = new();
+    public int PT;
+}

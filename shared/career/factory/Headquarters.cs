@@ -23,7 +23,13 @@ public class HeadquartersData
     public int? LastProject;
 }
 
-public class ProjectInProgress { public int ProjectID; public long EndTime; public int StaffAllocated; public bool Ad; }
+public class ProjectInProgress
+{
+    public int ProjectID;
+    public long EndTime;
+    public int StaffAllocated;
+    public bool Ad;
+}
 
 public class HeadquartersBalanceData
 {
@@ -32,11 +38,21 @@ public class HeadquartersBalanceData
     public int costToRushHQPerHourLeft, minCostToRushHQ = 25, costToRushProjectPerHourLeft, minCostToRushProject = 10;
 }
 
-public class HQLevelsData { public int UpgradeCost, UpgradeTime, MaxStaffLevel, UnlocksAtTier; }
-public class HQStaffCostsData { public int StaffAmount, UpgradeCost; }
+public class HQLevelsData
+{
+    public int UpgradeCost, UpgradeTime, MaxStaffLevel, UnlocksAtTier;
+}
+
+public class HQStaffCostsData
+{
+    public int StaffAmount, UpgradeCost;
+}
 
 /// <summary>All headquarters projects: the asset "ProjectData".</summary>
-public class ProjectDataAsset { public List<Project> Projects = []; }
+public class ProjectDataAsset
+{
+    public List<Project> Projects = [];
+}
 
 public class Project
 {

@@ -4,9 +4,16 @@ namespace Career;
 /// The player's materials by type, and the day on which each was
 /// last bought, as <see cref="DayAndWeekCalculator.DayIndex"/>.
 /// </summary>
-public class DevelopmentCurency { public int[] DevItems = new int[9]; public int[] LastStorePruchase = new int[9]; }
+public class DevelopmentCurency
+{
+    public int[] DevItems = new int[9];
+    public int[] LastStorePruchase = new int[9];
+}
 
-public class RecycledDevItem { public int DevItem, Amount; }
+public class RecycledDevItem
+{
+    public int DevItem, Amount;
+}
 
 /// <summary>One of the nine materials that parts and engines are made of.</summary>
 public class DevelopmentItem
@@ -22,4 +29,8 @@ public class DevelopmentItem
     public static int GetDevItemRarityValue(int type) => type is >= 3 and <= 5 ? 1 : type is >= 6 and <= 8 ? 2 : 0;
 }
 
-public class DevItemsStore { public int RefreshID; public Dictionary<string, int[]> DevItems = []; }
+public class DevItemsStore
+{
+    public int RefreshID;
+    public Dictionary<string, int[]> DevItems = [];
+}

@@ -29,7 +29,10 @@ public class PWFInviteData
 }
 
 /// <summary>The room that the player was last in, so that his game can return to it after a crash.</summary>
-public sealed class PlayerReconnectGroupData { public string groupCode = "", gameVersion = ""; }
+public sealed class PlayerReconnectGroupData
+{
+    public string groupCode = "", gameVersion = "";
+}
 
 /// <summary>
 /// The address of a match server. The game uses it to find the server of a room: the last
@@ -43,4 +46,7 @@ public class PWFCodeResolverDataEntry
     public string certificate = "";
 }
 
-public class PWFCodeResolverData { public PWFCodeResolverDataEntry[] data = []; }
+public class PWFCodeResolverData
+{
+    public PWFCodeResolverDataEntry[] data = [];
+}

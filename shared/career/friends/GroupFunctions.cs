@@ -15,7 +15,22 @@ public interface IFriendGroupFunctions
     void Groups_DeleteGroup(RequestWithGroupId request);
 }
 
-public sealed class RequestWithGroupId : RequestBase { public string GroupId = ""; }
-public sealed class RequestCreateGroup : RequestBase { public string GroupName = ""; }
-public sealed class RequestInviteFriendToGroup : RequestBase { public string GroupId = "", EntityId = ""; }
-public sealed class RequestChangeGroupRole : RequestBase { public string GroupId = "", EntityId = "", OriginRoleId = "", DestinationRoleId = ""; }
+public sealed class RequestWithGroupId : RequestBase
+{
+    public string GroupId = "";
+}
+
+public sealed class RequestCreateGroup : RequestBase
+{
+    public string GroupName = "";
+}
+
+public sealed class RequestInviteFriendToGroup : RequestBase
+{
+    public string GroupId = "", EntityId = "";
+}
+
+public sealed class RequestChangeGroupRole : RequestBase
+{
+    public string GroupId = "", EntityId = "", OriginRoleId = "", DestinationRoleId = "";
+}

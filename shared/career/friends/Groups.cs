@@ -1,10 +1,17 @@
 namespace Career;
 
 /// <summary>A member of a group, and his role in it.</summary>
-public sealed class GroupMember { public string EntityId = "", RoleId = ""; }
+public sealed class GroupMember
+{
+    public string EntityId = "", RoleId = "";
+}
 
 /// <summary>A permanent group of players.</summary>
-public class Group { public string GroupId = "", GroupName = ""; public DateTime Created; }
+public class Group
+{
+    public string GroupId = "", GroupName = "";
+    public DateTime Created;
+}
 
 /// <summary>A group with all its members, in the order in which they joined.</summary>
 public sealed class GroupWithRoles : Group
@@ -15,6 +22,13 @@ public sealed class GroupWithRoles : Group
     public List<GroupMember> MemberList = [];
 }
 
-public sealed class GroupRole { public string RoleId = "", RoleName = ""; public List<string> Members = []; }
+public sealed class GroupRole
+{
+    public string RoleId = "", RoleName = "";
+    public List<string> Members = [];
+}
 
-public sealed class GroupInvitation { public string GroupId = ""; }
+public sealed class GroupInvitation
+{
+    public string GroupId = "";
+}

@@ -9,10 +9,18 @@ public interface IDilemmaFunctions
     SelectOutcomeData Dilemmas_InterviewOutcome(RequestDilemmaOutcome request);
 }
 
-public class RequestDilemmaOutcome : RequestBase { public int outcome; public string? driverID; }
+public class RequestDilemmaOutcome : RequestBase
+{
+    public int outcome;
+    public string? driverID;
+}
 
 /// <summary>A dilemma, and the item ID of the driver whom it concerns; empty if it concerns none.</summary>
-public class DilemmaToRun { public Dilemma Dilemma = new(); public string Subject = ""; }
+public class DilemmaToRun
+{
+    public Dilemma Dilemma = new();
+    public string Subject = "";
+}
 
 public class SelectOutcomeData
 {

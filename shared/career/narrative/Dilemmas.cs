@@ -11,7 +11,12 @@ public class Dilemma
     public List<DilemmaCriteria> criteria = [];
 }
 
-public class DilemmaOption { public string ID = ""; public int tweet; public DilemmaOutcome outcome = new(); }
+public class DilemmaOption
+{
+    public string ID = "";
+    public int tweet;
+    public DilemmaOutcome outcome = new();
+}
 
 public class DilemmaOutcome
 {
@@ -20,4 +25,8 @@ public class DilemmaOutcome
     public int? EngineerPerf, EngineerRel, EngineerPit, EngineerTrait, TempTrait, BothTempTrait, XPBoth;
 }
 
-public class DilemmaCriteria { public string criteria = ""; public int comparison, iValue; }
+public class DilemmaCriteria
+{
+    public string criteria = "";
+    public int comparison, iValue;
+}

@@ -41,12 +41,19 @@ public sealed class TitleNewsBody
 }
 
 /// <summary>A button that opens a web page.</summary>
-public sealed class NewsActionOpenURL { public string Button = "", URL = ""; }
+public sealed class NewsActionOpenURL
+{
+    public string Button = "", URL = "";
+}
 
 /// <summary>
 /// A notification that the player gets <c>Mins</c> minutes after he has opened the web page of a news item.
 /// </summary>
-public sealed class NewsQueueNotification { public string Text = ""; public int Mins; }
+public sealed class NewsQueueNotification
+{
+    public string Text = "";
+    public int Mins;
+}
 
 /// <summary>
 /// The topics of the news that the backend generates. The game has a title and a text for each topic.

@@ -44,11 +44,16 @@ public class Part
     public int GetValueWithoutEngineer(CarStat stat) => stat == CarStat.Performance ? _performance : _reliability;
 
     private int GetShownValue(CarStat stat, int storedValue, int maxValue) =>
-        engineerImprovedStat == stat && StatBonusFromEngineer is { } preview ? Math.Min(storedValue + preview(stat), maxValue) : storedValue;
+        engineerImprovedStat == stat && StatBonusFromEngineer is { } preview
+            ? Math.Min(storedValue + preview(stat), maxValue)
+            : storedValue;
 }
 
 /// <summary>The fitted parts of both cars, indexed by part type.</summary>
-public class CarPartsData { public List<Part> Car1 = [], Car2 = []; }
+public class CarPartsData
+{
+    public List<Part> Car1 = [], Car2 = [];
+}
 
 public class BuildingPart
 {
@@ -59,7 +64,11 @@ public class BuildingPart
     public bool WatchedAd;
 }
 
-public class PartManagerBuilderData { public PartType Part; public int Level; }
+public class PartManagerBuilderData
+{
+    public PartType Part;
+    public int Level;
+}
 
 /// <summary>All of a player's parts: on the cars, stored in the departments, and under construction.</summary>
 public class PartsData
@@ -77,7 +86,11 @@ public class PartsBalanceData
 {
     public List<PartBalanceData> Brakes = [], Gearbox = [], Suspension = [];
 
-    public List<PartBalanceData> GetLevels(PartType part) => part switch { PartType.Brakes => Brakes, PartType.Gearbox => Gearbox, PartType.Suspension => Suspension, _ => [] };
+    public List<PartBalanceData> GetLevels(PartType part) => part switch
+    {
+        PartType.Brakes => Brakes, PartType.Gearbox => Gearbox, PartType.Suspension => Suspension, _ => []
+    };
+
     public PartBalanceData? GetPartBalanceData(PartType part, int level) => GetLevels(part).ElementAtOrDefault(level);
 }
 

@@ -14,12 +14,45 @@ public interface ICarPartFunctions
     PlayfabPartsResult Parts_EngineerImprovePart(RequestImprovePart request);
 }
 
-public class RequestBuildPart : RequestBase { public int PartId; }
-public class RequestRushPart : RequestBase { public int PartId; public bool WatchAd; }
-public class RequestLevelUpPart : RequestBase { public int PartId, NumberOfLevels; }
-public class RequestFitPart : RequestBase { public Part Part = new(); public int CarIndex; public bool SwapParts; }
-public class RequestSwapParts : RequestBase { public int PartId; }
-public class RequestImprovePart : RequestBase { public int PartId, CarIndex; public bool IsPerformance; }
+public class RequestBuildPart : RequestBase
+{
+    public int PartId;
+}
+
+public class RequestRushPart : RequestBase
+{
+    public int PartId;
+    public bool WatchAd;
+}
+
+public class RequestLevelUpPart : RequestBase
+{
+    public int PartId, NumberOfLevels;
+}
+
+public class RequestFitPart : RequestBase
+{
+    public Part Part = new();
+    public int CarIndex;
+    public bool SwapParts;
+}
+
+public class RequestSwapParts : RequestBase
+{
+    public int PartId;
+}
+
+public class RequestImprovePart : RequestBase
+{
+    public int PartId, CarIndex;
+    public bool IsPerformance;
+}
 
 /// <summary>The reply to all parts functions.</summary>
-public class PlayfabPartsResult { public PartsData? carParts; public int? MN, PT; public DevelopmentCurency? DC; public RecycledDevItem? recycled; }
+public class PlayfabPartsResult
+{
+    public PartsData? carParts;
+    public int? MN, PT;
+    public DevelopmentCurency? DC;
+    public RecycledDevItem? recycled;
+}

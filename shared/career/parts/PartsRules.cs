@@ -7,8 +7,10 @@ public static class PartsRules
     {
         return new()
         {
-            Version = content.RemoteConfigInts["PartsVersion"], CarParts = new() { Car1 = Set(), Car2 = Set() },
-            PartBuilder = [.. AllPartTypes.Select(type => new PartManagerBuilderData { Part = type })], Building = [null, null, null],
+            Version = content.RemoteConfigInts["PartsVersion"],
+            CarParts = new() { Car1 = Set(), Car2 = Set() },
+            PartBuilder = [.. AllPartTypes.Select(type => new PartManagerBuilderData { Part = type })],
+            Building = [null, null, null],
         };
 
         List<Part> Set() => [.. AllPartTypes.Select(type => CreatePart(content, type, 0, null))];
@@ -17,7 +19,8 @@ public static class PartsRules
     private static readonly PartType[] AllPartTypes = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
 
     /// <summary>Whether the department for this type of part is open in this series.</summary>
-    public static bool IsOpen(GameContent content, PartType type, int series) => series >= content.RemoteConfigIntLists["PartDevUnlock"][(int)type];
+    public static bool IsOpen(GameContent content, PartType type, int series) =>
+        series >= content.RemoteConfigIntLists["PartDevUnlock"][(int)type];
 
     /// <summary>Creates a new part of this type and level.</summary>
     public static Part CreatePart(GameContent content, PartType type, int level, FrontendBonuses? bonuses)
@@ -44,7 +47,8 @@ public static class PartsRules
     {
         var tokens = 0f;
         for (var type = 0; type < price.Length; type++)
-            tokens += Math.Max(0, price[type] - ownedMaterials[type]) * content.BalancingValues.DevelopmentItemBalance[type].tokenCost;
+            tokens += Math.Max(0, price[type] - ownedMaterials[type])
+                * content.BalancingValues.DevelopmentItemBalance[type].tokenCost;
         return (int)MathF.Round(tokens, MidpointRounding.ToEven);
     }
 }

@@ -4,11 +4,22 @@ namespace Career;
 /// One of the ten built-in teams. The first stands for the player's own team;
 /// the other nine race in every championship and have different strengths.
 /// </summary>
-public sealed record Rival(string Name, string PrimaryColour, string SecondaryColour, string TertiaryColour, RivalStatModifiers StatModifiers);
+public sealed record Rival(
+    string Name,
+    string PrimaryColour,
+    string SecondaryColour,
+    string TertiaryColour,
+    RivalStatModifiers StatModifiers);
 
 /// <summary>A computer team's character: small changes to the values that follow from its strength.</summary>
-public readonly record struct RivalStatModifiers(int Performance, int Reliability, float ExtraPitStopSeconds, int Qualifying, int Race,
-    int Starts, int Smoothness);
+public readonly record struct RivalStatModifiers(
+    int Performance,
+    int Reliability,
+    float ExtraPitStopSeconds,
+    int Qualifying,
+    int Race,
+    int Starts,
+    int Smoothness);
 
 public static class BuiltInTeams
 {

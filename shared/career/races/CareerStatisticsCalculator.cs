@@ -13,8 +13,15 @@ public static class CareerStatisticsCalculator
         int[] places = [race.D1P, race.D2P];
         return
         [
-            ("WeeklyRaces", 1), ("Races", 1), ("GuidedRaces", isTutorialRace ? 1 : 0), ("TotalPlacements", race.Pos), ("Points", Math.Max(0, race.Pts)), ("Pitstops", race.Pits),
-            ("Wins", places.Contains(1) ? 1 : 0), ("Pole Positions", race.P ? 1 : 0), ("Podiums", places.Count(place => place is >= 1 and <= 3)),
+            ("WeeklyRaces", 1),
+            ("Races", 1),
+            ("GuidedRaces", isTutorialRace ? 1 : 0),
+            ("TotalPlacements", race.Pos),
+            ("Points", Math.Max(0, race.Pts)),
+            ("Pitstops", race.Pits),
+            ("Wins", places.Contains(1) ? 1 : 0),
+            ("Pole Positions", race.P ? 1 : 0),
+            ("Podiums", places.Count(place => place is >= 1 and <= 3)),
         ];
     }
 }

@@ -9,7 +9,10 @@ public interface IChampionshipFunctions
     PlayfabPlayerChampionshipResult Championship_JoinPostTutorialChampionship();
 }
 
-public class RequestJoinChampionship : RequestBase { public int ChampionshipID; }
+public class RequestJoinChampionship : RequestBase
+{
+    public int ChampionshipID;
+}
 
 public class PlayfabPlayerChampionshipResult
 {

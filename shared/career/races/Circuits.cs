@@ -7,7 +7,8 @@ public class CircuitDataAsset
     public List<PWFLayout> PWFLayoutsDictionary = [];
     public List<CircuitDataListAdapter> PWFCircuits = [];
 
-    public CircuitEntry? Find(int circuit, int layout) => Circuits.Find(c => c.CircuitEnum == circuit && c.Layout == layout);
+    public CircuitEntry? Find(int circuit, int layout) =>
+        Circuits.Find(c => c.CircuitEnum == circuit && c.Layout == layout);
 }
 
 /// <summary>A circuit layout, as used in race calendars. The client's Circuit class derives from it.</summary>
@@ -24,5 +25,15 @@ public class CircuitEntry
     public bool PWFSelectable;
 }
 
-public class PWFLayout { public int id; public List<int> layouts = []; }
-public class CircuitDataListAdapter { public int circuit, layout; public bool selected, mysteryTrack; public int[] order = []; }
+public class PWFLayout
+{
+    public int id;
+    public List<int> layouts = [];
+}
+
+public class CircuitDataListAdapter
+{
+    public int circuit, layout;
+    public bool selected, mysteryTrack;
+    public int[] order = [];
+}

@@ -20,7 +20,8 @@ public sealed class ComputerTeams(GameContent content)
         if (!id.StartsWith("rival-", StringComparison.Ordinal)) return false;
         if (id.IndexOf(TournamentTeamNumberPrefix) is > 0 and var separatorIndex) id = id[..separatorIndex];
         var lastHyphenIndex = id.LastIndexOf('-');
-        return lastHyphenIndex > 6 && int.TryParse(id.AsSpan(6, lastHyphenIndex - 6), out championship) && int.TryParse(id.AsSpan(lastHyphenIndex + 1), out computerTeamIndex)
+        return lastHyphenIndex > 6 && int.TryParse(id.AsSpan(6, lastHyphenIndex - 6), out championship)
+            && int.TryParse(id.AsSpan(lastHyphenIndex + 1), out computerTeamIndex)
             && computerTeamIndex is >= 1 and <= Count;
     }
 
@@ -35,12 +36,16 @@ public sealed class ComputerTeams(GameContent content)
     /// <returns>
     /// The team's number on the tournament's leaderboard; -1 if the ID isn't that of a tournament team.
     /// </returns>
-    public static int GetTournamentTeamNumber(string id) => TryParseTeamID(id, out _, out _) && id.IndexOf(TournamentTeamNumberPrefix) is > 0 and var separatorIndex
-        && int.TryParse(id.AsSpan(separatorIndex + 1), out var team) && team >= 0 ? team : -1;
+    public static int GetTournamentTeamNumber(string id) => TryParseTeamID(id, out _, out _)
+        && id.IndexOf(TournamentTeamNumberPrefix) is > 0 and var separatorIndex
+        && int.TryParse(id.AsSpan(separatorIndex + 1), out var team) && team >= 0
+            ? team
+            : -1;
 
     /// <returns>The team's name; null if the ID isn't that of a computer team.</returns>
     public static string? GetTeamName(string id) => !TryParseTeamID(id, out _, out var computerTeamIndex) ? null
-        : GetTournamentTeamNumber(id) is >= 0 and var team ? TeamNameGenerator.Name(TournamentTeamGroupID, team) : BuiltInTeams.All[computerTeamIndex].Name;
+        : GetTournamentTeamNumber(id) is >= 0 and var team ? TeamNameGenerator.Name(TournamentTeamGroupID, team)
+        : BuiltInTeams.All[computerTeamIndex].Name;
 
     public static IEnumerable<string> Ids(int championship) =>
         Enumerable.Range(1, Count).Select(computerTeamIndex => Id(championship, computerTeamIndex));
@@ -56,7 +61,9 @@ public sealed class ComputerTeams(GameContent content)
         return Array.IndexOf(order, computerTeamIndex);
     }
 
-    public static int SkillLevel(int championship, int computerTeamIndex) => 10 * Step(championship) + GetWeakerTeamCount(championship, computerTeamIndex);
+    public static int SkillLevel(int championship, int computerTeamIndex) =>
+        10 * Step(championship) + GetWeakerTeamCount(championship, computerTeamIndex);
+
     public static int GetWeakestTeamSkillLevel(int championship) => 10 * Step(championship);
 
     private static int Step(int championship) => Math.Clamp(championship, 0, 21);
@@ -66,20 +73,24 @@ public sealed class ComputerTeams(GameContent content)
     /// <param name="unavailableDriverIDs">
     /// The IDs of the drivers in players' cars, who can't drive for a computer team as well.
     /// </param>
-    public RaceTeam Build(ChampionshipData championship, int series, int computerTeamIndex, int week, double performanceReductionFactor = 0, params string[] unavailableDriverIDs)
+    public RaceTeam Build(ChampionshipData championship, int series, int computerTeamIndex, int week,
+        double performanceReductionFactor = 0, params string[] unavailableDriverIDs)
     {
         var random = new Dice("rival", championship.ID, computerTeamIndex, week);
         var strength = -1 + 2.0 * GetWeakerTeamCount(championship.ID, computerTeamIndex) / (Count - 1);
         var teamStatModifiers = BuiltInTeams.All[computerTeamIndex].StatModifiers;
         var quarterPerformanceRange = (championship.PerformanceMax - championship.PerformanceMin) / 4.0;
-        var averagePerformance = (championship.PerformanceMax + championship.PerformanceMin) / 2.0 - performanceReductionFactor * quarterPerformanceRange;
+        var averagePerformance = (championship.PerformanceMax + championship.PerformanceMin) / 2.0
+            - performanceReductionFactor * quarterPerformanceRange;
         var rating = (championship.DriverOVRMin + championship.DriverOVRMax) / 2.0;
         var step = Step(championship.ID);
         var isTopTier = content.Series(series)?.EndGame == true;
 
-        var drivers = PickDrivers(championship, series, GetWeakerTeamCount(championship.ID, computerTeamIndex), unavailableDriverIDs);
+        var drivers = PickDrivers(championship, series, GetWeakerTeamCount(championship.ID, computerTeamIndex),
+            unavailableDriverIDs);
         var strategies = Open(content.Cards.Strategies, series, championship);
-        var engines = content.Cards.Engines.Where(e => e is { Removed: false, IsCustom: false } && e.UnlockSeries <= series).ToList();
+        var engines = content.Cards.Engines
+            .Where(e => e is { Removed: false, IsCustom: false } && e.UnlockSeries <= series).ToList();
         engines = [.. engines.Where(e => e.UnlockSeries == engines.Max(best => best.UnlockSeries))];
 
         return new(content, Car(0), Car(1));
@@ -89,31 +100,43 @@ public sealed class ComputerTeams(GameContent content)
             var targetRating = rating + 4 * strength + random.NextDeviation(2);
             var driver = drivers[seatIndex];
             var statShift = (int)Math.Round(targetRating) - driver.GetOverallStat();
-            int[] modifiersByDriverStat = [0, 0, teamStatModifiers.Smoothness, teamStatModifiers.Race, teamStatModifiers.Qualifying, teamStatModifiers.Starts];
+            int[] modifiersByDriverStat =
+            [
+                0, 0, teamStatModifiers.Smoothness, teamStatModifiers.Race, teamStatModifiers.Qualifying,
+                teamStatModifiers.Starts
+            ];
             var deltas = new int[6];
             for (var stat = 0; stat < 6; stat++)
-                deltas[stat] = Math.Clamp(driver.Stats[stat] + statShift + modifiersByDriverStat[stat], 1, 100) - driver.Stats[stat];
+                deltas[stat] = Math.Clamp(driver.Stats[stat] + statShift + modifiersByDriverStat[stat], 1, 100)
+                    - driver.Stats[stat];
 
             var strategy = random.Pick(strategies);
             var engine = random.Pick(engines);
             // The stronger a team, the more of its engine's traits are active.
-            int[] engineTraits = [.. engine.Traits
-                .Where(trait => content.RaceTraitsById.ContainsKey(trait) && random.Chance(30 + 25 * strength))];
-            var performance = averagePerformance + quarterPerformanceRange * (strength + random.NextDeviation(0.25)) + teamStatModifiers.Performance;
+            int[] engineTraits =
+            [
+                .. engine.Traits
+                    .Where(trait => content.RaceTraitsById.ContainsKey(trait) && random.Chance(30 + 25 * strength))
+            ];
+            var performance = averagePerformance + quarterPerformanceRange * (strength + random.NextDeviation(0.25))
+                + teamStatModifiers.Performance;
             var reliability = 72 + step / 2 + 3 * strength + teamStatModifiers.Reliability;
             var fuelEfficiency = 50 + step;
             return new()
             {
-                Driver = driver, DriverStatIncreases = deltas, DriverTraitIds = [driver.TraitIds[0]], StrategyCardTraitId = strategy.TraitID,
+                Driver = driver, DriverStatIncreases = deltas, DriverTraitIds = [driver.TraitIds[0]],
+                StrategyCardTraitId = strategy.TraitID,
                 StrategyCardID = strategy.ID,
-                Engine = engine, EngineTraitIds = engineTraits, EngineModes = [.. engine.EngineModes.Select(slot => slot.Ids[0])],
+                Engine = engine, EngineTraitIds = engineTraits,
+                EngineModes = [.. engine.EngineModes.Select(slot => slot.Ids[0])],
                 // Choose the values of the parts so that engine and parts
                 // together have the values that the team should have.
                 PartsPerformance = (int)Math.Round(performance) - engine.TopSpeedBase,
                 PartsReliability = (int)Math.Round(4 * reliability) - engine.ReliabilityBase,
                 FuelEfficiencyLevel = Math.Clamp((fuelEfficiency - engine.FuelEfficiencyBase) / Math.Max(1,
                     engine.FuelEfficiencyPerLevel), 0, engine.MaxFuelEfficiencyLevel),
-                PitTime = (float)((isTopTier ? 2.8 : 6.3 - 0.16 * step) + random.NextDeviation(0.3) + teamStatModifiers.ExtraPitStopSeconds),
+                PitTime = (float)((isTopTier ? 2.8 : 6.3 - 0.16 * step) + random.NextDeviation(0.3)
+                    + teamStatModifiers.ExtraPitStopSeconds),
             };
         }
     }
@@ -123,21 +146,25 @@ public sealed class ComputerTeams(GameContent content)
     /// are distributed among the teams, and each team keeps its type and its livery from race to race.
     /// </summary>
     /// <param name="eventData">The event in which the team races; null outside events.</param>
-    public int Livery(SeriesData series, ChampionshipData championship, int computerTeamIndex, EventChampionshipData? eventData = null)
+    public int Livery(SeriesData series, ChampionshipData championship, int computerTeamIndex,
+        EventChampionshipData? eventData = null)
     {
         var allLiveries = content.Vehicles.liveryData;
-        var availableLiveries = allLiveries.FindAll(livery => series.Liveries.Contains(livery.ID) && IsCarAllowed(championship.CarType, livery)
+        var availableLiveries = allLiveries.FindAll(livery => series.Liveries.Contains(livery.ID)
+            && IsCarAllowed(championship.CarType, livery)
             && (eventData != null || !SeriesData.IsElectric(livery.VehicleID)));
         // If the series has no livery for the cars of the event, use the liveries of all series.
         if (eventData != null && !availableLiveries.Exists(livery => IsCarAllowed(eventData.carType, livery)))
             availableLiveries = allLiveries.FindAll(livery => IsCarAllowed(eventData.carType, livery));
         if (availableLiveries.Count == 0) return LiveryPropertiesEntry.DefaultLiveryID;
         var liveriesByCarModel = availableLiveries.ToLookup(livery => livery.VehicleID).ToArray();
-        LiveryPropertiesEntry[] liveriesOfCarModel = [.. liveriesByCarModel[computerTeamIndex % liveriesByCarModel.Length]];
+        LiveryPropertiesEntry[] liveriesOfCarModel =
+            [.. liveriesByCarModel[computerTeamIndex % liveriesByCarModel.Length]];
         return liveriesOfCarModel[computerTeamIndex % liveriesOfCarModel.Length].ID;
 
         bool IsCarAllowed(string type, LiveryPropertiesEntry livery) =>
-            content.Vehicles.championshipFilters.Find(filter => filter.name == type)?.HasVehicleID(livery.VehicleID) != false;
+            content.Vehicles.championshipFilters.Find(filter => filter.name == type)?.HasVehicleID(livery.VehicleID)
+            != false;
     }
 
     /// <summary>Replaces a team's drivers. The new ones get the skills of the old ones.</summary>
@@ -146,7 +173,8 @@ public sealed class ComputerTeams(GameContent content)
         for (var i = 0; i < drivers.Length; i++)
         {
             var (car, driver) = (team.Cars[i], drivers[i]);
-            for (var stat = 0; stat < car.DriverStatIncreases.Length; stat++) car.DriverStatIncreases[stat] += car.Driver.Stats[stat] - driver.Stats[stat];
+            for (var stat = 0; stat < car.DriverStatIncreases.Length; stat++)
+                car.DriverStatIncreases[stat] += car.Driver.Stats[stat] - driver.Stats[stat];
             car.Driver = driver;
             car.DriverTraitIds = [driver.TraitIds[0]];
         }
@@ -155,17 +183,28 @@ public sealed class ComputerTeams(GameContent content)
     /// <summary>Serialises a team, so that another player's game shows the same values.</summary>
     public TeamSerialized SerialiseTeam(RaceTeam team) => new()
     {
-        Drivers = [.. team.Cars.Select(car => new DriverSerialized { ItemId = car.Driver.ID, Upgrades = [.. car.DriverStatIncreases] })],
+        Drivers =
+        [
+            .. team.Cars.Select(car => new DriverSerialized
+                { ItemId = car.Driver.ID, Upgrades = [.. car.DriverStatIncreases] })
+        ],
         Strategies = [.. team.Cars.Select(car => new ItemSerialized { ItemId = car.StrategyCardID })],
-        Engines = [.. team.Cars.Select(car => new EngineSerialized
-        {
-            ItemId = car.Engine.ID, Upgrades = [car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel],
-            // The upgraded traits are the good ones that are active and the bad ones that aren't,
-            // because an upgrade switches a good trait on and a bad trait off.
-            EngineTraitSlots = [.. car.Engine.Traits.Index()
-                .Where(trait => car.EngineTraitIds.Contains(trait.Item) != content.IsNegativeTrait(trait.Item)).Select(trait => trait.Index)],
-            EngineModeChoices = [.. car.EngineModes.Select(_ => 0)],
-        })],
+        Engines =
+        [
+            .. team.Cars.Select(car => new EngineSerialized
+            {
+                ItemId = car.Engine.ID, Upgrades = [car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel],
+                // The upgraded traits are the good ones that are active and the bad ones that aren't,
+                // because an upgrade switches a good trait on and a bad trait off.
+                EngineTraitSlots =
+                [
+                    .. car.Engine.Traits.Index()
+                        .Where(trait => car.EngineTraitIds.Contains(trait.Item) != content.IsNegativeTrait(trait.Item))
+                        .Select(trait => trait.Index)
+                ],
+                EngineModeChoices = [.. car.EngineModes.Select(_ => 0)],
+            })
+        ],
     };
 
     private static List<T> Open<T>(List<T> cards, int series, ChampionshipData championship) where T : BalanceData =>
@@ -175,14 +214,26 @@ public sealed class ComputerTeams(GameContent content)
     /// Picks a team's two drivers, so that no driver belongs to two teams. If the player has unlocked too few drivers,
     /// those of other series fill the seats. The two drivers with whom every career begins are never picked.
     /// </summary>
-    private DriverBalanceData[] PickDrivers(ChampionshipData championship, int series, int strengthRank, string[] unavailableDriverIDs)
+    private DriverBalanceData[] PickDrivers(ChampionshipData championship, int series, int strengthRank,
+        string[] unavailableDriverIDs)
     {
-        DriverBalanceData[] drivers = [.. content.Cards.Drivers.Where(card => !card.Removed && !InitialDriverIDs.Contains(card.ID))];
+        DriverBalanceData[] drivers =
+            [.. content.Cards.Drivers.Where(card => !card.Removed && !InitialDriverIDs.Contains(card.ID))];
         new Dice("seats", championship.ID).Shuffle(drivers);
-        drivers = [.. drivers.OrderBy(card => Unlocks.IsItemUnlocked(card, series, (int)championship.Class) ? 0 : 1 + Math.Abs(card.Series - series))];
+        drivers =
+        [
+            .. drivers.OrderBy(card =>
+                Unlocks.IsItemUnlocked(card, series, (int)championship.Class) ? 0 : 1 + Math.Abs(card.Series - series))
+        ];
         // If a driver races for a player, another one takes his seat. All other drivers stay in their teams.
-        var substitutes = new Queue<DriverBalanceData>(drivers.Skip(2 * Count).Where(card => !unavailableDriverIDs.Contains(card.ID)));
-        return [.. drivers.Take(2 * Count).Select(card => unavailableDriverIDs.Contains(card.ID) ? substitutes.Dequeue() : card)
-            .OrderBy(card => card.GetOverallStat()).Skip(2 * strengthRank).Take(2)];
+        var substitutes =
+            new Queue<DriverBalanceData>(drivers.Skip(2 * Count)
+                .Where(card => !unavailableDriverIDs.Contains(card.ID)));
+        return
+        [
+            .. drivers.Take(2 * Count)
+                .Select(card => unavailableDriverIDs.Contains(card.ID) ? substitutes.Dequeue() : card)
+                .OrderBy(card => card.GetOverallStat()).Skip(2 * strengthRank).Take(2)
+        ];
     }
 }

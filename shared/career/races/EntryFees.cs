@@ -14,9 +14,11 @@ public static class EntryFees
     /// </summary>
     public const int MoneyPackPriceInTokens = 10;
 
-    public static int GetAffordableFee(int price, int money, int tokens) => tokens < MoneyPackPriceInTokens ? Math.Min(price, money) : price;
+    public static int GetAffordableFee(int price, int money, int tokens) =>
+        tokens < MoneyPackPriceInTokens ? Math.Min(price, money) : price;
 
-    public static int Money(ChampionshipData championship, int money, int tokens) => GetAffordableFee(championship.RaceEntryFee, money, tokens);
+    public static int Money(ChampionshipData championship, int money, int tokens) =>
+        GetAffordableFee(championship.RaceEntryFee, money, tokens);
 }
 
 /// <summary>An entry fee for a race that hasn't taken place yet.</summary>

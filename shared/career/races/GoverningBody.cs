@@ -4,9 +4,16 @@ namespace Career;
 /// When the players can vote on the strategies that the governing body (GMA) bans, and
 /// how long each ban lasts. Times are in milliseconds since 1970.
 /// </summary>
-public class GMAData { public PublicBanEvent[] PublicBanEvents = []; public T7BanEvent[] T7BanEvents = []; }
+public class GMAData
+{
+    public PublicBanEvent[] PublicBanEvents = [];
+    public T7BanEvent[] T7BanEvents = [];
+}
 
-public abstract class BanEvent { public long BanEndTime, BanVoteOpenTime; }
+public abstract class BanEvent
+{
+    public long BanEndTime, BanVoteOpenTime;
+}
 
 public class PublicBanEvent : BanEvent
 {
@@ -15,7 +22,11 @@ public class PublicBanEvent : BanEvent
     public int BannedPublicStratPerc, BannedPublicStratOptionIndex;
 }
 
-public class T7BanEvent : BanEvent { public GmaBannedT7Strat[] BannedT7Strats = []; public bool LimitHit; }
+public class T7BanEvent : BanEvent
+{
+    public GmaBannedT7Strat[] BannedT7Strats = [];
+    public bool LimitHit;
+}
 
 public class GmaBannedT7Strat
 {
@@ -24,15 +35,23 @@ public class GmaBannedT7Strat
     /// <summary>
     /// The player's profile. The game fills it in, because the backend doesn't send it with this data.
     /// </summary>
-    [System.Text.Json.Serialization.JsonIgnore] public PlayerProfile? PlayerProfile;
+    [System.Text.Json.Serialization.JsonIgnore]
+    public PlayerProfile? PlayerProfile;
 }
 
-public class GMAVoteOptionData { public string[] StratIds = []; }
+public class GMAVoteOptionData
+{
+    public string[] StratIds = [];
+}
 
 public class GMABalanceData
 {
-    public long GMAPublicTickInterval, GMAPublicEndOffset, GMAPublicVoteOpenOffset, GMAPublicVoteCloseOffset,
-        GMAT7EndOffset, GMAT7VoteCloseOffset;
+    public long GMAPublicTickInterval,
+        GMAPublicEndOffset,
+        GMAPublicVoteOpenOffset,
+        GMAPublicVoteCloseOffset,
+        GMAT7EndOffset,
+        GMAT7VoteCloseOffset;
 }
 
 public class GMAPlayerData
@@ -47,5 +66,6 @@ public class GMAPlayerData
     public long EarlierT7BanEnd;
     public string EarlierT7Strat = "";
 
-    public string FindBannedStrategyByEndTime(long end) => end == LastSubmittedT7BanEnd ? LastSubmittedT7Strat : end == EarlierT7BanEnd ? EarlierT7Strat : "";
+    public string FindBannedStrategyByEndTime(long end) => end == LastSubmittedT7BanEnd ? LastSubmittedT7Strat
+        : end == EarlierT7BanEnd ? EarlierT7Strat : "";
 }

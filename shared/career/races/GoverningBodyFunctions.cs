@@ -10,6 +10,18 @@ public interface IGoverningBodyFunctions
     [WireName("Debug_GMAValidateT7")] void GMA_VALIDATE_T7();
 }
 
-public class RequestCastPublicVote : RequestBase { public int ChoiceIndex; }
-public class RequestSetBannedStrat : RequestBase { public string? StratId; }
-public class RequestSetBanTypeObserved : RequestBase { public long ObservedbanEndTime; public bool IsPublicBan; }
+public class RequestCastPublicVote : RequestBase
+{
+    public int ChoiceIndex;
+}
+
+public class RequestSetBannedStrat : RequestBase
+{
+    public string? StratId;
+}
+
+public class RequestSetBanTypeObserved : RequestBase
+{
+    public long ObservedbanEndTime;
+    public bool IsPublicBan;
+}

@@ -39,13 +39,17 @@ public class ChampionshipData
     public enum ChampionshipClass { A, B, C, D, E, F, G, H, I, Count }
 
     public enum CarClass { Mixed, OpenWheel, GT, Endurance, FormulaE }
+
     public enum QualifyingType { Default, Random }
 
     public static readonly string[] ChampionshipClassLetter = ["A", "B", "C", "D", "E", "F", "G", "H", "I", "Count"];
 
     public const int TutorialChampionshipID = -1;
 
-    public class CircuitAndLayout { public int circuit, layout; }
+    public class CircuitAndLayout
+    {
+        public int circuit, layout;
+    }
 
     public class Tier7ChampionshipData
     {
@@ -77,7 +81,10 @@ public class ChampionshipData
     public bool IsTutorialChampionship() => ID == TutorialChampionshipID;
 
     /// <summary>The average level of the other teams' departments for this type of part.</summary>
-    public int GetAverageRivalDepartmentLevel(PartType part) => part switch { PartType.Brakes => AvgBrakesLevel, PartType.Gearbox => AvgGearboxLevel, _ => AvgSuspensionLevel };
+    public int GetAverageRivalDepartmentLevel(PartType part) => part switch
+    {
+        PartType.Brakes => AvgBrakesLevel, PartType.Gearbox => AvgGearboxLevel, _ => AvgSuspensionLevel
+    };
 }
 
 public class PointsDistribution
@@ -98,7 +105,12 @@ public class PerRacePayment
     public int GetPrizeMoney(int position) => position >= 1 && position <= Pay.Count ? Pay[position - 1] : 0;
 }
 
-public class SeriesAwards { public int Id; public List<string> Items = []; public int NumDrivers, NumStrategies; }
+public class SeriesAwards
+{
+    public int Id;
+    public List<string> Items = [];
+    public int NumDrivers, NumStrategies;
+}
 
 public class ChampionshipRulesetData
 {
@@ -120,6 +132,7 @@ public class ChampionshipRulesetData
     /// How many of the circuit's three dry compounds can be used. If there are two, they are the first and the third.
     /// </summary>
     public int GetDryCompoundCount() => compoundSet == 0 ? 2 : 3;
+
     public SpecialTypes specialType;
 
     /// <summary>Converts the rules to the simulation's rule types.</summary>
@@ -130,13 +143,27 @@ public class ChampionshipRulesetData
         if (pitting) flags.Add(VLTShared.RaceRules.RuleType.Pitting);
         if (elminationRaces) flags.Add(VLTShared.RaceRules.RuleType.Elimination);
         if (safetyCar != -1) flags.Add((VLTShared.RaceRules.RuleType)safetyCar);
-        foreach (var ruleNumber in new[] { fuelTankSize, qualifying, pitlaneSpeed, compoundSet }) flags.Add((VLTShared.RaceRules.RuleType)ruleNumber);
+        foreach (var ruleNumber in new[] { fuelTankSize, qualifying, pitlaneSpeed, compoundSet })
+            flags.Add((VLTShared.RaceRules.RuleType)ruleNumber);
         return flags;
     }
 }
 
-public class RankData { public int ID, Threshold, Index; public GameEnums.RankGroup Group; public string Name = ""; }
+public class RankData
+{
+    public int ID, Threshold, Index;
+    public GameEnums.RankGroup Group;
+    public string Name = "";
+}
 
-public class BotsAtChampionship { public int championshipID = -1, minimumSkillforBots = -1; public List<string> playfabIds = []; }
+public class BotsAtChampionship
+{
+    public int championshipID = -1, minimumSkillforBots = -1;
+    public List<string> playfabIds = [];
+}
 
-public class PerformanceBalanceData { public int[] PerformanceRange = []; public int FieldSpreadInSeconds; }
+public class PerformanceBalanceData
+{
+    public int[] PerformanceRange = [];
+    public int FieldSpreadInSeconds;
+}

@@ -13,7 +13,9 @@ public class PlayerChampionshipData
 
     /// <summary>Whether a race of the championship is open: each one opens after the race before it.</summary>
     public bool IsOpen(ChampionshipData championship, int race) => race <= GetDrivenRaceCount(championship);
-    public int GetDrivenRaceCount(ChampionshipData championship) => Results.GetValueOrDefault(championship.IDString)?.Count ?? 0;
+
+    public int GetDrivenRaceCount(ChampionshipData championship) =>
+        Results.GetValueOrDefault(championship.IDString)?.Count ?? 0;
 }
 
 /// <summary>The race that the player entered last, stored under the key "ChampionshipRaceData".</summary>
@@ -25,9 +27,17 @@ public class LastEnteredRace
     public short GameMode = -1;
 }
 
-public class ExhbitionData { public int Index = -1, Reward; }
+public class ExhbitionData
+{
+    public int Index = -1, Reward;
+}
 
 /// <summary>
 /// The running match to which the player's game returns when it is restarted: its game mode and its server's address.
 /// </summary>
-public class RunningMatchData { public bool raceFlag; public int gameMode; public string clusterIPAddress = ""; }
+public class RunningMatchData
+{
+    public bool raceFlag;
+    public int gameMode;
+    public string clusterIPAddress = "";
+}

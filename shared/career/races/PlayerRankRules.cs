@@ -4,7 +4,8 @@ namespace Career;
 public static class PlayerRankRules
 {
     /// <returns>The highest rank whose threshold the points exceed; -1 when they exceed none.</returns>
-    public static int FindRankIndex(List<RankData> ranks, int points) => ranks.FindLastIndex(rank => rank.Threshold < points);
+    public static int FindRankIndex(List<RankData> ranks, int points) =>
+        ranks.FindLastIndex(rank => rank.Threshold < points);
 
     /// <summary>
     /// The lowest number of points with which a player has this rank. It is one higher than the rank's threshold.
@@ -13,5 +14,7 @@ public static class PlayerRankRules
 
     /// <summary>The bonus for promotion out of a rank; 0 if the player has already left it before.</summary>
     public static int GetPromotionBonus(PlayerChampionshipData progress, ChampionshipData from, ChampionshipData to) =>
-        to.ID > progress.Championship && !progress.ChampionshipPoints.ContainsKey(to.IDString) ? from.PromotionBonus : 0;
+        to.ID > progress.Championship && !progress.ChampionshipPoints.ContainsKey(to.IDString)
+            ? from.PromotionBonus
+            : 0;
 }

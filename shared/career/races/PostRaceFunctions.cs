@@ -14,16 +14,27 @@ public interface IPostRaceFunctions
     PostRaceTicksResult PostRace_ForfeitRace();
 }
 
-public class RequestPostRaceResults : RequestBase { public string message = ""; }
-public class SinglePlayerResultRequest : RequestBase { public int D1Pos, D2Pos, Q1, Q2, SP, FL, P, Pits; }
+public class RequestPostRaceResults : RequestBase
+{
+    public string message = "";
+}
+
+public class SinglePlayerResultRequest : RequestBase
+{
+    public int D1Pos, D2Pos, Q1, Q2, SP, FL, P, Pits;
+}
 
 /// <summary>
 /// The reply to <see cref="IPostRaceFunctions.PostRace_DoPostRaceTicks"/>: what the race has changed, such
 /// as contracts and parts, and the player's new balances of money (<c>MN</c>) and tokens (<c>PT</c>).
 /// </summary>
-public class PostRaceCareerUpdateReply : PostRaceTicksResult { public int? MN, PT; }
+public class PostRaceCareerUpdateReply : PostRaceTicksResult
+{
+    public int? MN, PT;
+}
 
 public enum RaceResultState { Waiting, HasResult, ProcessedResult }
+
 public class PostRaceResultState
 {
     public int State;
@@ -59,7 +70,11 @@ public class PostRaceTicksResult
     public List<GlobalPlayerResult> lastPass = [];
 }
 
-public class DriverContractData { public string ID = ""; public int contract; }
+public class DriverContractData
+{
+    public string ID = "";
+    public int contract;
+}
 
 public class PostRaceDriverResult
 {
@@ -122,5 +137,13 @@ public class AwardDevelopmentCurrencyData
     public int DevItem = -1, Amount;
 }
 
-public class TraitDevItem { public int TraitId; public List<ShortDevItem> Items = []; }
-public class ShortDevItem { public int DevItem, Amount; }
+public class TraitDevItem
+{
+    public int TraitId;
+    public List<ShortDevItem> Items = [];
+}
+
+public class ShortDevItem
+{
+    public int DevItem, Amount;
+}

@@ -11,8 +11,15 @@ public interface IRaceEntryFunctions
     void Servers_ClearGroupDataSingle(RequestClearGroupDataSingle request);
 }
 
-public class RequestPayForRace : RequestBase { public int GameMode; }
-public class RequestGoRacing : RequestBase { public int ChampionshipID, TierID, RaceIndex, GameMode; }
+public class RequestPayForRace : RequestBase
+{
+    public int GameMode;
+}
+
+public class RequestGoRacing : RequestBase
+{
+    public int ChampionshipID, TierID, RaceIndex, GameMode;
+}
 
 public class RequestSetPlayersInRaceFlag : RequestBase
 {
@@ -22,7 +29,10 @@ public class RequestSetPlayersInRaceFlag : RequestBase
     public string clusterIPAddress = "";
 }
 
-public class RequestClearGroupDataSingle : RequestBase { public string id = ""; }
+public class RequestClearGroupDataSingle : RequestBase
+{
+    public string id = "";
+}
 
 /// <summary>The reply to paying an entry fee, and to having it refunded.</summary>
 public class PayForRaceResult : PlayerRewardResult

@@ -11,16 +11,42 @@ public interface IRaceFunctions
     List<OpponentData> RaceSetup_FetchAllOpponentData(RequestFetchOpponentDecks request);
 }
 
-public class RequestGetAllMatchPlayerQualifyingStats : RequestBase { public List<string> players = []; public int rulesetID; }
+public class RequestGetAllMatchPlayerQualifyingStats : RequestBase
+{
+    public List<string> players = [];
+    public int rulesetID;
+}
 
-public class RequestGetAllMatchPlayersSimStats : RequestBase { public List<SimStatsPlayerEntry> players = []; public int rulesetID; }
+public class RequestGetAllMatchPlayersSimStats : RequestBase
+{
+    public List<SimStatsPlayerEntry> players = [];
+    public int rulesetID;
+}
 
-public class RequestFetchOpponentDecks : RequestBase { public List<string> PlayFabIds = []; public bool isEvent; }
-public class SimStatsPlayerEntry { public string id = ""; public bool isBot; }
+public class RequestFetchOpponentDecks : RequestBase
+{
+    public List<string> PlayFabIds = [];
+    public bool isEvent;
+}
 
-public class PrepareTeamData { public string PlayFabId = ""; public short SkillLevel; public int Car1QPower, Car2QPower; }
+public class SimStatsPlayerEntry
+{
+    public string id = "";
+    public bool isBot;
+}
 
-public class PlayfabQualifyingPlayerData { public string playfabID = ""; public short tyreA, tyreB; }
+public class PrepareTeamData
+{
+    public string PlayFabId = "";
+    public short SkillLevel;
+    public int Car1QPower, Car2QPower;
+}
+
+public class PlayfabQualifyingPlayerData
+{
+    public string playfabID = "";
+    public short tyreA, tyreB;
+}
 
 public class PlayfabQualifyingRequest : RequestBase
 {
@@ -32,7 +58,11 @@ public class PlayfabQualifyingRequest : RequestBase
     public short championshipID, tierID, eventID, gameMode;
 }
 
-public class PlayfabQualifyingPlayerResult { public string playfabID = ""; public short QPower, carID, gridPos; }
+public class PlayfabQualifyingPlayerResult
+{
+    public string playfabID = "";
+    public short QPower, carID, gridPos;
+}
 
 public class OpponentData
 {
@@ -51,7 +81,12 @@ public class UserPlayfabData
     public UserPlayfabData Clone() => (UserPlayfabData)MemberwiseClone();
 }
 
-public class UserProfileInfo { public string PlayFabId = ""; public Dictionary<string, string> ProfileSelectionData = []; public int LiveryID; }
+public class UserProfileInfo
+{
+    public string PlayFabId = "";
+    public Dictionary<string, string> ProfileSelectionData = [];
+    public int LiveryID;
+}
 
 public class TeamSerializedContainer
 {

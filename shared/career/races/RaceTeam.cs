@@ -42,16 +42,19 @@ public sealed class RaceTeam(GameContent content, RaceCar car1, RaceCar car2, Fr
     public int GetDriverStat(int car, DriverStats stat)
     {
         var (ownBonusName, teamMateBonusName) = StatBonusNames[(int)stat];
-        return Cars[car].GetStatWithUpgrades(stat) + TraitBonus(car, ownBonusName) + TraitBonus(1 - car, teamMateBonusName) + stat switch
-        {
-            DriverStats.Overtaking => _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_Overtaking_Positive)
-                - _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_Overtaking_Negative),
-            DriverStats.Smoothness => _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_Smoothness_Positive),
-            DriverStats.Race => _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_Race_Positive),
-            DriverStats.Qualifying => _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_Qualifying_Positive),
-            DriverStats.Starts => _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_RaceStarts_Positive),
-            _ => 0,
-        };
+        return Cars[car].GetStatWithUpgrades(stat) + TraitBonus(car, ownBonusName)
+            + TraitBonus(1 - car, teamMateBonusName) + stat switch
+            {
+                DriverStats.Overtaking => _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_Overtaking_Positive)
+                    - _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_Overtaking_Negative),
+                DriverStats.Smoothness =>
+                    _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_Smoothness_Positive),
+                DriverStats.Race => _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_Race_Positive),
+                DriverStats.Qualifying =>
+                    _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_Qualifying_Positive),
+                DriverStats.Starts => _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_RaceStarts_Positive),
+                _ => 0,
+            };
     }
 
     public int GetDriverOverallRating(int car)
@@ -102,16 +105,22 @@ public sealed class RaceTeam(GameContent content, RaceCar car1, RaceCar car2, Fr
 
     public TeamRaceStats GetCarAndDriverRatings(int series) => new()
     {
-        Car1Stats = CarStats(0, series), Car2Stats = CarStats(1, series), Car1Traits = GetRaceTraitIds(0), Car2Traits = GetRaceTraitIds(1),
-        Driver1Stats = GetDriverRaceStats(0), Driver2Stats = GetDriverRaceStats(1), Q1 = GetQualifyingPower(0, series),
+        Car1Stats = CarStats(0, series),
+        Car2Stats = CarStats(1, series),
+        Car1Traits = GetRaceTraitIds(0),
+        Car2Traits = GetRaceTraitIds(1),
+        Driver1Stats = GetDriverRaceStats(0),
+        Driver2Stats = GetDriverRaceStats(1),
+        Q1 = GetQualifyingPower(0, series),
         Q2 = GetQualifyingPower(1, series),
         FieldSpreadInSeconds = content.Performance[series].FieldSpreadInSeconds,
     };
 
     private TeamRaceStats.CarRaceStats CarStats(int car, int series) => new()
     {
-        REL = GetReliability(car), PERF01 = GetPerformance01(car, series), PIT = GetPitTime(car), FE = GetFuelEfficiency(car),
-        EM = Cars[car].EngineModes, EngineId = Cars[car].Engine.ID, DriverId = Cars[car].Driver.ID, PERF = GetPerformance(car),
+        REL = GetReliability(car), PERF01 = GetPerformance01(car, series), PIT = GetPitTime(car),
+        FE = GetFuelEfficiency(car), EM = Cars[car].EngineModes, EngineId = Cars[car].Engine.ID,
+        DriverId = Cars[car].Driver.ID, PERF = GetPerformance(car),
     };
 
     private TeamRaceStats.DriverRaceStats GetDriverRaceStats(int car) => new()
@@ -124,7 +133,8 @@ public sealed class RaceTeam(GameContent content, RaceCar car1, RaceCar car2, Fr
 
     private int[] GetRaceTraitIds(int car) => [.. TraitIds(Cars[car]).Where(content.RaceTraitsById.ContainsKey)];
 
-    private static IEnumerable<int> TraitIds(RaceCar car) => car.DriverTraitIds.Append(car.StrategyCardTraitId).Concat(car.EngineTraitIds);
+    private static IEnumerable<int> TraitIds(RaceCar car) =>
+        car.DriverTraitIds.Append(car.StrategyCardTraitId).Concat(car.EngineTraitIds);
 
     /// <summary>The total of one bonus over all stats traits of a car that are currently active.</summary>
     public int TraitBonus(int car, string bonus)
@@ -141,7 +151,8 @@ public sealed class RaceTeam(GameContent content, RaceCar car1, RaceCar car2, Fr
     public bool IsActive(StatsTraitBalanceData trait, int car)
     {
         if (trait.SN && Cars[0].Driver.Nationality != Cars[1].Driver.Nationality) return false;
-        if (trait.BC is { } isForBetterCar && GetPerformance(car) > GetPerformance(1 - car) != isForBetterCar) return false;
+        if (trait.BC is { } isForBetterCar && GetPerformance(car) > GetPerformance(1 - car) != isForBetterCar)
+            return false;
         return trait.EN == null || trait.EN.Contains(Cars[car].Engine.EngineID);
     }
 

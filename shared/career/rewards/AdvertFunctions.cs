@@ -7,10 +7,16 @@ public interface IAdvertFunctions
     RetentionAdvertWatchResponse Retention_OnRewardAdvertWatched(RequestRetentionAdvertWatch request);
 }
 
-public class RequestRetentionAdvertWatch : RequestBase { public int adIndex; }
+public class RequestRetentionAdvertWatch : RequestBase
+{
+    public int adIndex;
+}
 
 /// <summary>The advert of a sponsor, and for how long it is shown. The sponsor is -1 if there is none.</summary>
-public class SponsorAdvert { public int sponsor = -1, seconds; }
+public class SponsorAdvert
+{
+    public int sponsor = -1, seconds;
+}
 
 public class RetentionAdvertWatchResponse
 {

@@ -11,8 +11,18 @@ public interface IRewardFunctions
     MembershipReward VIP_CollectReward();
 }
 
-public class DailyLoginDataClaimRequest : RequestBase { public int dayIndex; public DailyLoginPathType path; }
-public class MembershipReward { public bool Success; public PlayerRewardResult Rewards = new(); public int Day = -1; }
+public class DailyLoginDataClaimRequest : RequestBase
+{
+    public int dayIndex;
+    public DailyLoginPathType path;
+}
+
+public class MembershipReward
+{
+    public bool Success;
+    public PlayerRewardResult Rewards = new();
+    public int Day = -1;
+}
 
 public class RetentionFreeClaimResponse
 {
@@ -29,7 +39,11 @@ public class RetentionFreeClaimResponse
     public List<DriverCooldownData>? DriverCooldown;
 }
 
-public class FacebookLinkClaimResult { public bool claimed; public List<GlobalPlayerResult> rewards = []; }
+public class FacebookLinkClaimResult
+{
+    public bool claimed;
+    public List<GlobalPlayerResult> rewards = [];
+}
 
 public class DailyLoginCheckStatusResult
 {

@@ -38,20 +38,47 @@ public class RetentionRewardData
     public List<RetentionRewardDataEntry> facebookRewards = [];
 }
 
-public enum RetentionRewardType { Free, FreeCooldown, Advert, AdvertCooldown, FacebookAccountLink, FacebookFriendReferral }
+public enum RetentionRewardType
+{
+    Free, FreeCooldown, Advert, AdvertCooldown, FacebookAccountLink, FacebookFriendReferral
+}
 
-public class RetentionRewardDataEntry { public RetentionRewardType type; public int series, index; public List<GlobalPlayerReward> rewards = []; }
+public class RetentionRewardDataEntry
+{
+    public RetentionRewardType type;
+    public int series, index;
+    public List<GlobalPlayerReward> rewards = [];
+}
 
-public class RetentionRewardCooldownEntry { public RetentionRewardType type; public int series; public long durationMS; }
+public class RetentionRewardCooldownEntry
+{
+    public RetentionRewardType type;
+    public int series;
+    public long durationMS;
+}
+
 public enum DailyLoginPathType { Free, Ad }
 
 public class DailyLoginRewardsData
 {
     public Dictionary<string, List<RewardEntry>> data = [];
 
-    public class RewardEntry { public int dayIndex; public DailyLoginPathType path; public GlobalPlayerReward reward = new(); }
+    public class RewardEntry
+    {
+        public int dayIndex;
+        public DailyLoginPathType path;
+        public GlobalPlayerReward reward = new();
+    }
 }
 
-public class PlayerAdvertRewardsData { public int adIndex; public long nextResetTimeUTCMS = -1; }
+public class PlayerAdvertRewardsData
+{
+    public int adIndex;
+    public long nextResetTimeUTCMS = -1;
+}
 
-public class PlayerFreeRewardsData { public int lastCollectSeries = -1; public long lastCollectTimeUTCMS = -1, nextCollectTimeUTCMS = -1; }
+public class PlayerFreeRewardsData
+{
+    public int lastCollectSeries = -1;
+    public long lastCollectTimeUTCMS = -1, nextCollectTimeUTCMS = -1;
+}

@@ -36,4 +36,8 @@ public class PlayerSeasonPassData
     public void IncrementLocalValue(int value = 1) => totalValue += value;
 }
 
-public class PlayerSeasonPassClaim { public int level; public long timeUTCMS; }
+public class PlayerSeasonPassClaim
+{
+    public int level;
+    public long timeUTCMS;
+}

@@ -6,7 +6,10 @@ public interface ISeasonPassFunctions
     SeasonPassClaimResult SeasonPass_Claim(RequestSeasonPassClaim request);
 }
 
-public class RequestSeasonPassClaim : RequestBase { public int seasonPassID, level, path; }
+public class RequestSeasonPassClaim : RequestBase
+{
+    public int seasonPassID, level, path;
+}
 
 public class SeasonPassClaimResult
 {

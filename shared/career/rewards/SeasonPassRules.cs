@@ -4,7 +4,8 @@ namespace Career;
 public static class SeasonPassRules
 {
     public static bool IsLevelReached(SeasonPassDataEntry seasonPass, int raceCount, int level) =>
-        level >= 0 && level < Math.Min(seasonPass.levels, seasonPass.levelupTotalValues.Length) && raceCount >= seasonPass.levelupTotalValues[level];
+        level >= 0 && level < Math.Min(seasonPass.levels, seasonPass.levelupTotalValues.Length)
+        && raceCount >= seasonPass.levelupTotalValues[level];
 
     /// <summary>
     /// Returns how many levels the player has reached, how many
@@ -14,7 +15,8 @@ public static class SeasonPassRules
     {
         var reachedLevelCount = seasonPass.levelupTotalValues.TakeWhile(total => total <= raceCount).Count();
         if (reachedLevelCount < seasonPass.levelupValues.Length)
-            return (reachedLevelCount, raceCount - seasonPass.levelupTotalValues.ElementAtOrDefault(Math.Max(reachedLevelCount - 1, 0)),
+            return (reachedLevelCount,
+                raceCount - seasonPass.levelupTotalValues.ElementAtOrDefault(Math.Max(reachedLevelCount - 1, 0)),
                 seasonPass.levelupValues[reachedLevelCount]);
         var racesNeededForLastLevel = seasonPass.levelupValues.LastOrDefault();
         return (reachedLevelCount, racesNeededForLastLevel, racesNeededForLastLevel);
@@ -25,5 +27,6 @@ public static class SeasonPassRules
     /// the first in the list that is open to his series and class.
     /// </summary>
     public static SeasonPassReward? FindReward(SeasonPassReward[] rewards, int series, int championshipClass) =>
-        Array.Find(rewards, reward => !reward.hasRequirements || (series >= reward.minSeries && championshipClass >= reward.minClass));
+        Array.Find(rewards,
+            reward => !reward.hasRequirements || (series >= reward.minSeries && championshipClass >= reward.minClass));
 }

@@ -16,7 +16,12 @@ public sealed class EmptyReply;
 /// <param name="Run">
 /// A random ID for each start of the game. It tells apart games that run at the same time with a copied device ID.
 /// </param>
-public sealed record LoginRequest(string DeviceId, bool CreateAccount = true, bool IsSeasoned = false, bool Newcomer = false, string? Run = null) : BackendRequest<LoginReply>;
+public sealed record LoginRequest(
+    string DeviceId,
+    bool CreateAccount = true,
+    bool IsSeasoned = false,
+    bool Newcomer = false,
+    string? Run = null) : BackendRequest<LoginReply>;
 
 public sealed class LoginReply
 {
@@ -82,22 +87,40 @@ public sealed record MakeRecoveryKeyRequest : BackendRequest<RecoveryKeyReply>;
 public sealed record ConfirmRecoveryKeyRequest(string Key) : BackendRequest<EmptyReply>;
 
 /// <summary>The new recovery key. It is sent only once, because the backend stores just its hash.</summary>
-public sealed class RecoveryKeyReply { public string Key = ""; }
+public sealed class RecoveryKeyReply
+{
+    public string Key = "";
+}
 
 /// <summary>
 /// Finds the career that a recovery key opens, so that the player can check it before it replaces his current one.
 /// </summary>
 public sealed record FindCareerRequest(string Key) : BackendRequest<FoundCareerReply>;
-public sealed class FoundCareerReply { public string PlayerId = "", Team = ""; public int Series; public DateTime? LastPlayed; }
+
+public sealed class FoundCareerReply
+{
+    public string PlayerId = "", Team = "";
+    public int Series;
+    public DateTime? LastPlayed;
+}
 
 /// <summary>Shows the player's name and picture to players he has raced with, or hides them again.</summary>
 /// <param name="Picture">A small PNG as text; null for the team's badge.</param>
 public sealed record LinkProfileRequest(bool Linked, string? Picture = null) : BackendRequest<EmptyReply>;
+
 public sealed record GetPictureRequest(string PlayerId) : BackendRequest<PictureReply>;
-public sealed class PictureReply { public string? Picture; }
+
+public sealed class PictureReply
+{
+    public string? Picture;
+}
 
 public sealed record GetServerTimeRequest : BackendRequest<ServerTimeReply>;
-public sealed class ServerTimeReply { public DateTime Time; }
+
+public sealed class ServerTimeReply
+{
+    public DateTime Time;
+}
 
 // ---- server functions ----
 
@@ -122,14 +145,22 @@ public sealed class FunctionReply
     /// Why the function refused the request; null if it did what was asked.
     /// Only a result that is a JSON object can be a refusal.
     /// </summary>
-    public string? GetRefusalReason() => FunctionResult is { } result && result.AsSpan().TrimStart() is ['{', ..] && result.Contains("errorDetails")
-        ? VLTShared.Json.Read<ErrorDetails>(result).errorDetails : null;
+    public string? GetRefusalReason() => FunctionResult is { } result && result.AsSpan().TrimStart() is ['{', ..]
+        && result.Contains("errorDetails")
+            ? VLTShared.Json.Read<ErrorDetails>(result).errorDetails
+            : null;
 }
 
-public sealed class FunctionFailure { public string Error = "", Message = "", StackTrace = ""; }
+public sealed class FunctionFailure
+{
+    public string Error = "", Message = "", StackTrace = "";
+}
 
 /// <summary>A server function's refusal, sent as the result of a successful reply.</summary>
-public sealed class ErrorDetails { public string? errorDetails, stackTrace; }
+public sealed class ErrorDetails
+{
+    public string? errorDetails, stackTrace;
+}
 
 // ---- reads ----
 
@@ -146,18 +177,41 @@ public sealed record GetTitleDataRequest(IReadOnlyList<string>? Keys = null) : B
 public sealed record GetReadOnlyDataRequest(IReadOnlyList<string>? Keys = null, string? PlayerId = null)
     : BackendRequest<ConfigOrPlayerDataReply>;
 
-public sealed class ConfigOrPlayerDataReply { public Dictionary<string, string> Data = []; public int DataVersion; }
+public sealed class ConfigOrPlayerDataReply
+{
+    public Dictionary<string, string> Data = [];
+    public int DataVersion;
+}
 
 public sealed record GetStatisticsRequest(IReadOnlyList<string>? Names = null) : BackendRequest<StatisticsReply>;
-public sealed class StatisticsReply { public List<Statistic> Statistics = []; }
-public sealed class Statistic { public string StatisticName = ""; public int Value, Version; }
+
+public sealed class StatisticsReply
+{
+    public List<Statistic> Statistics = [];
+}
+
+public sealed class Statistic
+{
+    public string StatisticName = "";
+    public int Value, Version;
+}
 
 public sealed record GetInventoryRequest : BackendRequest<InventoryReply>;
-public sealed class InventoryReply { public List<ItemInstance> Inventory = []; public Dictionary<string, int> VirtualCurrency = []; }
+
+public sealed class InventoryReply
+{
+    public List<ItemInstance> Inventory = [];
+    public Dictionary<string, int> VirtualCurrency = [];
+}
 
 public sealed record GetPlayerSegmentsRequest : BackendRequest<PlayerCategoriesReply>;
+
 public sealed record GetPlayerTagsRequest : BackendRequest<PlayerCategoriesReply>;
-public sealed class PlayerCategoriesReply { public List<string> Names = []; }
+
+public sealed class PlayerCategoriesReply
+{
+    public List<string> Names = [];
+}
 
 public sealed record GetPlayerProfileRequest(string? PlayerId = null) : BackendRequest<PlayerProfile>;
 
@@ -177,31 +231,57 @@ public sealed class PlayerProfile
 /// Asks for the address of an asset bundle: a web address, or that of a local file if the game runs without a server.
 /// </summary>
 public sealed record GetContentAddressRequest(string Key) : BackendRequest<ContentAddressReply>;
-public sealed class ContentAddressReply { public string Url = ""; }
+
+public sealed class ContentAddressReply
+{
+    public string Url = "";
+}
 
 public sealed record GetTitleNewsRequest(int Count = 10) : BackendRequest<GameNewsReply>;
-public sealed class GameNewsReply { public List<TitleNewsItem> News = []; }
+
+public sealed class GameNewsReply
+{
+    public List<TitleNewsItem> News = [];
+}
+
 public sealed class TitleNewsItem
 {
     public string NewsId = "", Title = "", Body = "";
 
     /// <summary>The time in UTC. News files may give it in any time zone.</summary>
-    public DateTime Timestamp { get; set => field = value.Kind == DateTimeKind.Local ? value.ToUniversalTime() : value; }
+    public DateTime Timestamp
+    {
+        get;
+        set => field = value.Kind == DateTimeKind.Local ? value.ToUniversalTime() : value;
+    }
 }
 
 // ---- boards ----
 
 /// <summary>Reads part of a leaderboard. Positions count from 0.</summary>
-public sealed record GetLeaderboardRequest(string StatisticName, int StartPosition = 0, int MaxResultsCount = 100,
-    int? Version = null, bool FriendsOnly = false) : BackendRequest<LeaderboardReply>;
+public sealed record GetLeaderboardRequest(
+    string StatisticName,
+    int StartPosition = 0,
+    int MaxResultsCount = 100,
+    int? Version = null,
+    bool FriendsOnly = false) : BackendRequest<LeaderboardReply>;
 
 /// <summary>
 /// Reads the part of a leaderboard around a player: the caller if <paramref name="PlayerId"/> is null.
 /// </summary>
-public sealed record GetLeaderboardAroundPlayerRequest(string StatisticName, int MaxResultsCount = 1,
-    string? PlayerId = null, int? Version = null, bool FriendsOnly = false) : BackendRequest<LeaderboardReply>;
+public sealed record GetLeaderboardAroundPlayerRequest(
+    string StatisticName,
+    int MaxResultsCount = 1,
+    string? PlayerId = null,
+    int? Version = null,
+    bool FriendsOnly = false) : BackendRequest<LeaderboardReply>;
 
-public sealed class LeaderboardReply { public List<LeaderboardEntry> Leaderboard = []; public int Version; public DateTime? NextReset; }
+public sealed class LeaderboardReply
+{
+    public List<LeaderboardEntry> Leaderboard = [];
+    public int Version;
+    public DateTime? NextReset;
+}
 
 public sealed class LeaderboardEntry
 {
@@ -223,7 +303,12 @@ public sealed class LeaderboardEntry
 // ---- shop ----
 
 public sealed record GetCatalogItemsRequest : BackendRequest<CatalogReply>;
-public sealed class CatalogReply { public List<CatalogItem> Catalog = []; }
+
+public sealed class CatalogReply
+{
+    public List<CatalogItem> Catalog = [];
+}
+
 public sealed class CatalogItem
 {
     public string ItemId = "", ItemClass = "", DisplayName = "", Description = "", CustomData = "";
@@ -231,10 +316,21 @@ public sealed class CatalogItem
     public List<string> Tags = [];
     public CatalogBundle? Bundle;
 }
-public sealed class CatalogBundle { public List<string> BundledItems = []; public Dictionary<string, uint> BundledVirtualCurrencies = []; }
+
+public sealed class CatalogBundle
+{
+    public List<string> BundledItems = [];
+    public Dictionary<string, uint> BundledVirtualCurrencies = [];
+}
 
 public sealed record GetStoreItemsRequest(string StoreId) : BackendRequest<StoreReply>;
-public sealed class StoreReply { public string StoreId = ""; public List<StoreItem> Store = []; }
+
+public sealed class StoreReply
+{
+    public string StoreId = "";
+    public List<StoreItem> Store = [];
+}
+
 public sealed class StoreItem
 {
     public string ItemId = "";
@@ -247,7 +343,12 @@ public sealed class StoreItem
 /// Buys an item at the price that the player was shown. Refused if the catalogue has another price by now.
 /// </summary>
 /// <param name="CallId">Identifies a purchase that may be sent again, so that the item is bought only once.</param>
-public sealed record PurchaseItemRequest(string ItemId, string VirtualCurrency, int Price, string? StoreId = null, string? CallId = null)
+public sealed record PurchaseItemRequest(
+    string ItemId,
+    string VirtualCurrency,
+    int Price,
+    string? StoreId = null,
+    string? CallId = null)
     : BackendRequest<PurchaseReply>;
 
 /// <summary>The new currency balances and everything that was bought.</summary>
@@ -264,8 +365,14 @@ public sealed class PurchaseReply : PlayerRewardResult
 // ---- the player's own profile ----
 
 public sealed record UpdateDisplayNameRequest(string DisplayName) : BackendRequest<DisplayNameReply>;
-public sealed class DisplayNameReply { public string DisplayName = ""; }
+
+public sealed class DisplayNameReply
+{
+    public string DisplayName = "";
+}
+
 public sealed record UpdateContactEmailRequest(string Email) : BackendRequest<EmptyReply>;
+
 public sealed record UpdateAvatarUrlRequest(string ImageUrl) : BackendRequest<EmptyReply>;
 
 /// <summary>Special entry IDs, which can be requested from a leaderboard in place of a player's ID.</summary>

@@ -13,13 +13,17 @@ public sealed class UsageEventSigningKeyReply
 }
 
 /// <summary>Sends several analytics events as JSON, with a checksum made with the installation's key.</summary>
-public sealed record EventPackageRequest(string Source, string Checksum, string Body) : BackendRequest<UsageEventPackageReply>;
+public sealed record EventPackageRequest(string Source, string Checksum, string Body)
+    : BackendRequest<UsageEventPackageReply>;
 
 /// <summary>
 /// The reply to an <see cref="EventPackageRequest"/>. Its JSON text
 /// contains the date since which the sender's events have been recorded.
 /// </summary>
-public sealed class UsageEventPackageReply { public string Answer = ""; }
+public sealed class UsageEventPackageReply
+{
+    public string Answer = "";
+}
 
 /// <summary>Sends statistics about the transmission of analytics events, as JSON.</summary>
 public sealed record EventCounterRequest(string Source, string Body) : BackendRequest<EmptyReply>;

@@ -55,16 +55,32 @@ public sealed class BackendError
 /// </summary>
 public static class BackendErrorCode
 {
-    public const int InvalidRequest = 1000, AccountNotFound = 1001, InvalidName = 1002, NameTaken = 1003,
-        NotLoggedIn = 1004, SessionExpired = 1005, UnknownFunction = 1006, ItemNotFound = 1007, WrongPrice = 1008,
-        InsufficientFunds = 1009, NotSupported = 1010, StorageDamaged = 1011, StorageFull = 1012, IdentityLinkedElsewhere = 1013,
+    public const int InvalidRequest = 1000,
+        AccountNotFound = 1001,
+        InvalidName = 1002,
+        NameTaken = 1003,
+        NotLoggedIn = 1004,
+        SessionExpired = 1005,
+        UnknownFunction = 1006,
+        ItemNotFound = 1007,
+        WrongPrice = 1008,
+        InsufficientFunds = 1009,
+        NotSupported = 1010,
+        StorageDamaged = 1011,
+        StorageFull = 1012,
+        IdentityLinkedElsewhere = 1013,
         WrongServer = 1014,
         ReceiptAlreadyUsed = 1022;
 
     // Transient errors.
-    public const int ServiceUnavailable = 1123, DownstreamServiceUnavailable = 1127, InvalidAPIEndpoint = 1131,
-        ConcurrentEditError = 1133, APIClientRequestRateLimitExceeded = 1199, OverLimit = 1214,
-        DataUpdateRateExceeded = 1287, APIConcurrentRequestLimitExceeded = 1342;
+    public const int ServiceUnavailable = 1123,
+        DownstreamServiceUnavailable = 1127,
+        InvalidAPIEndpoint = 1131,
+        ConcurrentEditError = 1133,
+        APIClientRequestRateLimitExceeded = 1199,
+        OverLimit = 1214,
+        DataUpdateRateExceeded = 1287,
+        APIConcurrentRequestLimitExceeded = 1342;
 
     public static bool IsTransient(int code) => code is ServiceUnavailable or DownstreamServiceUnavailable
         or InvalidAPIEndpoint or ConcurrentEditError or APIClientRequestRateLimitExceeded or OverLimit

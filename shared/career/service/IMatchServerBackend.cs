@@ -63,10 +63,13 @@ public sealed class MatchSetup
     public MSG_Wrapper_SetupDesignDataConfig CreateSimulationConfig(int? laps = null)
     {
         var config = RaceBalancingValues.CreateSimulationConfig(
-            new((VLTShared.Circuit.ECircuit)Circuit, Layout, (RaceSessionLength)Length) { WeatherCurve = WeatherCurve, Laps = laps });
+            new((VLTShared.Circuit.ECircuit)Circuit, Layout, (RaceSessionLength)Length)
+                { WeatherCurve = WeatherCurve, Laps = laps });
         config.rulesetJSON = Json.Write(Rules);
         config.matchOptions = LobbyOptions;
-        if (SimulationBalancingFileName.Length > 0) config.simulationDesignData.eventDesignData = RaceBalancingValues.GetBalancingFile($"{SimulationBalancingFileName}.xml");
+        if (SimulationBalancingFileName.Length > 0)
+            config.simulationDesignData.eventDesignData =
+                RaceBalancingValues.GetBalancingFile($"{SimulationBalancingFileName}.xml");
         return config;
     }
 }
@@ -81,7 +84,14 @@ public sealed class MatchSetup
 /// <param name="Certificate">The server's certificate in PEM format, without the private key.</param>
 /// <param name="Host">The player in whose game the server runs; null for a dedicated server.</param>
 /// <param name="Version">The game version that the server accepts; the same as the backend's own.</param>
-public sealed record MatchServerReport(string Instance, string Address, string Certificate, int Players, int Capacity, string? Host = null, string Version = "");
+public sealed record MatchServerReport(
+    string Instance,
+    string Address,
+    string Certificate,
+    int Players,
+    int Capacity,
+    string? Host = null,
+    string Version = "");
 
 /// <summary>
 /// The backend's methods for match servers. They are called from the match

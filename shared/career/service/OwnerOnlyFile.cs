@@ -26,6 +26,11 @@ public static class OwnerOnlyFile
         }
     }
 
-    public static FileStreamOptions OwnerOnlyOptions => OperatingSystem.IsWindows() ? new() { Mode = FileMode.Create, Access = FileAccess.Write }
-        : new() { Mode = FileMode.Create, Access = FileAccess.Write, UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite };
+    public static FileStreamOptions OwnerOnlyOptions => OperatingSystem.IsWindows()
+        ? new() { Mode = FileMode.Create, Access = FileAccess.Write }
+        : new()
+        {
+            Mode = FileMode.Create, Access = FileAccess.Write,
+            UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite
+        };
 }

@@ -6,10 +6,14 @@ namespace Career;
 /// All server functions. Each is declared once, in the interface of its subject. The backend implements it in a class
 /// of the same name, and the game calls it with <c>BackendClient.Send</c>. Add interfaces for new subjects here.
 /// </summary>
-public interface IServerFunctions : IAccountFunctions, IAdvertFunctions, ILeaderboardFunctions, ICarFunctions, IChampionshipFunctions, ICosmeticItemFunctions,
-    ICustomBuiltEngineFunctions, IDilemmaFunctions, IDriverFunctions, IEngineUpgradeFunctions, IWeeklyEventFunctions, IFactoryFunctions, IFriendFunctions,
-    IGoverningBodyFunctions, IFriendGroupFunctions, ICarPartFunctions, IPostRaceFunctions, IRaceEntryFunctions, IRaceFunctions, IRewardFunctions,
-    ISeasonPassFunctions, IShopFunctions, ISponsorFunctions, IEngineerHiringFunctions, ITeamFunctions, ITournamentFunctions, ITutorialFunctions;
+public interface IServerFunctions : IAccountFunctions, IAdvertFunctions, ILeaderboardFunctions, ICarFunctions,
+    IChampionshipFunctions, ICosmeticItemFunctions,
+    ICustomBuiltEngineFunctions, IDilemmaFunctions, IDriverFunctions, IEngineUpgradeFunctions, IWeeklyEventFunctions,
+    IFactoryFunctions, IFriendFunctions,
+    IGoverningBodyFunctions, IFriendGroupFunctions, ICarPartFunctions, IPostRaceFunctions, IRaceEntryFunctions,
+    IRaceFunctions, IRewardFunctions,
+    ISeasonPassFunctions, IShopFunctions, ISponsorFunctions, IEngineerHiringFunctions, ITeamFunctions,
+    ITournamentFunctions, ITutorialFunctions;
 
 /// <summary>Sets the name of a server function in requests, if it differs from the method's name.</summary>
 [AttributeUsage(AttributeTargets.Method)]
@@ -37,14 +41,18 @@ public class ServerRequestBuilder : DispatchProxy
         return (ServerRequestBuilder)(object)recorder;
     }
 
-    public static string GetWireName(MethodInfo function) => (function.GetCustomAttribute<WireNameAttribute>()?.Name ?? function.Name) + Version;
+    public static string GetWireName(MethodInfo function) =>
+        (function.GetCustomAttribute<WireNameAttribute>()?.Name ?? function.Name) + Version;
 
     protected override object? Invoke(MethodInfo? function, object?[]? arguments)
     {
         FunctionName = GetWireName(function!);
         Request = arguments is [RequestBase request] ? request : new();
-        return function!.ReturnType is { IsValueType: true } type && type != typeof(void) ? Activator.CreateInstance(type) : null;
+        return function!.ReturnType is { IsValueType: true } type && type != typeof(void)
+            ? Activator.CreateInstance(type)
+            : null;
     }
 
-    public ExecuteFunctionRequest ToRequest(string? callId = null) => new(FunctionName, VLTShared.Json.Write<object>(Request), callId);
+    public ExecuteFunctionRequest ToRequest(string? callId = null) =>
+        new(FunctionName, VLTShared.Json.Write<object>(Request), callId);
 }

@@ -39,7 +39,12 @@ public class StoreItemDetails
 
 public class StoreBundle
 {
-    public class StoreBundleItem { public string? I, CP; public char C; public int A = 1, RI; }
+    public class StoreBundleItem
+    {
+        public string? I, CP;
+        public char C;
+        public int A = 1, RI;
+    }
 
     public int? MN, PT, LT, IR;
     public List<StoreBundleItem>? items;
@@ -48,19 +53,41 @@ public class StoreBundle
     /// Only reads the bundle's items from catalogues, which call them "I", and stores them in <see cref="items"/>.
     /// The getter always returns null. It is needed because the JSON reader ignores a list without a getter.
     /// </summary>
-    [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)] public List<StoreBundleItem>? I { get => null; set => items = value; }
+    [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)]
+    public List<StoreBundleItem>? I { get => null; set => items = value; }
 
     public List<string>? Ba, Lo, Bg, Mo;
     public List<int>? Li, Ve;
     public int? C1, C2, C3, R1, R2, R3, L1, L2, L3;
 }
 
-public class StoreData { public long RankEndTime = -1; public Dictionary<string, DealEndTime> DealEndTimes = []; }
-public class DealEndTime { public string StoreID = "", ItemID = ""; public DateTime End; }
-public class LiveryStoreEntry { public int ID; public int[] Liveries = []; }
-public class LiveryStoreSettings { public bool showLockedItems; }
+public class StoreData
+{
+    public long RankEndTime = -1;
+    public Dictionary<string, DealEndTime> DealEndTimes = [];
+}
+
+public class DealEndTime
+{
+    public string StoreID = "", ItemID = "";
+    public DateTime End;
+}
+
+public class LiveryStoreEntry
+{
+    public int ID;
+    public int[] Liveries = [];
+}
+
+public class LiveryStoreSettings
+{
+    public bool showLockedItems;
+}
 
 /// <summary>
 /// A gift from the developers to all players. Each player gets it once per version, so a new version means a new gift.
 /// </summary>
-public static class DeveloperGift { public const string CurrentGiftId = "1.05"; }
+public static class DeveloperGift
+{
+    public const string CurrentGiftId = "1.05";
+}

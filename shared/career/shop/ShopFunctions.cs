@@ -11,14 +11,48 @@ public interface IShopFunctions
     BundleCosmeticData Store_RedeemPurchasedCosmetics(RequestRedeemPurchasedCosmetics request);
 }
 
-public class RequestPurchasedDeal : RequestBase { public string SlotID = "", ItemID = "", StoreID = ""; public DateTime EndTime; }
+public class RequestPurchasedDeal : RequestBase
+{
+    public string SlotID = "", ItemID = "", StoreID = "";
+    public DateTime EndTime;
+}
 
-public class RequestGetPurchasedItems : RequestBase { public string ItemID = ""; }
-public class RequestRedeemPurchasedCosmetics : RequestBase { public string ItemID = ""; }
-public class OpenPackResult { public List<ItemInstance> Items = []; public Dictionary<string, int> Currency = []; }
-public class GiftResult : PlayerRewardResult { public List<string> gifts = []; }
-public class BundleMaterialsData { public int? C1, C2, C3, R1, R2, R3, L1, L2, L3; }
-public class BundleCosmeticData { public List<string>? Ba, Lo, Bg, Mo; public List<int>? Ve, Li; }
+public class RequestGetPurchasedItems : RequestBase
+{
+    public string ItemID = "";
+}
+
+public class RequestRedeemPurchasedCosmetics : RequestBase
+{
+    public string ItemID = "";
+}
+
+public class OpenPackResult
+{
+    public List<ItemInstance> Items = [];
+    public Dictionary<string, int> Currency = [];
+}
+
+public class GiftResult : PlayerRewardResult
+{
+    public List<string> gifts = [];
+}
+
+public class BundleMaterialsData
+{
+    public int? C1, C2, C3, R1, R2, R3, L1, L2, L3;
+}
+
+public class BundleCosmeticData
+{
+    public List<string>? Ba, Lo, Bg, Mo;
+    public List<int>? Ve, Li;
+}
 
 /// <summary>A daily deal: the item, its store, the slot that it fills, and how long it lasts.</summary>
-public class StoreDeal { public string SlotID = "", ItemID = "", StoreID = ""; public int DaysRemaining; public DateTime RefreshTime; }
+public class StoreDeal
+{
+    public string SlotID = "", ItemID = "", StoreID = "";
+    public int DaysRemaining;
+    public DateTime RefreshTime;
+}

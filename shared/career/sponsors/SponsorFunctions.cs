@@ -8,6 +8,18 @@ public interface ISponsorFunctions
     SponsorCollectionResponse Sponsor_Collect(RequestRushProject request);
 }
 
-public class RequestSponsorSelectOption : RequestBase { public int optionIndex; }
-public class SponsorOptionResponse { public SponsorObjective A = new(), B = new(); }
-public class SponsorCollectionResponse { public SponsorPlayerData playerData = new(); public PlayerRewardResult reward = new(); }
+public class RequestSponsorSelectOption : RequestBase
+{
+    public int optionIndex;
+}
+
+public class SponsorOptionResponse
+{
+    public SponsorObjective A = new(), B = new();
+}
+
+public class SponsorCollectionResponse
+{
+    public SponsorPlayerData playerData = new();
+    public PlayerRewardResult reward = new();
+}

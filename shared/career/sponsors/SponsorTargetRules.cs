@@ -16,7 +16,8 @@ public static class SponsorTargetRules
     {
         if (teams.FirstOrDefault(team => team.PlayFabId == player) is not { } ownTeam) return 0;
         var weakerCarPower = Math.Min(ownTeam.Car1QPower, ownTeam.Car2QPower);
-        var strongerCarCount = teams.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Count(power => power > weakerCarPower);
+        var strongerCarCount = teams.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower })
+            .Count(power => power > weakerCarPower);
         return Math.Clamp(offset + strongerCarCount + 1, 1, Field);
     }
 }

@@ -14,7 +14,11 @@ public class SponsorPlayerData
 }
 
 /// <summary>The balancing values of sponsors: the asset "SponsorsData".</summary>
-public class SponsorsDataAsset { public List<SponsorObjective> Objectives = []; public List<SponsorTimings> Timings = []; }
+public class SponsorsDataAsset
+{
+    public List<SponsorObjective> Objectives = [];
+    public List<SponsorTimings> Timings = [];
+}
 
 public class SponsorObjective
 {
@@ -31,7 +35,12 @@ public class SponsorSeriesData
 
     /// <summary>The money that the sponsor pays, including the headquarters bonus.</summary>
     public int GetMoneyAtContractEnd(FrontendBonuses bonuses) => money + bonuses.GetSponsorMoneyBonus();
+
     public int GetTokensAtContractEnd(FrontendBonuses bonuses) => tokens + bonuses.GetSponsorPaddockBonus();
 }
 
-public class SponsorTimings { public int tier; public int[] seriesTimes = []; }
+public class SponsorTimings
+{
+    public int tier;
+    public int[] seriesTimes = [];
+}

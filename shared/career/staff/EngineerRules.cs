@@ -25,5 +25,7 @@ public static class EngineerRules
 
     /// <summary>Converts the duration of a pit stop to a level from 0 for the slowest to 1 for the fastest.</summary>
     public static float GetPitStopTimeRating(this EngineerBalanceData balance, float time) =>
-        balance.maxPitTime <= balance.minimumPitTime ? 0 : 1 - Math.Clamp((time - balance.minimumPitTime) / (balance.maxPitTime - balance.minimumPitTime), 0, 1);
+        balance.maxPitTime <= balance.minimumPitTime
+            ? 0
+            : 1 - Math.Clamp((time - balance.minimumPitTime) / (balance.maxPitTime - balance.minimumPitTime), 0, 1);
 }

@@ -44,7 +44,8 @@ public class EngineerBalanceData
     public EngineerBonus? GetBonus(int id) => bonuses.Find(b => b.id == id);
 
     /// <summary>How many engineers can apply for the post at the same time.</summary>
-    public int GetApplicantSlotCount(FrontendBonuses factoryBonuses) => applicantCount + factoryBonuses.GetEngineerSlotsBonus();
+    public int GetApplicantSlotCount(FrontendBonuses factoryBonuses) =>
+        applicantCount + factoryBonuses.GetEngineerSlotsBonus();
 }
 
 public class EngineerBonus

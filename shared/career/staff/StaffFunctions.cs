@@ -9,6 +9,20 @@ public interface IEngineerHiringFunctions
     HeadquartersResponse Engineer_RenewEngineer();
 }
 
-public class RequestHireEngineer : RequestBase { public int ApplicantSlot; public string? Applicant; }
-public class RequestRejectEngineer : RequestBase { public int ApplicantSlot; public string? Applicant; }
-public class RequestFillApplicantSlot : RequestBase { public int ApplicantSlot; public string EngineerCreationData = ""; }
+public class RequestHireEngineer : RequestBase
+{
+    public int ApplicantSlot;
+    public string? Applicant;
+}
+
+public class RequestRejectEngineer : RequestBase
+{
+    public int ApplicantSlot;
+    public string? Applicant;
+}
+
+public class RequestFillApplicantSlot : RequestBase
+{
+    public int ApplicantSlot;
+    public string EngineerCreationData = "";
+}

@@ -9,14 +9,33 @@ public interface ICosmeticItemFunctions
     AcheivementRewardResponse CosmeticRewards_CollectAllAchievements();
 }
 
-public class RequestSelectMultipleCosmetic : RequestBase { public int[] cosmeticType = []; public string[] cosmeticID = []; }
+public class RequestSelectMultipleCosmetic : RequestBase
+{
+    public int[] cosmeticType = [];
+    public string[] cosmeticID = [];
+}
 
-public class RequestPurchaseCosmetic : RequestBase { public int cosmeticType; public string cosmeticID = ""; public int cosmeticCost; }
+public class RequestPurchaseCosmetic : RequestBase
+{
+    public int cosmeticType;
+    public string cosmeticID = "";
+    public int cosmeticCost;
+}
 
-public class PlayfabPurchaseCosmeticResult { public int TT; public string ID = ""; public int CT; }
+public class PlayfabPurchaseCosmeticResult
+{
+    public int TT;
+    public string ID = "";
+    public int CT;
+}
 
 /// <summary>
 /// The cosmetics that the player gets because his career statistics, such as wins, have reached new
 /// levels. It doesn't contain those that he already had, because he gets tokens for them instead.
 /// </summary>
-public class AcheivementRewardResponse { public PlayerAchievementLevels levels = new(); public StatReward[] rewards = []; public int? PT; }
+public class AcheivementRewardResponse
+{
+    public PlayerAchievementLevels levels = new();
+    public StatReward[] rewards = [];
+    public int? PT;
+}

@@ -10,10 +10,14 @@ public static class StarterCosmetics
 {
     public static readonly IReadOnlyDictionary<CosmeticType, string[]> All = new Dictionary<CosmeticType, string[]>
     {
-        [CosmeticType.logo] = ["1", "2", "3"], [CosmeticType.logobackground] = ["1", "2"], [CosmeticType.banner] = ["60", "1"], [CosmeticType.motto] = ["47", "1"],
+        [CosmeticType.logo] = ["1", "2", "3"],
+        [CosmeticType.logobackground] = ["1", "2"],
+        [CosmeticType.banner] = ["60", "1"],
+        [CosmeticType.motto] = ["47", "1"],
     };
 
-    public static Dictionary<string, string> InitialSelection => All.ToDictionary(kind => $"{kind.Key}", kind => kind.Value[0]);
+    public static Dictionary<string, string> InitialSelection =>
+        All.ToDictionary(kind => $"{kind.Key}", kind => kind.Value[0]);
 }
 
 /// <summary>The career statistics that unlock cosmetics.</summary>
@@ -21,13 +25,20 @@ public enum CareerStat { Wins, Podiums, PolePositions, Points, MoneySpent, Pitst
 
 public class PlayerAchievementLevels
 {
-    public AchievementLevel[] achievements = [.. Enumerable.Range(0, (int)CareerStat.Count).Select(stat =>
-        new AchievementLevel { stat = (CareerStat)stat })];
+    public AchievementLevel[] achievements =
+    [
+        .. Enumerable.Range(0, (int)CareerStat.Count).Select(stat =>
+            new AchievementLevel { stat = (CareerStat)stat })
+    ];
 
     public int GetLevelByStat(CareerStat stat) => Array.Find(achievements, a => a.stat == stat)?.level ?? 0;
 }
 
-public class AchievementLevel { public CareerStat stat; public int level; }
+public class AchievementLevel
+{
+    public CareerStat stat;
+    public int level;
+}
 
 /// <summary>
 /// The cosmetics that players get when their career statistics, such as
@@ -39,13 +50,25 @@ public class StatAchievementsRewardsAsset
     public List<CosmeticUnlocks> CosmeticUnlocks = [];
 }
 
-public class StatAchievementsRewards { public CareerStat statType; public StatReward[] levelRewards = []; }
-public class StatReward { public int cosmeticID, amount, rewardType; }
+public class StatAchievementsRewards
+{
+    public CareerStat statType;
+    public StatReward[] levelRewards = [];
+}
+
+public class StatReward
+{
+    public int cosmeticID, amount, rewardType;
+}
 
 public class CosmeticUnlocks
 {
     public CosmeticType cosmeticType;
     public List<Unlocks> unlocks = [];
 
-    public class Unlocks { public int cosmeticID, amount; public CareerStat statType; }
+    public class Unlocks
+    {
+        public int cosmeticID, amount;
+        public CareerStat statType;
+    }
 }

@@ -8,9 +8,19 @@ public interface ITeamFunctions
     void Team_SetHideTeamInfo(RequestUpdateDisplayFBPic request);
 }
 
-public class RequestSubmitTeam : RequestBase { public bool isRaceStart; public List<string> Drivers = [], Strategies = [], Engines = []; }
+public class RequestSubmitTeam : RequestBase
+{
+    public bool isRaceStart;
+    public List<string> Drivers = [], Strategies = [], Engines = [];
+}
 
-public class RaceStatsSerialized { public QualifyingPower RaceStats = new(); }
+public class RaceStatsSerialized
+{
+    public QualifyingPower RaceStats = new();
+}
 
 /// <summary>The qualifying powers of both cars.</summary>
-public class QualifyingPower { public int Q1, Q2; }
+public class QualifyingPower
+{
+    public int Q1, Q2;
+}

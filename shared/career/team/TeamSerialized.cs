@@ -2,7 +2,10 @@ using System.Text.Json.Serialization;
 
 namespace Career;
 
-public class ItemSerialized { public string ItemId = ""; }
+public class ItemSerialized
+{
+    public string ItemId = "";
+}
 
 public class DriverSerialized : ItemSerialized
 {
@@ -58,6 +61,7 @@ public class TeamSerialized
     {
         cache.Clear();
         foreach (var card in cards)
-            if (!string.IsNullOrWhiteSpace(card.ItemId)) cache.Add(card.ItemId);
+            if (!string.IsNullOrWhiteSpace(card.ItemId))
+                cache.Add(card.ItemId);
     }
 }

@@ -16,10 +16,23 @@ public class TournamentData
     public int RosterID, TotalDays, TournamentDays, CountdownDays, DayIndex, GlobalIndex;
 }
 
-public class TournamentStoreData { public int longStoreID, longStoreDayIndex, longStoreLength, shortStoreID, shortStoreDayIndex, shortStoreLength; }
+public class TournamentStoreData
+{
+    public int longStoreID, longStoreDayIndex, longStoreLength, shortStoreID, shortStoreDayIndex, shortStoreLength;
+}
 
-public class TournamentStoreEntry { public int storeID; public int[] cosmeticIDs = []; public int liveryID; }
-public class TournamentStoreEntryCosts { public string type = ""; public int cosmeticID, cosmeticCost, id; }
+public class TournamentStoreEntry
+{
+    public int storeID;
+    public int[] cosmeticIDs = [];
+    public int liveryID;
+}
+
+public class TournamentStoreEntryCosts
+{
+    public string type = "";
+    public int cosmeticID, cosmeticCost, id;
+}
 
 public enum TournamentRewardType
 {
@@ -27,10 +40,16 @@ public enum TournamentRewardType
     C1, C2, C3, R1, R2, R3, L1, L2, L3, Count
 }
 
-public enum TournamentBracketPercentage { First, Second, Third, Top5, Top10, Top20, Top30, Top40, Top50, Top75, Bottom25, Count }
+public enum TournamentBracketPercentage
+{
+    First, Second, Third, Top5, Top10, Top20, Top30, Top40, Top50, Top75, Bottom25, Count
+}
 
 /// <summary>The prizes for each bracket of a tournament: the asset "TournamentData".</summary>
-public class TournamentDataAsset { public TournamentLeaderboardRewardData[] LeaderboardRewards = []; }
+public class TournamentDataAsset
+{
+    public TournamentLeaderboardRewardData[] LeaderboardRewards = [];
+}
 
 public class TournamentLeaderboardRewardData
 {

@@ -7,7 +7,14 @@ public interface ITournamentFunctions
     TournamentReward Tournament_CollectRewards(RequestCollectEndSeasonLeaderboardRewards request);
 }
 
-public class EndTournamentResults { public EndSeasonRewardsStatus RewardsToCollect; public int PlayerTournamentPosition, TournamentPlayerCount; }
+public class EndTournamentResults
+{
+    public EndSeasonRewardsStatus RewardsToCollect;
+    public int PlayerTournamentPosition, TournamentPlayerCount;
+}
 
 /// <summary>The prizes of a tournament. Currencies and materials are given as new totals.</summary>
-public class TournamentReward : EndSeasonCosmeticRewards { public DevelopmentCurency? DevelopmentCurrency; }
+public class TournamentReward : EndSeasonCosmeticRewards
+{
+    public DevelopmentCurency? DevelopmentCurrency;
+}

@@ -3,7 +3,10 @@ namespace Career;
 /// <summary>Calculates the tournament cycle: two days of countdown, then five days of racing.</summary>
 public static class TournamentSchedule
 {
-    public const int TotalDays = 7, CountdownDays = 2, RaceDayCount = TotalDays - CountdownDays, RotatingTournamentCount = 4;
+    public const int TotalDays = 7,
+        CountdownDays = 2,
+        RaceDayCount = TotalDays - CountdownDays,
+        RotatingTournamentCount = 4;
 
     public static TournamentData At(DateTime now)
     {
@@ -12,9 +15,13 @@ public static class TournamentSchedule
         var dayInTournament = day % TotalDays;
         return new()
         {
-            ID = tournamentIndex, Active = dayInTournament >= CountdownDays, RosterID = tournamentIndex % RotatingTournamentCount, TotalDays = TotalDays,
+            ID = tournamentIndex,
+            Active = dayInTournament >= CountdownDays,
+            RosterID = tournamentIndex % RotatingTournamentCount,
+            TotalDays = TotalDays,
             TournamentDays = RaceDayCount,
-            CountdownDays = Math.Max(0, CountdownDays - dayInTournament), DayIndex = Math.Max(0, dayInTournament - CountdownDays),
+            CountdownDays = Math.Max(0, CountdownDays - dayInTournament),
+            DayIndex = Math.Max(0, dayInTournament - CountdownDays),
             GlobalIndex = dayInTournament,
         };
     }

@@ -68,7 +68,11 @@ public sealed class ScriptedCarStateChange
     public ScriptedStandings? Standings;
 }
 
-public sealed class ScriptedPitStop { public float Duration; public int Compound; }
+public sealed class ScriptedPitStop
+{
+    public float Duration;
+    public int Compound;
+}
 
 public sealed class ScriptedStandings
 {

@@ -36,18 +36,31 @@ public class TutorialData
     public TyreSet.Compound[]? recommendedTyres;
 }
 
-public class TutorialOptionData { public int optionId; public string nextHeaderId = "", nextBodyId = ""; public List<string>? itemIds; }
+public class TutorialOptionData
+{
+    public int optionId;
+    public string nextHeaderId = "", nextBodyId = "";
+    public List<string>? itemIds;
+}
 
 /// <summary>
 /// A reward for a tutorial step. The ID says what the player gets: experience for his first or second driver
 /// ("D1XP", "D2XP"), one of the nine materials ("DI0" to "DI8"), money ("MN") or paddock tokens ("PT").
 /// </summary>
-public class TutorialRewardData { public string RewardID = ""; public int Amount; }
+public class TutorialRewardData
+{
+    public string RewardID = "";
+    public int Amount;
+}
 
-public class VersionedTutorialData { public long Version; public List<TutorialData> Data = []; }
+public class VersionedTutorialData
+{
+    public long Version;
+    public List<TutorialData> Data = [];
+}
 
 public enum TutorialStepToggle
 {
-    ForceContractApproval, TemporaryTraitOnHiredDriver, EngineerTutorialApplicants, DisableEngineerTick, DisableWornPartsTick,
-    EnabledSoloResults, FreeDriverUpgrade, Count,
+    ForceContractApproval, TemporaryTraitOnHiredDriver, EngineerTutorialApplicants, DisableEngineerTick,
+    DisableWornPartsTick, EnabledSoloResults, FreeDriverUpgrade, Count,
 }

@@ -7,8 +7,15 @@ public interface ITutorialFunctions
     void Tutorials_OnTooltipSeen(RequestOnTooltipSeen request);
 }
 
-public class RequestOnTutorialSeen : RequestBase { public int tutorialID, itemChoiceId; }
-public class RequestOnTooltipSeen : RequestBase { public List<int> tooltips = []; }
+public class RequestOnTutorialSeen : RequestBase
+{
+    public int tutorialID, itemChoiceId;
+}
+
+public class RequestOnTooltipSeen : RequestBase
+{
+    public List<int> tooltips = [];
+}
 
 /// <summary>The rewards of a tutorial step. Currency values are the new balances; 0 means "unchanged".</summary>
 public class TutorialSeenResponse
@@ -23,4 +30,7 @@ public class TutorialSeenResponse
     public List<TutorialRewardData> Rewards = [];
 }
 
-public class MoneyData { public int PT, MN; }
+public class MoneyData
+{
+    public int PT, MN;
+}

@@ -23,7 +23,8 @@ public static class TutorialRaceSetup
     private static readonly int[] Modes = [(int)EngineMode.High, (int)EngineMode.Medium, (int)EngineMode.Low];
 
     public static TeamRaceStats GetPlayerTeamPerformance(GameContent content, RaceTeam team, int performance) =>
-        CreateStats(content, team, [performance, performance], [team.GetReliability(0), team.GetReliability(1)], team.GetPitTime(0));
+        CreateStats(content, team, [performance, performance], [team.GetReliability(0), team.GetReliability(1)],
+            team.GetPitTime(0));
 
     public static TeamRaceStats GetOpponentTeamPerformance(GameContent content, TutorialSimTeamData data)
     {
@@ -31,17 +32,25 @@ public static class TutorialRaceSetup
         {
             Driver = content.Driver(data.team.Drivers[i].ItemId)!, Engine = content.Engine(data.team.Engines[i].ItemId)!
         }).ToArray();
-        return CreateStats(content, new(content, cars[0], cars[1]), [data.car1Perf, data.car2Perf], [data.car1Rel, data.car2Rel], data.pitTime);
+        return CreateStats(content, new(content, cars[0], cars[1]), [data.car1Perf, data.car2Perf],
+            [data.car1Rel, data.car2Rel], data.pitTime);
     }
 
-    private static TeamRaceStats CreateStats(GameContent content, RaceTeam team, int[] performance, int[] reliability, float pitTime)
+    private static TeamRaceStats CreateStats(GameContent content, RaceTeam team, int[] performance, int[] reliability,
+        float pitTime)
     {
         return new() { Car1Stats = Car(0), Car2Stats = Car(1), Driver1Stats = Driver(0), Driver2Stats = Driver(1) };
 
         TeamRaceStats.CarRaceStats Car(int car) => new()
         {
-            PERF = performance[car], PERF01 = RaceTeam.NormalisePerformance(performance[car], content.Performance[0].PerformanceRange), REL = reliability[car], PIT = pitTime,
-            FE = team.GetFuelEfficiency(car), EM = Modes, EngineId = team.Cars[car].Engine.ID, DriverId = team.Cars[car].Driver.ID,
+            PERF = performance[car],
+            PERF01 = RaceTeam.NormalisePerformance(performance[car], content.Performance[0].PerformanceRange),
+            REL = reliability[car],
+            PIT = pitTime,
+            FE = team.GetFuelEfficiency(car),
+            EM = Modes,
+            EngineId = team.Cars[car].Engine.ID,
+            DriverId = team.Cars[car].Driver.ID,
         };
 
         TeamRaceStats.DriverRaceStats Driver(int car)
@@ -49,9 +58,12 @@ public static class TutorialRaceSetup
             var own = team.Cars[car];
             return new()
             {
-                OV = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Overtaking), DF = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Defending),
-                SM = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Smoothness), SP = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Race),
-                QL = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Qualifying), RS = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Starts),
+                OV = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Overtaking),
+                DF = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Defending),
+                SM = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Smoothness),
+                SP = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Race),
+                QL = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Qualifying),
+                RS = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Starts),
             };
         }
     }
@@ -66,14 +78,17 @@ public static class TutorialRaceSetup
     /// <param name="getTyrePowerByTeamAndCar">
     /// Returns the qualifying bonus from a car's tyres, by the team's ID and the car's index, 0 or 1.
     /// </param>
-    public static List<PlayfabQualifyingPlayerResult> Qualify(IReadOnlyList<(string Id, TeamRaceStats Stats)> teams, Func<string, int, int> getTyrePowerByTeamAndCar) =>
+    public static List<PlayfabQualifyingPlayerResult> Qualify(IReadOnlyList<(string Id, TeamRaceStats Stats)> teams,
+        Func<string, int, int> getTyrePowerByTeamAndCar) =>
     [
         .. teams.SelectMany(team => new[] { (team.Id, Car: 0, team.Stats), (team.Id, Car: 1, team.Stats) })
-            .Select(car => (car.Id, car.Car, Power: GetQualifyingPower(car.Stats, car.Car) + getTyrePowerByTeamAndCar(car.Id, car.Car)))
+            .Select(car => (car.Id, car.Car,
+                Power: GetQualifyingPower(car.Stats, car.Car) + getTyrePowerByTeamAndCar(car.Id, car.Car)))
             .OrderByDescending(car => car.Power)
             .Select((car, place) => new PlayfabQualifyingPlayerResult
             {
-                playfabID = car.Id, carID = (short)(car.Car + 1), QPower = (short)car.Power, gridPos = (short)(place + 1)
+                playfabID = car.Id, carID = (short)(car.Car + 1), QPower = (short)car.Power,
+                gridPos = (short)(place + 1)
             }),
     ];
 }

@@ -65,7 +65,7 @@ public abstract class AIBehaviour
     public virtual void OnFlagChange(SessionManager.Flag flag)
     {
         if (mRacingVehicle != null && flag is SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar
-                or SessionManager.Flag.SafetyCarEnding)
+            or SessionManager.Flag.SafetyCarEnding)
             SwitchToBehaviour(Behaviour.SafetyFlag);
     }
 
@@ -95,7 +95,9 @@ internal static class AIDrivingPresets
         [SpeedManager.Controller.TrackLayout, SpeedManager.Controller.PathType, SpeedManager.Controller.SafetyCar];
 
     internal static readonly SteeringManager.Behaviour[] racingSteeringBehaviours =
-        [SteeringManager.Behaviour.Avoidance, SteeringManager.Behaviour.RacingLine, SteeringManager.Behaviour.TargetPoint];
+    [
+        SteeringManager.Behaviour.Avoidance, SteeringManager.Behaviour.RacingLine, SteeringManager.Behaviour.TargetPoint
+    ];
 
     internal static readonly SteeringManager.Behaviour[] slowCarSteeringBehaviours =
         [.. racingSteeringBehaviours, SteeringManager.Behaviour.SlowSpeed];

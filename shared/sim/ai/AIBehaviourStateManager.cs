@@ -95,7 +95,8 @@ public class AIBehaviourStateManager
         }
 
         foreach (var behaviour in mBehaviours) behaviour.Start(vehicle);
-        if (mRacingVehicle != null) ChangeBehaviour(Behaviour.Racing);
+        if (mRacingVehicle != null)
+            ChangeBehaviour(Behaviour.Racing);
         else if (mSafetyVehicle != null) ChangeBehaviour(Behaviour.SafetyCarIdle);
     }
 
@@ -159,7 +160,8 @@ public class AIBehaviourStateManager
     public T? GetBehaviour<T>() where T : AIBehaviour
     {
         foreach (var behaviour in mBehaviours)
-            if (behaviour is T matchingBehaviour) return matchingBehaviour;
+            if (behaviour is T matchingBehaviour)
+                return matchingBehaviour;
         return null;
     }
 

@@ -66,7 +66,8 @@ public class AIPitPlan
             CalculateStints();
             // From now on, use the true weather. Only the first plan is based on the weather that the team expects.
             CalculateLapTyreData();
-            mIsPlannedWithGuessedWeather = habits != TeamWeatherHabits.None && mLapTyreData.Exists(lap => lap.waterLevel > 0);
+            mIsPlannedWithGuessedWeather =
+                habits != TeamWeatherHabits.None && mLapTyreData.Exists(lap => lap.waterLevel > 0);
         }
         else
         {
@@ -92,7 +93,8 @@ public class AIPitPlan
     public bool IsReadyToPit()
     {
         mCurrentLap++;
-        if (mVehicle.timer.lap >= mCurrentLap || (mVehicle.player.isPlayerControlled && GetStint(mCurrentStintID)?.tyre != mVehicle.setup.tyreSet))
+        if (mVehicle.timer.lap >= mCurrentLap || (mVehicle.player.isPlayerControlled
+            && GetStint(mCurrentStintID)?.tyre != mVehicle.setup.tyreSet))
         {
             // Plan the stops anew, because a player has driven this car for some laps or chosen other tyres.
             mCurrentLap = Math.Max(mCurrentLap, mVehicle.timer.lap + 1);
@@ -107,13 +109,15 @@ public class AIPitPlan
         // Under the virtual safety car, a stop costs less time, so a car that should stop on the next lap stops now.
         // A stop for rain isn't brought forward, because the track isn't wet yet.
         if (!mCanReactToSafetyCar || flag != SessionManager.Flag.VirtualSafetyCar || mCurrentLap + 1 < stint.lapToPitOn
-            || (GetNextTyreSet()?.GetTread() is { } tread && tread != GetBestTreadForLaps(mCurrentLap, mLapsToLookAhead)))
+            || (GetNextTyreSet()?.GetTread() is { } tread
+                && tread != GetBestTreadForLaps(mCurrentLap, mLapsToLookAhead)))
             return false;
         for (var i = mCurrentStintID; i < mStints.Count; i++) mStints[i].lapToPitOn--;
         mCanReactToSafetyCar = false;
         // Because of the earlier stop, the next tyres may no longer last to the
         // end. In that case choose other tyres instead of stopping once more.
-        if (mStints.FindIndex(mCurrentStintID + 1, laterStint => laterStint.lapToPitOn == lapCount - 1) >= 0) BringPitStopForward(stint, mCurrentLap);
+        if (mStints.FindIndex(mCurrentStintID + 1, laterStint => laterStint.lapToPitOn == lapCount - 1) >= 0)
+            BringPitStopForward(stint, mCurrentLap);
         return true;
     }
 
@@ -124,7 +128,8 @@ public class AIPitPlan
     public bool TryPlanEarlierPitStop()
     {
         var lap = mCurrentLap + 1;
-        if (GetStint(mCurrentStintID) is not { } stint || GetStint(mCurrentStintID + 1) == null || lap > lapCount - 2) return false;
+        if (GetStint(mCurrentStintID) is not { } stint || GetStint(mCurrentStintID + 1) == null || lap > lapCount - 2)
+            return false;
         BringPitStopForward(stint, Math.Min(stint.lapToPitOn, lap));
         return true;
     }
@@ -174,7 +179,8 @@ public class AIPitPlan
     {
         var tyre = mVehicle.setup.tyreSet;
         // This lap is nearly over, so the tyres' remaining laps are counted from the next one.
-        var lap = AddLaps(mCurrentLap, Math.Min(GetLapsUntilTreadChange(mCurrentLap, tyre), GetLapsUntilTyreCliff(0, tyre)));
+        var lap = AddLaps(mCurrentLap,
+            Math.Min(GetLapsUntilTreadChange(mCurrentLap, tyre), GetLapsUntilTyreCliff(0, tyre)));
         mStints.RemoveRange(Math.Min(mCurrentStintID, mStints.Count), Math.Max(0, mStints.Count - mCurrentStintID));
         while (mStints.Count < mCurrentStintID) mStints.Add(new Stint { tyre = tyre });
         mStints.Add(new Stint { tyre = tyre, lapToPitOn = lap });
@@ -198,7 +204,8 @@ public class AIPitPlan
         for (var lap = 0; lap < laps; lap++)
         {
             var time = laps > 1 ? SimMathf.Clamp01((lap + habits.ForecastTimingErrorLaps) / (laps - 1)) : 0f;
-            var water = SimMathf.Clamp01(weather.GetNormalizedTrackWaterAtNormalizedTime(time) * habits.ForecastWaterMultiplier);
+            var water = SimMathf.Clamp01(weather.GetNormalizedTrackWaterAtNormalizedTime(time)
+                * habits.ForecastWaterMultiplier);
             var treadTimeCosts = WrongTreadTimeLosses.On(water);
             mLapTyreData.Add(new LapTyreData
             {
@@ -215,7 +222,8 @@ public class AIPitPlan
     public Tread GetBestTreadForLaps(int lap, int laps)
     {
         var treadTimeCosts = default(WrongTreadTimeLosses);
-        for (var i = Math.Max(lap, 0); i < lap + laps && i < mLapTyreData.Count; i++) treadTimeCosts += mLapTyreData[i].treadLapTimeLosses;
+        for (var i = Math.Max(lap, 0); i < lap + laps && i < mLapTyreData.Count; i++)
+            treadTimeCosts += mLapTyreData[i].treadLapTimeLosses;
         return treadTimeCosts.Best;
     }
 
@@ -265,12 +273,17 @@ public class AIPitPlan
     {
         switch (GetBestTreadForLaps(0, mLapsToLookAhead))
         {
-            case Tread.HeavyTread: return TyreOption.Wets;
-            case Tread.LightTread: return TyreOption.Intermediates;
+            case Tread.HeavyTread:
+                return TyreOption.Wets;
+            case Tread.LightTread:
+                return TyreOption.Intermediates;
         }
 
         var areThreeCompoundsAvailable = rules.IsRuleActive(RaceRules.RuleType.Tyres_ThreeCompounds);
-        if (ShouldWaitForRain()) return areThreeCompoundsAvailable && TeamWeatherHabits.GetForCar(mVehicle).ForecastWaterMultiplier < 1f ? TyreOption.Third : TyreOption.Second;
+        if (ShouldWaitForRain())
+            return areThreeCompoundsAvailable && TeamWeatherHabits.GetForCar(mVehicle).ForecastWaterMultiplier < 1f
+                ? TyreOption.Third
+                : TyreOption.Second;
         if (rules.IsRuleActive(RaceRules.RuleType.Qualifying_Random))
         {
             var randomFraction = SimRandomUtility.GetRandom01();
@@ -326,8 +339,10 @@ public class AIPitPlan
     {
         switch (GetBestTreadForLaps(lap, mLapsToLookAhead))
         {
-            case Tread.LightTread: return TyreOption.Intermediates;
-            case Tread.HeavyTread: return TyreOption.Wets;
+            case Tread.LightTread:
+                return TyreOption.Intermediates;
+            case Tread.HeavyTread:
+                return TyreOption.Wets;
         }
 
         var option = GetTyreToFinishRace(laps, lap);
@@ -338,7 +353,8 @@ public class AIPitPlan
 
     private void SplitWetRaceEvenly(int laps)
     {
-        if (mStints.Count != 2 || mStints[0].tyre.GetTread() == Tread.Slick || mStints[1].tyre.GetTread() == Tread.Slick)
+        if (mStints.Count != 2 || mStints[0].tyre.GetTread() == Tread.Slick
+            || mStints[1].tyre.GetTread() == Tread.Slick)
             return;
         if (SimRandomUtility.GetRandom01() >= 0.7f) return;
 

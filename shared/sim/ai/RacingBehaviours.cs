@@ -66,8 +66,10 @@ public class AIRacingBehaviour : AIBehaviour
     private void CheckForOvertakeChance()
     {
         var path = car.mPathController;
-        if (!isRaceSession || car.race.sessionManager.isOvertakingForbidden || path.currentPathType != PathController.PathType.Track
-            || path.vehicleAheadOnPath is not RacingVehicle target || !path.IsInOvertakeZoneOf(target) || !car.CanPassVehicle(target))
+        if (!isRaceSession || car.race.sessionManager.isOvertakingForbidden
+            || path.currentPathType != PathController.PathType.Track
+            || path.vehicleAheadOnPath is not RacingVehicle target || !path.IsInOvertakeZoneOf(target)
+            || !car.CanPassVehicle(target))
             return;
 
         if (OvertakeDirector.CalculateOvertakeAttempt(car, target, path.GetCurrentCorner(), path.GetCurrentStraight()))
@@ -167,7 +169,9 @@ public class AITeamOrderBehaviour : AIBehaviour
     {
         // Don't slow down for the team-mate while overtaking is
         // forbidden. He couldn't pass, so both cars would only lose time.
-        if (car.mStrategy.teamOrders != SessionStrategy.TeamOrders.AllowTeamMateThrough || car.race.sessionManager.isOvertakingForbidden) return false;
+        if (car.mStrategy.teamOrders != SessionStrategy.TeamOrders.AllowTeamMateThrough
+            || car.race.sessionManager.isOvertakingForbidden)
+            return false;
 
         var path = car.mPathController;
         return path.vehicleBehindOnPath is RacingVehicle carBehind
@@ -192,7 +196,8 @@ public class AITeamOrderBehaviour : AIBehaviour
         base.SimulationUpdate();
         mCooldownTimer -= GameTimer.baseSimulationDeltaTime;
         var hasTeamMatePassed = GetTeamMate(car) is { } teamMate && car.mPathController.IsBehindVehicle(teamMate);
-        if (hasTeamMatePassed || (mCooldownTimer < 0f && !ShouldAllowTeamMateThrough(car))) SwitchToBehaviour(Behaviour.Racing);
+        if (hasTeamMatePassed || (mCooldownTimer < 0f && !ShouldAllowTeamMateThrough(car)))
+            SwitchToBehaviour(Behaviour.Racing);
     }
 
     public override void OnFlagChange(SessionManager.Flag flag)
@@ -239,7 +244,8 @@ public class AIRaceStartBehaviour : AIBehaviour
         base.OnEnterGate(gateID, gateType);
         // This behaviour ends at a certain point near the end of the first lap. A car in the pits
         // doesn't pass that point, so for such a car the behaviour ends as soon as it leaves the track.
-        if (car.mTimer.hasCrossedStartLine && (gateID == mExitGate || car.mPathController.currentPathType != PathController.PathType.Track))
+        if (car.mTimer.hasCrossedStartLine
+            && (gateID == mExitGate || car.mPathController.currentPathType != PathController.PathType.Track))
             SwitchToBehaviour(Behaviour.Racing);
     }
 
@@ -298,7 +304,8 @@ public class AIBlueFlagBehaviour : AIBehaviour
     public override void SimulationUpdate()
     {
         mBlueFlagStateTimer += GameTimer.baseSimulationDeltaTime;
-        if (isRaceSession && car.mPerformance.IsExperiencingCriticalIssue()) SwitchToBehaviour(Behaviour.CriticalIssue);
+        if (isRaceSession && car.mPerformance.IsExperiencingCriticalIssue())
+            SwitchToBehaviour(Behaviour.CriticalIssue);
         else if (mBlueFlagStateTimer > kDurationSeconds) SwitchToBehaviour(Behaviour.Racing);
     }
 

@@ -45,7 +45,9 @@ public class AISafetyFlagBehaviour : AIBehaviour
             gapAsShareOfMaxGap = FollowQueueAndGetNormalizedGapAhead(safetyCar);
 
         mSpeedManager.mSafetyCarSpeedController.topSpeed = kSpeedLimit
-            * (mIsInSafetyTrain ? SimMathf.Lerp(0.5f, 1f, gapAsShareOfMaxGap) : SimMathf.Lerp(1.1f, 1.2f, gapAsShareOfMaxGap));
+            * (mIsInSafetyTrain
+                ? SimMathf.Lerp(0.5f, 1f, gapAsShareOfMaxGap)
+                : SimMathf.Lerp(1.1f, 1.2f, gapAsShareOfMaxGap));
 
         if (mIsInSafetyTrain && car.mPathController.IsOnStraight())
         {
@@ -114,8 +116,7 @@ public class AISafetyFlagBehaviour : AIBehaviour
             if (distance is > 0f and < kMaxQueueGap
                 && carAhead.mBehaviourManager.mSafetyFlagBehaviour.mIsInSafetyTrain)
                 mIsInSafetyTrain = true;
-            else if (!isLeader && distance > kMaxQueueGap)
-                mIsInSafetyTrain = false;
+            else if (!isLeader && distance > kMaxQueueGap) mIsInSafetyTrain = false;
         }
 
         if (isNearSafetyCar && isLeader)
@@ -220,7 +221,8 @@ public class AISafetyCarBehaviour : AIBehaviour
 
     public void SendToGarage()
     {
-        if (mSteeringManager.mTargetPointSteeringBehaviour.SetTargetPath(PathType.PitlaneEntry)) mHeadingToGarage = true;
+        if (mSteeringManager.mTargetPointSteeringBehaviour.SetTargetPath(PathType.PitlaneEntry))
+            mHeadingToGarage = true;
     }
 
     public bool IsEnding()
@@ -246,7 +248,8 @@ public class AISafetyCarBehaviour : AIBehaviour
             if (mGreenLightTimer < 0f) mGreenLight = false;
         }
 
-        if (IsEnding()) topSpeed = 1.2f * AISafetyFlagBehaviour.kSpeedLimit;
+        if (IsEnding())
+            topSpeed = 1.2f * AISafetyFlagBehaviour.kSpeedLimit;
         else if (mState == SafetyCarState.OnGoing) WaitForLeader();
     }
 
@@ -258,7 +261,8 @@ public class AISafetyCarBehaviour : AIBehaviour
     {
         var standings = mVehicle.race.sessionManager.standings;
         foreach (var racer in standings)
-            if (!racer.mStrategy.IsGoingToPit() && racer.mPathController.currentPathType == PathType.Track) return racer;
+            if (!racer.mStrategy.IsGoingToPit() && racer.mPathController.currentPathType == PathType.Track)
+                return racer;
         return standings.Count > 0 ? standings[^1] : null;
     }
 
@@ -270,8 +274,10 @@ public class AISafetyCarBehaviour : AIBehaviour
     public override void OnLoad()
     {
         SubscribeToLapEnd();
-        if (mState == SafetyCarState.InGarage) mVehicle.Hide();
-        else mVehicle.UnHide();
+        if (mState == SafetyCarState.InGarage)
+            mVehicle.Hide();
+        else
+            mVehicle.UnHide();
     }
 
     public new float GetSteeringReactions() => mState == SafetyCarState.OnGoing ? 2f : 1f;
@@ -292,7 +298,8 @@ public class AISafetyCarBehaviour : AIBehaviour
     private void WaitForLeader()
     {
         if (GetHighestStandingVehicleOnTrack() is not { } leader) return;
-        if (mVehicle.mPathController.GetNextGate() is not { } own || leader.mPathController.GetNextGate() is not { } behind)
+        if (mVehicle.mPathController.GetNextGate() is not { } own
+            || leader.mPathController.GetNextGate() is not { } behind)
             return;
 
         var gap = PathUtility.WrapIndex(own.id - behind.id, mVehicle.mPathController.GetCurrentPathData().gates.Count);
@@ -309,7 +316,8 @@ public class AISafetyCarIdleBehaviour : AIBehaviour
     public override void OnEnter()
     {
         base.OnEnter();
-        mVehicle.MovePosition(mVehicle.mPathController.GetPathData(PathType.GarageExit).gates[kParkingPathPointIndex].position);
+        mVehicle.MovePosition(mVehicle.mPathController.GetPathData(PathType.GarageExit).gates[kParkingPathPointIndex]
+            .position);
         mVehicle.mPathStateManager.ChangeState(PathStateManager.StateType.Garage);
     }
 

@@ -36,7 +36,8 @@ public class StrategyMistakes
     {
         var type = (MistakeType)(int)(3f * SimRandomUtility.GetRandom01());
         var hasDuration = type is MistakeType.DelayPittingForRightTread or MistakeType.IgnorePitStop;
-        mMistakes.Add(new MistakeData { mistake = type, lapDuration = hasDuration ? SimRandomUtility.GetRandomInc(1, 3) : 0 });
+        mMistakes.Add(new MistakeData
+            { mistake = type, lapDuration = hasDuration ? SimRandomUtility.GetRandomInc(1, 3) : 0 });
     }
 
     public void OnNewLap()
@@ -44,8 +45,10 @@ public class StrategyMistakes
         for (var i = 0; i < mMistakes.Count;)
         {
             ref var entry = ref CollectionsMarshal.AsSpan(mMistakes)[i];
-            if (entry.isActive && --entry.lapDuration <= 0) ExecuteMistake(entry.mistake);    // this removes the entry, and the next one moves to its index
-            else i++;
+            if (entry.isActive && --entry.lapDuration <= 0)
+                ExecuteMistake(entry.mistake); // this removes the entry, and the next one moves to its index
+            else
+                i++;
         }
     }
 

@@ -31,7 +31,9 @@ public readonly record struct TeamWeatherHabits(float ForecastTimingErrorLaps, f
         var forecastWaterError = ToSignedFraction(hash >> 8) * kMaxWaterMisjudgement;
         // In some teams, the second car has the opposite habits, so that not both cars make the same error.
         var hasOppositeHabits = car.carID == 1 && (hash >> 16 & 1) == 0;
-        return hasOppositeHabits ? new(-weatherTimingErrorLaps, 1f - forecastWaterError) : new(weatherTimingErrorLaps, 1f + forecastWaterError);
+        return hasOppositeHabits
+            ? new(-weatherTimingErrorLaps, 1f - forecastWaterError)
+            : new(weatherTimingErrorLaps, 1f + forecastWaterError);
     }
 
     /// <summary>Converts the lowest byte of the hash to a number from -1 to 1.</summary>

@@ -24,7 +24,7 @@ public static class Debug
     public const string LOG_MESSAGE_PREFIX = " [Sim] ";
     public const string LOG_DATE_FORMAT = "[dd/MM/yyyy HH:mm:ss,fff] ";
 
-#pragma warning disable CS0649, CS0169    // Never raised by the simulation; hosts may still subscribe to it.
+#pragma warning disable CS0649, CS0169 // Never raised by the simulation; hosts may still subscribe to it.
     public static LogMessageHandler? onDebugErrorLogged;
 #pragma warning restore CS0649, CS0169
 
@@ -43,8 +43,10 @@ public static class Debug
     {
         if (handler == null) throw new ArgumentException("RegisterDebugLogHandler -> Handler is Null");
 
-        if (SimContext.CurrentOrNull is { } context) context.LogHandler = handler;
-        else _logHandlerOutsideRaces = handler;
+        if (SimContext.CurrentOrNull is { } context)
+            context.LogHandler = handler;
+        else
+            _logHandlerOutsideRaces = handler;
     }
 
     public static bool IsLogged(DebugLogLevel level) => onDebugLogged != null && level >= minimumLevel;
@@ -56,7 +58,8 @@ public static class Debug
         if (format)
         {
             var builder = StringBuilderPool.Get();
-            builder.Append(SimContext.CurrentClock.GetLocalNow().ToString(LOG_DATE_FORMAT, CultureInfo.InvariantCulture))
+            builder.Append(
+                    SimContext.CurrentClock.GetLocalNow().ToString(LOG_DATE_FORMAT, CultureInfo.InvariantCulture))
                 .Append(Thread.CurrentThread.Name).Append(LOG_MESSAGE_PREFIX).Append(text);
             text = builder.ToString();
             StringBuilderPool.Return(builder);

@@ -6,7 +6,7 @@ namespace VLTShared;
 /// </summary>
 public sealed class GameClock : TimeProvider
 {
-#pragma warning disable RS0030    // The only place that may read the system time.
+#pragma warning disable RS0030 // The only place that may read the system time.
     private static readonly TimeProvider SystemClock = System;
 #pragma warning restore RS0030
 
@@ -24,14 +24,17 @@ public sealed class GameClock : TimeProvider
     /// How long the clock has been running. The time in which the computer slept
     /// doesn't count, and corrections of the system clock change nothing.
     /// </summary>
-    public TimeSpan Elapsed => TotalManualAdjustment - _totalStoppedTime + (_stoppedClockTime == null ? GetElapsedTime(0) : _elapsedTimeAtStop);
+    public TimeSpan Elapsed => TotalManualAdjustment - _totalStoppedTime
+        + (_stoppedClockTime == null ? GetElapsedTime(0) : _elapsedTimeAtStop);
 
     /// <summary>Moves the clock forwards or backwards.</summary>
     public void ShiftTime(TimeSpan by)
     {
         TotalManualAdjustment += by;
-        if (_stoppedClockTime is { } timeOnStoppedClock) _stoppedClockTime = timeOnStoppedClock + by;
-        else _offsetFromSystemClock += by;
+        if (_stoppedClockTime is { } timeOnStoppedClock)
+            _stoppedClockTime = timeOnStoppedClock + by;
+        else
+            _offsetFromSystemClock += by;
     }
 
     /// <summary>Stops the clock at a given time. From then on, only <see cref="ShiftTime"/> changes it.</summary>

@@ -13,7 +13,8 @@ public static class GameConstants
     public static readonly IReadOnlyList<float> prizeFundDistribution =
         [11.0f, 10.7f, 10.5f, 10.3f, 10.1f, 9.9f, 9.7f, 9.5f, 9.3f, 9.0f];
 
-    public static readonly IReadOnlyList<float> prizeFundDistributionEndurance = [17.4f, 17.1f, 16.8f, 16.5f, 16.2f, 16.0f];
+    public static readonly IReadOnlyList<float> prizeFundDistributionEndurance =
+        [17.4f, 17.1f, 16.8f, 16.5f, 16.2f, 16.0f];
 
     public const int maxTier1Rating = 99, minTier1Rating = 80;
     public const int maxTier2Rating = 85, minTier2Rating = 60;
@@ -73,20 +74,38 @@ public static class GameConstants
     /// minimum count as the minimum; those above the maximum give values beyond the best.
     /// </summary>
     public static float GetRatingStat(int inRating, float inValueAtMinRating, float inValueAtMaxRating) =>
-        (inValueAtMaxRating - inValueAtMinRating) * (Math.Max(inRating, minRating) - minRating) / (maxRating - minRating) + inValueAtMinRating;
+        (inValueAtMaxRating - inValueAtMinRating) * (Math.Max(inRating, minRating) - minRating)
+        / (maxRating - minRating) + inValueAtMinRating;
 
     public static float GetTopSpeed(int inRating) => GetRatingStat(inRating, minTopSpeed, maxTopSpeed);
-    public static float GetHighSpeedCornering(int inRating) => GetRatingStat(inRating, minHighSpeedCornering, maxHighSpeedCornering);
-    public static float GetMediumSpeedCornering(int inRating) => GetRatingStat(inRating, minMediumSpeedCornering, maxMediumSpeedCornering);
-    public static float GetLowSpeedCornering(int inRating) => GetRatingStat(inRating, minLowSpeedCornering, maxLowSpeedCornering);
-    public static float GetAccelerationTime(int inRating) => GetRatingStat(inRating, minAccelerationTime, maxAccelerationTime);
-    public static float GetBrakingDistance(int inRating) => GetRatingStat(inRating, minBrakingDistance, maxBrakingDistance);
-    public static float GetStandingStartReactionTime(int inRating) => GetRatingStat(inRating, minStandingStartReactionTime, maxStandingStartReactionTime);
+
+    public static float GetHighSpeedCornering(int inRating) =>
+        GetRatingStat(inRating, minHighSpeedCornering, maxHighSpeedCornering);
+
+    public static float GetMediumSpeedCornering(int inRating) =>
+        GetRatingStat(inRating, minMediumSpeedCornering, maxMediumSpeedCornering);
+
+    public static float GetLowSpeedCornering(int inRating) =>
+        GetRatingStat(inRating, minLowSpeedCornering, maxLowSpeedCornering);
+
+    public static float GetAccelerationTime(int inRating) =>
+        GetRatingStat(inRating, minAccelerationTime, maxAccelerationTime);
+
+    public static float GetBrakingDistance(int inRating) =>
+        GetRatingStat(inRating, minBrakingDistance, maxBrakingDistance);
+
+    public static float GetStandingStartReactionTime(int inRating) =>
+        GetRatingStat(inRating, minStandingStartReactionTime, maxStandingStartReactionTime);
+
     public static float GetPitstopTime(int inRating) => GetRatingStat(inRating, minPitstopTime, maxPitstopTime);
     public static float GetReliability(int inRating) => GetRatingStat(inRating, minReliability, maxReliability);
     public static float GetDriverSpeed(int inRating) => GetRatingStat(inRating, minDriverSpeed, maxDriverSpeed);
-    public static float GetDriverOvertaking(int inRating) => GetRatingStat(inRating, minDriverOvertaking, maxDriverOvertaking);
-    public static float GetDriverConsistency(int inRating) => GetRatingStat(inRating, minDriverConsistency, maxDriverConsistency);
+
+    public static float GetDriverOvertaking(int inRating) =>
+        GetRatingStat(inRating, minDriverOvertaking, maxDriverOvertaking);
+
+    public static float GetDriverConsistency(int inRating) =>
+        GetRatingStat(inRating, minDriverConsistency, maxDriverConsistency);
 }
 
 /// <summary>Constants for speed limits, the time lost in pit stops, contracts and money.</summary>
@@ -126,11 +145,16 @@ public static class GameStatsConstants
     public const int contractNegotiationCooldownMonths = 3, contractFiredCooldownMonths = 6;
     public const int contractSignedCooldownMonths = 1;
 
-    public static readonly IReadOnlyList<float> costPerRaceDataT1 = [2.8f, 2.8f, 2.6f, 2.6f, 2.4f, 2.4f, 2.2f, 2.2f, 2, 2];
-    public static readonly IReadOnlyList<float> costPerRaceDataT2 = [2, 2, 1.75f, 1.75f, 1.5f, 1.5f, 1.25f, 1.25f, 1, 1];
-    public static readonly IReadOnlyList<float> costPerRaceDataT3 = [1.8f, 1.8f, 1.7f, 1.7f, 1.6f, 1.6f, 1.5f, 1.5f, 1.4f, 1.4f];
-    public static readonly IReadOnlyList<float> costPerRaceDataGT1 = [1.4f, 1.4f, 1.2f, 1.2f, 1.2f, 1, 1, 1, 0.75f, 0.75f];
-    public static readonly IReadOnlyList<float> costPerRaceDataGT2 = [1, 1, 0.75f, 0.75f, 0.75f, 0.5f, 0.5f, 0.5f, 0.4f, 0.4f];
+    public static readonly IReadOnlyList<float> costPerRaceDataT1 =
+        [2.8f, 2.8f, 2.6f, 2.6f, 2.4f, 2.4f, 2.2f, 2.2f, 2, 2];
+    public static readonly IReadOnlyList<float> costPerRaceDataT2 =
+        [2, 2, 1.75f, 1.75f, 1.5f, 1.5f, 1.25f, 1.25f, 1, 1];
+    public static readonly IReadOnlyList<float> costPerRaceDataT3 =
+        [1.8f, 1.8f, 1.7f, 1.7f, 1.6f, 1.6f, 1.5f, 1.5f, 1.4f, 1.4f];
+    public static readonly IReadOnlyList<float> costPerRaceDataGT1 =
+        [1.4f, 1.4f, 1.2f, 1.2f, 1.2f, 1, 1, 1, 0.75f, 0.75f];
+    public static readonly IReadOnlyList<float> costPerRaceDataGT2 =
+        [1, 1, 0.75f, 0.75f, 0.75f, 0.5f, 0.5f, 0.5f, 0.4f, 0.4f];
 
     public const long fundsLowerBound = -5_000_000, liveryEditCost = 500_000, playerVotePrice = 1_000_000;
     public const long millionScalar = 1_000_000;

@@ -47,7 +47,8 @@ public static class GameUtility
         private readonly Stack<StringBuilder> builders = [];
         private readonly Stack<StringBuilderWrapper> wrappers = [];
 
-        public StringBuilder GetBuilder() => builders.TryPop(out var builder) ? builder : new StringBuilder(StringBuilderCapacity);
+        public StringBuilder GetBuilder() =>
+            builders.TryPop(out var builder) ? builder : new StringBuilder(StringBuilderCapacity);
 
         public void ReturnBuilder(StringBuilder builder) => builders.Push(builder.Clear());
 
@@ -114,7 +115,8 @@ public static class GameUtility
     public static float HoursToSeconds(float x) => x * 60 * 60;
     public static float ConvertBytesToMegabytes(long n) => n / 1024f / 1024f;
 
-    public static void HoursMinutesSeconds(float s, out int hours, out int minutes, out int seconds, out int milliseconds)
+    public static void HoursMinutesSeconds(float s, out int hours, out int minutes, out int seconds,
+        out int milliseconds)
     {
         hours = (int)(s / 3600);
         s -= hours * 3600;
@@ -153,7 +155,8 @@ public static class GameUtility
     public static float ConvertValueToNewRange(float v, float oldMin, float oldMax, float newMin, float newMax)
     {
         var oldRange = oldMax - oldMin;
-        return oldRange == 0 ? newMin
+        return oldRange == 0
+            ? newMin
             : (newMax - newMin) * (SimMathf.Clamp(v, oldMin, oldMax) - oldMin) / oldRange + newMin;
     }
 

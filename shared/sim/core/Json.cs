@@ -23,11 +23,13 @@ public static class Json
 
     /// <exception cref="JsonException">The text isn't valid JSON for this type.</exception>
     public static T Read<T>(string text) =>
-        JsonSerializer.Deserialize<T>(text, Options) ?? throw new JsonException($"Expected {typeof(T).Name}, found null.");
+        JsonSerializer.Deserialize<T>(text, Options)
+        ?? throw new JsonException($"Expected {typeof(T).Name}, found null.");
 
     /// <exception cref="JsonException">The text isn't valid JSON for this type.</exception>
     public static object Read(string text, Type type) =>
-        JsonSerializer.Deserialize(text, type, Options) ?? throw new JsonException($"Expected {type.Name}, found null.");
+        JsonSerializer.Deserialize(text, type, Options)
+        ?? throw new JsonException($"Expected {type.Name}, found null.");
 
     /// <summary>Reads a JSON file. If it is invalid, the exception contains the file's name.</summary>
     public static T ReadFile<T>(string path)

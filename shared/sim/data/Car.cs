@@ -31,9 +31,15 @@ public class Car
     {
         switch (inStat)
         {
-            case Stat.Reliability: mReliability = inValue; break;
-            case Stat.TyreWearEfficiency: mTyreWearEfficiency = inValue; break;
-            case Stat.FuelEfficiency: mFuelEfficiency = inValue; break;
+            case Stat.Reliability:
+                mReliability = inValue;
+                break;
+            case Stat.TyreWearEfficiency:
+                mTyreWearEfficiency = inValue;
+                break;
+            case Stat.FuelEfficiency:
+                mFuelEfficiency = inValue;
+                break;
         }
     }
 

@@ -51,12 +51,24 @@ public class CarStats
     {
         switch (stat)
         {
-            case StatType.TopSpeed: topSpeed = value; break;
-            case StatType.Acceleration: acceleration = value; break;
-            case StatType.Braking: braking = value; break;
-            case StatType.LowSpeedCorners: lowSpeedCorners = value; break;
-            case StatType.MediumSpeedCorners: mediumSpeedCorners = value; break;
-            case StatType.HighSpeedCorners: highSpeedCorners = value; break;
+            case StatType.TopSpeed:
+                topSpeed = value;
+                break;
+            case StatType.Acceleration:
+                acceleration = value;
+                break;
+            case StatType.Braking:
+                braking = value;
+                break;
+            case StatType.LowSpeedCorners:
+                lowSpeedCorners = value;
+                break;
+            case StatType.MediumSpeedCorners:
+                mediumSpeedCorners = value;
+                break;
+            case StatType.HighSpeedCorners:
+                highSpeedCorners = value;
+                break;
         }
         return this;
     }
@@ -119,9 +131,12 @@ public class CarStats
         topSpeed *= ApplyStatWeighting(inValue, statWeights?.topSpeedTimeCostScalar ?? defaultStatWeighting);
         acceleration *= ApplyStatWeighting(inValue, statWeights?.accelerationTimeCostScalar ?? defaultStatWeighting);
         braking *= ApplyStatWeighting(inValue, statWeights?.decelerationTimeCostScalar ?? defaultStatWeighting);
-        highSpeedCorners *= ApplyStatWeighting(inValue, statWeights?.highSpeedCorneringTimeCostScalar ?? defaultStatWeighting);
-        mediumSpeedCorners *= ApplyStatWeighting(inValue, statWeights?.mediumSpeedCorneringTimeCostScalar ?? defaultStatWeighting);
-        lowSpeedCorners *= ApplyStatWeighting(inValue, statWeights?.lowSpeedCorneringTimeCostScalar ?? defaultStatWeighting);
+        highSpeedCorners *=
+            ApplyStatWeighting(inValue, statWeights?.highSpeedCorneringTimeCostScalar ?? defaultStatWeighting);
+        mediumSpeedCorners *= ApplyStatWeighting(inValue,
+            statWeights?.mediumSpeedCorneringTimeCostScalar ?? defaultStatWeighting);
+        lowSpeedCorners *=
+            ApplyStatWeighting(inValue, statWeights?.lowSpeedCorneringTimeCostScalar ?? defaultStatWeighting);
         return this;
     }
 

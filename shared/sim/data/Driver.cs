@@ -38,10 +38,10 @@ public class Person : IComparable<Person>
     }
 
     public void SetTwitterHandle(string inHandle, bool inCustomHandle)
-        {
-            mTweetHandle = inHandle;
-            mIsTweetHandleCustom = inCustomHandle;
-        }
+    {
+        mTweetHandle = inHandle;
+        mIsTweetHandleCustom = inCustomHandle;
+    }
 
     public virtual bool Equals(Person? inPerson) => inPerson != null && name == inPerson.name;
 

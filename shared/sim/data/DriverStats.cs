@@ -90,13 +90,27 @@ public class DriverStats
         var value = mStats[(int)type].GetValue01();
         switch (type)
         {
-            case Type.Overall: mOverall01 = value; break;
-            case Type.Overtaking: mOvertaking01 = value; break;
-            case Type.Defending: mDefending01 = value; break;
-            case Type.Qualifying: mQualifying01 = value; break;
-            case Type.Race: mRace01 = value; break;
-            case Type.Smoothness: mSmoothness01 = value; break;
-            case Type.Starts: mStarts01 = value; break;
+            case Type.Overall:
+                mOverall01 = value;
+                break;
+            case Type.Overtaking:
+                mOvertaking01 = value;
+                break;
+            case Type.Defending:
+                mDefending01 = value;
+                break;
+            case Type.Qualifying:
+                mQualifying01 = value;
+                break;
+            case Type.Race:
+                mRace01 = value;
+                break;
+            case Type.Smoothness:
+                mSmoothness01 = value;
+                break;
+            case Type.Starts:
+                mStarts01 = value;
+                break;
         }
     }
 }

@@ -113,11 +113,13 @@ public class GameData
         {
             mPWFLobbyOptions = Serializer.Deserialize(new PWFLobbyOptions(), mMatchOptionsRaw)
                 ?? throw new InvalidDataException("The race brought no lobby options.");
-            Debug.Log($"[GameData] LoadChampionship -> Loaded PlayWithFriends Lobby Options - FriendsOnly - {mPWFLobbyOptions.friendsOnly} - Performance - {mPWFLobbyOptions.performanceNormalized} - VSC - {mPWFLobbyOptions.virtualSafetyCarEnabled}");
+            Debug.Log(
+                $"[GameData] LoadChampionship -> Loaded PlayWithFriends Lobby Options - FriendsOnly - {mPWFLobbyOptions.friendsOnly} - Performance - {mPWFLobbyOptions.performanceNormalized} - VSC - {mPWFLobbyOptions.virtualSafetyCarEnabled}");
         }
         catch (Exception error) when (error is InvalidDataException or EndOfStreamException)
         {
-            Debug.Log("[GameData] LoadChampionship -> Failed Loading PlayWithFriends Lobby Options - Setting up Default Values");
+            Debug.Log(
+                "[GameData] LoadChampionship -> Failed Loading PlayWithFriends Lobby Options - Setting up Default Values");
             mPWFLobbyOptions = new PWFLobbyOptions();
         }
     }

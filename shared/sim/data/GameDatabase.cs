@@ -31,7 +31,8 @@ public class GameDatabase
         inTeamList.Clear();
         for (var i = 0; i < inTeamConfig.players.Count; i++)
         {
-            inTeamList.Add(CreateTeam(inTeamConfig.players[i], inSetupTeamsConfig.playersSkillLevel[i], inChampionship));
+            inTeamList.Add(CreateTeam(inTeamConfig.players[i], inSetupTeamsConfig.playersSkillLevel[i],
+                inChampionship));
         }
 
         var botCount = inTeamList.Count(team => team.isBot);
@@ -54,8 +55,10 @@ public class GameDatabase
         driversDatabase.CreateDriversForTeam(team, deck.Driver1Stats, deck.Driver2Stats);
 
         var player = new Player(team.teamID);
-        if (team.isBot) player.SetAsBot(team.playfabID, team.name);
-        else player.SetAsPlayer(team.playfabID, team.name);
+        if (team.isBot)
+            player.SetAsBot(team.playfabID, team.name);
+        else
+            player.SetAsPlayer(team.playfabID, team.name);
         team.SetPlayer(player);
         return team;
     }

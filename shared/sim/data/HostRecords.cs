@@ -83,7 +83,8 @@ public class PWFRaceDetails
     /// <summary>The length of the race, as the number of a <see cref="RaceSessionLength"/>.</summary>
     public short raceLength;
 
-    public PWFRaceDetails Setup(bool inMysteryTrack, int inCircuitNumber, int inCircuitLayout, int inWeatherOption, int inRaceLengthOption)
+    public PWFRaceDetails Setup(bool inMysteryTrack, int inCircuitNumber, int inCircuitLayout, int inWeatherOption,
+        int inRaceLengthOption)
     {
         mysteryTrack = inMysteryTrack;
         circuitName = (short)inCircuitNumber;

@@ -84,8 +84,10 @@ public class RaceEventDetails
     {
         foreach (var session in sessions)
         {
-            if (inSimulationSetupConfig.weatherCurve == -1) session.sessionWeather.ResetWeather();
-            else session.sessionWeather.SetWeatherCurve(inSimulationSetupConfig);
+            if (inSimulationSetupConfig.weatherCurve == -1)
+                session.sessionWeather.ResetWeather();
+            else
+                session.sessionWeather.SetWeatherCurve(inSimulationSetupConfig);
         }
     }
 
@@ -97,9 +99,12 @@ public class RaceEventDetails
     public void SetWeatherForSession(int inSessionIndex, bool isWet, int inWeatherCurveIndex)
     {
         var weather = sessions[inSessionIndex].sessionWeather;
-        if (!isWet) weather.ResetWeather();
-        else if (inWeatherCurveIndex < 0) weather.SelectRandomWeatherCurve();
-        else weather.SelectWeatherCurve(inWeatherCurveIndex);
+        if (!isWet)
+            weather.ResetWeather();
+        else if (inWeatherCurveIndex < 0)
+            weather.SelectRandomWeatherCurve();
+        else
+            weather.SelectWeatherCurve(inWeatherCurveIndex);
     }
 
     public void ResetWeather()

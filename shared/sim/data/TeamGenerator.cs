@@ -58,13 +58,16 @@ public sealed class TeamGenerator(int seed)
                 RaceDeck = Json.Write(team),
             })),
             playersSkillLevel = new short[teams.Length],
-            playerData = [.. teams.Select((team, i) => new RSPPlayerData
-            {
-                playerPlayfabID = TeamNames[i],
-                isBot = i >= options.PlayerCount,
-                playerTeamIndex = (short)i,
-                rivalTeamIndex = (short)(i ^ 1),
-            })],
+            playerData =
+            [
+                .. teams.Select((team, i) => new RSPPlayerData
+                {
+                    playerPlayfabID = TeamNames[i],
+                    isBot = i >= options.PlayerCount,
+                    playerTeamIndex = (short)i,
+                    rivalTeamIndex = (short)(i ^ 1),
+                })
+            ],
             qualifyingResults = Qualify(teams, options.Qualifying),
             gameModeID = options.GameMode,
             tier = options.Tier,
@@ -107,7 +110,8 @@ public sealed class TeamGenerator(int seed)
         int CreateSkill() => (int)Math.Clamp(averageSkill + NextBetween(-7, 7), 30, 130);
         var driver = new TeamRaceStats.DriverRaceStats
         {
-            OV = CreateSkill(), DF = CreateSkill(), SM = CreateSkill(), SP = CreateSkill(), QL = CreateSkill(), RS = CreateSkill(),
+            OV = CreateSkill(), DF = CreateSkill(), SM = CreateSkill(), SP = CreateSkill(), QL = CreateSkill(),
+            RS = CreateSkill(),
         };
         driver.OR = (driver.OV + driver.DF + driver.SM + driver.SP + driver.QL + driver.RS) / 6;
         return driver;
@@ -133,14 +137,17 @@ public sealed class TeamGenerator(int seed)
         }).ToArray();
 
         var qualifyingOrder = records.SelectMany(record => new[] { (Record: record, Car: 1), (Record: record, Car: 2) })
-            .Select(car => (car.Record, car.Car, Power: car.Car == 1 ? car.Record.car1QualifyingPower : car.Record.car2QualifyingPower))
+            .Select(car => (car.Record, car.Car,
+                Power: car.Car == 1 ? car.Record.car1QualifyingPower : car.Record.car2QualifyingPower))
             .Select(car => (car.Record, car.Car, Rank: Rank(car.Power)))
             .OrderByDescending(car => car.Rank)
             .ToList();
         for (var i = 0; i < qualifyingOrder.Count; i++)
         {
-            if (qualifyingOrder[i].Car == 1) qualifyingOrder[i].Record.car1QualifyingPosition = (short)(i + 1);
-            else qualifyingOrder[i].Record.car2QualifyingPosition = (short)(i + 1);
+            if (qualifyingOrder[i].Car == 1)
+                qualifyingOrder[i].Record.car1QualifyingPosition = (short)(i + 1);
+            else
+                qualifyingOrder[i].Record.car2QualifyingPosition = (short)(i + 1);
         }
         return records;
 

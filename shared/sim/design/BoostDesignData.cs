@@ -14,17 +14,25 @@ public class ERSDesignData
     [XmlElement("PowerModeTimeCostGain")] public float powerModeTimeCostGain;
     [XmlElement("HybridModeFuelSave")] public float hybridModeFuelSave;
     [XmlElement("HybridModeRate")] public float hybridModeRate;
-    [XmlElement("ExperimentalHybridReliabilityDecayPerSecond")] public float experimentalHybridReliabilityDecayPerSecond;
-    [XmlElement("ExperimentalHybridModeRate")] public float experimentalHybridModeRate;
-    [XmlElement("ExperimentalHybridModeTyreModifier")] public float experimentalHybridModeTyreModifier;
+    [XmlElement("ExperimentalHybridReliabilityDecayPerSecond")]
+    public float experimentalHybridReliabilityDecayPerSecond;
+    [XmlElement("ExperimentalHybridModeRate")]
+    public float experimentalHybridModeRate;
+    [XmlElement("ExperimentalHybridModeTyreModifier")]
+    public float experimentalHybridModeTyreModifier;
     [XmlElement("BootStrapPowerModeRate")] public float bootStrapPowerModeRate;
-    [XmlElement("BootStrapPowerModeTimeCostGain")] public float bootStrapPowerModeTimeCostGain;
-    [XmlElement("BootStrapPowerModeReliabilityHit")] public float bootStrapPowerModeReliabilityHit;
+    [XmlElement("BootStrapPowerModeTimeCostGain")]
+    public float bootStrapPowerModeTimeCostGain;
+    [XmlElement("BootStrapPowerModeReliabilityHit")]
+    public float bootStrapPowerModeReliabilityHit;
     [XmlElement("DefenceModeRate")] public float defenceModeRate;
-    [XmlElement("DefenceModeDefendingBonus")] public float defenceModeDriverDefendingBonus;
-    [XmlElement("PushToPassOvertakingBonus")] public float pushToPassOvertakingBonus;
+    [XmlElement("DefenceModeDefendingBonus")]
+    public float defenceModeDriverDefendingBonus;
+    [XmlElement("PushToPassOvertakingBonus")]
+    public float pushToPassOvertakingBonus;
     [XmlElement("PushToPassRate")] public float pushToPassRate;
-    [XmlElement("PushToPassModeTimeCostGain")] public float pushToPassModeTimeCostGain;
+    [XmlElement("PushToPassModeTimeCostGain")]
+    public float pushToPassModeTimeCostGain;
 }
 
 /// <summary>

@@ -71,17 +71,20 @@ public class DesignData
     }
 
     public void LoadBalanceData(
-        RaceSessionLength inRaceLength, byte[]? inCommonBalancingXml, byte[]? inSessionLengthBalancingXml, byte[]? inRuleSetBalancingXml,
-        byte[]? inTrackLayoutBalancingXml, byte[]? inTyreLifeXml)
+        RaceSessionLength inRaceLength, byte[]? inCommonBalancingXml, byte[]? inSessionLengthBalancingXml,
+        byte[]? inRuleSetBalancingXml, byte[]? inTrackLayoutBalancingXml, byte[]? inTyreLifeXml)
     {
-        if (inSessionLengthBalancingXml != null) inCommonBalancingXml = MergeGenericDesignData(inCommonBalancingXml, inSessionLengthBalancingXml);
-        if (inRuleSetBalancingXml != null) inCommonBalancingXml = MergeGenericDesignData(inCommonBalancingXml, inRuleSetBalancingXml);
+        if (inSessionLengthBalancingXml != null)
+            inCommonBalancingXml = MergeGenericDesignData(inCommonBalancingXml, inSessionLengthBalancingXml);
+        if (inRuleSetBalancingXml != null)
+            inCommonBalancingXml = MergeGenericDesignData(inCommonBalancingXml, inRuleSetBalancingXml);
 
         LoadGenericDesignData(inCommonBalancingXml);
         var designData = instance;
         LoadBytes(inTrackLayoutBalancingXml, ref designData.trackLayoutDesignData);
         LoadBytes(inTyreLifeXml, ref designData.trackLayoutTyresDesignData);
-        if (HasExtraTyreLengths(inTyreLifeXml)) designData.trackLayoutTyresDesignData.SwitchRaceLengthData(inRaceLength);
+        if (HasExtraTyreLengths(inTyreLifeXml))
+            designData.trackLayoutTyresDesignData.SwitchRaceLengthData(inRaceLength);
         designData.trackLayoutTyresDesignData.trackTyreData.ThrowIfTyreLastsNoLaps(inRaceLength);
     }
 
@@ -161,7 +164,8 @@ public class DesignData
             sessionData.lapLimit, SimMathf.CeilToInt(sessionData.durationSeconds * sessionData.timeScale / lapTime));
     }
 
-    private static XmlSerializer GetSerializer(Type type) => XmlSerializers.GetOrAdd(type, _ => new XmlSerializer(type));
+    private static XmlSerializer GetSerializer(Type type) =>
+        XmlSerializers.GetOrAdd(type, _ => new XmlSerializer(type));
 
     public static XDocument ReadDocument(byte[]? inBytes)
     {
@@ -202,23 +206,35 @@ public class DesignDataManager
     }
 
     public static TyrePerformanceDesignData GetTyrePerformanceData(SessionStrategy.TyreOption inOption) =>
-        GetTyrePerformanceDesignData(OfferedTyreCompounds.GetForCurrentCircuit(RaceManager.instance.sessionManager.raceRules.tyreCompoundsAvailable)[inOption]);
+        GetTyrePerformanceDesignData(
+            OfferedTyreCompounds.GetForCurrentCircuit(RaceManager.instance.sessionManager.raceRules
+                .tyreCompoundsAvailable)[inOption]);
 
     public static TyreCompoundDesignData GetCompoundData(TyreSet.Compound inCompound)
     {
         var tyres = DesignData.instance.tyreData;
         switch (inCompound)
         {
-            case TyreSet.Compound.HyperSoft: return tyres.hyperSofts;
-            case TyreSet.Compound.UltraSoft: return tyres.ultraSofts;
-            case TyreSet.Compound.SuperSoft: return tyres.superSofts;
-            case TyreSet.Compound.Soft: return tyres.softs;
-            case TyreSet.Compound.Medium: return tyres.mediums;
-            case TyreSet.Compound.Hard: return tyres.hards;
-            case TyreSet.Compound.SuperHard: return tyres.superHards;
-            case TyreSet.Compound.Intermediate: return tyres.inters;
-            case TyreSet.Compound.Wet: return tyres.wets;
-            case TyreSet.Compound.AllWeather: return tyres.allWeather;
+            case TyreSet.Compound.HyperSoft:
+                return tyres.hyperSofts;
+            case TyreSet.Compound.UltraSoft:
+                return tyres.ultraSofts;
+            case TyreSet.Compound.SuperSoft:
+                return tyres.superSofts;
+            case TyreSet.Compound.Soft:
+                return tyres.softs;
+            case TyreSet.Compound.Medium:
+                return tyres.mediums;
+            case TyreSet.Compound.Hard:
+                return tyres.hards;
+            case TyreSet.Compound.SuperHard:
+                return tyres.superHards;
+            case TyreSet.Compound.Intermediate:
+                return tyres.inters;
+            case TyreSet.Compound.Wet:
+                return tyres.wets;
+            case TyreSet.Compound.AllWeather:
+                return tyres.allWeather;
             default:
                 Debug.LogError("No XML data for tyre set!!");
                 return tyres.ultraSofts;

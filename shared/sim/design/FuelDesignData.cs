@@ -14,7 +14,8 @@ public class FuelDesignData : PerformanceDesignData
 
     /// <summary>How much lower a car's burn rate is than that of its engine mode; negative if it is higher.</summary>
     /// <param name="efficiency">The car's fuel efficiency, 0 to 1.</param>
-    public float GetFuelSavedPerLap(float efficiency) => SimMathf.Lerp(fuelEfficiencyRangeMin, fuelEfficiencyRangeMax, SimMathf.Clamp01(efficiency));
+    public float GetFuelSavedPerLap(float efficiency) => SimMathf.Lerp(fuelEfficiencyRangeMin, fuelEfficiencyRangeMax,
+        SimMathf.Clamp01(efficiency));
 }
 
 /// <summary>The balancing values of all engine modes.</summary>

@@ -5,7 +5,8 @@ public static partial class RaceBalancingValues
 {
     private static readonly Lazy<Dictionary<string, TyreWearProfile>> Tyres =
         new(() => Read<Dictionary<string, TyreWearProfile>>("Tyres.json"));
-    private static readonly Lazy<DesignData[]> RaceLengthBalancingValues = new(() => [.. BalancingFilesByRaceLength.Select(ReadRaceLengthBalancingValues)]);
+    private static readonly Lazy<DesignData[]> RaceLengthBalancingValues =
+        new(() => [.. BalancingFilesByRaceLength.Select(ReadRaceLengthBalancingValues)]);
 
     /// <summary>The number of laps of a race of this length on a circuit layout.</summary>
     public static int GetLapCount(Circuit.ECircuit circuit, int layout, RaceSessionLength length)
@@ -15,12 +16,15 @@ public static partial class RaceBalancingValues
         return Math.Min(session.lapLimit, (int)laps);
     }
 
-    private static DesignData GetRaceLengthBalancingValues(RaceSessionLength length) => RaceLengthBalancingValues.Value[(int)length];
+    private static DesignData GetRaceLengthBalancingValues(RaceSessionLength length) =>
+        RaceLengthBalancingValues.Value[(int)length];
 
     private static DesignData ReadRaceLengthBalancingValues(string file)
     {
         var session = new DesignData();
-        DesignData.LoadBytes(DesignData.MergeGenericDesignData(GetBalancingFile("GenericDesignData.xml"), GetBalancingFile(file)), ref session);
+        DesignData.LoadBytes(
+            DesignData.MergeGenericDesignData(GetBalancingFile("GenericDesignData.xml"), GetBalancingFile(file)),
+            ref session);
         return session;
     }
 
@@ -88,7 +92,8 @@ public static partial class RaceBalancingValues
     private static TyrePerformanceDesignData Tyre(string name, int raceLapCount, float tyreLifeFactor)
     {
         var tyre = Tyres.Value[name];
-        var laps = Math.Max(1, Math.Min(raceLapCount - 1, SimMathf.RoundToInt(tyre.Life * tyreLifeFactor * raceLapCount)));
+        var laps = Math.Max(1,
+            Math.Min(raceLapCount - 1, SimMathf.RoundToInt(tyre.Life * tyreLifeFactor * raceLapCount)));
         var high = Math.Max(1, SimMathf.RoundToInt(tyre.Phases[0] * laps));
         var medium = Math.Min(laps - high, SimMathf.RoundToInt(tyre.Phases[1] * laps));
         return new()

@@ -7,7 +7,9 @@ namespace VLTShared;
 
 /// <summary>The set-up of a race: circuit, layout, length, weather, laps and rules.</summary>
 public sealed record RaceDefinition(
-    Circuit.ECircuit Circuit, int Layout = 0, RaceSessionLength Length = RaceSessionLength.Medium)
+    Circuit.ECircuit Circuit,
+    int Layout = 0,
+    RaceSessionLength Length = RaceSessionLength.Medium)
 {
     /// <summary>The index in <see cref="RaceBalancingValues.WeatherCurveNames"/>; -1 for a dry race.</summary>
     public int WeatherCurve { get; init; } = -1;
@@ -42,7 +44,8 @@ public static partial class RaceBalancingValues
         new(() => Read<Dictionary<string, SportingRuleSet>>("RuleSets.json"));
 
     private static readonly Lazy<ILookup<int, int>> Traits = new(() =>
-        JsonSerializer.Deserialize<RaceTraitSharedJSON[]>(GetBalancingFile(RaceTraitsFile), Json.Options)!.Select(trait => trait.ID).ToLookup(id => id / 10000));
+        JsonSerializer.Deserialize<RaceTraitSharedJSON[]>(GetBalancingFile(RaceTraitsFile), Json.Options)!
+            .Select(trait => trait.ID).ToLookup(id => id / 10000));
 
     public static IReadOnlyList<string> WeatherCurveNames => Array.ConvertAll(Weather.Value, curve => curve.Name);
 
@@ -73,13 +76,16 @@ public static partial class RaceBalancingValues
                 weatherData = race.WeatherCurve < 0 ? null : GetWeatherCurve(race.WeatherCurve),
                 genericDesignData = GetBalancingFile("GenericDesignData.xml"),
                 sessionLengthDesignData = race.Laps is { } laps
-                    ? GetRaceLengthXml(race, laps) : GetBalancingFile(BalancingFilesByRaceLength[(int)race.Length]),
+                    ? GetRaceLengthXml(race, laps)
+                    : GetBalancingFile(BalancingFilesByRaceLength[(int)race.Length]),
                 trackDesignData = GetBalancingFile($"{(int)race.Circuit}_{race.Layout}_DesignData.xml"),
                 trackTyresDesignData = race.Laps is { } count
                     ? GetTyreLifeXml(race.Circuit, race.Layout, count)
                     : GetBalancingFile($"{(int)race.Circuit}_{race.Layout}_TyresDesignData.xml"),
                 raceTraitsDesignData = GetBalancingFile(RaceTraitsFile),
-                eventDesignData = GetRuleSet(race.RuleSet).DesignData is { } name ? GetBalancingFile(name + ".xml") : null,
+                eventDesignData = GetRuleSet(race.RuleSet).DesignData is { } name
+                    ? GetBalancingFile(name + ".xml")
+                    : null,
             },
         };
     }
@@ -95,16 +101,22 @@ public static partial class RaceBalancingValues
         {
             var circuit = (Circuit.ECircuit)int.Parse(nameMatch.Groups[1].Value);
             var layout = int.Parse(nameMatch.Groups[2].Value);
-            return nameMatch.Groups[3].Value == "" ? WriteLayoutBalancingXml(circuit, layout) : WriteTyreLifeXml(circuit, layout, null);
+            return nameMatch.Groups[3].Value == ""
+                ? WriteLayoutBalancingXml(circuit, layout)
+                : WriteTyreLifeXml(circuit, layout, null);
         }
-        return name == RaceTraitsFile ? CombineWithComputerTeamTraits(File.ReadAllBytes(ContentFolder.Path("bundles", "simbalancedata", RaceTraitsFile)))
+        return name == RaceTraitsFile
+            ? CombineWithComputerTeamTraits(
+                File.ReadAllBytes(ContentFolder.Path("bundles", "simbalancedata", RaceTraitsFile)))
             : File.ReadAllBytes(GetPath(name));
     });
 
     public static RaceRules.RuleType[] GetRules(string ruleSetName) => Array.ConvertAll(
         GetRuleSet(ruleSetName).Rules,
-        rule => Enum.TryParse<RaceRules.RuleType>(rule, out var type) ? type
-            : throw new InvalidDataException($"{GetPath("RuleSets.json")}: {ruleSetName} names an unknown rule '{rule}'."));
+        rule => Enum.TryParse<RaceRules.RuleType>(rule, out var type)
+            ? type
+            : throw new InvalidDataException(
+                $"{GetPath("RuleSets.json")}: {ruleSetName} names an unknown rule '{rule}'."));
 
     /// <summary>
     /// The ids of all traits of one kind. Kind 11 contains the traits
@@ -134,11 +146,14 @@ public static partial class RaceBalancingValues
         var order = new List<string>();
         Apply("GenericDesignData.xml", canAddValues: true);
         Apply(BalancingFilesByRaceLength[(int)race.Length], canAddValues: false);
-        if (GetRuleSet(race.RuleSet).DesignData is { } ruleSetFileName) Apply(ruleSetFileName + ".xml", canAddValues: false);
+        if (GetRuleSet(race.RuleSet).DesignData is { } ruleSetFileName)
+            Apply(ruleSetFileName + ".xml", canAddValues: false);
         Apply($"{(int)race.Circuit}_{race.Layout}_DesignData.xml", canAddValues: true);
         Apply($"{(int)race.Circuit}_{race.Layout}_TyresDesignData.xml", canAddValues: true);
         // The layout has a tyre table for every race length. Keep only the table for the length of this race.
-        var tyres = race.Length == RaceSessionLength.Tutorial ? "DesignData.TyreData." : $"DesignData.{race.Length}RaceTyreData.";
+        var tyres = race.Length == RaceSessionLength.Tutorial
+            ? "DesignData.TyreData."
+            : $"DesignData.{race.Length}RaceTyreData.";
         order.RemoveAll(path => path.Contains("TyreData.") && !path.StartsWith(tyres));
         return order.ConvertAll(path => (path, merged[path].Value, merged[path].File));
 
@@ -158,27 +173,32 @@ public static partial class RaceBalancingValues
     }
 
     /// <summary>Joins the race traits of cards with those that only computer teams have.</summary>
-    public static byte[] AddComputerTeamTraits(byte[] raceTraitsJson) => AllRaceTraitsJsonCache.GetValue(raceTraitsJson, CombineWithComputerTeamTraits);
+    public static byte[] AddComputerTeamTraits(byte[] raceTraitsJson) =>
+        AllRaceTraitsJsonCache.GetValue(raceTraitsJson, CombineWithComputerTeamTraits);
 
     private static readonly ConditionalWeakTable<byte[], byte[]> AllRaceTraitsJsonCache = [];
 
-    private static byte[] CombineWithComputerTeamTraits(byte[] raceTraitsJson) => JsonSerializer.SerializeToUtf8Bytes<RaceTraitSharedJSON[]>(
-        [
-            .. JsonSerializer.Deserialize<RaceTraitSharedJSON[]>(raceTraitsJson, Json.Options)!,
-            .. Read<RaceTraitSharedJSON[]>("RaceTraits.json"),
-        ],
-        Json.Options);
+    private static byte[] CombineWithComputerTeamTraits(byte[] raceTraitsJson) =>
+        JsonSerializer.SerializeToUtf8Bytes<RaceTraitSharedJSON[]>(
+            [
+                .. JsonSerializer.Deserialize<RaceTraitSharedJSON[]>(raceTraitsJson, Json.Options)!,
+                .. Read<RaceTraitSharedJSON[]>("RaceTraits.json"),
+            ],
+            Json.Options);
 
     private static SportingRuleSet GetRuleSet(string name) => SportingRuleSetsByName.Value.GetValueOrDefault(name)
-        ?? throw new InvalidDataException($"There is no rule set '{name}', only {string.Join(", ", SportingRuleSetsByName.Value.Keys)}.");
+        ?? throw new InvalidDataException(
+            $"There is no rule set '{name}', only {string.Join(", ", SportingRuleSetsByName.Value.Keys)}.");
 
     private static byte[] GetRaceLengthXml(RaceDefinition race, int laps) =>
         CachedFiles.GetOrAdd($"{race.Circuit} {race.Layout} {race.Length} {laps} laps", _ =>
         {
-            var sessionLengthDocument = DesignData.ReadDocument(GetBalancingFile(BalancingFilesByRaceLength[(int)race.Length]));
+            var sessionLengthDocument =
+                DesignData.ReadDocument(GetBalancingFile(BalancingFilesByRaceLength[(int)race.Length]));
             var session = sessionLengthDocument.Root!.Element("SessionData")!;
             var timeScale = GetRaceLengthBalancingValues(race.Length).sessionData.timeScale;
-            session.SetElementValue("SessionDurationSeconds", (laps - 0.5f) * GetAverageLapTime(race.Circuit, race.Layout) / timeScale);
+            session.SetElementValue("SessionDurationSeconds",
+                (laps - 0.5f) * GetAverageLapTime(race.Circuit, race.Layout) / timeScale);
             session.SetElementValue("LapLimit", laps);
             using var bytes = new MemoryStream();
             sessionLengthDocument.Save(bytes);

@@ -27,7 +27,8 @@ public class ForcedWeatherDesignData
 {
     public List<ForcedWeatherEntry> data = [];
 
-    public static ForcedWeatherDesignData Read(string json) => new() { data = Json.Read<List<ForcedWeatherEntry>>(json) };
+    public static ForcedWeatherDesignData Read(string json) =>
+        new() { data = Json.Read<List<ForcedWeatherEntry>>(json) };
 }
 
 public class ForcedWeatherEntry
@@ -44,7 +45,10 @@ public class MatchmakingDesignData
     public static MatchmakingDesignData Read(string json) => Json.Read<MatchmakingDesignData>(json);
 }
 
-public class MatchmakingData { public List<GameModeWaitTime> GameModesWaitTimes = []; }
+public class MatchmakingData
+{
+    public List<GameModeWaitTime> GameModesWaitTimes = [];
+}
 
 public class GameModeWaitTime
 {
@@ -52,4 +56,7 @@ public class GameModeWaitTime
     public List<WaitTimeValue> WaitTimes = [];
 }
 
-public class WaitTimeValue { public float MaxWaitIterations = 7, TimeoutWaitIterations = 30; }
+public class WaitTimeValue
+{
+    public float MaxWaitIterations = 7, TimeoutWaitIterations = 30;
+}

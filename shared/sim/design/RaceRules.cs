@@ -107,11 +107,21 @@ public class RaceRules
         mIsRuleActive[(int)inRule] = true;
         switch (inRule)
         {
-            case RuleType.Tyres_TwoCompounds: mTyreCompoundsAvailable = 2; break;
-            case RuleType.Tyres_ThreeCompounds: mTyreCompoundsAvailable = 3; break;
-            case RuleType.PitlaneSpeed_Slow: mPitlaneSpeed = 40 * kMilesPerHourToMetersPerSecond; break;
-            case RuleType.PitlaneSpeed_Medium: mPitlaneSpeed = 60 * kMilesPerHourToMetersPerSecond; break;
-            case RuleType.PitlaneSpeed_Fast: mPitlaneSpeed = 100 * kMilesPerHourToMetersPerSecond; break;
+            case RuleType.Tyres_TwoCompounds:
+                mTyreCompoundsAvailable = 2;
+                break;
+            case RuleType.Tyres_ThreeCompounds:
+                mTyreCompoundsAvailable = 3;
+                break;
+            case RuleType.PitlaneSpeed_Slow:
+                mPitlaneSpeed = 40 * kMilesPerHourToMetersPerSecond;
+                break;
+            case RuleType.PitlaneSpeed_Medium:
+                mPitlaneSpeed = 60 * kMilesPerHourToMetersPerSecond;
+                break;
+            case RuleType.PitlaneSpeed_Fast:
+                mPitlaneSpeed = 100 * kMilesPerHourToMetersPerSecond;
+                break;
         }
     }
 

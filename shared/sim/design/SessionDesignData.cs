@@ -15,13 +15,16 @@ public class SessionDesignData
     /// <summary>
     /// The share of the first lap after which the race changes from the slower initial speed to its normal speed.
     /// </summary>
-    [XmlElement("SlowUntilPercentageOfFirstLap")] public float slowUntilPercentageOfFirstLap = 0.3f;
+    [XmlElement("SlowUntilPercentageOfFirstLap")]
+    public float slowUntilPercentageOfFirstLap = 0.3f;
     [XmlElement("SafetyCarSlowTimeScale")] public float safetyCarSlowTimeScale = 3.5f;
     /// <summary>
     /// How long the game speed stays fixed after the safety car has slowed it down, in units of 15 frames.
     /// </summary>
-    [XmlElement("SafetyCarSlowDownDuration")] public float safetyCarSlowDownDuration = 10;
-    [XmlElement("SessionInitialTimeScale")] public float sessionInitialTimeScale = 3;
+    [XmlElement("SafetyCarSlowDownDuration")]
+    public float safetyCarSlowDownDuration = 10;
+    [XmlElement("SessionInitialTimeScale")]
+    public float sessionInitialTimeScale = 3;
 }
 
 /// <summary>How likely virtual safety cars are, and how long they last.</summary>
@@ -30,11 +33,15 @@ public class VSCDesignData
     [XmlElement("TwoVSCTriggerChance")] public float twoVSCTriggerChance = 0.1f;
     [XmlElement("OneVSCTriggerChance")] public float oneVSCTriggerChance = 0.3f;
     [XmlElement("NoActionRequiredChance")] public float noActionRequiredChance = 0.3f;
-    [XmlElement("MinDebrisOnTrackDuration")] public float minDebrisOnTrackDuration = 10;
-    [XmlElement("MaxDebrisOnTrackDuration")] public float maxDebrisOnTrackDuration = 20;
-    [XmlElement("NoActionRequiredDuration")] public float noActionRequiredDuration = 15;
+    [XmlElement("MinDebrisOnTrackDuration")]
+    public float minDebrisOnTrackDuration = 10;
+    [XmlElement("MaxDebrisOnTrackDuration")]
+    public float maxDebrisOnTrackDuration = 20;
+    [XmlElement("NoActionRequiredDuration")]
+    public float noActionRequiredDuration = 15;
     [XmlElement("MinVSCActiveDuration")] public float minVSCActiveDuration = 45;
     [XmlElement("MaxVSCActiveDuration")] public float maxVSCActiveDuration = 90;
     [XmlElement("VSCEndingDuration")] public float vscEndingDuration = 15;
-    [XmlElement("MaxRaceDistanceTriggerPoint")] public float maxRaceDistanceTriggerPoint = 0.65f;
+    [XmlElement("MaxRaceDistanceTriggerPoint")]
+    public float maxRaceDistanceTriggerPoint = 0.65f;
 }

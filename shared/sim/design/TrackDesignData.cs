@@ -21,9 +21,12 @@ public class TrackData
     [XmlElement("SafetyCarFlagChance")] public float safetyCarFlagChance;
     [XmlElement("VirtualSafetyCarChance")] public float virtualSafetyCarChance;
     /// <summary>How much higher every driver's overtaking skill is on this circuit.</summary>
-    [XmlElement("DriverOvertakingStatBonus")] public float driverOvertakingStatBonus;
-    [XmlElement("DriverDefendingStatBonus")] public float driverDefendingStatBonus;
-    [XmlElement("DriverRaceStartStatBonus")] public float driverRaceStartStatBonus;
+    [XmlElement("DriverOvertakingStatBonus")]
+    public float driverOvertakingStatBonus;
+    [XmlElement("DriverDefendingStatBonus")]
+    public float driverDefendingStatBonus;
+    [XmlElement("DriverRaceStartStatBonus")]
+    public float driverRaceStartStatBonus;
     /// <summary>Reduces the difference in top speed between the best and the worst car.</summary>
     [XmlElement("EngineTimeCostBonus")] public float engineTimeCostBonus;
     /// <summary>

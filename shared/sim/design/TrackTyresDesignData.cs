@@ -20,9 +20,15 @@ public class TrackLayoutTyresDesignData
         Debug.Log($"Setting Session Length Tyres: {inRaceLength}");
         switch (inRaceLength)
         {
-            case RaceSessionLength.Long: trackTyreData = longRaceTyreData; break;
-            case RaceSessionLength.Medium: trackTyreData = mediumRaceTyreData; break;
-            case RaceSessionLength.Short: trackTyreData = shortRaceTyreData; break;
+            case RaceSessionLength.Long:
+                trackTyreData = longRaceTyreData;
+                break;
+            case RaceSessionLength.Medium:
+                trackTyreData = mediumRaceTyreData;
+                break;
+            case RaceSessionLength.Short:
+                trackTyreData = shortRaceTyreData;
+                break;
         }
         if (inRaceLength != RaceSessionLength.Tutorial) Debug.Log($"Actually set tyre data: {inRaceLength}");
 
@@ -74,7 +80,8 @@ public class TrackTyreData
         foreach (var (name, tyre) in tyres)
         {
             if (tyre.lapCount > 0) continue;
-            throw new InvalidDataException($"The layout's tyre data gives {name} no laps in a race of length {length}.");
+            throw new InvalidDataException(
+                $"The layout's tyre data gives {name} no laps in a race of length {length}.");
         }
     }
 }
@@ -82,14 +89,20 @@ public class TrackTyreData
 /// <summary>How many laps a tyre spends in each of its three phases.</summary>
 public class TyrePerformanceDesignData
 {
-    [XmlElement("HighPerformanceLapCount")] public int highPerformanceLapCount;
-    [XmlElement("HighPerformanceTimeCost")] public float highPerformanceTimeCost;
-    [XmlElement("MediumPerformanceLapCount")] public int mediumPerformanceLapCount;
-    [XmlElement("MediumPerformanceTimeCost")] public float mediumPerformanceTimeCost;
+    [XmlElement("HighPerformanceLapCount")]
+    public int highPerformanceLapCount;
+    [XmlElement("HighPerformanceTimeCost")]
+    public float highPerformanceTimeCost;
+    [XmlElement("MediumPerformanceLapCount")]
+    public int mediumPerformanceLapCount;
+    [XmlElement("MediumPerformanceTimeCost")]
+    public float mediumPerformanceTimeCost;
     [XmlElement("LowPerformanceLapCount")] public int lowPerformanceLapCount;
     [XmlElement("LowPerformanceTimeCost")] public float lowPerformanceTimeCost;
-    [XmlElement("CircuitHighTyreWearLapCountDecrease")] public float circuitHighTyreWearLapCountDecrease = 1;
-    [XmlElement("CircuitLowTyreWearLapCountIncrease")] public float circuitLowTyreWearLapCountIncrease = 1;
+    [XmlElement("CircuitHighTyreWearLapCountDecrease")]
+    public float circuitHighTyreWearLapCountDecrease = 1;
+    [XmlElement("CircuitLowTyreWearLapCountIncrease")]
+    public float circuitLowTyreWearLapCountIncrease = 1;
 
     /// <summary>How many laps a new set lasts.</summary>
     [XmlIgnore] public int lapCount => highPerformanceLapCount + mediumPerformanceLapCount + lowPerformanceLapCount;

@@ -48,14 +48,17 @@ public class EliminationModeDirector
             group++;
             if (group > eliminationLapCount) break;
         }
-        var eliminationsPerLap = Math.Max(DivideRoundingUp(DivideRoundingUp(totalEliminationCount, group), eliminationLapCount), 1);
+        var eliminationsPerLap =
+            Math.Max(DivideRoundingUp(DivideRoundingUp(totalEliminationCount, group), eliminationLapCount), 1);
 
         var remainingCarCounts = new short[inLaps];
         Array.Fill(remainingCarCounts, (short)-1);
         var eliminatedCount = 0;
         for (var lap = 1; lap <= inLaps - 2; lap++)
         {
-            eliminatedCount = lap == inLaps - 2 ? totalEliminationCount : Math.Min(eliminatedCount + eliminationsPerLap, totalEliminationCount);
+            eliminatedCount = lap == inLaps - 2
+                ? totalEliminationCount
+                : Math.Min(eliminatedCount + eliminationsPerLap, totalEliminationCount);
             remainingCarCounts[lap] = (short)(carCount - eliminatedCount);
         }
         return remainingCarCounts;

@@ -13,13 +13,19 @@ public static class OvertakeDirector
     public const float overtakeChanceNGPModifier = 0.4f;
 
     public static bool CalculateOvertakeAttempt(
-        RacingVehicle inAttackVehicle, RacingVehicle inDefendVehicle, PathData.Corner? inCorner, PathData.Straight? inStraight)
+        RacingVehicle inAttackVehicle, RacingVehicle inDefendVehicle, PathData.Corner? inCorner,
+        PathData.Straight? inStraight)
     {
-        if (IsAttackerLetThrough(inAttackVehicle, inDefendVehicle) || IsUnableToDefend(inAttackVehicle, inDefendVehicle)) return true;
+        if (IsAttackerLetThrough(inAttackVehicle, inDefendVehicle)
+            || IsUnableToDefend(inAttackVehicle, inDefendVehicle))
+            return true;
 
-        var attackStrength = CalculateOvertakeStrength(inAttackVehicle, inAttackVehicle.driver.stats.overtaking, VehicleType.Attacker);
-        if ((inStraight ?? inCorner?.nextStraight)?.nextCorner is { type: PathData.Corner.Type.LowSpeed }) attackStrength += 200;
-        var defenceStrength = CalculateOvertakeStrength(inDefendVehicle, inDefendVehicle.driver.stats.defending, VehicleType.Defender);
+        var attackStrength = CalculateOvertakeStrength(inAttackVehicle, inAttackVehicle.driver.stats.overtaking,
+            VehicleType.Attacker);
+        if ((inStraight ?? inCorner?.nextStraight)?.nextCorner is { type: PathData.Corner.Type.LowSpeed })
+            attackStrength += 200;
+        var defenceStrength = CalculateOvertakeStrength(inDefendVehicle, inDefendVehicle.driver.stats.defending,
+            VehicleType.Defender);
 
         var attackRoll = SimRandomUtility.GetRandom(1, attackStrength);
         return SimRandomUtility.GetRandom(1, defenceStrength) < attackRoll;
@@ -38,13 +44,15 @@ public static class OvertakeDirector
         var attackTyres = inAttackVehicle.setup.tyreSet;
         var defendTyres = inDefendVehicle.setup.tyreSet;
         if (attackTyres.GetCondition() - defendTyres.GetCondition() > tyreConditionGuaranteedOvertake ||
-            inDefendVehicle.performance.IsExperiencingCriticalIssue()) return true;
+            inDefendVehicle.performance.IsExperiencingCriticalIssue())
+            return true;
 
         var tread = SessionStrategy.GetRecommendedTreadRightNow(inAttackVehicle);
         return attackTyres.GetTread() == tread && defendTyres.GetTread() != tread;
     }
 
-    private static int CalculateOvertakeStrength(RacingVehicle inVehicle, float inNormalizedDriverSkill, VehicleType inType) =>
+    private static int CalculateOvertakeStrength(RacingVehicle inVehicle, float inNormalizedDriverSkill,
+        VehicleType inType) =>
         GetPointsForDrivingStyle(inVehicle.performance.drivingStyleMode, inType) +
         50 * SimMathf.RoundToInt(inNormalizedDriverSkill * 20) +
         GetPointsForEngineMode(inVehicle.performance.fuel.engineMode) +

@@ -69,7 +69,8 @@ public class PerformanceDirector
             var value = inStats.GetStat(stat);
             if (value > mHighestCarStats.GetStat(stat)) mHighestCarStats.SetStat(stat, value);
             if (value < mLowestCarStats.GetStat(stat)) mLowestCarStats.SetStat(stat, value);
-            mAverageCarStats.SetStat(stat, SimMathf.Lerp(mLowestCarStats.GetStat(stat), mHighestCarStats.GetStat(stat), 0.5f));
+            mAverageCarStats.SetStat(stat,
+                SimMathf.Lerp(mLowestCarStats.GetStat(stat), mHighestCarStats.GetStat(stat), 0.5f));
         }
     }
 
@@ -77,7 +78,8 @@ public class PerformanceDirector
     // lowest rating is always 0, because this is its initial value, and no car has a negative rating.
     public void RegisterPerformanceStat(float inStat)
     {
-        if (inStat > mHighestPerformanceStat) mHighestPerformanceStat = inStat;
+        if (inStat > mHighestPerformanceStat)
+            mHighestPerformanceStat = inStat;
         else if (inStat < mLowestPerformanceStat) mLowestPerformanceStat = inStat;
     }
 
@@ -123,8 +125,8 @@ public class PerformanceDirector
     /// Finds the factor for a car's stats that makes its lap time
     /// longer by <paramref name="inSecondsLostPerLap"/> seconds.
     /// </summary>
-    public static void CalculatePerformancScalarForTimeImpact(CarStats inStats, CircuitScene inCircuit, float inSecondsLostPerLap,
-        CarStats outScaledStats, out bool outIsFactorFound, out float outSlowdownFactor)
+    public static void CalculatePerformancScalarForTimeImpact(CarStats inStats, CircuitScene inCircuit,
+        float inSecondsLostPerLap, CarStats outScaledStats, out bool outIsFactorFound, out float outSlowdownFactor)
     {
         outIsFactorFound = false;
         outSlowdownFactor = 1;
@@ -142,47 +144,58 @@ public class PerformanceDirector
             if (iterations >= 50 && Math.Abs(error) <= 0.5f) break;
 
             var hasEstimateChanged = IteratePerformanceScalarEstimate(
-                inStats, outScaledStats, inCircuit, inSecondsLostPerLap, speedReductionShare, baseLapTime, ref factor, ref lapTime, out error);
+                inStats, outScaledStats, inCircuit, inSecondsLostPerLap, speedReductionShare, baseLapTime, ref factor,
+                ref lapTime, out error);
             iterations++;
             if (iterations > 300 || !hasEstimateChanged)
             {
-                Debug.LogFormat("Failed to converge for lap time cost {0}s after {1} iterations. Current estimate = {2}",
+                Debug.LogFormat(
+                    "Failed to converge for lap time cost {0}s after {1} iterations. Current estimate = {2}",
                     inSecondsLostPerLap, iterations, factor);
                 return;
             }
         }
         if (factor < 0)
         {
-            Debug.LogWarning("Could not calibrate the suggested time impact scalars (Time Cost Stat Scalars in SessionPerformanceDesignData.xml) with session time cost impacts. Please choose more sensible values");
+            Debug.LogWarning(
+                "Could not calibrate the suggested time impact scalars (Time Cost Stat Scalars in SessionPerformanceDesignData.xml) with session time cost impacts. Please choose more sensible values");
             return;
         }
 
         outIsFactorFound = true;
         outSlowdownFactor = factor;
         if (!Debug.IsLogged(DebugLogLevel.Log)) return;
-        var lapTimeError = EstimateLapTimeOfSlowedCar(inStats, outScaledStats, inCircuit, speedReductionShare, factor) - baseLapTime - inSecondsLostPerLap;
-        Debug.Log($"Found scale factor of {factor:0.#######} for time cost of {inSecondsLostPerLap:0.##}s which has an associated error of approx:{Math.Abs(lapTimeError):0.##}s");
+        var lapTimeError = EstimateLapTimeOfSlowedCar(inStats, outScaledStats, inCircuit, speedReductionShare, factor)
+            - baseLapTime - inSecondsLostPerLap;
+        Debug.Log(
+            $"Found scale factor of {factor:0.#######} for time cost of {inSecondsLostPerLap:0.##}s which has an associated error of approx:{Math.Abs(lapTimeError):0.##}s");
     }
 
     /// <summary>
     /// Improves the estimate of the factor that slows a car down by
     /// a given time. Returns false if the estimate hasn't changed.
     /// </summary>
-    public static bool IteratePerformanceScalarEstimate(CarStats inStats, CarStats outScaledStats, CircuitScene inCircuit,
-        float inSecondsLostPerLap, float inSpeedReductionShare, float inBaseLapTime, ref float slowdownFactor, ref float estimatedLapTime, out float outLapTimeError)
+    public static bool IteratePerformanceScalarEstimate(CarStats inStats, CarStats outScaledStats,
+        CircuitScene inCircuit, float inSecondsLostPerLap, float inSpeedReductionShare, float inBaseLapTime,
+        ref float slowdownFactor, ref float estimatedLapTime, out float outLapTimeError)
     {
         var previousSlowdownFactor = slowdownFactor;
-        slowdownFactor = estimatedLapTime != inBaseLapTime ? inSecondsLostPerLap / (estimatedLapTime - inBaseLapTime) * (previousSlowdownFactor - 1) + 1
+        slowdownFactor = estimatedLapTime != inBaseLapTime
+            ? inSecondsLostPerLap / (estimatedLapTime - inBaseLapTime) * (previousSlowdownFactor - 1) + 1
             : inSecondsLostPerLap > 0 ? 2 : -2;
-        estimatedLapTime = EstimateLapTimeOfSlowedCar(inStats, outScaledStats, inCircuit, inSpeedReductionShare, slowdownFactor);
+        estimatedLapTime =
+            EstimateLapTimeOfSlowedCar(inStats, outScaledStats, inCircuit, inSpeedReductionShare, slowdownFactor);
         outLapTimeError = inBaseLapTime + inSecondsLostPerLap - estimatedLapTime;
         return slowdownFactor != previousSlowdownFactor;
     }
 
     private static float EstimateLapTimeOfSlowedCar(
-        CarStats inStats, CarStats outScaledStats, CircuitScene inCircuit, float inSpeedReductionShare, float inSlowdownFactor)
+        CarStats inStats, CarStats outScaledStats, CircuitScene inCircuit, float inSpeedReductionShare,
+        float inSlowdownFactor)
     {
-        var scale = inSlowdownFactor == 0 ? 1 : Math.Max(1e-10f, SimMathf.Clamp01((1 - inSpeedReductionShare) / inSlowdownFactor));
+        var scale = inSlowdownFactor == 0
+            ? 1
+            : Math.Max(1e-10f, SimMathf.Clamp01((1 - inSpeedReductionShare) / inSlowdownFactor));
         outScaledStats.Copy(inStats);
         outScaledStats.ScaleSessionPerformance(scale, DesignData.instance.carStatsData.statScalingForTimeCosts);
         return EstimateLapTime(outScaledStats, inCircuit);

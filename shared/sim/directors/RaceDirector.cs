@@ -13,9 +13,11 @@ public class RaceDirector
 
     public void Reset() => performanceDirector.Reset();
 
-    public void CalculateDriverStats(Championship inChampionship) => performanceDirector.CalculateDriverStats(inChampionship);
+    public void CalculateDriverStats(Championship inChampionship) =>
+        performanceDirector.CalculateDriverStats(inChampionship);
 
-    public void RegisterCarPerformanceStats(CarStats inStats) => performanceDirector.RegisterCarPerformanceStats(inStats);
+    public void RegisterCarPerformanceStats(CarStats inStats) =>
+        performanceDirector.RegisterCarPerformanceStats(inStats);
 
     public void OnSessionStarting()
     {

@@ -36,20 +36,25 @@ public class SafetyCarDirector
         // the safety car, even in a series whose races have none.
         var game = RaceManager.instance.gameData;
         var rules = mSession.raceRules;
-        if (game.IsPlayWithFriendsRace() ? game.IsPWFVirtualSafteyCarDisabled() :
-            !rules.IsRuleActive(RaceRules.RuleType.SafetyCar_Virtual) &&
-            !rules.IsRuleActive(RaceRules.RuleType.SafetyCar_RealAndVirtual)) return;
+        if (game.IsPlayWithFriendsRace()
+            ? game.IsPWFVirtualSafteyCarDisabled()
+            : !rules.IsRuleActive(RaceRules.RuleType.SafetyCar_Virtual) &&
+            !rules.IsRuleActive(RaceRules.RuleType.SafetyCar_RealAndVirtual))
+            return;
 
         var randomNumber = SimRandomUtility.GetRandom01();
-        if (randomNumber < mBalancingValues.twoVSCTriggerChance) mTargetTriggerCount = 2;
-        else if (randomNumber < mBalancingValues.oneVSCTriggerChance) mTargetTriggerCount = 1;
+        if (randomNumber < mBalancingValues.twoVSCTriggerChance)
+            mTargetTriggerCount = 2;
+        else if (randomNumber < mBalancingValues.oneVSCTriggerChance)
+            mTargetTriggerCount = 1;
         else if (SimRandomUtility.GetRandom01() < mBalancingValues.noActionRequiredChance)
         {
             // Put debris on the track once, but don't start the safety car for it: it is cleared under a yellow flag.
             mTargetTriggerCount = 1;
             mHasTriggeredSafetyCar = true;
         }
-        else mTargetTriggerCount = 0;
+        else
+            mTargetTriggerCount = 0;
 
         SetState(State.WaitingOnCorrectLapToTrigger);
     }
@@ -72,7 +77,7 @@ public class SafetyCarDirector
                 break;
             case State.DebrisOnTrack:
                 var shouldSkipSafetyCar = mHasTriggeredSafetyCar || mSession.IsSessionEnding() ||
-                                 (mTargetTriggerCount == 2 && !SimRandomUtility.GetCoinFlip());
+                    (mTargetTriggerCount == 2 && !SimRandomUtility.GetCoinFlip());
                 SetState(shouldSkipSafetyCar ? State.NoSafetyCarRequired : State.VirtualSafetyCar_Active);
                 break;
             case State.NoSafetyCarRequired:
@@ -112,7 +117,8 @@ public class SafetyCarDirector
                 break;
             case State.VirtualSafetyCar_Active:
                 mHasTriggeredSafetyCar = true;
-                mStateCountdown = SimRandomUtility.GetRandom(mBalancingValues.minVSCActiveDuration, mBalancingValues.maxVSCActiveDuration);
+                mStateCountdown = SimRandomUtility.GetRandom(mBalancingValues.minVSCActiveDuration,
+                    mBalancingValues.maxVSCActiveDuration);
                 mSession.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
                 break;
             case State.VirtualSafetyCar_Ending:

@@ -37,7 +37,8 @@ public class TeamModeDirector
         var side = new List<Team>();
         if (mMode != RunMode.Teams2) return side;
         foreach (var team in RaceManager.instance.gameData.teams)
-            if (team.teamID % 2 == 1 == (inTeamType == TeamType.Red)) side.Add(team);
+            if (team.teamID % 2 == 1 == (inTeamType == TeamType.Red))
+                side.Add(team);
         return side;
     }
 
@@ -47,7 +48,8 @@ public class TeamModeDirector
         if (mMode != RunMode.Teams2 || lapCount < 4) return;
 
         var maxVotesPerSide = (lapCount - 2) / 2;
-        Debug.Log($"TeamModeDirector - Generating {maxVotesPerSide} votes for each team - teams count - {mTeams.Count}");
+        Debug.Log(
+            $"TeamModeDirector - Generating {maxVotesPerSide} votes for each team - teams count - {mTeams.Count}");
         var redVotes = mTeams[TeamType.Red].GenerateVotes(maxVotesPerSide, true);
         var blueVotes = mTeams[TeamType.Blue].GenerateVotes(maxVotesPerSide, true);
 
@@ -70,11 +72,13 @@ public class TeamModeDirector
 
     public void OnNewLap() { }
 
-    public GameModeSetupData? TryGetSetupData() => mMode != RunMode.Teams2 ? null : new TeamModeSetupData
-    {
-        teams = [mTeams[TeamType.Red].GetData(), mTeams[TeamType.Blue].GetData()],
-        votes = [.. mVotes.Select(vote => vote.GetData())],
-    };
+    public GameModeSetupData? TryGetSetupData() => mMode != RunMode.Teams2
+        ? null
+        : new TeamModeSetupData
+        {
+            teams = [mTeams[TeamType.Red].GetData(), mTeams[TeamType.Blue].GetData()],
+            votes = [.. mVotes.Select(vote => vote.GetData())],
+        };
 
     public DriverVoteEvent? TryGetVote(int voteID) => mVotes.Find(vote => vote.voteID == voteID);
 
@@ -122,7 +126,8 @@ public class TeamModeTeam
             if (votes.Count >= inMaxVotes) break;
             var options = new List<short>();
             foreach (var team in mTeams)
-                if (team != voter && vehicles.TryGetVehicleByTeam(team, carIndex) is { } vehicle) options.Add((short)vehicle.id);
+                if (team != voter && vehicles.TryGetVehicleByTeam(team, carIndex) is { } vehicle)
+                    options.Add((short)vehicle.id);
             votes.Add(new DriverVoteEvent(voter.playfabID, options, carIndex));
             carIndex = 1 - carIndex;
         }

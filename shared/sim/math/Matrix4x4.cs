@@ -8,7 +8,8 @@ public struct Matrix4x4 : IEquatable<Matrix4x4>
     public float m00, m10, m20, m30, m01, m11, m21, m31, m02, m12, m22, m32, m03, m13, m23, m33;
 
     public static readonly Matrix4x4 zeroMatrix = default;
-    public static readonly Matrix4x4 identityMatrix = new(new(1, 0, 0, 0), new(0, 1, 0, 0), new(0, 0, 1, 0), new(0, 0, 0, 1));
+    public static readonly Matrix4x4 identityMatrix =
+        new(new(1, 0, 0, 0), new(0, 1, 0, 0), new(0, 0, 1, 0), new(0, 0, 0, 1));
 
     public Matrix4x4(SimVector4 column0, SimVector4 column1, SimVector4 column2, SimVector4 column3)
     {
@@ -68,7 +69,8 @@ public struct Matrix4x4 : IEquatable<Matrix4x4>
         new(GetColumn(0)[index], GetColumn(1)[index], GetColumn(2)[index], GetColumn(3)[index]);
 
     public void SetColumn(int index, SimVector4 column) => this = new(
-        index == 0 ? column : GetColumn(0), index == 1 ? column : GetColumn(1), index == 2 ? column : GetColumn(2), index == 3 ? column : GetColumn(3));
+        index == 0 ? column : GetColumn(0), index == 1 ? column : GetColumn(1), index == 2 ? column : GetColumn(2),
+        index == 3 ? column : GetColumn(3));
 
     public void SetRow(int index, SimVector4 row)
     {
@@ -103,7 +105,8 @@ public struct Matrix4x4 : IEquatable<Matrix4x4>
 
     public override readonly bool Equals(object? other) => other is Matrix4x4 matrix && Equals(matrix);
 
-    public override readonly int GetHashCode() => HashCode.Combine(GetColumn(0), GetColumn(1), GetColumn(2), GetColumn(3));
+    public override readonly int GetHashCode() =>
+        HashCode.Combine(GetColumn(0), GetColumn(1), GetColumn(2), GetColumn(3));
 
     public override readonly string ToString() => $"{GetRow(0)}\n{GetRow(1)}\n{GetRow(2)}\n{GetRow(3)}";
 }

@@ -90,7 +90,8 @@ public class SimAnimationCurve(params SimKeyframe[] keys)
     public int AddKey(SimKeyframe key)
     {
         var index = Array.FindIndex(mFrames, existingKey => existingKey.m_Time >= key.m_Time);
-        if (index < 0) index = mFrames.Length;
+        if (index < 0)
+            index = mFrames.Length;
         else if (mFrames[index].m_Time == key.m_Time) return -1;
         mFrames = [.. mFrames[..index], key, .. mFrames[index..]];
         return index;
@@ -119,7 +120,8 @@ public class SimAnimationCurve(params SimKeyframe[] keys)
         var slopeAfter = index < mFrames.Length - 1 ? GetSlope(index) : slopeBefore;
         key.m_InTangent = key.m_OutTangent = SimMathf.Lerp(slopeBefore, slopeAfter, (weight + 1) / 2);
 
-        float GetSlope(int from) => from + 1 >= mFrames.Length ? 0
+        float GetSlope(int from) => from + 1 >= mFrames.Length
+            ? 0
             : (mFrames[from + 1].m_Value - mFrames[from].m_Value) / (mFrames[from + 1].m_Time - mFrames[from].m_Time);
     }
 

@@ -77,7 +77,9 @@ public static partial class SimEasingUtility
             Easing.InExp => PowerOfTwo(10 * (t - 1)),
             Easing.OutExp => 1 - PowerOfTwo(-10 * t),
             Easing.InOutExp => isFirstHalf ? 0.5f * PowerOfTwo(10 * a) : 0.5f * (2 - PowerOfTwo(-10 * a)),
-            Easing.OutInExp => isFirstHalf ? 0.5f * (2 - PowerOfTwo(-10 * u)) - 0.5f : 0.5f * PowerOfTwo(10 * (u - 2)) + 0.5f,
+            Easing.OutInExp => isFirstHalf
+                ? 0.5f * (2 - PowerOfTwo(-10 * u)) - 0.5f
+                : 0.5f * PowerOfTwo(10 * (u - 2)) + 0.5f,
 
             Easing.InCirc => 1 - SimMathf.Sqrt(1 - t * t),
             Easing.OutCirc => SimMathf.Sqrt(1 - (t - 1) * (t - 1)),

@@ -39,7 +39,7 @@ public static partial class SimMathf
     public static float Acos(float f) => (float)Math.Acos(f);
     public static float Atan(float f) => (float)Math.Atan(f);
     public static float Atan2(float y, float x) => (float)Math.Atan2(y, x);
-    public static float Sqrt(float f) => MathF.Sqrt(f);    // The same result as with Math.Sqrt, but faster.
+    public static float Sqrt(float f) => MathF.Sqrt(f); // The same result as with Math.Sqrt, but faster.
     public static float Pow(float f, float p) => (float)Math.Pow(f, p);
     public static float Exp(float power) => (float)Math.Exp(power);
     public static float Log(float f) => (float)Math.Log(f);
@@ -61,7 +61,8 @@ public static partial class SimMathf
     public static int ClampToInt(float inValue, int inMinValue, int inMaxValue) =>
         Clamp(RoundToInt(inValue), inMinValue, inMaxValue);
 
-    public static float RoundToScale(float inValue, float inStepsPerUnit) => Round(inValue * inStepsPerUnit) / inStepsPerUnit;
+    public static float RoundToScale(float inValue, float inStepsPerUnit) =>
+        Round(inValue * inStepsPerUnit) / inStepsPerUnit;
 
     public static float RoundToDecimal(float inValue) => Round(inValue * 10) / 10;
 
@@ -135,10 +136,17 @@ public static partial class SimMathf
     public static bool CanBeSafelyNormalized(SimVector3 vector) =>
         vector.x * vector.x + vector.y * vector.y + vector.z * vector.z >= squareMagnitudeThresholdForSafeNormalize;
 
-    [MethodImpl(MethodImplOptions.AggressiveInlining)] public static float Min(float a, float b) => a < b ? a : b;
-    [MethodImpl(MethodImplOptions.AggressiveInlining)] public static float Max(float a, float b) => a > b ? a : b;
-    [MethodImpl(MethodImplOptions.AggressiveInlining)] public static int Min(int a, int b) => a < b ? a : b;
-    [MethodImpl(MethodImplOptions.AggressiveInlining)] public static int Max(int a, int b) => b < a ? a : b;
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static float Min(float a, float b) => a < b ? a : b;
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static float Max(float a, float b) => a > b ? a : b;
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static int Min(int a, int b) => a < b ? a : b;
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static int Max(int a, int b) => b < a ? a : b;
 
     public static float Min(params ReadOnlySpan<float> values)
     {
@@ -243,7 +251,9 @@ public static partial class SimMathf
     public static float MoveTowardsAngle(float current, float target, float maxTurnDegrees)
     {
         var delta = DeltaAngle(current, target);
-        return -maxTurnDegrees < delta && delta < maxTurnDegrees ? target : MoveTowards(current, current + delta, maxTurnDegrees);
+        return -maxTurnDegrees < delta && delta < maxTurnDegrees
+            ? target
+            : MoveTowards(current, current + delta, maxTurnDegrees);
     }
 
     public static float Gamma(float value, float maxAbsoluteValue, float gamma)
@@ -292,7 +302,8 @@ public static partial class SimMathf
 
     internal static float GetDampingFactor(float x) => 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);
 
-    public static float SmoothDampAngle(float current, float target, ref float currentVelocity, float secondsToTarget) =>
+    public static float SmoothDampAngle(float current, float target, ref float currentVelocity,
+        float secondsToTarget) =>
         SmoothDampAngle(current, target, ref currentVelocity, secondsToTarget, Infinity, SimTime.deltaTime);
 
     public static float SmoothDampAngle(
@@ -300,7 +311,8 @@ public static partial class SimMathf
         SmoothDampAngle(current, target, ref currentVelocity, secondsToTarget, maxSpeed, SimTime.deltaTime);
 
     public static float SmoothDampAngle(
-        float current, float target, ref float currentVelocity, float secondsToTarget, float maxSpeed, float deltaTime) =>
+        float current, float target, ref float currentVelocity, float secondsToTarget, float maxSpeed,
+        float deltaTime) =>
         SmoothDamp(
             current, current + DeltaAngle(current, target), ref currentVelocity, secondsToTarget, maxSpeed, deltaTime);
 
@@ -368,15 +380,18 @@ public static partial class SimMathf
     public static float StdDev(IReadOnlyList<int> inValues) => Sqrt(Variance(inValues));
 
     internal static bool LineIntersection(
-        SimVector2 line1Start, SimVector2 line1End, SimVector2 line2Start, SimVector2 line2End, ref SimVector2 result) =>
+        SimVector2 line1Start, SimVector2 line1End, SimVector2 line2Start, SimVector2 line2End,
+        ref SimVector2 result) =>
         TryIntersectLines(line1Start, line1End, line2Start, line2End, ref result, segments: false);
 
     internal static bool LineSegmentIntersection(
-        SimVector2 line1Start, SimVector2 line1End, SimVector2 line2Start, SimVector2 line2End, ref SimVector2 result) =>
+        SimVector2 line1Start, SimVector2 line1End, SimVector2 line2Start, SimVector2 line2End,
+        ref SimVector2 result) =>
         TryIntersectLines(line1Start, line1End, line2Start, line2End, ref result, segments: true);
 
     private static bool TryIntersectLines(
-        SimVector2 line1Start, SimVector2 line1End, SimVector2 line2Start, SimVector2 line2End, ref SimVector2 result, bool segments)
+        SimVector2 line1Start, SimVector2 line1End, SimVector2 line2Start, SimVector2 line2End, ref SimVector2 result,
+        bool segments)
     {
         var first = line1End - line1Start;
         var second = line2End - line2Start;

@@ -9,7 +9,8 @@ public class SimPhysicsUtility
         if (SimMathf.Abs(inDistance) <= 1) return 0;
         if (inSpeed == 0 || SimMathf.Sign(inDistance) != SimMathf.Sign(inSpeed))
         {
-            Debug.LogWarning($"Error in input paramters. Please check the code! distanceToTravel: {inDistance}, currentSpeed : {inSpeed}");
+            Debug.LogWarning(
+                $"Error in input paramters. Please check the code! distanceToTravel: {inDistance}, currentSpeed : {inSpeed}");
         }
         return inDistance / inSpeed;
     }
@@ -37,7 +38,8 @@ public class SimPhysicsUtility
 
     public static float GetAccelerationNeededToReachTargetSpeed(
         float inStartingSpeed, float inTargetSpeed, float inDistance) =>
-        SimMathf.Approximately(inStartingSpeed, inTargetSpeed) ? 0
+        SimMathf.Approximately(inStartingSpeed, inTargetSpeed)
+            ? 0
             : (inTargetSpeed * inTargetSpeed - inStartingSpeed * inStartingSpeed) / (2 * inDistance);
 
     public static float GetDistanceWhilstChangingSpeed(float inStartingSpeed, float inEndSpeed, float inAccelleration)
@@ -45,7 +47,8 @@ public class SimPhysicsUtility
         if (inAccelleration == 0 || SimMathf.Sign(inEndSpeed - inStartingSpeed) != SimMathf.Sign(inAccelleration))
         {
             if (SimMathf.Abs(inEndSpeed - inStartingSpeed) <= 0.1f) return 0;
-            Debug.LogWarning($"Error in SUVAT eqn, inSpeed: {inStartingSpeed}, inTargetSpeed: {inEndSpeed}, inAcceleration: {inAccelleration}");
+            Debug.LogWarning(
+                $"Error in SUVAT eqn, inSpeed: {inStartingSpeed}, inTargetSpeed: {inEndSpeed}, inAcceleration: {inAccelleration}");
         }
         return (inEndSpeed * inEndSpeed - inStartingSpeed * inStartingSpeed) / (2 * inAccelleration);
     }
@@ -66,11 +69,13 @@ public class SimPhysicsUtility
         if (SimMathf.Abs(minDistance - inDistance) <= 0.1f) return SimMathf.Max(inEntrySpeed, inExitSpeed);
         if (inDistance < minDistance)
         {
-            Debug.LogError("Was asked to calculate the maximum speed reached subject to inconsistant boundry conditions");
+            Debug.LogError(
+                "Was asked to calculate the maximum speed reached subject to inconsistant boundry conditions");
         }
 
         var peak = SimMathf.Sqrt(
-            (inEntrySpeed * inEntrySpeed / (2 * inAcceleration) + inDistance - inExitSpeed * inExitSpeed / (2 * inBraking))
+            (inEntrySpeed * inEntrySpeed / (2 * inAcceleration) + inDistance
+                - inExitSpeed * inExitSpeed / (2 * inBraking))
             / (1 / (2 * inAcceleration) - 1 / (2 * inBraking)));
 
         var accelerating = GetDistanceWhilstChangingSpeed(inEntrySpeed, peak, inAcceleration);
@@ -78,7 +83,8 @@ public class SimPhysicsUtility
         var total = accelerating + braking;
         if (SimMathf.Abs(total - inDistance) > 2)
         {
-            Debug.LogWarning($"Error in peak speed calculation. Distance to accelerate={accelerating}, Distance to braking={braking}, Total{total}. inDistance={inDistance}");
+            Debug.LogWarning(
+                $"Error in peak speed calculation. Distance to accelerate={accelerating}, Distance to braking={braking}, Total{total}. inDistance={inDistance}");
         }
         if (peak < inEntrySpeed || inExitSpeed > peak) Debug.Log("Something fishy is going on!");
         return peak;

@@ -35,11 +35,20 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
         {
             switch (index)
             {
-                case 0: x = value; break;
-                case 1: y = value; break;
-                case 2: z = value; break;
-                case 3: w = value; break;
-                default: throw new IndexOutOfRangeException("Invalid Quaternion index!");
+                case 0:
+                    x = value;
+                    break;
+                case 1:
+                    y = value;
+                    break;
+                case 2:
+                    z = value;
+                    break;
+                case 3:
+                    w = value;
+                    break;
+                default:
+                    throw new IndexOutOfRangeException("Invalid Quaternion index!");
             }
         }
     }
@@ -66,8 +75,10 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
                 double preciseX = x, preciseY = y, preciseZ = z, preciseW = w;
                 angles = new(
                     (float)(Math.Asin(2 * (preciseX * preciseW - preciseY * preciseZ)) * radToDeg),
-                    (float)(Math.Atan2(2 * preciseW * preciseY + 2 * preciseZ * preciseX, 1 - 2 * (preciseX * preciseX + preciseY * preciseY)) * radToDeg),
-                    (float)(Math.Atan2(2 * preciseW * preciseZ + 2 * preciseX * preciseY, 1 - 2 * (preciseZ * preciseZ + preciseX * preciseX)) * radToDeg));
+                    (float)(Math.Atan2(2 * preciseW * preciseY + 2 * preciseZ * preciseX,
+                        1 - 2 * (preciseX * preciseX + preciseY * preciseY)) * radToDeg),
+                    (float)(Math.Atan2(2 * preciseW * preciseZ + 2 * preciseX * preciseY,
+                        1 - 2 * (preciseZ * preciseZ + preciseX * preciseX)) * radToDeg));
             }
             return new(WrapDegrees(angles.x), WrapDegrees(angles.y), WrapDegrees(angles.z));
 
@@ -99,7 +110,9 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
         var normalizedRotation = SimMathf.Abs(w) > 1 ? Normalize(this) : this;
         angle = 2 * SimMathf.Acos(normalizedRotation.w) * radToDeg;
         var sine = MathF.Sqrt(1 - normalizedRotation.w * normalizedRotation.w);
-        axis = sine > 0.0001f ? new SimVector3(normalizedRotation.x, normalizedRotation.y, normalizedRotation.z) / sine : SimVector3.right;
+        axis = sine > 0.0001f
+            ? new SimVector3(normalizedRotation.x, normalizedRotation.y, normalizedRotation.z) / sine
+            : SimVector3.right;
     }
 
     public static float Dot(SimQuaternion a, SimQuaternion b) => a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
@@ -167,7 +180,8 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
     public static SimQuaternion Lerp(SimQuaternion a, SimQuaternion b, float t)
     {
         var weightOfA = 1 - t;
-        return Normalize(new(a.x * weightOfA + b.x * t, a.y * weightOfA + b.y * t, a.z * weightOfA + b.z * t, a.w * weightOfA + b.w * t));
+        return Normalize(new(a.x * weightOfA + b.x * t, a.y * weightOfA + b.y * t, a.z * weightOfA + b.z * t,
+            a.w * weightOfA + b.w * t));
     }
 
     public static SimQuaternion RotateTowards(SimQuaternion from, SimQuaternion to, float maxDegreesDelta)
@@ -196,9 +210,12 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
         var twiceY = y * 2;
         var twiceZ = z * 2;
         return new(
-            (1 - (y * twiceY + z * twiceZ)) * point.x + (x * twiceY - w * twiceZ) * point.y + (x * twiceZ + w * twiceY) * point.z,
-            (x * twiceY + w * twiceZ) * point.x + (1 - (x * twiceX + z * twiceZ)) * point.y + (y * twiceZ - w * twiceX) * point.z,
-            (x * twiceZ - w * twiceY) * point.x + (y * twiceZ + w * twiceX) * point.y + (1 - (x * twiceX + y * twiceY)) * point.z);
+            (1 - (y * twiceY + z * twiceZ)) * point.x + (x * twiceY - w * twiceZ) * point.y
+            + (x * twiceZ + w * twiceY) * point.z,
+            (x * twiceY + w * twiceZ) * point.x + (1 - (x * twiceX + z * twiceZ)) * point.y
+            + (y * twiceZ - w * twiceX) * point.z,
+            (x * twiceZ - w * twiceY) * point.x + (y * twiceZ + w * twiceX) * point.y
+            + (1 - (x * twiceX + y * twiceY)) * point.z);
     }
 
     /// <summary>

@@ -98,7 +98,7 @@ public static class SimRandomUtility
 
     private static float GetRandomNormallyDistributedStd()
     {
-        var firstRandomNumber = Math.Max(GetRandom01(), float.Epsilon);    // 0 has no logarithm.
+        var firstRandomNumber = Math.Max(GetRandom01(), float.Epsilon); // 0 has no logarithm.
         var secondRandomNumber = GetRandom01();
         return SimMathf.Sqrt(-2 * SimMathf.Log(firstRandomNumber)) * SimMathf.Sin(6.2831855f * secondRandomNumber);
     }

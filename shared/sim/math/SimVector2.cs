@@ -53,9 +53,14 @@ public struct SimVector2(float x, float y) : IEquatable<SimVector2>
         {
             switch (index)
             {
-                case 0: x = value; break;
-                case 1: y = value; break;
-                default: throw new IndexOutOfRangeException("Invalid Vector2 index!");
+                case 0:
+                    x = value;
+                    break;
+                case 1:
+                    y = value;
+                    break;
+                default:
+                    throw new IndexOutOfRangeException("Invalid Vector2 index!");
             }
         }
     }

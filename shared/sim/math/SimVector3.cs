@@ -17,8 +17,10 @@ public struct SimVector3(float x, float y, float z) : IEquatable<SimVector3>
     public static readonly SimVector3 rightVector = new(1, 0, 0);
     public static readonly SimVector3 forwardVector = new(0, 0, 1);
     public static readonly SimVector3 backVector = new(0, 0, -1);
-    public static readonly SimVector3 positiveInfinityVector = new(float.PositiveInfinity, float.PositiveInfinity, float.PositiveInfinity);
-    public static readonly SimVector3 negativeInfinityVector = new(float.NegativeInfinity, float.NegativeInfinity, float.NegativeInfinity);
+    public static readonly SimVector3 positiveInfinityVector =
+        new(float.PositiveInfinity, float.PositiveInfinity, float.PositiveInfinity);
+    public static readonly SimVector3 negativeInfinityVector =
+        new(float.NegativeInfinity, float.NegativeInfinity, float.NegativeInfinity);
 
     public SimVector3(float x, float y) : this(x, y, 0)
     {
@@ -63,10 +65,17 @@ public struct SimVector3(float x, float y, float z) : IEquatable<SimVector3>
         {
             switch (index)
             {
-                case 0: x = value; break;
-                case 1: y = value; break;
-                case 2: z = value; break;
-                default: throw new IndexOutOfRangeException("Invalid Vector3 index!");
+                case 0:
+                    x = value;
+                    break;
+                case 1:
+                    y = value;
+                    break;
+                case 2:
+                    z = value;
+                    break;
+                default:
+                    throw new IndexOutOfRangeException("Invalid Vector3 index!");
             }
         }
     }
@@ -90,7 +99,9 @@ public struct SimVector3(float x, float y, float z) : IEquatable<SimVector3>
     {
         var difference = target - current;
         var distance = difference.magnitude;
-        return maxDistanceDelta >= distance || distance == 0 ? target : current + difference / distance * maxDistanceDelta;
+        return maxDistanceDelta >= distance || distance == 0
+            ? target
+            : current + difference / distance * maxDistanceDelta;
     }
 
     public static SimVector3 SmoothDamp(

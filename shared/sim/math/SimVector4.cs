@@ -57,11 +57,20 @@ public struct SimVector4(float x, float y, float z, float w) : IEquatable<SimVec
         {
             switch (index)
             {
-                case 0: x = value; break;
-                case 1: y = value; break;
-                case 2: z = value; break;
-                case 3: w = value; break;
-                default: throw new IndexOutOfRangeException("Invalid Vector4 index!");
+                case 0:
+                    x = value;
+                    break;
+                case 1:
+                    y = value;
+                    break;
+                case 2:
+                    z = value;
+                    break;
+                case 3:
+                    w = value;
+                    break;
+                default:
+                    throw new IndexOutOfRangeException("Invalid Vector4 index!");
             }
         }
     }
@@ -88,7 +97,9 @@ public struct SimVector4(float x, float y, float z, float w) : IEquatable<SimVec
     {
         var difference = target - current;
         var distance = difference.magnitude;
-        return maxDistanceDelta >= distance || distance == 0 ? target : current + difference / distance * maxDistanceDelta;
+        return maxDistanceDelta >= distance || distance == 0
+            ? target
+            : current + difference / distance * maxDistanceDelta;
     }
 
     public static SimVector4 Scale(SimVector4 a, SimVector4 b) => new(a.x * b.x, a.y * b.y, a.z * b.z, a.w * b.w);

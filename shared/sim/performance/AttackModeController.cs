@@ -41,7 +41,7 @@ public class AttackModeController
         mTrack = mSession.circuit.GetTrackPath().data;
 
         mIsActive = !mSession.raceRules.IsRuleActive(RaceRules.RuleType.Pitting) ||
-                    inVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.ATTACK_MODE);
+            inVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.ATTACK_MODE);
         if (mIsActive)
         {
             mArmedCount = mDesignData.armCount;
@@ -161,12 +161,14 @@ public class AttackModePerformance : PerformanceImpact
     {
         base.SimulationUpdate(inDeltaTime);
         var attackMode = mVehicle.attackModeController;
-        mTimeCost = !attackMode.isActive ? 0 : attackMode.mode switch
-        {
-            AttackModeController.Mode.ArmOnNextAttackZone or AttackModeController.Mode.Arming
-                when attackMode.pushVehicleToSide => mAttackModeDesignData.armingTimeCost,
-            AttackModeController.Mode.Active => -mAttackModeDesignData.armedTimeCost,
-            _ => 0,
-        };
+        mTimeCost = !attackMode.isActive
+            ? 0
+            : attackMode.mode switch
+            {
+                AttackModeController.Mode.ArmOnNextAttackZone or AttackModeController.Mode.Arming
+                    when attackMode.pushVehicleToSide => mAttackModeDesignData.armingTimeCost,
+                AttackModeController.Mode.Active => -mAttackModeDesignData.armedTimeCost,
+                _ => 0,
+            };
     }
 }

@@ -95,7 +95,8 @@ public class CarCondition : PerformanceImpact
     public bool IsCarInRedZone()
     {
         if (mNoRedZone) return false;
-        if (mNoRedZoneDuringERS && mVehicle.ERSController.isActive && !mVehicle.ERSController.IsInDefaultMode()) return false;
+        if (mNoRedZoneDuringERS && mVehicle.ERSController.isActive && !mVehicle.ERSController.IsInDefaultMode())
+            return false;
         return mCarConditionNormalized < mVehicle.performance.fuel.engineModeData.redZone;
     }
 
@@ -113,7 +114,8 @@ public class CarCondition : PerformanceImpact
 
         var data = mCarConditionDesignData;
         var lossAtLowCondition = SimRandomUtility.GetRandom(data.minRedZoneConditionLoss, data.maxRedZoneConditionLoss);
-        var lossAtGoodCondition = SimRandomUtility.GetRandom(data.minGreenZoneConditionLoss, data.maxGreenZoneConditionLoss);
+        var lossAtGoodCondition =
+            SimRandomUtility.GetRandom(data.minGreenZoneConditionLoss, data.maxGreenZoneConditionLoss);
         var loss = distanceShareInRedZone * lossAtLowCondition + (1 - distanceShareInRedZone) * lossAtGoodCondition;
         ReduceCarCondition(loss * (1 + DesignData.instance.trackLayoutDesignData.TrackData.realibilityTickRate));
         mRedZoneDistanceSinceLastConditionUpdate = 0;
@@ -151,7 +153,8 @@ public class CarCondition : PerformanceImpact
 
     public bool IsConditionGoingToRunOutBeforeSessionEnd()
     {
-        var remainingConditionDropCount = SimMathf.Round((mRaceDistance - mNextConditionUpdateDistance) / mConditionUpdateDistance);
+        var remainingConditionDropCount =
+            SimMathf.Round((mRaceDistance - mNextConditionUpdateDistance) / mConditionUpdateDistance);
         return mCarConditionNormalized - GetAverageConditionLoss() * remainingConditionDropCount < 0;
     }
 

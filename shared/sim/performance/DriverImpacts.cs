@@ -18,8 +18,12 @@ public class DriverPerformance : PerformanceImpact
         // The order to do so can be active for the whole race.
         switch (mVehicle.behaviourManager.currentBehaviourType)
         {
-            case AIBehaviourStateManager.Behaviour.Overtaking: mTimeCost -= data.overtakePerformanceTimeCost; break;
-            case AIBehaviourStateManager.Behaviour.TeamOrder: mTimeCost += data.overtakePerformanceTimeCost; break;
+            case AIBehaviourStateManager.Behaviour.Overtaking:
+                mTimeCost -= data.overtakePerformanceTimeCost;
+                break;
+            case AIBehaviourStateManager.Behaviour.TeamOrder:
+                mTimeCost += data.overtakePerformanceTimeCost;
+                break;
         }
     }
 }
@@ -79,7 +83,7 @@ public class DriverSessionForm : PerformanceImpact
             (3, 0) => (0.2f, 0.5f),
             (3, 1) => (0.5f, 0.8f),
             (3, _) => (0.8f, 1f),
-            _ => (-1f, -1f),    // not chosen yet
+            _ => (-1f, -1f), // not chosen yet
         };
         if (low >= 0) mFormPerformance = SimRandomUtility.GetRandom(low, high);
     }

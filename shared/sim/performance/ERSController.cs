@@ -98,7 +98,8 @@ public class ERSController
 
     public void SetDefaultERSMode()
     {
-        if (IsModeEnabled(Mode.Harvest)) SetERSMode(Mode.Harvest);
+        if (IsModeEnabled(Mode.Harvest))
+            SetERSMode(Mode.Harvest);
         else if (IsModeEnabled(Mode.Off)) SetERSMode(Mode.Off);
     }
 
@@ -117,7 +118,8 @@ public class ERSController
     {
         if (!isActive || mVehicle!.HasStopped()) return;
 
-        if (mMode == Mode.Harvest) Harvest();
+        if (mMode == Mode.Harvest)
+            Harvest();
         else if (mMode != Mode.Off) UseCharge();
         mCurrentCharge = SimMathf.Clamp(mCurrentCharge, 0, mMaxCharge);
     }
@@ -156,11 +158,13 @@ public class ERSController
 
         var condition = mVehicle.performance.carCondition;
         if (mMode == Mode.ExperimentalHybrid)
-            condition.ReduceCarCondition(mExperimentalHybridReliabilityDecayPerSecond * GameTimer.baseSimulationDeltaTime);
+            condition.ReduceCarCondition(mExperimentalHybridReliabilityDecayPerSecond
+                * GameTimer.baseSimulationDeltaTime);
         if (mMode == Mode.BootstrapPower)
             condition.ReduceCarCondition(mBootStrapPowerModeReliabilityHit * GameTimer.baseSimulationDeltaTime);
 
-        if (mSession.flag is SessionManager.Flag.Yellow or SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar)
+        if (mSession.flag is SessionManager.Flag.Yellow or SessionManager.Flag.SafetyCar
+            or SessionManager.Flag.VirtualSafetyCar)
             SetDefaultERSMode();
         UpdateAI();
     }
@@ -168,7 +172,8 @@ public class ERSController
     public void OnFlagChanged(SessionManager.Flag inFlag)
     {
         if (isActive && mMode is Mode.Power or Mode.BootstrapPower && inFlag is SessionManager.Flag.Yellow or
-                SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding)
+            SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar
+            or SessionManager.Flag.SafetyCarEnding)
             SetDefaultERSMode();
     }
 
@@ -199,15 +204,18 @@ public class ERSController
                     SetERSMode(candidate);
                     break;
                 case Mode.ExperimentalHybrid when mMode != candidate:
-                    if (mVehicle.performance.carCondition.IsConditionGoingToRunOutBeforeSessionEnd()) SetERSMode(Mode.Harvest);
+                    if (mVehicle.performance.carCondition.IsConditionGoingToRunOutBeforeSessionEnd())
+                        SetERSMode(Mode.Harvest);
                     else if (canAffordConditionLoss) SetERSMode(candidate);
                     break;
                 case Mode.Defence:
-                    if (mVehicle.timer.gapToBehind >= 1) SetERSMode(Mode.Harvest);
+                    if (mVehicle.timer.gapToBehind >= 1)
+                        SetERSMode(Mode.Harvest);
                     else if (charge >= 0.1f) SetERSMode(candidate);
                     break;
                 case Mode.PushToPass:
-                    if (completedRaceShare > 0.8f || mVehicle.timer.gapToAhead < 1.5f) SetERSMode(candidate);
+                    if (completedRaceShare > 0.8f || mVehicle.timer.gapToAhead < 1.5f)
+                        SetERSMode(candidate);
                     else if (mVehicle.timer.gapToAhead > 2) SetERSMode(Mode.Off);
                     break;
             }

@@ -28,7 +28,8 @@ public partial class Fuel
     {
         var team = mVehicle.driver.GetTeam();
         foreach (var mode in (mVehicle.carID == 0 ? team.car1Stats : team.car2Stats).EM)
-            if ((int)mode is >= 0 and < (int)EngineMode.Count) isEngineModeUnlocked[(int)mode] = true;
+            if ((int)mode is >= 0 and < (int)EngineMode.Count)
+                isEngineModeUnlocked[(int)mode] = true;
 
         // If no engine mode is unlocked, unlocks the medium one, because every car needs at least one.
         if (Array.IndexOf(isEngineModeUnlocked, true) < 0) isEngineModeUnlocked[(int)EngineMode.Medium] = true;
@@ -62,8 +63,7 @@ public partial class Fuel
     {
         ClearTimeCost();
         // A car that is more than three laps short of fuel gets no benefit from stronger engine modes.
-        if (GetTargetFuelLapDelta(1) < -3)
-            mEnginePerformance = mFuelDesignData.engineModes.medium.performance;
+        if (GetTargetFuelLapDelta(1) < -3) mEnginePerformance = mFuelDesignData.engineModes.medium.performance;
         IncreaseTimeCost((1 - mEnginePerformance) * mFuelDesignData.maxEngineModeTimeCost);
     }
 
@@ -151,7 +151,8 @@ public partial class Fuel
             ? level * mSession.raceRules.GetFuelTankSize01() - remainingRaceShare
             : GetTargetFuelLapDelta(1);
 
-        var raceDistance = GameUtility.MilesToMeters(mSession.eventDetails.circuit.trackLengthMiles) * mSession.lapCount;
+        var raceDistance = GameUtility.MilesToMeters(mSession.eventDetails.circuit.trackLengthMiles)
+            * mSession.lapCount;
         if ((remainingRaceShare < 0.1f && mFuelLapDistance > remainingRaceShare * raceDistance + 1000) ||
             mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.NO_FUEL_USE))
             return GetHighestEngineMode();

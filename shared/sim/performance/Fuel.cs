@@ -81,7 +81,8 @@ public partial class Fuel : PerformanceImpact
     {
         var distance = mVehicle.pathController.distanceSinceLastGate;
         var burntFuel = distance * GetFuelBurnRate();
-        if (mVehicle.behaviourManager.currentBehaviour is AISafetyFlagBehaviour { isInSafetyTrain: true }) burntFuel *= 0.5f;
+        if (mVehicle.behaviourManager.currentBehaviour is AISafetyFlagBehaviour { isInSafetyTrain: true })
+            burntFuel *= 0.5f;
         if (mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.NO_FUEL_USE)) burntFuel = 0;
 
         mTotalFuelBurnt += burntFuel;
@@ -112,7 +113,8 @@ public partial class Fuel : PerformanceImpact
         var timer = mVehicle.timer;
         if (timer.hasSeenChequeredFlag) return 0;
         var laps = mSession.lapCount - timer.lap - mVehicle.GetLapsBehindLeader() + 0.05f;
-        return mCircuitLapDistance * (laps - mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track));
+        return mCircuitLapDistance
+            * (laps - mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track));
     }
 
     public float GetFuelDistance() => mFuelLapDistance;

@@ -8,9 +8,9 @@ public class SessionPerformance
 {
     public enum Impacts
     {
-        DriverForm = 0, DriverPerformance = 1, DrivingStyle = 2, Fuel = 3, Tyres = 4, CarCondition = 5, WaterOnTrack = 6,
-        RaceTraitsPerformance = 7, ERSPerformance = 8, AttackModePerformance = 9, TeamPerformance = 10,
-        FanBoostPerformance = 11, TeamModeBoostPerformance = 12, Count = 13,
+        DriverForm = 0, DriverPerformance = 1, DrivingStyle = 2, Fuel = 3, Tyres = 4, CarCondition = 5,
+        WaterOnTrack = 6, RaceTraitsPerformance = 7, ERSPerformance = 8, AttackModePerformance = 9,
+        TeamPerformance = 10, FanBoostPerformance = 11, TeamModeBoostPerformance = 12, Count = 13,
     }
 
     public enum PerformanceState { Racing = 0, RaceStart = 1, Neutral = 2 }
@@ -128,7 +128,8 @@ public class SessionPerformance
         if (mRacingVehicle != null)
         {
             foreach (var impact in mPerformanceImpacts)
-                if (impact is { isActive: true }) impact.PrepareForSession();
+                if (impact is { isActive: true })
+                    impact.PrepareForSession();
             UpdateRacingPerformance();
         }
         mNeutralPerformance.Copy(mSession.raceDirector.performanceDirector.averageCarStats);
@@ -137,7 +138,8 @@ public class SessionPerformance
     public void OnSessionStart()
     {
         foreach (var impact in mPerformanceImpacts)
-            if (impact is { isActive: true }) impact.OnSessionStart();
+            if (impact is { isActive: true })
+                impact.OnSessionStart();
     }
 
     public void SimulationUpdate()
@@ -180,7 +182,8 @@ public class SessionPerformance
         // Updates the time costs now, so that fuel and tyres slow the car
         // on the first lap too. Otherwise it would be the fastest lap.
         UpdateRacingPerformance();
-        mRaceStartPerformance.ScaleSessionPerformance(mCarStatsMultiplier, DesignData.instance.carStatsData.statScalingForTimeCosts);
+        mRaceStartPerformance.ScaleSessionPerformance(mCarStatsMultiplier,
+            DesignData.instance.carStatsData.statScalingForTimeCosts);
     }
 
     public float GetTopSpeed() => mCurrentPerformance.topSpeed;
@@ -222,7 +225,8 @@ public class SessionPerformance
         var total = CalculateCurrentPerformanceImpactCost();
         mRacingPerformance.Copy(mCarStats);
         mCarStatsMultiplier = GetSlowdownFactor(total);
-        mRacingPerformance.ScaleSessionPerformance(mCarStatsMultiplier, DesignData.instance.carStatsData.statScalingForTimeCosts);
+        mRacingPerformance.ScaleSessionPerformance(mCarStatsMultiplier,
+            DesignData.instance.carStatsData.statScalingForTimeCosts);
         mTimeSinceLastUpdate = 0;
         mIsCurrentPerformanceUpToDate = false;
     }
@@ -290,10 +294,13 @@ public class SessionPerformance
         // On some circuits, engineTimeCostBonus reduces the difference in top speed between the best and the worst
         // car. If it is greater than lapTimeSpreadSeconds, which can happen in races with friends, the difference
         // is 0. Without this limit, it would be negative, and the best car would have the lowest top speed.
-        delta.topSpeed *= Math.Max(0, 1 - data.trackLayoutDesignData.TrackData.engineTimeCostBonus / lapTimeSpreadSeconds);
+        delta.topSpeed *= Math.Max(0,
+            1 - data.trackLayoutDesignData.TrackData.engineTimeCostBonus / lapTimeSpreadSeconds);
 
-        if (data.carStatsData.isActive) SetCarStats(mCarStats, mRacingVehicle);
-        else mCarStats.Copy(best);
+        if (data.carStatsData.isActive)
+            SetCarStats(mCarStats, mRacingVehicle);
+        else
+            mCarStats.Copy(best);
 
         mEstimatedBestLapTime = EstimateLapTime(mCarStats);
 
@@ -332,7 +339,8 @@ public class SessionPerformance
         var rating = (mRacingVehicle.carID == 0 ? team.car1Stats : team.car2Stats).PERF;
         var range = performanceDirector.highestPerformanceStat - performanceDirector.lowestPerformanceStat;
         // If no car has a rating, all cars are equal.
-        SetStatsFromPerformance(mCarStats, range == 0 ? 1 : (rating - performanceDirector.lowestPerformanceStat) / range);
+        SetStatsFromPerformance(mCarStats,
+            range == 0 ? 1 : (rating - performanceDirector.lowestPerformanceStat) / range);
         // If the room's host has limited the gaps between the cars, all cars take corners equally
         // well. Otherwise weak cars would lose seconds in corners, however small the gaps should be.
         if (RaceManager.instance.gameData.IsPWFPerformanceSliderEnabled())
@@ -357,9 +365,12 @@ public class SessionPerformance
         var stats = inPerformanceStats;
         return inCorner.type switch
         {
-            PathData.Corner.Type.HighSpeed => SimMathf.Lerp(0.68f, 0.76f, stats.highSpeedCorners * inCorner.speed) * stats.topSpeed * 0.9f,
-            PathData.Corner.Type.MediumSpeed => SimMathf.Lerp(0.44f, 0.60f, stats.mediumSpeedCorners * inCorner.speed) * 0.9f * GetCorneringTopSpeed(stats),
-            PathData.Corner.Type.LowSpeed => SimMathf.Lerp(0.24f, 0.40f, stats.lowSpeedCorners * inCorner.speed) * 0.9f * GetCorneringTopSpeed(stats),
+            PathData.Corner.Type.HighSpeed => SimMathf.Lerp(0.68f, 0.76f, stats.highSpeedCorners * inCorner.speed)
+                * stats.topSpeed * 0.9f,
+            PathData.Corner.Type.MediumSpeed => SimMathf.Lerp(0.44f, 0.60f, stats.mediumSpeedCorners * inCorner.speed)
+                * 0.9f * GetCorneringTopSpeed(stats),
+            PathData.Corner.Type.LowSpeed => SimMathf.Lerp(0.24f, 0.40f, stats.lowSpeedCorners * inCorner.speed) * 0.9f
+                * GetCorneringTopSpeed(stats),
             _ => 0,
         };
     }
@@ -367,5 +378,6 @@ public class SessionPerformance
     // In slow and medium corners, a car's speed depends only partly on its own top speed:
     // half comes from the best possible car, so that a weak engine costs less time there.
     private static float GetCorneringTopSpeed(CarStats inStats) =>
-        0.5f * GameUtility.MilesPerHourToMetersPerSecond(DesignData.instance.carStatsData.topSpeedMph) + 0.5f * inStats.topSpeed;
+        0.5f * GameUtility.MilesPerHourToMetersPerSecond(DesignData.instance.carStatsData.topSpeedMph)
+        + 0.5f * inStats.topSpeed;
 }

@@ -40,9 +40,10 @@ public class TeamModeBoostController
 
         var lap = mVehicle.timer.lap;
         if (lap == mActivationLap)
-            SetMode(mVehicle.pathController.currentPathType == PathController.PathType.Track ? Mode.Active : Mode.Inactive);
-        else if (lap > mActivationLap)
-            SetMode(Mode.Used);
+            SetMode(mVehicle.pathController.currentPathType == PathController.PathType.Track
+                ? Mode.Active
+                : Mode.Inactive);
+        else if (lap > mActivationLap) SetMode(Mode.Used);
     }
 
     public float GetUseNormalized01() => mMode switch

@@ -75,9 +75,11 @@ public class TyrePerformance : PerformanceImpact
     {
         var (minWaterForAnyGrip, minWaterForFullGrip, maxWaterForFullGrip, maxWaterForAnyGrip) = inTread switch
         {
-            TyreSet.Tread.LightTread => (data.lightTreadSurfaceWaterRangeCurvePoint1, data.lightTreadSurfaceWaterRangeCurvePoint2,
+            TyreSet.Tread.LightTread => (data.lightTreadSurfaceWaterRangeCurvePoint1,
+                data.lightTreadSurfaceWaterRangeCurvePoint2,
                 data.lightTreadSurfaceWaterRangeCurvePoint3, data.lightTreadSurfaceWaterRangeCurvePoint4),
-            TyreSet.Tread.HeavyTread => (data.heavyTreadSurfaceWaterRangeCurvePoint1, data.heavyTreadSurfaceWaterRangeCurvePoint2,
+            TyreSet.Tread.HeavyTread => (data.heavyTreadSurfaceWaterRangeCurvePoint1,
+                data.heavyTreadSurfaceWaterRangeCurvePoint2,
                 data.heavyTreadSurfaceWaterRangeCurvePoint3, data.heavyTreadSurfaceWaterRangeCurvePoint4),
             _ => (data.slickTreadSurfaceWaterRangeCurvePoint1, data.slickTreadSurfaceWaterRangeCurvePoint2,
                 data.slickTreadSurfaceWaterRangeCurvePoint3, data.slickTreadSurfaceWaterRangeCurvePoint4),
@@ -85,17 +87,20 @@ public class TyrePerformance : PerformanceImpact
         var water = SimMathf.Clamp01(inSurfaceWater);
         if (water >= minWaterForFullGrip && water <= maxWaterForFullGrip) return 1;
         if (water >= minWaterForAnyGrip && water <= minWaterForFullGrip)
-            return SimMathf.ApproximatelyZero(minWaterForFullGrip - minWaterForAnyGrip) ? 0
+            return SimMathf.ApproximatelyZero(minWaterForFullGrip - minWaterForAnyGrip)
+                ? 0
                 : SimMathf.Clamp01((water - minWaterForAnyGrip) / (minWaterForFullGrip - minWaterForAnyGrip));
         if (water >= maxWaterForFullGrip && water <= maxWaterForAnyGrip)
-            return SimMathf.ApproximatelyZero(maxWaterForAnyGrip - maxWaterForFullGrip) ? 0
+            return SimMathf.ApproximatelyZero(maxWaterForAnyGrip - maxWaterForFullGrip)
+                ? 0
                 : SimMathf.Clamp01(1 - (water - maxWaterForFullGrip) / (maxWaterForAnyGrip - maxWaterForFullGrip));
         return 0;
     }
 
     /// <summary>The best tread for the next three laps.</summary>
-    public TyreSet.Tread GetTreadWithLeastTimeCost() => WrongTreadTimeLosses.GetBestTreadForLaps(Math.Min(3, mSession.GetLapsRemaining()),
-        mSession.GetNormalizedSessionTime(), mSession.lapCount, mWeatherDetails.GetNormalizedTrackWaterAtNormalizedTime);
+    public TyreSet.Tread GetTreadWithLeastTimeCost() => WrongTreadTimeLosses.GetBestTreadForLaps(
+        Math.Min(3, mSession.GetLapsRemaining()), mSession.GetNormalizedSessionTime(), mSession.lapCount,
+        mWeatherDetails.GetNormalizedTrackWaterAtNormalizedTime);
 }
 
 /// <summary>The time lost on a wet track, whatever the tyres.</summary>
@@ -105,6 +110,6 @@ public class WaterOnTrackPerformance : PerformanceImpact
     {
         base.SimulationUpdate(inDeltaTime);
         mTimeCost = mCarPerformance.trackWater.maxWetTrackTimeCost *
-                    SimEasingUtility.InOutQuad(0, 1, mSession.currentSessionWeather.GetNormalizedTrackWater());
+            SimEasingUtility.InOutQuad(0, 1, mSession.currentSessionWeather.GetNormalizedTrackWater());
     }
 }

@@ -122,7 +122,8 @@ public partial class TyreSet
     {
         var temperature = mVehicle.race.sessionManager.currentSessionWeather.temperature;
         var distance = Math.Abs(mCompoundDesignData.optimalTemperature - temperature);
-        return SimMathf.Clamp(distance, 0, mCompoundDesignData.maxTemperatureChange) * mCompoundDesignData.timeCostPerDegree;
+        return SimMathf.Clamp(distance, 0, mCompoundDesignData.maxTemperatureChange)
+            * mCompoundDesignData.timeCostPerDegree;
     }
 
     public float GetCliffConditionTimeCost() => mCompoundDesignData.cliffConditionTimeCost;

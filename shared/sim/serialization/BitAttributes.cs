@@ -67,7 +67,11 @@ public class SerializerBitAttribute(int index) : Attribute
 
 /// <summary>Sets the number of bits of a number or enumeration.</summary>
 [AttributeUsage(AttributeTargets.Field)]
-public class SerializerBitSize(int index, BPBitCount bitCount, BPDecimalPlaces decimalPlaces, BPMode mode = BPMode.Unsigned)
+public class SerializerBitSize(
+    int index,
+    BPBitCount bitCount,
+    BPDecimalPlaces decimalPlaces,
+    BPMode mode = BPMode.Unsigned)
     : SerializerBitAttribute(index)
 {
     public SerializerBitSize(int index, BPBitCount bitCount, BPMode mode = BPMode.Unsigned)

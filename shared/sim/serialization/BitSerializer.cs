@@ -48,10 +48,18 @@ internal sealed class BitSerialization : SerializerParser
     {
         switch (instruction.type)
         {
-            case SerializerInstructionType.ParseBoolean: _body.WriteBool((bool)value); return;
-            case SerializerInstructionType.ParseChar: _body.WriteChar((char)value); return;
-            case SerializerInstructionType.ParseByte: _body.WriteBytes([(byte)value]); return;
-            case SerializerInstructionType.ParseString: _body.WriteBytes(instruction.charset.GetBytes((string)value)); return;
+            case SerializerInstructionType.ParseBoolean:
+                _body.WriteBool((bool)value);
+                return;
+            case SerializerInstructionType.ParseChar:
+                _body.WriteChar((char)value);
+                return;
+            case SerializerInstructionType.ParseByte:
+                _body.WriteBytes([(byte)value]);
+                return;
+            case SerializerInstructionType.ParseString:
+                _body.WriteBytes(instruction.charset.GetBytes((string)value));
+                return;
         }
 
         var size = BitSerializer.GetBitSize(instruction);
@@ -60,10 +68,18 @@ internal sealed class BitSerialization : SerializerParser
         var multiplier = (int)size.GetDecimalMultiplier();
         switch (value)
         {
-            case float number: _body.WriteFloat(bits, fractionBitCount, multiplier, number, size.IsSigned()); break;
-            case double number: _body.WriteDouble(bits, fractionBitCount, multiplier, number, size.IsSigned()); break;
-            case Enum: _body.WriteLong(bits, Convert.ToInt16(value), size.IsSigned()); break;
-            default: _body.WriteLong(bits, Convert.ToInt64(value), size.IsSigned()); break;
+            case float number:
+                _body.WriteFloat(bits, fractionBitCount, multiplier, number, size.IsSigned());
+                break;
+            case double number:
+                _body.WriteDouble(bits, fractionBitCount, multiplier, number, size.IsSigned());
+                break;
+            case Enum:
+                _body.WriteLong(bits, Convert.ToInt16(value), size.IsSigned());
+                break;
+            default:
+                _body.WriteLong(bits, Convert.ToInt64(value), size.IsSigned());
+                break;
         }
     }
 
@@ -90,7 +106,8 @@ internal sealed class BitDeserialization : SerializerReader
 {
     private readonly BitReader _reader = new();
 
-    protected override string ErrorText => "[BitSerializerReader] ExecuteFieldInstruction -> Error Details -> Instruction Index";
+    protected override string ErrorText =>
+        "[BitSerializerReader] ExecuteFieldInstruction -> Error Details -> Instruction Index";
 
     /// <summary>Reuses existing objects, because these messages arrive several times a second.</summary>
     protected override bool ShouldReuseObjects => true;
@@ -102,7 +119,8 @@ internal sealed class BitDeserialization : SerializerReader
     {
         _reader.Setup(bytes);
         var nullValueCount = _reader.ReadBits(32);
-        if (nullValueCount > (ulong)_reader.BitCount) throw new InvalidDataException($"The message is too short for {nullValueCount} missing values.");
+        if (nullValueCount > (ulong)_reader.BitCount)
+            throw new InvalidDataException($"The message is too short for {nullValueCount} missing values.");
         for (var i = 0ul; i < nullValueCount; i++) NullValueIndices.Add(_reader.ReadShort());
     }
 
@@ -110,10 +128,14 @@ internal sealed class BitDeserialization : SerializerReader
     {
         switch (instruction.type)
         {
-            case SerializerInstructionType.ParseBoolean: return _reader.ReadBool();
-            case SerializerInstructionType.ParseChar: return _reader.ReadChar();
-            case SerializerInstructionType.ParseByte: return _reader.ReadBytes()[0];
-            case SerializerInstructionType.ParseString: return instruction.charset.GetString(_reader.ReadBytes());
+            case SerializerInstructionType.ParseBoolean:
+                return _reader.ReadBool();
+            case SerializerInstructionType.ParseChar:
+                return _reader.ReadChar();
+            case SerializerInstructionType.ParseByte:
+                return _reader.ReadBytes()[0];
+            case SerializerInstructionType.ParseString:
+                return instruction.charset.GetString(_reader.ReadBytes());
         }
 
         var size = BitSerializer.GetBitSize(instruction);
@@ -122,8 +144,10 @@ internal sealed class BitDeserialization : SerializerReader
         var multiplier = (int)size.GetDecimalMultiplier();
         return instruction.type switch
         {
-            SerializerInstructionType.ParseFloat => _reader.ReadFloat(bits, fractionBitCount, multiplier, size.IsSigned()),
-            SerializerInstructionType.ParseDouble => _reader.ReadDouble(bits, fractionBitCount, multiplier, size.IsSigned()),
+            SerializerInstructionType.ParseFloat => _reader.ReadFloat(bits, fractionBitCount, multiplier,
+                size.IsSigned()),
+            SerializerInstructionType.ParseDouble => _reader.ReadDouble(bits, fractionBitCount, multiplier,
+                size.IsSigned()),
             SerializerInstructionType.ParseShort => _reader.ReadShort(bits, size.IsSigned()),
             SerializerInstructionType.ParseInt => _reader.ReadInt(bits, size.IsSigned()),
             SerializerInstructionType.ParseEnum =>

@@ -93,7 +93,8 @@ public sealed class BitWriter
 
     public void WriteBytes(ReadOnlySpan<byte> bytes)
     {
-        if (bytes.Length > ushort.MaxValue) throw new ArgumentException($"{bytes.Length} bytes are too many for one message.");
+        if (bytes.Length > ushort.MaxValue)
+            throw new ArgumentException($"{bytes.Length} bytes are too many for one message.");
         WriteBits((ulong)bytes.Length, 16);
         foreach (var value in bytes) WriteByte(value);
     }
@@ -194,7 +195,8 @@ public sealed class BitReader
     public byte[] ReadBytes()
     {
         var count = (int)ReadBits(16);
-        if (count > (BitCount - _bitPosition) / 8) throw new EndOfStreamException($"The message ends within {count} bytes.");
+        if (count > (BitCount - _bitPosition) / 8)
+            throw new EndOfStreamException($"The message ends within {count} bytes.");
         return ReadBytes(count);
     }
 
@@ -240,5 +242,6 @@ public static class BitUtility
 
     /// <summary>The bits of a message as text, for logs. Despite its name, the result is binary.</summary>
     public static string ByteArrayToHex(byte[] bytes) => string.Concat(bytes.Select(ByteToHex));
+
     public static string ByteToHex(byte value) => value.ToString("b8");
 }

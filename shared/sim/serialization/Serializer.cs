@@ -49,15 +49,33 @@ internal sealed class Serialization : SerializerParser
     {
         switch (instruction.type)
         {
-            case SerializerInstructionType.ParseShort: _writer.Write((short)value); break;
-            case SerializerInstructionType.ParseInt: _writer.Write((int)value); break;
-            case SerializerInstructionType.ParseLong: _writer.Write((long)value); break;
-            case SerializerInstructionType.ParseFloat: _writer.Write((float)value); break;
-            case SerializerInstructionType.ParseDouble: _writer.Write((double)value); break;
-            case SerializerInstructionType.ParseByte: _writer.Write((byte)value); break;
-            case SerializerInstructionType.ParseBoolean: _writer.Write((bool)value); break;
-            case SerializerInstructionType.ParseChar: _writer.Write((char)value); break;
-            case SerializerInstructionType.ParseEnum: _writer.Write(Convert.ToInt16(value)); break;
+            case SerializerInstructionType.ParseShort:
+                _writer.Write((short)value);
+                break;
+            case SerializerInstructionType.ParseInt:
+                _writer.Write((int)value);
+                break;
+            case SerializerInstructionType.ParseLong:
+                _writer.Write((long)value);
+                break;
+            case SerializerInstructionType.ParseFloat:
+                _writer.Write((float)value);
+                break;
+            case SerializerInstructionType.ParseDouble:
+                _writer.Write((double)value);
+                break;
+            case SerializerInstructionType.ParseByte:
+                _writer.Write((byte)value);
+                break;
+            case SerializerInstructionType.ParseBoolean:
+                _writer.Write((bool)value);
+                break;
+            case SerializerInstructionType.ParseChar:
+                _writer.Write((char)value);
+                break;
+            case SerializerInstructionType.ParseEnum:
+                _writer.Write(Convert.ToInt16(value));
+                break;
             case SerializerInstructionType.ParseString:
                 var text = instruction.charset.GetBytes((string)value);
                 _writer.Write(text.Length);
@@ -100,7 +118,8 @@ internal sealed class Deserialization : SerializerReader
         _messageLength = bytes.Length;
         _reader = new BinaryReader(new MemoryStream(bytes), Encoding.UTF8);
         var nullValueCount = _reader.ReadInt32();
-        if (nullValueCount > _messageLength / 2) throw new InvalidDataException($"The message is too short for {nullValueCount} missing values.");
+        if (nullValueCount > _messageLength / 2)
+            throw new InvalidDataException($"The message is too short for {nullValueCount} missing values.");
         for (var i = 0; i < nullValueCount; i++) NullValueIndices.Add(_reader.ReadInt16());
     }
 

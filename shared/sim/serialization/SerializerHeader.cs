@@ -43,7 +43,8 @@ public sealed class SerializerInstruction
     /// <summary>
     /// The fields of the object's class. Looked up on first use, so that a class can contain objects of its own type.
     /// </summary>
-    internal SerializerHeader NestedObjectHeader => _nestedObjectHeader ??= SerializerHeaderGenerator.GetHeader(targetClass!);
+    internal SerializerHeader NestedObjectHeader =>
+        _nestedObjectHeader ??= SerializerHeaderGenerator.GetHeader(targetClass!);
 
     private SerializerHeader? _nestedObjectHeader;
 
@@ -82,7 +83,8 @@ public static class SerializerHeaderGenerator
 
     public static SerializerHeader GetHeader(SerializerType type)
     {
-        if (type.mainClass == null) throw new ArgumentException("[SerializerHeader] GetHeader -> SerializerType is Invalid ");
+        if (type.mainClass == null)
+            throw new ArgumentException("[SerializerHeader] GetHeader -> SerializerType is Invalid ");
         return GetHeader(type.mainClass.IsGenericTypeDefinition && type.elementClass != null
             ? type.mainClass.MakeGenericType(type.elementClass)
             : type.mainClass);
@@ -137,7 +139,8 @@ public static class SerializerHeaderGenerator
     {
         if (type.IsEnum) return SerializerInstructionType.ParseEnum;
         if (type.IsArray) return SerializerInstructionType.ParseArray;
-        if (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(List<>)) return SerializerInstructionType.ParseList;
+        if (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(List<>))
+            return SerializerInstructionType.ParseList;
         return Type.GetTypeCode(type) switch
         {
             TypeCode.Int16 => SerializerInstructionType.ParseShort,

@@ -131,7 +131,8 @@ internal abstract class SerializerReader
     {
         foreach (var instruction in header.instructions)
         {
-            instruction.field!.SetValue(target, ExecuteInstruction(instruction, ShouldReuseObjects ? instruction.field.GetValue(target) : null));
+            instruction.field!.SetValue(target,
+                ExecuteInstruction(instruction, ShouldReuseObjects ? instruction.field.GetValue(target) : null));
         }
     }
 
@@ -174,8 +175,12 @@ internal abstract class SerializerReader
             return isList ? new List<byte>(bytes) : bytes;
         }
 
-        var array = existingValue is Array existingArray && existingArray.Length == count ? existingArray : Array.CreateInstance(instruction.targetClass!, count);
-        for (var i = 0; i < count; i++) array.SetValue(ExecuteInstruction(instruction.subInstruction!, ShouldReuseObjects ? array.GetValue(i) : null), i);
+        var array = existingValue is Array existingArray && existingArray.Length == count
+            ? existingArray
+            : Array.CreateInstance(instruction.targetClass!, count);
+        for (var i = 0; i < count; i++)
+            array.SetValue(
+                ExecuteInstruction(instruction.subInstruction!, ShouldReuseObjects ? array.GetValue(i) : null), i);
         return isList
             ? (IList)Activator.CreateInstance(typeof(List<>).MakeGenericType(instruction.targetClass!), array)!
             : array;

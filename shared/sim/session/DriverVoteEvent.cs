@@ -36,7 +36,8 @@ public class DriverVoteEvent(string inVoterPlayerID, List<short> inVoteOptions, 
     public void TryVote(string inVoterID, int inVehicleID)
     {
         if (mVote != -1 || inVoterID != mVoter || inVehicleID is < 0 or > short.MaxValue ||
-            !mVoteOptions.Contains((short)inVehicleID)) return;
+            !mVoteOptions.Contains((short)inVehicleID))
+            return;
 
         mVote = (short)inVehicleID;
         var race = RaceManager.instance;

@@ -83,6 +83,6 @@ public class GameTimer
         if (RaceManager.instance.sessionManager.GetLeader() is not { } leader || leader.timer.lap > 1) return false;
         return !leader.timer.hasCrossedStartLine
             || leader.pathController.GetDistanceAlongPath01(PathController.PathType.Track)
-                < DesignData.instance.sessionData.slowUntilPercentageOfFirstLap;
+            < DesignData.instance.sessionData.slowUntilPercentageOfFirstLap;
     }
 }

@@ -13,7 +13,9 @@ public sealed class HeadlessRace
     private readonly TutorialSimulation _simulation;
 
     public HeadlessRace(RaceDefinition setup, TeamGeneratorOptions field, int seed)
-        : this(RaceBalancingValues.CreateSimulationConfig(setup), new TeamGenerator(seed).Create(field), seed) { }
+        : this(RaceBalancingValues.CreateSimulationConfig(setup), new TeamGenerator(seed).Create(field), seed)
+    {
+    }
 
     /// <exception cref="InvalidDataException">The circuit, the teams or the grid are invalid.</exception>
     public HeadlessRace(MSG_Wrapper_SetupDesignDataConfig design, MSG_Wrapper_SetupTeamsConfig teams, int seed)
@@ -25,7 +27,8 @@ public sealed class HeadlessRace
             _simulation = new TutorialSimulation();
             _simulation.Create((level, text) => LoggedProblems.Add($"{level}: {text}"));
             _simulation.SetupDesignData(design);
-            _simulation.SetupSimulationConfig(teams, t => _simulation.qualifyingManager.GenerateQualifyingResults(t.qualifyingResults));
+            _simulation.SetupSimulationConfig(teams,
+                t => _simulation.qualifyingManager.GenerateQualifyingResults(t.qualifyingResults));
             _simulation.StartRace();
         }
     }
@@ -83,7 +86,8 @@ public sealed class HeadlessRace
         {
             RunFrame();
             onFrameEnd?.Invoke();
-            if (Seconds > limit) throw new TimeoutException($"The race has not ended after {Seconds:0} simulated seconds.");
+            if (Seconds > limit)
+                throw new TimeoutException($"The race has not ended after {Seconds:0} simulated seconds.");
         }
     }
 

@@ -25,7 +25,8 @@ public static class PitStopTimeCost
     /// <summary>The share of its braking power that a car uses in a corner that it has entered too fast.</summary>
     private const float AvailableBrakingShareInCorners = 0.2f;
 
-    private static readonly ConditionalWeakTable<CircuitScene, StrongBox<(float Limit, float Seconds, float Halt)>> PitLaneTimeLossCache = [];
+    private static readonly ConditionalWeakTable<CircuitScene, StrongBox<(float Limit, float Seconds, float Halt)>>
+        PitLaneTimeLossCache = [];
 
     /// <summary>
     /// How many seconds longer the way through the pits takes than staying on the track, without the crew's work.
@@ -33,7 +34,8 @@ public static class PitStopTimeCost
     /// <param name="trackSpeedUnderFlag">
     /// The speed of the other cars in metres per second while a flag slows them down; null at race speed.
     /// </param>
-    public static float GetSecondsLostInPitLane(CircuitScene circuit, float speedLimit, float? trackSpeedUnderFlag = null)
+    public static float GetSecondsLostInPitLane(CircuitScene circuit, float speedLimit,
+        float? trackSpeedUnderFlag = null)
     {
         var limit = Math.Max(1, speedLimit);
         // Cached, because it is read in every frame but depends only on the circuit and the speed limit.
@@ -41,7 +43,8 @@ public static class PitStopTimeCost
         if (cachedTimeLoss.Limit != limit) cachedTimeLoss = CalculatePitLaneTimeLoss(circuit, limit);
         if (trackSpeedUnderFlag is not (> 0 and var speed)) return cachedTimeLoss.Seconds;
 
-        var laneLength = circuit.pitlaneEntryPath.data.length + circuit.pitlanePath.data.length + circuit.pitlaneExitPath.data.length;
+        var laneLength = circuit.pitlaneEntryPath.data.length + circuit.pitlanePath.data.length
+            + circuit.pitlaneExitPath.data.length;
         return Math.Max(0, laneLength / limit + cachedTimeLoss.Halt - PathUtility.GetDistanceBetweenGates(
             circuit.GetTrackPath().data, circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID) / speed);
     }
@@ -62,21 +65,32 @@ public static class PitStopTimeCost
         var arrivalSpeed = CalculateTimeAndEndSpeed(laps[..lap.Length], car, car.topSpeed).Speed;
         var lapSecondsWithoutPitStop = CalculateTimeAndEndSpeed(laps[lap.Length..], car, arrivalSpeed).Seconds;
 
-        List<RoadStretch> pitLaneStretches = [.. GetRoadStretches(circuit.pitlaneEntryPath.data.gates, car), new(circuit.pitlanePath.data.length, limit, car.braking)];
+        List<RoadStretch> pitLaneStretches =
+        [
+            .. GetRoadStretches(circuit.pitlaneEntryPath.data.gates, car),
+            new(circuit.pitlanePath.data.length, limit, car.braking)
+        ];
         var distanceAlongPitExit = 0f;
         foreach (var stretch in GetRoadStretches(exitPath.gates, car))
         {
             // The pit-lane speed limit ends halfway along the exit.
-            pitLaneStretches.Add(distanceAlongPitExit < exitPath.length / 2 ? stretch with { SpeedLimit = Math.Min(limit, stretch.SpeedLimit) } : stretch);
+            pitLaneStretches.Add(distanceAlongPitExit < exitPath.length / 2
+                ? stretch with { SpeedLimit = Math.Min(limit, stretch.SpeedLimit) }
+                : stretch);
             distanceAlongPitExit += stretch.Length;
         }
         var pitLaneTimeAndEndSpeed = CalculateTimeAndEndSpeed(pitLaneStretches, car, arrivalSpeed);
         // Calculates the rest of the lap, after the pit exit, separately. Otherwise, the car would already brake in
         // the exit for the first corner on the track. In a race, it only does so once it is back on the track.
-        var secondsToNextPitEntry = CalculateTimeAndEndSpeed(GetRoadStretches(lap[PathUtility.WrapIndex(exitGateID - entry, lap.Length)..], car),
-            car, pitLaneTimeAndEndSpeed.Speed).Seconds;
+        var secondsToNextPitEntry =
+            CalculateTimeAndEndSpeed(
+                GetRoadStretches(lap[PathUtility.WrapIndex(exitGateID - entry, lap.Length)..], car), car,
+                pitLaneTimeAndEndSpeed.Speed).Seconds;
         var stopAndRestartSeconds = PitBoxBrakingLossSeconds + limit / (2 * car.acceleration);
-        return (limit, Math.Max(0, pitLaneTimeAndEndSpeed.Seconds + stopAndRestartSeconds + secondsToNextPitEntry - lapSecondsWithoutPitStop), stopAndRestartSeconds);
+        return (limit,
+            Math.Max(0,
+                pitLaneTimeAndEndSpeed.Seconds + stopAndRestartSeconds + secondsToNextPitEntry
+                - lapSecondsWithoutPitStop), stopAndRestartSeconds);
     }
 
     private static CarStats CalculateTypicalCarStats(CircuitScene circuit)
@@ -85,8 +99,12 @@ public static class PitStopTimeCost
         var averageCarStats = new CarStats();
         PerformanceDirector.CalculatePerformancScalarForTimeImpact(new()
         {
-            topSpeed = GameUtility.MilesPerHourToMetersPerSecond(best.topSpeedMph), acceleration = best.acceleration, braking = best.braking,
-            lowSpeedCorners = 0.5f, mediumSpeedCorners = 0.5f, highSpeedCorners = 0.5f,
+            topSpeed = GameUtility.MilesPerHourToMetersPerSecond(best.topSpeedMph),
+            acceleration = best.acceleration,
+            braking = best.braking,
+            lowSpeedCorners = 0.5f,
+            mediumSpeedCorners = 0.5f,
+            highSpeedCorners = 0.5f,
         }, circuit, TypicalLapTimeGapToBestCar, averageCarStats, out _, out _);
         return averageCarStats;
     }
@@ -109,24 +127,30 @@ public static class PitStopTimeCost
                 braking = car.braking;
             }
             if (FindCornerAhead(1) != null) braking = car.braking * AvailableBrakingShareInCorners;
-            if (FindCornerAhead(GatesBetweenBrakingAndCorner) is { } corner) limit = SimulationLapTimeModel.GetClampedCorneringSpeed(car, corner);
+            if (FindCornerAhead(GatesBetweenBrakingAndCorner) is { } corner)
+                limit = SimulationLapTimeModel.GetClampedCorneringSpeed(car, corner);
             stretches.Add(new(gates[i].distance, limit, braking));
 
             PathData.Corner? FindCornerAhead(int steps) =>
-                gates[Math.Min(i + steps, gates.Count - 1)] is { gateType: PathData.GateType.BrakingZone } gate ? gate.corner : null;
+                gates[Math.Min(i + steps, gates.Count - 1)] is { gateType: PathData.GateType.BrakingZone } gate
+                    ? gate.corner
+                    : null;
         }
         return stretches;
     }
 
     /// <returns>The time in seconds, and the speed at the end.</returns>
-    private static (float Seconds, float Speed) CalculateTimeAndEndSpeed(List<RoadStretch> stretches, CarStats car, float speed)
+    private static (float Seconds, float Speed) CalculateTimeAndEndSpeed(List<RoadStretch> stretches, CarStats car,
+        float speed)
     {
         var speeds = new float[stretches.Count + 1];
         speeds[0] = speed;
         for (var i = 0; i < stretches.Count; i++)
-            speeds[i + 1] = Math.Min(Math.Min(stretches[i].SpeedLimit, stretches[Math.Min(i + 1, stretches.Count - 1)].SpeedLimit),
-                GetReachedSpeed(speeds[i], car.acceleration, stretches[i]));
-        for (var i = stretches.Count - 1; i >= 0; i--) speeds[i] = Math.Min(speeds[i], GetReachedSpeed(speeds[i + 1], car.braking, stretches[i]));
+            speeds[i + 1] =
+                Math.Min(Math.Min(stretches[i].SpeedLimit, stretches[Math.Min(i + 1, stretches.Count - 1)].SpeedLimit),
+                    GetReachedSpeed(speeds[i], car.acceleration, stretches[i]));
+        for (var i = stretches.Count - 1; i >= 0; i--)
+            speeds[i] = Math.Min(speeds[i], GetReachedSpeed(speeds[i + 1], car.braking, stretches[i]));
 
         // The loop above may have lowered the speed at the start. Restore
         // the real one: a car that arrives too fast needs time to brake.
@@ -144,7 +168,8 @@ public static class PitStopTimeCost
     }
 
     /// <param name="crewTyreChangeSeconds">Seconds that the team's crew needs for four tyres.</param>
-    public static float GetTyreChangeSeconds(float crewTyreChangeSeconds, SessionRaceTraitsShared? traits) => crewTyreChangeSeconds * Left(traits, TraitBonus.PIT_TYRE_PCT);
+    public static float GetTyreChangeSeconds(float crewTyreChangeSeconds, SessionRaceTraitsShared? traits) =>
+        crewTyreChangeSeconds * Left(traits, TraitBonus.PIT_TYRE_PCT);
 
     public static float GetRepairSeconds(SessionRaceTraitsShared? traits) =>
         DesignData.instance.carPerformance.setup.pitstopRepairCarTimeCost * Left(traits, TraitBonus.PIT_REPAIR_PCT);
@@ -154,13 +179,17 @@ public static class PitStopTimeCost
     /// traits. <paramref name="workSecondsBeforeTraits"/> already includes the crew's good or bad luck.
     /// </summary>
     public static float GetCrewWorkSecondsWithTraits(float workSecondsBeforeTraits, SessionRaceTraitsShared? traits) =>
-        Math.Max((workSecondsBeforeTraits - (traits?.GetBonusModifier(TraitBonus.PIT_TIME) ?? 0)) * Left(traits, TraitBonus.PIT_PCT), 0.1f);
+        Math.Max(
+            (workSecondsBeforeTraits - (traits?.GetBonusModifier(TraitBonus.PIT_TIME) ?? 0))
+            * Left(traits, TraitBonus.PIT_PCT), 0.1f);
 
     /// <summary>The expected duration of the crew's work, in seconds.</summary>
-    public static float EstimateCrewWorkSeconds(float crewTyreChangeSeconds, bool isChangingTyres, bool isRepairing, SessionRaceTraitsShared? traits)
+    public static float EstimateCrewWorkSeconds(float crewTyreChangeSeconds, bool isChangingTyres, bool isRepairing,
+        SessionRaceTraitsShared? traits)
     {
         var setup = DesignData.instance.carPerformance.setup;
-        return GetCrewWorkSecondsWithTraits((isRepairing ? GetRepairSeconds(traits) : 0) + (isChangingTyres ? GetTyreChangeSeconds(crewTyreChangeSeconds, traits) : 0)
+        return GetCrewWorkSecondsWithTraits((isRepairing ? GetRepairSeconds(traits) : 0)
+            + (isChangingTyres ? GetTyreChangeSeconds(crewTyreChangeSeconds, traits) : 0)
             + (setup.pitstopVariationMin + setup.pitstopVariationMax) / 2, traits);
     }
 

@@ -27,7 +27,8 @@ public class QualifyingManager : IQualifyingManager
             if (RaceManager.instance.gameData.GetTeamByPlayFabId(player.playerPlayfabID) is not { } team)
             {
                 Debug.Log($"[Generating Qualifying Results] Team is null for player ID {player.playerPlayfabID}");
-                throw new InvalidDataException($"No team of this race belongs to the qualifying record of player '{player.playerPlayfabID}'.");
+                throw new InvalidDataException(
+                    $"No team of this race belongs to the qualifying record of player '{player.playerPlayfabID}'.");
             }
             SetQualifyingPlace(team, 0, player.car1QualifyingPosition);
             SetQualifyingPlace(team, 1, player.car2QualifyingPosition);
@@ -39,7 +40,8 @@ public class QualifyingManager : IQualifyingManager
         Debug.Log("Generating qualifying results...");
         mQualifyingResults = new SimQualifyingResultsEntry?[VehicleManager.maxVehicleCount];
         for (var i = 0; i < mQualifyingResults.Length; i++)
-            mQualifyingResults[i] = new SimQualifyingResultsEntry { teamID = (short)(i % 10), teamDriverID = (short)(i / 10) };
+            mQualifyingResults[i] = new SimQualifyingResultsEntry
+                { teamID = (short)(i % 10), teamDriverID = (short)(i / 10) };
         SimRandomUtility.Shuffle(mQualifyingResults);
     }
 
@@ -56,7 +58,9 @@ public class QualifyingManager : IQualifyingManager
     private void SetQualifyingPlace(Team team, int driver, int position)
     {
         if (position < 1 || position > mQualifyingResults.Length)
-            throw new InvalidDataException($"Grid position {position} of player '{team.playfabID}' is not on the grid.");
-        mQualifyingResults[position - 1] = new SimQualifyingResultsEntry { teamID = (short)team.teamID, teamDriverID = (short)driver };
+            throw new InvalidDataException(
+                $"Grid position {position} of player '{team.playfabID}' is not on the grid.");
+        mQualifyingResults[position - 1] = new SimQualifyingResultsEntry
+            { teamID = (short)team.teamID, teamDriverID = (short)driver };
     }
 }

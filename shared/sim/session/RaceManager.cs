@@ -32,14 +32,16 @@ public class RaceManager
     {
         var context = SimContext.Current;
         context.raceManager = instance;
-        context.secondsToNextStandingsUpdate = 1f;    // an earlier race may have changed it, and the same seed must always give the same race
+        context.secondsToNextStandingsUpdate =
+            1f; // an earlier race may have changed it, and the same seed must always give the same race
         this.qualifyingManager = qualifyingManager;
         DesignDataManager.Start();
     }
 
     public void SetupDesignData(MSG_Wrapper_SetupDesignDataConfig simulationSetupConfig, GameDatabase gameDatabase)
     {
-        Debug.Log($"Loading track {Circuit.DebugConvertCircuitName((Circuit.ECircuit)simulationSetupConfig.circuit)}, layout {Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)simulationSetupConfig.layout)}, curve index {simulationSetupConfig.weatherCurve}");
+        Debug.Log(
+            $"Loading track {Circuit.DebugConvertCircuitName((Circuit.ECircuit)simulationSetupConfig.circuit)}, layout {Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)simulationSetupConfig.layout)}, curve index {simulationSetupConfig.weatherCurve}");
         SimulationLoader.LoadCircuit(circuitScene, simulationSetupConfig);
         weatherManager.LoadWeatherCurve(simulationSetupConfig);
         gameData.Start(simulationSetupConfig, gameDatabase);

@@ -11,10 +11,12 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
     {
         if (mBinaryConditions != null)
             foreach (ref readonly var condition in CollectionsMarshal.AsSpan(mBinaryConditions))
-                if (!EvaluateCondition(inVehicle, condition.first, condition.second)) return false;
+                if (!EvaluateCondition(inVehicle, condition.first, condition.second))
+                    return false;
         if (mComparisonConditions != null)
             foreach (ref readonly var condition in CollectionsMarshal.AsSpan(mComparisonConditions))
-                if (!EvaluateCondition(inVehicle, condition.first, condition.second)) return false;
+                if (!EvaluateCondition(inVehicle, condition.first, condition.second))
+                    return false;
         return true;
     }
 
@@ -53,7 +55,8 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
         inCondition switch
         {
             TraitCondition.FIRST_N_LAPS => inVehicle.timer.lap < requiredValue,
-            TraitCondition.REL_LESS_THAN => inVehicle.performance.carCondition.carConditionNormalized * 100 < requiredValue,
+            TraitCondition.REL_LESS_THAN => inVehicle.performance.carCondition.carConditionNormalized * 100
+                < requiredValue,
             _ => ReportUnknownCondition(inCondition),
         };
 
@@ -77,8 +80,9 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
             TraitCondition.LAST_LAP => timer.lap >= session.lapCount - 1,
             TraitCondition.OUT_LAP => timer.lastPitStopLap != 0 && timer.lastPitStopLap == timer.lap,
             TraitCondition.LEADER => inVehicle.standingsPosition == 1,
-            TraitCondition.BEHIND_TEAMMATE => inVehicle.race.vehicleManager.GetVehicleTeamMate(inVehicle) is { } teamMate &&
-                                              teamMate.standingsPosition < inVehicle.standingsPosition,
+            TraitCondition.BEHIND_TEAMMATE => inVehicle.race.vehicleManager.GetVehicleTeamMate(inVehicle) is
+                    { } teamMate &&
+                teamMate.standingsPosition < inVehicle.standingsPosition,
             TraitCondition.WET_TRACK => session.currentSessionWeather.GetNormalizedTrackWater() > 0,
             TraitCondition.STREET_TRACK => DesignData.instance.trackLayoutDesignData.TrackData.traitID == "TT1",
             TraitCondition.OVAL_TRACK => DesignData.instance.trackLayoutDesignData.TrackData.traitID == "TT2",
@@ -91,19 +95,20 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
         };
     }
 
-    private static bool IsTyreCompoundConditionMet(TyreSet.Compound inCompound, TraitCondition inCondition) => inCondition switch
-    {
-        TraitCondition.HYPERSOFT => inCompound == TyreSet.Compound.HyperSoft,
-        TraitCondition.ULTRASOFT => inCompound == TyreSet.Compound.UltraSoft,
-        TraitCondition.SUPERSOFT => inCompound == TyreSet.Compound.SuperSoft,
-        TraitCondition.SOFT => inCompound == TyreSet.Compound.Soft,
-        TraitCondition.MEDIUM => inCompound == TyreSet.Compound.Medium,
-        TraitCondition.HARD => inCompound == TyreSet.Compound.Hard,
-        TraitCondition.SUPERHARD => inCompound == TyreSet.Compound.SuperHard,
-        TraitCondition.INTERS => inCompound == TyreSet.Compound.Intermediate,
-        TraitCondition.WETS => inCompound == TyreSet.Compound.Wet,
-        _ => inCompound is TyreSet.Compound.Intermediate or TyreSet.Compound.Wet,
-    };
+    private static bool IsTyreCompoundConditionMet(TyreSet.Compound inCompound, TraitCondition inCondition) =>
+        inCondition switch
+        {
+            TraitCondition.HYPERSOFT => inCompound == TyreSet.Compound.HyperSoft,
+            TraitCondition.ULTRASOFT => inCompound == TyreSet.Compound.UltraSoft,
+            TraitCondition.SUPERSOFT => inCompound == TyreSet.Compound.SuperSoft,
+            TraitCondition.SOFT => inCompound == TyreSet.Compound.Soft,
+            TraitCondition.MEDIUM => inCompound == TyreSet.Compound.Medium,
+            TraitCondition.HARD => inCompound == TyreSet.Compound.Hard,
+            TraitCondition.SUPERHARD => inCompound == TyreSet.Compound.SuperHard,
+            TraitCondition.INTERS => inCompound == TyreSet.Compound.Intermediate,
+            TraitCondition.WETS => inCompound == TyreSet.Compound.Wet,
+            _ => inCompound is TyreSet.Compound.Intermediate or TyreSet.Compound.Wet,
+        };
 
     /// <summary>The engine mode that a condition requires; null if it doesn't require one.</summary>
     public static EngineMode? GetEngineMode(TraitCondition inCondition) => inCondition switch

@@ -26,7 +26,9 @@ public class SessionEvents
 
     public static float GetPointsForWeatherType(SessionWeatherDetails weather) =>
         weather.GetNormalizedTrackWater() + weather.GetNormalizedRain() * 0.5f
-        + (weather.GetRain() is SessionWeatherDetails.RainType.Heavy or SessionWeatherDetails.RainType.Monsooon ? 2f : -2f);
+        + (weather.GetRain() is SessionWeatherDetails.RainType.Heavy or SessionWeatherDetails.RainType.Monsooon
+            ? 2f
+            : -2f);
 
     public void Start(RacingVehicle vehicle) => mVehicle = vehicle;
 
@@ -43,8 +45,10 @@ public class SessionEvents
 
     public void EventActivated(EventType eventType)
     {
-        if (eventType == EventType.SpinOut) mSpinOutPoints = 0f;
-        else mLockUpPoints = 0f;
+        if (eventType == EventType.SpinOut)
+            mSpinOutPoints = 0f;
+        else
+            mLockUpPoints = 0f;
         LogReport(eventType);
     }
 
@@ -65,8 +69,12 @@ public class SessionEvents
         var isCarOnTrack = mVehicle.mPathController.currentPathType == PathController.PathType.Track;
         var weather = GetPointsForWeatherType(mVehicle.race.sessionManager.currentSessionWeather);
         var tyre = GetMistakeRiskFromTyres();
-        var style = isCarOnTrack ? GetMistakeRiskFromDrivingStyle(mVehicle.mPerformance.drivingStyleMode) : kMistakeRiskChangeInPits;
-        var engine = isCarOnTrack ? GetMistakeRiskFromEngineMode(mVehicle.mPerformance.fuel.engineMode) : kMistakeRiskChangeInPits;
+        var style = isCarOnTrack
+            ? GetMistakeRiskFromDrivingStyle(mVehicle.mPerformance.drivingStyleMode)
+            : kMistakeRiskChangeInPits;
+        var engine = isCarOnTrack
+            ? GetMistakeRiskFromEngineMode(mVehicle.mPerformance.fuel.engineMode)
+            : kMistakeRiskChangeInPits;
         var behaviour = GetMistakeRiskFromCarBehaviour(mVehicle.mBehaviourManager.currentBehaviourType);
         var riskFromRivalPressure = GetMistakeRiskFromRivalPressure(isCarOnTrack);
 

@@ -161,16 +161,19 @@ public class SessionManager
             var position = race.qualifyingManager.GetPositionForCar(
                 vehicle.driver.GetTeam()!.teamID, vehicle.driver.teamDriverID);
             if (position < 1 || position > grid.Length || grid[position - 1] != null)
-                throw new InvalidDataException($"The grid has no place of its own for car {vehicle.id} (position {position}).");
+                throw new InvalidDataException(
+                    $"The grid has no place of its own for car {vehicle.id} (position {position}).");
             vehicle.stats.qualifyingPosition = position;
             grid[position - 1] = vehicle;
         }
 
         mStandings.Clear();
         foreach (var vehicle in grid)
-            if (!vehicle!.IsInvisibleBot()) mStandings.Add(vehicle);
+            if (!vehicle!.IsInvisibleBot())
+                mStandings.Add(vehicle);
         foreach (var vehicle in grid)
-            if (vehicle!.IsInvisibleBot()) mStandings.Add(vehicle);
+            if (vehicle!.IsInvisibleBot())
+                mStandings.Add(vehicle);
         for (var i = 0; i < mStandings.Count; i++) mStandings[i].stats.qualifyingPosition = i + 1;
         Debug.Log($"Standings Set -> {mStandings.Count} Vehicles");
     }
@@ -221,8 +224,10 @@ public class SessionManager
         if (mFlag == Flag.None) return;
 
         raceDirector.SimulationUpdate();
-        if (mEndCondition == EndCondition.LapCount) UpdateCurrentLap();
-        else UpdateRemainingTime();
+        if (mEndCondition == EndCondition.LapCount)
+            UpdateCurrentLap();
+        else
+            UpdateRemainingTime();
         if (mFlag == Flag.Chequered) EndSessionWhenAllHaveFinished();
         InformVehiclesOfTheirStandings();
         if (!mHasSessionEnded) currentSessionWeather.SimulationUpdate(GetNormalizedSessionTime());
@@ -244,7 +249,8 @@ public class SessionManager
     public void CheckIfSessionEnding()
     {
         foreach (var vehicle in RaceManager.instance.vehicleManager.vehicles)
-            if (!vehicle.behaviourManager.isOutOfRace && !vehicle.IsInvisibleBot()) return;
+            if (!vehicle.behaviourManager.isOutOfRace && !vehicle.IsInvisibleBot())
+                return;
         SetDesiredFlag(Flag.Chequered);
     }
 
@@ -296,14 +302,16 @@ public class SessionManager
     public RacingVehicle? GetDriversCar(Driver driver)
     {
         foreach (var vehicle in mStandings)
-            if (vehicle.driver == driver) return vehicle;
+            if (vehicle.driver == driver)
+                return vehicle;
         return null;
     }
 
     public int GetHighestRankedDriverPositionForTeam(Team team)
     {
         for (var i = 0; i < mStandings.Count; i++)
-            if (mStandings[i].driver.GetTeam() == team) return mStandings[i].standingsPosition;
+            if (mStandings[i].driver.GetTeam() == team)
+                return mStandings[i].standingsPosition;
         return int.MaxValue;
     }
 
@@ -384,7 +392,8 @@ public class SessionManager
         CheckLapTimeEstimateIsDeterministic();
         mEstimatedLapTime = DesignData.instance.trackLayoutDesignData.TrackData.lapTimeSeconds;
         if (mEstimatedLapTime <= 0f)
-            Debug.LogError($"Estimated Lap Time Not Set For {Circuit.DebugConvertCircuitName(eventDetails.circuit.circuit)}, Layout {Circuit.DebugConvertCircuitLayout(eventDetails.circuit.trackLayout)}");
+            Debug.LogError(
+                $"Estimated Lap Time Not Set For {Circuit.DebugConvertCircuitName(eventDetails.circuit.circuit)}, Layout {Circuit.DebugConvertCircuitLayout(eventDetails.circuit.trackLayout)}");
         mLap = 0;
         mLapCount = DesignData.instance.GetLapCount();
         mRaceDistance = circuit.GetTrackPath().data.length * mLapCount;

@@ -26,8 +26,9 @@ public abstract class SessionRaceTraitsShared
     {
         var sum = 0f;
         foreach (var trait in mTraitCache)
-            foreach (var bonusAndValue in trait.modifierBonuses ?? [])
-                if (bonusAndValue.first == inBonus) sum += bonusAndValue.second;
+        foreach (var bonusAndValue in trait.modifierBonuses ?? [])
+            if (bonusAndValue.first == inBonus)
+                sum += bonusAndValue.second;
         return sum;
     }
 
@@ -63,10 +64,13 @@ public abstract class SessionRaceTraitsShared
     {
         mShouldUpdateBonuses = new bool[(int)RaceTraitShared.TraitBonus.Count];
         foreach (var trait in mTraitCache)
-            foreach (var bonus in trait.FetchAllAffectedBonusTypes())
-                mShouldUpdateBonuses[(int)bonus] = true;
-        mBonusesToUpdate = [.. Enumerable.Range(0, mShouldUpdateBonuses.Length)
-            .Where(bonus => mShouldUpdateBonuses[bonus]).Select(bonus => (RaceTraitShared.TraitBonus)bonus)];
+        foreach (var bonus in trait.FetchAllAffectedBonusTypes())
+            mShouldUpdateBonuses[(int)bonus] = true;
+        mBonusesToUpdate =
+        [
+            .. Enumerable.Range(0, mShouldUpdateBonuses.Length)
+                .Where(bonus => mShouldUpdateBonuses[bonus]).Select(bonus => (RaceTraitShared.TraitBonus)bonus)
+        ];
         UpdateActiveBonuses();
     }
 
@@ -134,8 +138,10 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         mVehicle = inVehicle;
         var manager = RaceManager.instance.traitManager;
         foreach (var id in traitIDs)
-            if (manager.GetTraitByID(id) is { } trait) mTraitCache.Add(trait);
-        var traits = mTraitCache.Cast<RaceTrait>().Select((trait, i) => (Trait: trait, Bit: 1 << (i + 8))).ToLookup(trait => trait.Trait.hasConditions);
+            if (manager.GetTraitByID(id) is { } trait)
+                mTraitCache.Add(trait);
+        var traits = mTraitCache.Cast<RaceTrait>().Select((trait, i) => (Trait: trait, Bit: 1 << (i + 8)))
+            .ToLookup(trait => trait.Trait.hasConditions);
         mConditionalTraits = [.. traits[true]];
         mUnconditionalTraitBits = traits[false].Sum(trait => trait.Bit);
         PostStart();
@@ -149,7 +155,8 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         // met or the team-mate's bonuses have changed, because nothing else affects them.
         var state = (int)mVehicle.ERSController.mode | mUnconditionalTraitBits;
         foreach (var (trait, bit) in mConditionalTraits)
-            if (trait.IsAllConditionsMet(mVehicle)) state |= bit;
+            if (trait.IsAllConditionsMet(mVehicle))
+                state |= bit;
         if (state == mActiveTraitBits && !mHasNewBonusesFromTeamMate && mTraitCache.Count < 24) return;
 
         UpdateActiveBonuses();
@@ -164,7 +171,8 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         if (mHasStatModifiers) stats.ResetStatModifiers();
         mHasStatModifiers = false;
         for (var stat = 0; stat < mBonusesFromTeamMate.Length; stat++)
-            if (mBonusesFromTeamMate[stat] != 0) AddToDriverStat((DriverStats.Type)stat, mBonusesFromTeamMate[stat]);
+            if (mBonusesFromTeamMate[stat] != 0)
+                AddToDriverStat((DriverStats.Type)stat, mBonusesFromTeamMate[stat]);
         base.UpdateActiveBonuses();
     }
 
@@ -178,7 +186,8 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     protected override bool CalculateIsBonusEnabled(RaceTraitShared.TraitBonus inBonus)
     {
         foreach (var trait in mTraitCache)
-            if (((RaceTrait)trait).IsBonusToggled(mVehicle, inBonus, out var isActive) && isActive) return true;
+            if (((RaceTrait)trait).IsBonusToggled(mVehicle, inBonus, out var isActive) && isActive)
+                return true;
         return false;
     }
 
@@ -186,7 +195,8 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     {
         var sum = 0f;
         foreach (var trait in mTraitCache)
-            if (((RaceTrait)trait).GetModifierBonus(mVehicle, inBonus, out var value)) sum += value;
+            if (((RaceTrait)trait).GetModifierBonus(mVehicle, inBonus, out var value))
+                sum += value;
         return sum;
     }
 
@@ -213,7 +223,8 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         mHasNewBonusesFromTeamMate = true;
     }
 
-    private static DriverStats.Type? ToDriverStatType(RaceTraitShared.TraitBonus inBonus, RaceTraitShared.TraitBonus firstDriverStatBonus) =>
+    private static DriverStats.Type? ToDriverStatType(RaceTraitShared.TraitBonus inBonus,
+        RaceTraitShared.TraitBonus firstDriverStatBonus) =>
         (inBonus - firstDriverStatBonus) switch
         {
             0 => DriverStats.Type.Overall,
@@ -231,14 +242,16 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         if (inBonus == RaceTraitShared.TraitBonus.PUSH_TO_PASS && ers.isInPushToPass)
             AddToDriverStat(DriverStats.Type.Overtaking, DesignData.instance.ERSDesignData.pushToPassOvertakingBonus);
         else if (inBonus == RaceTraitShared.TraitBonus.DEFENCE_MODE && ers.isInDefenceMode)
-            AddToDriverStat(DriverStats.Type.Defending, DesignData.instance.ERSDesignData.defenceModeDriverDefendingBonus);
+            AddToDriverStat(DriverStats.Type.Defending,
+                DesignData.instance.ERSDesignData.defenceModeDriverDefendingBonus);
     }
 
     /// <summary>The ID of the race trait of the car's strategy card; empty if it has none.</summary>
     public string GetStrategyID()
     {
         foreach (var id in traitIDs)
-            if (id is >= FirstStrategyTraitID and <= LastStrategyTraitID) return id.ToString();
+            if (id is >= FirstStrategyTraitID and <= LastStrategyTraitID)
+                return id.ToString();
         return "";
     }
 }

@@ -68,14 +68,18 @@ public class SessionSetup
     /// </summary>
     public void OnPitWorkChanged() => mSetupDuration = GetTotalTimeImpact(mPitTimeVariation ?? 0);
 
-    public float GetTotalTimeImpact(bool shouldIncludeVariation) => GetTotalTimeImpact(shouldIncludeVariation ? GetTimeVariation() : 0);
+    public float GetTotalTimeImpact(bool shouldIncludeVariation) =>
+        GetTotalTimeImpact(shouldIncludeVariation ? GetTimeVariation() : 0);
 
     private float GetTotalTimeImpact(float crewTimeVariationSeconds) =>
-        PitStopTimeCost.GetCrewWorkSecondsWithTraits(GetRepairTimeImpact() + GetTyreTimeImpact() + crewTimeVariationSeconds, mVehicle.raceTraits);
+        PitStopTimeCost.GetCrewWorkSecondsWithTraits(
+            GetRepairTimeImpact() + GetTyreTimeImpact() + crewTimeVariationSeconds, mVehicle.raceTraits);
 
     public float GetRepairTimeImpact() => mIsRepairingCar ? PitStopTimeCost.GetRepairSeconds(mVehicle.raceTraits) : 0;
 
-    public float GetTyreTimeImpact() => IsChangingTyres() ? PitStopTimeCost.GetTyreChangeSeconds(GetCrewTyreChangeTime(), mVehicle.raceTraits) : 0;
+    public float GetTyreTimeImpact() => IsChangingTyres()
+        ? PitStopTimeCost.GetTyreChangeSeconds(GetCrewTyreChangeTime(), mVehicle.raceTraits)
+        : 0;
 
     private float GetCrewTyreChangeTime()
     {
@@ -85,7 +89,8 @@ public class SessionSetup
 
     /// <summary>The expected duration of the crew's work in seconds, whether or not a stop is ordered.</summary>
     public float EstimateCrewWorkTime(bool isChangingTyres, bool isRepairing) =>
-        PitStopTimeCost.EstimateCrewWorkSeconds(GetCrewTyreChangeTime(), isChangingTyres, isRepairing, mVehicle.raceTraits);
+        PitStopTimeCost.EstimateCrewWorkSeconds(GetCrewTyreChangeTime(), isChangingTyres, isRepairing,
+            mVehicle.raceTraits);
 
     public float GetTimeVariation() =>
         SimRandomUtility.GetRandom(mSetupDesignData.pitstopVariationMin, mSetupDesignData.pitstopVariationMax);
@@ -117,7 +122,7 @@ public class SessionSetup
 
         var condition = mVehicle.performance.carCondition;
         if (mIsRefuelling && (mSession.raceRules.IsRuleActive(RaceRules.RuleType.Refuelling) ||
-                              mSession.flag == SessionManager.Flag.None))
+            mSession.flag == SessionManager.Flag.None))
         {
             mIsRefuelling = false;
             mVehicle.performance.fuel.SetFuelLevel(mTargetFuelLevel, mSession.GetLapsRemaining());

@@ -5,9 +5,13 @@ namespace VLTShared;
 /// are expected to take, and which tyres and how much fuel the car will get.
 /// </summary>
 public readonly record struct PitOrderReply(
-    float TotalSeconds, float TyreChangeSeconds, float RepairSeconds, TyreSet.Compound Compound, float TargetFuelFraction)
+    float TotalSeconds,
+    float TyreChangeSeconds,
+    float RepairSeconds,
+    TyreSet.Compound Compound,
+    float TargetFuelFraction)
 {
-    public float RefuelSeconds => 0;     // The crew refuels the car while it does the other work.
+    public float RefuelSeconds => 0; // The crew refuels the car while it does the other work.
 }
 
 // Carries out players' orders. The caller has to check whether the player owns the car.
@@ -39,16 +43,19 @@ public partial class SessionStrategy
     /// the end of its last lap, which comes earlier for a car that has been lapped.
     /// </summary>
     /// <param name="inLap">The lap at whose end the car would stop.</param>
-    public static bool HasTimeToPit(int inLap, int inLapCount, int inLapsBehindLeader) => inLap < inLapCount - inLapsBehindLeader;
+    public static bool HasTimeToPit(int inLap, int inLapCount, int inLapsBehindLeader) =>
+        inLap < inLapCount - inLapsBehindLeader;
 
     /// <summary>
     /// Whether the car can still make a pit stop: it is on its way to
     /// the pits, or will pass the pit entry before its last lap ends.
     /// </summary>
-    public bool CanStillMakePitStop => IsGoingToPit() || HasTimeToPit(mVehicle.timer.lap + (HasPassedPitEntry ? 2 : 1), mSession.lapCount, mVehicle.GetLapsBehindLeader());
+    public bool CanStillMakePitStop => IsGoingToPit() || HasTimeToPit(mVehicle.timer.lap + (HasPassedPitEntry ? 2 : 1),
+        mSession.lapCount, mVehicle.GetLapsBehindLeader());
 
     private bool HasPassedPitEntry => mVehicle.timer.hasCrossedStartLine
-        && mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track) >= mSession.circuit.maxLapProgressForPitCall;
+        && mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track)
+        >= mSession.circuit.maxLapProgressForPitCall;
 
     public static bool HasTimeToCancelPit(int gate, int entryGate) => gate < entryGate - MinTrackGatesLeftToCancelPit;
 
@@ -66,12 +73,14 @@ public partial class SessionStrategy
             if (shouldChangeTyres) setup.SetTargetTyres(GetNewTyre(inTyreOption));
             setup.SetTargetCarRepair(shouldRepair);
             if (shouldRefuel) setup.SetTargetFuelLevel(SimMathf.RoundToInt(targetFuelLaps));
-            if (IsGoingToPit()) setup.OnPitWorkChanged();
-            else Pit();
+            if (IsGoingToPit())
+                setup.OnPitWorkChanged();
+            else
+                Pit();
         }
 
-        return new PitOrderReply(setup.GetCachedTotalTimeImpact(), setup.GetTyreTimeImpact(), setup.GetRepairTimeImpact(),
-            setup.targetSetup.tyreSet.GetCompound(), setup.GetNormalisedTargetFuelLevel());
+        return new PitOrderReply(setup.GetCachedTotalTimeImpact(), setup.GetTyreTimeImpact(),
+            setup.GetRepairTimeImpact(), setup.targetSetup.tyreSet.GetCompound(), setup.GetNormalisedTargetFuelLevel());
     }
 
     /// <summary>
@@ -83,7 +92,9 @@ public partial class SessionStrategy
         var previousGateID = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
         // It is too late to cancel the stop once the car has left the track. This is checked by the car's path and
         // not only by its gate, because the gates of the pit lane are numbered from 0 again.
-        if (!IsGoingToPit() || !isOnTrackPath || !HasTimeToCancelPit(previousGateID, mSession.circuit.pitlaneEntryTrackPathID)) return false;
+        if (!IsGoingToPit() || !isOnTrackPath
+            || !HasTimeToCancelPit(previousGateID, mSession.circuit.pitlaneEntryTrackPathID))
+            return false;
 
         mVehicle.setup.CancelSetup();
         mVehicle.setup.ResetChanges();
@@ -103,7 +114,8 @@ public partial class SessionStrategy
     /// when he returns. Until then, the computer controls his car.
     /// </summary>
     public void OnPlayerDisconnected() =>
-        mPlayerOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode, mVehicle.ERSController.mode, mVehicle.timer.stops);
+        mPlayerOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode,
+            mVehicle.ERSController.mode, mVehicle.timer.stops);
 
     /// <summary>
     /// Call when the player's game reloads the race. All orders that it
@@ -121,7 +133,8 @@ public partial class SessionStrategy
     /// </summary>
     public void OnPlayerHeard(bool isAfterSilence)
     {
-        if (isAfterSilence && mVehicle.timer.stops > mStopsWhenPlayerWasLastHeard) mPitOrdersIgnoredUntilTime = mVehicle.timer.sessionTime + SecondsToIgnorePitOrders;
+        if (isAfterSilence && mVehicle.timer.stops > mStopsWhenPlayerWasLastHeard)
+            mPitOrdersIgnoredUntilTime = mVehicle.timer.sessionTime + SecondsToIgnorePitOrders;
         mStopsWhenPlayerWasLastHeard = mVehicle.timer.stops;
     }
 
@@ -130,7 +143,8 @@ public partial class SessionStrategy
     {
         if (mPlayerOrders is not { } own) return;
         mPlayerOrders = null;
-        if (mVehicle.timer.stops > own.Stops) mPitOrdersIgnoredUntilTime = mVehicle.timer.sessionTime + SecondsToIgnorePitOrders;
+        if (mVehicle.timer.stops > own.Stops)
+            mPitOrdersIgnoredUntilTime = mVehicle.timer.sessionTime + SecondsToIgnorePitOrders;
         SetDriverOrders(own.Engine, own.Style, mTeamOrders);
         if (mVehicle.ERSController.IsModeEnabled(own.Energy)) mVehicle.ERSController.SetERSMode(own.Energy);
     }

@@ -41,9 +41,11 @@ public partial class SessionStrategy
     /// </exception>
     public TyreSet GetNewTyre(TyreOption inOption, Driver? inDriver = null)
     {
-        var compound = new OfferedTyreCompounds(mFirstTyreCompound, mSecondTyreCompound, mThirdTyreCompound, mSession.raceRules.tyreCompoundsAvailable)[inOption];
+        var compound = new OfferedTyreCompounds(mFirstTyreCompound, mSecondTyreCompound, mThirdTyreCompound,
+            mSession.raceRules.tyreCompoundsAvailable)[inOption];
         var tyres = TyreSet.CreateTyreSet(compound) ??
-                    throw new InvalidDataException($"The track layout offers tyre compound {(int)compound}, which does not exist.");
+            throw new InvalidDataException(
+                $"The track layout offers tyre compound {(int)compound}, which does not exist.");
         tyres.tyreOption = inOption;
         tyres.Start(mVehicle);
         UpdateTyreLife(tyres);
@@ -75,7 +77,9 @@ public partial class SessionStrategy
     public void SetPlayerStartingTyres()
     {
         mPitPlan.Start(mVehicle);
-        var option = mSession.raceRules.IsRuleActive(RaceRules.RuleType.Pitting) ? mVehicle.player.GetTeam().GetStartingOptionForCarId(mVehicle.carID) : TyreOption.First;
+        var option = mSession.raceRules.IsRuleActive(RaceRules.RuleType.Pitting)
+            ? mVehicle.player.GetTeam().GetStartingOptionForCarId(mVehicle.carID)
+            : TyreOption.First;
         FitTyresImmediately(option == TyreOption.AutoPick ? mPitPlan.GetStartingStintTyres() : GetNewTyre(option));
     }
 
@@ -101,8 +105,10 @@ public partial class SessionStrategy
         var neutralTyreSavingRating = data.neutralTyreRatingInChampionship;
         var tyreSavingRating = mVehicle.car.GetStat(Car.Stat.TyreWearEfficiency);
         mTyreWearLapCountChassisImpact = tyreSavingRating > neutralTyreSavingRating
-            ? SimMathf.Lerp(0, data.tyreWearLapCountIncrease, SimMathf.NormaliseValue(tyreSavingRating, 1, neutralTyreSavingRating))
-            : SimMathf.Lerp(-data.tyreWearLapCountDecrease, 0, SimMathf.NormaliseValue(tyreSavingRating, neutralTyreSavingRating, 0));
+            ? SimMathf.Lerp(0, data.tyreWearLapCountIncrease,
+                SimMathf.NormaliseValue(tyreSavingRating, 1, neutralTyreSavingRating))
+            : SimMathf.Lerp(-data.tyreWearLapCountDecrease, 0,
+                SimMathf.NormaliseValue(tyreSavingRating, neutralTyreSavingRating, 0));
     }
 
     public float CalculateLapCostTemperature(TyreSet.Compound inCompound)

@@ -19,8 +19,11 @@ public partial class SessionStrategy
 
     public static readonly RaceTraitShared.TraitBonus[] positivePitTraits =
     [
-        RaceTraitShared.TraitBonus.PIT_FUEL_PCT, RaceTraitShared.TraitBonus.PIT_PCT, RaceTraitShared.TraitBonus.PIT_REPAIR_PCT,
-        RaceTraitShared.TraitBonus.PIT_TIME, RaceTraitShared.TraitBonus.PIT_TYRE_PCT,
+        RaceTraitShared.TraitBonus.PIT_FUEL_PCT,
+        RaceTraitShared.TraitBonus.PIT_PCT,
+        RaceTraitShared.TraitBonus.PIT_REPAIR_PCT,
+        RaceTraitShared.TraitBonus.PIT_TIME,
+        RaceTraitShared.TraitBonus.PIT_TYRE_PCT,
         RaceTraitShared.TraitBonus.PASSIVE_PIT_REPAIR,
     ];
 
@@ -98,9 +101,12 @@ public partial class SessionStrategy
         mPreviousStatus = mStatus;
         mStatus = inStatus;
 
-        if (inStatus == Status.ReturningToGarage) DriveTowardsGarage();
-        else if (inStatus == Status.Pitting) mTargetPointBehaviour.SetTargetPath(PathController.PathType.PitlaneEntry);
-        else mTargetPointBehaviour.ClearTarget();
+        if (inStatus == Status.ReturningToGarage)
+            DriveTowardsGarage();
+        else if (inStatus == Status.Pitting)
+            mTargetPointBehaviour.SetTargetPath(PathController.PathType.PitlaneEntry);
+        else
+            mTargetPointBehaviour.ClearTarget();
 
         if (mStatus == Status.ReturningToGarage && !mVehicle.behaviourManager.isOutOfRace)
         {
@@ -121,7 +127,8 @@ public partial class SessionStrategy
             case Status.Pitting:
                 if (mSession.flag == SessionManager.Flag.Chequered) CancelPit();
                 break;
-            case Status.ReturningToGarage when isOnTrackPath && mTargetPointBehaviour.state == TargetPointSteeringBehaviour.State.None:
+            case Status.ReturningToGarage
+                when isOnTrackPath && mTargetPointBehaviour.state == TargetPointSteeringBehaviour.State.None:
                 DriveTowardsGarage();
                 break;
             case Status.WaitingForSetupCompletion:
@@ -140,8 +147,10 @@ public partial class SessionStrategy
     /// </summary>
     private void DriveTowardsGarage()
     {
-        if (isOnTrackPath) mTargetPointBehaviour.SetTargetPath(PathController.PathType.PitlaneEntry);
-        else if (mVehicle.pathController.currentPathType == PathController.PathType.Pitlane) mTargetPointBehaviour.SetTargetPath(PathController.PathType.GarageEntry);
+        if (isOnTrackPath)
+            mTargetPointBehaviour.SetTargetPath(PathController.PathType.PitlaneEntry);
+        else if (mVehicle.pathController.currentPathType == PathController.PathType.Pitlane)
+            mTargetPointBehaviour.SetTargetPath(PathController.PathType.GarageEntry);
     }
 
     private bool ShouldReturnToGarage() =>
@@ -206,7 +215,7 @@ public partial class SessionStrategy
     {
         var fuel = mVehicle.performance.fuel;
         return mSession.raceRules.IsRuleActive(RaceRules.RuleType.Refuelling) && lapsAfterCurrentLap > 0 &&
-               fuel.GetFuelLapsRemainingAtPit() < fuel.GetFuelBurnRate(fuel.GetBestEngineModeForFuelRecovery());
+            fuel.GetFuelLapsRemainingAtPit() < fuel.GetFuelBurnRate(fuel.GetBestEngineModeForFuelRecovery());
     }
 
     public void PlanPitstop()
@@ -215,7 +224,8 @@ public partial class SessionStrategy
 
         SetAIPitOrder(PitOrder.Tyres);
         if (mSession.raceRules.IsRuleActive(RaceRules.RuleType.Refuelling)) SetAIPitOrder(PitOrder.Refuel);
-        if (mVehicle.performance.carCondition.IsConditionGoingToRunOutBeforeSessionEnd()) SetAIPitOrder(PitOrder.FixCondition);
+        if (mVehicle.performance.carCondition.IsConditionGoingToRunOutBeforeSessionEnd())
+            SetAIPitOrder(PitOrder.FixCondition);
 
         mPitStrategy = SimRandomUtility.GetRandom01() switch
         {
@@ -231,10 +241,18 @@ public partial class SessionStrategy
         mPitOrders.Add(pitOrder);
         switch (pitOrder)
         {
-            case PitOrder.Tyres: SetAITargetTyres(); break;
-            case PitOrder.Refuel: mVehicle.setup.SetTargetFuelLevel(1.15f * lapsAfterCurrentLap + 0.7f); break;
-            case PitOrder.FixCondition: mVehicle.setup.SetTargetCarRepair(true); break;
-            case PitOrder.CancelPit: CancelPit(); break;
+            case PitOrder.Tyres:
+                SetAITargetTyres();
+                break;
+            case PitOrder.Refuel:
+                mVehicle.setup.SetTargetFuelLevel(1.15f * lapsAfterCurrentLap + 0.7f);
+                break;
+            case PitOrder.FixCondition:
+                mVehicle.setup.SetTargetCarRepair(true);
+                break;
+            case PitOrder.CancelPit:
+                CancelPit();
+                break;
         }
     }
 
@@ -261,13 +279,14 @@ public partial class SessionStrategy
     {
         if (!mVehicle.player.LetAIDecisionMaking() || IsGoingToPit() || !isOnTrackPath) return;
 
-        var distanceLeft = SimMathf.Clamp01(1 - mVehicle.pathController.GetRaceDistanceTraveled01()) * mSession.lapCount *
-                           GameUtility.MilesToMeters(mSession.eventDetails.circuit.trackLengthMiles);
+        var distanceLeft = SimMathf.Clamp01(1 - mVehicle.pathController.GetRaceDistanceTraveled01()) * mSession.lapCount
+            *
+            GameUtility.MilesToMeters(mSession.eventDetails.circuit.trackLengthMiles);
         var tyres = mVehicle.setup.tyreSet;
         var fuel = mVehicle.performance.fuel;
         var needsTyres = tyres.GetCondition() < 0.35f && distanceLeft > tyres.GetOptimalTyreDistance();
         var needsFuel = mSession.raceRules.IsRuleActive(RaceRules.RuleType.Refuelling) &&
-                        fuel.GetNormalisedFuelLevel() < 0.35f && fuel.GetFuelDistance() < distanceLeft;
+            fuel.GetNormalisedFuelLevel() < 0.35f && fuel.GetFuelDistance() < distanceLeft;
         if ((needsTyres && mPitPlan.TryPlanEarlierPitStop()) || needsFuel) PlanPitstop();
     }
 
@@ -315,7 +334,9 @@ public partial class SessionStrategy
     /// </summary>
     public void CancelPit()
     {
-        if (SimMathf.ApproximatelyZero(mVehicle.setup.tyreSet.GetCondition()) && mSession.flag != SessionManager.Flag.Chequered) return;
+        if (SimMathf.ApproximatelyZero(mVehicle.setup.tyreSet.GetCondition())
+            && mSession.flag != SessionManager.Flag.Chequered)
+            return;
         mPitOrders.Clear();
         SetStatus(Status.NoActionRequired);
     }
@@ -324,7 +345,8 @@ public partial class SessionStrategy
     {
         // The list can shrink in this loop, because CancelPit clears it.
         for (var i = 0; i < mPitOrders.Count; i++)
-            if (mPitOrders[i] == PitOrder.CancelPit) CancelPit();
+            if (mPitOrders[i] == PitOrder.CancelPit)
+                CancelPit();
     }
 
     public void SetTeamOrders(TeamOrders newTeamOrders)
@@ -338,7 +360,8 @@ public partial class SessionStrategy
     public void PitLaneDriveTrough()
     {
         mPitlaneDriveTrough++;
-        if (mStatus == Status.NoActionRequired && mSession.flag == SessionManager.Flag.Green) SetStatus(Status.PitThruPenalty);
+        if (mStatus == Status.NoActionRequired && mSession.flag == SessionManager.Flag.Green)
+            SetStatus(Status.PitThruPenalty);
     }
 
     /// <summary>
@@ -366,10 +389,12 @@ public partial class SessionStrategy
     public float CalculateMinimumDistanceRequiredForNextValidPitEntry()
     {
         var track = mSession.circuit.GetTrackPath().data;
-        var lastPitDecisionGateID = PathUtility.WrapIndex(mSession.circuit.pitlaneEntryTrackPathID - 5, track.gateCount);
+        var lastPitDecisionGateID =
+            PathUtility.WrapIndex(mSession.circuit.pitlaneEntryTrackPathID - 5, track.gateCount);
         var path = mVehicle.pathController.GetCurrentPathData();
         var previousGateID = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
-        return PathUtility.GetDistanceBetweenGates(path, previousGateID, Math.Min(lastPitDecisionGateID, path.gateCount - 1)) +
-               PathUtility.GetDistanceBetweenGates(track, lastPitDecisionGateID, 0) + track.length;
+        return PathUtility.GetDistanceBetweenGates(path, previousGateID,
+                Math.Min(lastPitDecisionGateID, path.gateCount - 1)) +
+            PathUtility.GetDistanceBetweenGates(track, lastPitDecisionGateID, 0) + track.length;
     }
 }

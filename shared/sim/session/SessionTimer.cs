@@ -104,7 +104,8 @@ public class SessionTimer
         if (mVehicle.mPathStateManager.mPathStateGroup == PathStateManager.PathStateGroup.InPitbox)
             currentPitstop.stopTime += step;
 
-        if (flag == SessionManager.Flag.Chequered && !hasSeenChequeredFlag) CheckForChequeredFlag(isOutOfRace, isInPitArea);
+        if (flag == SessionManager.Flag.Chequered && !hasSeenChequeredFlag)
+            CheckForChequeredFlag(isOutOfRace, isInPitArea);
     }
 
     public void SetHasSeenChequredFlag()
@@ -133,7 +134,8 @@ public class SessionTimer
 
         // The first crossing, right after the start from the grid, ends no lap.
         if (ShouldRegisterLapTime()
-            && mVehicle.distanceCovered > 0.5f * mVehicle.pathController.GetPathData(PathController.PathType.Track).length)
+            && mVehicle.distanceCovered
+            > 0.5f * mVehicle.pathController.GetPathData(PathController.PathType.Track).length)
             RegisterLap(finished);
 
         if (isRace)
@@ -148,7 +150,8 @@ public class SessionTimer
             SetHasSeenChequredFlag();
         }
 
-        var isNextLapAnInLap = (finished.isInLap && mVehicle.pathController.currentPathType == PathController.PathType.Track)
+        var isNextLapAnInLap =
+            (finished.isInLap && mVehicle.pathController.currentPathType == PathController.PathType.Track)
             || (!isRace && !finished.isOutLap);
         if (isNextLapAnInLap) finished.isInLap = false;
         if (hasSeenChequeredFlag) lastLap ??= finished;
@@ -181,7 +184,8 @@ public class SessionTimer
 
         sessionDistanceTraveled++;
         if (++mDistanceTraveledUpdateThisFrame > kMaxTrackGatesPassedPerStep)
-            Debug.LogWarning($"Distance travelled has been updated an unexpected amount this frame. {mDistanceTraveledUpdateThisFrame} times.");
+            Debug.LogWarning(
+                $"Distance travelled has been updated an unexpected amount this frame. {mDistanceTraveledUpdateThisFrame} times.");
     }
 
     public void OnPassingGate(int gateID)
@@ -268,21 +272,23 @@ public class SessionTimer
         if (!isRace && (currentLap.isOutLap || (wasLastLapAnOutLap && !hasFirstSectorTime))) return 0f;
         if (FindCarAtPlace(standingsPlace) is not { } target) return 0f;
 
-        if (session.GetVehicleWithFastestLap() == null)
-            return standingsPlace == 1 ? FindDeltaToBestSectors() : 0f;
+        if (session.GetVehicleWithFastestLap() == null) return standingsPlace == 1 ? FindDeltaToBestSectors() : 0f;
 
         var targetCarFastestLap = target.timer.fastestLap;
         if (hasFirstSectorTime && targetCarFastestLap != null)
         {
             for (var i = sectorCount - 1; i >= 0; i--)
-                if (!SimMathf.ApproximatelyZero(currentLap.sector[i])) return currentLap.sector[i] - targetCarFastestLap.sector[i];
+                if (!SimMathf.ApproximatelyZero(currentLap.sector[i]))
+                    return currentLap.sector[i] - targetCarFastestLap.sector[i];
             return 0f;
         }
 
         var previous = GetPreviousLapData();
         if (target == mVehicle && previous != null && previous == fastestLap && mVehicle.behind is { } carBehind)
             return -carBehind.timer.mGapToAhead;
-        return previous != null && targetCarFastestLap != null ? previous.sector[^1] - targetCarFastestLap.sector[^1] : 0f;
+        return previous != null && targetCarFastestLap != null
+            ? previous.sector[^1] - targetCarFastestLap.sector[^1]
+            : 0f;
     }
 
     private void CheckForChequeredFlag(bool isOutOfRace, bool isInPitArea)
@@ -365,7 +371,8 @@ public class SessionTimer
     {
         var count = 0;
         foreach (var vehicle in mVehicle.race.vehicleManager.vehicles)
-            if (vehicle.timer.lap >= lap) count++;
+            if (vehicle.timer.lap >= lap)
+                count++;
         return count;
     }
 

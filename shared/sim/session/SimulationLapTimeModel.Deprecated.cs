@@ -7,7 +7,8 @@ public static partial class SimulationLapTimeModel
     {
         if (stats.topSpeed <= 0 || stats.braking <= 0 || stats.acceleration <= 0)
         {
-            Debug.LogWarning($"Could not estimate lap time for car with stats: Braking: {stats.braking}, Acceleration: {stats.acceleration}, Top Speed: {stats.topSpeed}");
+            Debug.LogWarning(
+                $"Could not estimate lap time for car with stats: Braking: {stats.braking}, Acceleration: {stats.acceleration}, Top Speed: {stats.topSpeed}");
             return TimeSpan.Zero;
         }
 
@@ -15,9 +16,13 @@ public static partial class SimulationLapTimeModel
         var corners = path.corners;
         var straights = path.straights;
         for (var i = 0; i < corners.Count; i++)
-            if (corners[i].id != i) Debug.Log($"Lap time estimate: Corner at index {i} has ID {corners[i].id}. This algorithm assumes corner Index == corner ID!");
+            if (corners[i].id != i)
+                Debug.Log(
+                    $"Lap time estimate: Corner at index {i} has ID {corners[i].id}. This algorithm assumes corner Index == corner ID!");
         for (var i = 0; i < straights.Count; i++)
-            if (straights[i].id != i) Debug.Log($"Lap time estimate: Straight at index {i} has ID {straights[i].id}. This algorithm assumes Straight Index == Straight ID!");
+            if (straights[i].id != i)
+                Debug.Log(
+                    $"Lap time estimate: Straight at index {i} has ID {straights[i].id}. This algorithm assumes Straight Index == Straight ID!");
         if (corners.Count == 0) return Seconds(path.length / stats.topSpeed);
 
         var first = straights.Count == 0 ? null : corners.Find(corner => corner.nextStraight == straights[0]);
@@ -46,8 +51,7 @@ public static partial class SimulationLapTimeModel
             isCornerCounted[corner.id] = true;
             if (straight != null) isStraightCounted[straight.id] = true;
             corner = next;
-        }
-        while (corner != first && !isCornerCounted[corner.id]);
+        } while (corner != first && !isCornerCounted[corner.id]);
 
         if (!WholeTrackUsedDeprecated(isCornerCounted, isStraightCounted))
         {
@@ -58,31 +62,39 @@ public static partial class SimulationLapTimeModel
         {
             var constantSpeedDistance = constantSpeedDistances[eachCorner.id];
             if (constantSpeedDistance < 0)
-                Debug.LogWarning($"Corner braking gate {GetGateIDWhereBrakingEnds(path, eachCorner)}, accel gate {GetGateIDWhereAccelerationStarts(path, eachCorner)}, braking dist {Braking(path, eachCorner)}, constant distance {constantSpeedDistance}, accel distance{Accelerating(path, eachCorner)}, total {Braking(path, eachCorner) + constantSpeedDistance + Accelerating(path, eachCorner)}, actual total {eachCorner.length}");
+                Debug.LogWarning(
+                    $"Corner braking gate {GetGateIDWhereBrakingEnds(path, eachCorner)}, accel gate {GetGateIDWhereAccelerationStarts(path, eachCorner)}, braking dist {Braking(path, eachCorner)}, constant distance {constantSpeedDistance}, accel distance{Accelerating(path, eachCorner)}, total {Braking(path, eachCorner) + constantSpeedDistance + Accelerating(path, eachCorner)}, actual total {eachCorner.length}");
             total += Seconds(constantSpeedDistance / GetClampedCorneringSpeed(stats, eachCorner));
         }
         return total;
     }
 
-    public static float EstimateDriveThroughPenaltyTimeDeprecated(CircuitScene circuit, float pitLaneSpeed, CarStats averageStats)
+    public static float EstimateDriveThroughPenaltyTimeDeprecated(CircuitScene circuit, float pitLaneSpeed,
+        CarStats averageStats)
     {
         var track = circuit.GetTrackPath().data;
         var trackSecondsPastPitLane = 0f;
-        for (var i = circuit.pitlaneEntryTrackPathID; i != circuit.pitlaneExitTrackPathID; i = PathUtility.WrapIndex(i + 1, track.gateCount))
+        for (var i = circuit.pitlaneEntryTrackPathID;
+            i != circuit.pitlaneExitTrackPathID;
+            i = PathUtility.WrapIndex(i + 1, track.gateCount))
         {
             var gate = track.gates[i];
             trackSecondsPastPitLane += gate.distance
                 / (gate.corner is { } corner ? GetClampedCorneringSpeed(averageStats, corner) : averageStats.topSpeed);
         }
 
-        float halfEntryLength = circuit.pitlaneEntryPath.data.length / 2, halfExitLength = circuit.pitlaneExitPath.data.length / 2;
+        float halfEntryLength = circuit.pitlaneEntryPath.data.length / 2,
+            halfExitLength = circuit.pitlaneExitPath.data.length / 2;
         var profile = new StraightZoneData();
         profile.SetupStraightZoneData(pitLaneSpeed, halfEntryLength + circuit.pitlanePath.data.length + halfExitLength);
         var constantSpeedSeconds = (float)profile.GetTotalStraightTime().TotalSeconds;
-        var pitTime = constantSpeedSeconds + GetSpeedChangeSeconds(halfEntryLength) + GetSpeedChangeSeconds(halfExitLength);
+        var pitTime = constantSpeedSeconds + GetSpeedChangeSeconds(halfEntryLength)
+            + GetSpeedChangeSeconds(halfExitLength);
         if (pitTime < trackSecondsPastPitLane)
-            Debug.LogWarning($"Calculated the pit lane time as: {constantSpeedSeconds}s, track time as {trackSecondsPastPitLane}s on track {circuit.name}");
-        Debug.Log($"Calculated the duration of a pit drivethrough penalty as approximately {pitTime - trackSecondsPastPitLane} seconds.");
+            Debug.LogWarning(
+                $"Calculated the pit lane time as: {constantSpeedSeconds}s, track time as {trackSecondsPastPitLane}s on track {circuit.name}");
+        Debug.Log(
+            $"Calculated the duration of a pit drivethrough penalty as approximately {pitTime - trackSecondsPastPitLane} seconds.");
         return pitTime - trackSecondsPastPitLane;
 
         float GetSpeedChangeSeconds(float distance)

@@ -13,7 +13,8 @@ public static partial class SimulationLapTimeModel
 
         public void SetZoneData(float distance, float entrySpeed, float exitSpeed)
         {
-            if (distance < 0) Debug.LogWarning("Tried to create a zone with negative distance! Something is very wrong!");
+            if (distance < 0)
+                Debug.LogWarning("Tried to create a zone with negative distance! Something is very wrong!");
             mZoneDistance = distance;
             mZoneInSpeed = entrySpeed;
             mZoneOutSpeed = exitSpeed;
@@ -31,8 +32,10 @@ public static partial class SimulationLapTimeModel
         private float GetAcceleration(float d)
         {
             if (d < 0 || d > mZoneDistance)
-                Debug.LogWarning($"Cannot find speed at a distance outsize the ZoneData. Distance into Zone requested={d}. Zone length={mZoneDistance}");
-            return SimPhysicsUtility.GetAccelerationNeededToReachTargetSpeed(mZoneInSpeed, mZoneOutSpeed, mZoneDistance);
+                Debug.LogWarning(
+                    $"Cannot find speed at a distance outsize the ZoneData. Distance into Zone requested={d}. Zone length={mZoneDistance}");
+            return SimPhysicsUtility.GetAccelerationNeededToReachTargetSpeed(mZoneInSpeed, mZoneOutSpeed,
+                mZoneDistance);
         }
     }
 
@@ -121,7 +124,8 @@ public static partial class SimulationLapTimeModel
                 var slowingDistance = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(start, topSpeed, mBraking);
                 var braking = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(topSpeed, mEndSpeed, mBraking);
                 mAccelerationZone.SetZoneData(slowingDistance, start, topSpeed);
-                mConstSpeedZone.SetZoneData(SimMathf.Max(mTotalDistance - (slowingDistance + braking), 0), topSpeed, topSpeed);
+                mConstSpeedZone.SetZoneData(SimMathf.Max(mTotalDistance - (slowingDistance + braking), 0), topSpeed,
+                    topSpeed);
                 mBrakingZone.SetZoneData(braking, topSpeed, mEndSpeed);
                 return;
             }
@@ -133,7 +137,8 @@ public static partial class SimulationLapTimeModel
             var brakingDistance = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(peak, mEndSpeed, mBraking);
             var constantSpeedDistance = mTotalDistance - (accelerating + brakingDistance);
             if (accelerating < -1 || brakingDistance < -1 || constantSpeedDistance < -1)
-                Debug.LogError($"Managed to generate a negative distance. Braking distance: {brakingDistance}, top speed distance {constantSpeedDistance}, accel distance {accelerating}");
+                Debug.LogError(
+                    $"Managed to generate a negative distance. Braking distance: {brakingDistance}, top speed distance {constantSpeedDistance}, accel distance {accelerating}");
             if (accelerating > 0) mAccelerationZone.SetZoneData(accelerating, start, peak);
             if (constantSpeedDistance > 0) mConstSpeedZone.SetZoneData(constantSpeedDistance, peak, peak);
             if (brakingDistance > 0) mBrakingZone.SetZoneData(brakingDistance, peak, mEndSpeed);
@@ -147,7 +152,8 @@ public static partial class SimulationLapTimeModel
             WarnIfOutsideStraight(d);
             float accelerating = mAccelerationZone.distance, constantSpeedDistance = mConstSpeedZone.distance;
             if (d < accelerating) return mAccelerationZone.CalculateSpeedAtDistance(d);
-            if (d < accelerating + constantSpeedDistance) return mConstSpeedZone.CalculateSpeedAtDistance(d - accelerating);
+            if (d < accelerating + constantSpeedDistance)
+                return mConstSpeedZone.CalculateSpeedAtDistance(d - accelerating);
             return mBrakingZone.CalculateSpeedAtDistance(d - (accelerating + constantSpeedDistance));
         }
 
@@ -177,17 +183,20 @@ public static partial class SimulationLapTimeModel
             if (speed <= mTopSpeed) return speed;
             if (SimMathf.Approximately(speed, mTopSpeed, 0.01f)) return mTopSpeed;
             if (speed == mEndSpeed || !SimMathf.Approximately(mEndSpeed, mTopSpeed, 0.01f))
-                Debug.LogWarning($"Cannot allocate a zone with start speed={mStartSpeed}, end speed ={mEndSpeed} and a top speed of {mTopSpeed}");
+                Debug.LogWarning(
+                    $"Cannot allocate a zone with start speed={mStartSpeed}, end speed ={mEndSpeed} and a top speed of {mTopSpeed}");
             return speed;
         }
 
         private float GetSpeedReachedAtEnd(float acceleration) =>
-            SimPhysicsUtility.GetCappedSpeedReachedOverDistance(mTotalDistance, acceleration, mStartSpeed, NoSpeedLimit, 0);
+            SimPhysicsUtility.GetCappedSpeedReachedOverDistance(mTotalDistance, acceleration, mStartSpeed, NoSpeedLimit,
+                0);
 
         private void WarnIfOutsideStraight(float d)
         {
             if (d < 0 || d > distance)
-                Debug.LogWarning($"Cannot find speed at a distance outsize the StraightZoneData. Distance into Zone requested={d}. Overall length={distance}");
+                Debug.LogWarning(
+                    $"Cannot find speed at a distance outsize the StraightZoneData. Distance into Zone requested={d}. Overall length={distance}");
         }
 
         private void ClearAccelerationAndBrakingZones()

@@ -77,9 +77,11 @@ public static partial class SimulationLapTimeModel
         var trackTimePastPitLane = CalculateTimeBetweenGates(
             entryGate, track.gates[circuit.pitlaneExitTrackPathID], circuit, statsOnTrack, false);
 
-        float halfEntryLength = circuit.pitlaneEntryPath.data.length / 2, halfExitLength = circuit.pitlaneExitPath.data.length / 2;
+        float halfEntryLength = circuit.pitlaneEntryPath.data.length / 2,
+            halfExitLength = circuit.pitlaneExitPath.data.length / 2;
         var profile = new StraightZoneData();
-        profile.SetupStraightZoneData(EstimateSpeedIntoGate(entryGate, track, pittingCarStats), halfEntryLength, pittingCarStats, pitlaneSpeed);
+        profile.SetupStraightZoneData(EstimateSpeedIntoGate(entryGate, track, pittingCarStats), halfEntryLength,
+            pittingCarStats, pitlaneSpeed);
         var pitTime = profile.GetTotalStraightTime();
         profile.SetupStraightZoneData(pitlaneSpeed, halfEntryLength + circuit.pitlanePath.data.length + halfExitLength);
         pitTime += profile.GetTotalStraightTime();
@@ -87,8 +89,10 @@ public static partial class SimulationLapTimeModel
         pitTime += profile.GetTotalStraightTime();
 
         if (trackTimePastPitLane > pitTime)
-            Debug.LogWarning($"Calculated the pit lane time as: {pitTime.TotalSeconds}s, track time as {trackTimePastPitLane}s on track {circuit.name}");
-        Debug.Log($"Total time to travel down pit lane: {pitTime.TotalSeconds}s, total time to travel down main straight:{trackTimePastPitLane}s");
+            Debug.LogWarning(
+                $"Calculated the pit lane time as: {pitTime.TotalSeconds}s, track time as {trackTimePastPitLane}s on track {circuit.name}");
+        Debug.Log(
+            $"Total time to travel down pit lane: {pitTime.TotalSeconds}s, total time to travel down main straight:{trackTimePastPitLane}s");
         return pitTime - trackTimePastPitLane;
     }
 
@@ -141,11 +145,13 @@ public static partial class SimulationLapTimeModel
         }
 
         profile.Clear();
-        int braking = GetGateIDWhereBrakingEnds(path, corner), accelerating = GetGateIDWhereAccelerationStarts(path, corner);
+        int braking = GetGateIDWhereBrakingEnds(path, corner),
+            accelerating = GetGateIDWhereAccelerationStarts(path, corner);
         if (key.id == accelerating)
         {
             var followingCorner = corner.nextStraight?.nextCorner ?? path.corners[(corner.id + 1) % path.corners.Count];
-            var distance = (corner.nextStraight?.length ?? 0) + Accelerating(path, corner) + Braking(path, followingCorner);
+            var distance = (corner.nextStraight?.length ?? 0) + Accelerating(path, corner)
+                + Braking(path, followingCorner);
             profile.SetupStraightZoneData(speed, GetClampedCorneringSpeed(stats, followingCorner), distance, stats);
             next = path.gates[GetGateIDWhereBrakingEnds(path, followingCorner)];
         }
@@ -168,7 +174,8 @@ public static partial class SimulationLapTimeModel
     public static TimeSpan CalculateTimeBetweenKeyGateAndEndGate(
         PathData.Gate key, PathData.Gate end, PathData path, CarStats stats, float speed, StraightZoneData profile)
     {
-        const string notAdjacentMessage = "Cannot estimate travel time as end gate does not lie adjacent to the key gate corner";
+        const string notAdjacentMessage =
+            "Cannot estimate travel time as end gate does not lie adjacent to the key gate corner";
 
         profile.Clear();
         var straight = key.corner?.nextStraight;
@@ -205,12 +212,14 @@ public static partial class SimulationLapTimeModel
             case PathUtility.ZoneType.Braking:
                 from = corner.startGateID;
                 to = GetGateIDWhereBrakingEnds(path, corner);
-                if (zoneCutoffGateID >= 0 && PathUtility.IsGateBeforeInclusive(zoneCutoffGateID, to, path.gates)) to = zoneCutoffGateID;
+                if (zoneCutoffGateID >= 0 && PathUtility.IsGateBeforeInclusive(zoneCutoffGateID, to, path.gates))
+                    to = zoneCutoffGateID;
                 break;
             case PathUtility.ZoneType.Accelerating:
                 from = GetGateIDWhereAccelerationStarts(path, corner);
                 to = corner.endGateID;
-                if (zoneCutoffGateID >= 0 && PathUtility.IsGateBeforeInclusive(zoneCutoffGateID, to, path.gates)) to = zoneCutoffGateID;
+                if (zoneCutoffGateID >= 0 && PathUtility.IsGateBeforeInclusive(zoneCutoffGateID, to, path.gates))
+                    to = zoneCutoffGateID;
                 to = PathUtility.WrapIndex(to + 1, path.gates.Count);
                 break;
             default:
@@ -224,7 +233,8 @@ public static partial class SimulationLapTimeModel
         var speed = SimMathf.Min(SessionPerformance.GetSpeedForCorner(stats, corner), stats.topSpeed);
         if (speed > 0) return speed;
 
-        Debug.LogWarning($"Cannot corner at zero speed!! CornerLength: {corner.length}, CornerType: {corner.type}, LSC {stats.lowSpeedCorners}, MSC {stats.mediumSpeedCorners}, HSC {stats.highSpeedCorners}");
+        Debug.LogWarning(
+            $"Cannot corner at zero speed!! CornerLength: {corner.length}, CornerType: {corner.type}, LSC {stats.lowSpeedCorners}, MSC {stats.mediumSpeedCorners}, HSC {stats.highSpeedCorners}");
         return 1;
     }
 
@@ -242,7 +252,8 @@ public static partial class SimulationLapTimeModel
             sum += lap;
         }
         var average = TimeSpan.FromMilliseconds(sum.TotalMilliseconds / session.standings.Count);
-        return $"Fastest Lap Time: {FormatTime(fastestLap)}\n Average lap time: {FormatTime(average)}\n Slowest Lap Time: {FormatTime(slowestLap)}";
+        return
+            $"Fastest Lap Time: {FormatTime(fastestLap)}\n Average lap time: {FormatTime(average)}\n Slowest Lap Time: {FormatTime(slowestLap)}";
 
         static string FormatTime(TimeSpan time) => $"{time.Hours}:{time.Minutes}:{time.Seconds}";
     }
@@ -251,7 +262,8 @@ public static partial class SimulationLapTimeModel
     /// Finds the pit-lane speed limit at which driving through the pit
     /// lane costs about <paramref name="secondsLostByDriveThrough"/>.
     /// </summary>
-    public static float CalculatePitLaneSpeedLimit(CircuitScene circuit, CarStats averageStats, float secondsLostByDriveThrough)
+    public static float CalculatePitLaneSpeedLimit(CircuitScene circuit, CarStats averageStats,
+        float secondsLostByDriveThrough)
     {
         const float tolerance = 0.5f;
         float speed = 50, step = 1;
@@ -260,25 +272,28 @@ public static partial class SimulationLapTimeModel
             var cost = (float)EstimateDriveThroughPenaltyTime(circuit, speed, averageStats, averageStats).TotalSeconds;
             if (SimMathf.Approximately(cost, secondsLostByDriveThrough, tolerance)) break;
 
-            var newSearchDirection = cost > secondsLostByDriveThrough ? 1 : -1;    // a higher limit costs less time
+            var newSearchDirection = cost > secondsLostByDriveThrough ? 1 : -1; // a higher limit costs less time
             if (searchDirection == -newSearchDirection) step /= 2;
             searchDirection = newSearchDirection;
             speed = SimMathf.Max(speed + newSearchDirection * step, 1);
         }
-        Debug.Log($"Speed Limit For {circuit.name} Pit Lane Found at: {speed}kmph for a pit lane drive through cost of {secondsLostByDriveThrough}s.");
+        Debug.Log(
+            $"Speed Limit For {circuit.name} Pit Lane Found at: {speed}kmph for a pit lane drive through cost of {secondsLostByDriveThrough}s.");
         return speed;
     }
 
     private static float GetSpeedInCorner(PathData.Gate gate, PathData.Corner corner, PathData path, CarStats stats)
     {
         var speed = GetClampedCorneringSpeed(stats, corner);
-        int braking = GetGateIDWhereBrakingEnds(path, corner), accelerating = GetGateIDWhereAccelerationStarts(path, corner);
+        int braking = GetGateIDWhereBrakingEnds(path, corner),
+            accelerating = GetGateIDWhereAccelerationStarts(path, corner);
         if (braking != gate.id && !PathUtility.IsGateBeforeInclusive(braking, gate.id, path.gates))
             return SimPhysicsUtility.GetCappedSpeedReachedOverDistance(
                 PathUtility.GetDistanceBetweenGates(path, gate.id, braking), stats.braking, speed, stats.topSpeed, 0);
         if (accelerating != gate.id && !PathUtility.IsGateBeforeInclusive(gate.id, accelerating, path.gates))
             return SimPhysicsUtility.GetCappedSpeedReachedOverDistance(
-                PathUtility.GetDistanceBetweenGates(path, accelerating, gate.id), stats.acceleration, speed, stats.topSpeed, 0);
+                PathUtility.GetDistanceBetweenGates(path, accelerating, gate.id), stats.acceleration, speed,
+                stats.topSpeed, 0);
         return speed;
     }
 

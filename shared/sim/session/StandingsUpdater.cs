@@ -17,7 +17,8 @@ public static class StandingsUpdater
     public static void UpdateStandings()
     {
         var session = RaceManager.instance.sessionManager;
-        if (session.sessionType == SessionDetails.SessionType.Qualifying) OrderStandingsByFastestLap();
+        if (session.sessionType == SessionDetails.SessionType.Qualifying)
+            OrderStandingsByFastestLap();
         else if (!session.hasSessionEnded) OrderStandingsByPosition();
     }
 
@@ -32,7 +33,8 @@ public static class StandingsUpdater
             if (!vehicle.IsInvisibleBot())
             {
                 // Cars that players can't see come after all other cars.
-                place = standings.FindInsertIndex(vehicle, static (own, other) => other.IsInvisibleBot() || IsAhead(own, other));
+                place = standings.FindInsertIndex(vehicle,
+                    static (own, other) => other.IsInvisibleBot() || IsAhead(own, other));
             }
             standings.Insert(place, vehicle);
         }
@@ -49,8 +51,10 @@ public static class StandingsUpdater
             if (!vehicle.IsInvisibleBot())
             {
                 place = vehicle.timer.HasSetLapTime()
-                    ? standings.FindInsertIndex(vehicle, static (own, other) => other.IsInvisibleBot() || HasSlowerLap(other, own))
-                    : standings.FindInsertIndex(vehicle, static (own, other) => HasNoLapTime(other) && IsSortedAfter(other, own));
+                    ? standings.FindInsertIndex(vehicle,
+                        static (own, other) => other.IsInvisibleBot() || HasSlowerLap(other, own))
+                    : standings.FindInsertIndex(vehicle,
+                        static (own, other) => HasNoLapTime(other) && IsSortedAfter(other, own));
             }
             standings.Insert(place, vehicle);
         }
@@ -59,8 +63,12 @@ public static class StandingsUpdater
         {
             var timer = standings[i].timer;
             var hasGapToCarAhead = i > 0 && !HasNoLapTime(standings[i]);
-            timer.SetGapToLeader(hasGapToCarAhead ? timer.GetFastestLapTime() - standings[0].timer.GetFastestLapTime() : 0f);
-            timer.SetGapToAhead(hasGapToCarAhead ? timer.GetFastestLapTime() - standings[i - 1].timer.GetFastestLapTime() : 0f);
+            timer.SetGapToLeader(hasGapToCarAhead
+                ? timer.GetFastestLapTime() - standings[0].timer.GetFastestLapTime()
+                : 0f);
+            timer.SetGapToAhead(hasGapToCarAhead
+                ? timer.GetFastestLapTime() - standings[i - 1].timer.GetFastestLapTime()
+                : 0f);
         }
     }
 
@@ -70,14 +78,17 @@ public static class StandingsUpdater
         SessionTimer vehicleTimer = vehicle.timer, otherTimer = otherVehicle.timer;
         if (vehicleTimer.lap < otherTimer.lap) return false;
 
-        var isAhead = vehicleTimer.lap > otherTimer.lap || (vehicleTimer.hasCrossedStartLine && !otherTimer.hasCrossedStartLine);
+        var isAhead = vehicleTimer.lap > otherTimer.lap
+            || (vehicleTimer.hasCrossedStartLine && !otherTimer.hasCrossedStartLine);
         if (isAhead) return true;
 
-        bool isVehicleOutOfRace = vehicle.behaviourManager.isOutOfRace, isOtherVehicleOutOfRace = otherVehicle.behaviourManager.isOutOfRace;
+        bool isVehicleOutOfRace = vehicle.behaviourManager.isOutOfRace,
+            isOtherVehicleOutOfRace = otherVehicle.behaviourManager.isOutOfRace;
         if (!isVehicleOutOfRace && vehicleTimer.hasSeenChequeredFlag && otherTimer.hasSeenChequeredFlag)
             isAhead = isOtherVehicleOutOfRace || vehicleTimer.sessionTime < otherTimer.sessionTime;
 
-        if (isAhead || (vehicleTimer.hasSeenChequeredFlag && !(isVehicleOutOfRace && isOtherVehicleOutOfRace))) return isAhead;
+        if (isAhead || (vehicleTimer.hasSeenChequeredFlag && !(isVehicleOutOfRace && isOtherVehicleOutOfRace)))
+            return isAhead;
 
         var haveBothStarted = vehicleTimer.hasCrossedStartLine && otherTimer.hasCrossedStartLine;
         if (haveBothStarted && vehicleTimer.sessionDistanceTraveled > otherTimer.sessionDistanceTraveled) return true;
@@ -95,7 +106,8 @@ public static class StandingsUpdater
         return distance < 0.5f && path.GetPath(PathController.PathType.Track).nextGateId == 0 ? distance + 1 : distance;
     }
 
-    private static bool HasNoLapTime(RacingVehicle vehicle) => SimMathf.ApproximatelyZero(vehicle.timer.GetFastestLapTime());
+    private static bool HasNoLapTime(RacingVehicle vehicle) =>
+        SimMathf.ApproximatelyZero(vehicle.timer.GetFastestLapTime());
 
     private static bool HasSlowerLap(RacingVehicle vehicle, RacingVehicle otherVehicle) =>
         HasNoLapTime(vehicle) || vehicle.timer.GetFastestLapTime() > otherVehicle.timer.GetFastestLapTime();
@@ -103,14 +115,16 @@ public static class StandingsUpdater
     private static bool IsSortedAfter(RacingVehicle vehicle, RacingVehicle otherVehicle)
     {
         var teamComparison = string.CompareOrdinal(vehicle.driver.GetTeam()!.name, otherVehicle.driver.GetTeam()!.name);
-        return teamComparison > 0 || (teamComparison == 0 && string.CompareOrdinal(vehicle.driver.lastName, otherVehicle.driver.lastName) > 0);
+        return teamComparison > 0 || (teamComparison == 0
+            && string.CompareOrdinal(vehicle.driver.lastName, otherVehicle.driver.lastName) > 0);
     }
 
     private static int FindInsertIndex(
         this List<RacingVehicle> standings, RacingVehicle vehicle, Func<RacingVehicle, RacingVehicle, bool> isBefore)
     {
         for (var i = 0; i < standings.Count; i++)
-            if (isBefore(vehicle, standings[i])) return i;
+            if (isBefore(vehicle, standings[i]))
+                return i;
         return standings.Count;
     }
 }

@@ -79,7 +79,9 @@ public class TutorialSimulation
     public virtual void UpdateSimulation(float timeDelta)
     {
         if (mState == SimulationState.EndRace) mSecondsSinceRaceEnd += timeDelta;
-        if (!mIsSimulationActive && (mState != SimulationState.EndRace || mSecondsSinceRaceEnd >= SimulatedSecondsAfterRaceEnd)) return;
+        if (!mIsSimulationActive
+            && (mState != SimulationState.EndRace || mSecondsSinceRaceEnd >= SimulatedSecondsAfterRaceEnd))
+            return;
 
         try
         {
@@ -102,7 +104,8 @@ public class TutorialSimulation
     public PlayfabPlayerResults BuildRaceResults()
     {
         var gameData = raceManager.gameData;
-        var session = raceManager.sessionManager.eventDetails.results.GetLatestSessionResult(SessionDetails.SessionType.Race)!;
+        var session =
+            raceManager.sessionManager.eventDetails.results.GetLatestSessionResult(SessionDetails.SessionType.Race)!;
         var teams = new PlayfabPlayerResults.TeamResults[gameData.teams.Count];
         for (var i = 0; i < teams.Length; i++) teams[i] = BuildTeamResult(gameData.teams[i], session);
 

@@ -40,7 +40,8 @@ public abstract class BaseSpline
         public float EvalLength(float from, float to)
         {
             float halfRange = (float)((to - (double)from) / 2), midpoint = (float)((to + (double)from) / 2), sum = 0;
-            for (var i = 0; i < QuadratureNodes.Length; i++) sum += QuadratureWeights[i] * EvalSpeed(halfRange * QuadratureNodes[i] + midpoint);
+            for (var i = 0; i < QuadratureNodes.Length; i++)
+                sum += QuadratureWeights[i] * EvalSpeed(halfRange * QuadratureNodes[i] + midpoint);
             return halfRange * sum;
         }
 
@@ -128,7 +129,8 @@ public abstract class BaseSpline
         var secondDerivative = item.EvalSecondDerivative(u);
         frame.Position = item.EvalPosition(u);
         frame.Tangent = d1.normalized;
-        frame.Normal = (SimVector3.Dot(d1, d1) * secondDerivative - SimVector3.Dot(d1, secondDerivative) * d1).normalized;
+        frame.Normal = (SimVector3.Dot(d1, d1) * secondDerivative - SimVector3.Dot(d1, secondDerivative) * d1)
+            .normalized;
         frame.Binormal = SimVector3.Cross(frame.Tangent, frame.Normal);
     }
 
@@ -146,13 +148,20 @@ public abstract class BaseSpline
         var (item, u) = FindSegmentAndTimeWithinIt(t);
         var binormal = SimVector3.Cross(item.EvalFirstDerivative(u), item.EvalSecondDerivative(u));
         var squaredLength = SimVector3.Dot(binormal, binormal);
-        return squaredLength < FlatCurveTolerance ? 0 : SimVector3.Dot(binormal, item.EvalThirdDerivative(u)) / squaredLength;
+        return squaredLength < FlatCurveTolerance
+            ? 0
+            : SimVector3.Dot(binormal, item.EvalThirdDerivative(u)) / squaredLength;
     }
 
     public SimVector3 EvalPositionParametrized(float s) => EvalPosition(GetApproximateTimeParameter(s));
     public SimVector3 EvalTangentParametrized(float s) => EvalTangent(GetApproximateTimeParameter(s));
-    public PositionTangent EvalPositionTangentParametrized(float s) => EvalPositionTangent(GetApproximateTimeParameter(s));
-    public void EvalFrameParametrized(float s, out CurveFrame frame) => EvalFrame(GetApproximateTimeParameter(s), out frame);
+
+    public PositionTangent EvalPositionTangentParametrized(float s) =>
+        EvalPositionTangent(GetApproximateTimeParameter(s));
+
+    public void EvalFrameParametrized(float s, out CurveFrame frame) =>
+        EvalFrame(GetApproximateTimeParameter(s), out frame);
+
     public float EvalCurvatureParametrized(float s) => EvalCurvature(GetApproximateTimeParameter(s));
     public float EvalTorsionParametrized(float s) => EvalTorsion(GetApproximateTimeParameter(s));
 
@@ -225,7 +234,8 @@ public abstract class BaseSpline
     protected abstract void UpdateSegment(int index);
 
     private float GetApproximateTimeParameter(float s) =>
-        (_parametrization ?? throw new InvalidOperationException("The spline has no arc-length table yet.")).GetApproximateTimeParameter(s);
+        (_parametrization ?? throw new InvalidOperationException("The spline has no arc-length table yet."))
+        .GetApproximateTimeParameter(s);
 
     private int FindSegmentEndingAfter(float s)
     {
@@ -233,8 +243,10 @@ public abstract class BaseSpline
         while (low < high)
         {
             var middleIndex = (low + high) / 2;
-            if (_data[middleIndex].AccumulatedLength > s) high = middleIndex;
-            else low = middleIndex + 1;
+            if (_data[middleIndex].AccumulatedLength > s)
+                high = middleIndex;
+            else
+                low = middleIndex + 1;
         }
         return low;
     }

@@ -36,7 +36,8 @@ internal sealed class CarTrackPositions
     /// <summary>
     /// The cars on their way into the pits or out of them, which are still in the way of those on the track.
     /// </summary>
-    internal uint carsEnteringOrLeavingPitsMask => mCarsMaskByPath[(int)PathType.PitlaneEntry] | mCarsMaskByPath[(int)PathType.PitlaneExit];
+    internal uint carsEnteringOrLeavingPitsMask =>
+        mCarsMaskByPath[(int)PathType.PitlaneEntry] | mCarsMaskByPath[(int)PathType.PitlaneExit];
 
     internal static int GetSlot(Vehicle vehicle) => vehicle is RacingVehicle ? vehicle.id : SafetyCarSlot;
 
@@ -65,7 +66,9 @@ internal sealed class CarTrackPositions
     internal uint GetCarsOnPathMask(PathType path) => mCarsMaskByPath[(int)path];
 
     /// <summary>The cars that can get in the way of a car on this path.</summary>
-    internal uint FindPossibleObstaclesMask(PathType path) => path == PathType.Track ? GetCarsOnPathMask(path) | carsEnteringOrLeavingPitsMask : GetCarsOnPathMask(path);
+    internal uint FindPossibleObstaclesMask(PathType path) => path == PathType.Track
+        ? GetCarsOnPathMask(path) | carsEnteringOrLeavingPitsMask
+        : GetCarsOnPathMask(path);
 
     /// <summary>
     /// The cars between two gates that can get in the way of a car on this path.
@@ -82,7 +85,10 @@ internal sealed class CarTrackPositions
         var carsBetweenGatesMask = 0u;
         var gateIdVectors = MemoryMarshal.Cast<int, Vector256<int>>(gates);
         for (var i = 0; i < gateIdVectors.Length; i++)
-            carsBetweenGatesMask |= ConvertVectorToCarsMask(Vector256.GreaterThanOrEqual(gateIdVectors[i], low) & Vector256.LessThanOrEqual(gateIdVectors[i], high), i);
+            carsBetweenGatesMask |=
+                ConvertVectorToCarsMask(
+                    Vector256.GreaterThanOrEqual(gateIdVectors[i], low)
+                    & Vector256.LessThanOrEqual(gateIdVectors[i], high), i);
         return FindPossibleObstaclesMask(path) & (isAcrossStartLine ? ~carsBetweenGatesMask : carsBetweenGatesMask);
     }
 

@@ -11,7 +11,8 @@ public class CatmullRomSpline : BaseSpline
         var spline = new CatmullRomSpline { _type = type };
         foreach (var point in points) spline._data.Add(new() { Position = point });
         if (spline.Valid)
-            for (var i = 0; i < spline.SegmentCount; i++) spline.UpdateSegment(i);
+            for (var i = 0; i < spline.SegmentCount; i++)
+                spline.UpdateSegment(i);
         return spline;
     }
 
@@ -96,7 +97,8 @@ public class CatmullRomSpline : BaseSpline
         var count = _data.Count;
         for (var i = vertexIndex - 2; i <= vertexIndex + 1; i++)
         {
-            if (_type == SplineTypes.Closed) UpdateSegment((i % count + count) % count);
+            if (_type == SplineTypes.Closed)
+                UpdateSegment((i % count + count) % count);
             else if (i >= 0 && i < SegmentCount) UpdateSegment(i);
         }
     }

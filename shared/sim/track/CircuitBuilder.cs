@@ -42,19 +42,28 @@ public static class CircuitBuilder
             a = venue.PoleSide == TrackSide.Left
                 ? CircuitScene.PolePositionLocation.Right
                 : CircuitScene.PolePositionLocation.Left,
-            b = [.. venue.Layouts.Select((layout, i) => BuildLapPath(layout, trackShapes[i], i == 0 ? racing : trackShapes[i].CalculateRacingLineOffsets(), pitLane))],
+            b =
+            [
+                .. venue.Layouts.Select((layout, i) => BuildLapPath(layout, trackShapes[i],
+                    i == 0 ? racing : trackShapes[i].CalculateRacingLineOffsets(), pitLane))
+            ],
             c = Line(first, pitLane.LaneStart, pitLane.LaneEnd, laneOffset, laneOffset),
             d = Line(first, pitLane.EntryStart, pitLane.LaneStart, GetRacingLineOffset(pitLane.EntryStart), laneOffset),
             e = Line(first, pitLane.LaneEnd, pitLane.ExitEnd, laneOffset, GetRacingLineOffset(pitLane.ExitEnd)),
             f = [],
-            j = [.. Enumerable.Range(0, PitLane.GarageCount).Select(i => Garage(first, pitLane, pitLane.FirstGarage + i * PitLane.GarageSpacing))],
+            j =
+            [
+                .. Enumerable.Range(0, PitLane.GarageCount).Select(i =>
+                    Garage(first, pitLane, pitLane.FirstGarage + i * PitLane.GarageSpacing))
+            ],
             m = new(Matrix4x4.identity),
         };
 
         float GetRacingLineOffset(float distance)
         {
             var fractionalIndex = (distance / first.Length % 1 + 1) % 1 * racing.Length;
-            return float.Lerp(racing[(int)fractionalIndex % racing.Length], racing[((int)fractionalIndex + 1) % racing.Length], fractionalIndex % 1);
+            return float.Lerp(racing[(int)fractionalIndex % racing.Length],
+                racing[((int)fractionalIndex + 1) % racing.Length], fractionalIndex % 1);
         }
     }
 
@@ -63,7 +72,8 @@ public static class CircuitBuilder
     {
         var centerLine = shape.GetCenterLine();
         var racingLine = new Vector2[centerLine.Length];
-        for (var i = 0; i < racingLine.Length; i++) racingLine[i] = shape.At(i * shape.Length / racingLine.Length, racing[i]);
+        for (var i = 0; i < racingLine.Length; i++)
+            racingLine[i] = shape.At(i * shape.Length / racingLine.Length, racing[i]);
 
         var lap = Path(PathData.Type.Loop, centerLine, racingLine);
         lap.m = [CreateAttackZone(layout, shape, shape.Length + pitLane.EntryStart)];
@@ -73,7 +83,8 @@ public static class CircuitBuilder
     /// <summary>
     /// Creates the attack-mode zone: eight gates on the outside of a slow corner, between start line and pit entry.
     /// </summary>
-    private static CircuitConverter.SimpleAttackMode CreateAttackZone(VenueTrackLayout layout, TrackShape shape, float pitEntryDistance)
+    private static CircuitConverter.SimpleAttackMode CreateAttackZone(VenueTrackLayout layout, TrackShape shape,
+        float pitEntryDistance)
     {
         const float minDistanceFromStartLine = 250, gateSpacing = 15;
 
@@ -87,7 +98,8 @@ public static class CircuitBuilder
         else
         {
             for (var distance = minDistanceFromStartLine; distance < last; distance += 5)
-                if (MathF.Abs(shape.GetCurvature(distance)) > MathF.Abs(shape.GetCurvature(apexDistanceFromStartLine))) apexDistanceFromStartLine = distance;
+                if (MathF.Abs(shape.GetCurvature(distance)) > MathF.Abs(shape.GetCurvature(apexDistanceFromStartLine)))
+                    apexDistanceFromStartLine = distance;
         }
 
         var gate = (int)(apexDistanceFromStartLine / gateSpacing);
@@ -101,24 +113,36 @@ public static class CircuitBuilder
             var position = origin + ahead * cornerPosition.X + left * cornerPosition.Y;
             var best = minDistanceFromStartLine;
             for (var distance = minDistanceFromStartLine; distance < last; distance += 5)
-                if (Vector2.Distance(shape.At(distance), position) < Vector2.Distance(shape.At(best), position)) best = distance;
+                if (Vector2.Distance(shape.At(distance), position) < Vector2.Distance(shape.At(best), position))
+                    best = distance;
             return best;
         }
     }
 
-    private static CircuitConverter.SimpleGarageData Garage(TrackShape shape, PitLane pitLane, float distanceFromStartLine)
+    private static CircuitConverter.SimpleGarageData Garage(TrackShape shape, PitLane pitLane,
+        float distanceFromStartLine)
     {
-        const float pitBoxEntryAndExitLength = 30, garageEntryAndExitLength = 36, straightBeforeDoor = 20,
-            exitPathLengthBehindCar = 16, firstCarOffsetFromTrack = 28.3f, secondCarOffsetFromTrack = 31.8f;
+        const float pitBoxEntryAndExitLength = 30,
+            garageEntryAndExitLength = 36,
+            straightBeforeDoor = 20,
+            exitPathLengthBehindCar = 16,
+            firstCarOffsetFromTrack = 28.3f,
+            secondCarOffsetFromTrack = 31.8f;
 
-        float sideSign = pitLane.Sign, laneOffset = sideSign * PitLane.RoadMiddleToLaneMetres, boxOffset = sideSign * PitLane.RoadMiddleToPitBoxMetres;
+        float sideSign = pitLane.Sign,
+            laneOffset = sideSign * PitLane.RoadMiddleToLaneMetres,
+            boxOffset = sideSign * PitLane.RoadMiddleToPitBoxMetres;
         float[] places = [sideSign * firstCarOffsetFromTrack, sideSign * secondCarOffsetFromTrack];
         return new()
         {
             a = TeamPitGarage.Direction.Clockwise,
-            b = Line(shape, distanceFromStartLine - pitBoxEntryAndExitLength, distanceFromStartLine, laneOffset, boxOffset),
-            c = Line(shape, distanceFromStartLine, distanceFromStartLine + pitBoxEntryAndExitLength, boxOffset, laneOffset),
-            d = Array.ConvertAll(places, place => Line(shape, distanceFromStartLine - garageEntryAndExitLength, distanceFromStartLine, laneOffset, place, straightBeforeDoor)),
+            b = Line(shape, distanceFromStartLine - pitBoxEntryAndExitLength, distanceFromStartLine, laneOffset,
+                boxOffset),
+            c = Line(shape, distanceFromStartLine, distanceFromStartLine + pitBoxEntryAndExitLength, boxOffset,
+                laneOffset),
+            d = Array.ConvertAll(places,
+                place => Line(shape, distanceFromStartLine - garageEntryAndExitLength, distanceFromStartLine,
+                    laneOffset, place, straightBeforeDoor)),
             // Cars park at the third gate of this path, so it begins a little behind them.
             e = Array.ConvertAll(places, place => Line(shape, distanceFromStartLine - exitPathLengthBehindCar,
                 distanceFromStartLine + garageEntryAndExitLength, place, laneOffset, exitPathLengthBehindCar)),
@@ -130,7 +154,8 @@ public static class CircuitBuilder
     /// distance from the track, then it changes gradually to another.
     /// </summary>
     private static CircuitConverter.SimplePathData Line(
-        TrackShape shape, float from, float to, float offsetFromTrackAtStart, float offsetFromTrackAtEnd, float straight = 0)
+        TrackShape shape, float from, float to, float offsetFromTrackAtStart, float offsetFromTrackAtEnd,
+        float straight = 0)
     {
         const float pointSpacing = 14;
         const int minStepCount = 6;
@@ -147,13 +172,14 @@ public static class CircuitBuilder
         return Path(PathData.Type.Line, points, points);
     }
 
-    private static CircuitConverter.SimplePathData Path(PathData.Type type, Vector2[] centerLine, Vector2[] racing) => new()
-    {
-        j = [CreateSplineData(centerLine), CreateSplineData(racing)],
-        k = type,
-        z = new(Matrix4x4.identity),
-        m = [],
-    };
+    private static CircuitConverter.SimplePathData Path(PathData.Type type, Vector2[] centerLine, Vector2[] racing) =>
+        new()
+        {
+            j = [CreateSplineData(centerLine), CreateSplineData(racing)],
+            k = type,
+            z = new(Matrix4x4.identity),
+            m = [],
+        };
 
     private static CircuitConverter.SimpleSplineData CreateSplineData(Vector2[] points) =>
         new() { p = Array.ConvertAll(points, point => CircuitConverter.TruncateVector3(new(point.X, 0, point.Y))) };

@@ -16,7 +16,8 @@ public static class CircuitChecker
         for (var i = 0; i < venue.Layouts.Length; i++)
         {
             var name = Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)i);
-            if (venue.Layouts[i].Corners.Length < 4 || venue.Layouts[i].Corners.Any(corner => corner.Length is < 2 or > 3))
+            if (venue.Layouts[i].Corners.Length < 4
+                || venue.Layouts[i].Corners.Any(corner => corner.Length is < 2 or > 3))
                 faults.Add($"Layout {name}: a layout has at least four corners, each with x, y and a radius.");
         }
         if (faults.Count > 0) return faults;
@@ -45,14 +46,17 @@ public static class CircuitChecker
         return scene;
     }
 
-    private static IEnumerable<string> FindLayoutFaults(Venue venue, CircuitScene scene, TrackShape shape, TrackShape first)
+    private static IEnumerable<string> FindLayoutFaults(Venue venue, CircuitScene scene, TrackShape shape,
+        TrackShape first)
     {
         var track = scene.GetTrackPath().data;
         if (track.length is < MinLapLength or > MaxLapLength)
-            yield return $"the lap is {track.length:0} m long; gate numbers and race distances need {MinLapLength} to {MaxLapLength} m.";
+            yield return
+                $"the lap is {track.length:0} m long; gate numbers and race distances need {MinLapLength} to {MaxLapLength} m.";
 
         var tightCornerCount = track.corners.Count(corner => corner.radius < 2 * 285);
-        if (tightCornerCount < 4) yield return $"only {tightCornerCount} corners are tighter than 285 m; the race model needs four.";
+        if (tightCornerCount < 4)
+            yield return $"only {tightCornerCount} corners are tighter than 285 m; the race model needs four.";
 
         for (var gate = 1; gate <= 4; gate++)
             if (track.GetGateAngleDegrees(gate) >= 3)
@@ -64,21 +68,28 @@ public static class CircuitChecker
             yield return $"corner {last.id + 1} ends less than three gates before the start line.";
 
         var turnDegrees = 0f;
-        for (var distance = -StraightMetresBeforeStartLine; distance < 0; distance += 10) turnDegrees += MathF.Abs(shape.GetCurvature(distance)) * 10 * 180 / MathF.PI;
-        if (turnDegrees > 15) yield return $"the road turns by {turnDegrees:0} degrees beside the grid; its last {StraightMetresBeforeStartLine:0} m must be nearly straight.";
+        for (var distance = -StraightMetresBeforeStartLine; distance < 0; distance += 10)
+            turnDegrees += MathF.Abs(shape.GetCurvature(distance)) * 10 * 180 / MathF.PI;
+        if (turnDegrees > 15)
+            yield return
+                $"the road turns by {turnDegrees:0} degrees beside the grid; its last {StraightMetresBeforeStartLine:0} m must be nearly straight.";
 
         if (scene.pitlaneEntryTrackPathID < 26 || scene.pitlaneEntryTrackPathID <= scene.pitlaneExitTrackPathID)
-            yield return $"the pit lane begins at gate {scene.pitlaneEntryTrackPathID}; cars decide 15 gates before it, in the same lap, so it must lie late in the lap.";
+            yield return
+                $"the pit lane begins at gate {scene.pitlaneEntryTrackPathID}; cars decide 15 gates before it, in the same lap, so it must lie late in the lap.";
 
         for (var distance = venue.Pits.EntryStart; distance <= venue.Pits.ExitEnd; distance += 20)
             if (Vector2.Distance(shape.At(distance), first.At(distance)) > 1.5f)
             {
-                yield return $"it leaves the first layout {distance:0} m from the start line, where both share the pit lane.";
+                yield return
+                    $"it leaves the first layout {distance:0} m from the start line, where both share the pit lane.";
                 break;
             }
 
-        if (venue.Layouts[0].Corners.Length > 0 && FindClosestStretches(shape) is var (a, b, closestDistance) && closestDistance < MinDistanceBetweenRoads)
-            yield return $"the road comes within {closestDistance:0} m of itself, {a:0} m and {b:0} m into the lap; walls and run-off need {MinDistanceBetweenRoads:0} m.";
+        if (venue.Layouts[0].Corners.Length > 0 && FindClosestStretches(shape) is var (a, b, closestDistance)
+            && closestDistance < MinDistanceBetweenRoads)
+            yield return
+                $"the road comes within {closestDistance:0} m of itself, {a:0} m and {b:0} m into the lap; walls and run-off need {MinDistanceBetweenRoads:0} m.";
 
         if (FindDistanceWhereRoadHitsGarages(venue, shape) is { } place)
             yield return $"the road runs into the pit buildings {place:0} m into the lap.";
@@ -99,12 +110,12 @@ public static class CircuitChecker
 
         var closestPair = (A: 0f, B: 0f, Apart: float.MaxValue);
         for (var i = 0; i < points.Length; i++)
-            for (var j = i + (int)(minLapDistanceBetweenPoints / step); j < points.Length; j++)
-            {
-                if ((points.Length - j + i) * step < minLapDistanceBetweenPoints) continue;
-                var distanceBetween = Vector2.Distance(points[i], points[j]);
-                if (distanceBetween < closestPair.Apart) closestPair = (i * step, j * step, distanceBetween);
-            }
+        for (var j = i + (int)(minLapDistanceBetweenPoints / step); j < points.Length; j++)
+        {
+            if ((points.Length - j + i) * step < minLapDistanceBetweenPoints) continue;
+            var distanceBetween = Vector2.Distance(points[i], points[j]);
+            if (distanceBetween < closestPair.Apart) closestPair = (i * step, j * step, distanceBetween);
+        }
         return closestPair;
     }
 
@@ -116,7 +127,8 @@ public static class CircuitChecker
         {
             var wallPosition = shape.At(garage, pitLane.Sign * backWallOffset);
             for (var distance = pitLane.ExitEnd; distance < shape.Length + pitLane.EntryStart; distance += 10)
-                if (Vector2.Distance(shape.At(distance), wallPosition) < MinDistanceToGarages) return distance;
+                if (Vector2.Distance(shape.At(distance), wallPosition) < MinDistanceToGarages)
+                    return distance;
         }
         return null;
     }

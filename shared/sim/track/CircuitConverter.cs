@@ -209,7 +209,8 @@ public static class CircuitConverter
     }
 
     public static void ParseCircuit(MSG_Wrapper_SetupDesignDataConfig config, CircuitScene scene) =>
-        Fill(scene, () => Serializer.Deserialize<CircuitData>(new CircuitData(), config.simulationDesignData!.trackData!));
+        Fill(scene,
+            () => Serializer.Deserialize<CircuitData>(new CircuitData(), config.simulationDesignData!.trackData!));
 
     public static void ParseCircuit(string json, CircuitScene scene) => Fill(scene, () => Json.Read<CircuitData>(json));
 

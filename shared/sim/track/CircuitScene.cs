@@ -127,8 +127,10 @@ public class CircuitScene
         var entry = pitlaneEntryPath.data.GetFirstGate().position;
         var gate = track.gates[PathController.FindGatesAround(track, entry).Previous];
         var place = new PathSpline.SplinePosition { id = -1 };
-        track.racingLineSpline.FindSplinePositionForPoint(entry, gate.racingLineStart, gate.racingLineEnd, ref place, -1);
-        maxLapProgressForPitCall = (place.pathDistance - TargetPointSteeringBehaviour.kPitLaneMergeLength) / track.racingLineSpline.length;
+        track.racingLineSpline.FindSplinePositionForPoint(entry, gate.racingLineStart, gate.racingLineEnd, ref place,
+            -1);
+        maxLapProgressForPitCall = (place.pathDistance - TargetPointSteeringBehaviour.kPitLaneMergeLength)
+            / track.racingLineSpline.length;
 
         mCrashPathsTrackPathIDs = new int[crashPaths.Length];
         mCrashPathFirstIDOutsideOfTrackBounds = new int[crashPaths.Length];
@@ -140,7 +142,8 @@ public class CircuitScene
             mCrashPathsTrackPathIDs[i] = PathUtility.GetClosestTrackGateID(crashingCarPath, track, false);
             mCrashPathFirstIDOutsideOfTrackBounds[i] = firstOffTrackGateID;
             mIsCrashPathValidForCurrentLayout[i] =
-                (crashingCarPath.crashLaneForAnyLayout || crashingCarPath.crashSplineForLayout == (int)mTrackLayout) && firstOffTrackGateID != 0;
+                (crashingCarPath.crashLaneForAnyLayout || crashingCarPath.crashSplineForLayout == (int)mTrackLayout)
+                && firstOffTrackGateID != 0;
         }
     }
 
@@ -166,7 +169,8 @@ public class CircuitScene
             track.centerLineSpline.FindSplinePositionForPoint(
                 position, gate.centerLineStart, gate.centerLineEnd, ref centerLinePosition, -1);
             mGridBoxes[i].Setup(
-                matrix.MultiplyPoint3x4(centerLinePosition.position + centerLinePosition.right * (side * GridBoxSideOffset)),
+                matrix.MultiplyPoint3x4(centerLinePosition.position
+                    + centerLinePosition.right * (side * GridBoxSideOffset)),
                 matrix.MultiplyPoint3x4(centerLinePosition.forward));
         }
     }
@@ -191,7 +195,8 @@ public class CircuitScene
     {
         var count = 0;
         foreach (var isValid in mIsCrashPathValidForCurrentLayout)
-            if (isValid) count++;
+            if (isValid)
+                count++;
         return count;
     }
 
@@ -251,8 +256,10 @@ public class CircuitScene
     {
         foreach (ref var racingLinePoint in track.racingLineSpline.splinePositions.AsSpan())
         {
-            mLayoutMaxX = new(Math.Min(mLayoutMaxX.x, racingLinePoint.position.x), Math.Max(mLayoutMaxX.y, racingLinePoint.position.x));
-            mLayoutMaxY = new(Math.Min(mLayoutMaxY.x, racingLinePoint.position.z), Math.Max(mLayoutMaxY.y, racingLinePoint.position.z));
+            mLayoutMaxX = new(Math.Min(mLayoutMaxX.x, racingLinePoint.position.x),
+                Math.Max(mLayoutMaxX.y, racingLinePoint.position.x));
+            mLayoutMaxY = new(Math.Min(mLayoutMaxY.x, racingLinePoint.position.z),
+                Math.Max(mLayoutMaxY.y, racingLinePoint.position.z));
         }
     }
 

@@ -56,7 +56,8 @@ public class GateInfo
         if (mLapData == null) return;
         if (lap >= mLapData.Length)
         {
-            Debug.LogWarning("Lap count is bigger than the number of registered laps, a vehicle possibly managed to do an extra lap after the race has finished");
+            Debug.LogWarning(
+                "Lap count is bigger than the number of registered laps, a vehicle possibly managed to do an extra lap after the race has finished");
             lap = mLapData.Length - 1;
         }
 
@@ -89,7 +90,9 @@ public class GateInfo
         const float standingsDelaySeconds = 1;
         var first = gateCrossingsInLap.entries[0].time;
         for (var i = 1; i < gateCrossingsInLap.index; i++)
-            if (gateCrossingsInLap.entries[i].vehicle == leader && gateCrossingsInLap.entries[i].time - first > standingsDelaySeconds) return gateCrossingsInLap.entries[i].time;
+            if (gateCrossingsInLap.entries[i].vehicle == leader
+                && gateCrossingsInLap.entries[i].time - first > standingsDelaySeconds)
+                return gateCrossingsInLap.entries[i].time;
         return first;
     }
 
@@ -100,7 +103,8 @@ public class GateInfo
     {
         var vehicleGateTime = GetVehicleSessionTime(vehicle);
         if (otherVehicleGateTime == float.MaxValue || vehicleGateTime == float.MaxValue) return float.MaxValue;
-        if (SimMathf.Approximately(otherVehicleGateTime, 0) || SimMathf.Approximately(vehicleGateTime, 0)) return float.MaxValue;
+        if (SimMathf.Approximately(otherVehicleGateTime, 0) || SimMathf.Approximately(vehicleGateTime, 0))
+            return float.MaxValue;
         return SimMathf.Abs(otherVehicleGateTime - vehicleGateTime);
     }
 

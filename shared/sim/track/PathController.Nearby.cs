@@ -32,7 +32,13 @@ public partial class PathController
     private float mNearestObstacleDistance;
 
     // Bit masks of other cars, with one bit for each car of the race. The bit of this car itself is never set.
-    private uint mNearbyCarsMask, mNearbyCarsOnTrackMask, mCarsInFrontMask, mCarsBehindMask, mCarsBesideMask, mCarsInOvertakeReachMask, mCarsInTheWayMask;
+    private uint mNearbyCarsMask,
+        mNearbyCarsOnTrackMask,
+        mCarsInFrontMask,
+        mCarsBehindMask,
+        mCarsBesideMask,
+        mCarsInOvertakeReachMask,
+        mCarsInTheWayMask;
 
     public Vehicle GetNearbyObstacle(int slot) => mCarTrackPositions.vehicles[slot];
 
@@ -64,14 +70,17 @@ public partial class PathController
     public bool ShouldPullOutToOvertake(Vehicle vehicle)
     {
         var distance = GetPathDistanceToVehicle(vehicle);
-        return SimMathf.Abs(distance) < kAlongsideDistance || (distance > 0f && distance < kMaxDistanceToStartOvertaking && IsOnStraight());
+        return SimMathf.Abs(distance) < kAlongsideDistance
+            || (distance > 0f && distance < kMaxDistanceToStartOvertaking && IsOnStraight());
     }
 
     /// <summary>The cars on the track to which this car has to keep its distance, as a bit mask.</summary>
     internal uint FindMaskOfCarsToStayBehind(float maxDistance)
     {
         // While overtaking is forbidden, even a car that is only a metre ahead must not be passed.
-        var closeCarsAheadMask = (mRace.sessionManager.isOvertakingForbidden ? mNearbyCarsOnTrackMask & FindMaskOfCarsFurtherAheadThan(0f) : mCarsInFrontMask)
+        var closeCarsAheadMask = (mRace.sessionManager.isOvertakingForbidden
+                ? mNearbyCarsOnTrackMask & FindMaskOfCarsFurtherAheadThan(0f)
+                : mCarsInFrontMask)
             & FindMaskOfCarsCloserThan(maxDistance);
         // Goes through the cars in the order of their IDs, and stops at the first nearby car that is to be ignored, for
         // example because it has broken down. So cars with a higher ID are left out, too, even if they are in the way.
@@ -87,14 +96,18 @@ public partial class PathController
         var max = PathUtility.CalculatePathIndex(gate + MaxNearbyGates, data.gateCount, data.type);
 
         mNearbyCarsMask = 0;
-        for (var remainingCarsMask = mCarTrackPositions.FindPossibleObstaclesMask(mCurrentPathType, min, max); remainingCarsMask != 0; remainingCarsMask &= remainingCarsMask - 1)
-            if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(remainingCarsMask)))) mNearbyCarsMask |= remainingCarsMask & 0 - remainingCarsMask;
+        for (var remainingCarsMask = mCarTrackPositions.FindPossibleObstaclesMask(mCurrentPathType, min, max);
+            remainingCarsMask != 0;
+            remainingCarsMask &= remainingCarsMask - 1)
+            if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(remainingCarsMask))))
+                mNearbyCarsMask |= remainingCarsMask & 0 - remainingCarsMask;
 
         // Divides the nearby cars into those beside, ahead and behind. For a car that has only just come
         // near, the distance is outdated, because it is only updated at the end of this method. Such a
         // car may be in the wrong group until this car passes its next gate, where the method runs again.
         mNearbyCarsOnTrackMask = mCurrentPathType == PathType.Track
-            ? mNearbyCarsMask & mCarTrackPositions.GetCarsOnPathMask(PathType.Track) & ~(1u << CarTrackPositions.SafetyCarSlot)
+            ? mNearbyCarsMask & mCarTrackPositions.GetCarsOnPathMask(PathType.Track)
+            & ~(1u << CarTrackPositions.SafetyCarSlot)
             : 0;
         mCarsBesideMask = mNearbyCarsOnTrackMask & FindMaskOfCarsCloserThan(VehicleConstants.vehicleLength);
         mCarsInFrontMask = mNearbyCarsOnTrackMask & ~mCarsBesideMask & FindMaskOfCarsFurtherAheadThan(0f);
@@ -104,7 +117,8 @@ public partial class PathController
         var gateTimer = mRace.sessionManager.GetGateTimer(gate);
         var ownSessionTimeAtGate = gateTimer.GetVehicleSessionTime(mVehicle);
         for (var ahead = mCarsInFrontMask; ahead != 0; ahead &= ahead - 1)
-            if (CalculateIsInOvertakeZoneOf(GetNearbyObstacle(BitOperations.TrailingZeroCount(ahead)), gateTimer, ownSessionTimeAtGate))
+            if (CalculateIsInOvertakeZoneOf(GetNearbyObstacle(BitOperations.TrailingZeroCount(ahead)), gateTimer,
+                ownSessionTimeAtGate))
                 mCarsInOvertakeReachMask |= ahead & 0 - ahead;
 
         UpdateDistancesToObstacles();
@@ -124,7 +138,8 @@ public partial class PathController
 
     private void StoreTrackPosition()
     {
-        if (mPathTypeAtLastUpdate != mCurrentPathType) mCarTrackPositions.MoveCarToPath(mSlot, mPathTypeAtLastUpdate, mPathTypeAtLastUpdate = mCurrentPathType);
+        if (mPathTypeAtLastUpdate != mCurrentPathType)
+            mCarTrackPositions.MoveCarToPath(mSlot, mPathTypeAtLastUpdate, mPathTypeAtLastUpdate = mCurrentPathType);
         mCarTrackPositions.SetPosition(mSlot, mCurrentPath.previousGateId, mPath[(int)PathType.Track].previousGateId,
             mCurrentPath.racingLinePosition.pathDistance);
         UpdateIgnoredByOtherCars();
@@ -143,7 +158,9 @@ public partial class PathController
         }
 
         var possibleObstaclesMask = mNearbyCarsMask & mCarTrackPositions.FindPossibleObstaclesMask(mCurrentPathType);
-        for (var nonObstacleCarsMask = mNearbyCarsMask & ~possibleObstaclesMask; nonObstacleCarsMask != 0; nonObstacleCarsMask &= nonObstacleCarsMask - 1)
+        for (var nonObstacleCarsMask = mNearbyCarsMask & ~possibleObstaclesMask;
+            nonObstacleCarsMask != 0;
+            nonObstacleCarsMask &= nonObstacleCarsMask - 1)
             mDistancesToCars[BitOperations.TrailingZeroCount(nonObstacleCarsMask)] = float.MaxValue;
 
         // Finds the nearest car ahead and the nearest car behind. Distances to cars behind are
@@ -155,12 +172,15 @@ public partial class PathController
         var length = Vector256.Create(mCurrentPath.data.length);
         var own = Vector256.Create(mCurrentPath.racingLinePosition.pathDistance);
         var infiniteDistance = Vector256.Create(float.MaxValue);
-        Vector256<uint> nearestDistanceAhead = infiniteDistance.AsUInt32(), nearestDistanceBehind = nearestDistanceAhead;
+        Vector256<uint> nearestDistanceAhead = infiniteDistance.AsUInt32(),
+            nearestDistanceBehind = nearestDistanceAhead;
         var distances = ToVectors(mDistancesToCars);
         var places = ToVectors(mCarTrackPositions.distancesAlongPath);
         for (var i = 0; i < distances.Length && i < places.Length; i++)
         {
-            var arePossibleObstacles = Vector256.Equals(Vector256.Create(possibleObstaclesMask >> i * Vector256<float>.Count) & slots, slots).AsSingle();
+            var arePossibleObstacles = Vector256
+                .Equals(Vector256.Create(possibleObstaclesMask >> i * Vector256<float>.Count) & slots, slots)
+                .AsSingle();
             var distance = GetDistancesShorterWayRound(places[i] - own, length);
             distances[i] = Vector256.ConditionalSelect(arePossibleObstacles, distance, distances[i]);
 
@@ -171,7 +191,8 @@ public partial class PathController
         float ahead = GetMinElementAsFloat(nearestDistanceAhead), behind = GetMinElementAsFloat(nearestDistanceBehind);
         mNearestObstacleDistance = SimMathf.Min(ahead, behind);
         mCarsInTheWayMask = mNearbyCarsMask & (FindMaskOfCarsCloserThan(kAlongsideDistance)
-            | FindMaskOfCarsFurtherAheadThan(-kAlongsideDistance) & (mCarsInOvertakeReachMask | mCarTrackPositions.carsEnteringOrLeavingPitsMask));
+            | FindMaskOfCarsFurtherAheadThan(-kAlongsideDistance)
+            & (mCarsInOvertakeReachMask | mCarTrackPositions.carsEnteringOrLeavingPitsMask));
 
         // Writes these fields only when they change, which is rare,
         // because writing a reference takes longer than comparing it.
@@ -190,7 +211,8 @@ public partial class PathController
         var size = Vector256.Abs(distance);
         var distanceOtherWayRound = length - size;
         var areAtSamePosition = Vector256.LessThanOrEqual(size, Vector256.Create(0.0001f));
-        var shorterDistance = Vector256.ConditionalSelect(Vector256.LessThan(distanceOtherWayRound, size), Vector256.CopySign(distanceOtherWayRound, -distance), distance);
+        var shorterDistance = Vector256.ConditionalSelect(Vector256.LessThan(distanceOtherWayRound, size),
+            Vector256.CopySign(distanceOtherWayRound, -distance), distance);
         return Vector256.AndNot(shorterDistance, areAtSamePosition);
     }
 
@@ -202,7 +224,8 @@ public partial class PathController
         return lowestValues.AsSingle().ToScalar();
     }
 
-    private static Span<Vector256<float>> ToVectors(float[] values) => MemoryMarshal.Cast<float, Vector256<float>>(values.AsSpan());
+    private static Span<Vector256<float>> ToVectors(float[] values) =>
+        MemoryMarshal.Cast<float, Vector256<float>>(values.AsSpan());
 
     private Vehicle? FindCarAtExactDistance(float distance, uint candidateCarsMask)
     {
@@ -210,7 +233,9 @@ public partial class PathController
         var wantedDistance = Vector256.Create(distance);
         var foundCarsMask = 0u;
         var distances = ToVectors(mDistancesToCars);
-        for (var i = 0; i < distances.Length; i++) foundCarsMask |= CarTrackPositions.ConvertVectorToCarsMask(Vector256.Equals(distances[i], wantedDistance), i);
+        for (var i = 0; i < distances.Length; i++)
+            foundCarsMask |=
+                CarTrackPositions.ConvertVectorToCarsMask(Vector256.Equals(distances[i], wantedDistance), i);
         return GetNearbyObstacle(BitOperations.TrailingZeroCount(foundCarsMask & candidateCarsMask));
     }
 
@@ -219,7 +244,9 @@ public partial class PathController
         var limit = Vector256.Create(distance);
         var foundCarsMask = 0u;
         var distances = ToVectors(mDistancesToCars);
-        for (var i = 0; i < distances.Length; i++) foundCarsMask |= CarTrackPositions.ConvertVectorToCarsMask(Vector256.LessThan(Vector256.Abs(distances[i]), limit), i);
+        for (var i = 0; i < distances.Length; i++)
+            foundCarsMask |=
+                CarTrackPositions.ConvertVectorToCarsMask(Vector256.LessThan(Vector256.Abs(distances[i]), limit), i);
         return foundCarsMask;
     }
 
@@ -228,7 +255,8 @@ public partial class PathController
         var limit = Vector256.Create(distance);
         var foundCarsMask = 0u;
         var distances = ToVectors(mDistancesToCars);
-        for (var i = 0; i < distances.Length; i++) foundCarsMask |= CarTrackPositions.ConvertVectorToCarsMask(Vector256.GreaterThan(distances[i], limit), i);
+        for (var i = 0; i < distances.Length; i++)
+            foundCarsMask |= CarTrackPositions.ConvertVectorToCarsMask(Vector256.GreaterThan(distances[i], limit), i);
         return foundCarsMask;
     }
 
@@ -245,9 +273,11 @@ public partial class PathController
 
         const float maxCatchUpSeconds = 0.5f, maxDistanceInCarLengths = 6;
         if (vehicleAhead.pathController.IsOnStraight() && vehicleAhead.speed < mVehicle.speed
-            && (distance - VehicleConstants.vehicleLength) / (mVehicle.speed - vehicleAhead.speed) < maxCatchUpSeconds) return true;
+            && (distance - VehicleConstants.vehicleLength) / (mVehicle.speed - vehicleAhead.speed) < maxCatchUpSeconds)
+            return true;
         return distance < maxDistanceInCarLengths * VehicleConstants.vehicleLength;
     }
 
-    private static bool ContainsCar(uint carsMask, Vehicle vehicle) => (carsMask >> vehicle.pathController.mSlot & 1) != 0;
+    private static bool ContainsCar(uint carsMask, Vehicle vehicle) =>
+        (carsMask >> vehicle.pathController.mSlot & 1) != 0;
 }

@@ -93,10 +93,12 @@ public partial class PathController
             var gate = previousGate!;
             var positionOnRacingLine = racingLinePosition;
             data.centerLineSpline.FindSplinePositionForPoint(
-                positionOnRacingLine.position, gate.centerLineStart, gate.centerLineEnd, ref _centerLinePosition, _centerLinePosition.id);
+                positionOnRacingLine.position, gate.centerLineStart, gate.centerLineEnd, ref _centerLinePosition,
+                _centerLinePosition.id);
 
             // Move the centre-line position along the road until it is level with the position on the racing line.
-            var distanceAlongRoad = SimVector3.Dot(positionOnRacingLine.position - _centerLinePosition.position, positionOnRacingLine.forward);
+            var distanceAlongRoad = SimVector3.Dot(positionOnRacingLine.position - _centerLinePosition.position,
+                positionOnRacingLine.forward);
             _centerLinePosition.position += positionOnRacingLine.forward * distanceAlongRoad;
             _centerLinePosition.forward = positionOnRacingLine.forward;
             _centerLinePosition.right = positionOnRacingLine.right;
@@ -112,9 +114,12 @@ public partial class PathController
                     var layout = race.sessionManager.eventDetails.circuit.trackLayout;
                     if (circuit.trackLayout != layout) circuit.SetTrackLayout(layout, false);
                     return circuit.GetTrackPath().data;
-                case PathType.Pitlane: return circuit.pitlanePath.data;
-                case PathType.PitlaneEntry: return circuit.pitlaneEntryPath.data;
-                case PathType.PitlaneExit: return circuit.pitlaneExitPath.data;
+                case PathType.Pitlane:
+                    return circuit.pitlanePath.data;
+                case PathType.PitlaneEntry:
+                    return circuit.pitlaneEntryPath.data;
+                case PathType.PitlaneExit:
+                    return circuit.pitlaneExitPath.data;
                 case PathType.CrashLane:
                     return circuit.GetRandomCrashLane(out crashPathID, vehicle, -1)?.data
                         ?? throw new InvalidOperationException("This circuit has no crash lane.");
@@ -280,7 +285,7 @@ public partial class PathController
         var nearestGateId = first;
         var nearestSquaredDistance = float.MaxValue;
         var gates = CollectionsMarshal.AsSpan(path.gates);
-        for (var i = first; ; i = i + 1 < gates.Length ? i + 1 : 0)
+        for (var i = first;; i = i + 1 < gates.Length ? i + 1 : 0)
         {
             var distance = (position - gates[i].position).sqrMagnitude;
             if (distance < nearestSquaredDistance)
@@ -293,7 +298,8 @@ public partial class PathController
 
         if (HasPassedGate(position, path.gates[nearestGateId]))
             return (nearestGateId, PathUtility.CalculatePathIndex(nearestGateId + 1, path.gates.Count, path.type));
-        if (path.type == PathData.Type.Loop) return (PathUtility.WrapIndex(nearestGateId - 1, path.gates.Count), nearestGateId);
+        if (path.type == PathData.Type.Loop)
+            return (PathUtility.WrapIndex(nearestGateId - 1, path.gates.Count), nearestGateId);
         return nearestGateId <= 1 ? (0, 1) : (nearestGateId - 1, nearestGateId);
     }
 
@@ -301,7 +307,8 @@ public partial class PathController
         PathUtility.CalculatePathIndex(gateId + 1, path.data.gates.Count, path.data.type);
 
     public void FindNextBrakingGate() =>
-        mNextBrakingGateId = mCurrentPath.data.FindNextGateOfType(GetNextGate(), PathData.GateType.BrakingZone)?.id ?? -1;
+        mNextBrakingGateId = mCurrentPath.data.FindNextGateOfType(GetNextGate(), PathData.GateType.BrakingZone)?.id
+            ?? -1;
 
     public void EnterPitlane()
     {
@@ -310,7 +317,8 @@ public partial class PathController
         SetCurrentPath(PathType.PitlaneEntry);
     }
 
-    public void UpdateClosestCrashLane(int crashLaneIndex) => GetPath(PathType.CrashLane).UpdateClosestCrashLane(crashLaneIndex);
+    public void UpdateClosestCrashLane(int crashLaneIndex) =>
+        GetPath(PathType.CrashLane).UpdateClosestCrashLane(crashLaneIndex);
 
     public Path GetPath(PathType type) => mPath[(int)type];
     public Path GetCurrentPath() => mCurrentPath;
@@ -321,7 +329,9 @@ public partial class PathController
 
     public bool IsOnPitlanePath() => mCurrentPathType is >= PathType.Pitlane and <= PathType.GarageExit;
     public bool IsOnGaragePath() => mCurrentPathType is PathType.GarageEntry or PathType.GarageExit;
-    public bool IsPotentialObstacleToMainTrackPath() => mCurrentPathType is PathType.PitlaneEntry or PathType.PitlaneExit;
+
+    public bool IsPotentialObstacleToMainTrackPath() =>
+        mCurrentPathType is PathType.PitlaneEntry or PathType.PitlaneExit;
 
     public float GetPathSpaceWidth(float width) => width / mCurrentPath.data.width;
 
@@ -361,7 +371,8 @@ public partial class PathController
     public float GetRaceDistanceUsingGates01() =>
         GetCompletedRaceShare((float)mCurrentPath.nextGateId / mPath[(int)PathType.Track].data.gateCount);
 
-    public float GetRaceDistanceTraveled01() => SimMathf.Clamp01(GetCompletedRaceShare(GetDistanceAlongPath01(PathType.Track)));
+    public float GetRaceDistanceTraveled01() =>
+        SimMathf.Clamp01(GetCompletedRaceShare(GetDistanceAlongPath01(PathType.Track)));
 
     public bool IsInCorner() => GetPreviousGate()?.corner != null;
     public PathData.Corner? GetCurrentCorner() => GetPreviousGate()?.corner;
@@ -416,7 +427,9 @@ public partial class PathController
     /// </summary>
     private void UpdateLapProgressInPits(RacingVehicle car)
     {
-        if (mRace.sessionManager.sessionType != SessionDetails.SessionType.Race && !IsPotentialObstacleToMainTrackPath()) return;
+        if (mRace.sessionManager.sessionType != SessionDetails.SessionType.Race
+            && !IsPotentialObstacleToMainTrackPath())
+            return;
         if (car.behaviourManager.isOutOfRace) return;
 
         var track = mPath[(int)PathType.Track];

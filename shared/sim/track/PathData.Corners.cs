@@ -6,6 +6,7 @@ public partial class PathData
     public sealed class Corner
     {
         public enum Type { LowSpeed, MediumSpeed, HighSpeed }
+
         public enum Direction { Left, Right }
 
         public int id;
@@ -49,14 +50,15 @@ public partial class PathData
     {
         var previousGate = mGates[PathUtility.CalculatePathIndex(id - 1, gateCount, mTrackType)];
         return SimVector3.AngleAlreadyNormalized(
-            previousGate.unblendedNormal, mGates[PathUtility.CalculatePathIndex(id, gateCount, mTrackType)].unblendedNormal);
+            previousGate.unblendedNormal,
+            mGates[PathUtility.CalculatePathIndex(id, gateCount, mTrackType)].unblendedNormal);
     }
 
     public bool IsGatePartOfCorner(float minCornerAngle, int id) => minCornerAngle <= GetGateAngleDegrees(id);
 
     public void CalculateCorners(float minCornerAngle)
     {
-        for (; ; minCornerAngle -= 0.5f)
+        for (;; minCornerAngle -= 0.5f)
         {
             FindCorners(minCornerAngle);
             foreach (var corner in mCorners) ClassifyCorner(corner);
@@ -86,8 +88,14 @@ public partial class PathData
         {
             copy.mGates.Add(new()
             {
-                id = gate.id, normal = gate.normal, unblendedNormal = gate.unblendedNormal, distance = gate.distance, racingLineAngle = gate.racingLineAngle,
-                gateType = gate.gateType is GateType.BrakingZone or GateType.AccelerationZone ? GateType.Normal : gate.gateType,
+                id = gate.id,
+                normal = gate.normal,
+                unblendedNormal = gate.unblendedNormal,
+                distance = gate.distance,
+                racingLineAngle = gate.racingLineAngle,
+                gateType = gate.gateType is GateType.BrakingZone or GateType.AccelerationZone
+                    ? GateType.Normal
+                    : gate.gateType,
             });
         }
         copy.CalculateCorners(minCornerAngle);
@@ -117,7 +125,8 @@ public partial class PathData
             // on: at the first gate there that has no other mark.
             var gatesInQuarterOfCorner = Math.Max(cornerGateCount / 4, 1);
             var last = gateIndex + 3 * gatesInQuarterOfCorner;
-            while (last <= gateIndex + 4 * gatesInQuarterOfCorner + 2 && GetGateAt(last).gateType != GateType.Normal) last++;
+            while (last <= gateIndex + 4 * gatesInQuarterOfCorner + 2 && GetGateAt(last).gateType != GateType.Normal)
+                last++;
             if (last > gateIndex + 4 * gatesInQuarterOfCorner + 2 || GetGateAt(last) == start) continue;
 
             AddCorner(gateIndex, last, cornerGateCount);
@@ -192,7 +201,8 @@ public partial class PathData
             if (start > end && start - end <= gateCount / 2) return false;
             if (start == end) continue;
 
-            var straight = new Straight { id = mStraights.Count, startGateID = start, endGateID = end, nextCorner = next };
+            var straight = new Straight
+                { id = mStraights.Count, startGateID = start, endGateID = end, nextCorner = next };
             corner.nextStraight = straight;
             var hasSparks = false;
             for (var i = start; i != end; i = PathUtility.WrapIndex(i + 1, gateCount))
@@ -201,7 +211,8 @@ public partial class PathData
                 gate.straight = straight;
                 straight.length += gate.distance;
                 straight.gateCount++;
-                if (!hasSparks && straight.length > minStraightLengthForSparks && mSparkRandomGenerator.NextSingle() < sparkChancePerGate)
+                if (!hasSparks && straight.length > minStraightLengthForSparks
+                    && mSparkRandomGenerator.NextSingle() < sparkChancePerGate)
                     gate.isSparkGate = hasSparks = true;
             }
             for (var j = 0; j <= straight.gateCount; j++)
@@ -213,7 +224,10 @@ public partial class PathData
 
         foreach (var straight in mStraights)
             straight.overtakePossibility = SimMathf.Clamp01(straight.length / longestStraight!.length);
-        GetGateAt(longestStraight == null ? 0 : longestStraight.startGateID + longestStraight.gateCount - longestStraight.gateCount / 3).isSpeedTrap = true;
+        GetGateAt(longestStraight == null
+                ? 0
+                : longestStraight.startGateID + longestStraight.gateCount - longestStraight.gateCount / 3).isSpeedTrap =
+            true;
         return true;
     }
 

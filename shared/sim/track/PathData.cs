@@ -7,11 +7,14 @@ namespace VLTShared;
 public partial class PathData
 {
     public enum Type { Loop, Line }
+
     public enum GateType { Normal, Sector, BrakingZone, AccelerationZone }
+
     public enum GateParticleType
     {
         KeepPrevious, None, Dust, Grass, Sand, TyreWhiteSmoke, BlackSmoke, BlackSmokeIntense,
     }
+
     public enum SplineMode { Layout, RacingLine }
 
     /// <summary>The points that define a path, and the curve segments built from them.</summary>
@@ -167,7 +170,8 @@ public partial class PathData
     {
         var allSegments = segments!;
         for (var i = 0; i < allSegments.Length; i++)
-            if (allSegments[i].startLength <= offset && offset < allSegments[i].endLength) return i;
+            if (allSegments[i].startLength <= offset && offset < allSegments[i].endLength)
+                return i;
         return allSegments.Length - 1;
     }
 
@@ -191,11 +195,18 @@ public partial class PathData
 
     /// <summary>The curve's second derivative at this parameter, which points to the inside of the bend.</summary>
     public SimVector3 GetNormal(Segment segment, float t) =>
-        segment.startPos * (9 * t - 5) + segment.startCtrl * (2 - 3 * t) + segment.endCtrl * (3 * t - 1) + segment.endPos * (4 - 9 * t);
+        segment.startPos * (9 * t - 5) + segment.startCtrl * (2 - 3 * t) + segment.endCtrl * (3 * t - 1)
+        + segment.endPos * (4 - 9 * t);
 
-    public SimVector3 GetNormal(int i, float segpos) => GetNormal(segments![i], GetReparam(segments[i], segpos / segments[i].length));
-    public SimVector3 GetPosition(int i, float segpos) => GetPosition(segments![i], GetReparam(segments[i], segpos / segments[i].length));
-    public SimVector3 GetTangent(int i, float segpos) => GetTangent(segments![i], GetReparam(segments[i], segpos / segments[i].length));
+    public SimVector3 GetNormal(int i, float segpos) =>
+        GetNormal(segments![i], GetReparam(segments[i], segpos / segments[i].length));
+
+    public SimVector3 GetPosition(int i, float segpos) =>
+        GetPosition(segments![i], GetReparam(segments[i], segpos / segments[i].length));
+
+    public SimVector3 GetTangent(int i, float segpos) =>
+        GetTangent(segments![i], GetReparam(segments[i], segpos / segments[i].length));
+
     public SimVector3 GetDivisionPosition(Segment[] segments, int i, float t) => GetPosition(segments[i], t);
 
     /// <summary>Converts a share of a segment's length to the curve parameter.</summary>
@@ -320,8 +331,8 @@ public partial class PathData
         var segmentPoints = new SimVector3[newSegments.Length * mStepCount + 1];
         segmentPoints[0] = GetPosition(newSegments[0], 0);
         for (var i = 0; i < newSegments.Length; i++)
-            for (var k = 1; k <= mStepCount; k++)
-                segmentPoints[i * mStepCount + k] = GetPosition(newSegments[i], (float)k / mStepCount);
+        for (var k = 1; k <= mStepCount; k++)
+            segmentPoints[i * mStepCount + k] = GetPosition(newSegments[i], (float)k / mStepCount);
         return segmentPoints;
     }
 
@@ -364,7 +375,8 @@ public partial class PathData
         // Two equal points make a segment of length 0. Skips the
         // division for it, because dividing by 0 gives no valid numbers.
         if (segment.length > 0)
-            for (var k = 1; k <= mStepCount; k++) cumulativeLengthShares[k] /= segment.length;
+            for (var k = 1; k <= mStepCount; k++)
+                cumulativeLengthShares[k] /= segment.length;
         parameters[mStepCount] = cumulativeLengthShares[mStepCount] = 1;
         segment.parameters = parameters;
         segment.precomps = cumulativeLengthShares;
@@ -389,7 +401,9 @@ public partial class PathData
                 position = sample.position,
                 unblendedNormal = sample.forward,
                 unblendedTangent = sample.right,
-                gateType = loop && (i == 0 || i == sampleCount / 3 || i == 2 * (sampleCount / 3)) ? GateType.Sector : GateType.Normal,
+                gateType = loop && (i == 0 || i == sampleCount / 3 || i == 2 * (sampleCount / 3))
+                    ? GateType.Sector
+                    : GateType.Normal,
             });
         }
         gateCount = count;
@@ -400,8 +414,10 @@ public partial class PathData
         var loop = mTrackType == Type.Loop;
         var racingLineSampleCount = racingLineData.divisions!.Length;
         var racing = mRacingLineSpline =
-            new(ToWorldPositions(racingLineData.points, matrix), mTrackType, loop ? racingLineSampleCount / 2 : racingLineSampleCount);
-        var centerLine = mCenterLineSpline = new(ToWorldPositions(layout.points, matrix), mTrackType, layout.divisions!.Length);
+            new(ToWorldPositions(racingLineData.points, matrix), mTrackType,
+                loop ? racingLineSampleCount / 2 : racingLineSampleCount);
+        var centerLine = mCenterLineSpline =
+            new(ToWorldPositions(layout.points, matrix), mTrackType, layout.divisions!.Length);
 
         foreach (var gate in mGates)
         {
@@ -434,7 +450,8 @@ public partial class PathData
     }
 
     public void CalculateRacingLineAngle(Gate gate) =>
-        gate.racingLineAngle = MeasureTurnAngle(racingLineSpline.splinePositions, gate.racingLineStart, gate.racingLineEnd);
+        gate.racingLineAngle =
+            MeasureTurnAngle(racingLineSpline.splinePositions, gate.racingLineStart, gate.racingLineEnd);
 
     private float MeasureTurnAngle(PathSpline.SplinePosition[] samples, int from, int to)
     {
@@ -477,20 +494,27 @@ public class PathDataComponent
 
     /// <summary>Creates evenly spaced gates along a line parallel to the path.</summary>
     /// <param name="side">The line's distance from the path, positive to the left.</param>
-    public static List<PathData.Gate> CalculateGates(PathData trackData, Matrix4x4 transform, float side, float gateDistance)
+    public static List<PathData.Gate> CalculateGates(PathData trackData, Matrix4x4 transform, float side,
+        float gateDistance)
     {
         var pathPoints = trackData.layout.points.ToArray();
         if (pathPoints.Length < 2) return [];
         for (var i = 0; i < pathPoints.Length; i++)
-            pathPoints[i] += SimVector3.Cross((pathPoints[(i + 1) % pathPoints.Length] - pathPoints[i]).normalized, SimVector3.up) * side;
+            pathPoints[i] += SimVector3.Cross((pathPoints[(i + 1) % pathPoints.Length] - pathPoints[i]).normalized,
+                SimVector3.up) * side;
         for (var i = 0; i < pathPoints.Length; i++) pathPoints[i] = transform.MultiplyPoint3x4(pathPoints[i]);
 
         const int minSampleCount = 8;
-        var samples = new PathSpline(pathPoints, trackData.type, Math.Max((int)(trackData.layout.length / gateDistance), minSampleCount)).splinePositions;
+        var samples = new PathSpline(pathPoints, trackData.type,
+            Math.Max((int)(trackData.layout.length / gateDistance), minSampleCount)).splinePositions;
         var loop = trackData.type == PathData.Type.Loop;
         var gates = new List<PathData.Gate>();
         for (var i = 0; i < (loop ? samples.Length - 1 : samples.Length); i++)
-            gates.Add(new() { id = i, position = samples[i].position, unblendedNormal = samples[i].forward, unblendedTangent = samples[i].right });
+            gates.Add(new()
+            {
+                id = i, position = samples[i].position, unblendedNormal = samples[i].forward,
+                unblendedTangent = samples[i].right
+            });
         foreach (var gate in gates)
         {
             var previousGate = gates[PathUtility.CalculatePathIndex(gate.id - 1, gates.Count, trackData.type)];
@@ -507,7 +531,9 @@ public class PathDataComponent
     {
         PathData.Gate? closestGate = null;
         foreach (var gate in gates)
-            if (closestGate == null || SimVector3.Distance(gate.position, position) < SimVector3.Distance(closestGate.position, position)) closestGate = gate;
+            if (closestGate == null || SimVector3.Distance(gate.position, position)
+                < SimVector3.Distance(closestGate.position, position))
+                closestGate = gate;
         return closestGate;
     }
 }

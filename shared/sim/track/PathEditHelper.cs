@@ -31,9 +31,17 @@ public sealed class PathEditHelper(PathData data)
     public bool isSomethingSelected => mSelectedIndex != -1;
     public bool isAGateSelected => mSelectedGateIndex != -1;
     public bool selected { get => mSelectedIndex == mIndex; set => mSelectedIndex = value ? mIndex : -1; }
-    public bool gateSelected { get => mSelectedGateIndex == mGateIndex; set => mSelectedGateIndex = value ? mGateIndex : -1; }
+    public bool gateSelected
+    {
+        get => mSelectedGateIndex == mGateIndex;
+        set => mSelectedGateIndex = value ? mGateIndex : -1;
+    }
     public SimVector3 selectedPoint { get => Points[mSelectedIndex]; set => Points[mSelectedIndex] = value; }
-    public PathData.GateType selectedGateType { get => mData.gates[mSelectedGateIndex].gateType; set => mData.gates[mSelectedGateIndex].gateType = value; }
+    public PathData.GateType selectedGateType
+    {
+        get => mData.gates[mSelectedGateIndex].gateType;
+        set => mData.gates[mSelectedGateIndex].gateType = value;
+    }
     public EditMode editMode { get => mEditMode; set => mEditMode = value; }
 
     public void SelectFirst() => mSelectedIndex = Points.Count > 0 ? 0 : -1;
@@ -44,7 +52,9 @@ public sealed class PathEditHelper(PathData data)
 
     public void AppendPoint()
     {
-        mData.AppendPoint(Points.Count == 0 ? SimVector3.zero : Points[^1] + SimVector3.right * DistanceToAppendedPoint);
+        mData.AppendPoint(Points.Count == 0
+            ? SimVector3.zero
+            : Points[^1] + SimVector3.right * DistanceToAppendedPoint);
         mSelectedIndex = Points.Count - 1;
     }
 
@@ -58,8 +68,10 @@ public sealed class PathEditHelper(PathData data)
     public void InsertAfter()
     {
         if (TryExtendSinglePointPath()) return;
-        if (mSelectedIndex == Points.Count - 1) mData.InsertPoint(mSelectedIndex, selectedPoint);
-        else mData.InsertPoint(++mSelectedIndex, (Points[mSelectedIndex - 1] + Points[mSelectedIndex]) * 0.5f);
+        if (mSelectedIndex == Points.Count - 1)
+            mData.InsertPoint(mSelectedIndex, selectedPoint);
+        else
+            mData.InsertPoint(++mSelectedIndex, (Points[mSelectedIndex - 1] + Points[mSelectedIndex]) * 0.5f);
     }
 
     private bool TryExtendSinglePointPath()
@@ -100,7 +112,8 @@ public sealed class PathEditHelper(PathData data)
     public void Scale(float factor)
     {
         var previousMode = mData.splineMode;
-        foreach (var mode in (ReadOnlySpan<PathData.SplineMode>)[PathData.SplineMode.Layout, PathData.SplineMode.RacingLine])
+        foreach (var mode in (ReadOnlySpan<PathData.SplineMode>)
+            [PathData.SplineMode.Layout, PathData.SplineMode.RacingLine])
         {
             mData.SetSplineMode(mode);
             for (var i = 0; i < Points.Count; i++) Points[i] *= factor;

@@ -125,7 +125,8 @@ public class PathSpline
         for (var steps = 0; index != searchEndIndex && steps < mSplinePositions.Length; steps++)
         {
             var distanceAlongPath = mSplinePositions[index].pathDistance;
-            if (targetDistance < distanceAlongPath && (!loop || distanceAlongPath - targetDistance < mLength / 2)) break;
+            if (targetDistance < distanceAlongPath && (!loop || distanceAlongPath - targetDistance < mLength / 2))
+                break;
             index = Next(index);
         }
         return mSplinePositions[index];
@@ -166,7 +167,9 @@ public class PathSpline
     /// </summary>
     public void SetPositionsToGatePlane(PathData.Gate gate)
     {
-        for (var (i, steps) = (gate.racingLineStart, 0); i != gate.racingLineEnd && steps < mSplinePositions.Length; i = Next(i), steps++)
+        for (var (i, steps) = (gate.racingLineStart, 0);
+            i != gate.racingLineEnd && steps < mSplinePositions.Length;
+            i = Next(i), steps++)
         {
             ref var sample = ref mSplinePositions[i];
             var distanceFromGate = SimVector3.Dot(sample.position - gate.position, gate.unblendedNormal);

@@ -48,7 +48,8 @@ public class PathTransformInterpolator
     private float mInterpolationShare = 1;
 
     public SimVector3 position => SimVector3.Lerp(mPrevious.Position, mTarget.Position, mInterpolationShare);
-    public SimVector3 forward => SimVector3.Lerp(mPrevious.Forward.normalized, mTarget.Forward.normalized, mInterpolationShare).normalized;
+    public SimVector3 forward => SimVector3
+        .Lerp(mPrevious.Forward.normalized, mTarget.Forward.normalized, mInterpolationShare).normalized;
 
     /// <summary>
     /// Shows the car at its current position at once, instead of interpolating from the previous one.

@@ -60,7 +60,8 @@ public static class PathUtility
     public static int GetIndexOfGate(int id, PathData path)
     {
         for (var i = 0; i < path.gates.Count; i++)
-            if (path.gates[i].id == id) return i;
+            if (path.gates[i].id == id)
+                return i;
         return -1;
     }
 

@@ -14,7 +14,8 @@ public static class SimulationLoader
 
     // The prepared circuits, by their data and layout. Cached, because preparing
     // one takes as long as a tenth of a race, and they never change afterwards.
-    private static readonly ConditionalWeakTable<byte[], Dictionary<int, CircuitScene>> ScenesByCircuitDataAndLayout = [];
+    private static readonly ConditionalWeakTable<byte[], Dictionary<int, CircuitScene>> ScenesByCircuitDataAndLayout =
+        [];
 
     public static void LoadCircuit(CircuitScene scene, MSG_Wrapper_SetupDesignDataConfig config)
     {
@@ -22,8 +23,10 @@ public static class SimulationLoader
         {
             scene.Initialize();
             scene.loadFailure = null;
-            if (config.simulationDesignData?.trackData is { } circuitData) scene.CopyPreparedPaths(Prepare(circuitData, config));
-            else scene.loadFailure = "The race has no circuit data.";
+            if (config.simulationDesignData?.trackData is { } circuitData)
+                scene.CopyPreparedPaths(Prepare(circuitData, config));
+            else
+                scene.loadFailure = "The race has no circuit data.";
             if (scene.loadFailure != null) throw new InvalidDataException(scene.loadFailure);
 
             scene.name = Circuit.DebugConvertCircuitName((Circuit.ECircuit)config.circuit);

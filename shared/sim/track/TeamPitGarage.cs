@@ -46,7 +46,8 @@ public class TeamPitGarage
     public void ReversePathDirection(PathData path)
     {
         var selected = path.splineMode;
-        foreach (var mode in (ReadOnlySpan<PathData.SplineMode>)[PathData.SplineMode.Layout, PathData.SplineMode.RacingLine])
+        foreach (var mode in (ReadOnlySpan<PathData.SplineMode>)
+            [PathData.SplineMode.Layout, PathData.SplineMode.RacingLine])
         {
             path.SetSplineMode(mode);
             var keptPointCount = path.type == PathData.Type.Loop ? 1 : 0;

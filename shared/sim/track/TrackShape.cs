@@ -41,13 +41,15 @@ public sealed class TrackShape
         var radii = Array.ConvertAll(layout.Corners, corner => corner.Length > 2 ? corner[2] : float.MaxValue);
         var centerLine = SpaceEvenly(Round(corners, radii), CenterLineSpacing);
         // Each pass adds half the squared distance between two points to the variance, so this many passes are needed.
-        SmoothLine(centerLine, (int)(2 * SmoothingDeviation * SmoothingDeviation / (CenterLineSpacing * CenterLineSpacing)));
+        SmoothLine(centerLine,
+            (int)(2 * SmoothingDeviation * SmoothingDeviation / (CenterLineSpacing * CenterLineSpacing)));
         centerLine = ReorderToBeginAtOrigin(centerLine);
 
         // In the venue's file, the start line is at (0, 0) and the main straight runs along +x. Turn
         // the circuit so that this straight has its compass direction, with +x to the east and +y to the north.
         var (sin, cos) = MathF.SinCos(venue.Heading * MathF.PI / 180);
-        _centerLinePoints = Array.ConvertAll(SpaceEvenly(centerLine, CenterLineSpacing), p => new Vector2(p.X * sin - p.Y * cos, p.X * cos + p.Y * sin));
+        _centerLinePoints = Array.ConvertAll(SpaceEvenly(centerLine, CenterLineSpacing),
+            p => new Vector2(p.X * sin - p.Y * cos, p.X * cos + p.Y * sin));
         _pointSpacing = MeasureLength(_centerLinePoints) / _centerLinePoints.Length;
         Length = _pointSpacing * _centerLinePoints.Length;
     }
@@ -71,8 +73,11 @@ public sealed class TrackShape
     public float GetCurvature(float distance)
     {
         const float metersBeforeAndAfter = 6;
-        Vector2 directionBefore = Forward(distance - metersBeforeAndAfter), directionAfter = Forward(distance + metersBeforeAndAfter);
-        return MathF.Asin(Math.Clamp(directionBefore.Y * directionAfter.X - directionBefore.X * directionAfter.Y, -1, 1)) / (2 * metersBeforeAndAfter);
+        Vector2 directionBefore = Forward(distance - metersBeforeAndAfter),
+            directionAfter = Forward(distance + metersBeforeAndAfter);
+        return MathF.Asin(
+                Math.Clamp(directionBefore.Y * directionAfter.X - directionBefore.X * directionAfter.Y, -1, 1))
+            / (2 * metersBeforeAndAfter);
     }
 
     /// <summary>Evenly spaced points through which the centre line is drawn.</summary>
@@ -106,10 +111,12 @@ public sealed class TrackShape
                 var sumOfSecondNeighbours = racingLine[(i + 2) % count] + racingLine[(i + count - 2) % count];
                 // With the two points on either side fixed, the line bends least
                 // here: the sum of its squared second differences is smallest.
-                var best = Vector2.Dot((4 * sumOfNeighbours - sumOfSecondNeighbours) / 6 - centerLine[i], sideDirections[i]) / (1 + RacingLineCenterPull / 6);
+                var best = Vector2.Dot((4 * sumOfNeighbours - sumOfSecondNeighbours) / 6 - centerLine[i],
+                    sideDirections[i]) / (1 + RacingLineCenterPull / 6);
                 // Moves the point 1.6 times as far as calculated, because the
                 // line then needs fewer iterations to reach its final shape.
-                offsets[i] = Math.Clamp(offsets[i] + 1.6f * (best - offsets[i]), -MaxRacingLineOffset, MaxRacingLineOffset);
+                offsets[i] = Math.Clamp(offsets[i] + 1.6f * (best - offsets[i]), -MaxRacingLineOffset,
+                    MaxRacingLineOffset);
                 racingLine[i] = centerLine[i] + sideDirections[i] * offsets[i];
             }
         }
@@ -121,7 +128,8 @@ public sealed class TrackShape
         var fractionalIndex = distance / _pointSpacing;
         var floor = MathF.Floor(fractionalIndex);
         var index = ((int)floor % _centerLinePoints.Length + _centerLinePoints.Length) % _centerLinePoints.Length;
-        return Vector2.Lerp(_centerLinePoints[index], _centerLinePoints[(index + 1) % _centerLinePoints.Length], fractionalIndex - floor);
+        return Vector2.Lerp(_centerLinePoints[index], _centerLinePoints[(index + 1) % _centerLinePoints.Length],
+            fractionalIndex - floor);
     }
 
     /// <summary>Replaces each corner of the outline by an arc.</summary>
@@ -132,11 +140,14 @@ public sealed class TrackShape
         for (var i = 0; i < count; i++) edges[i] = corners[(i + 1) % count] - corners[i];
 
         // The tangent lengths: how much of both adjoining edges the arc replaces.
-        float[] halfAngles = new float[count], wantedTangentLengths = new float[count], tangentLengths = new float[count];
+        float[] halfAngles = new float[count],
+            wantedTangentLengths = new float[count],
+            tangentLengths = new float[count];
         for (var i = 0; i < count; i++)
         {
             Vector2 entryDirection = edges[(i + count - 1) % count], exitDirection = edges[i];
-            var angle = MathF.Atan2(entryDirection.X * exitDirection.Y - entryDirection.Y * exitDirection.X, Vector2.Dot(entryDirection, exitDirection));
+            var angle = MathF.Atan2(entryDirection.X * exitDirection.Y - entryDirection.Y * exitDirection.X,
+                Vector2.Dot(entryDirection, exitDirection));
             halfAngles[i] = angle / 2;
             var radius = Math.Max(radii[i], MinBendLength / Math.Max(MathF.Abs(angle), 0.01f));
             wantedTangentLengths[i] = tangentLengths[i] = Math.Min(radius * MathF.Tan(MathF.Abs(halfAngles[i])), 1e5f);
@@ -201,7 +212,8 @@ public sealed class TrackShape
         {
             centerLine.CopyTo(previousLine, 0);
             for (var i = 0; i < centerLine.Length; i++)
-                centerLine[i] = (previousLine[(i + centerLine.Length - 1) % centerLine.Length] + 2 * previousLine[i] + previousLine[(i + 1) % centerLine.Length]) / 4;
+                centerLine[i] = (previousLine[(i + centerLine.Length - 1) % centerLine.Length] + 2 * previousLine[i]
+                    + previousLine[(i + 1) % centerLine.Length]) / 4;
         }
     }
 
@@ -209,7 +221,8 @@ public sealed class TrackShape
     {
         var nearestIndex = 0;
         for (var i = 1; i < centerLine.Length; i++)
-            if (centerLine[i].LengthSquared() < centerLine[nearestIndex].LengthSquared()) nearestIndex = i;
+            if (centerLine[i].LengthSquared() < centerLine[nearestIndex].LengthSquared())
+                nearestIndex = i;
         // The start line becomes the first point and replaces the nearest one, which would be too close to it.
         return [default, .. centerLine[(nearestIndex + 1)..], .. centerLine[..nearestIndex]];
     }
@@ -217,7 +230,8 @@ public sealed class TrackShape
     private static float MeasureLength(IReadOnlyList<Vector2> centerLine)
     {
         var length = 0.0;
-        for (var i = 0; i < centerLine.Count; i++) length += Vector2.Distance(centerLine[i], centerLine[(i + 1) % centerLine.Count]);
+        for (var i = 0; i < centerLine.Count; i++)
+            length += Vector2.Distance(centerLine[i], centerLine[(i + 1) % centerLine.Count]);
         return (float)length;
     }
 }

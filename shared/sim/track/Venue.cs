@@ -32,7 +32,8 @@ public sealed class Venue
     /// The balancing values of a layout, such as rain chance and tyre
     /// life. A layout without its own values has those of the first one.
     /// </summary>
-    public TrackLayoutBalancingValues GetBalancingValues(int layout) => Layouts[layout].Balance ?? Layouts[0].Balance ?? new();
+    public TrackLayoutBalancingValues GetBalancingValues(int layout) =>
+        Layouts[layout].Balance ?? Layouts[0].Balance ?? new();
 }
 
 /// <summary>Where the venue lies on the map.</summary>
@@ -59,7 +60,10 @@ public enum TrackSide { Left, Right }
 public sealed class PitLane
 {
     public const int GarageCount = 11;
-    public const float GarageSpacing = 26, RoadMiddleToLaneMetres = 14.75f, RoadMiddleToPitBoxMetres = 21.1f, RoadMiddleToGarageDoorMetres = 25.5f;
+    public const float GarageSpacing = 26,
+        RoadMiddleToLaneMetres = 14.75f,
+        RoadMiddleToPitBoxMetres = 21.1f,
+        RoadMiddleToGarageDoorMetres = 25.5f;
 
     /// <summary>
     /// <c>EntryOrExitLength</c> is the length of the road from the track into the
@@ -142,8 +146,9 @@ public sealed class Scenery
     [JsonConverter(typeof(JsonStringEnumConverter<LandmarkKind>))]
     public enum LandmarkKind
     {
-        None, Pagoda, Bridge, Balloons, Chapel, Palace, Castle, TableMountain, TvTower, Buttes, TorchTower, SugarLoaf, Dome, DeckTowers,
-        RedRock, FerrisWheel, Spire, Yachts, Windmill, SailTowers, Pyramid, Volcano, Arena, IronTower, Airliner,
+        None, Pagoda, Bridge, Balloons, Chapel, Palace, Castle, TableMountain, TvTower, Buttes, TorchTower, SugarLoaf,
+        Dome, DeckTowers, RedRock, FerrisWheel, Spire, Yachts, Windmill, SailTowers, Pyramid, Volcano, Arena, IronTower,
+        Airliner,
     }
 
     public Setting Kind;

@@ -85,11 +85,13 @@ public class PathStateManager
         SetPathStateGroup(FindCircuitArea(state));
 
         var isInPitArea = IsInPitlaneArea();
-        if (wasInPitArea && !isInPitArea) OnPitlaneExit?.Invoke();
+        if (wasInPitArea && !isInPitArea)
+            OnPitlaneExit?.Invoke();
         else if (!wasInPitArea && isInPitArea) OnPitlaneEnter?.Invoke();
 
         var isInGarage = IsInState(garageState);
-        if (wasInGarage && !isInGarage) OnGarageExit?.Invoke();
+        if (wasInGarage && !isInGarage)
+            OnGarageExit?.Invoke();
         else if (!wasInGarage && isInGarage) OnGarageEnter?.Invoke();
 
         state.OnEnter();
@@ -141,7 +143,8 @@ public class PathStateManager
         StateType.Pitbox => PathStateGroup.InPitbox,
         StateType.Pitlane => PathStateGroup.InPitlane,
         _ => mVehicle.mPathController.currentPathType
-            is PathController.PathType.Track or PathController.PathType.PitlaneEntry or PathController.PathType.PitlaneExit
+            is PathController.PathType.Track or PathController.PathType.PitlaneEntry
+            or PathController.PathType.PitlaneExit
             ? PathStateGroup.OnTrack
             : PathStateGroup.InPitlane,
     };

@@ -72,8 +72,10 @@ public class GridPathState : PathState
         FollowPath(PathType.Track);
 
         var isControlledByAI = car.player.LetAIDecisionMaking();
-        if (isControlledByAI) car.strategy.SetAITyresToStartOn();
-        else car.strategy.SetPlayerStartingTyres();
+        if (isControlledByAI)
+            car.strategy.SetAITyresToStartOn();
+        else
+            car.strategy.SetPlayerStartingTyres();
         car.strategy.SetStartingFuel();
         if (isControlledByAI)
         {
@@ -83,7 +85,8 @@ public class GridPathState : PathState
 
         car.timer.MarkCurrentLapAsFormationLap();
         car.behaviourManager.ChangeBehaviour(AIBehaviourStateManager.Behaviour.RaceStart);
-        Debug.Log($"Vehicle - Player ID - {car.player.playerID} - Car ID - {car.id} - Tyre - {car.setup.tyreSet.GetCompound()}");
+        Debug.Log(
+            $"Vehicle - Player ID - {car.player.playerID} - Car ID - {car.id} - Tyre - {car.setup.tyreSet.GetCompound()}");
     }
 
     public override void SimulationUpdate()
@@ -314,7 +317,8 @@ public class GaragePathState : PathState
             car.performance.drivingStyle.SetDrivingStyle(DrivingStyle.Neutral);
         }
 
-        var parkingPosition = mVehicle.mPathController.GetPathData(PathType.GarageExit).gates[kParkingPathPointIndex].position;
+        var parkingPosition = mVehicle.mPathController.GetPathData(PathType.GarageExit).gates[kParkingPathPointIndex]
+            .position;
         mVehicle.MovePosition(parkingPosition);
         FollowPath(PathType.GarageExit);
         mVehicle.MovePosition(parkingPosition);

@@ -170,11 +170,11 @@ public sealed class RacingVehicle : Vehicle
 
     public override bool CanPassVehicle(Vehicle? vehicle)
     {
-        if (mTimer.hasSeenChequeredFlag)
-            return vehicle != null && vehicle.mPerformance.IsExperiencingCriticalIssue();
+        if (mTimer.hasSeenChequeredFlag) return vehicle != null && vehicle.mPerformance.IsExperiencingCriticalIssue();
 
         // While overtaking is forbidden, only cars with a critical issue may be passed.
-        if (race.sessionManager.isOvertakingForbidden) return vehicle != null && vehicle.mPerformance.IsExperiencingCriticalIssue();
+        if (race.sessionManager.isOvertakingForbidden)
+            return vehicle != null && vehicle.mPerformance.IsExperiencingCriticalIssue();
 
         var canAttack = mBehaviourManager.CanAttackVehicle();
         if (vehicle is not RacingVehicle other) return canAttack;

@@ -14,7 +14,8 @@ public sealed class SafetyVehicle : Vehicle
     public override void SimulationUpdate()
     {
         // Nothing to do while the safety car stands in its garage, as in most races.
-        if (speed == 0f && mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.SafetyCarIdle) return;
+        if (speed == 0f && mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.SafetyCarIdle)
+            return;
 
         base.SimulationUpdate();
         mPathController.SimulationUpdate();
@@ -61,10 +62,12 @@ public sealed class SafetyVehicle : Vehicle
                 mSteeringManager.mTargetPointSteeringBehaviour.SetTargetPath(PathController.PathType.GarageEntry);
                 safetyCarBehaviour.SetCarState(AISafetyCarBehaviour.SafetyCarState.Ending);
                 break;
-            case AISafetyCarBehaviour.SafetyCarState.Ending when state.stateType == PathStateManager.StateType.GarageEntry:
+            case AISafetyCarBehaviour.SafetyCarState.Ending
+                when state.stateType == PathStateManager.StateType.GarageEntry:
                 safetyCarBehaviour.SetCarState(AISafetyCarBehaviour.SafetyCarState.InGarage);
                 break;
-            case AISafetyCarBehaviour.SafetyCarState.ExitingGarage when state.stateType == PathStateManager.StateType.Pitlane:
+            case AISafetyCarBehaviour.SafetyCarState.ExitingGarage
+                when state.stateType == PathStateManager.StateType.Pitlane:
                 safetyCarBehaviour.SetCarState(AISafetyCarBehaviour.SafetyCarState.ExitingPitlane);
                 break;
         }

@@ -120,7 +120,9 @@ public sealed class TrackLayoutSpeedController : SpeedController
         SimMathf.Min(speed + mVehicle.GetAcceleration() * GameTimer.baseSimulationDeltaTime, topSpeed), topSpeed);
 
     private float LimitSpeedAfterFinish(float desiredSpeed, float topSpeed) =>
-        mRacingVehicle is { mTimer.hasSeenChequeredFlag: true } ? SimMathf.Min(desiredSpeed, topSpeed * 0.5f) : desiredSpeed;
+        mRacingVehicle is { mTimer.hasSeenChequeredFlag: true }
+            ? SimMathf.Min(desiredSpeed, topSpeed * 0.5f)
+            : desiredSpeed;
 
     public override void OnEnterPath() => SetState(State.Accelerating);
 
@@ -141,10 +143,12 @@ public sealed class TrackLayoutSpeedController : SpeedController
     private float CalculateDistanceToBrakingPoint()
     {
         var path = mVehicle.mPathController;
-        if (path.GetNextGate() is not { } next || path.nextBrakingGate == null || path.GetPreviousGate() is not { } previous)
+        if (path.GetNextGate() is not { } next || path.nextBrakingGate == null
+            || path.GetPreviousGate() is not { } previous)
             return float.MaxValue;
 
-        var distanceFromGate = SimVector3.Dot(mVehicle.mTransform.position - previous.position, previous.unblendedNormal);
+        var distanceFromGate =
+            SimVector3.Dot(mVehicle.mTransform.position - previous.position, previous.unblendedNormal);
         return previous.distance - Math.Abs(distanceFromGate) + next.distanceToBrakingGate;
     }
 
@@ -159,7 +163,8 @@ public sealed class TrackLayoutSpeedController : SpeedController
         var offset = SimMathf.Min(1f, Math.Abs(mVehicle.mPathController.GetCurrentPath().pathSpace) * 0.5f);
         var isMovingAside = mVehicle.mSteeringManager.mSlowSpeedSteeringBehaviour.isActive
             || mVehicle.mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.BlueFlag;
-        var loss = SimEasingUtility.OutExp(0f, isMovingAside ? kSpeedLossWhenMovingAside : kOffRacingLineSpeedLoss, offset);
+        var loss = SimEasingUtility.OutExp(0f, isMovingAside ? kSpeedLossWhenMovingAside : kOffRacingLineSpeedLoss,
+            offset);
         return SimMathf.Max(target - loss, target * kMinSpeedFactorOffRacingLine);
     }
 
@@ -185,7 +190,8 @@ public sealed class AvoidanceSpeedController : SpeedController
 
         var comfortDistance = mVehicle.mBehaviourManager.currentBehaviour?.GetComfortDistanceToCarAhead()
             ?? VehicleConstants.vehicleLength;
-        var maxDistance = SimMathf.Max(1.7f * comfortDistance, VehicleConstants.vehicleLength) + VehicleConstants.vehicleLength;
+        var maxDistance = SimMathf.Max(1.7f * comfortDistance, VehicleConstants.vehicleLength)
+            + VehicleConstants.vehicleLength;
         if (path.distanceToNearestObstacle > maxDistance) return topSpeed;
 
         var desiredSpeed = topSpeed;
@@ -193,7 +199,9 @@ public sealed class AvoidanceSpeedController : SpeedController
         var pathSpace = path.GetCurrentPath().pathSpace;
         var neededClearance = mVehicle.GetPathSpaceWidth() * 1.5f;
 
-        for (var remainingCarsMask = path.FindMaskOfCarsToStayBehind(maxDistance); remainingCarsMask != 0; remainingCarsMask &= remainingCarsMask - 1)
+        for (var remainingCarsMask = path.FindMaskOfCarsToStayBehind(maxDistance);
+            remainingCarsMask != 0;
+            remainingCarsMask &= remainingCarsMask - 1)
         {
             var obstacle = path.GetNearbyObstacle(BitOperations.TrailingZeroCount(remainingCarsMask));
             var sidewaysDistance = Math.Abs(pathSpace - obstacle.mPathController.GetCurrentPath().pathSpace);
@@ -202,8 +210,10 @@ public sealed class AvoidanceSpeedController : SpeedController
             var gap = Math.Abs(path.GetPathDistanceToVehicle(obstacle)) - vehicleLengthHalf;
             if (gap <= 0f) gap = vehicleLengthTenth;
 
-            if (gap < 1.7f * comfortDistance) desiredSpeed = CalculateFollowingSpeed(obstacle.speed, speed, gap, comfortDistance, desiredSpeed);
-            if (gap < VehicleConstants.vehicleLength && path.IsInCorner() && !mVehicle.mBehaviourManager.CanAttackVehicle())
+            if (gap < 1.7f * comfortDistance)
+                desiredSpeed = CalculateFollowingSpeed(obstacle.speed, speed, gap, comfortDistance, desiredSpeed);
+            if (gap < VehicleConstants.vehicleLength && path.IsInCorner()
+                && !mVehicle.mBehaviourManager.CanAttackVehicle())
             {
                 desiredSpeed = SimMathf.Min(desiredSpeed, speed - twentyMPHinMPS);
                 mVehicle.SetMaxSpeed(speed);
@@ -219,7 +229,8 @@ public sealed class AvoidanceSpeedController : SpeedController
         && (mVehicle.race.sessionManager.sessionType == SessionDetails.SessionType.Race
             || mVehicle.mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.InOutLap);
 
-    private float CalculateFollowingSpeed(float speedOfCarAhead, float speed, float gap, float comfortDistance, float desiredSpeed)
+    private float CalculateFollowingSpeed(float speedOfCarAhead, float speed, float gap, float comfortDistance,
+        float desiredSpeed)
     {
         if (speedOfCarAhead < speed)
         {
@@ -232,7 +243,8 @@ public sealed class AvoidanceSpeedController : SpeedController
             }
         }
 
-        mVehicle.SetMaxSpeed(speedOfCarAhead + (speed - speedOfCarAhead) * (1f - SimMathf.Clamp01(gap / comfortDistance)));
+        mVehicle.SetMaxSpeed(speedOfCarAhead
+            + (speed - speedOfCarAhead) * (1f - SimMathf.Clamp01(gap / comfortDistance)));
 
         if (gap < comfortDistance)
         {
@@ -283,7 +295,8 @@ public sealed class PathTypeSpeedController : SpeedController
         var limit = pitlaneSpeed;
         if (speed <= limit) return topSpeed;
 
-        var distanceLeft = path.GetCurrentPathData().racingLineSpline.length - path.GetDistanceAlongPath(PathType.PitlaneEntry);
+        var distanceLeft = path.GetCurrentPathData().racingLineSpline.length
+            - path.GetDistanceAlongPath(PathType.PitlaneEntry);
         var time = distanceLeft / speed;
         if (time >= (speed - limit) / mVehicle.GetBraking()) return topSpeed;
 

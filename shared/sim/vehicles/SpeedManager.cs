@@ -57,12 +57,17 @@ public class SpeedManager
         // on the road has, are called directly so that the compiler can inline them.
         var lowestDesiredSpeed = mVehicle.GetTopSpeed();
         var active = mActive;
-        if ((active & 1) != 0) lowestDesiredSpeed = SimMathf.Min(lowestDesiredSpeed, mTrackLayoutController.CalculateDesiredSpeed());
-        if ((active & 2) != 0) lowestDesiredSpeed = SimMathf.Min(lowestDesiredSpeed, mAvoidanceController.CalculateDesiredSpeed());
-        if ((active & 4) != 0) lowestDesiredSpeed = SimMathf.Min(lowestDesiredSpeed, mPathTypeSpeedController.CalculateDesiredSpeed());
-        if ((active & 8) != 0) lowestDesiredSpeed = SimMathf.Min(lowestDesiredSpeed, mSafetyCarSpeedController.CalculateDesiredSpeed());
+        if ((active & 1) != 0)
+            lowestDesiredSpeed = SimMathf.Min(lowestDesiredSpeed, mTrackLayoutController.CalculateDesiredSpeed());
+        if ((active & 2) != 0)
+            lowestDesiredSpeed = SimMathf.Min(lowestDesiredSpeed, mAvoidanceController.CalculateDesiredSpeed());
+        if ((active & 4) != 0)
+            lowestDesiredSpeed = SimMathf.Min(lowestDesiredSpeed, mPathTypeSpeedController.CalculateDesiredSpeed());
+        if ((active & 8) != 0)
+            lowestDesiredSpeed = SimMathf.Min(lowestDesiredSpeed, mSafetyCarSpeedController.CalculateDesiredSpeed());
         for (var i = 4; active >> i != 0; i++)
-            if ((active >> i & 1) != 0) lowestDesiredSpeed = SimMathf.Min(lowestDesiredSpeed, mControllers[i].CalculateDesiredSpeed());
+            if ((active >> i & 1) != 0)
+                lowestDesiredSpeed = SimMathf.Min(lowestDesiredSpeed, mControllers[i].CalculateDesiredSpeed());
         mDesiredSpeed = lowestDesiredSpeed;
     }
 
@@ -82,7 +87,8 @@ public class SpeedManager
     /// Call when the car passes a gate. Only informs the speed
     /// controller for corners, because the others don't depend on gates.
     /// </summary>
-    public void OnEnterGate(int gateID, PathData.GateType gateType) => mTrackLayoutController.OnEnterGate(gateID, gateType);
+    public void OnEnterGate(int gateID, PathData.GateType gateType) =>
+        mTrackLayoutController.OnEnterGate(gateID, gateType);
 
     public void DeactivateAllControllers()
     {
@@ -109,7 +115,8 @@ public class SpeedManager
     public T? GetController<T>() where T : SpeedController
     {
         foreach (var controller in mControllers)
-            if (controller is T matchingController) return matchingController;
+            if (controller is T matchingController)
+                return matchingController;
         return null;
     }
 }

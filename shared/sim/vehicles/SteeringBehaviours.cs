@@ -43,8 +43,10 @@ public abstract class SteeringBehaviour
     {
         mIsActive = active;
         mVehicle.mSteeringManager.OnBehaviourActiveChanged(this);
-        if (active) OnEnable();
-        else OnDisable();
+        if (active)
+            OnEnable();
+        else
+            OnDisable();
     }
 }
 
@@ -117,7 +119,8 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
         if (mPathController.currentPathType == PathType.Track
             && obstacle.mPathController.IsPotentialObstacleToMainTrackPath())
             return true;
-        if (mVehicle.race.sessionManager.isOvertakingForbidden || !mPathController.IsInOvertakeZoneOf(obstacle)) return false;
+        if (mVehicle.race.sessionManager.isOvertakingForbidden || !mPathController.IsInOvertakeZoneOf(obstacle))
+            return false;
 
         // Steers around a car that doesn't defend its place, such as one with a
         // technical problem. Steers around any other car only at the start of the race
@@ -191,18 +194,21 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         var path = mVehicle.mPathController;
         if (pathType == PathType.CrashLane) path.UpdateClosestCrashLane(-1);
         var start = path.GetPathData(pathType).GetFirstGate().position;
-        SetTarget(pathType, path.GetCurrentPath(), start, kMergeLengthsByPathType[(int)pathType], TargetResult.PathChange);
+        SetTarget(pathType, path.GetCurrentPath(), start, kMergeLengthsByPathType[(int)pathType],
+            TargetResult.PathChange);
 
         // The path into the first garage begins where the pit lane begins, so a car that has just entered
         // the pit lane can still take it. Any other path that begins behind the car is out of reach.
         const float maxMetersPastPathStart = 10;
-        if (path.currentPathType != PathType.Pitlane || vehicleDistanceAlongPath <= mDistance + maxMetersPastPathStart) return true;
+        if (path.currentPathType != PathType.Pitlane || vehicleDistanceAlongPath <= mDistance + maxMetersPastPathStart)
+            return true;
         ClearTarget();
         return false;
     }
 
     public void SetTarget(
-        PathType pathType, PathController.Path path, SimVector3 targetPosition, float turnInLength, TargetResult targetResult)
+        PathType pathType, PathController.Path path, SimVector3 targetPosition, float turnInLength,
+        TargetResult targetResult)
     {
         mTargetPath = pathType;
         if (mState != State.None) return;
@@ -221,8 +227,11 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         // Once a car has passed this point, it is too late to turn off onto the other path, so the car
         // drives another lap first. For a computer-driven car, this is the point where the other path
         // begins. For a player's car, it comes earlier: it is the point where cars begin to turn off.
-        var maxDistanceForPathChange = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking() ? mDistance : mBlendDistance;
-        mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && vehicleDistanceAlongPath >= maxDistanceForPathChange;
+        var maxDistanceForPathChange = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking()
+            ? mDistance
+            : mBlendDistance;
+        mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane
+            && vehicleDistanceAlongPath >= maxDistanceForPathChange;
 
         SetState(turnInLength == 0f ? State.Finishing : State.WaitingToBlend);
         SetActive(true);
@@ -252,7 +261,8 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
             case State.Blending:
                 var progress = SimMathf.Clamp01((distance - mBlendDistance) / mHalfBlendLength);
                 interestMap.WritePathWideSlots(
-                    SimMathf.Lerp(mPathSpaceOnBlendStart, mPathSpace, progress), SteeringConstants.targetPointSlotValue);
+                    SimMathf.Lerp(mPathSpaceOnBlendStart, mPathSpace, progress),
+                    SteeringConstants.targetPointSlotValue);
                 break;
             case State.Finishing:
                 interestMap.WritePathWideSlots(mPathSpace, SteeringConstants.targetPointSlotValue);
@@ -361,7 +371,8 @@ public sealed class SlowSpeedSteeringBehaviour : SteeringBehaviour
     {
         var path = mVehicle.mPathController;
         var behind = path.vehicleBehindOnPath?.mPathController.GetCurrentPath().pathSpace ?? 0f;
-        mMovementDirection = behind < path.GetCurrentPath().pathSpace ? MovementDirection.Right : MovementDirection.Left;
+        mMovementDirection =
+            behind < path.GetCurrentPath().pathSpace ? MovementDirection.Right : MovementDirection.Left;
     }
 
     public override void OnDisable() => mMovementDirection = MovementDirection.Straight;

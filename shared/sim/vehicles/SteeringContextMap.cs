@@ -13,7 +13,8 @@ public class SteeringContextMap
     private const float kLateralSlotSpacing = 2f / (slotCount - 1);
 
     /// <summary>The positions of the slots, from 0 at the left edge of the road to 1 at the right edge.</summary>
-    private static readonly float[] kNormalizedPositionsAcrossRoad = Array.ConvertAll(slotPositionPathSpace, position => (position + 1f) / 2f);
+    private static readonly float[] kNormalizedPositionsAcrossRoad =
+        Array.ConvertAll(slotPositionPathSpace, position => (position + 1f) / 2f);
 
     private static readonly float[] kRacingLineSteeringWeights = CreateRacingLineSteeringWeights();
 
@@ -94,7 +95,9 @@ public class SteeringContextMap
             }
             else
             {
-                var fraction = normalizedPosition >= 1f ? 0f : SimMathf.Clamp01((slot - normalizedPosition) / (1f - normalizedPosition));
+                var fraction = normalizedPosition >= 1f
+                    ? 0f
+                    : SimMathf.Clamp01((slot - normalizedPosition) / (1f - normalizedPosition));
                 slots[i] = (1f - fraction) * peak;
             }
         }
@@ -107,7 +110,8 @@ public class SteeringContextMap
         for (var i = 0; i < slotCount; i++)
         {
             var distance = Math.Abs(kNormalizedPositionsAcrossRoad[i] - normalizedPosition);
-            if (distance <= radius) WriteToSlot(i, value);
+            if (distance <= radius)
+                WriteToSlot(i, value);
             else if (distance <= radius + falloff) WriteToSlot(i, value * (1f - (distance - radius) / falloff));
         }
     }
@@ -158,7 +162,7 @@ public class SteeringContextMap
 
         float left = slots[slot - 1], own = slots[slot], right = slots[slot + 1];
         var meanValue = (left + own + right) / 3f;
-        if (meanValue < 0.01f) return own;    // hardly any interest in these slots: stay close to the racing line
+        if (meanValue < 0.01f) return own; // hardly any interest in these slots: stay close to the racing line
         return slotPositionPathSpace[slot]
             + Math.Clamp((right - left) * 0.5f / meanValue, -kLateralSlotSpacing, kLateralSlotSpacing);
     }
@@ -175,7 +179,8 @@ public class SteeringContextMap
         var rightValueSlope = GetMeanSlotValueChange(slot + 1, slot + 2) / kLateralSlotSpacing;
         if (SimMathf.ApproximatelyZero(leftValueSlope - rightValueSlope)) return slotPositionPathSpace[slot];
 
-        var lineIntersectionX = (right.y - left.y + leftValueSlope * left.x - rightValueSlope * right.x) / (leftValueSlope - rightValueSlope);
+        var lineIntersectionX = (right.y - left.y + leftValueSlope * left.x - rightValueSlope * right.x)
+            / (leftValueSlope - rightValueSlope);
         return Math.Clamp(lineIntersectionX, -1f, 1f);
     }
 
@@ -210,7 +215,8 @@ public class PIDController
     public float ProcessController(float error)
     {
         const float step = GameTimer.baseSimulationDeltaTime;
-        mIntegralTerm = SimMathf.Clamp(mIntegralTerm + kIntegralGain * error * step, -kMaxIntegralTerm, kMaxIntegralTerm);
+        mIntegralTerm = SimMathf.Clamp(mIntegralTerm + kIntegralGain * error * step, -kMaxIntegralTerm,
+            kMaxIntegralTerm);
         var output = kProportionalGain * error + mIntegralTerm + kDerivativeGain * (error - mPreviousError) / step;
         mPreviousError = error;
         return output;

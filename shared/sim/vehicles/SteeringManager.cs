@@ -69,7 +69,8 @@ public class SteeringManager
         if ((mActive & 1) != 0) mRacingLineSteeringBehaviour.SimulationUpdate(mInterestMap, mDangerMap);
         if ((mActive & 2) != 0) mAvoidanceSteeringBehaviour.SimulationUpdate(mInterestMap, mDangerMap);
         for (var i = 2; mActive >> i != 0; i++)
-            if ((mActive >> i & 1) != 0) mBehaviours[i].SimulationUpdate(mInterestMap, mDangerMap);
+            if ((mActive >> i & 1) != 0)
+                mBehaviours[i].SimulationUpdate(mInterestMap, mDangerMap);
 
         // Most of the time the road is clear, and the car simply follows the racing line.
         var isRoadClear = mInterestMap.shouldFollowOnlyRacingLine && mDangerMap.isEmpty;
@@ -89,7 +90,8 @@ public class SteeringManager
     public T? GetBehaviour<T>() where T : SteeringBehaviour
     {
         foreach (var behaviour in mBehaviours)
-            if (behaviour is T matchingBehaviour) return matchingBehaviour;
+            if (behaviour is T matchingBehaviour)
+                return matchingBehaviour;
         return null;
     }
 
@@ -127,7 +129,8 @@ public class SteeringManager
         {
             if (mMaskedDangerSlots[slot]) continue;
             var value = values[slot];
-            var isEquallyGoodAndNearer = value == bestValue && Math.Abs(currentLateralSlot - slot) < Math.Abs(best - slot);
+            var isEquallyGoodAndNearer =
+                value == bestValue && Math.Abs(currentLateralSlot - slot) < Math.Abs(best - slot);
             if (value > bestValue || isEquallyGoodAndNearer)
             {
                 best = slot;
@@ -150,7 +153,8 @@ public class SteeringManager
         mMaskedDangerSlots[currentLateralSlot] = isCarPositionDangerous;
 
         var isWayAcrossRoadBlocked = false;
-        for (var slot = currentLateralSlot - 1; slot >= 0; slot--) isWayAcrossRoadBlocked = SetDangerMaskOnSlot(slot, isWayAcrossRoadBlocked, isCarPositionDangerous);
+        for (var slot = currentLateralSlot - 1; slot >= 0; slot--)
+            isWayAcrossRoadBlocked = SetDangerMaskOnSlot(slot, isWayAcrossRoadBlocked, isCarPositionDangerous);
         isWayAcrossRoadBlocked = false;
         for (var slot = currentLateralSlot + 1; slot < SteeringContextMap.slotCount; slot++)
             isWayAcrossRoadBlocked = SetDangerMaskOnSlot(slot, isWayAcrossRoadBlocked, isCarPositionDangerous);
@@ -166,7 +170,8 @@ public class SteeringManager
     /// <returns>Whether the way to the next slot, further away from the car, is blocked.</returns>
     public bool SetDangerMaskOnSlot(int slot, bool isWayAcrossRoadBlocked, bool isCarPositionDangerous)
     {
-        mMaskedDangerSlots[slot] = mDangerMap.slots[slot] >= mDangerMaskLevel || (isWayAcrossRoadBlocked && !isCarPositionDangerous);
+        mMaskedDangerSlots[slot] = mDangerMap.slots[slot] >= mDangerMaskLevel
+            || (isWayAcrossRoadBlocked && !isCarPositionDangerous);
         return isWayAcrossRoadBlocked || mMaskedDangerSlots[slot];
     }
 
@@ -184,7 +189,8 @@ public class SteeringManager
     public float CalculateDesiredPathSpace(int slot)
     {
         const int racingLineSlot = SteeringContextMap.slotCount / 2;
-        if (slot is <= 0 or >= SteeringContextMap.slotCount - 1 || mMaskedDangerSlots[slot - 1] == mMaskedDangerSlots[slot + 1])
+        if (slot is <= 0 or >= SteeringContextMap.slotCount - 1
+            || mMaskedDangerSlots[slot - 1] == mMaskedDangerSlots[slot + 1])
             return mSteeringMap.GetWeightedAveragePathSpaceForSlot(slot);
 
         var place = SteeringContextMap.slotPositionPathSpace[slot];
@@ -211,7 +217,8 @@ public class SteeringManager
             && obstacle.mPathController.IsPotentialObstacleToMainTrackPath())
         {
             danger = obstacle.mPathController.GetPath(PathController.PathType.Track).pathSpace;
-            if (danger > 1f) danger = 1f - 0.75f * width;
+            if (danger > 1f)
+                danger = 1f - 0.75f * width;
             else if (danger < -1f) danger = 0.75f * width - 1f;
         }
         // Marks the road as dangerous up to one car's width to the left and right of the obstacle.
@@ -245,7 +252,8 @@ public class SteeringManager
         var gate = path.previousGate!;
         target = SimMathf.Clamp(target, gate.normalizedLeftEdge, gate.normalizedRightEdge);
         var error = (target - path.pathSpace) * path.data.width * 2f;
-        var correctionAngle = SimMathf.Clamp(mPIDController.ProcessController(error), -maxPathSpaceTurnAngle, maxPathSpaceTurnAngle);
+        var correctionAngle = SimMathf.Clamp(mPIDController.ProcessController(error), -maxPathSpaceTurnAngle,
+            maxPathSpaceTurnAngle);
 
         var forward = mVehicle.mTransform.forward;
         var racingLineDirection = path.racingLinePosition.forward;

@@ -153,7 +153,8 @@ public class Vehicle
     // acceleration and speed win. UpdateSpeed applies and resets them.
     public virtual void SetBraking(float value) => mBraking = SimMathf.Max(mBraking, SimMathf.Max(value, 0f));
 
-    public virtual void SetAcceleration(float value) => mAcceleration = SimMathf.Min(mAcceleration, SimMathf.Max(value, 0f));
+    public virtual void SetAcceleration(float value) =>
+        mAcceleration = SimMathf.Min(mAcceleration, SimMathf.Max(value, 0f));
 
     public virtual void SetMaxSpeed(float value) => mMaxSpeed = SimMathf.Min(mMaxSpeed, SimMathf.Max(value, 0f));
 
@@ -211,7 +212,9 @@ public class Vehicle
             // The throttle opens from half to full while the car accelerates. mPedalStateTimer is how long it has been
             // accelerating. But in the first step after braking, the timer still contains the seconds of braking,
             // because it is only reset below. So after long braking, the throttle is fully open for this one step.
-            var throttleShare = mPedalStateTimer > kSecondsToFullThrottle ? 1f : (mPedalStateTimer / kSecondsToFullThrottle + 1f) * 0.5f;
+            var throttleShare = mPedalStateTimer > kSecondsToFullThrottle
+                ? 1f
+                : (mPedalStateTimer / kSecondsToFullThrottle + 1f) * 0.5f;
             newSpeed = SimMathf.Min(newSpeed + step * acceleration * throttleShare, desiredSpeed);
             SetPedalState(PedalState.Accelerating);
         }

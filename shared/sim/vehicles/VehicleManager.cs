@@ -106,7 +106,8 @@ public class VehicleManager
     public RacingVehicle CreateVehicleForDriver(int id, int carID, Driver driver)
     {
         // A car's ID has to be its index, because other code finds cars by it.
-        if (id != mVehicleCount) throw new ArgumentException($"Car {id} would stand in place {mVehicleCount}.", nameof(id));
+        if (id != mVehicleCount)
+            throw new ArgumentException($"Car {id} would stand in place {mVehicleCount}.", nameof(id));
 
         var vehicle = CreateRacingVehicle(id, carID, driver);
         mVehicles[mVehicleCount++] = vehicle;
@@ -129,14 +130,16 @@ public class VehicleManager
     public static RacingVehicle? GetVehicle(Driver driver, RacingVehicle?[] vehicles)
     {
         foreach (var vehicle in vehicles)
-            if (vehicle != null && vehicle.driver == driver) return vehicle;
+            if (vehicle != null && vehicle.driver == driver)
+                return vehicle;
         return null;
     }
 
     public static RacingVehicle? GetVehicle(Car car, RacingVehicle?[] vehicles)
     {
         foreach (var vehicle in vehicles)
-            if (vehicle != null && vehicle.car == car) return vehicle;
+            if (vehicle != null && vehicle.car == car)
+                return vehicle;
         return null;
     }
 
@@ -144,14 +147,16 @@ public class VehicleManager
     {
         var team = vehicle.driver.GetTeam();
         foreach (var other in vehicles)
-            if (other.driver != vehicle.driver && other.driver.GetTeam() == team) return other;
+            if (other.driver != vehicle.driver && other.driver.GetTeam() == team)
+                return other;
         return null;
     }
 
     public RacingVehicle? TryGetVehicleByTeam(Team team, int carIndex)
     {
         foreach (var vehicle in vehicles)
-            if (vehicle.driver.GetTeam() == team && vehicle.carID == carIndex) return vehicle;
+            if (vehicle.driver.GetTeam() == team && vehicle.carID == carIndex)
+                return vehicle;
         return null;
     }
 
@@ -159,7 +164,8 @@ public class VehicleManager
     {
         var teamVehicles = new List<RacingVehicle>(Team.mainDriverCount);
         foreach (var vehicle in vehicles)
-            if (vehicle.driver.GetTeam() == team) teamVehicles.Add(vehicle);
+            if (vehicle.driver.GetTeam() == team)
+                teamVehicles.Add(vehicle);
         return [.. teamVehicles];
     }
 
@@ -171,7 +177,8 @@ public class VehicleManager
     public void Update()
     {
         foreach (var vehicle in vehicles)
-            if (vehicle.enabled) vehicle.Update();
+            if (vehicle.enabled)
+                vehicle.Update();
         mSafetyVehicle?.Update();
     }
 
@@ -181,11 +188,13 @@ public class VehicleManager
     public void SimulationUpdate()
     {
         foreach (var vehicle in vehicles)
-            if (vehicle.enabled && !vehicle.mIsInvisibleBot) vehicle.SimulationUpdate();
+            if (vehicle.enabled && !vehicle.mIsInvisibleBot)
+                vehicle.SimulationUpdate();
         mSafetyVehicle?.SimulationUpdate();
 
         foreach (var vehicle in vehicles)
-            if (vehicle.enabled && !vehicle.mIsInvisibleBot) vehicle.PostSimulationUpdate();
+            if (vehicle.enabled && !vehicle.mIsInvisibleBot)
+                vehicle.PostSimulationUpdate();
         mSafetyVehicle?.PostSimulationUpdate();
     }
 
@@ -196,7 +205,8 @@ public class VehicleManager
     public void PostUpdate()
     {
         foreach (var vehicle in vehicles)
-            if (vehicle.enabled) vehicle.PostUpdate();
+            if (vehicle.enabled)
+                vehicle.PostUpdate();
         mSafetyVehicle?.PostUpdate();
     }
 }

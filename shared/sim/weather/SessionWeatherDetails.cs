@@ -89,7 +89,8 @@ public class SessionWeatherDetails
     /// Finds a weather curve by its index. The game overrides this
     /// method, because it keeps the curves in its own weather manager.
     /// </summary>
-    protected virtual WeatherCurve? FindWeatherCurve(int inIndex) => RaceManager.instance.weatherManager.GetWeatherCurve(inIndex);
+    protected virtual WeatherCurve? FindWeatherCurve(int inIndex) =>
+        RaceManager.instance.weatherManager.GetWeatherCurve(inIndex);
 
     protected virtual WeatherCurve? FindRandomWeatherCurve(out int outIndex) =>
         RaceManager.instance.weatherManager.GetRandomWeatherCurve(out outIndex);
@@ -99,17 +100,19 @@ public class SessionWeatherDetails
         if (mWeatherCurve == null) return;
         mTrackWaterCurveLength = GetLength(mWeatherCurve.trackWaterCurve);
         mWeatherCurveLength = GetLength(mWeatherCurve.weatherCurve);
-        mNextRainChangeTimeNormalized = 0;    // search again from the start of the session
+        mNextRainChangeTimeNormalized = 0; // search again from the start of the session
         SimulationUpdate(0);
     }
 
-    private static float GetLength(SimAnimationCurve inCurve) => inCurve.length == 0 ? 0 : inCurve[inCurve.length - 1].time;
+    private static float GetLength(SimAnimationCurve inCurve) =>
+        inCurve.length == 0 ? 0 : inCurve[inCurve.length - 1].time;
 
     public void ResetWeather()
     {
         mWeatherCurve = null;
         mCurveIndex = -1;
-        mTrackWaterCurveLength = mWeatherCurveLength = mNormalizedRain = mTrackWater = mNextRainChangeTimeNormalized = 0;
+        mTrackWaterCurveLength =
+            mWeatherCurveLength = mNormalizedRain = mTrackWater = mNextRainChangeTimeNormalized = 0;
         mCurrentRain = mNextRainChange = RainType.None;
         mCurrentCloud = mNextCloudChange = CloudType.Clear;
     }
@@ -134,8 +137,10 @@ public class SessionWeatherDetails
 
     public void LoadWeatherCurve()
     {
-        if (mWeatherCurve != null || mCurveIndex == -1) GenerateCloudsForDrySession();
-        else mWeatherCurve = FindWeatherCurve(mCurveIndex);
+        if (mWeatherCurve != null || mCurveIndex == -1)
+            GenerateCloudsForDrySession();
+        else
+            mWeatherCurve = FindWeatherCurve(mCurveIndex);
     }
 
     public void PrepareForSession()

@@ -17,9 +17,10 @@ public class WeatherCurves
     /// Converts how fast the weather changes to a value from 0 to 1. Steady weather gives
     /// <paramref name="steadyWeatherValue"/>, improving weather gives less than that, and worsening weather gives more.
     /// </summary>
-    public static float GetWeatherValueFromGradient(float weatherGradient, float steadyWeatherValue) => weatherGradient <= 0
-        ? SimMathf.Lerp(0, steadyWeatherValue, SimMathf.InverseLerp(-10, 0, weatherGradient))
-        : SimMathf.Lerp(steadyWeatherValue, 1, SimMathf.InverseLerp(0, 10, weatherGradient));
+    public static float GetWeatherValueFromGradient(float weatherGradient, float steadyWeatherValue) =>
+        weatherGradient <= 0
+            ? SimMathf.Lerp(0, steadyWeatherValue, SimMathf.InverseLerp(-10, 0, weatherGradient))
+            : SimMathf.Lerp(steadyWeatherValue, 1, SimMathf.InverseLerp(0, 10, weatherGradient));
 
     public static void GenerateWeatherCurveFromTrackWater(SimAnimationCurve inCurve) { }
 }

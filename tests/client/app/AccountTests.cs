@@ -9,7 +9,8 @@ public sealed class AccountTests : IDisposable
 
     public void Dispose() => Directory.Delete(_testFolder, recursive: true);
 
-    private static TDialog Dialog<TDialog>() where TDialog : UIDialogBox => UIManager.instance.dialogBoxManager.GetDialog<TDialog>()!;
+    private static TDialog Dialog<TDialog>() where TDialog : UIDialogBox =>
+        UIManager.instance.dialogBoxManager.GetDialog<TDialog>()!;
 
     [Fact]
     public void After_a_recovery_key_was_entered_a_machine_always_opens_that_career()
@@ -33,9 +34,12 @@ public sealed class AccountTests : IDisposable
             Assert.True(accountDialog.securePlatforms[0].logoutPanel.Active);
             accountDialog.Hide();
             RecoverCareer(game, key);
-            RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.KeyOpensThisTeam));
+            RunUntil(game,
+                () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text }
+                    && text == Localisation.Localise(Texts.KeyOpensThisTeam));
         }
-        Assert.DoesNotContain(Directory.GetFiles(_testFolder, "*", SearchOption.AllDirectories), file => !file.EndsWith(".lock") && ContainsText(file, key));
+        Assert.DoesNotContain(Directory.GetFiles(_testFolder, "*", SearchOption.AllDirectories),
+            file => !file.EndsWith(".lock") && ContainsText(file, key));
 
         // The second machine also has a local career, which the service doesn't know.
         var localPlayerId = PlayOfflineAndGetPlayerId("second");
@@ -44,22 +48,29 @@ public sealed class AccountTests : IDisposable
             Assert.NotEqual(player, GameAccessForUI.Current.PlayerId);
             // If the service's disk is full, the message differs from the one
             // about the player's own disk, because he can't do anything about it.
-            Assert.Equal(Localisation.Localise(Texts.ServiceCantSave), StorageProblemTexts.GetProblemText(Career.BackendErrorCode.StorageFull));
+            Assert.Equal(Localisation.Localise(Texts.ServiceCantSave),
+                StorageProblemTexts.GetProblemText(Career.BackendErrorCode.StorageFull));
             RecoverCareer(game, "00000-00000-00000-00000");
-            RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.RecoverNothingFound));
+            RunUntil(game,
+                () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text }
+                    && text == Localisation.Localise(Texts.RecoverNothingFound));
             PressButton(game, Dialog<GenericConfirmationDialogBox>().backButtons[0]);
 
             // The player may type the recovery key with spaces and in lower case.
             RecoverCareer(game, key.Replace("-", " ").ToLowerInvariant());
             var tier = Localisation.Format(Texts.Tier, 1);
-            RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog && messageDialog.IsActive() && text.Contains(tier));
+            RunUntil(game,
+                () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog
+                    && messageDialog.IsActive() && text.Contains(tier));
             var previousGame = Game.instance;
             var own = GameAccessForUI.Current.PlayerId;
             // When the player opens the recovered career, these changes to the local career are
             // still waiting to be sent. They must not affect the recovered career.
             for (var i = 0; i < 100; i++) previousGame.userDataManager.SetHideTeamInfo(true);
             PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
-            RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && Game.IsActive() && Game.instance != previousGame && GameAccessForUI.Current.PlayerId == player);
+            RunUntil(game,
+                () => StartedGame.ScreenName == "HomeScreen" && Game.IsActive() && Game.instance != previousGame
+                    && GameAccessForUI.Current.PlayerId == player);
             Assert.Equal((true, false), (IsTeamInfoHidden(own), IsTeamInfoHidden(player)));
         }
 
@@ -68,9 +79,14 @@ public sealed class AccountTests : IDisposable
         // When a game uses a service for the first time, it asks whether the player already has a team there,
         // even if he has played without a service before. If he has one, he can open it with its recovery key.
         PlayOfflineAndGetPlayerId("third");
-        using (var game = new StartedGame(Path.Combine(_testFolder, "third"), new() { BackendAddress = service.Address, HasWindow = true, StartsWithTutorial = true }))
+        using (var game = new StartedGame(Path.Combine(_testFolder, "third"),
+            new() { BackendAddress = service.Address, HasWindow = true, StartsWithTutorial = true }))
         {
-            RunUntil(game, () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen { continuePlayerButton: { Interactable: true, Node.Active: true } });
+            RunUntil(game,
+                () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen
+                {
+                    continuePlayerButton: { Interactable: true, Node.Active: true }
+                });
             var loginScreen = (LoginScreen)UIManager.instance.currentScreen!;
             // If the game restarts while the player looks for his recovery
             // key, because the machine has slept, he can go on afterwards.
@@ -78,10 +94,12 @@ public sealed class AccountTests : IDisposable
             var bootState = App.instance.stateManager.GetState<BootAppState>()!;
             var startCount = bootState.StartCount;
             App.instance.RestartGame(false, true);
-            RunUntil(game, () => bootState.StartCount > startCount && game.World.CanClick(loginScreen.continuePlayerButton.Node));
+            RunUntil(game,
+                () => bootState.StartCount > startCount && game.World.CanClick(loginScreen.continuePlayerButton.Node));
             // If the connection is lost while the service looks up a
             // recovery key, the player can enter the same key again.
-            foreach (var (typedKey, expectedMessage) in new[] { ("00000-00000-00000-00000", Texts.RecoverNothingFound), (key, Texts.LoginFailed), (key, "") })
+            foreach (var (typedKey, expectedMessage) in new[]
+                { ("00000-00000-00000-00000", Texts.RecoverNothingFound), (key, Texts.LoginFailed), (key, "") })
             {
                 PressButton(game, loginScreen.continuePlayerButton);
                 Dialog<EnterRecoveryKeyDialogBox>().keyInputField.Text = typedKey;
@@ -99,7 +117,8 @@ public sealed class AccountTests : IDisposable
         // Moves the service to another address. All three machines must still open the same career.
         using var serviceAtNewAddress = new Backend.BackendService(server, 0);
         foreach (var machine in (string[])["second", "third", "first"])
-            using (StartWithService(machine, serviceAtNewAddress)) Assert.Equal($"{machine}: {player}", $"{machine}: {GameAccessForUI.Current.PlayerId}");
+            using (StartWithService(machine, serviceAtNewAddress))
+                Assert.Equal($"{machine}: {player}", $"{machine}: {GameAccessForUI.Current.PlayerId}");
 
         bool IsTeamInfoHidden(string id) => server.RunAs(id, account => account.Player.GetFlag("HideTeamInfo"));
 
@@ -111,7 +130,8 @@ public sealed class AccountTests : IDisposable
 
         StartedGame StartWithService(string name, Backend.BackendService? replacementService = null)
         {
-            var game = new StartedGame(Path.Combine(_testFolder, name), new() { BackendAddress = (replacementService ?? service).Address });
+            var game = new StartedGame(Path.Combine(_testFolder, name),
+                new() { BackendAddress = (replacementService ?? service).Address });
             RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
             return game;
         }
@@ -127,7 +147,8 @@ public sealed class AccountTests : IDisposable
         RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog
             && messageDialog.IsActive() && text == Localisation.Localise(Texts.StorageFull));
         Assert.False(isExported);
-        App.instance.playfabAccountManager.RequestExportData("somebody@example.com", Path.Combine(file, "mine.json"), () => isExported = true);
+        App.instance.playfabAccountManager.RequestExportData("somebody@example.com", Path.Combine(file, "mine.json"),
+            () => isExported = true);
         RunUntil(game, () => isExported);
     }
 
@@ -136,7 +157,8 @@ public sealed class AccountTests : IDisposable
     {
         using var server = StartedGame.OpenServer(Path.Combine(_testFolder, "shared"));
         using var service = new Backend.BackendService(server, 0);
-        using var game = new StartedGame(Path.Combine(_testFolder, "first"), new() { BackendAddress = service.Address });
+        using var game =
+            new StartedGame(Path.Combine(_testFolder, "first"), new() { BackendAddress = service.Address });
         RunUntil(game, () => StartedGame.ScreenName == "HomeScreen");
         var player = GameAccessForUI.Current.PlayerId;
         var hasRecoveryKey = false;

@@ -18,7 +18,8 @@ public sealed class AdvertTests : IDisposable
         using (var gameWithoutAdverts = new StartedGame(Path.Combine(_testFolder, "plain")).WaitForHomeScreen())
         {
             bool? isRewarded = null;
-            App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, wasWatched => isRewarded = wasWatched);
+            App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo,
+                wasWatched => isRewarded = wasWatched);
             Assert.True(gameWithoutAdverts.World.RunUntil(() => isRewarded != null));
             Assert.False(isRewarded);
             key = PlayFabUtils.SanitizeTitleDataKey("RetentionRewards");
@@ -26,10 +27,16 @@ public sealed class AdvertTests : IDisposable
 
         var configOverridesFolder = Path.Combine(_testFolder, "published");
         Directory.CreateDirectory(Path.Combine(configOverridesFolder, "titledata"));
-        var rewards = JsonNode.Parse(File.ReadAllText(Path.Combine(VLTShared.ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
-        rewards["advertRewards"]!["0"] = JsonNode.Parse("""[{ "type": 2, "index": 0, "rewards": [{ "rewardType": 1, "rewardValue": 7 }] }, { "type": 2, "index": 1, "rewards": [{ "rewardType": 1, "rewardValue": 9 }] }]""");
+        var rewards =
+            JsonNode.Parse(File.ReadAllText(Path.Combine(VLTShared.ContentFolder.Root, "titledata",
+                "RetentionRewards.json")))!;
+        rewards["advertRewards"]!["0"] =
+            JsonNode.Parse(
+                """[{ "type": 2, "index": 0, "rewards": [{ "rewardType": 1, "rewardValue": 7 }] }, { "type": 2, "index": 1, "rewards": [{ "rewardType": 1, "rewardValue": 9 }] }]""");
         File.WriteAllText(Path.Combine(configOverridesFolder, "titledata", $"{key}.json"), rewards.ToJsonString());
-        using var game = new StartedGame(Path.Combine(_testFolder, "career"), new() { ConfigOverridesFolder = configOverridesFolder }).WaitForHomeScreen();
+        using var game =
+            new StartedGame(Path.Combine(_testFolder, "career"),
+                new() { ConfigOverridesFolder = configOverridesFolder }).WaitForHomeScreen();
         UIManager.instance.dialogBoxManager.HideAll(false);
         var offersDialog = Dialog<RetentionRewardsDialogBox>();
         var card = Dialog<AdvertDialogBox>();
@@ -43,13 +50,16 @@ public sealed class AdvertTests : IDisposable
             game.World.Click(offer);
             Assert.True(game.World.RunUntil(card.IsActive, 300));
             game.World.RunFrames(20);
-            if (!isWatchedToEnd) game.World.Click(card.backButtons[0]);
-            else Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(15));
+            if (!isWatchedToEnd)
+                game.World.Click(card.backButtons[0]);
+            else
+                Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(15));
             Assert.True(game.World.RunUntil(() => !card.IsActive(), 600));
             game.World.RunFrames(150);
             Assert.Equal(tokens + tokensGained, GameAccessForUI.Current.GetBalance(Career.CurrencyType.Tokens));
         }
-        Assert.DoesNotContain(offersDialog.adEntries, static offer => offer.button is { Interactable: true, Node.Active: true });
+        Assert.DoesNotContain(offersDialog.adEntries,
+            static offer => offer.button is { Interactable: true, Node.Active: true });
     }
 
     [Fact]
@@ -69,7 +79,9 @@ public sealed class AdvertTests : IDisposable
         Assert.True(game.World.RunUntil(() => cards.IsShowing, 30));
         Assert.Equal(1, callbackCount);
 
-        void WatchAdvert() => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, _ => callbackCount++);
+        void WatchAdvert() =>
+            App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, _ => callbackCount++);
+
         void RestartGame()
         {
             App.instance.RestartGame(false, true);
@@ -78,5 +90,6 @@ public sealed class AdvertTests : IDisposable
         }
     }
 
-    private static TDialog Dialog<TDialog>() where TDialog : UIDialogBox => UIManager.instance.dialogBoxManager.GetDialog<TDialog>()!;
+    private static TDialog Dialog<TDialog>() where TDialog : UIDialogBox =>
+        UIManager.instance.dialogBoxManager.GetDialog<TDialog>()!;
 }

@@ -23,7 +23,8 @@ public sealed class AssetBundleTests : IDisposable
         Play(bundleFolder, () =>
         {
             Assert.True(ProfaneUtility.IsProfaneName("Zorbel"));
-            Assert.Contains("12.75", System.Text.Encoding.UTF8.GetString(DesignDataManager.GetRaceTraitsDesignDataBytes()));
+            Assert.Contains("12.75",
+                System.Text.Encoding.UTF8.GetString(DesignDataManager.GetRaceTraitsDesignDataBytes()));
         });
         Assert.Equal(["AssetBundles", "localisation_1", "simbalancedata_1"], GetDownloadedBundles());
 
@@ -40,8 +41,11 @@ public sealed class AssetBundleTests : IDisposable
         bundleFolder = Pack(contentFolder);
         Play(bundleFolder, () => Assert.True(ProfaneUtility.IsProfaneName("Zorbel")));
 
-        string[] GetDownloadedBundles() => [.. Directory.EnumerateFiles(Path.Combine(profile, "bundles"))
-            .Select(file => Path.GetFileNameWithoutExtension(file)).Order(StringComparer.Ordinal)];
+        string[] GetDownloadedBundles() =>
+        [
+            .. Directory.EnumerateFiles(Path.Combine(profile, "bundles"))
+                .Select(file => Path.GetFileNameWithoutExtension(file)).Order(StringComparer.Ordinal)
+        ];
 
         void Play(string? serverBundleFolder, Action check)
         {
@@ -66,7 +70,8 @@ public sealed class AssetBundleTests : IDisposable
         {
             while (true) _ = ForwardConnection(await proxy.AcceptTcpClientAsync());
         });
-        using var game = new StartedGame(Path.Combine(_testFolder, "profile"), new() { BackendAddress = $"http://{proxy.LocalEndpoint}/" }).WaitForHomeScreen();
+        using var game = new StartedGame(Path.Combine(_testFolder, "profile"),
+            new() { BackendAddress = $"http://{proxy.LocalEndpoint}/" }).WaitForHomeScreen();
         Assert.True(ProfaneUtility.IsProfaneName("Zorbel"));
         Assert.Equal(4, interruptedDownloadCount);
 
@@ -81,9 +86,12 @@ public sealed class AssetBundleTests : IDisposable
             for (int length; (length = await from.ReadAsync(bytes)) > 0; await to.WriteAsync(bytes.AsMemory(0, length)))
             {
                 var isDownload = bytes.AsSpan(0, length).StartsWith("GET"u8);
-                if (interruptedDownloadCount == 4 || (!isDownload && (interruptedDownloadCount > 0 || bytes.AsSpan(0, length).IndexOf("/GetContentAddressRequest"u8) < 0))) continue;
+                if (interruptedDownloadCount == 4 || (!isDownload && (interruptedDownloadCount > 0
+                    || bytes.AsSpan(0, length).IndexOf("/GetContentAddressRequest"u8) < 0)))
+                    continue;
                 interruptedDownloadCount++;
-                if (interruptedDownloadCount > 2) await from.WriteAsync("HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\nhalf"u8.ToArray());
+                if (interruptedDownloadCount > 2)
+                    await from.WriteAsync("HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\nhalf"u8.ToArray());
                 break;
             }
             incomingClient.Dispose();
@@ -96,13 +104,15 @@ public sealed class AssetBundleTests : IDisposable
     /// </summary>
     [Theory]
     [InlineData("shared/Messages.cs", "class Order { public short ID, Car; }", true)]
-    [InlineData("shared/Messages.cs", "// Of a player.\nclass Order\n{\n    public short ID;    // his own\n}\n", false)]
+    [InlineData("shared/Messages.cs", "// Of a player.\nclass Order\n{\n    public short ID;    // his own\n}\n",
+        false)]
     [InlineData("content/circuits/Spa.json", "{\"length\":8}", true)]
     [InlineData("content/store/Deals.json", "[{\"price\":9,\"name\":\"KRD_Shop_1\"}]", false)]
     [InlineData("content/store/Deals.json", "[{\"price\":5,\"name\":\"KRD_Shop_2\"}]", true)]
     [InlineData("content/texts/Shop.csv", "KRD_Shop_1,Badge,Emblem", false)]
     [InlineData("content/resources/VLTVersion.txt", "2024.3.0", true)]
-    public void The_game_version_changes_only_if_older_games_could_no_longer_use_the_service(string file, string text, bool isDifferentVersion)
+    public void The_game_version_changes_only_if_older_games_could_no_longer_use_the_service(string file, string text,
+        bool isDifferentVersion)
     {
         Write("content/titledata/AssetBundleSegmentCount.json", "{}");
         Write("content/resources/VLTVersion.txt", "2024.2.0");
@@ -130,7 +140,11 @@ public sealed class AssetBundleTests : IDisposable
         File.Copy(ShippedBundles.GetPath("cardimages_1"), file);
         var digest = Convert.ToHexString(System.Security.Cryptography.SHA256.HashData(File.ReadAllBytes(file)));
         AssetBundle.FromFile(file, digest).Dispose();
-        using (var end = File.OpenWrite(file)) { end.Seek(-5, SeekOrigin.End); end.WriteByte(1); }
+        using (var end = File.OpenWrite(file))
+        {
+            end.Seek(-5, SeekOrigin.End);
+            end.WriteByte(1);
+        }
         Assert.Throws<InvalidDataException>(() => AssetBundle.FromFile(file, digest));
     }
 
@@ -138,7 +152,8 @@ public sealed class AssetBundleTests : IDisposable
     [InlineData("../preferences")]
     [InlineData("")]
     public async Task Invalid_asset_bundle_names_are_refused(string name) =>
-        await Assert.ThrowsAsync<InvalidDataException>(() => BundleCache.Fetch(_testFolder, name, 1, "file:///etc/hostname", "", new(), default));
+        await Assert.ThrowsAsync<InvalidDataException>(() =>
+            BundleCache.Fetch(_testFolder, name, 1, "file:///etc/hostname", "", new(), default));
 
     private string CopyGameContentFolder()
     {
@@ -155,7 +170,8 @@ public sealed class AssetBundleTests : IDisposable
 
     private string Pack(string contentFolder)
     {
-        var bundleTool = Directory.EnumerateFiles(Path.Combine(AppContext.BaseDirectory, "..", "..", "BundleTool"), "bundletool.dll", SearchOption.AllDirectories).First();
+        var bundleTool = Directory.EnumerateFiles(Path.Combine(AppContext.BaseDirectory, "..", "..", "BundleTool"),
+            "bundletool.dll", SearchOption.AllDirectories).First();
         var bundleFolder = Path.Combine(_testFolder, "packed");
         using var run = Process.Start("dotnet", [bundleTool, "pack", contentFolder, bundleFolder]);
         run.WaitForExit();

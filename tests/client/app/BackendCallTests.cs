@@ -30,7 +30,8 @@ public sealed class BackendCallTests : IDisposable
         }
     }
 
-    private static void CallFunction(string name, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, Action<FunctionReply>? onDone = null) =>
+    private static void CallFunction(string name, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal,
+        Action<FunctionReply>? onDone = null) =>
         PlayFabUtils.ExecuteCloudScript(name, null, onDone, priority: priority);
 
     [Fact]
@@ -63,9 +64,11 @@ public sealed class BackendCallTests : IDisposable
         _world.Quit();
         PlayFabUtils.FlushQueuedRequests();
         Assert.Equal(["1"], _backend.ReceivedCalls);
-        if (isBackendResponding) _backend.Update();
+        if (isBackendResponding)
+            _backend.Update();
         // If no reply comes within a second, the game sends the remaining calls without waiting for it.
-        else _world.RunFrame(1.1f);
+        else
+            _world.RunFrame(1.1f);
         Assert.Equal(isBackendResponding, PlayFabUtils.SendRemainingRequests());
         Assert.Equal(Enumerable.Range(1, 9).Select(i => $"{i}"), _backend.ReceivedCalls);
     }
@@ -112,7 +115,8 @@ public sealed class BackendCallTests : IDisposable
     public void Versions_are_compared_by_year_and_number(string version, bool isNewerThanGame, bool isOlderThanGame)
     {
         Services.Current.BackendCallTracker.mStoredAppFullVersion = "2024.1.7";
-        Assert.Equal((isNewerThanGame, isOlderThanGame), (PlayFabUtils.IsVersionYounger(version), PlayFabUtils.IsVersionOlder(version)));
+        Assert.Equal((isNewerThanGame, isOlderThanGame),
+            (PlayFabUtils.IsVersionYounger(version), PlayFabUtils.IsVersionOlder(version)));
     }
 
     /// <summary>A backend that records each call and grants it.</summary>
@@ -121,7 +125,8 @@ public sealed class BackendCallTests : IDisposable
         private readonly Queue<Action> _pendingReplies = [];
         public readonly List<string> ReceivedCalls = [];
 
-        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError)
+            where TReply : class
         {
             ReceivedCalls.Add(((ExecuteFunctionRequest)(object)request).Function);
             _pendingReplies.Enqueue(() => onReply((TReply)(object)new FunctionReply { FunctionResult = "{}" }));

@@ -21,7 +21,8 @@ public sealed class GameRestartTests : IDisposable
         using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 30);
         List<string> sentFunctionNames = [];
-        FaultyBackend.Current.RequestSent += request => sentFunctionNames.Add((request as ExecuteFunctionRequest)?.Function ?? "");
+        FaultyBackend.Current.RequestSent += request =>
+            sentFunctionNames.Add((request as ExecuteFunctionRequest)?.Function ?? "");
         BackendClient.Send(server => server.GDPR_RemoveDeletionRequest());
         ClientReports.ReportPlayerName("somebody");
         Assert.Single(sentFunctionNames);
@@ -41,7 +42,8 @@ public sealed class GameRestartTests : IDisposable
         App.instance.RestartGame(false, true);
         FaultyBackend.Repair();
         game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 300);
-        Assert.StartsWith(nameof(IServerFunctions.Player_ReportName), (completedRequests.FirstOrDefault() as ExecuteFunctionRequest)?.Function);
+        Assert.StartsWith(nameof(IServerFunctions.Player_ReportName),
+            (completedRequests.FirstOrDefault() as ExecuteFunctionRequest)?.Function);
     }
 
     [Fact]
@@ -58,7 +60,8 @@ public sealed class GameRestartTests : IDisposable
         void Restart()
         {
             App.instance.RestartGame(false, true);
-            Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 300), StartedGame.ScreenName);
+            Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 300),
+                StartedGame.ScreenName);
             game.WaitForHomeScreen();
         }
 

@@ -20,7 +20,8 @@ public sealed class StartedGame : IDisposable
 
     /// <summary>Opens a server of the same version as the game, because games refuse any other.</summary>
     public static Backend.GameServer OpenServer(string careerFolder, string? assetBundleFolder = null) =>
-        new(new(careerFolder) { RequiredClientVersion = VersionUtility.GetFullVersion(), AssetBundlesFolder = assetBundleFolder });
+        new(new(careerFolder)
+            { RequiredClientVersion = VersionUtility.GetFullVersion(), AssetBundlesFolder = assetBundleFolder });
 
     public World World => Run.World;
     public static string ScreenName => UIManager.instance.currentScreenName;
@@ -30,7 +31,8 @@ public sealed class StartedGame : IDisposable
         // Frames pass fast, but bundles load in real time, so the limit is a minute and not a number of frames.
         var stopwatch = System.Diagnostics.Stopwatch.StartNew();
         while (!Run.RunUntil("HomeScreen", 100))
-            Assert.True(stopwatch.Elapsed.TotalSeconds < 60, $"The game stands at {ScreenName}, {App.instance.stateManager.currentState?.stateType}.");
+            Assert.True(stopwatch.Elapsed.TotalSeconds < 60,
+                $"The game stands at {ScreenName}, {App.instance.stateManager.currentState?.stateType}.");
         Assert.Empty(_errors);
         return this;
     }
@@ -55,8 +57,9 @@ public sealed class StartedGame : IDisposable
     /// <summary>
     /// The player's ID, team name, money, drivers and engineer as text, which must be the same after a restart.
     /// </summary>
-    public static string CareerSummary => string.Join('\n', MultiplayerClient.instance.data.mPlayfabPlayerID, Game.instance.player.teamName,
-        GameAccessForUI.Current.GetBalance(Career.CurrencyType.Money), GameAccessForUI.Current.GetBalance(Career.CurrencyType.Tokens),
+    public static string CareerSummary => string.Join('\n', MultiplayerClient.instance.data.mPlayfabPlayerID,
+        Game.instance.player.teamName, GameAccessForUI.Current.GetBalance(Career.CurrencyType.Money),
+        GameAccessForUI.Current.GetBalance(Career.CurrencyType.Tokens),
         string.Join(",", Game.instance.inventoryManager.Drivers.Select(driver => driver.itemInstanceId).Order()),
         Game.instance.headquarters.engineerManager.engineer!.profileData.Name);
 
@@ -74,7 +77,8 @@ public sealed class GameStartTests : IDisposable
     {
         string previousState;
         using (new StartedGame(_profileFolder).WaitForHomeScreen()) previousState = StartedGame.CareerSummary;
-        using (new StartedGame(_profileFolder).WaitForHomeScreen()) Assert.Equal(previousState, StartedGame.CareerSummary);
+        using (new StartedGame(_profileFolder).WaitForHomeScreen())
+            Assert.Equal(previousState, StartedGame.CareerSummary);
     }
 
     [Fact]
@@ -83,7 +87,8 @@ public sealed class GameStartTests : IDisposable
         using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         GraphicsQualitySettings.SetCurrentSetting(VLTShared.GameEnums.Level.Low);
         UIManager.instance.ChangeScreen(UIScreenType.BenchmarkScreen);
-        Assert.True(game.World.RunUntil(() => GraphicsQualitySettings.GetCurrentSetting() == VLTShared.GameEnums.Level.High));
+        Assert.True(game.World.RunUntil(() =>
+            GraphicsQualitySettings.GetCurrentSetting() == VLTShared.GameEnums.Level.High));
         game.World.Quit();
         Assert.Equal(VLTShared.GameEnums.Level.Low, GraphicsQualitySettings.GetCurrentSetting());
     }
@@ -92,7 +97,8 @@ public sealed class GameStartTests : IDisposable
     public void Scheduled_reminders_are_kept_when_the_game_starts_and_closes_again()
     {
         using (new StartedGame(_profileFolder).WaitForHomeScreen()) AppNotifications.SetNotificationsEnabled(true);
-        var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profileFolder, "reminders")).FullName, "list.json");
+        var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profileFolder, "reminders")).FullName,
+            "list.json");
         File.WriteAllText(list, "[]");
         using (new StartedGame(_profileFolder).WaitForHomeScreen()) Assert.True(File.Exists(list));
     }
@@ -104,7 +110,8 @@ public sealed class GameStartTests : IDisposable
         using (new StartedGame(_profileFolder).WaitForHomeScreen()) previousState = StartedGame.CareerSummary;
         File.Delete(Path.Combine(_profileFolder, "preferences.json.old"));
         File.WriteAllText(Path.Combine(_profileFolder, "preferences.json"), "{ broken");
-        using (new StartedGame(_profileFolder).WaitForHomeScreen()) Assert.Equal(previousState, StartedGame.CareerSummary);
+        using (new StartedGame(_profileFolder).WaitForHomeScreen())
+            Assert.Equal(previousState, StartedGame.CareerSummary);
 
         // The career can also be moved to another machine without the settings file.
         var other = Path.Combine(_profileFolder, "other");
@@ -136,8 +143,10 @@ public sealed class GameStartTests : IDisposable
     public void The_game_restarts_only_after_a_long_absence(double minutes, bool isMachineAsleep, bool isRestarting)
     {
         using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
-        if (isMachineAsleep) game.LetMachineSleepForMinutes(minutes);
-        else game.MinimiseForMinutes(minutes);
+        if (isMachineAsleep)
+            game.LetMachineSleepForMinutes(minutes);
+        else
+            game.MinimiseForMinutes(minutes);
         Assert.Equal(isRestarting, StartedGame.ScreenName != "HomeScreen");
         game.WaitForHomeScreen();
     }
@@ -153,7 +162,8 @@ public sealed class GameStartTests : IDisposable
         AppNotifications.SetNotificationsEnabled(true);
         App.instance.notifications.Initialize();
         game.World.Pause(true);
-        var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profileFolder, "reminders")).FullName, "list.json");
+        var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profileFolder, "reminders")).FullName,
+            "list.json");
         File.WriteAllText(list, "[]");
         Services.Current.Clock.ShiftTime(TimeSpan.FromMinutes(6));
         game.World.Pause(false);
@@ -196,7 +206,8 @@ public sealed class GameStartTests : IDisposable
         game.World.RunFrames(2);
         FaultyBackend.Break();
         game.MinimiseForMinutes(10);
-        Assert.True(game.World.RunUntil(() => UIManager.instance.dialogBoxManager?.openDialogs is [PlayfabErrorDialogBox { continueButton: { } again }]
+        Assert.True(game.World.RunUntil(() =>
+            UIManager.instance.dialogBoxManager?.openDialogs is [PlayfabErrorDialogBox { continueButton: { } again }]
             && game.World.CanClick(again.Node), 3000), StartedGame.ScreenName);
     }
 
@@ -223,18 +234,23 @@ public sealed class GameStartTests : IDisposable
     [InlineData("2020.1.0", Texts.ServiceIsOlder)]
     [InlineData(null, Texts.VersionsDiffer)]
     [InlineData("2099.1.0", Texts.UpdateReady)]
-    public void If_game_and_service_have_different_versions_the_game_says_which_one_must_be_updated_and_stores_nothing(string? version, string expectedTitle)
+    public void If_game_and_service_have_different_versions_the_game_says_which_one_must_be_updated_and_stores_nothing(
+        string? version, string expectedTitle)
     {
         version ??= $"{File.ReadAllText(VLTShared.ContentFolder.Path("resources", "VLTVersion.txt")).Trim()}.0";
         Directory.CreateDirectory(Path.Combine(_profileFolder, "published", "titledata"));
-        File.WriteAllText(Path.Combine(_profileFolder, "published", "titledata", "VersionData.json"), $"{{\"{version}\":{{}}}}");
-        using var game = new StartedGame(_profileFolder, new() { ConfigOverridesFolder = Path.Combine(_profileFolder, "published") });
+        File.WriteAllText(Path.Combine(_profileFolder, "published", "titledata", "VersionData.json"),
+            $"{{\"{version}\":{{}}}}");
+        using var game = new StartedGame(_profileFolder,
+            new() { ConfigOverridesFolder = Path.Combine(_profileFolder, "published") });
         UpdateClientDialogBox? dialog = null;
-        Assert.True(game.World.RunUntil(() => (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 3_000));
+        Assert.True(game.World.RunUntil(
+            () => (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>()
+                .FirstOrDefault()) != null, 3_000));
         Assert.Equal(Localisation.Localise(expectedTitle), dialog!.title.VisibleText);
         game.World.RunFrames(30);
-        Assert.False(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            account => account.Player.Has("UserVersionData")));
+        Assert.False(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+            MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player.Has("UserVersionData")));
     }
 
     [Fact]
@@ -244,7 +260,9 @@ public sealed class GameStartTests : IDisposable
         {
             SignInMethod.Current = new TestSignInService();
             LoginScreen loginScreen = null!;
-            Assert.True(first.World.RunUntil(() => UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true } screen && (loginScreen = screen) != null));
+            Assert.True(first.World.RunUntil(() =>
+                UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true } screen
+                && (loginScreen = screen) != null));
             first.World.RunFrames(20);
             first.World.Click(loginScreen.newPlayerButton);
             first.World.RunFrames(5);
@@ -277,8 +295,10 @@ public sealed class GameStartTests : IDisposable
         public override void LogIn(Action<string?> onToken, Action<string> onFail)
         {
             _isLoggedIn = token != null;
-            if (_isLoggedIn) onToken(token);
-            else onFail("nobody answers");
+            if (_isLoggedIn)
+                onToken(token);
+            else
+                onFail("nobody answers");
         }
     }
 
@@ -290,7 +310,8 @@ public sealed class GameStartTests : IDisposable
         {
             SignInMethod.Current = new TestSignInService("token-of-a-player");
             var isLinked = false;
-            App.instance.playfabAccountManager.LinkAccountWithFacebook(done => isLinked = done, () => Assert.Fail("refused"));
+            App.instance.playfabAccountManager.LinkAccountWithFacebook(done => isLinked = done,
+                () => Assert.Fail("refused"));
             Assert.True(game.World.RunUntil(() => isLinked));
             player = GameAccessForUI.Current.PlayerId;
         }
@@ -302,7 +323,8 @@ public sealed class GameStartTests : IDisposable
         File.Delete(Path.Combine(_profileFolder, "preferences.json.old"));
         using var other = new StartedGame(_profileFolder);
         SignInMethod.Current = new TestSignInService("token-of-a-player", isLoggedIn: true);
-        Assert.True(other.World.RunUntil(() => UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true }));
+        Assert.True(other.World.RunUntil(() =>
+            UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true }));
         App.instance.stateManager.GetState<BootAppState>()!.OnPlayerChoiceDevice();
         other.WaitForHomeScreen();
         Assert.Equal(player, GameAccessForUI.Current.PlayerId);
@@ -317,7 +339,8 @@ public sealed class GameStartTests : IDisposable
     {
         using var server = StartedGame.OpenServer(Path.Combine(_profileFolder, "shared"));
         using var service = new Backend.BackendService(server, 0);
-        using var game = new StartedGame(_profileFolder, new() { BackendAddress = service.Address }).WaitForHomeScreen();
+        using var game = new StartedGame(_profileFolder, new() { BackendAddress = service.Address })
+            .WaitForHomeScreen();
         Assert.InRange(ServerTime.GetServerTimeOffset().TotalSeconds, -2, 2);
         var clock = Services.Current.Clock;
         clock.Hold(clock.GetUtcNow().AddHours(-3));
@@ -331,7 +354,8 @@ public sealed class GameStartTests : IDisposable
         var careerFolder = Path.Combine(_profileFolder, "shared");
         var oldServer = StartedGame.OpenServer(Path.Combine(_profileFolder, "shared"));
         var service = new Backend.BackendService(oldServer, 0);
-        using var game = new StartedGame(_profileFolder, new() { BackendAddress = service.Address }).WaitForHomeScreen();
+        using var game = new StartedGame(_profileFolder, new() { BackendAddress = service.Address })
+            .WaitForHomeScreen();
         service.Dispose();
         oldServer.Dispose();
 
@@ -347,28 +371,34 @@ public sealed class GameStartTests : IDisposable
         while (FindUpdateDialog() == null && stopwatch.Elapsed.TotalSeconds < 60) game.World.RunFrame();
         Assert.Equal(Localisation.Localise(Texts.UpdateReady), FindUpdateDialog()?.title.VisibleText);
 
-        static UpdateClientDialogBox? FindUpdateDialog() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault();
+        static UpdateClientDialogBox? FindUpdateDialog() => UIManager.instance.dialogBoxManager?.openDialogs
+            .OfType<UpdateClientDialogBox>().FirstOrDefault();
     }
 
     [Fact]
     public void The_reward_for_an_update_is_in_the_players_balance_at_once()
     {
-        using (new StartedGame(_profileFolder).WaitForHomeScreen()) ((Backend.EmbeddedBackend)Services.Current.Backend!)
-            .Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
-        {
-            account.Player.Set("UserVersionData", new Career.UserVersionData { userClientVersion = "2023.9.0" });
-            account.Player.Set("$newestVersion", "2023.9.0");
-            account.Player.Set("SoftUpdateRewardDate", account.In(TimeSpan.FromDays(1)));
-        });
+        using (new StartedGame(_profileFolder).WaitForHomeScreen())
+            ((Backend.EmbeddedBackend)Services.Current.Backend!)
+                .Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
+                {
+                    account.Player.Set("UserVersionData",
+                        new Career.UserVersionData { userClientVersion = "2023.9.0" });
+                    account.Player.Set("$newestVersion", "2023.9.0");
+                    account.Player.Set("SoftUpdateRewardDate", account.In(TimeSpan.FromDays(1)));
+                });
 
         using var game = new StartedGame(_profileFolder);
         UpdateClientDialogBox? updateDialog = null;
-        Assert.True(game.World.RunUntil(() => (updateDialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 900));
+        Assert.True(game.World.RunUntil(
+            () => (updateDialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>()
+                .FirstOrDefault()) != null, 900));
         game.World.RunFrames(20);
         game.World.Click(updateDialog!.continueButton!);
         game.WaitForHomeScreen();
         var storedTokens = 0;
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => storedTokens = account.Player.Tokens);
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+            MultiplayerClient.instance.data.mPlayfabPlayerID, account => storedTokens = account.Player.Tokens);
         Assert.Equal(storedTokens, Game.instance.financeManager.tokens);
     }
 
@@ -377,7 +407,8 @@ public sealed class GameStartTests : IDisposable
     {
         using var server = StartedGame.OpenServer(Path.Combine(_profileFolder, "shared"));
         using var service = new Backend.BackendService(server, 0);
-        using (Open()) Assert.Equal(BackendErrorCode.ServiceUnavailable, Assert.Throws<Backend.StorageException>(Open).Code);
+        using (Open())
+            Assert.Equal(BackendErrorCode.ServiceUnavailable, Assert.Throws<Backend.StorageException>(Open).Code);
         using (Open()) { }
 
         StartedGame Open() => new(_profileFolder, new() { BackendAddress = service.Address });
@@ -418,9 +449,11 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void A_purchase_is_made_only_once_if_its_reply_is_lost()
     {
-        using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true }).WaitForHomeScreen();
+        using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true })
+            .WaitForHomeScreen();
         StoreItem? moneyPack = null;
-        Assert.True(game.World.RunUntil(() => (moneyPack = StoreItemAvailability.Available(GameEnums.StoreSections.Money)
+        Assert.True(game.World.RunUntil(() => (moneyPack = StoreItemAvailability
+            .Available(GameEnums.StoreSections.Money)
             .FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var finances = Game.instance.financeManager;
         var isBought = false;
@@ -438,7 +471,9 @@ public sealed class GameStartTests : IDisposable
         Services.Current.Backend = new BackendWithLostReply(Services.Current.Backend!, typeof(GetServerTimeRequest));
         App.instance.RestartGame(false, true);
         Assert.True(game.World.RunUntil(() => !Game.IsActiveAndComplete()));
-        Assert.True(game.World.RunUntil(() => Game.IsActiveAndComplete() && StartedGame.ScreenName == "HomeScreen", 3000), StartedGame.ScreenName);
+        Assert.True(
+            game.World.RunUntil(() => Game.IsActiveAndComplete() && StartedGame.ScreenName == "HomeScreen", 3000),
+            StartedGame.ScreenName);
     }
 
     /// <summary>
@@ -450,11 +485,14 @@ public sealed class GameStartTests : IDisposable
     [InlineData(0, UIManager.ScreenTransition.None)]
     [InlineData(-5, UIManager.ScreenTransition.Fade)]
     [InlineData(-15, UIManager.ScreenTransition.None)]
-    public void Pages_and_replies_from_before_a_restart_do_not_affect_the_new_game(int framesUntilRestart, UIManager.ScreenTransition transition)
+    public void Pages_and_replies_from_before_a_restart_do_not_affect_the_new_game(int framesUntilRestart,
+        UIManager.ScreenTransition transition)
     {
-        using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true }).WaitForHomeScreen();
+        using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true })
+            .WaitForHomeScreen();
         StoreItem? moneyPack = null;
-        Assert.True(game.World.RunUntil(() => (moneyPack = StoreItemAvailability.Available(GameEnums.StoreSections.Money)
+        Assert.True(game.World.RunUntil(() => (moneyPack = StoreItemAvailability
+            .Available(GameEnums.StoreSections.Money)
             .FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var tokens = Game.instance.financeManager.tokens;
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 3);
@@ -493,9 +531,11 @@ public sealed class GameStartTests : IDisposable
     [Theory]
     [InlineData(FaultyBackend.ConnectionFault.Silent)]
     [InlineData(FaultyBackend.ConnectionFault.Late)]
-    public void The_last_choice_of_strategies_is_kept_even_if_an_earlier_one_arrives_later(FaultyBackend.ConnectionFault connectionFault)
+    public void The_last_choice_of_strategies_is_kept_even_if_an_earlier_one_arrives_later(
+        FaultyBackend.ConnectionFault connectionFault)
     {
-        using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true }).WaitForHomeScreen();
+        using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true })
+            .WaitForHomeScreen();
         var team = Game.instance.player.team;
         var one = team.GetCar(0).strategy!;
         var other = team.GetCar(1).strategy!;
@@ -530,15 +570,20 @@ public sealed class GameStartTests : IDisposable
         Assert.Null(VisibleRecoveryKeyDialog);
     }
 
-    private static RecoveryKeyDialogBox? VisibleRecoveryKeyDialog => UIManager.instance.dialogBoxManager.openDialogs.OfType<RecoveryKeyDialogBox>().FirstOrDefault();
+    private static RecoveryKeyDialogBox? VisibleRecoveryKeyDialog => UIManager.instance.dialogBoxManager.openDialogs
+        .OfType<RecoveryKeyDialogBox>().FirstOrDefault();
 
     [Fact]
     public void Group_invitations_are_still_requested_after_a_restart_interrupted_a_request()
     {
-        using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true }).WaitForHomeScreen();
+        using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true })
+            .WaitForHomeScreen();
         var requestCount = 0;
         FaultyBackend.Current.RequestSent += request =>
-            requestCount += request is ExecuteFunctionRequest { Function: var function } && function.Contains("GetGroupInvitations") ? 1 : 0;
+            requestCount += request is ExecuteFunctionRequest { Function: var function }
+                && function.Contains("GetGroupInvitations")
+                    ? 1
+                    : 0;
         Assert.True(game.World.RunUntil(() => requestCount > 0, 900));
         // The game asks for invitations again while it restarts, before the connection is back.
         game.World.RunFrames(149);
@@ -558,11 +603,14 @@ public sealed class GameStartTests : IDisposable
     {
         private bool _hasLostReply;
 
-        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError)
+            where TReply : class
         {
             var shouldDeliverReply = _hasLostReply || request.GetType() != kind;
             _hasLostReply |= !shouldDeliverReply;
-            backend.Send(request, shouldDeliverReply ? onReply : _ => onError(new() { Code = BackendErrorCode.ServiceUnavailable }), onError);
+            backend.Send(request,
+                shouldDeliverReply ? onReply : _ => onError(new() { Code = BackendErrorCode.ServiceUnavailable }),
+                onError);
         }
 
         public void Update() => backend.Update();
@@ -579,7 +627,9 @@ public sealed class GameStartTests : IDisposable
         game.World.RunFrames(20);
         var dialog = UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!;
         Assert.True(dialog.IsActive());
-        Assert.StartsWith($"Something broke.\nat Tests.GameStartTests.{nameof(An_error_shows_a_single_dialog_which_closes_the_game)}", dialog.playfabErrorText.Text);
+        Assert.StartsWith(
+            $"Something broke.\nat Tests.GameStartTests.{nameof(An_error_shows_a_single_dialog_which_closes_the_game)}",
+            dialog.playfabErrorText.Text);
         game.World.Click(dialog.continueButton!);
         game.World.RunFrames(3);
         Assert.True(game.World.Quitting);

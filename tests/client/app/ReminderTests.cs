@@ -27,7 +27,11 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     {
         var parts = Game.instance.partsManager.partsData;
         while (parts.Building.Count <= (int)PartType.Suspension) parts.Building.Add(null!);
-        parts.Building[(int)part] = new() { EndTime = DateTimeUtility.GetUTCMilliseconds(ServerTime.ConvertLocalTimeToServerTime(Services.Current.Clock.UtcNow + left)) };
+        parts.Building[(int)part] = new()
+        {
+            EndTime = DateTimeUtility.GetUTCMilliseconds(
+                ServerTime.ConvertLocalTimeToServerTime(Services.Current.Clock.UtcNow + left))
+        };
     }
 
     /// <summary>
@@ -54,10 +58,18 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     public void A_friend_who_comes_online_is_announced_once()
     {
         var pushNotifications = new AppPushNotifications();
-        static FriendData Seen(string id, int minutesAgo) => new() { PlayfabID = id, LastLogin = ServerTime.GetCurrentServerTime().AddMinutes(-minutesAgo) };
-        List<FriendData>[] friendLists = [[Seen("A", 1), Seen("B", 90)], [Seen("A", 2), Seen("B", 0)], [Seen("A", 3), Seen("B", 1)],
-            [Seen("A", 50), Seen("B", 2)], [Seen("A", 0), Seen("B", 3)]];
-        Assert.Equal(["", "B", "", "", "A"], friendLists.Select(friends => string.Concat(pushNotifications.GetNewlyOnlineFriends(friends).Select(friend => friend.PlayfabID))));
+
+        static FriendData Seen(string id, int minutesAgo) => new()
+            { PlayfabID = id, LastLogin = ServerTime.GetCurrentServerTime().AddMinutes(-minutesAgo) };
+
+        List<FriendData>[] friendLists =
+        [
+            [Seen("A", 1), Seen("B", 90)], [Seen("A", 2), Seen("B", 0)], [Seen("A", 3), Seen("B", 1)],
+            [Seen("A", 50), Seen("B", 2)], [Seen("A", 0), Seen("B", 3)]
+        ];
+        Assert.Equal(["", "B", "", "", "A"],
+            friendLists.Select(friends =>
+                string.Concat(pushNotifications.GetNewlyOnlineFriends(friends).Select(friend => friend.PlayfabID))));
     }
 
     [Fact]
@@ -69,8 +81,10 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         Build(PartType.Brakes, TimeSpan.FromHours(3));
         Game.instance.headquarters.Setup(new()
         {
-            IsUpgrading = true, UpgradeTime = ServerTime.GetCurrentServerTimeUTCMS() + DateTimeUtility.HOUR_MS,
-            ProjectInProgress = new() { ProjectID = 1, EndTime = ServerTime.GetCurrentServerTimeUTCMS() + 2 * DateTimeUtility.HOUR_MS },
+            IsUpgrading = true,
+            UpgradeTime = ServerTime.GetCurrentServerTimeUTCMS() + DateTimeUtility.HOUR_MS,
+            ProjectInProgress = new()
+                { ProjectID = 1, EndTime = ServerTime.GetCurrentServerTimeUTCMS() + 2 * DateTimeUtility.HOUR_MS },
         });
         notifications.ScheduleNotifications();
         Assert.Equal([AppNotifications.HQ_UPGRADING, AppNotifications.GEARBOX_BUILT], Ids(notifications));
@@ -88,8 +102,11 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     public void The_player_is_reminded_when_a_sponsors_deal_ends()
     {
         ClearFactoryWorkInProgress();
-        Game.instance.userDataManager.SetSponsorData(new() { state = SponsorState.InProgress, sponsorID = 0,
-            endTime = ServerTime.GetCurrentServerTimeUTCMS() + DateTimeUtility.HOUR_MS });
+        Game.instance.userDataManager.SetSponsorData(new()
+        {
+            state = SponsorState.InProgress, sponsorID = 0,
+            endTime = ServerTime.GetCurrentServerTimeUTCMS() + DateTimeUtility.HOUR_MS
+        });
         var notifications = EnableReminders();
         notifications.ScheduleNotifications();
         Assert.Contains(AppNotifications.SPONSOR_OFFSET, Ids(notifications));
@@ -99,10 +116,17 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [InlineData(12, AppNotifications.VIP_FINISHED)]
     [InlineData(36, AppNotifications.VIP_NEXT_DAY, AppNotifications.VIP_FINISHED)]
     [InlineData(84, AppNotifications.VIP_NEXT_DAY, AppNotifications.VIP_3_DAY, AppNotifications.VIP_FINISHED)]
-    public void The_player_is_reminded_of_his_memberships_rewards_until_it_ends(int hoursLeft, params int[] expectedReminderIds)
+    public void The_player_is_reminded_of_his_memberships_rewards_until_it_ends(int hoursLeft,
+        params int[] expectedReminderIds)
     {
         ClearFactoryWorkInProgress();
-        Game.instance.inventoryManager.AddInventoryItems([new() { ItemId = "viptoken_silver", ItemClass = "SC", Expiration = Services.Current.Clock.UtcNow.AddHours(hoursLeft) }]);
+        Game.instance.inventoryManager.AddInventoryItems([
+            new()
+            {
+                ItemId = "viptoken_silver", ItemClass = "SC",
+                Expiration = Services.Current.Clock.UtcNow.AddHours(hoursLeft)
+            }
+        ]);
         var notifications = EnableReminders();
         notifications.ScheduleNotifications();
         Assert.Equal(expectedReminderIds, Ids(notifications));
@@ -117,14 +141,19 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         notifications.ScheduleNotifications();
         Assert.Subset(Ids(notifications).ToHashSet(), new HashSet<int>
         {
-            AppNotifications.TIME_OFFSET_24, AppNotifications.TIME_OFFSET_48, AppNotifications.TIME_OFFSET_72, AppNotifications.TIME_OFFSET_96, AppNotifications.SEASON_END_OFFSET,
+            AppNotifications.TIME_OFFSET_24,
+            AppNotifications.TIME_OFFSET_48,
+            AppNotifications.TIME_OFFSET_72,
+            AppNotifications.TIME_OFFSET_96,
+            AppNotifications.SEASON_END_OFFSET,
         });
     }
 
     [Fact]
     public void Reminders_are_kept_if_the_game_is_closed_while_it_loads()
     {
-        var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profileFolder, "reminders")).FullName, "list.json");
+        var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profileFolder, "reminders")).FullName,
+            "list.json");
         File.WriteAllText(list, "[]");
         AppNotifications.SetNotificationsEnabled(true);
         new AppNotifications(_profileFolder, null).ScheduleNotifications();
@@ -138,19 +167,22 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     /// The IDs of the planned reminders except the one about the free reward, which is always planned.
     /// </summary>
     private static IEnumerable<int> Ids(AppNotifications notifications) =>
-        notifications.PlannedReminders.Select(entry => entry.Id).Where(id => id != AppNotifications.MONEY_TO_COLLET_3_HOURS);
+        notifications.PlannedReminders.Select(entry => entry.Id)
+            .Where(id => id != AppNotifications.MONEY_TO_COLLET_3_HOURS);
 
     [Theory]
-    [InlineData(1, 0, true, 1, 12)]    // an hour after the daily reset, with a race left today
+    [InlineData(1, 0, true, 1, 12)] // an hour after the daily reset, with a race left today
     [InlineData(1, 0, false, 1, 36)]
-    [InlineData(1, 0, true, 13, 36)]    // too late for today
-    [InlineData(4, 0, true, 1, 84)]     // the last day of racing
+    [InlineData(1, 0, true, 13, 36)] // too late for today
+    [InlineData(4, 0, true, 1, 84)] // the last day of racing
     [InlineData(0, 2, false, 1, 84)]
-    public void A_tournament_reminder_appears_on_the_next_day_with_a_race(int day, int countdown, bool canRaceToday, int hour, int reminderHoursAfterDayStart)
+    public void A_tournament_reminder_appears_on_the_next_day_with_a_race(int day, int countdown, bool canRaceToday,
+        int hour, int reminderHoursAfterDayStart)
     {
         var dayStart = TitleDataManager.GetNextDailyTickTime().AddDays(-1);
         Assert.Equal(dayStart.AddHours(reminderHoursAfterDayStart),
-            dayStart.AddHours(hour) + AppNotifications.GetSpanUntilNextTournamentTime(dayStart.AddHours(hour), day, 5, countdown, 2, 12, canRaceToday));
+            dayStart.AddHours(hour) + AppNotifications.GetSpanUntilNextTournamentTime(dayStart.AddHours(hour), day, 5,
+                countdown, 2, 12, canRaceToday));
     }
 
     [Fact]
@@ -220,8 +252,9 @@ public sealed class PrivateDBus : IPathMethodHandler, IDisposable
 
     public PrivateDBus()
     {
-        _daemon = Process.Start(new ProcessStartInfo("/usr/bin/dbus-daemon",
-            ["--session", "--nofork", "--nopidfile", "--print-address"]) { RedirectStandardOutput = true, RedirectStandardError = true })!;
+        _daemon = Process.Start(
+            new ProcessStartInfo("/usr/bin/dbus-daemon", ["--session", "--nofork", "--nopidfile", "--print-address"])
+                { RedirectStandardOutput = true, RedirectStandardError = true })!;
         Address = _daemon.StandardOutput.ReadLine()!;
         _connection = new(Address);
         _connection.ConnectAsync().AsTask().GetAwaiter().GetResult();
@@ -236,9 +269,12 @@ public sealed class PrivateDBus : IPathMethodHandler, IDisposable
     public bool IsConnected(string who)
     {
         using var writer = _connection.GetMessageWriter();
-        writer.WriteMethodCallHeader("org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus", "NameHasOwner", "s");
+        writer.WriteMethodCallHeader("org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus",
+            "NameHasOwner", "s");
         writer.WriteString(who);
-        return _connection.CallMethodAsync(writer.CreateMessage(), static (message, _) => message.GetBodyReader().ReadBool()).GetAwaiter().GetResult();
+        return _connection
+            .CallMethodAsync(writer.CreateMessage(), static (message, _) => message.GetBodyReader().ReadBool())
+            .GetAwaiter().GetResult();
     }
 
     public ValueTask HandleMethodAsync(MethodContext context)

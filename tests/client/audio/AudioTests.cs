@@ -10,7 +10,11 @@ public class AudioTests : GameTestContext
     public AudioTests()
     {
         var second = SoundClip.ToWav(new float[SoundClip.SampleRate * 2]);
-        foreach (var name in new[] { "confirmationClick-1", "confirmationClick-2", "confirmationClick-3", "confirmationClick-4", "last-light", "rain" })
+        foreach (var name in new[]
+            {
+                "confirmationClick-1", "confirmationClick-2", "confirmationClick-3", "confirmationClick-4",
+                "last-light", "rain"
+            })
             File.WriteAllBytes(Path.Combine(_soundFolder, name + ".wav"), second);
         _soundLibrary = new SoundLibrary { Folder = _soundFolder };
     }
@@ -74,11 +78,15 @@ public class AudioTests : GameTestContext
     public void The_followed_car_is_loudest_and_engine_sounds_fade_out_gradually()
     {
         var engines = new RaceEngineSounds(_soundLibrary);
-        AudibleCar[] cars = [.. Enumerable.Range(0, 20).Select(i => new AudibleCar(i, new(0, 0, i * 40), new(0, 0, 70), false))];
+        AudibleCar[] cars =
+            [.. Enumerable.Range(0, 20).Select(i => new AudibleCar(i, new(0, 0, i * 40), new(0, 0, 70), false))];
+
         void UpdateEngines(int followedCar, int frameCount)
         {
-            for (var i = 0; i < frameCount; i++) engines.Update(cars, followedCar, System.Numerics.Vector3.UnitX, 1 / 30f);
+            for (var i = 0; i < frameCount; i++)
+                engines.Update(cars, followedCar, System.Numerics.Vector3.UnitX, 1 / 30f);
         }
+
         UpdateEngines(followedCar: 10, 30);
         Assert.Equal([8, 9, 10, 11, 12], Sound.Engines.Select(engine => engine.Seed).Order());
         Assert.Equal(10, Sound.Engines.MaxBy(engine => engine.Left)!.Seed);

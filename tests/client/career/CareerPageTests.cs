@@ -37,7 +37,8 @@ public class CareerPageTests : InterfaceTest
     public void Every_step_of_a_scripted_career_succeeds(string scriptName)
     {
         var folder = Directory.CreateTempSubdirectory("film");
-        Assert.Empty(new ClickScriptRunner(Run, folder.FullName).Play(Path.Combine(ContentFolder.Root, "..", "tests", "films", $"{scriptName}.film")));
+        Assert.Empty(new ClickScriptRunner(Run, folder.FullName).Play(Path.Combine(ContentFolder.Root, "..", "tests",
+            "films", $"{scriptName}.film")));
         folder.Delete(recursive: true);
     }
 
@@ -47,12 +48,15 @@ public class CareerPageTests : InterfaceTest
         OpenScreen(UIScreenType.CalendarScreen);
         var screen = (CalendarScreen)Manager.currentScreen!;
         var races = ChampionshipProgress.currentChampionship!.Races;
-        var shownCircuits = screen.races.Where(race => race.Node.IsSelfActive).Select(race => race.trackName.Text).ToList();
+        var shownCircuits = screen.races.Where(race => race.Node.IsSelfActive).Select(race => race.trackName.Text)
+            .ToList();
         var next = Game.instance.raceQueueManager.nextRaceIndex;
-        Assert.Equal(Enumerable.Range(next, races.Count + 1).Select(race => GetCircuitName(races[race % races.Count])), shownCircuits);
+        Assert.Equal(Enumerable.Range(next, races.Count + 1).Select(race => GetCircuitName(races[race % races.Count])),
+            shownCircuits);
 
         static string GetCircuitName(ChampionshipData.CircuitAndLayout race) =>
-            Localisation.Localise(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout)!.Name);
+            Localisation.Localise(
+                Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout)!.Name);
     }
 
     /// <summary>
@@ -62,18 +66,23 @@ public class CareerPageTests : InterfaceTest
     [Theory]
     [InlineData(GameModes.Championship, UIScreenType.CalendarScreen, "Enter Race")]
     [InlineData(GameModes.Exhibition, UIScreenType.ExhibitionRaceScreen, "Enter Race")]
-    public void Races_cannot_be_entered_in_the_last_seconds_before_their_start(GameModes mode, UIScreenType screenType, string open)
+    public void Races_cannot_be_entered_in_the_last_seconds_before_their_start(GameModes mode, UIScreenType screenType,
+        string open)
     {
         var queue = Game.instance.raceQueueManager;
         OpenScreen(screenType);
-        foreach (var (left, expectedText) in new[] { (4, open), (1.8, "Entries open in 2 s"), (.8, "Entries open in 1 s"), (-.2, open) })
+        foreach (var (left, expectedText) in new[]
+            { (4, open), (1.8, "Entries open in 2 s"), (.8, "Entries open in 1 s"), (-.2, open) })
         {
-            Services.Current.Clock.ShiftTime(left < 0 ? TimeSpan.FromSeconds(1) : queue.GetTimeToNextStart(mode) - TimeSpan.FromSeconds(left));
+            Services.Current.Clock.ShiftTime(left < 0
+                ? TimeSpan.FromSeconds(1)
+                : queue.GetTimeToNextStart(mode) - TimeSpan.FromSeconds(left));
             RunSeconds(.1f);
             var enterButton = Manager.currentScreen is CalendarScreen calendar
                 ? calendar.races[0].enterRaceButton!.button
                 : ((ExhibitionRaceScreen)Manager.currentScreen!).raceButton.button;
-            Assert.Contains(enterButton.Node.GetAllBelow<Label>(shouldIncludeInactive: false), label => label.VisibleText == expectedText);
+            Assert.Contains(enterButton.Node.GetAllBelow<Label>(shouldIncludeInactive: false),
+                label => label.VisibleText == expectedText);
             Assert.Equal(expectedText == open, enterButton.Interactable);
         }
     }
@@ -116,7 +125,8 @@ public class CareerPageTests : InterfaceTest
         OpenScreen(UIScreenType.CalendarScreen);
         var screen = (CalendarScreen)Manager.currentScreen!;
         var next = Game.instance.raceQueueManager.nextRaceIndex;
-        for (var row = 1; row < 5; row++) Assert.Equal((next + row) % 4 > 1, screen.races[row].lockedTrackImage.Node.IsSelfActive);
+        for (var row = 1; row < 5; row++)
+            Assert.Equal((next + row) % 4 > 1, screen.races[row].lockedTrackImage.Node.IsSelfActive);
     }
 
     [Fact]
@@ -125,7 +135,10 @@ public class CareerPageTests : InterfaceTest
         ChampionshipProgress.data!.Results.Remove(ChampionshipProgress.currentChampionship!.IDString);
         var homeScreen = Open<HomeScreen>();
         var first = ChampionshipProgress.currentChampionship.Races[0];
-        Assert.Equal(Localisation.Localise(Game.instance.circuitManager.GetCircuitByLocationNameLayout(first.circuit, first.layout)!.Name), homeScreen.RaceTrackText.Text);
+        Assert.Equal(
+            Localisation.Localise(
+                Game.instance.circuitManager.GetCircuitByLocationNameLayout(first.circuit, first.layout)!.Name),
+            homeScreen.RaceTrackText.Text);
     }
 
     [Theory]
@@ -175,13 +188,15 @@ public class CareerPageTests : InterfaceTest
         DriverContracts.SetContractOptions(1, 4, 0, 0);
         var signed = false;
         DriverContracts.ResetDriverContract(driver, () =>
-            DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0, () => DriverContracts.HireDriver(driver, 1, () => signed = true), () => { }));
+            DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0,
+                () => DriverContracts.HireDriver(driver, 1, () => signed = true), () => { }));
         Assert.True(RunUntil(() => signed));
         Assert.Same(driver, Team.driver2);
         RunSeconds(1);
 
         var storedDriverId = "";
-        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest(["Team"]), reply => storedDriverId = Json.Read<TeamSerialized>(reply.Data["Team"]).Drivers[1].ItemId);
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest(["Team"]),
+            reply => storedDriverId = Json.Read<TeamSerialized>(reply.Data["Team"]).Drivers[1].ItemId);
         Assert.True(RunUntil(() => storedDriverId.Length > 0));
         Assert.Equal(driver.itemId, storedDriverId);
     }
@@ -191,7 +206,8 @@ public class CareerPageTests : InterfaceTest
     {
         var driver = Free();
         driver.state.Stats = [9, 9, 9, 9, 9, 9];
-        Run.SampleAccount.EditAccountInBackend(account => {
+        Run.SampleAccount.EditAccountInBackend(account =>
+        {
             account.Driver(driver.itemId).State.Stats = [9, 9, 9, 9, 9, 9];
             account.Player[CurrencyType.Money] = 5000;
         });
@@ -201,7 +217,8 @@ public class CareerPageTests : InterfaceTest
         var cost = ((ContractNegotiationScreen)Manager.currentScreen!).costSelection;
         cost.SetToIndex(4);
         var (price, signed) = (cost.currentValue, false);
-        DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0, () => DriverContracts.HireDriver(driver, 1, () => signed = true), () => { });
+        DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0,
+            () => DriverContracts.HireDriver(driver, 1, () => signed = true), () => { });
         Assert.True(RunUntil(() => signed));
         Assert.Equal(5000 - price, Game.instance.financeManager.money);
     }
@@ -240,7 +257,8 @@ public class CareerPageTests : InterfaceTest
     public void Every_driver_accepts_a_generous_offer_that_includes_no_staff()
     {
         var balancingTables = Game.instance.titleDataManager.careerBalancingTables;
-        Assert.All(balancingTables.Cards.Drivers, driver => Assert.True(DriverCareerRules.RateOffer(driver.ID, 1, 4, 0, 0)
+        Assert.All(balancingTables.Cards.Drivers, driver => Assert.True(
+            DriverCareerRules.RateOffer(driver.ID, 1, 4, 0, 0)
             >= DriverCareerRules.GetContractTerms(balancingTables, driver.ID, new()).DealPoint));
     }
 
@@ -248,13 +266,15 @@ public class CareerPageTests : InterfaceTest
     [InlineData(2, (int)Place.C, 2, (int)Place.B)]
     [InlineData(2, (int)Place.A, 3, (int)Place.D)]
     [InlineData(1, (int)Place.Count, 1, (int)Place.Count)]
-    public void Completing_a_championship_class_unlocks_its_drivers_and_strategies_for_the_next_class(int series, int championshipClass, int nextSeries, int nextClass) =>
+    public void Completing_a_championship_class_unlocks_its_drivers_and_strategies_for_the_next_class(int series,
+        int championshipClass, int nextSeries, int nextClass) =>
         Assert.Equal((nextSeries, nextClass), UIDriver.GetNextCareerClass(series, championshipClass));
 
     [Fact]
-    public void Every_card_that_a_tier_lists_is_unlocked_in_that_tier() => Assert.All(Game.instance.seriesManager.series, tier =>
-        Assert.All(tier.GetAllDriversUnlocked().Concat<BalanceData>(tier.GetAllStrategiesUnlocked()), card =>
-            Assert.Equal(tier.ID, UIDriver.GetNextCareerClass(card.UnlockSeries, card.UnlockClass).Series)));
+    public void Every_card_that_a_tier_lists_is_unlocked_in_that_tier() => Assert.All(
+        Game.instance.seriesManager.series, tier =>
+            Assert.All(tier.GetAllDriversUnlocked().Concat<BalanceData>(tier.GetAllStrategiesUnlocked()), card =>
+                Assert.Equal(tier.ID, UIDriver.GetNextCareerClass(card.UnlockSeries, card.UnlockClass).Series)));
 
     [Fact]
     public void Training_starts_from_the_drivers_unmodified_skills()
@@ -267,7 +287,8 @@ public class CareerPageTests : InterfaceTest
         Assert.Equal(unmodifiedSkills, dialog.driverStats.Select(row => int.Parse(row.stat.Text)));
     }
 
-    private static readonly DriverBalanceData.DriverStats[] Skills = [.. Enum.GetValues<DriverBalanceData.DriverStats>()[..^1]];
+    private static readonly DriverBalanceData.DriverStats[] Skills =
+        [.. Enum.GetValues<DriverBalanceData.DriverStats>()[..^1]];
 
     [Fact]
     public void Every_driver_can_use_the_skill_points_of_all_his_levels()
@@ -279,16 +300,20 @@ public class CareerPageTests : InterfaceTest
             var card = new DriverInventoryItem(data.ID);
             while (!card.isAtMaxLevel) card.level++;
             Assert.InRange(card.level * points, points, data.Stats.Sum(skill => 100 - skill));
-            Assert.Equal(card.level, DriverCareerRules.GetReachableLevelCount(balancingTables, data.ID, new() { XP = 1_000_000 }));
-            Assert.False(DriverCareerRules.IsMoreExperienceUseful(balancingTables, data.ID, new() { Level = card.level }));
+            Assert.Equal(card.level,
+                DriverCareerRules.GetReachableLevelCount(balancingTables, data.ID, new() { XP = 1_000_000 }));
+            Assert.False(
+                DriverCareerRules.IsMoreExperienceUseful(balancingTables, data.ID, new() { Level = card.level }));
         });
     }
 
     [Fact]
     public void Driver_comparisons_ignore_the_skill_bonuses_of_strategy_cards()
     {
-        string[] previousGains = GetShownGains(), team = [.. Skills.Select(skill => $"{Team.driver1!.GetStat(skill)} {Team.driver2!.GetStat(skill)}")];
-        foreach (var car in new[] { 0, 1 }) Team.GetCar(car).SetStrategy(Game.instance.inventoryManager.GetStrategyCard("MR6"));
+        string[] previousGains = GetShownGains(),
+            team = [.. Skills.Select(skill => $"{Team.driver1!.GetStat(skill)} {Team.driver2!.GetStat(skill)}")];
+        foreach (var car in new[] { 0, 1 })
+            Team.GetCar(car).SetStrategy(Game.instance.inventoryManager.GetStrategyCard("MR6"));
         Assert.NotEqual(team, Skills.Select(skill => $"{Team.driver1!.GetStat(skill)} {Team.driver2!.GetStat(skill)}"));
         Assert.Equal(previousGains, GetShownGains());
 
@@ -328,7 +353,11 @@ public class CareerPageTests : InterfaceTest
         {
             homeScreen.careerRace.OnRaceButton();
             RunSeconds(.5f);
-            string[] dialogTexts = [.. Dialogs.openDialogs.Last().Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.Text)];
+            string[] dialogTexts =
+            [
+                .. Dialogs.openDialogs.Last().Node.GetAllBelow<Label>(shouldIncludeInactive: false)
+                    .Select(label => label.Text)
+            ];
             Dialogs.HideAll(false);
             Assert.Same(homeScreen, Manager.currentScreen);
             return dialogTexts;
@@ -345,8 +374,10 @@ public class CareerPageTests : InterfaceTest
         Open<RaceEventsScreen>();
         var game = Game.instance;
         var page = Open<DriverStrategyOptionsScreen>();
-        var free = game.gmaManager.GetAvailableUnbannedStrats().First(card => !Enumerable.Range(0, 2).Any(car => Team.GetCar(car).strategy?.itemId == card.ID));
-        page.osaList.SetItems(game.balanceDataManager.GetAllValidStrategyCards().Where(card => card.ID == game.gmaManager.PublicBannedStrat).Append(free));
+        var free = game.gmaManager.GetAvailableUnbannedStrats().First(card =>
+            !Enumerable.Range(0, 2).Any(car => Team.GetCar(car).strategy?.itemId == card.ID));
+        page.osaList.SetItems(game.balanceDataManager.GetAllValidStrategyCards()
+            .Where(card => card.ID == game.gmaManager.PublicBannedStrat).Append(free));
         Assert.True(RunUntil(() => page.osaList.VisibleRows.Count == 2));
         Assert.Equal([true, true], GetSelectButtonVisibility());
         MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
@@ -355,7 +386,8 @@ public class CareerPageTests : InterfaceTest
         Assert.Equal([false, true], GetSelectButtonVisibility());
         game.raceQueueManager.RemoveFromQueue(true);
 
-        IEnumerable<bool> GetSelectButtonVisibility() => page.osaList.VisibleRows.OrderBy(row => row.Key).Select(row => row.Value.selectButton.Node.Active);
+        IEnumerable<bool> GetSelectButtonVisibility() => page.osaList.VisibleRows.OrderBy(row => row.Key)
+            .Select(row => row.Value.selectButton.Node.Active);
 
         // In the next week, another strategy is banned. The page shows this even if it has stayed open.
         Services.Current.Clock.ShiftTime(TimeSpan.FromDays(7));

@@ -12,27 +12,32 @@ public class ChampionshipProgressTests
 
     /// <summary>Changes the stored account. The running game only sees the change after a restart.</summary>
     private static void ChangeStoredAccount(Action<ServerFunctionCall> change) =>
-        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            change);
 
     [Fact]
     public void After_promotion_the_player_gets_his_medal_joins_the_next_championship_and_returns_home()
     {
         using var run = new RaceTestFixture();
         var championship = CareerProgress.currentChampionship!;
-        ChangeStoredAccount(account => account.CareerProgress.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion - 1);
+        ChangeStoredAccount(account =>
+            account.CareerProgress.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion - 1);
         CareerProgress.data!.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion - 1;
         run.StartCareerRace();
         run.RunToPodium();
         run.PressContinueUntil(() => UI.currentScreen is ChampionshipPromotionScreen);
         Assert.True(CareerProgress.wasPromoted);
-        Assert.EndsWith($"+{championship.PromotionBonusTokens}", ((ChampionshipPromotionScreen)UI.currentScreen!).championship.promotionBonus.Text);
+        Assert.EndsWith($"+{championship.PromotionBonusTokens}",
+            ((ChampionshipPromotionScreen)UI.currentScreen!).championship.promotionBonus.Text);
 
         run.RunUntil(() => ((ChampionshipPromotionScreen)UI.currentScreen!).onButton.Interactable);
         run.Press(((ChampionshipPromotionScreen)UI.currentScreen!).onButton);
         run.RunUntil(() => UI.currentScreen is SeriesSelectScreen && !UI.isChangingScreen);
         Assert.Equal("Tournament", ((SeriesSelectScreen)UI.currentScreen!).series[4].series.otherUnlocksText.Text);
         SeriesItemButton? next = null;
-        run.RunUntil(() => (next = UI.currentScreen!.Node.GetAllBelow<SeriesItemButton>(shouldIncludeInactive: false).FirstOrDefault(item => item.joinButton.Node.Active)) != null);
+        run.RunUntil(() =>
+            (next = UI.currentScreen!.Node.GetAllBelow<SeriesItemButton>(shouldIncludeInactive: false)
+                .FirstOrDefault(item => item.joinButton.Node.Active)) != null);
         // While the player waits for a race of his old championship, he
         // can't join the new one, because he has already paid for that race.
         var queue = Game.instance.raceQueueManager;
@@ -64,7 +69,8 @@ public class ChampionshipProgressTests
         SetPromotedToTopTier(CareerProgress.data!);
         UI.ChangeScreen(UIScreenType.SeriesSelectScreen);
         SeriesItemButton? joinableSeriesButton = null;
-        run.RunUntil(() => (joinableSeriesButton = UI.currentScreen!.Node.GetAllBelow<SeriesItemButton>(shouldIncludeInactive: false)
+        run.RunUntil(() => (joinableSeriesButton = UI.currentScreen!.Node
+            .GetAllBelow<SeriesItemButton>(shouldIncludeInactive: false)
             .SingleOrDefault(item => item.joinButton.Node.Active)) != null);
         // Closes the dialog of the daily reward, which opens at the start.
         UI.dialogBoxManager.HideAll(true);
@@ -92,7 +98,9 @@ public class ChampionshipProgressTests
         using var run = new RaceTestFixture();
         ChangeStoredAccount(account => NewAccount.StartInSeries(account, 6));
         App.instance.RestartGame(false, true);
-        run.RunUntil(() => Game.IsActiveAndComplete() && Game.instance.playerRank.IsInEndGame() && UI is { isChangingScreen: false, currentScreen: HomeScreen });
+        run.RunUntil(() =>
+            Game.IsActiveAndComplete() && Game.instance.playerRank.IsInEndGame()
+            && UI is { isChangingScreen: false, currentScreen: HomeScreen });
         var titles = Game.instance.titleDataManager;
         var queue = Game.instance.raceQueueManager;
         var clock = Services.Current.Clock;
@@ -104,7 +112,8 @@ public class ChampionshipProgressTests
 
         clock.ShiftTime(titles.GetNextTier7RefreshTimeSpan());
         run.RunUntil(() => titles.GetNextTier7RefreshTimeSpan() > TimeSpan.FromHours(1));
-        Assert.Equal(Localisation.Localise(queue.GetCircuitOfNextEnterableRace()!.Name), ((CalendarScreen)UI.currentScreen!).races[0].trackName.Text);
+        Assert.Equal(Localisation.Localise(queue.GetCircuitOfNextEnterableRace()!.Name),
+            ((CalendarScreen)UI.currentScreen!).races[0].trackName.Text);
     }
 
     [Fact]
@@ -161,7 +170,8 @@ public class ChampionshipProgressTests
         UI.dialogBoxManager.HideAll(true);
         UI.ChangeScreen(UIScreenType.RankOverviewScreen);
         Assert.Equal([true, true, false, false, false, false],
-            run.CurrentScreen<RankOverviewScreen>().Node.GetAllBelow<UIRankPrizes>().Select(rankRow => rankRow.promotionBonus.Text == "Yours"));
+            run.CurrentScreen<RankOverviewScreen>().Node.GetAllBelow<UIRankPrizes>()
+                .Select(rankRow => rankRow.promotionBonus.Text == "Yours"));
 
         // The races of a new rank are unlocked one by one, and the newest one is always selected.
         CareerProgress.SetEndgameChampionship(66);
@@ -181,9 +191,11 @@ public class ChampionshipProgressTests
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         ChangeStoredAccount(account =>
         {
-            (account.CareerProgress.Series, account.CareerProgress.Championship, account.CareerProgress.HasJoinedSeries) = (6, 65, true);
+            (account.CareerProgress.Series, account.CareerProgress.Championship,
+                account.CareerProgress.HasJoinedSeries) = (6, 65, true);
             account.Player.Set("RankPoints", 1000);
-            PostRaceFunctions.StoreOutcome(account, new() { Mode = GameModes.Championship, Championship = 65, Series = 6 }, new() { D1Pos = 1, D2Pos = 2 });
+            PostRaceFunctions.StoreOutcome(account,
+                new() { Mode = GameModes.Championship, Championship = 65, Series = 6 }, new() { D1Pos = 1, D2Pos = 2 });
         });
         run.RestartGame();
         run.WaitForMessage().OnContinueButton();
@@ -199,10 +211,13 @@ public class ChampionshipProgressTests
     [Theory]
     [InlineData(1, 2)]
     [InlineData(3, 0)]
-    public void After_a_restart_a_championship_continues_after_the_last_race_that_was_driven(int lastRaceIndex, int expectedRaceIndex)
+    public void After_a_restart_a_championship_continues_after_the_last_race_that_was_driven(int lastRaceIndex,
+        int expectedRaceIndex)
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
-        ChangeStoredAccount(account => (account.CareerProgress.RaceIndex, account.CareerProgress.Results[CareerProgress.currentChampionship!.IDString]) =
+        ChangeStoredAccount(account =>
+            (account.CareerProgress.RaceIndex,
+                account.CareerProgress.Results[CareerProgress.currentChampionship!.IDString]) =
             (lastRaceIndex, [0, 12, 0, 0]));
         run.RestartGame();
         Assert.Equal(expectedRaceIndex, Game.instance.raceQueueManager.nextRaceIndex);
@@ -212,7 +227,8 @@ public class ChampionshipProgressTests
     public void An_exhibition_race_pays_prize_money_but_no_championship_points()
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
-        ChangeStoredAccount(account => (account.CareerProgress.Series, account.CareerProgress.HasJoinedSeries) = (account.CareerProgress.Series, true));
+        ChangeStoredAccount(account => (account.CareerProgress.Series, account.CareerProgress.HasJoinedSeries) =
+            (account.CareerProgress.Series, true));
         var points = CareerProgress.GetTotalChampionshipPoints(CareerProgress.currentChampionship!);
         run.StartCareerRace(GameModes.Exhibition);
         var money = Game.instance.financeManager.money;

@@ -15,7 +15,9 @@ public class DriverContractAndUpgradeTests : InterfaceTest
     private TeamRaceStats RaceDeck()
     {
         TeamRaceStats? deck = null;
-        BackendClient.Send(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = Team.GetPlayfabID() }] }),
+        BackendClient.Send(
+            server => server.Servers_GetAllMatchPlayersSimStats(
+                new() { players = [new() { id = Team.GetPlayfabID() }] }),
             entries => deck = Json.Read<TeamRaceStats>(entries[0].RaceDeck));
         Assert.True(RunUntil(() => deck != null));
         return deck!;
@@ -45,7 +47,8 @@ public class DriverContractAndUpgradeTests : InterfaceTest
         UpgradeEngine.UpgradeReliability(engine);
         Assert.True(RunUntil(UpgradeEngine.IsReady));
         var statsAfterEngineUpgrade = RaceDeck();
-        Assert.True(statsAfterEngineUpgrade.Car1Stats.PERF > initialStats.Car1Stats.PERF && statsAfterEngineUpgrade.Car1Stats.REL > initialStats.Car1Stats.REL);
+        Assert.True(statsAfterEngineUpgrade.Car1Stats.PERF > initialStats.Car1Stats.PERF
+            && statsAfterEngineUpgrade.Car1Stats.REL > initialStats.Car1Stats.REL);
 
         parts.LevelUpPart(PartType.Brakes, 1);
         RunSeconds(1);
@@ -61,7 +64,8 @@ public class DriverContractAndUpgradeTests : InterfaceTest
     [Fact]
     public void A_player_who_buys_missing_money_can_then_make_the_original_purchase()
     {
-        Run.SampleAccount.EditAccountInBackend(account => account.Player.Earn(CurrencyType.Money, 5 - account.Player.Money));
+        Run.SampleAccount.EditAccountInBackend(account =>
+            account.Player.Earn(CurrencyType.Money, 5 - account.Player.Money));
         Game.instance.financeManager.SetMoney(5, false);
         var purchaseCount = 0;
         OpenScreen(UIScreenType.HomeScreen);
@@ -97,7 +101,9 @@ public class DriverContractAndUpgradeTests : InterfaceTest
     public void A_driver_without_a_contract_prevents_a_race_until_his_contract_is_renewed()
     {
         var driver = Team.driver2!;
-        Run.SampleAccount.EditAccountInBackend(account => (account.Driver(driver.itemId).State.ContractRaceCount, account.Driver(driver.itemId).State.Contract!.Cost) = (0, 100));
+        Run.SampleAccount.EditAccountInBackend(account =>
+            (account.Driver(driver.itemId).State.ContractRaceCount,
+                account.Driver(driver.itemId).State.Contract!.Cost) = (0, 100));
         driver.SetRemainingContractRaceCount(0);
         driver.state.Contract!.Cost = 100;
         OpenScreen(UIScreenType.HomeScreen);
@@ -173,7 +179,9 @@ public class DriverContractAndUpgradeTests : InterfaceTest
             driver.state.ContractRaceCount = 0;
             driver.state.IsWillingToRenewContract = false;
         }
-        Game.instance.userDataManager.UpdateDriverCooldownList([new DriverCooldownData { DriverID = Team.driver2!.itemId, RacesRemaining = 3 }]);
+        Game.instance.userDataManager.UpdateDriverCooldownList([
+            new DriverCooldownData { DriverID = Team.driver2!.itemId, RacesRemaining = 3 }
+        ]);
         var renewalDialog = Dialogs.GetDialog<RenewContractDialogBox>()!;
         var drivers = Dialogs.GetDialog<MyDriversDialogBox>()!;
         drivers.ShowDriversOutOfContract();
@@ -181,7 +189,8 @@ public class DriverContractAndUpgradeTests : InterfaceTest
         Assert.Equal(reason, drivers.drivers[1].wontSignDetailsText.Text);
         drivers.Hide();
         OpenScreen(UIScreenType.MyTeamScreen);
-        Assert.Equal(Localisation.Localise(Texts.ContractTalks), ((MyTeamScreen)Manager.currentScreen!).renewButton.Label.Text);
+        Assert.Equal(Localisation.Localise(Texts.ContractTalks),
+            ((MyTeamScreen)Manager.currentScreen!).renewButton.Label.Text);
 
         renewalDialog.Show();
         Assert.Equal(reason, renewalDialog.driverEntries[1].driver.wontSignDetailsText.Text);
@@ -205,7 +214,9 @@ public class DriverContractAndUpgradeTests : InterfaceTest
     {
         var driver = Game.instance.inventoryManager.Drivers.First(card => card.team == null);
         DriverDetailsScreen.OpenWithDriver(driver);
-        Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen && Dialogs.openDialogs.Count == 0));
+        Assert.True(RunUntil(() =>
+            Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen
+            && Dialogs.openDialogs.Count == 0));
         ContractNegotiationScreen.OpenWithDriver(driver);
         Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen));
         OpenScreen(UIScreenType.DriverScreen);
@@ -226,7 +237,9 @@ public class DriverContractAndUpgradeTests : InterfaceTest
         Run.SampleAccount.EditAccountInBackend(account => account.Driver(driver.itemId).State.Level = 1);
         driver.level = 1;
         DriverDetailsScreen.OpenWithDriver(driver);
-        Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen && Dialogs.openDialogs.Count == 0));
+        Assert.True(RunUntil(() =>
+            Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen
+            && Dialogs.openDialogs.Count == 0));
         var page = (DriverDetailsScreen)Manager.currentScreen!;
         var previousStatText = Starts();
         page.respecButton.Clicked.Raise();
@@ -240,7 +253,9 @@ public class DriverContractAndUpgradeTests : InterfaceTest
         string Starts()
         {
             RunSeconds(2);
-            return string.Join(' ', page.driver.driverStats[5].Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.Text));
+            return string.Join(' ',
+                page.driver.driverStats[5].Node.GetAllBelow<Label>(shouldIncludeInactive: false)
+                    .Select(label => label.Text));
         }
     }
 
@@ -252,13 +267,15 @@ public class DriverContractAndUpgradeTests : InterfaceTest
         var page = (ScoutingScreen)Manager.currentScreen!;
         Run.World.MovePointer(300, 420);
         RunSeconds(.2f);
-        Input.FocusedControl = page.osaList.Node.GetAllBelow<UIDriverSearchEntry>(shouldIncludeInactive: false)[1].toggle;
+        Input.FocusedControl =
+            page.osaList.Node.GetAllBelow<UIDriverSearchEntry>(shouldIncludeInactive: false)[1].toggle;
         RunSeconds(.2f);
         var shownDrivers = new HashSet<string>();
         for (var frame = 0; frame < 6; frame++)
         {
             Run.World.RunFrame();
-            shownDrivers.Add(string.Join(' ', page.driverDetails.head.Node.GetAllBelow<Label>().Select(label => label.Text)));
+            shownDrivers.Add(string.Join(' ',
+                page.driverDetails.head.Node.GetAllBelow<Label>().Select(label => label.Text)));
         }
         Assert.Single(shownDrivers);
 
@@ -268,12 +285,14 @@ public class DriverContractAndUpgradeTests : InterfaceTest
         {
             Run.World.TapKey(Key.Tab);
             RunSeconds(.1f);
-            Assert.Equal(Input.FocusedControl!.Node.FindInSelfOrAncestors<UIDriverSearchEntry>()!.lastName.Text, page.driverDetails.head.lastName.Text);
+            Assert.Equal(Input.FocusedControl!.Node.FindInSelfOrAncestors<UIDriverSearchEntry>()!.lastName.Text,
+                page.driverDetails.head.lastName.Text);
         }
         Assert.True(page.osaList.scrollView.Offset.Y > 0);
         Run.World.MovePointer(300, 400);
         RunSeconds(.1f);
-        Assert.Equal(page.osaList.VisibleRows.Values.Single(row => row.toggle.VisualState.Hovered).lastName.Text, page.driverDetails.head.lastName.Text);
+        Assert.Equal(page.osaList.VisibleRows.Values.Single(row => row.toggle.VisualState.Hovered).lastName.Text,
+            page.driverDetails.head.lastName.Text);
     }
 
     [Fact]
@@ -298,7 +317,8 @@ public class DriverContractAndUpgradeTests : InterfaceTest
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
         var driver = drivers.MinBy(card => card.GetOverallStat())!;
         var hasAccepted = false;
-        DriverContracts.ResetDriverContract(driver, () => DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0, () => hasAccepted = true, () => { }));
+        DriverContracts.ResetDriverContract(driver,
+            () => DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0, () => hasAccepted = true, () => { }));
         Assert.True(RunUntil(() => hasAccepted));
 
         ReloadInventoryFromBackend();

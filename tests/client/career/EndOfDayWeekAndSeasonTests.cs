@@ -20,7 +20,8 @@ public class EndOfDayWeekAndSeasonTests
         using (var game = new StartedGame(Path.Combine(folder.FullName, "profile")))
         {
             FrameDrivenClock.Start();
-            Assert.Empty(new ClickScriptRunner(game.World, screen => UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screen)), folder.FullName)
+            Assert.Empty(new ClickScriptRunner(game.World,
+                    screen => UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screen)), folder.FullName)
                 .Play(Path.Combine(ContentFolder.Root, "..", "tests", "films", $"{scriptName}.film")));
         }
         folder.Delete(recursive: true);

@@ -51,7 +51,8 @@ public class GameAndBackendConsistencyTests
             run.AdvanceClock();
             run.StartCareerRace();
             run.RunUntil(Game.sessionManager.CanPlayerForfeitRace);
-            UI.currentScreen!.Node.GetAllBelow<SessionHUDOptionsMenu>(shouldIncludeInactive: true).Single().confirmForfeitButton.Click();
+            UI.currentScreen!.Node.GetAllBelow<SessionHUDOptionsMenu>(shouldIncludeInactive: true).Single()
+                .confirmForfeitButton.Click();
             run.PressContinueUntil(() => IsOnHomeScreen);
             CheckDifferencesAfter("a race that was given up");
 
@@ -73,7 +74,8 @@ public class GameAndBackendConsistencyTests
 
             var progress = Game.player.playerChampionshipData;
             var championship = progress.currentChampionship!;
-            EditAccountInBackend(account => account.CareerProgress.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion);
+            EditAccountInBackend(account =>
+                account.CareerProgress.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion);
             progress.data!.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion;
             run.AdvanceClock();
             run.StartCareerRace();
@@ -90,43 +92,53 @@ public class GameAndBackendConsistencyTests
             var drivers = new List<DriverInventoryItem>();
             Game.inventoryManager.GetAllValidUnhiredDrivers(drivers);
             var candidate = drivers.MinBy(card => card.GetOverallStat())!;
-            var research = Game.titleDataManager.careerBalancingTables.Projects.Projects.First(project => Game.headquarters.projects.GetState(project) == Project.State.Idle);
+            var research = Game.titleDataManager.careerBalancingTables.Projects.Projects.First(project =>
+                Game.headquarters.projects.GetState(project) == Project.State.Idle);
             Log.Received += line =>
             {
                 if (line.Text.Contains(" refused: ")) newDifferences.Add(line.Text);
             };
             foreach (var (step, action) in new (string, Action)[]
-            {
-                ("a better department", () => parts.LevelUpPart(PartType.Brakes, 1)),
-                ("an order for a part", () => parts.BuildPart(PartType.Brakes)),
-                ("an hour", () => run.AdvanceClock(TimeSpan.FromHours(1))),
-                ("a new part", () => parts.FitNewPart(parts.GetBuildingPart(PartType.Brakes)!.Part, 0, false)),
-                ("experience", () => DriverXP.PurchaseDriverXP(0, null)),
-                ("training", () => UpgradeCard.Upgrade(team.driver1!, [6, 0, 0, 0, 0, 0])),
-                ("other skills", () => UpgradeCard.RespecDriver(team.driver1!, [0, 6, 0, 0, 0, 0], null)),
-                ("talks", () => DriverContracts.ResetDriverContract(candidate, null)),
-                ("a new driver", () => DriverContracts.OfferDriverContract(candidate, 1, 4, 1, 0, () => DriverContracts.HireDriver(candidate, 0, null), () => { })),
-                ("a faster engine", () => UpgradeEngine.UpgradeTopSpeed(team.GetCar(0).engine!)),
-                ("a larger factory", () => HeadquartersUpgrade.UpgradeHQ(null)),
-                ("more people", () => HeadquartersUpgrade.UpgradeStaff(1, null)),
-                ("research", () => HeadquartersUpgrade.BuildProject(research.id, null)),
-                ("hurried research", () => HeadquartersUpgrade.RushProject(null)),
-                ("an engineer", () => HeadquartersUpgrade.HireEngineer(0, Game.instance.headquarters.engineerManager.GetApplicant(0)!.profileData.Name, null)),
-                ("a vote", () => Game.gmaManager.CastPublicVote(0)),
-                ("a level of the season pass", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => { })),
-                ("a membership", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("viptoken_silver")!)),
-                // Also claims the reward for players with a membership.
-                // Otherwise, the season pass would still pay it at its end.
-                ("a member's level", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Premium, (_, _) => { })),
-                ("a car", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("classiccar")!)),
-                ("a lent team", () => Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[1], () => { })),
-                ("an entry", () =>
                 {
-                    Game.player.playerChampionshipData.raceIndex = 1;
-                    Game.raceQueueManager.PayForRace(GameModes.Championship, () => Game.raceQueueManager.EnterRaceQueue(GameModes.Championship));
-                }),
-                ("a change of mind", () => Game.raceQueueManager.RemoveFromQueue(isQuitting: true)),
-            })
+                    ("a better department", () => parts.LevelUpPart(PartType.Brakes, 1)),
+                    ("an order for a part", () => parts.BuildPart(PartType.Brakes)),
+                    ("an hour", () => run.AdvanceClock(TimeSpan.FromHours(1))),
+                    ("a new part", () => parts.FitNewPart(parts.GetBuildingPart(PartType.Brakes)!.Part, 0, false)),
+                    ("experience", () => DriverXP.PurchaseDriverXP(0, null)),
+                    ("training", () => UpgradeCard.Upgrade(team.driver1!, [6, 0, 0, 0, 0, 0])),
+                    ("other skills", () => UpgradeCard.RespecDriver(team.driver1!, [0, 6, 0, 0, 0, 0], null)),
+                    ("talks", () => DriverContracts.ResetDriverContract(candidate, null)),
+                    ("a new driver",
+                        () => DriverContracts.OfferDriverContract(candidate, 1, 4, 1, 0,
+                            () => DriverContracts.HireDriver(candidate, 0, null), () => { })),
+                    ("a faster engine", () => UpgradeEngine.UpgradeTopSpeed(team.GetCar(0).engine!)),
+                    ("a larger factory", () => HeadquartersUpgrade.UpgradeHQ(null)),
+                    ("more people", () => HeadquartersUpgrade.UpgradeStaff(1, null)),
+                    ("research", () => HeadquartersUpgrade.BuildProject(research.id, null)),
+                    ("hurried research", () => HeadquartersUpgrade.RushProject(null)),
+                    ("an engineer",
+                        () => HeadquartersUpgrade.HireEngineer(0,
+                            Game.instance.headquarters.engineerManager.GetApplicant(0)!.profileData.Name, null)),
+                    ("a vote", () => Game.gmaManager.CastPublicVote(0)),
+                    ("a level of the season pass",
+                        () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => { })),
+                    ("a membership",
+                        () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("viptoken_silver")!)),
+                    // Also claims the reward for players with a membership.
+                    // Otherwise, the season pass would still pay it at its end.
+                    ("a member's level",
+                        () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Premium, (_, _) => { })),
+                    ("a car", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("classiccar")!)),
+                    ("a lent team",
+                        () => Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[1], () => { })),
+                    ("an entry", () =>
+                    {
+                        Game.player.playerChampionshipData.raceIndex = 1;
+                        Game.raceQueueManager.PayForRace(GameModes.Championship,
+                            () => Game.raceQueueManager.EnterRaceQueue(GameModes.Championship));
+                    }),
+                    ("a change of mind", () => Game.raceQueueManager.RemoveFromQueue(isQuitting: true)),
+                })
             {
                 action();
                 CheckDifferencesAfter(step);
@@ -149,11 +161,15 @@ public class GameAndBackendConsistencyTests
             run.AdvanceClock(TimeSpan.FromDays(1));
             ReopenHomeScreen();
             CheckDifferencesAfter("a day");
-            run.AdvanceClock(DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(Services.Current.Clock.UtcNow) + 1).AddDays(1.5) - Services.Current.Clock.UtcNow);
+            run.AdvanceClock(
+                DayAndWeekCalculator.GetWeekStart(DayAndWeekCalculator.WeekIndex(Services.Current.Clock.UtcNow) + 1)
+                    .AddDays(1.5) - Services.Current.Clock.UtcNow);
             ReopenHomeScreen();
             CheckDifferencesAfter("a week");
 
-            run.AdvanceClock(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(Services.Current.Clock.UtcNow).ID + 1, 0).AddHours(5) - Services.Current.Clock.UtcNow);
+            run.AdvanceClock(
+                TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(Services.Current.Clock.UtcNow).ID + 1, 0)
+                    .AddHours(5) - Services.Current.Clock.UtcNow);
             ReopenHomeScreen();
             CheckDifferencesAfter("the first day of a tournament");
             // Waits until the match server has reported again that it is
@@ -193,30 +209,42 @@ public class GameAndBackendConsistencyTests
 
     private static GameServer Server => ((EmbeddedBackend)Services.Current.Backend!).Server;
 
-    private static void EditAccountInBackend(Action<ServerFunctionCall> change) => Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+    private static void EditAccountInBackend(Action<ServerFunctionCall> change) =>
+        Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
 
     /// <summary>Fields that may differ, because they aren't part of the career.</summary>
     private static readonly string[] IgnoredFields =
     [
         // These fields may differ, because they only describe the
         // open page, and the race that is running or was entered.
-        "stateManager", "sessionManager", "vehicleManager", "localSimManager", "championship", "weatherManager", "teamManager", "carRaceTraits",
-        "mRivalID", "mPlayerData", "mQualifyingData", "mSimulationTeam", "Q1", "Q2", "raceIndex", "paidFee", "isInQueue", "mIsShowingCountdownDialog",
+        "stateManager", "sessionManager", "vehicleManager", "localSimManager", "championship", "weatherManager",
+        "teamManager", "carRaceTraits",
+        "mRivalID", "mPlayerData", "mQualifyingData", "mSimulationTeam", "Q1", "Q2", "raceIndex", "paidFee",
+        "isInQueue", "mIsShowingCountdownDialog",
         // These fields may differ, because they hold messages to the player, such as news. The running game
         // has already shown some of them, and the restarted game doesn't show them again.
-        "popupNotificationQueue", "newsManager", "tweetManager", "upsellManager", "unannouncedParts", "numSessionRaces", "mPreviousPoints",
+        "popupNotificationQueue", "newsManager", "tweetManager", "upsellManager", "unannouncedParts", "numSessionRaces",
+        "mPreviousPoints",
         // These fields may differ, because pages request their data again
         // whenever they open: leaderboards, shop offers and applicants.
-        "leaderboards", "tournamentLeaderboards", "mPlayerLeaderboard", "mLeaderboardPlayerCount", "mLeaderboardEntries", "mReplyCount", "numberOfOnlinePlayers",
-        "mPublicVoteCounts", "statistics", "Money Spent", "PartsBuilt", "PrizeMoney", "PrizeMoneyBronze", "HoFPoints", "Masters",
+        "leaderboards", "tournamentLeaderboards", "mPlayerLeaderboard", "mLeaderboardPlayerCount",
+        "mLeaderboardEntries", "mReplyCount", "numberOfOnlinePlayers",
+        "mPublicVoteCounts", "statistics", "Money Spent", "PartsBuilt", "PrizeMoney", "PrizeMoneyBronze", "HoFPoints",
+        "Masters",
         "GMAOptionA", "Applicants", "ApplicantRefreshTime",
         // These fields may differ, because they are loaded only at the start, or computed only when they are needed.
-        "_texts", "loginData", "playerDeck", "headquartersData", "UpsellPriorities", "mFullName", "mCarParts", "mRoutines",
+        "_texts", "loginData", "playerDeck", "headquartersData", "UpsellPriorities", "mFullName", "mCarParts",
+        "mRoutines",
         // These fields may differ, because their values depend on the current time.
-        "time", "timeUTCMS", "mLastCheck", "daysUntilEnd", "mScheduledRaceIndex", "mHasEventData", "mNextT7BanEvent", "nextEventRaceIndex", "mLastRequestedTournamentID",
+        "time", "timeUTCMS", "mLastCheck", "daysUntilEnd", "mScheduledRaceIndex", "mHasEventData", "mNextT7BanEvent",
+        "nextEventRaceIndex", "mLastRequestedTournamentID",
     ];
 
-    private static object All => new { Game.instance, Livery = CarRenderManager.instance.GetPlayerLiveryData()?.ID, EventLivery = CarRenderManager.instance.GetEventLivery()?.ID };
+    private static object All => new
+    {
+        Game.instance, Livery = CarRenderManager.instance.GetPlayerLiveryData()?.ID,
+        EventLivery = CarRenderManager.instance.GetEventLivery()?.ID
+    };
 
     /// <summary>
     /// Starts a second game from the current career, and lists the fields in which it differs from the running game.
@@ -230,7 +258,8 @@ public class GameAndBackendConsistencyTests
         Preferences.Save();
         foreach (var file in Directory.GetFiles(profile)) File.Copy(file, Path.Combine(copy, Path.GetFileName(file)));
         Directory.CreateDirectory(RunOptions.GetCareerFolder(copy));
-        CareerBackups.Copy(Path.Combine(RunOptions.GetCareerFolder(profile), SqliteStorage.FileName), Path.Combine(RunOptions.GetCareerFolder(copy), SqliteStorage.FileName));
+        CareerBackups.Copy(Path.Combine(RunOptions.GetCareerFolder(profile), SqliteStorage.FileName),
+            Path.Combine(RunOptions.GetCareerFolder(copy), SqliteStorage.FileName));
 
         // The second game runs on a separate thread, because a game's services belong to its thread.
         var differences = new List<string>();
@@ -238,8 +267,12 @@ public class GameAndBackendConsistencyTests
         {
             try
             {
-                using var run = new RunningGame(new() { Profile = copy, RandomSeed = 1, Language = "English", OffsetFromSystemClock = ahead });
-                Assert.True(run.World.RunUntil(() => App.instance.stateManager.currentState is PlayingAppState && !UI.isChangingScreen, 4000), UI.currentScreenName);
+                using var run = new RunningGame(new()
+                    { Profile = copy, RandomSeed = 1, Language = "English", OffsetFromSystemClock = ahead });
+                Assert.True(
+                    run.World.RunUntil(
+                        () => App.instance.stateManager.currentState is PlayingAppState && !UI.isChangingScreen, 4000),
+                    UI.currentScreenName);
                 run.World.RunFrames(60);
                 differences.AddRange(Compare(running, All));
             }
@@ -266,22 +299,28 @@ public class GameAndBackendConsistencyTests
         {
             var (path, now, then) = nextComparison;
             if ((now ?? then) is null or Delegate or Component or Node) continue;
-            if (now?.GetType() != then?.GetType() || (now is IConvertible and not DateTime && !now.Equals(then))) yield return $"{path}: {now ?? "none"} | {then ?? "none"}";
-            else if (now is IConvertible or DateTimeOffset || !comparedObjects.Add(now!)) continue;
+            if (now?.GetType() != then?.GetType() || (now is IConvertible and not DateTime && !now.Equals(then)))
+                yield return $"{path}: {now ?? "none"} | {then ?? "none"}";
+            else if (now is IConvertible or DateTimeOffset || !comparedObjects.Add(now!))
+                continue;
             else if (now is IDictionary dictionaryInRunningGame && then is IDictionary dictionaryInRestartedGame)
-                foreach (var key in dictionaryInRunningGame.Keys.Cast<object>().Union(dictionaryInRestartedGame.Keys.Cast<object>())
+                foreach (var key in dictionaryInRunningGame.Keys.Cast<object>()
+                    .Union(dictionaryInRestartedGame.Keys.Cast<object>())
                     .Where(key => !IgnoredFields.Contains($"{key}")))
-                    left.Enqueue(($"{path}[{key}]", dictionaryInRunningGame.Contains(key) ? dictionaryInRunningGame[key] : null,
+                    left.Enqueue(($"{path}[{key}]",
+                        dictionaryInRunningGame.Contains(key) ? dictionaryInRunningGame[key] : null,
                         dictionaryInRestartedGame.Contains(key) ? dictionaryInRestartedGame[key] : null));
             else if (now is IEnumerable list && then is IEnumerable other)
             {
                 var a = list.Cast<object?>().ToList();
                 var b = other.Cast<object?>().ToList();
-                for (var i = 0; i < Math.Max(a.Count, b.Count); i++) left.Enqueue(($"{path}[{i}]", a.ElementAtOrDefault(i), b.ElementAtOrDefault(i)));
+                for (var i = 0; i < Math.Max(a.Count, b.Count); i++)
+                    left.Enqueue(($"{path}[{i}]", a.ElementAtOrDefault(i), b.ElementAtOrDefault(i)));
             }
             else
                 for (var type = now!.GetType(); type != null; type = type.BaseType)
-                    foreach (var field in type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
+                    foreach (var field in type.GetFields(BindingFlags.Instance | BindingFlags.Public
+                            | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
                         // The field behind an automatic property is called <name>k__BackingField.
                         if (field.Name.Trim('<').Split('>')[0] is var name && !IgnoredFields.Contains(name))
                             left.Enqueue(($"{path}.{name}", field.GetValue(now), field.GetValue(then)));

@@ -16,11 +16,14 @@ public class GarageTests : InterfaceTest
     {
         Run.SampleAccount.EditAccountInBackend(change);
         var isLoaded = false;
-        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest(["Parts", "ChampionshipData", "Headquarters", "DevelopmentCurrency", "CustomEngine"]), reply =>
-        {
-            Game.instance.userDataManager.LoadUserData(reply.Data, 0, true);
-            isLoaded = true;
-        });
+        PlayFabUtils.SendRequest(
+            new GetReadOnlyDataRequest([
+                "Parts", "ChampionshipData", "Headquarters", "DevelopmentCurrency", "CustomEngine"
+            ]), reply =>
+            {
+                Game.instance.userDataManager.LoadUserData(reply.Data, 0, true);
+                isLoaded = true;
+            });
         Assert.True(RunUntil(() => isLoaded));
         Game.instance.headquarters.OnResourcesLoaded();
     }
@@ -33,7 +36,9 @@ public class GarageTests : InterfaceTest
                 button.Clicked.Raise();
                 ConfirmPayment();
                 break;
-            case Toggle toggle: toggle.On = !toggle.On; break;
+            case Toggle toggle:
+                toggle.On = !toggle.On;
+                break;
         }
         RunSeconds(.2f);
     }
@@ -44,7 +49,8 @@ public class GarageTests : InterfaceTest
         ChangeAccountAndReload(account =>
         {
             var wornPart = account.Parts.CarParts.Car2[0];
-            (wornPart.maxPerformance, wornPart.performance, wornPart.performanceDamage, account.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
+            (wornPart.maxPerformance, wornPart.performance, wornPart.performanceDamage,
+                account.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
         });
         OpenScreen(UIScreenType.HomeScreen);
         Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.WornParts);
@@ -56,7 +62,8 @@ public class GarageTests : InterfaceTest
         Assert.Equal(("18", true), (page.drivers[1].parts[0].performance.value.Text, page.continueButton.Interactable));
         Assert.False(page.drivers[1].parts[0].reliability.toggle.Interactable);
         Press(page.resetButton);
-        Assert.Equal(("15", false), (page.drivers[1].parts[0].performance.value.Text, page.continueButton.Interactable));
+        Assert.Equal(("15", false),
+            (page.drivers[1].parts[0].performance.value.Text, page.continueButton.Interactable));
         Press(page.drivers[1].parts[0].performance.toggle);
         Press(page.continueButton);
 
@@ -83,7 +90,8 @@ public class GarageTests : InterfaceTest
         ChangeAccountAndReload(account =>
         {
             var wornPart = account.Parts.CarParts.Car2[0];
-            (wornPart.maxPerformance, wornPart.performance, wornPart.performanceDamage, account.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
+            (wornPart.maxPerformance, wornPart.performance, wornPart.performanceDamage,
+                account.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
             wornPart.isSpecPart = account.Parts.CarParts.Car1[0].isSpecPart = false;
         });
         OpenScreen(UIScreenType.FixPartsScreen);
@@ -113,7 +121,8 @@ public class GarageTests : InterfaceTest
     {
         OpenScreen(UIScreenType.HomeScreen);
         ChangeAccountAndReload(account =>
-            account.Headquarters.ProjectInProgress = new() { ProjectID = account.Content.Projects.Projects[0].id, EndTime = account.NowMs + 600_000 });
+            account.Headquarters.ProjectInProgress = new()
+                { ProjectID = account.Content.Projects.Projects[0].id, EndTime = account.NowMs + 600_000 });
         var projectFinishedDialog = Dialogs.GetDialog<HQProjectUnlockedDialogBox>()!;
         Assert.False(projectFinishedDialog.IsActive());
 
@@ -142,7 +151,9 @@ public class GarageTests : InterfaceTest
         var page = (EngineUpgradeScreen)Manager.currentScreen!;
         var second = page.upgradeModesWidget.entries[1];
         Press(second.upgradeButton.button);
-        Assert.True(RunUntil(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive() && Manager.currentScreen is EngineSelectionScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() =>
+            Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive() && Manager.currentScreen is EngineSelectionScreen
+            && !Manager.isChangingScreen));
         Dialogs.GetDialog<EngineUpgradeDialogBox>()!.OnContinueButton();
         Assert.True(RunUntil(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
 
@@ -159,12 +170,14 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void A_player_must_join_a_new_tier_before_he_can_upgrade_its_engines()
     {
-        ChangeAccountAndReload(account => (account.CareerProgress.Series, account.CareerProgress.HasJoinedSeries) = (3, false));
+        ChangeAccountAndReload(account =>
+            (account.CareerProgress.Series, account.CareerProgress.HasJoinedSeries) = (3, false));
         OpenScreen(UIScreenType.EngineSelectionScreen);
         var engines = ((EngineSelectionScreen)Manager.currentScreen!).engines;
         var engineOfReachedTier = engines.Find(card => card.Data!.UnlockSeries == 3)!;
         var engineOfLaterTier = engines.Find(card => card.Data!.UnlockSeries == 4)!;
-        Assert.Equal((false, true), (engineOfReachedTier.lockedObjects.IsSelfActive, engineOfLaterTier.lockedObjects.IsSelfActive));
+        Assert.Equal((false, true),
+            (engineOfReachedTier.lockedObjects.IsSelfActive, engineOfLaterTier.lockedObjects.IsSelfActive));
         Press(engineOfReachedTier.upgradeButton);
         Assert.True(RunUntil(() => Manager.currentScreen is SeriesSelectScreen));
     }
@@ -177,7 +190,8 @@ public class GarageTests : InterfaceTest
             account.CareerProgress.Series = 6;
             account.Headquarters.FrontendBonuses = [.. new int?[(int)FrontendBonuses.Type.Engine_Modes], 1];
             Array.Fill(account.Materials.DevItems, 900);
-            foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom)) account.GiveInventoryItem(engine.ID);
+            foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom))
+                account.GiveInventoryItem(engine.ID);
         });
         ReloadInventoryFromBackend();
         var cards = Game.instance.inventoryManager;
@@ -188,7 +202,9 @@ public class GarageTests : InterfaceTest
         var page = (EngineUpgradeScreen)Manager.currentScreen!;
         Press(page.modesTab);
         Press(page.upgradeModesWidget.entries[1].upgradeButton.button);
-        Assert.True(RunUntil(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive() && Manager.currentScreen is EngineSelectionScreen && !Manager.isChangingScreen));
+        Assert.True(RunUntil(() =>
+            Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive() && Manager.currentScreen is EngineSelectionScreen
+            && !Manager.isChangingScreen));
         Dialogs.GetDialog<EngineUpgradeDialogBox>()!.OnContinueButton();
         Assert.True(RunUntil(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
         Assert.True(slowestEngine.IsEngineModeSlotUnlocked(0, 1));
@@ -222,23 +238,31 @@ public class GarageTests : InterfaceTest
         ChangeAccountAndReload(account =>
         {
             account.CareerProgress.Series = 6;
-            foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom)) account.GiveInventoryItem(engine.ID);
+            foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom))
+                account.GiveInventoryItem(engine.ID);
         });
         ReloadInventoryFromBackend();
         EngineSwapScreen.OpenWithCarIndex(0);
         Assert.True(RunUntil(() => Manager.currentScreen is EngineSwapScreen && !Manager.isChangingScreen));
         var previousEngine = GetStoredValue(account => account.CurrentTeam.Engines[0].ItemId);
-        Press(((EngineSwapScreen)Manager.currentScreen!).engineWidgets.First(widget => widget.Node.Active && widget.upgradeButton.Interactable).upgradeButton);
+        Press(((EngineSwapScreen)Manager.currentScreen!).engineWidgets
+            .First(widget => widget.Node.Active && widget.upgradeButton.Interactable).upgradeButton);
         Assert.NotEqual(previousEngine, Team.GetCar(0).engine!.itemId);
-        Assert.True(RunUntil(() => GetStoredValue(account => account.CurrentTeam.Engines[0].ItemId) == Team.GetCar(0).engine!.itemId));
+        Assert.True(RunUntil(() =>
+            GetStoredValue(account => account.CurrentTeam.Engines[0].ItemId) == Team.GetCar(0).engine!.itemId));
 
         DriverStrategyOptionsScreen.OpenWithCarIndex(0);
-        Assert.True(RunUntil(() => Manager.currentScreen is DriverStrategyOptionsScreen { osaList.VisibleRows.Count: > 0 } && !Manager.isChangingScreen));
-        Press(((DriverStrategyOptionsScreen)Manager.currentScreen!).osaList.VisibleRows.Values.First(row => row.selectButton.Node.Active).selectButton);
-        Assert.True(RunUntil(() => GetStoredValue(account => account.CurrentTeam.Strategies[0].ItemId) == Team.GetCar(0).strategy!.itemId));
+        Assert.True(RunUntil(() =>
+            Manager.currentScreen is DriverStrategyOptionsScreen { osaList.VisibleRows.Count: > 0 }
+            && !Manager.isChangingScreen));
+        Press(((DriverStrategyOptionsScreen)Manager.currentScreen!).osaList.VisibleRows.Values
+            .First(row => row.selectButton.Node.Active).selectButton);
+        Assert.True(RunUntil(() =>
+            GetStoredValue(account => account.CurrentTeam.Strategies[0].ItemId) == Team.GetCar(0).strategy!.itemId));
 
         OpenScreen(UIScreenType.EditProfileScreen);
-        var other = GetStoredValue(account => account.Cosmetics(CosmeticType.motto).First(id => id != account.Player.Cosmetics["motto"]));
+        var other = GetStoredValue(account =>
+            account.Cosmetics(CosmeticType.motto).First(id => id != account.Player.Cosmetics["motto"]));
         ((EditProfileScreen)Manager.currentScreen!).OnCosmeticSelected(other, CosmeticType.motto);
         Assert.True(RunUntil(() => GetStoredValue(account => account.Player.Cosmetics["motto"]) == other));
 
@@ -255,7 +279,8 @@ public class GarageTests : InterfaceTest
     {
         OpenScreen(UIScreenType.EditProfileScreen);
         var page = (EditProfileScreen)Manager.currentScreen!;
-        var last = page.lists[0].Node.GetAllBelow<GenericCosmeticEntry>().Where(entry => entry.Node.IsSelfActive).MaxBy(entry => int.Parse(entry.Id))!;
+        var last = page.lists[0].Node.GetAllBelow<GenericCosmeticEntry>().Where(entry => entry.Node.IsSelfActive)
+            .MaxBy(entry => int.Parse(entry.Id))!;
         Game.instance.userDataManager.SetCosmeticData(CosmeticType.logo, last.Id);
         Manager.RefreshCurrentPage();
         Assert.Equal(page.playerProfile.teamLogo.badge.Look.Primary, last.logo.Look.Primary);
@@ -277,9 +302,14 @@ public class GarageTests : InterfaceTest
     [Theory, InlineData(UIScreenType.EngineUpgradeScreen), InlineData(UIScreenType.PartDesignSelectionScreen)]
     public void Upgrades_take_the_shown_materials_once_and_are_refused_if_one_is_missing(UIScreenType screenType)
     {
-        ChangeAccountAndReload(account => (account.CareerProgress.Series, account.CareerProgress.Championship) = (3, 12));
+        ChangeAccountAndReload(account =>
+            (account.CareerProgress.Series, account.CareerProgress.Championship) = (3, 12));
         Open(900);
-        int[] prices = [.. Upgrade.developmentItems.Where(item => item.Node.IsSelfActive).Select(item => int.Parse(item.VisibleText.Split('/')[^1]))];
+        int[] prices =
+        [
+            .. Upgrade.developmentItems.Where(item => item.Node.IsSelfActive)
+                .Select(item => int.Parse(item.VisibleText.Split('/')[^1]))
+        ];
         var maxPrice = prices.Max();
 
         Open(maxPrice - 1);
@@ -295,7 +325,8 @@ public class GarageTests : InterfaceTest
         button.OnButton();
         ConfirmPayment();
         RunSeconds(2);
-        Assert.Equal(prices.Distinct().Order(), Materials().Select(left => maxPrice - left).Where(takenAmount => takenAmount != 0).Distinct().Order());
+        Assert.Equal(prices.Distinct().Order(),
+            Materials().Select(left => maxPrice - left).Where(takenAmount => takenAmount != 0).Distinct().Order());
 
         void Open(int amountOfEachMaterial)
         {
@@ -309,7 +340,8 @@ public class GarageTests : InterfaceTest
     private UIPurchaseButton Upgrade => Manager.currentScreen switch
     {
         EngineUpgradeScreen page => page.performance.upgradeButton,
-        PartDesignSelectionScreen { partToBuild: var buildPartWidget } => OpenUpgradeDialog(buildPartWidget.upgradeButton),
+        PartDesignSelectionScreen { partToBuild: var buildPartWidget } => OpenUpgradeDialog(buildPartWidget
+            .upgradeButton),
         _ => throw new InvalidOperationException($"{Manager.currentScreenName} upgrades nothing."),
     };
 
@@ -330,14 +362,17 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void Rushing_a_part_costs_tokens_and_halves_its_build_time()
     {
-        ChangeAccountAndReload(account => (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (90_000, 50));
+        ChangeAccountAndReload(account =>
+            (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (90_000, 50));
         Game.instance.financeManager.SetMoney(90_000, false);
         Game.instance.financeManager.SetTokens(50, false);
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         RunSeconds(.5f);
         Press(((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild.chooseBuildSpeedButton);
         var buildChoiceDialog = Dialogs.GetDialog<BuildPartsChoiceDialog>()!;
-        var tokens = int.Parse(string.Concat(buildChoiceDialog.buildAndRushPurchaseButton.currency.VisibleText.Where(char.IsDigit)));
+        var tokens =
+            int.Parse(string.Concat(
+                buildChoiceDialog.buildAndRushPurchaseButton.currency.VisibleText.Where(char.IsDigit)));
         Press(buildChoiceDialog.buildAndRushPurchaseButton.button);
         Assert.True(RunUntil(() => Game.instance.financeManager.tokens == 50 - tokens));
         var partBeingBuilt = Parts.GetBuildingPart(PartType.Brakes)!;
@@ -353,7 +388,8 @@ public class GarageTests : InterfaceTest
     {
         ChangeAccountAndReload(account =>
         {
-            foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleHeadquarters.SetCarPartLevel(account, part, 5);
+            foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2))
+                SampleHeadquarters.SetCarPartLevel(account, part, 5);
             account.Player[CurrencyType.Money] = 90_000;
         });
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
@@ -368,7 +404,8 @@ public class GarageTests : InterfaceTest
     public void Parts_are_swapped_between_cars_only_if_the_player_confirms_it()
     {
         ChangeAccountAndReload(account =>
-            (account.Parts.CarParts.Car1[0].performance, account.Parts.CarParts.Car1[0].maxPerformance, account.Parts.CarParts.Car2[0].performance) =
+            (account.Parts.CarParts.Car1[0].performance, account.Parts.CarParts.Car1[0].maxPerformance,
+                account.Parts.CarParts.Car2[0].performance) =
             (9, 9, 2));
         foreach (var (isConfirmed, expectedPerformance) in new[] { (false, 9), (true, 2) })
         {
@@ -377,8 +414,10 @@ public class GarageTests : InterfaceTest
             Assert.True(RunUntil(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
             var page = (FitPartsScreen)Manager.currentScreen!;
             Press(page.swapPartsButton);
-            if (isConfirmed) Press(page.fitButton);
-            else Manager.OnBackButton();
+            if (isConfirmed)
+                Press(page.fitButton);
+            else
+                Manager.OnBackButton();
             Assert.True(RunUntil(() => Manager.currentScreen is not FitPartsScreen));
             RunSeconds(1);
             Assert.Equal(expectedPerformance, Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
@@ -399,7 +438,8 @@ public class GarageTests : InterfaceTest
         RunSeconds(1);
         Services.Current.Clock.Hold(Services.Current.Clock.GetUtcNow().AddHours(5));
         OpenScreen(UIScreenType.FixPartsScreen);
-        Assert.Single(((FixPartsScreen)Manager.currentScreen!).drivers, car => car.parts[0].partName.Text.Contains(Localisation.Localise(Texts.NewPartReady)));
+        Assert.Single(((FixPartsScreen)Manager.currentScreen!).drivers,
+            car => car.parts[0].partName.Text.Contains(Localisation.Localise(Texts.NewPartReady)));
         FitPartsScreen.OpenWithBuiltPart(PartType.Brakes);
         Assert.True(RunUntil(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
         var page = (FitPartsScreen)Manager.currentScreen!;
@@ -418,7 +458,8 @@ public class GarageTests : InterfaceTest
     private PartsData GetPartsFromBackend()
     {
         PartsData? parts = null;
-        Run.SampleAccount.EditAccountInBackend(account => parts = VLTShared.Json.Read<PartsData>(VLTShared.Json.Write(account.Parts)));
+        Run.SampleAccount.EditAccountInBackend(account =>
+            parts = VLTShared.Json.Read<PartsData>(VLTShared.Json.Write(account.Parts)));
         return parts!;
     }
 
@@ -427,14 +468,18 @@ public class GarageTests : InterfaceTest
     {
         ChangeAccountAndReload(account =>
         {
-            foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleHeadquarters.SetCarPartLevel(account, part, 0);
-            account.Headquarters.CompletedProjects = [.. account.Content.Projects.Projects.Select(project => project.id)];
+            foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2))
+                SampleHeadquarters.SetCarPartLevel(account, part, 0);
+            account.Headquarters.CompletedProjects =
+                [.. account.Content.Projects.Projects.Select(project => project.id)];
             Backend.CareerMaintenance.RecalculateHeadquartersBonuses(account);
         });
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var buildPartWidget = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild;
-        Assert.True(PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables,
-            PartType.Brakes, 0, Game.instance.headquarters.bonuses).performance > Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
+        Assert.True(
+            PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, PartType.Brakes, 0,
+                Game.instance.headquarters.bonuses).performance
+            > Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
         Assert.True(buildPartWidget.buildButton.Node.Active && !buildPartWidget.buildHint.Node.Active);
     }
 
@@ -451,14 +496,16 @@ public class GarageTests : InterfaceTest
         // Moves the clock to a Monday, so that the whole week is left.
         var clock = Services.Current.Clock;
         var today = DayAndWeekCalculator.DayIndex(clock.UtcNow);
-        clock.Hold(DayAndWeekCalculator.GetDayStart(today + TournamentSchedule.TotalDays - today % TournamentSchedule.TotalDays).AddHours(3));
+        clock.Hold(DayAndWeekCalculator
+            .GetDayStart(today + TournamentSchedule.TotalDays - today % TournamentSchedule.TotalDays).AddHours(3));
         ChangeAccountAndReload(account =>
         {
             (account.CareerProgress.Series, account.CareerProgress.Championship) = (6, 64);
             account.Player[CurrencyType.Money] = 900_000;
             account.Player[CurrencyType.InstantResearchTokens] = 9;
             Array.Fill(account.Materials.DevItems, 9_000);
-            (account.Headquarters.HQLevel, account.Headquarters.StaffLevel, account.Headquarters.Engineer!.contractRaces) = (10, 20, 9);
+            (account.Headquarters.HQLevel, account.Headquarters.StaffLevel,
+                account.Headquarters.Engineer!.contractRaces) = (10, 20, 9);
         });
         Game.instance.financeManager.SetMoney(900_000, false);
         Game.instance.financeManager.SetInstantResearchTokens(9);
@@ -488,7 +535,8 @@ public class GarageTests : InterfaceTest
             page.tree.SelectStep(column * 10);
             Press(page.upgradeDialog.purchaseButton.button);
             Assert.True(RunUntil(() => engines.customEngine.Data.Building != null));
-            if (column == 1) Press(page.upgradeDialog.rushButton.button);
+            if (column == 1)
+                Press(page.upgradeDialog.rushButton.button);
             else
             {
                 OpenScreen(UIScreenType.CarScreen);
@@ -496,22 +544,27 @@ public class GarageTests : InterfaceTest
                 engines.Update();
                 OpenScreen(UIScreenType.PowertrainDevelopmentScreen);
             }
-            Assert.True(RunUntil(() => UpdateEngineManagerAndReturnArgument(Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.IsActive())));
+            Assert.True(RunUntil(() =>
+                UpdateEngineManagerAndReturnArgument(
+                    Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.IsActive())));
             Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.OnContinueButton();
             Assert.True(RunUntil(() => engines.customEngine.Data.Completed.Count == column + 1));
         }
         Assert.True(engines.customEngine.Data.Perf > start);
 
         // Research that would take longer than the rest of the week needs an instant research token.
-        clock.ShiftTime(TournamentSchedule.Start(CustomEngineManager.CurrentOrNextTournament.ID + 1).AddMinutes(-5) - clock.UtcNow);
+        clock.ShiftTime(TournamentSchedule.Start(CustomEngineManager.CurrentOrNextTournament.ID + 1).AddMinutes(-5)
+            - clock.UtcNow);
         foreach (var (tokens, canResearch) in new[] { (1, true), (0, false) })
         {
             Game.instance.financeManager.SetInstantResearchTokens(tokens);
             page.upgradeDialog.Show(2, 0);
             Assert.Equal((canResearch, true, canResearch),
-                (page.upgradeDialog.purchaseButton.button.Interactable, page.upgradeDialog.lockedReason.Node.Active, engines.CanResearch()));
+                (page.upgradeDialog.purchaseButton.button.Interactable, page.upgradeDialog.lockedReason.Node.Active,
+                    engines.CanResearch()));
         }
-        clock.ShiftTime(TournamentSchedule.Start(CustomEngineManager.CurrentOrNextTournament.ID).AddHours(6) - clock.UtcNow);
+        clock.ShiftTime(TournamentSchedule.Start(CustomEngineManager.CurrentOrNextTournament.ID).AddHours(6)
+            - clock.UtcNow);
 
         // Each day unlocks another column of upgrades, even if the
         // page is already open. The next week brings a new engine.
@@ -520,7 +573,8 @@ public class GarageTests : InterfaceTest
         RunSeconds(1);
         Assert.NotEqual(Project.State.Locked, engines.GetUpgradeState(3, 0));
         clock.ShiftTime(TimeSpan.FromDays(6));
-        Assert.True(RunUntil(() => UpdateEngineManagerAndReturnArgument(engines.customEngine.Mark == previousEngineVersion + 1)));
+        Assert.True(RunUntil(() =>
+            UpdateEngineManagerAndReturnArgument(engines.customEngine.Mark == previousEngineVersion + 1)));
         Assert.Empty(engines.customEngine.Data.Completed);
         Assert.True(page.customEngine.newCycleObject.IsSelfActive);
     }

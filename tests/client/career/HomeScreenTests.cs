@@ -23,13 +23,19 @@ public class HomeScreenTests : InterfaceTest
     [InlineData(5, true, GameModes.Exhibition, false, true, "")]
     [InlineData(5, true, GameModes.Tournament, false, true, "tournament+")]
     [InlineData(5, false, GameModes.Championship, true, false, "events friends")]
-    public void Available_races_depend_on_the_players_tier_queue_and_lobby(int series, bool queued, GameModes mode, bool isInLobby, bool tournament, string open)
+    public void Available_races_depend_on_the_players_tier_queue_and_lobby(int series, bool queued, GameModes mode,
+        bool isInLobby, bool tournament, string open)
     {
-        var availableRaces = new RaceAvailability(mode, series, queued, isInLobby, FirstTierWithTournament, tournament, false);
+        var availableRaces =
+            new RaceAvailability(mode, series, queued, isInLobby, FirstTierWithTournament, tournament, false);
         var openRaceNames = string.Join(' ', new[]
         {
-            availableRaces.CanRaceInCareer ? "career" : "", availableRaces.ShouldShowEventsPageButton ? availableRaces.CanOpenEventsPage ? "events+" : "events" : "",
-            availableRaces.ShouldShowTournament ? availableRaces.CanRaceInTournament ? "tournament+" : "tournament" : "", availableRaces.CanRaceWithFriends ? "friends" : "",
+            availableRaces.CanRaceInCareer ? "career" : "",
+            availableRaces.ShouldShowEventsPageButton ? availableRaces.CanOpenEventsPage ? "events+" : "events" : "",
+            availableRaces.ShouldShowTournament
+                ? availableRaces.CanRaceInTournament ? "tournament+" : "tournament"
+                : "",
+            availableRaces.CanRaceWithFriends ? "friends" : "",
         }.Where(race => race.Length > 0));
         Assert.Equal(open, openRaceNames);
     }
@@ -49,7 +55,8 @@ public class HomeScreenTests : InterfaceTest
         homeScreen.RaceWithFriendsButton.Click();
         RunSeconds(1);
         Assert.Same(homeScreen, Manager.currentScreen);
-        Assert.Contains(Dialogs.openDialogs.Last().Node.GetAllBelow<Label>(shouldIncludeInactive: false), static label => label.Text == Localisation.Localise(Texts.RetrainNeeded));
+        Assert.Contains(Dialogs.openDialogs.Last().Node.GetAllBelow<Label>(shouldIncludeInactive: false),
+            static label => label.Text == Localisation.Localise(Texts.RetrainNeeded));
     }
 
     [Theory]
@@ -68,7 +75,8 @@ public class HomeScreenTests : InterfaceTest
             leaderboardWidget.SetNextContainer();
             shownLeaderboards.Add((int)leaderboardWidget.currentLeaderboardKind);
         }
-        Assert.Equal(hasFriends, shownLeaderboards.Contains((int)UIHomeScreenLeaderboardController.ContainerType.FriendsLeaderboard));
+        Assert.Equal(hasFriends,
+            shownLeaderboards.Contains((int)UIHomeScreenLeaderboardController.ContainerType.FriendsLeaderboard));
     }
 
     [Fact]
@@ -87,9 +95,12 @@ public class HomeScreenTests : InterfaceTest
     [InlineData(new[] { 22, 20 }, SourceEnum.Source.TraitWorseCar)]
     [InlineData(new[] { 27 }, SourceEnum.Source.TraitOpentoOffers)]
     [InlineData(new[] { 3 }, SourceEnum.Source.Count)]
-    public void A_post_about_a_drivers_new_traits_mentions_the_worst_one(int[] traitIdsWithoutPrefix, SourceEnum.Source expectedPostSubject) =>
+    public void A_post_about_a_drivers_new_traits_mentions_the_worst_one(int[] traitIdsWithoutPrefix,
+        SourceEnum.Source expectedPostSubject) =>
         Assert.Equal(expectedPostSubject,
-            RankUpScreen.GetTweetKindForNewTraits([.. traitIdsWithoutPrefix.Select(design => TraitManager.GetTraitIDFromDesignString($"DS{design}"))]));
+            RankUpScreen.GetTweetKindForNewTraits([
+                .. traitIdsWithoutPrefix.Select(design => TraitManager.GetTraitIDFromDesignString($"DS{design}"))
+            ]));
 
     [Fact]
     public void Events_end_with_their_last_day_and_are_requested_only_once_a_day()

@@ -16,7 +16,8 @@ public class PageContentTests : InterfaceTest
         Run.SampleAccount.EditAccountInBackend(account =>
         {
             account.Player[CurrencyType.Money] = 0;
-            (account.Driver(driver.itemId).State.IsWillingToRenewContract, account.Driver(driver.itemId).State.ContractRaceCount) = (false, 0);
+            (account.Driver(driver.itemId).State.IsWillingToRenewContract,
+                account.Driver(driver.itemId).State.ContractRaceCount) = (false, 0);
             account.DriverNegotiationCooldowns.Add(new() { DriverID = driver.itemId, RacesRemaining = 5 });
             userData.UpdateDriverCooldownList([.. account.DriverNegotiationCooldowns]);
         });
@@ -30,20 +31,23 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void The_dialog_about_a_championship_tier_shows_every_driver_and_strategy_that_it_unlocks()
     {
-        var tier = Enumerable.Range(0, 7).MaxBy(id => Game.instance.seriesManager.GetSeriesData(id)!.GetAllDriversUnlocked().Count);
+        var tier = Enumerable.Range(0, 7)
+            .MaxBy(id => Game.instance.seriesManager.GetSeriesData(id)!.GetAllDriversUnlocked().Count);
         var series = Game.instance.seriesManager.GetSeriesData(tier)!;
         var unlocks = Dialogs.GetDialog<UnlocksDialogBox>()!;
         unlocks.Show(tier, 0, true);
         RunSeconds(.2f);
         Assert.Equal((series.GetAllDriversUnlocked().Count, series.GetAllStrategiesUnlocked().Count),
-            (unlocks.Node.GetAllBelow<DriverCard>(shouldIncludeInactive: false).Count, unlocks.Node.GetAllBelow<StrategyCard>(shouldIncludeInactive: false).Count));
+            (unlocks.Node.GetAllBelow<DriverCard>(shouldIncludeInactive: false).Count,
+                unlocks.Node.GetAllBelow<StrategyCard>(shouldIncludeInactive: false).Count));
     }
 
     [Fact]
     public void A_finished_factory_upgrade_unlocks_the_next_projects_on_the_open_page()
     {
         Run.SampleAccount.EditAccountInBackend(account =>
-            (account.Headquarters.IsUpgrading, account.Headquarters.UpgradeTime, account.Headquarters.ProjectInProgress) =
+            (account.Headquarters.IsUpgrading, account.Headquarters.UpgradeTime,
+                account.Headquarters.ProjectInProgress) =
             (true, account.NowMs + 5_000, null));
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(() => Factory.isUpgrading));
@@ -65,7 +69,9 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void Staff_who_have_finished_a_project_are_shown_as_available_on_the_parts_page()
     {
-        Run.SampleAccount.EditAccountInBackend(account => account.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 8, EndTime = account.NowMs + 60_000 });
+        Run.SampleAccount.EditAccountInBackend(account =>
+            account.Headquarters.ProjectInProgress = new()
+                { ProjectID = 10, StaffAllocated = 8, EndTime = account.NowMs + 60_000 });
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(Factory.projects.IsBuilding));
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
@@ -85,13 +91,17 @@ public class PageContentTests : InterfaceTest
         Factory.Setup(Factory.data!);
         Assert.False(IsAnnouncementQueued());
 
-        static bool IsAnnouncementQueued() => Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.ProjectFinished);
+        static bool IsAnnouncementQueued() =>
+            Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType
+                .ProjectFinished);
     }
 
     [Fact]
     public void Staff_who_have_finished_a_project_are_shown_as_available_on_the_team_page_and_in_the_staff_dialog()
     {
-        Run.SampleAccount.EditAccountInBackend(account => account.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 8, EndTime = account.NowMs + 60_000 });
+        Run.SampleAccount.EditAccountInBackend(account =>
+            account.Headquarters.ProjectInProgress = new()
+                { ProjectID = 10, StaffAllocated = 8, EndTime = account.NowMs + 60_000 });
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(Factory.projects.IsBuilding));
         OpenScreen(UIScreenType.MyTeamScreen);
@@ -115,7 +125,8 @@ public class PageContentTests : InterfaceTest
         Services.Current.Clock.ShiftTime(TimeSpan.FromHours(-2));
         var previousLineCount = LogLines.Count;
         HeadquartersUpgrade.OnTimerExpired();
-        Assert.Contains(LogLines.Skip(previousLineCount), static line => line.Text.Contains("HQ_CheckForHQUpdate", StringComparison.Ordinal));
+        Assert.Contains(LogLines.Skip(previousLineCount),
+            static line => line.Text.Contains("HQ_CheckForHQUpdate", StringComparison.Ordinal));
     }
 
     [Fact]
@@ -129,7 +140,8 @@ public class PageContentTests : InterfaceTest
         HeadquartersUpgrade.CheckRefreshTimers();
         Assert.Contains(LogLines, IsFactoryRequest);
 
-        static bool IsFactoryRequest(Engine.LogLine line) => line.Text.Contains("HQ_CheckForHQUpdate", StringComparison.Ordinal);
+        static bool IsFactoryRequest(Engine.LogLine line) =>
+            line.Text.Contains("HQ_CheckForHQUpdate", StringComparison.Ordinal);
     }
 
     [Fact]
@@ -138,12 +150,17 @@ public class PageContentTests : InterfaceTest
         var drivers = new List<DriverInventoryItem>();
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
         var trainedDriver = drivers.MinBy(driver => driver.GetOverallStat())!;
-        Run.SampleAccount.EditAccountInBackend(account => Array.Fill(account.Driver(trainedDriver.itemId).State.Stats, 12));
+        Run.SampleAccount.EditAccountInBackend(account =>
+            Array.Fill(account.Driver(trainedDriver.itemId).State.Stats, 12));
         ReloadInventoryFromBackend();
         OpenScreen(UIScreenType.ScoutingScreen);
         RunSeconds(.5f);
         var page = (ScoutingScreen)Manager.currentScreen!;
-        int[] shownRatings = [.. page.osaList.Data.Select(driver => Game.instance.inventoryManager.GetDriverCard(driver.ID)!.GetOverallStat())];
+        int[] shownRatings =
+        [
+            .. page.osaList.Data.Select(driver =>
+                Game.instance.inventoryManager.GetDriverCard(driver.ID)!.GetOverallStat())
+        ];
         Assert.Equal(shownRatings.OrderDescending(), shownRatings);
     }
 
@@ -151,11 +168,15 @@ public class PageContentTests : InterfaceTest
     public void A_leaderboard_opens_with_its_leaders_and_the_players_own_row()
     {
         LeaderboardPanel.GetLeaderboardRows = _ =>
-            [.. Enumerable.Range(0, 60).Select(place => new LeaderboardTableEntry(place, $"Team {place}", default, 600 - place, place == 40))];
+        [
+            .. Enumerable.Range(0, 60).Select(place =>
+                new LeaderboardTableEntry(place, $"Team {place}", default, 600 - place, place == 40))
+        ];
         OpenScreen(UIScreenType.LeaderboardScreen);
         var board = ((LeaderboardScreen)Manager.currentScreen!).leaderboards;
         RunSeconds(1);
-        Assert.Contains(board.entries.Node.GetAllBelow<LeaderboardEntry>(shouldIncludeInactive: false), row => row.teamName.Text == "Team 0");
+        Assert.Contains(board.entries.Node.GetAllBelow<LeaderboardEntry>(shouldIncludeInactive: false),
+            row => row.teamName.Text == "Team 0");
         Assert.Equal(("Team 40", true), (board.player.teamName.Text, board.player.Node.Active));
     }
 
@@ -183,8 +204,10 @@ public class PageContentTests : InterfaceTest
         RunSeconds(60);
         var requestsWithLostReply = new HashSet<object>();
         FaultyBackend.Current.RequestSent += request =>
-            FaultyBackend.Break(request is GetLeaderboardRequest or GetLeaderboardAroundPlayerRequest && requestsWithLostReply.Add(request)
-            ? FaultyBackend.ConnectionFault.Silent : FaultyBackend.ConnectionFault.None, seconds: .1f);
+            FaultyBackend.Break(request is GetLeaderboardRequest or GetLeaderboardAroundPlayerRequest
+                && requestsWithLostReply.Add(request)
+                    ? FaultyBackend.ConnectionFault.Silent
+                    : FaultyBackend.ConnectionFault.None, seconds: .1f);
         var results = new List<bool>();
         Game.instance.eventManager.TryRefreshLeaderboardsAsync(results.Add, true);
         Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(results.Add);
@@ -201,11 +224,13 @@ public class PageContentTests : InterfaceTest
         var tournament = Game.instance.tournamentManager;
         var leaderboards = Game.instance.tournamentLeaderboards;
         var isLoaded = false;
-        tournament.SetupTournamentData(Career.TournamentSchedule.At(Career.TournamentSchedule.GetRaceDayStart(tournament.TournamentID, 4)));
+        tournament.SetupTournamentData(
+            Career.TournamentSchedule.At(Career.TournamentSchedule.GetRaceDayStart(tournament.TournamentID, 4)));
         leaderboards.GetLeaderboardsAsync(_ => isLoaded = true);
         Assert.True(RunUntil(() => isLoaded));
         var last = leaderboards.ShownLeaderboard;
-        tournament.SetupTournamentData(Career.TournamentSchedule.At(Career.TournamentSchedule.Start(tournament.TournamentID + 1)));
+        tournament.SetupTournamentData(
+            Career.TournamentSchedule.At(Career.TournamentSchedule.Start(tournament.TournamentID + 1)));
         Assert.False(tournament.TournamentActive);
         Assert.Same(last, leaderboards.ShownLeaderboard);
     }
@@ -221,9 +246,12 @@ public class PageContentTests : InterfaceTest
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, seconds: 2);
         leaderboards.GetLeaderboardsAsync(static _ => { });
         tournament.GetLeaderboardsAsync(null);
-        LeaderboardPanel.GetLeaderboardRows = _ => leaderboards.isRunning || tournament.isRunning ? [] : [new(0, "Corvane", default, 600)];
+        LeaderboardPanel.GetLeaderboardRows = _ =>
+            leaderboards.isRunning || tournament.isRunning ? [] : [new(0, "Corvane", default, 600)];
         OpenScreen(screen);
-        Assert.True(RunUntil(() => Manager.currentScreen!.Node.GetAllBelow<LeaderboardPanel>(shouldIncludeInactive: false).FirstOrDefault()?.entries.Data.Count == 1));
+        Assert.True(RunUntil(() =>
+            Manager.currentScreen!.Node.GetAllBelow<LeaderboardPanel>(shouldIncludeInactive: false).FirstOrDefault()
+                ?.entries.Data.Count == 1));
     }
 
     /// <summary>
@@ -233,11 +261,16 @@ public class PageContentTests : InterfaceTest
     [Theory]
     [InlineData(30, 30, 31)]
     [InlineData(50, 812, 50)]
-    public void The_player_is_in_the_last_row_of_a_short_leaderboard_and_in_a_separate_row_below_a_long_one(int teams, int place, int listedTeamCount)
+    public void The_player_is_in_the_last_row_of_a_short_leaderboard_and_in_a_separate_row_below_a_long_one(int teams,
+        int place, int listedTeamCount)
     {
         var board = new LeaderboardTables.Board
         {
-            Rows = [.. Enumerable.Range(0, teams).Select(index => new Career.LeaderboardEntry { PlayerId = $"team-{index}", Position = index, StatValue = 900 - index })],
+            Rows =
+            [
+                .. Enumerable.Range(0, teams).Select(index => new Career.LeaderboardEntry
+                    { PlayerId = $"team-{index}", Position = index, StatValue = 900 - index })
+            ],
             PlayerEntry = new() { PlayerId = MultiplayerClient.instance.data.mPlayfabPlayerID, Position = 812 },
         };
         LeaderboardPanel.GetLeaderboardRows = _ => TournamentLeaderboards.GetRows(board);
@@ -274,7 +307,8 @@ public class PageContentTests : InterfaceTest
             var tokens = Game.instance.financeManager.tokens;
             nameDialog.nameInputField.Text = name;
             nameDialog.OnNameChanged(name);
-            Assert.Equal(price == 0 ? Localisation.Localise(Texts.Free) : $"{UIConstants.TOKEN_ICON} {price}", nameDialog.purchaseButton.currency.Text);
+            Assert.Equal(price == 0 ? Localisation.Localise(Texts.Free) : $"{UIConstants.TOKEN_ICON} {price}",
+                nameDialog.purchaseButton.currency.Text);
             nameDialog.purchaseButton.OnButton();
             ConfirmPayment();
             Assert.True(RunUntil(() => account.mPlayerName == name));
@@ -294,7 +328,8 @@ public class PageContentTests : InterfaceTest
         seasonPassManager.playerData!.totalValue = 999;
         Assert.True(seasonPassManager.IsComplete);
         OpenScreen(UIScreenType.SeasonPassScreen);
-        Assert.Equal(Localisation.Format(Texts.Level, seasonPassManager.mSeasonPassData!.data.levels - 1), ((SeasonPassScreen)Manager.currentScreen!).level.Text);
+        Assert.Equal(Localisation.Format(Texts.Level, seasonPassManager.mSeasonPassData!.data.levels - 1),
+            ((SeasonPassScreen)Manager.currentScreen!).level.Text);
     }
 
     [Fact]
@@ -305,7 +340,8 @@ public class PageContentTests : InterfaceTest
         Assert.True(RunUntil(() => Game.instance.vipManager.HasVIPToCollect()));
         Game.instance.vipManager.CollectVIP(null, null);
         Assert.True(RunUntil(() => !Game.instance.vipManager.HasVIPToCollect()));
-        Assert.InRange(StoreScreenVIP.All().Single().EndTime!.Value - Services.Current.Clock.UtcNow, TimeSpan.Zero, TimeSpan.FromDays(1));
+        Assert.InRange(StoreScreenVIP.All().Single().EndTime!.Value - Services.Current.Clock.UtcNow, TimeSpan.Zero,
+            TimeSpan.FromDays(1));
     }
 
     [Theory]
@@ -314,7 +350,8 @@ public class PageContentTests : InterfaceTest
     public void Gained_points_are_counted_up_but_lost_points_are_shown_at_once(int points, int steps)
     {
         var shownPoints = new List<int>();
-        for (var count = PostRaceRewardsScreen.CountUp(points, false, shownPoints.Add); count.MoveNext();) Run.World.RunFrames(1);
+        for (var count = PostRaceRewardsScreen.CountUp(points, false, shownPoints.Add); count.MoveNext();)
+            Run.World.RunFrames(1);
         Assert.Equal(points, shownPoints[^1]);
         Assert.Equal(steps, shownPoints.Distinct().Count());
         Assert.Equal(shownPoints.OrderBy(Math.Abs), shownPoints);
@@ -323,7 +360,9 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void Available_and_occupied_staff_add_up_to_all_staff()
     {
-        Run.SampleAccount.EditAccountInBackend(account => account.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 2, EndTime = account.NowMs + 60_000 });
+        Run.SampleAccount.EditAccountInBackend(account =>
+            account.Headquarters.ProjectInProgress = new()
+                { ProjectID = 10, StaffAllocated = 2, EndTime = account.NowMs + 60_000 });
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(Factory.projects.IsBuilding));
         OpenScreen(UIScreenType.HQScreen);
@@ -331,17 +370,21 @@ public class PageContentTests : InterfaceTest
         Assert.True(Number(staff.avalibleStaff) > 0);
         Assert.Equal(Number(staff.currentStaff), Number(staff.avalibleStaff) + Number(staff.occupiedStaff));
 
-        static int Number(Engine.Label label) => int.Parse(string.Concat(label.Text.SkipWhile(character => !char.IsAsciiDigit(character)).TakeWhile(char.IsAsciiDigit)));
+        static int Number(Engine.Label label) => int.Parse(string.Concat(label.Text
+            .SkipWhile(character => !char.IsAsciiDigit(character)).TakeWhile(char.IsAsciiDigit)));
     }
 
     [Fact]
     public void A_better_driver_is_shown_with_a_positive_rating_difference()
     {
-        var drivers = Game.instance.inventoryManager.Drivers.OrderBy(driver => driver.GetOverallRatingWithoutTeamBonuses()).ToList();
+        var drivers = Game.instance.inventoryManager.Drivers
+            .OrderBy(driver => driver.GetOverallRatingWithoutTeamBonuses()).ToList();
         var card = AddToEmptyPage<UIReplacementDriver>();
         card.Setup(drivers[^1], "");
         card.CompareWith(drivers[0]);
-        Assert.Equal($"+{drivers[^1].GetOverallRatingWithoutTeamBonuses() - drivers[0].GetOverallRatingWithoutTeamBonuses()}", card.ratingDifference.Text);
+        Assert.Equal(
+            $"+{drivers[^1].GetOverallRatingWithoutTeamBonuses() - drivers[0].GetOverallRatingWithoutTeamBonuses()}",
+            card.ratingDifference.Text);
     }
 
     [Fact]
@@ -355,7 +398,9 @@ public class PageContentTests : InterfaceTest
         results.PlayerGlobalPosition = 36;
         results.PlayerFriendsPosition = 1;
         week.Show();
-        Assert.Equal(["4th", "36th", "2nd"], new[] { week.leagueObject, week.globalObject, week.friendsObject }.Select(board => board.positionLabel.Text));
+        Assert.Equal(["4th", "36th", "2nd"],
+            new[] { week.leagueObject, week.globalObject, week.friendsObject }.Select(board =>
+                board.positionLabel.Text));
     }
 
     [Fact]
@@ -363,7 +408,8 @@ public class PageContentTests : InterfaceTest
     {
         Run.Open(nameof(UIScreenType.RaceWithFriendsResultsScreen));
         var page = (RaceWithFriendsResultsScreen)Manager.currentScreen!;
-        var own = page.teams[RaceWithFriendsResultsScreen.Result().Teams.ToList().FindIndex(team => team.IsPlayersTeam)];
+        var own = page.teams[
+            RaceWithFriendsResultsScreen.Result().Teams.ToList().FindIndex(team => team.IsPlayersTeam)];
         Assert.Equal(GameUtility.OrdinalString(int.Parse(own.position.Text)), page.playerPosition.Text);
     }
 
@@ -374,8 +420,11 @@ public class PageContentTests : InterfaceTest
         var row = Manager.currentScreen!.Node.GetAllBelow<UITyreHistoryEntry>(shouldIncludeInactive: false)[0];
         foreach (var laps in (int[][])[[5, 5, 1, 1], [3, 3, 3, 2, 1], [1, 1]])
         {
-            row.strategy.Setup([.. laps.Select((count, i) =>
-                new SessionStints.SessionStintData { changedTyres = i > 0, lapCount = count, startingLap = 1 + laps.Take(i).Sum() })], Theme.Bone);
+            row.strategy.Setup([
+                .. laps.Select((count, i) =>
+                    new SessionStints.SessionStintData
+                        { changedTyres = i > 0, lapCount = count, startingLap = 1 + laps.Take(i).Sum() })
+            ], Theme.Bone);
             Run.World.RunFrames(5);
             var shownStints = row.Node.GetAllBelow<UITyreHistoryStrategyEntry>(shouldIncludeInactive: false);
             Assert.Equal(laps, shownStints.Select(stint => int.Parse(stint.laps.Text)));
@@ -385,24 +434,32 @@ public class PageContentTests : InterfaceTest
 
     [Fact]
     public void The_first_prize_that_is_shown_equals_the_winners_prize_money() =>
-        Assert.All(Game.instance.seriesManager.series.SelectMany(series => series.Championships).Select(id => Game.instance.seriesManager.GetChampionship(id)!),
-            championship => Assert.Equal(Game.instance.seriesManager.GetPerRacePayments(championship)?.DefaultIfEmpty().Max() ?? 0,
-                ChampionshipTexts.GetRaceWinnerPrize(championship)));
+        Assert.All(
+            Game.instance.seriesManager.series.SelectMany(series => series.Championships)
+                .Select(id => Game.instance.seriesManager.GetChampionship(id)!),
+            championship =>
+                Assert.Equal(Game.instance.seriesManager.GetPerRacePayments(championship)?.DefaultIfEmpty().Max() ?? 0,
+                    ChampionshipTexts.GetRaceWinnerPrize(championship)));
 
     [Fact]
     public void After_a_race_the_pages_show_the_players_place_and_the_materials_for_the_next_level()
     {
         Run.Open($"{UIScreenType.PostRaceRewardsScreen}{SampleRaceResults.TournamentPageNameSuffix}");
         RunSeconds(3);
-        var last = Manager.currentScreen!.Node.GetAllBelow<UIDayResult>(shouldIncludeInactive: false).Last(race => race.positionLabel.Text.Length > 0);
-        Assert.Equal(GameUtility.OrdinalString(PostRaceRewards.GetPostRaceRewards()!.TournamentPos + 1), last.positionLabel.Text);
+        var last = Manager.currentScreen!.Node.GetAllBelow<UIDayResult>(shouldIncludeInactive: false)
+            .Last(race => race.positionLabel.Text.Length > 0);
+        Assert.Equal(GameUtility.OrdinalString(PostRaceRewards.GetPostRaceRewards()!.TournamentPos + 1),
+            last.positionLabel.Text);
 
         Array.Clear(Game.instance.userDataManager.GetDevelopmentItems()!);
         Run.Open($"{UIScreenType.PostRaceMaterialsScreen}");
-        var neededMaterials = Manager.currentScreen!.Node.GetAllBelow<UIDepartmentUpgradeMaterial>(shouldIncludeInactive: false)
+        var neededMaterials = Manager.currentScreen!.Node
+            .GetAllBelow<UIDepartmentUpgradeMaterial>(shouldIncludeInactive: false)
             .Where(material => material.neededAmount.Node.Active && material.neededAmount.Text.Length > 0).ToList();
         Assert.NotEmpty(neededMaterials);
-        Assert.All(neededMaterials, material => Assert.Equal(material.progress.Value, ParseNumber(material.ownedAmount) / (float)ParseNumber(material.neededAmount), .01f));
+        Assert.All(neededMaterials,
+            material => Assert.Equal(material.progress.Value,
+                ParseNumber(material.ownedAmount) / (float)ParseNumber(material.neededAmount), .01f));
     }
 
     [Fact]
@@ -415,11 +472,13 @@ public class PageContentTests : InterfaceTest
         Assert.Equal(part.maxPerformance, ParseNumber(Dialogs.GetDialog<PartDecayDialogBox>()!.maxPerformance));
 
         var staff = Dialogs.GetDialog<StaffWarningDialogBox>()!;
-        staff.Show(Game.instance.inventoryManager.Drivers.First(driver => team.GetCar(driver) == null), 30, 5, 10, 20, static () => { });
+        staff.Show(Game.instance.inventoryManager.Drivers.First(driver => team.GetCar(driver) == null), 30, 5, 10, 20,
+            static () => { });
         Assert.Contains("10", GetTexts(staff.driver1));
         Assert.Contains("20", GetTexts(staff.driver2));
 
-        static string GetTexts(Engine.Component row) => string.Join(' ', row.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Select(label => label.VisibleText));
+        static string GetTexts(Engine.Component row) => string.Join(' ',
+            row.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Select(label => label.VisibleText));
     }
 
     [Theory]
@@ -431,9 +490,11 @@ public class PageContentTests : InterfaceTest
         Game.instance.partsManager.carParts.GetPart(betterCar, PartType.Brakes)!.performance += 20;
         OpenScreen(UIScreenType.CarDetailsScreen);
         var promiseWidget = ((CarDetailsScreen)Manager.currentScreen!).promisedBestCar;
-        Assert.Equal((isPromiseKept, !isPromiseKept), (promiseWidget.hasBestCar.Active, promiseWidget.doesntHaveBestCar.Active));
+        Assert.Equal((isPromiseKept, !isPromiseKept),
+            (promiseWidget.hasBestCar.Active, promiseWidget.doesntHaveBestCar.Active));
         Assert.Empty(LegibilityChecker.FindUnreadableTexts(promiseWidget.Node));
     }
 
-    private static int ParseNumber(Engine.Label label) => int.Parse(string.Concat(label.VisibleText.Where(char.IsAsciiDigit)));
+    private static int ParseNumber(Engine.Label label) =>
+        int.Parse(string.Concat(label.VisibleText.Where(char.IsAsciiDigit)));
 }

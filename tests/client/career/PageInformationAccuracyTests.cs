@@ -19,8 +19,12 @@ public class PageInformationAccuracyTests : InterfaceTest
         Run.SampleAccount.EditAccountInBackend(account =>
         {
             SponsorFunctions.Open(account.Sponsor, 1);
-            account.Headquarters.CompletedProjects = [.. account.Content.Projects.Projects
-                .Where(project => $"{(FrontendBonuses.Type)project.bonus}".StartsWith("Sponsor_")).Select(project => project.id)];
+            account.Headquarters.CompletedProjects =
+            [
+                .. account.Content.Projects.Projects
+                    .Where(project => $"{(FrontendBonuses.Type)project.bonus}".StartsWith("Sponsor_"))
+                    .Select(project => project.id)
+            ];
             CareerMaintenance.RecalculateHeadquartersBonuses(account);
             Game.instance.userDataManager.SetSponsorData(account.Sponsor);
             Game.instance.headquarters.Setup(account.Headquarters);
@@ -42,7 +46,8 @@ public class PageInformationAccuracyTests : InterfaceTest
             sponsor.raceComplete = true;
             sponsor.endTime = 0;
             new SponsorFunctions(account).Sponsor_Collect(new());
-            Assert.Equal(offeredTerms, (GameUtility.FormatTimeSpan(sponsorDuration), GameUtility.Cash(account.Player.Money - money, true),
+            Assert.Equal(offeredTerms, (GameUtility.FormatTimeSpan(sponsorDuration),
+                GameUtility.Cash(account.Player.Money - money, true),
                 $"{UIConstants.TOKEN_ICON} +{account.Player.Tokens - tokens}"));
         });
     }
@@ -63,12 +68,22 @@ public class PageInformationAccuracyTests : InterfaceTest
     public void Each_career_statistic_is_shown_under_its_own_name()
     {
         OpenScreen(UIScreenType.PlayerScreen);
-        string[] statistics = ["Wins", "Podiums", "Pole Positions", "Points", PlayerStatistics.MoneySpent, "Pitstops", "PartsBuilt", "Races"];
-        string[] textKeys = [Texts.CareerWins, Texts.CareerPodiums, Texts.CareerPoles, Texts.CareerPoints,
-            Texts.CareerMoneySpent, Texts.CareerPitStops, Texts.CareerPartsBuilt, Texts.CareerRaces];
-        Run.SampleAccount.EditAccountInBackend(account => Assert.Equal(statistics.Zip(textKeys, (count, name) => (Localisation.Localise(name),
-            CareerStatistics.Amount(count == PlayerStatistics.MoneySpent ? CareerStat.MoneySpent : CareerStat.Wins, account.Player.Statistics[count]))),
-            Page<PlayerScreen>().rewardStatWidgets.Select(stat => (stat.titleLabel.Text, stat.progressCountLabel.Text.Split(" / ")[0]))));
+        string[] statistics =
+        [
+            "Wins", "Podiums", "Pole Positions", "Points", PlayerStatistics.MoneySpent, "Pitstops", "PartsBuilt",
+            "Races"
+        ];
+        string[] textKeys =
+        [
+            Texts.CareerWins, Texts.CareerPodiums, Texts.CareerPoles, Texts.CareerPoints,
+            Texts.CareerMoneySpent, Texts.CareerPitStops, Texts.CareerPartsBuilt, Texts.CareerRaces
+        ];
+        Run.SampleAccount.EditAccountInBackend(account => Assert.Equal(statistics.Zip(textKeys, (count, name) => (
+                Localisation.Localise(name),
+                CareerStatistics.Amount(count == PlayerStatistics.MoneySpent ? CareerStat.MoneySpent : CareerStat.Wins,
+                    account.Player.Statistics[count]))),
+            Page<PlayerScreen>().rewardStatWidgets
+                .Select(stat => (stat.titleLabel.Text, stat.progressCountLabel.Text.Split(" / ")[0]))));
     }
 
     [Fact]
@@ -81,7 +96,8 @@ public class PageInformationAccuracyTests : InterfaceTest
             Assert.Equal($"{circuit.RainChance}%", day.trackInfo.chanceOfRain.Text);
             var tyres = day.trackInfo.tyreIcons.Where(icon => icon.Node.Active).Select(icon => icon.Compound).ToList();
             Assert.Equal(tyres.Select(tyre => $"{(TyreSet.Compound)tyre}"),
-                day.trackInfo.tyres.Where(name => name.Node.Active).Select(name => name.Text.Replace(" ", "")), StringComparer.OrdinalIgnoreCase);
+                day.trackInfo.tyres.Where(name => name.Node.Active).Select(name => name.Text.Replace(" ", "")),
+                StringComparer.OrdinalIgnoreCase);
             Assert.Equal((circuit.T1, circuit.T3), (tyres[0], tyres[^1]));
         }
     }
@@ -94,10 +110,18 @@ public class PageInformationAccuracyTests : InterfaceTest
         Assert.NotEqual(Team.driver1.GetOverallStat(false), Team.driver2.GetOverallStat(false));
         UIAssistant.Item[][] tasksByCar =
         [
-            [UIAssistant.Item.Driver1_OutOfContract, UIAssistant.Item.Driver1_CanBeUpgraded, UIAssistant.Item.Driver1_ContractBreach],
-            [UIAssistant.Item.Driver2_OutOfContract, UIAssistant.Item.Driver2_CanBeUpgraded, UIAssistant.Item.Driver2_ContractBreach],
+            [
+                UIAssistant.Item.Driver1_OutOfContract, UIAssistant.Item.Driver1_CanBeUpgraded,
+                UIAssistant.Item.Driver1_ContractBreach
+            ],
+            [
+                UIAssistant.Item.Driver2_OutOfContract, UIAssistant.Item.Driver2_CanBeUpgraded,
+                UIAssistant.Item.Driver2_ContractBreach
+            ],
         ];
-        Assert.All(cars, car => Assert.All(tasksByCar[car.carIndex], toDoItem => Assert.Contains(car.driver!.lastName, UIAssistantItem.GetTaskText(toDoItem))));
+        Assert.All(cars,
+            car => Assert.All(tasksByCar[car.carIndex],
+                toDoItem => Assert.Contains(car.driver!.lastName, UIAssistantItem.GetTaskText(toDoItem))));
 
         // The button of a driver's task opens the page of his car, whichever car the player looked at last.
         foreach (var car in cars)
@@ -105,11 +129,13 @@ public class PageInformationAccuracyTests : InterfaceTest
             var toDoItem = Dialogs.GetDialog<AssistantDialogBox>()!.driverItems[0];
             toDoItem.Setup(tasksByCar[car.carIndex][^1], false, false);
             toDoItem.OnShowMe();
-            Assert.True(RunUntil(() => Manager.currentScreen is CarDetailsScreen page && page.GetCarIndex() == car.carIndex));
+            Assert.True(RunUntil(() =>
+                Manager.currentScreen is CarDetailsScreen page && page.GetCarIndex() == car.carIndex));
         }
 
         var dilemmaDialog = Dialogs.GetDialog<DilemmaDialogBox>()!;
-        foreach (var (sender, car) in new[] { (Dilemma.Sender.WorstDriver, worseDriverCarIndex), (Dilemma.Sender.BestDriver, 1 - worseDriverCarIndex) })
+        foreach (var (sender, car) in new[]
+            { (Dilemma.Sender.WorstDriver, worseDriverCarIndex), (Dilemma.Sender.BestDriver, 1 - worseDriverCarIndex) })
         {
             dilemmaDialog.Show(new() { Dilemma = new() { sender = sender } }, null, false);
             Assert.Contains(cars[car].driver!.lastName, dilemmaDialog.senderName.Text);
@@ -121,9 +147,12 @@ public class PageInformationAccuracyTests : InterfaceTest
         var homeScreen = Page<HomeScreen>();
         Assert.Equal(cars.Select(car => $"{Team.GetStat(CarStat.Performance, car.carIndex)}"),
             new[] { homeScreen.carTileWidget.car1Perf.value.Text, homeScreen.carTileWidget.car2Perf.value.Text });
-        Assert.Equal(cars.Select(car => car.strategy!.data!.trait!.iconName), new[] { homeScreen.strategies.driver1.Name, homeScreen.strategies.driver2.Name });
+        Assert.Equal(cars.Select(car => car.strategy!.data!.trait!.iconName),
+            new[] { homeScreen.strategies.driver1.Name, homeScreen.strategies.driver2.Name });
         var teamHeadquarters = Game.instance.headquarters;
-        Assert.Equal(Localisation.Format(Texts.HomeStaff, teamHeadquarters.GetAvalibleStaff(), teamHeadquarters.GetAssignedStaff()), homeScreen.staffTile.text.Text);
+        Assert.Equal(
+            Localisation.Format(Texts.HomeStaff, teamHeadquarters.GetAvalibleStaff(),
+                teamHeadquarters.GetAssignedStaff()), homeScreen.staffTile.text.Text);
     }
 
     [Fact]
@@ -133,7 +162,8 @@ public class PageInformationAccuracyTests : InterfaceTest
         var tiers = Page<SeriesSelectScreen>().series;
         Assert.Equal(tiers.Select((_, i) => (Localisation.Format(Texts.Tier, i + 1), $"{i + 1:00}")),
             tiers.Select(tier => (tier.series.seriesName.Text, tier.series.seriesNumber.Text)));
-        var classColumns = tiers.SelectMany(tier => tier.championshipColumns).Where(column => column.unlocksPanel.Active).ToList();
+        var classColumns = tiers.SelectMany(tier => tier.championshipColumns)
+            .Where(column => column.unlocksPanel.Active).ToList();
         Assert.NotEmpty(classColumns);
         Assert.All(classColumns, column =>
         {
@@ -145,8 +175,10 @@ public class PageInformationAccuracyTests : InterfaceTest
         var own = Game.instance.player.playerChampionshipData;
         var card = tiers.SelectMany(tier => tier.championshipColumns).SelectMany(column => column.seriesItemButtons)
             .Single(button => button.inProgressState.Active).openChampionship;
-        Assert.Equal(Localisation.Format(Texts.PointsToPromotion,
-            own.currentChampionship!.PointsForPromotion - own.GetTotalChampionshipPoints(own.currentChampionship)), card.requiredPoints.Text);
+        Assert.Equal(
+            Localisation.Format(Texts.PointsToPromotion,
+                own.currentChampionship!.PointsForPromotion - own.GetTotalChampionshipPoints(own.currentChampionship)),
+            card.requiredPoints.Text);
     }
 
     [Fact]
@@ -157,22 +189,27 @@ public class PageInformationAccuracyTests : InterfaceTest
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var buildPartWidget = Page<PartDesignSelectionScreen>().partToBuild;
         var championship = Game.instance.player.playerChampionshipData.currentChampionship!;
-        foreach (var (type, averageLevel) in new[] { (PartType.Brakes, championship.AvgBrakesLevel), (PartType.Gearbox, championship.AvgGearboxLevel) })
+        foreach (var (type, averageLevel) in new[]
+            { (PartType.Brakes, championship.AvgBrakesLevel), (PartType.Gearbox, championship.AvgGearboxLevel) })
         {
             var level = parts.GetBuilderData(type)!.Level;
             var (now, next) = (CreatePart(level), CreatePart(level + 1));
             buildPartWidget.Setup(type);
             Assert.Equal(($"+{next.performance - now.performance}", $"+{next.reliability - now.reliability}%"),
                 (buildPartWidget.performanceDelta.Text, buildPartWidget.reliabilityDelta.Text));
-            Assert.Equal(Localisation.Format(Texts.Level, averageLevel + 1), buildPartWidget.championshipAverageLevel.Node.GetAllBelow<Engine.Label>()[0].Text);
+            Assert.Equal(Localisation.Format(Texts.Level, averageLevel + 1),
+                buildPartWidget.championshipAverageLevel.Node.GetAllBelow<Engine.Label>()[0].Text);
             for (var car = 0; car < 2; car++)
             {
                 parts.carParts.GetPart(car, type)!.performance = now.performance - 3 + 5 * car;
                 buildPartWidget.Setup(type);
-                Assert.Equal(car == 0 ? "+3" : "-2", buildPartWidget.carParts[car].change.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Single().Text);
+                Assert.Equal(car == 0 ? "+3" : "-2",
+                    buildPartWidget.carParts[car].change.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false)
+                        .Single().Text);
             }
 
-            Part CreatePart(int partLevel) => PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, type, partLevel, teamHeadquarters.bonuses);
+            Part CreatePart(int partLevel) => PartsRules.CreatePart(
+                Game.instance.titleDataManager.careerBalancingTables, type, partLevel, teamHeadquarters.bonuses);
         }
 
         var offered = Game.instance.inventoryManager.Drivers.First(driver => Team.GetCar(driver) == null);
@@ -181,9 +218,11 @@ public class PageInformationAccuracyTests : InterfaceTest
         var skillBars = Manager.currentScreen!.Node.GetAllBelow<UIEditDeckDriverStatBar>(shouldIncludeInactive: false);
         for (var car = 0; car < 2; car++)
             Assert.Equal(Enumerable.Range(0, 6)
-                .Select(skill => (DriverBalanceData.DriverStats)skill)
-                .Select(skill => Team.GetCar(car).driver!.GetStatWithoutTeamBonuses(skill) - offered.GetStatWithoutTeamBonuses(skill))
-                .Select(gain => gain == 0 ? "" : $"{gain:+0;-0}"),
+                    .Select(skill => (DriverBalanceData.DriverStats)skill)
+                    .Select(skill =>
+                        Team.GetCar(car).driver!.GetStatWithoutTeamBonuses(skill)
+                        - offered.GetStatWithoutTeamBonuses(skill))
+                    .Select(gain => gain == 0 ? "" : $"{gain:+0;-0}"),
                 skillBars.Skip(6 * car).Take(6).Select(skill => skill.changeLabel.Text));
     }
 
@@ -193,10 +232,11 @@ public class PageInformationAccuracyTests : InterfaceTest
         var engine = Game.instance.inventoryManager.Engines[0];
         var result = Dialogs.GetDialog<EngineUpgradeDialogBox>()!;
         foreach (var (kind, gain) in new[]
-        {
-            (UpgradeEngine.UpgradeType.Performance, $"+{engine.data.TopSpeedPerLevel}"), (UpgradeEngine.UpgradeType.Reliability, $"+{engine.data.ReliabilityPerLevel}%"),
-            (UpgradeEngine.UpgradeType.FuelEfficiency, $"+{engine.data.FuelEfficiencyPerLevel}%"),
-        })
+            {
+                (UpgradeEngine.UpgradeType.Performance, $"+{engine.data.TopSpeedPerLevel}"),
+                (UpgradeEngine.UpgradeType.Reliability, $"+{engine.data.ReliabilityPerLevel}%"),
+                (UpgradeEngine.UpgradeType.FuelEfficiency, $"+{engine.data.FuelEfficiencyPerLevel}%"),
+            })
         {
             result.Show(engine, new() { UpgradeType = (int)kind }, "");
             Assert.Equal(gain, result.upgradedStat.changeLabel.Text);
@@ -207,11 +247,15 @@ public class PageInformationAccuracyTests : InterfaceTest
     public void After_a_race_each_driver_is_shown_with_his_own_place()
     {
         Run.Open($"{UIScreenType.PostRaceRewardsScreen}");
-        var standings = Manager.currentScreen!.Node.GetAllBelow<UIRaceRewardsStandings>(shouldIncludeInactive: false).Single();
+        var standings = Manager.currentScreen!.Node.GetAllBelow<UIRaceRewardsStandings>(shouldIncludeInactive: false)
+            .Single();
         var race = PostRaceRewards.GetPostRaceRewards()!;
         Assert.NotEqual(race.D1P, race.D2P);
-        Assert.Equal([(Team.driver1!.name, GameUtility.OrdinalString(race.D1P)), (Team.driver2!.name, GameUtility.OrdinalString(race.D2P))],
-            standings.driverNameLabel.Zip(standings.driverPositionLabel, (name, place) => (name.Text, place.Text)));
+        Assert.Equal(
+        [
+            (Team.driver1!.name, GameUtility.OrdinalString(race.D1P)),
+            (Team.driver2!.name, GameUtility.OrdinalString(race.D2P))
+        ], standings.driverNameLabel.Zip(standings.driverPositionLabel, (name, place) => (name.Text, place.Text)));
     }
 
     [Theory]
@@ -231,8 +275,9 @@ public class PageInformationAccuracyTests : InterfaceTest
     {
         OpenScreen(UIScreenType.CalendarScreen);
         var races = Page<CalendarScreen>().races.Where(race => race.Node.IsSelfActive).ToList();
-        Assert.All(races.Zip(races.Skip(1)), pair => Assert.Contains(Localisation.Format(Texts.AfterRace, pair.First.trackName.Text),
-            pair.Second.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Select(label => label.Text)));
+        Assert.All(races.Zip(races.Skip(1)),
+            pair => Assert.Contains(Localisation.Format(Texts.AfterRace, pair.First.trackName.Text),
+                pair.Second.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Select(label => label.Text)));
     }
 
     [Fact]
@@ -240,7 +285,8 @@ public class PageInformationAccuracyTests : InterfaceTest
     {
         VIPDialogBox.ShowOffers();
         var membershipDialog = Dialogs.GetDialog<VIPDialogBox>()!;
-        foreach (var (column, type) in new[] { (membershipDialog.silver, VIPType.Silver), (membershipDialog.gold, VIPType.Gold) })
+        foreach (var (column, type) in new[]
+            { (membershipDialog.silver, VIPType.Silver), (membershipDialog.gold, VIPType.Gold) })
         {
             var pay = Game.instance.vipManager.TryGetVipData(type)!;
             Assert.Equal((GameUtility.Cash(pay.Money * pay.Days), $"{UIConstants.TOKEN_ICON} {pay.Tokens * pay.Days}"),
@@ -262,7 +308,8 @@ public class PageInformationAccuracyTests : InterfaceTest
             Assert.Equal((Localisation.Format(Texts.Level, trait + 1), trait + 1 < DriverBalanceData.TRAIT_LEVELS),
                 (shownTrait.levelText.Text, shownTrait.upgradeChanceObject.IsSelfActive));
             if (shownTrait.upgradeChanceObject.IsSelfActive)
-                Assert.Equal($"{DriverCareerRules.GetTraitUpgradeChance(Game.instance.titleDataManager.careerBalancingTables, trait, driver.level + 1, Game.instance.headquarters.bonuses)}%",
+                Assert.Equal(
+                    $"{DriverCareerRules.GetTraitUpgradeChance(Game.instance.titleDataManager.careerBalancingTables, trait, driver.level + 1, Game.instance.headquarters.bonuses)}%",
                     shownTrait.upgradeChance.Text);
         }
     }
@@ -274,14 +321,16 @@ public class PageInformationAccuracyTests : InterfaceTest
         HeadquartersUpgrade.FillApplicantSlot(0);
         Assert.True(RunUntil(() => engineerManager.GetApplicant(0) != null));
         OpenScreen(UIScreenType.EngineerApplicationsScreen);
-        var rows = Page<EngineerApplicationsScreen>().applicants.Index().Where(row => row.Item.filledObject.IsSelfActive).ToList();
+        var rows = Page<EngineerApplicationsScreen>().applicants.Index()
+            .Where(row => row.Item.filledObject.IsSelfActive).ToList();
         Assert.NotEmpty(rows);
         Assert.All(rows, row =>
         {
             var applicant = engineerManager.GetApplicant(row.Index)!;
             var gain = engineerManager.GetApplicant(row.Index)!.ovr - engineerManager.engineer!.ovr;
             Assert.Equal((applicant.profileData.LastName, $"{applicant.ovr}", gain == 0 ? "" : $"{gain:+0;-0}"),
-                (row.Item.engineer.lastName.Text, row.Item.engineer.ovr.Text, row.Item.engineer.differenceToOtherEngineerLabels[0].Text));
+                (row.Item.engineer.lastName.Text, row.Item.engineer.ovr.Text,
+                    row.Item.engineer.differenceToOtherEngineerLabels[0].Text));
         });
     }
 
@@ -298,7 +347,9 @@ public class PageInformationAccuracyTests : InterfaceTest
         for (var i = 0; i < 20; i++)
         {
             TweetsAboutPlayerTeam.ShowPartTweet(SourceEnum.Source.PartBuilding, part);
-            mentionedParts.UnionWith(partNames.Where(name => post.tweetText.Text.Contains(name.Value, StringComparison.OrdinalIgnoreCase)).Select(name => name.Key));
+            mentionedParts.UnionWith(partNames
+                .Where(name => post.tweetText.Text.Contains(name.Value, StringComparison.OrdinalIgnoreCase))
+                .Select(name => name.Key));
             post.OnBackButton();
         }
         Assert.Equal([part], mentionedParts);

@@ -6,25 +6,28 @@ namespace Tests.CareerPages;
 /// <summary>Every paid action costs what its button says, and is paid only once.</summary>
 public class PaidActionTests : InterfaceTest
 {
-    private static readonly Dictionary<string, (UIScreenType Page, Func<UIScreen, UIPurchaseButton> Button)> PaidActions = new()
-    {
-        ["more people"] = (UIScreenType.HQScreen, page => ((HQScreen)page).staffWidget.upgradeStaffButton),
-        ["a bigger factory"] = (UIScreenType.HQScreen, page => ((HQScreen)page).levelWidget.upgradeHqButton),
-        ["a project"] = (UIScreenType.HQProjectsScreen, page =>
+    private static readonly Dictionary<string, (UIScreenType Page, Func<UIScreen, UIPurchaseButton> Button)>
+        PaidActions = new()
         {
-            ((HQProjectsScreen)page).tree.nodes[0].toggle.On = true;
-            return ((HQProjectsScreen)page).projectSummary.buildProjectButton;
-        }),
-        ["a lead engineer"] = (UIScreenType.EngineerApplicationsScreen, page => ((EngineerApplicationsScreen)page).applicants[0].hireEngineerButton),
-        ["a part"] = (UIScreenType.PartDesignSelectionScreen, page => ((PartDesignSelectionScreen)page).partToBuild.buildButton),
-        ["a training"] = (UIScreenType.HomeScreen, _ =>
-        {
-            var trainingDialog = UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()!;
-            trainingDialog.Show(Game.instance.player.team.driver1!, null, DriverLevelUpDialogBox.Mode.Upgrade);
-            for (var point = 0; point < 6; point++) trainingDialog.UpgradeStat(point);
-            return trainingDialog.upgradeButton;
-        }),
-    };
+            ["more people"] = (UIScreenType.HQScreen, page => ((HQScreen)page).staffWidget.upgradeStaffButton),
+            ["a bigger factory"] = (UIScreenType.HQScreen, page => ((HQScreen)page).levelWidget.upgradeHqButton),
+            ["a project"] = (UIScreenType.HQProjectsScreen, page =>
+            {
+                ((HQProjectsScreen)page).tree.nodes[0].toggle.On = true;
+                return ((HQProjectsScreen)page).projectSummary.buildProjectButton;
+            }),
+            ["a lead engineer"] = (UIScreenType.EngineerApplicationsScreen,
+                page => ((EngineerApplicationsScreen)page).applicants[0].hireEngineerButton),
+            ["a part"] = (UIScreenType.PartDesignSelectionScreen,
+                page => ((PartDesignSelectionScreen)page).partToBuild.buildButton),
+            ["a training"] = (UIScreenType.HomeScreen, _ =>
+            {
+                var trainingDialog = UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()!;
+                trainingDialog.Show(Game.instance.player.team.driver1!, null, DriverLevelUpDialogBox.Mode.Upgrade);
+                for (var point = 0; point < 6; point++) trainingDialog.UpgradeStat(point);
+                return trainingDialog.upgradeButton;
+            }),
+        };
 
     public static TheoryData<string> ActionNames => [.. PaidActions.Keys];
 
@@ -71,17 +74,25 @@ public class PaidActionTests : InterfaceTest
         var button = AddToEmptyPage<UIPurchaseButton>();
         button.showFinanceDialogBox = false;
         Assert.True(CanPay(_ => { }));
-        Assert.All<Action<Transaction>>([cost => cost.money++, cost => cost.tokens++, cost => cost.tournamentTokens++, cost => cost.instantResearchTokens++,
-            cost => cost.eventCurrency++, cost => cost.staff++, cost => cost.developmentItems![8]++], raiseCost => Assert.False(CanPay(raiseCost)));
+        Assert.All<Action<Transaction>>([
+            cost => cost.money++, cost => cost.tokens++, cost => cost.tournamentTokens++,
+            cost => cost.instantResearchTokens++,
+            cost => cost.eventCurrency++, cost => cost.staff++, cost => cost.developmentItems![8]++
+        ], raiseCost => Assert.False(CanPay(raiseCost)));
 
         bool CanPay(Action<Transaction> change)
         {
             var paid = false;
             var cost = new Transaction
             {
-                money = finances.money, tokens = finances.tokens, tournamentTokens = finances.tournamentTokens, instantResearchTokens = finances.instantResearchTokens,
-                eventCurrency = finances.eventCurrency, staff = Game.instance.headquarters.GetAvalibleStaff(),
-                developmentItems = [.. Enumerable.Range(0, 9).Select(Game.instance.userDataManager.GetAmountOfDevelopmentItem)],
+                money = finances.money,
+                tokens = finances.tokens,
+                tournamentTokens = finances.tournamentTokens,
+                instantResearchTokens = finances.instantResearchTokens,
+                eventCurrency = finances.eventCurrency,
+                staff = Game.instance.headquarters.GetAvalibleStaff(),
+                developmentItems =
+                    [.. Enumerable.Range(0, 9).Select(Game.instance.userDataManager.GetAmountOfDevelopmentItem)],
             };
             change(cost);
             button.Setup(cost, () => paid = true, false);
@@ -159,7 +170,8 @@ public class PaidActionTests : InterfaceTest
         AskForPayment("while a reward comes in");
         financeDialog.OnContinueButton();
         RunSeconds(.3f);
-        DisplayedBalance.OfCurrency(CurrencyType.Money).AnimateGain(5, UINavigationParticleEffects.ParticleType.Money, financeDialog.Node);
+        DisplayedBalance.OfCurrency(CurrencyType.Money)
+            .AnimateGain(5, UINavigationParticleEffects.ParticleType.Money, financeDialog.Node);
         RunSeconds(4);
         Assert.Equal(["while a reward comes in"], paid);
 
@@ -212,7 +224,8 @@ public class PaidActionTests : InterfaceTest
         FaultyBackend.Repair();
         ConfirmPayment();
         RunSeconds(5);
-        Assert.Equal((previousEngineer, 90_000, 90_000), (staff.engineer?.profileData.FullName(), GetStoredMoney(), Game.instance.financeManager.money));
+        Assert.Equal((previousEngineer, 90_000, 90_000),
+            (staff.engineer?.profileData.FullName(), GetStoredMoney(), Game.instance.financeManager.money));
         Assert.IsType<EngineerApplicationsScreen>(Manager.currentScreen);
     }
 
@@ -241,7 +254,8 @@ public class PaidActionTests : InterfaceTest
         driver.state.IsWillingToRenewContract = true;
         driver.state.Contract!.Cost = 100;
         var moodExpiryTime = Services.Current.Clock.UtcNow.AddMinutes(5) - DateTime.UnixEpoch;
-        driver.state.TemporaryTraits = [new() { ID = TraitIds.GetTraitIDFromDesignString("DS27"), ET = (long)moodExpiryTime.TotalSeconds }];
+        driver.state.TemporaryTraits =
+            [new() { ID = TraitIds.GetTraitIDFromDesignString("DS27"), ET = (long)moodExpiryTime.TotalSeconds }];
         var dialog = Dialogs.GetDialog<MyDriversDialogBox>()!;
         dialog.ShowDriversOutOfContract();
         Assert.Equal(80, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
@@ -266,7 +280,8 @@ public class PaidActionTests : InterfaceTest
     [Fact]
     public void The_chosen_number_of_new_staff_stays_the_same_when_the_applicants_change()
     {
-        Run.SampleAccount.EditAccountInBackend(account => (account.Headquarters.HQLevel, account.Headquarters.StaffLevel) = (5, 1));
+        Run.SampleAccount.EditAccountInBackend(account =>
+            (account.Headquarters.HQLevel, account.Headquarters.StaffLevel) = (5, 1));
         HeadquartersUpgrade.OnTimerExpired();
         OpenScreen(UIScreenType.HireStaffScreen);
         var staff = ((HireStaffScreen)Manager.currentScreen!).staffWidget;

@@ -13,10 +13,12 @@ public class ReturningPlayerTests : InterfaceTest
         var game = Game.instance;
         var dailyRewardManager = Game.instance.dailyLoginManager;
         OpenScreen(UIScreenType.HomeScreen);
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+            MultiplayerClient.instance.data.mPlayfabPlayerID,
             account => account.Player.Get<Backend.RewardFunctions.DailyLogin>("$dailyLogin").LastDay--);
         dailyRewardManager.TryCheckStatus(true);
-        Assert.True(RunUntil(() => dailyRewardManager.isReadyToClaim && Dialogs.GetDialog<DailyLoginDialogBox>()!.IsActive()));
+        Assert.True(RunUntil(() =>
+            dailyRewardManager.isReadyToClaim && Dialogs.GetDialog<DailyLoginDialogBox>()!.IsActive()));
         var dialog = Dialogs.GetDialog<DailyLoginDialogBox>()!;
         var today = dailyRewardManager.GetDailyLoginCheckStatusResult()!.currentDailyIndex;
         var expectedReward = DailyLoginManager.GetReward(today)!;
@@ -26,8 +28,10 @@ public class ReturningPlayerTests : InterfaceTest
         dialog.days[today].button.Click();
         Assert.True(RunUntil(() => dailyRewardManager.GetFreeRewardState(today) == DailyLoginFreeRewardState.Complete));
         RunSeconds(4);
-        Assert.Equal(previousBalance + expectedReward.rewardValue, game.financeManager.Get((CurrencyType)expectedReward.rewardType));
-        Assert.Equal((false, DailyLoginFreeRewardState.Locked), (dialog.days[today].today.IsSelfActive, dailyRewardManager.GetFreeRewardState(today + 1)));
+        Assert.Equal(previousBalance + expectedReward.rewardValue,
+            game.financeManager.Get((CurrencyType)expectedReward.rewardType));
+        Assert.Equal((false, DailyLoginFreeRewardState.Locked),
+            (dialog.days[today].today.IsSelfActive, dailyRewardManager.GetFreeRewardState(today + 1)));
         Assert.False(game.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin));
     }
 
@@ -36,7 +40,8 @@ public class ReturningPlayerTests : InterfaceTest
     {
         var game = Game.instance;
         OpenScreen(UIScreenType.HomeScreen);
-        Run.SampleAccount.EditAccountInBackend(account => account.Player.Get<List<string>>(UserDataManager.DEVELOPER_GIFTS).Clear());
+        Run.SampleAccount.EditAccountInBackend(account =>
+            account.Player.Get<List<string>>(UserDataManager.DEVELOPER_GIFTS).Clear());
         game.userDataManager.SetDevGifts([]);
         game.OnBootFinish();
         var giftDialog = Dialogs.GetDialog<GlobalRefundDialogBox>()!;
@@ -47,7 +52,8 @@ public class ReturningPlayerTests : InterfaceTest
         Assert.True(RunUntil(() => !giftDialog.IsActive()));
         Assert.Equal(previousMoney + game.titleDataManager.balanceDataTable.refundAmount, game.financeManager.money);
         game.OnBootFinish();
-        Assert.False(game.popupNotificationQueue.IsNotificationInQueue(Notification.DeveloperGift) || RunUntil(giftDialog.IsActive));
+        Assert.False(game.popupNotificationQueue.IsNotificationInQueue(Notification.DeveloperGift)
+            || RunUntil(giftDialog.IsActive));
     }
 
     [Fact]
@@ -137,11 +143,19 @@ public class ReturningPlayerTests : InterfaceTest
         RunSeconds(1);
         var isWaitingForBackend = true;
         TalkingToPlayfabDialogBox.ShowWhile(() => isWaitingForBackend);
-        foreach (var type in new[] { Notification.RWFAvailable, Notification.UpdateEngineReset, Notification.UpdateEngineReset, Notification.DeveloperGift })
+        foreach (var type in new[]
+            {
+                Notification.RWFAvailable, Notification.UpdateEngineReset, Notification.UpdateEngineReset,
+                Notification.DeveloperGift
+            })
             Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
         isWaitingForBackend = false;
         Run.World.RunFrame();
-        foreach (var type in new[] { typeof(GlobalRefundDialogBox), typeof(GenericConfirmationDialogBox), typeof(GenericConfirmationDialogBox), typeof(FriendsUnlockedDialogBox) })
+        foreach (var type in new[]
+            {
+                typeof(GlobalRefundDialogBox), typeof(GenericConfirmationDialogBox),
+                typeof(GenericConfirmationDialogBox), typeof(FriendsUnlockedDialogBox)
+            })
         {
             Assert.True(RunUntil(() => Dialogs.IsDialogOpen()));
             Assert.Equal(type, Assert.Single(Dialogs.openDialogs).GetType());
@@ -181,7 +195,8 @@ public class ReturningPlayerTests : InterfaceTest
         for (var race = 0; race < 2; race++)
         {
             var requestedPicture = profileManager.AssignProfileImage("Avatar_4");
-            var profilePictures = Enumerable.Range(0, 60).Select(_ => profileManager.AssignProfileImage(random)).OfType<Engine.Sprite>().Append(requestedPicture).ToArray();
+            var profilePictures = Enumerable.Range(0, 60).Select(_ => profileManager.AssignProfileImage(random))
+                .OfType<Engine.Sprite>().Append(requestedPicture).ToArray();
             Assert.Equal(3, profilePictures.Distinct().Count());
             Assert.Equal(3, profilePictures.Length);
             Assert.NotNull(requestedPicture);
@@ -201,13 +216,15 @@ public class ReturningPlayerTests : InterfaceTest
     [InlineData(-30, """{"ExpiryTime":"2001-01-01T00:00:00Z"}""", false, false)]
     [InlineData(-30, """{"ExpiryTime":"some day"}""", true, true)]
     [InlineData(-30, "no body at all", false, false)]
-    public void News_is_shown_only_to_players_for_whom_it_is_meant(int seconds, string body, bool isShownAtStart, bool isShownOnRequest)
+    public void News_is_shown_only_to_players_for_whom_it_is_meant(int seconds, string body, bool isShownAtStart,
+        bool isShownOnRequest)
     {
         var newsManager = new NewsManager();
         var now = ServerTime.GetCurrentServerTime();
         newsManager.MarkNewsRead(now.AddSeconds(-60));
         var item = new TitleNewsItem { Timestamp = now.AddSeconds(seconds), Body = body };
-        Assert.Equal((isShownAtStart, isShownOnRequest), (newsManager.IsNewItemValid(item, out _, false), newsManager.IsNewItemValid(item, out _, true)));
+        Assert.Equal((isShownAtStart, isShownOnRequest),
+            (newsManager.IsNewItemValid(item, out _, false), newsManager.IsNewItemValid(item, out _, true)));
     }
 
     /// <summary>

@@ -35,8 +35,10 @@ public class RewardCollectionTests
             account.CareerProgress.Series = account.Number("TournamentUnlockTier");
             account.CareerProgress.Championship = account.Series.Championships[0];
             account.CareerProgress.HasJoinedSeries = true;
-            foreach (var board in new[] { "PrizeMoney", "PrizeMoneyBronze" }) account.Player.Statistics.Set(board, 9_000, week);
-            account.Player.Statistics.Set(TournamentFunctions.LeaderboardName, 90, TournamentSchedule.At(account.Now).ID - 1);
+            foreach (var board in new[] { "PrizeMoney", "PrizeMoneyBronze" })
+                account.Player.Statistics.Set(board, 9_000, week);
+            account.Player.Statistics.Set(TournamentFunctions.LeaderboardName, 90,
+                TournamentSchedule.At(account.Now).ID - 1);
         });
         run.RestartGame();
         foreach (var (name, collectAndCallBack) in CollectibleRewards)
@@ -50,7 +52,9 @@ public class RewardCollectionTests
             // If the game was killed before the backend received the request, the reward can still be collected.
             if (balanceAfterRestart == balanceBeforeCollecting) Collect(collectAndCallBack);
             var paid = GetStoredBalance();
-            Assert.True(paid.Money >= balanceBeforeCollecting.Money && paid.Tokens >= balanceBeforeCollecting.Tokens && paid != balanceBeforeCollecting, name);
+            Assert.True(
+                paid.Money >= balanceBeforeCollecting.Money && paid.Tokens >= balanceBeforeCollecting.Tokens
+                && paid != balanceBeforeCollecting, name);
             Collect(collectAndCallBack);
             Assert.Equal((name, paid), (name, GetStoredBalance()));
             Assert.Equal(paid, GetShownBalance());
@@ -65,9 +69,15 @@ public class RewardCollectionTests
     }
 
     private static T RunOnStoredAccount<T>(Func<ServerFunctionCall, T> change) =>
-        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            change);
+
     private static void RunOnStoredAccount(Action<ServerFunctionCall> change) =>
-        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
-    private static (int Money, int Tokens) GetStoredBalance() => RunOnStoredAccount(account => (account.Player.Money, account.Player.Tokens));
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            change);
+
+    private static (int Money, int Tokens) GetStoredBalance() =>
+        RunOnStoredAccount(account => (account.Player.Money, account.Player.Tokens));
+
     private static (int Money, int Tokens) GetShownBalance() => (Game.financeManager.money, Game.financeManager.tokens);
 }

@@ -12,13 +12,15 @@ public class RewardTests : InterfaceTest
         var game = Game.instance;
         var userData = Game.instance.userDataManager;
         OpenScreen(UIScreenType.HomeScreen);
-        game.financeManager.SetMoney(90, true);    // the game's balance doesn't include the last race's prize yet
-        var livery = CarRenderManager.instance.liveryData!.First(entry => !userData.vehicleOwnership.IsLiveryOwned(entry.ID)).ID;
+        game.financeManager.SetMoney(90, true); // the game's balance doesn't include the last race's prize yet
+        var livery = CarRenderManager.instance.liveryData!
+            .First(entry => !userData.vehicleOwnership.IsLiveryOwned(entry.ID)).ID;
         List<GlobalPlayerResult> granted =
         [
             new() { rewardType = Reward.Money, rewardValue = 100, rewardTotalValue = 250 },
             new() { rewardType = Reward.Material_Rare2, rewardValue = 4, rewardTotalValue = 11 },
-            new() { rewardType = Reward.Livery, rewardValue = livery }, new() { rewardType = Reward.Livery, rewardValue = livery },
+            new() { rewardType = Reward.Livery, rewardValue = livery },
+            new() { rewardType = Reward.Livery, rewardValue = livery },
             new() { rewardType = Reward.Motto, rewardItemID = "74" },
             new() { rewardType = Reward.PaddockTokens, rewardValue = 999, rewardAcquired = false },
         ];
@@ -26,7 +28,8 @@ public class RewardTests : InterfaceTest
 
         var payout = Payout.Apply(granted, TallyhornManager.VCEarningEvent.FreeRewards);
 
-        Assert.Equal((250, tokens, 11), (game.financeManager.money, game.financeManager.tokens, userData.GetAmountOfDevelopmentItem(4)));
+        Assert.Equal((250, tokens, 11),
+            (game.financeManager.money, game.financeManager.tokens, userData.GetAmountOfDevelopmentItem(4)));
         Assert.Single(userData.vehicleOwnership.liveries, livery);
         Assert.True(userData.IsCosmeticOwned(CosmeticType.motto, "74"));
         Assert.Equal([(CosmeticType.livery, $"{livery}"), (CosmeticType.motto, "74")], payout.Cosmetics);
@@ -46,7 +49,9 @@ public class RewardTests : InterfaceTest
     {
         OpenScreen(UIScreenType.HomeScreen);
         var rewardDialog = Dialogs.GetDialog<PurchaseCompleteDialogBox>()!;
-        rewardDialog.Show(Payout.Apply(new GlobalPlayerResult { rewardType = Reward.PaddockTokens, rewardValue = 700, rewardTotalValue = 900 }), "+700");
+        rewardDialog.Show(
+            Payout.Apply(new GlobalPlayerResult
+                { rewardType = Reward.PaddockTokens, rewardValue = 700, rewardTotalValue = 900 }), "+700");
 
         rewardDialog.OnContinueButton();
 
@@ -61,16 +66,27 @@ public class RewardTests : InterfaceTest
         var eventContent = Run.SampleAccount.Backend.Server.Content.WeeklyEvents;
         OpenScreen(UIScreenType.HomeScreen);
         var eventData = eventContent.EventsChampionshipData[0];
-        eventData.rewardStructure = game.eventManager.GetEventChampionshipData(eventData.id)!.rewardStructure = EventRewardStructureType.Leaderboard;
-        eventContent.LeaderboardRewards = [new() { id = eventData.rewardID, brackets = [new() { money = 70, rewards = [new() { type = EventRewardType.Motto, value = "74" }] }] }];
-        Run.SampleAccount.EditAccountInBackend(account => account.Player.Get<LastPlayedEvent>(Backend.WeeklyEventFunctions.PlayerEventProgressKey).lastPlayedEventID
-            = account.Player.Get<LastPlayedEvent>(Backend.WeeklyEventFunctions.PlayerEventProgressKey).lastPlayedLeaderboardVersion = eventData.id);
+        eventData.rewardStructure = game.eventManager.GetEventChampionshipData(eventData.id)!.rewardStructure =
+            EventRewardStructureType.Leaderboard;
+        eventContent.LeaderboardRewards =
+        [
+            new()
+            {
+                id = eventData.rewardID,
+                brackets = [new() { money = 70, rewards = [new() { type = EventRewardType.Motto, value = "74" }] }]
+            }
+        ];
+        Run.SampleAccount.EditAccountInBackend(account =>
+            account.Player.Get<LastPlayedEvent>(Backend.WeeklyEventFunctions.PlayerEventProgressKey).lastPlayedEventID
+                = account.Player.Get<LastPlayedEvent>(Backend.WeeklyEventFunctions.PlayerEventProgressKey)
+                    .lastPlayedLeaderboardVersion = eventData.id);
         var isLoaded = false;
-        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([Backend.WeeklyEventFunctions.PlayerEventProgressKey]), reply =>
-        {
-            game.userDataManager.LoadUserData(reply.Data, 0, true);
-            isLoaded = true;
-        });
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([Backend.WeeklyEventFunctions.PlayerEventProgressKey]),
+            reply =>
+            {
+                game.userDataManager.LoadUserData(reply.Data, 0, true);
+                isLoaded = true;
+            });
         Assert.True(RunUntil(() => isLoaded && !game.eventManager.IsUpdating));
         game.eventManager.TryUpdateData(true);
 
@@ -107,10 +123,12 @@ public class RewardTests : InterfaceTest
         OpenScreen(UIScreenType.HomeScreen);
         game.eventManager.SetSchedule(new() { state = EventData.State.Running, data = new() { id = 3 } });
         game.userDataManager.MarkEventAsPlayed(3, 3, 0);
-        game.userDataManager.ParseNewCosmeticItems([new() { ItemType = "motto", ItemID = "74", IsDuplicate = true }], true);
+        game.userDataManager.ParseNewCosmeticItems([new() { ItemType = "motto", ItemID = "74", IsDuplicate = true }],
+            true);
         game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward);
 
-        Assert.True(RunUntil(() => !game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.EventReward)));
+        Assert.True(RunUntil(() =>
+            !game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.EventReward)));
         RunSeconds(1);
         Assert.False(Dialogs.GetDialog<EventEndedDialogBox>()!.IsActive());
     }

@@ -20,9 +20,15 @@ public class ShopPageTests : InterfaceTest
     public void A_price_that_changes_before_the_purchase_must_be_confirmed_again()
     {
         OpenScreen(UIScreenType.StoreScreen);
-        Assert.True(RunUntil(() => StoreItemAvailability.Available(GameEnums.StoreSections.Money).Any(item => item.price.Currency == CurrencyType.Tokens)));
-        var now = StoreItemAvailability.Available(GameEnums.StoreSections.Money).First(item => item.price.Currency == CurrencyType.Tokens);
-        var outdatedItem = new global::StoreItem(new() { ItemId = now.itemId, VirtualCurrencyPrices = new() { ["PT"] = 1 }, CustomData = "{}" }, now.storeID);
+        Assert.True(RunUntil(() =>
+            StoreItemAvailability.Available(GameEnums.StoreSections.Money)
+                .Any(item => item.price.Currency == CurrencyType.Tokens)));
+        var now = StoreItemAvailability.Available(GameEnums.StoreSections.Money)
+            .First(item => item.price.Currency == CurrencyType.Tokens);
+        var outdatedItem =
+            new global::StoreItem(
+                new() { ItemId = now.itemId, VirtualCurrencyPrices = new() { ["PT"] = 1 }, CustomData = "{}" },
+                now.storeID);
         var previousBalance = GetStoredBalance();
 
         Payout? purchaseResult = null;
@@ -33,7 +39,8 @@ public class ShopPageTests : InterfaceTest
 
         Dialogs.openDialogs[^1].OnContinueButton();
         Assert.True(RunUntil(() => purchaseResult != null));
-        Assert.Equal((previousBalance.Money + now.bundle!.MN!.Value, previousBalance.Tokens - now.price.Amount), GetStoredBalance());
+        Assert.Equal((previousBalance.Money + now.bundle!.MN!.Value, previousBalance.Tokens - now.price.Amount),
+            GetStoredBalance());
         Assert.Equal(GetStoredBalance(), (Game.instance.financeManager.money, Game.instance.financeManager.tokens));
     }
 
@@ -46,7 +53,8 @@ public class ShopPageTests : InterfaceTest
         var wantedLivery = page.liveryWidgets[0].livery;
         Assert.Equal(LiveryStoreWidget.State.Available, page.liveryWidgets[0].state);
         Run.SampleAccount.EditAccountInBackend(account =>
-            (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (wantedLivery.CostMoney, wantedLivery.PaddockTokens));
+            (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) =
+            (wantedLivery.CostMoney, wantedLivery.PaddockTokens));
         Game.instance.financeManager.SetMoney(wantedLivery.CostMoney, false);
         Game.instance.financeManager.SetTokens(wantedLivery.PaddockTokens, false);
         var previousBalance = GetStoredBalance();
@@ -85,8 +93,10 @@ public class ShopPageTests : InterfaceTest
         OpenScreen(UIScreenType.StoreScreen);
         var livery = StoreItemAvailability.GetTodaysLiveries()[^1];
         // The player has won this livery already, but doesn't use it.
-        Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = livery.ID });
-        LiveryScreen.OpenWithVehicleDataAndPreviewLiveries(CarRenderManager.instance.GetVehicle(livery.VehicleID)!, [livery.ID], LiveryScreen.Mode.Preview);
+        Payout.Apply(new GlobalPlayerResult
+            { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = livery.ID });
+        LiveryScreen.OpenWithVehicleDataAndPreviewLiveries(CarRenderManager.instance.GetVehicle(livery.VehicleID)!,
+            [livery.ID], LiveryScreen.Mode.Preview);
         Assert.True(RunUntil(() => Manager.currentScreen == page));
         RunSeconds(1);
         Assert.False(page.applyObject.Active);
@@ -130,8 +140,10 @@ public class ShopPageTests : InterfaceTest
 
         // The player wins another livery while this page is open. If he presses
         // "Use" in the dialog that announces the livery, the page selects it.
-        var other = page.variantEntries.Find(widget => widget.Node.Active && !InventoryManager.IsLiveryOwned(widget.GetLivery()!.ID))!.GetLivery()!;
-        Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = other.ID }));
+        var other = page.variantEntries.Find(widget =>
+            widget.Node.Active && !InventoryManager.IsLiveryOwned(widget.GetLivery()!.ID))!.GetLivery()!;
+        Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(Payout.Apply(new GlobalPlayerResult
+            { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = other.ID }));
         RunSeconds(1);
         Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.useButton.Clicked.Raise();
         Assert.True(RunUntil(() => Dialogs.openDialogs.Count == 0));
@@ -181,8 +193,13 @@ public class ShopPageTests : InterfaceTest
     public void A_bundle_lists_its_driver_and_its_cosmetics()
     {
         var driver = Game.instance.player.team.driver1!;
-        var offer = new StoreScreenBundleItem(new(new() { ItemId = "someday", CustomData = $$$"""{"B":{"I":[{"I":"{{{driver.itemId}}}"}],"Mo":["74"],"MN":5}}""" }, ""));
-        Assert.Equal(["+5K", driver.name, RewardLooks.Name(CosmeticType.motto, "74")], offer.Contents.Select(static content => content.Text));
+        var offer = new StoreScreenBundleItem(new(
+            new()
+            {
+                ItemId = "someday", CustomData = $$$"""{"B":{"I":[{"I":"{{{driver.itemId}}}"}],"Mo":["74"],"MN":5}}"""
+            }, ""));
+        Assert.Equal(["+5K", driver.name, RewardLooks.Name(CosmeticType.motto, "74")],
+            offer.Contents.Select(static content => content.Text));
         Assert.NotEqual("", RewardLooks.Name(CosmeticType.motto, "74"));
     }
 
@@ -208,7 +225,8 @@ public class ShopPageTests : InterfaceTest
         OpenScreen(UIScreenType.StoreScreen);
         var membershipDialog = Dialogs.GetDialog<VIPDialogBox>()!;
         Assert.Equal((true, true), GetOfferedMemberships());
-        foreach (var (id, areSilverAndGoldOffered) in new[] { ("viptoken_silver", (true, true)), ("viptoken", (false, true)) })
+        foreach (var (id, areSilverAndGoldOffered) in new[]
+            { ("viptoken_silver", (true, true)), ("viptoken", (false, true)) })
         {
             Payout? purchaseResult = null;
             Store.PurchaseItem(Store.GetStoreItem(id)!, payout => purchaseResult = payout);
@@ -222,15 +240,19 @@ public class ShopPageTests : InterfaceTest
         (bool Silver, bool Gold) GetOfferedMemberships()
         {
             VIPDialogBox.ShowOffers();
-            return (membershipDialog.silver.purchaseButton.Node.IsSelfActive, membershipDialog.gold.purchaseButton.Node.IsSelfActive);
+            return (membershipDialog.silver.purchaseButton.Node.IsSelfActive,
+                membershipDialog.gold.purchaseButton.Node.IsSelfActive);
         }
     }
 
     [Fact]
     public void The_shop_marks_owned_bundles_and_shows_the_contents_of_deals()
     {
-        Assert.True(RunUntil(() => StoreItemAvailability.Available(GameEnums.StoreSections.LiveryBundles).Any(item => item.storeID == ShopRules.DealsStoreId)));
-        var bundle = StoreItemAvailability.Available(GameEnums.StoreSections.LiveryBundles).First(item => item.storeID == ShopRules.DealsStoreId);
+        Assert.True(RunUntil(() =>
+            StoreItemAvailability.Available(GameEnums.StoreSections.LiveryBundles)
+                .Any(item => item.storeID == ShopRules.DealsStoreId)));
+        var bundle = StoreItemAvailability.Available(GameEnums.StoreSections.LiveryBundles)
+            .First(item => item.storeID == ShopRules.DealsStoreId);
         Payout? purchaseResult = null;
         Store.PurchaseItem(bundle, payout => purchaseResult = payout);
         Assert.True(RunUntil(() => purchaseResult != null));
@@ -262,18 +284,24 @@ public class ShopPageTests : InterfaceTest
         card.Setup(new() { Owned = true, EndTime = TitleDataManager.GetNextDailyTickTime() });
         Assert.True(card.timerObject.Active);
         // If the player can use the item, its card shows a button for that, and no timer.
-        card.Setup(new() { Owned = true, EndTime = TitleDataManager.GetNextDailyTickTime(), OpenPageToUseOwnedItem = static () => { } });
+        card.Setup(new()
+        {
+            Owned = true, EndTime = TitleDataManager.GetNextDailyTickTime(), OpenPageToUseOwnedItem = static () => { }
+        });
         Assert.False(card.timerObject.Active);
     }
 
     [Theory]
     [InlineData("""{"OS":true,"Per":30,"XV":2,"B":{"PT":5}}""", "30", "x2")]
     [InlineData("""{"B":{"PT":5}}""")]
-    public void A_currency_pack_shows_the_same_advantages_in_the_wallet_as_in_the_shop(string details, params string[] expectedLabels)
+    public void A_currency_pack_shows_the_same_advantages_in_the_wallet_as_in_the_shop(string details,
+        params string[] expectedLabels)
     {
         var pack = AddToEmptyPage<StoreScreenCurrencyItem>();
-        pack.Setup(new global::StoreItem(new() { ItemId = "pack", VirtualCurrencyPrices = new() { ["MN"] = 1 }, CustomData = details },
-            ShopRules.DefaultStoreId), 0, static () => { });
+        pack.Setup(
+            new global::StoreItem(
+                new() { ItemId = "pack", VirtualCurrencyPrices = new() { ["MN"] = 1 }, CustomData = details },
+                ShopRules.DefaultStoreId), 0, static () => { });
         Assert.Equal(expectedLabels.Length > 0, pack.discountBadge.Active);
         Assert.All(expectedLabels, label => Assert.Contains(label, pack.discountLabel.Text));
     }
@@ -282,6 +310,7 @@ public class ShopPageTests : InterfaceTest
     public void The_published_shop_shows_only_items_for_sale_and_every_section_once()
     {
         Assert.False(StoreManager.ShowAllItems());
-        Assert.Equal(Enumerable.Range(0, (int)StoreScreen.StoreSegment.Count), Game.instance.titleDataManager.balanceDataTable.StoreSegmentsInDisplayOrder.Order());
+        Assert.Equal(Enumerable.Range(0, (int)StoreScreen.StoreSegment.Count),
+            Game.instance.titleDataManager.balanceDataTable.StoreSegmentsInDisplayOrder.Order());
     }
 }

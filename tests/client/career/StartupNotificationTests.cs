@@ -55,14 +55,16 @@ public class StartupNotificationTests : InterfaceTest
             new Headquarters().Setup(new() { CompletedProjects = [1] });
             game.raceQueueManager.Start();
             AppNotifications.RetrieveStoredRaceNotifyTime();
-            return (Queue.IsNotificationInQueue(Notification.ProjectFinished), EndGameDialogBox.ShouldOpenOnHomeScreen, game.raceQueueManager.isNotifySet);
+            return (Queue.IsNotificationInQueue(Notification.ProjectFinished), EndGameDialogBox.ShouldOpenOnHomeScreen,
+                game.raceQueueManager.isNotifySet);
         }
     }
 
     [Fact]
     public void A_new_part_is_announced_at_each_start_until_the_player_has_read_about_it()
     {
-        var partBeingBuilt = new BuildingPart { EndTime = DayAndWeekCalculator.ToMilliseconds(Services.Current.Clock.UtcNow.AddMinutes(-1)) };
+        var partBeingBuilt = new BuildingPart
+            { EndTime = DayAndWeekCalculator.ToMilliseconds(Services.Current.Clock.UtcNow.AddMinutes(-1)) };
         Assert.Single(Start().unannouncedParts);
         var started = Start();
         Assert.Single(started.unannouncedParts);
@@ -117,14 +119,20 @@ public class StartupNotificationTests : InterfaceTest
         // for the time, so the game's time differs from the machine's.
         Game.instance.inventoryManager.Update();
         Services.Current.ServerTimeOffset = TimeSpan.FromHours(-3);
-        driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"),
-            ET = DayAndWeekCalculator.ToMilliseconds(ServerTime.GetCurrentServerTime().AddMinutes(5)) / 1000 }]);
+        driver.UpdateTemporaryTraits([
+            new()
+            {
+                ID = TraitManager.GetTraitIDFromDesignString("DS25"),
+                ET = DayAndWeekCalculator.ToMilliseconds(ServerTime.GetCurrentServerTime().AddMinutes(5)) / 1000
+            }
+        ]);
         Assert.NotEqual(skillTotalWithoutTrait, GetTotalSkills());
         clock.ShiftTime(TimeSpan.FromMinutes(6));
         Game.instance.inventoryManager.Update();
         Assert.Equal(skillTotalWithoutTrait, GetTotalSkills());
 
-        int GetTotalSkills() => Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Sum(stat => driver.GetStatWithoutTeamBonuses((DriverBalanceData.DriverStats)stat));
+        int GetTotalSkills() => Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count)
+            .Sum(stat => driver.GetStatWithoutTeamBonuses((DriverBalanceData.DriverStats)stat));
     }
 
     [Fact]

@@ -13,7 +13,8 @@ public class StrategyBanTests : GameTestContext
         var banManager = Game.instance.gmaManager;
         for (var week = 0; week < 3; week++)
         {
-            foreach (var bannedStrategy in sampleGame.Backend.Server.RunAs(sampleGame.Login.PlayerId, account => WeeklyStrategyBans.GetBannedStrategies(account, 2)))
+            foreach (var bannedStrategy in sampleGame.Backend.Server.RunAs(sampleGame.Login.PlayerId,
+                account => WeeklyStrategyBans.GetBannedStrategies(account, 2)))
                 Assert.True(banManager.IsStratagyBanned(bannedStrategy));
             Clock.ShiftTime(TimeSpan.FromDays(7));
             for (var step = 0; step < 4; step++)
@@ -45,7 +46,7 @@ public class StrategyBanTests : GameTestContext
     [Fact]
     public void A_player_can_race_without_banning_a_strategy_if_other_teams_have_used_up_all_bans()
     {
-        Clock.Hold(new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));    // a Wednesday
+        Clock.Hold(new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero)); // a Wednesday
         using var sampleGame = new SampleGame(account =>
         {
             NewAccount.StartInSeries(account, 6);
@@ -58,19 +59,23 @@ public class StrategyBanTests : GameTestContext
         {
             var banJson = VLTShared.Json.Write(new GMAPlayerData
             {
-                LastSubmittedT7BanEnd = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(account.Week + 2)),
+                LastSubmittedT7BanEnd =
+                    DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(account.Week + 2)),
                 LastSubmittedT7Strat = "MC7"
             });
             for (var team = 0; team < WeeklyStrategyBans.MaxStrategiesBannedByPlayers; team++)
             {
                 account.Session.Execute("INSERT INTO data VALUES ($1, 'GMAData', $2)", $"other-{team}", banJson);
-                account.Session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, 1)", $"other-{team}", PlayerStatistics.StrategiesBannedByPlayer, account.Week + 1);
+                account.Session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, 1)", $"other-{team}",
+                    PlayerStatistics.StrategiesBannedByPlayer, account.Week + 1);
             }
         });
         banManager.SubmitStratToBan("MC7");
         for (var step = 0; step < 4; step++) sampleGame.ProcessBackendCalls();
 
         Assert.False(banManager.PlayerHasUnassignedStrat);
-        Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.GMAT7BanLimit));
+        Assert.True(
+            Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType
+                .GMAT7BanLimit));
     }
 }

@@ -23,28 +23,37 @@ public sealed class TutorialTests : IDisposable
         {
             if (!Enum.IsDefined(typeof(UIScreenType), step.Screen)) AddFault($"there is no page {step.Screen}");
             foreach (var path in new[] { step.Control, step.Highlight }.Where(path => path.Length > 0))
-                if (TutorialControlFinder.FindErrorInPath(path) is { } fault) AddFault(fault);
-            foreach (var text in step.OptionTexts.Concat(step.optionData.Select(option => option.nextBodyId)).Append(step.Header).Append(step.Body).Where(text => text.Length > 0))
-                if (!textRows[text].Any()) AddFault($"there is no text {text}");
-                else if (textRows[text].First().Translations.Any(translation => translation.Split(' ').Length > 20)) AddFault($"{text} is too long to read in a race");
+                if (TutorialControlFinder.FindErrorInPath(path) is { } fault)
+                    AddFault(fault);
+            foreach (var text in step.OptionTexts.Concat(step.optionData.Select(option => option.nextBodyId))
+                .Append(step.Header).Append(step.Body).Where(text => text.Length > 0))
+                if (!textRows[text].Any())
+                    AddFault($"there is no text {text}");
+                else if (textRows[text].First().Translations.Any(translation => translation.Split(' ').Length > 20))
+                    AddFault($"{text} is too long to read in a race");
 
             // The game stores a checkpoint before it carries out the step's actions. If it were
             // closed in between, the tutorial would go on after this step, and the actions would
             // never happen. So a step with a checkpoint mustn't start a race, for example.
-            if (step.isCheckpoint && step.Actions.Any(action => action is OnCompleteAction.GoToRace1 or OnCompleteAction.GoToRace2 or OnCompleteAction.GoToRace3
-                or OnCompleteAction.EndTutorialSession or OnCompleteAction.OpenDilemma or OnCompleteAction.PromoteFromTutorialChampionship))
+            if (step.isCheckpoint && step.Actions.Any(action => action is OnCompleteAction.GoToRace1
+                or OnCompleteAction.GoToRace2 or OnCompleteAction.GoToRace3
+                or OnCompleteAction.EndTutorialSession or OnCompleteAction.OpenDilemma
+                or OnCompleteAction.PromoteFromTutorialChampionship))
                 AddFault("keeps what has not happened yet");
             if (step.Actions.Contains(OnCompleteAction.ChangeScreen)
-                && !Enum.IsDefined(typeof(UIScreenType), Enum.TryParse<UIScreenType>(step.ChangeTo, out var next) ? next : -2))
+                && !Enum.IsDefined(typeof(UIScreenType),
+                    Enum.TryParse<UIScreenType>(step.ChangeTo, out var next) ? next : -2))
                 AddFault("leads nowhere");
 
             void AddFault(string fault) => faults.Add($"{step.Id} {step.Label}: {fault}");
         }
 
         foreach (var hint in TutorialTooltipData.ReadAll(ContentFolder.Root))
-            if (TutorialControlFinder.FindErrorInPath(hint.Control) != null || !textRows[hint.Text].Any()) faults.Add($"the hint {hint.Id} at {hint.Control}");
+            if (TutorialControlFinder.FindErrorInPath(hint.Control) != null || !textRows[hint.Text].Any())
+                faults.Add($"the hint {hint.Id} at {hint.Control}");
         foreach (var tip in TutorialTipData.ReadAll(ContentFolder.Root))
-            if (!Enum.IsDefined(typeof(UIScreenType), tip.Screen) || !textRows[tip.Text].Any()) faults.Add($"the advice {tip.Id} on {tip.Screen}");
+            if (!Enum.IsDefined(typeof(UIScreenType), tip.Screen) || !textRows[tip.Text].Any())
+                faults.Add($"the advice {tip.Id} on {tip.Screen}");
 
         // After a restart, the tutorial continues after the last checkpoint. The game then shows the home screen
         // or the page before the first race, so the step after a checkpoint must belong to one of these two pages.
@@ -68,25 +77,32 @@ public sealed class TutorialTests : IDisposable
         {
             using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
             var isResumed = game.World.RunUntil(CanContinue, 30 * 30);
-            if (!isResumed || Clock.Time > 5) faults.Add($"behind {step?.Id} {step?.Label}: {StartedGame.ScreenName} after {Clock.Time:0.0} s");
+            if (!isResumed || Clock.Time > 5)
+                faults.Add($"behind {step?.Id} {step?.Label}: {StartedGame.ScreenName} after {Clock.Time:0.0} s");
 
             // Stores the tutorial's next checkpoint in the account, and the championship
             // that belongs to it, so that the next start continues from there.
             var index = step == null ? 0 : TutorialSteps.IndexOf(step) + 1;
             if (TutorialSteps.Skip(index).FirstOrDefault(row => row.isCheckpoint) is not { } next) break;
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
-            {
-                account.Player.Set("CurrentTutorialStep", next.Id);
-                var free = TutorialSteps.IndexOf(next) > TutorialSteps.FindIndex(row => row.Actions.Contains(OnCompleteAction.PromoteFromTutorialChampionship));
-                account.CareerProgress.Championship = free ? account.Content.Series(0)!.Championships[0] : ChampionshipData.TutorialChampionshipID;
-            });
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+                account =>
+                {
+                    account.Player.Set("CurrentTutorialStep", next.Id);
+                    var free = TutorialSteps.IndexOf(next) > TutorialSteps.FindIndex(row =>
+                        row.Actions.Contains(OnCompleteAction.PromoteFromTutorialChampionship));
+                    account.CareerProgress.Championship = free
+                        ? account.Content.Series(0)!.Championships[0]
+                        : ChampionshipData.TutorialChampionshipID;
+                });
         }
         Assert.Empty(faults);
 
         // Whether the player can go on: a tutorial text or a question
         // is on screen, or he can use the whole home screen.
-        static bool CanContinue() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui
-            && (Game.instance.tutorialManager.currentTutorial is { isOn: true } || ui.dialogBoxManager?.GetDialog<DilemmaDialogBox>()?.IsActive() == true
+        static bool CanContinue() => Game.IsActive() && UIManager.instance is
+                { isChangingScreen: false, isScreenFadeActive: false } ui
+            && (Game.instance.tutorialManager.currentTutorial is { isOn: true }
+                || ui.dialogBoxManager?.GetDialog<DilemmaDialogBox>()?.IsActive() == true
                 || (ui.currentScreen is HomeScreen && !Game.instance.tutorialManager.isRingFenceMode));
     }
 
@@ -99,18 +115,22 @@ public sealed class TutorialTests : IDisposable
         const int homeReturnStepId = 320200485, secondRaceStartStepId = 40;
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
         {
-            first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
-            {
-                account.Player.Set("CurrentTutorialStep", homeReturnStepId);
-                account.CareerProgress.Championship = ChampionshipData.TutorialChampionshipID;
-                account.Dilemmas.HadFirst = true;
-            });
+            first.World.RunUntil(
+                () => Game.IsActive() && UIManager.instance is
+                    { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+                account =>
+                {
+                    account.Player.Set("CurrentTutorialStep", homeReturnStepId);
+                    account.CareerProgress.Championship = ChampionshipData.TutorialChampionshipID;
+                    account.Dilemmas.HadFirst = true;
+                });
         }
 
         using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
         Assert.True(game.World.RunUntil(() => Game.IsActive()
-            && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: secondRaceStartStepId }, 900), StartedGame.ScreenName);
+                && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: secondRaceStartStepId }, 900),
+            StartedGame.ScreenName);
     }
 
     /// <summary>
@@ -122,24 +142,30 @@ public sealed class TutorialTests : IDisposable
         const int toDoListStep = 48, firstCarPartHintStep = -111537291, workshopStep = 51, buildCarPartStep = 53;
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
         {
-            first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
-            {
-                account.Player.Set("CurrentTutorialStep", toDoListStep);
-                account.CareerProgress.Championship = account.Content.Series(0)!.Championships[0];
-                account.Parts.PartBuilder[0].Level = 1;
-                account.Player.Statistics.Add("Races", 1);
-                account.Player.Set("DeveloperGifts", new[] { DeveloperGift.CurrentGiftId });
-            });
+            first.World.RunUntil(
+                () => Game.IsActive() && UIManager.instance is
+                    { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+                account =>
+                {
+                    account.Player.Set("CurrentTutorialStep", toDoListStep);
+                    account.CareerProgress.Championship = account.Content.Series(0)!.Championships[0];
+                    account.Parts.PartBuilder[0].Level = 1;
+                    account.Player.Statistics.Add("Races", 1);
+                    account.Player.Set("DeveloperGifts", new[] { DeveloperGift.CurrentGiftId });
+                });
         }
 
         using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
         var shownSteps = new List<int>();
         game.World.RunUntil(() =>
         {
-            if (!Game.IsActive() || Game.instance.tutorialManager.currentTutorial is not UITutorialStep { isOn: true } step) return false;
+            if (!Game.IsActive()
+                || Game.instance.tutorialManager.currentTutorial is not UITutorialStep { isOn: true } step)
+                return false;
             if (shownSteps.LastOrDefault() != step.ID) shownSteps.Add(step.ID);
-            if (step.ID != buildCarPartStep && step.buttonMask.Node.Active) game.World.Click(step.buttonMask.fakeButton);
+            if (step.ID != buildCarPartStep && step.buttonMask.Node.Active)
+                game.World.Click(step.buttonMask.fakeButton);
             return step.ID == buildCarPartStep;
         }, 1_500);
         Assert.Equal([firstCarPartHintStep, workshopStep, buildCarPartStep], shownSteps);
@@ -150,7 +176,9 @@ public sealed class TutorialTests : IDisposable
         {
             game.World.RunFrames(30);
             game.World.TapKey(Key.Escape);
-            Assert.True(game.World.RunUntil(() => StartedGame.ScreenName == page && !UIManager.instance.isChangingScreen, 300), StartedGame.ScreenName);
+            Assert.True(
+                game.World.RunUntil(() => StartedGame.ScreenName == page && !UIManager.instance.isChangingScreen, 300),
+                StartedGame.ScreenName);
         }
         game.World.RunFrames(120);
         UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen);
@@ -170,33 +198,42 @@ public sealed class TutorialTests : IDisposable
         const int toDoListStep = 48, buildCarPartStep = 53;
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
         {
-            first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
-            {
-                account.Player.Set("CurrentTutorialStep", toDoListStep);
-                account.CareerProgress.Championship = account.Content.Series(0)!.Championships[0];
-                account.Player.Statistics.Add("Races", 1);
-                account.Player.Set("DeveloperGifts", new[] { DeveloperGift.CurrentGiftId });
-            });
+            first.World.RunUntil(
+                () => Game.IsActive() && UIManager.instance is
+                    { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+                account =>
+                {
+                    account.Player.Set("CurrentTutorialStep", toDoListStep);
+                    account.CareerProgress.Championship = account.Content.Series(0)!.Championships[0];
+                    account.Player.Statistics.Add("Races", 1);
+                    account.Player.Set("DeveloperGifts", new[] { DeveloperGift.CurrentGiftId });
+                });
         }
 
         using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
         UpgradePartDepartmentDialogBox? dialog = null;
         Assert.True(game.World.RunUntil(() =>
         {
-            if (Game.IsActive() && Game.instance.tutorialManager.currentTutorial is UITutorialStep { isOn: true } step && step.buttonMask.Node.Active)
+            if (Game.IsActive() && Game.instance.tutorialManager.currentTutorial is UITutorialStep { isOn: true } step
+                && step.buttonMask.Node.Active)
                 game.World.Click(step.buttonMask.fakeButton);
-            return (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpgradePartDepartmentDialogBox>().FirstOrDefault()) != null;
+            return (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpgradePartDepartmentDialogBox>()
+                .FirstOrDefault()) != null;
         }, 1_500), StartedGame.ScreenName);
         game.World.RunFrames(30);
         if (levels)
         {
             game.World.Click(dialog!.purchaseButton.button);
-            Assert.True(game.World.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: PartLevelUpScreen }, 300), StartedGame.ScreenName);
+            Assert.True(
+                game.World.RunUntil(
+                    () => UIManager.instance is { isChangingScreen: false, currentScreen: PartLevelUpScreen }, 300),
+                StartedGame.ScreenName);
             game.World.RunFrames(90);
             game.World.TapKey(Key.Escape);
         }
-        else game.World.TapKey(Key.Escape);
+        else
+            game.World.TapKey(Key.Escape);
         game.World.RunFrames(90);
         Assert.Equal(levels, Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: buildCarPartStep });
     }
@@ -210,25 +247,33 @@ public sealed class TutorialTests : IDisposable
     [InlineData(false, 49, 8)]
     public void The_tutorial_skips_what_the_player_has_already_done(bool done, int behind, int races)
     {
-        const int firstCarPartHintStep = -111537291, workshopStep = 51, departmentStep = 52, buildCarPartStep = 53, firstSigningStep = 49;
+        const int firstCarPartHintStep = -111537291,
+            workshopStep = 51,
+            departmentStep = 52,
+            buildCarPartStep = 53,
+            firstSigningStep = 49;
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
         {
-            first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
-            {
-                account.Player.Set("CurrentTutorialStep", behind);
-                account.CareerProgress.Championship = account.Content.Series(0)!.Championships[0];
-                account.Player.Statistics.Add("Races", races);
-                if (!done) return;
-                account.CurrentTeam.Drivers[1].ItemId = NewAccount.Drivers[2];
-                account.Parts.Building[0] = new() { Part = new() { level = 1 }, EndTime = long.MaxValue };
-            });
+            first.World.RunUntil(
+                () => Game.IsActive() && UIManager.instance is
+                    { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+                account =>
+                {
+                    account.Player.Set("CurrentTutorialStep", behind);
+                    account.CareerProgress.Championship = account.Content.Series(0)!.Championships[0];
+                    account.Player.Statistics.Add("Races", races);
+                    if (!done) return;
+                    account.CurrentTeam.Drivers[1].ItemId = NewAccount.Drivers[2];
+                    account.Parts.Building[0] = new() { Part = new() { level = 1 }, EndTime = long.MaxValue };
+                });
         }
 
         using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
         Assert.True(game.World.RunUntil(() => Game.IsActive()
             && Game.instance.tutorialManager.GetNextTutorialData() is { } next
-            && next.Id is not (firstCarPartHintStep or workshopStep or departmentStep or buildCarPartStep or firstSigningStep)
+            && next.Id is not (firstCarPartHintStep or workshopStep or departmentStep or buildCarPartStep
+                or firstSigningStep)
             && StartedGame.ScreenName == nameof(HomeScreen), 900), StartedGame.ScreenName);
         game.World.RunFrames(90);
         Assert.Null(Game.instance.tutorialManager.currentTutorial);
@@ -243,17 +288,21 @@ public sealed class TutorialTests : IDisposable
     {
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
         {
-            first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
-            {
-                account.Player.Set("CurrentTutorialStep", behind);
-                account.CareerProgress.Championship = ChampionshipData.TutorialChampionshipID;
-                account.Driver(account.CurrentTeam.Drivers.First().ItemId).State.XP = 999;
-            });
+            first.World.RunUntil(
+                () => Game.IsActive() && UIManager.instance is
+                    { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+                account =>
+                {
+                    account.Player.Set("CurrentTutorialStep", behind);
+                    account.CareerProgress.Championship = ChampionshipData.TutorialChampionshipID;
+                    account.Driver(account.CurrentTeam.Drivers.First().ItemId).State.XP = 999;
+                });
         }
 
         using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
-        Assert.True(game.World.RunUntil(() => Step() is { isOn: true } step && step.ID == expectedStep, 900), $"the step {expectedStep} does not come");
+        Assert.True(game.World.RunUntil(() => Step() is { isOn: true } step && step.ID == expectedStep, 900),
+            $"the step {expectedStep} does not come");
         FaultyBackend.Break(seconds: 2);
         PressStepButton();
         game.World.RunFrames(60 * 30);
@@ -261,16 +310,20 @@ public sealed class TutorialTests : IDisposable
         FaultyBackend.Repair();
         game.World.RunFrames(60);
         PressStepButton();
-        Assert.True(game.World.RunUntil(() => StartedGame.ScreenName == then, 3_000), $"after the outage there is {StartedGame.ScreenName}");
+        Assert.True(game.World.RunUntil(() => StartedGame.ScreenName == then, 3_000),
+            $"after the outage there is {StartedGame.ScreenName}");
 
-        static UITutorialStep? Step() => Game.IsActive() ? Game.instance.tutorialManager.currentTutorial as UITutorialStep : null;
+        static UITutorialStep? Step() =>
+            Game.IsActive() ? Game.instance.tutorialManager.currentTutorial as UITutorialStep : null;
 
         void PressStepButton()
         {
             if (Step() is not { } step) return;
             if (expectedStep == 43) step.teamName.Text = "Tunnel Racing";
             game.World.RunFrames(45);
-            game.World.ClickEvenIfCovered(step.gotItButton.Node.Active ? step.gotItButton.Node : step.buttonMask.fakeButton.Node);
+            game.World.ClickEvenIfCovered(step.gotItButton.Node.Active
+                ? step.gotItButton.Node
+                : step.buttonMask.fakeButton.Node);
             game.World.RunFrames(5);
         }
     }

@@ -12,14 +12,17 @@ public class LocalisationTests : GameTestContext
     [InlineData("C", null, "fr_FR", DeviceLanguage.English)]
     [InlineData("POSIX", null, null, DeviceLanguage.English)]
     [InlineData("xx_YY", null, null, DeviceLanguage.Unknown)]
-    public void The_game_uses_the_first_language_setting_of_the_device(string? lcAll, string? messages, string? lang, DeviceLanguage expected) =>
-        Assert.Equal(expected, DeviceLanguages.Read(name => name switch { "LC_ALL" => lcAll, "LC_MESSAGES" => messages, _ => lang }));
+    public void The_game_uses_the_first_language_setting_of_the_device(string? lcAll, string? messages, string? lang,
+        DeviceLanguage expected) =>
+        Assert.Equal(expected,
+            DeviceLanguages.Read(name => name switch { "LC_ALL" => lcAll, "LC_MESSAGES" => messages, _ => lang }));
 
     [Theory]
     [InlineData("Catalan", DeviceLanguage.Catalan, "Cancelar")]
     [InlineData("Polish", DeviceLanguage.Polish, "Cancel")]
     [InlineData("Russian", DeviceLanguage.Russian, "Отмена")]
-    public void The_stored_language_is_used_again_at_the_next_start(string storedLanguage, DeviceLanguage language, string cancel)
+    public void The_stored_language_is_used_again_at_the_next_start(string storedLanguage, DeviceLanguage language,
+        string cancel)
     {
         Preferences.SetText("Language", storedLanguage);
         Localisation.Start();
@@ -66,7 +69,8 @@ public class LocalisationTests : GameTestContext
         Assert.Equal("", Localisation.Localise("KRD_Frontend_99999999"));
 
         // If the text isn't about any driver, its placeholder is shown.
-        Assert.Equal("<color=#008080ff><b>{DriverNameShort}</b></color> has no contract", Localisation.Localise(Texts.TaskNoContract));
+        Assert.Equal("<color=#008080ff><b>{DriverNameShort}</b></color> has no contract",
+            Localisation.Localise(Texts.TaskNoContract));
         Localisation.Localise(DayOfWeek.Monday, label);
         Assert.Equal("Monday<size=10> enum not localised </size>", label.Text);
     }
@@ -74,7 +78,8 @@ public class LocalisationTests : GameTestContext
     [Fact]
     public void Each_text_fills_its_placeholders_with_its_own_values()
     {
-        Assert.Equal("Your team will race as Corvane from now on.", Localisation.Format(Texts.ChangeNameInfo, "Corvane"));
+        Assert.Equal("Your team will race as Corvane from now on.",
+            Localisation.Format(Texts.ChangeNameInfo, "Corvane"));
         Assert.DoesNotContain("Corvane", Localisation.Localise(Texts.ChangeNameInfo));
         Assert.Equal("Lap 18/25", Localisation.Format(Texts.LapOfLaps, 18, 25));
 
@@ -113,7 +118,8 @@ public class LocalisationTests : GameTestContext
     public void A_sentence_that_needs_a_drivers_gender_but_has_no_driver_logs_a_warning_in_any_language()
     {
         Localisation.Localise(Texts.Eliminated);
-        Assert.Contains(SpecialStringsGenderTable.TextAboutNobodyWarning + Texts.Eliminated, LogLines.Select(line => line.Text));
+        Assert.Contains(SpecialStringsGenderTable.TextAboutNobodyWarning + Texts.Eliminated,
+            LogLines.Select(line => line.Text));
     }
 
     [Fact]
@@ -133,7 +139,8 @@ public class LocalisationTests : GameTestContext
     [Theory]
     [InlineData("Arrowden", "Plus rapide qu’Arrowden", "La semaine d’Arrowden")]
     [InlineData("Pelagos", "Plus rapide que Pelagos", "La semaine de Pelagos")]
-    public void French_words_are_shortened_before_names_that_begin_with_a_vowel(string name, string comparison, string week)
+    public void French_words_are_shortened_before_names_that_begin_with_a_vowel(string name, string comparison,
+        string week)
     {
         Localisation.SetCurrentLanguage(DeviceLanguage.French, load: true);
         Assert.Equal(comparison, Localisation.Format(Texts.NowAheadOf, name));
@@ -158,15 +165,19 @@ public class LocalisationTests : GameTestContext
         Assert.Equal(5, sheet.Line);
         Assert.Null(sheet.ReadRecord());
 
-        var entry = TextMarkupParser.Prepare("a", "<g^Subject=M>{#1Place:FirstName}, his car</gender><g^Subject=F>Her {string}</gender>");
+        var entry = TextMarkupParser.Prepare("a",
+            "<g^Subject=M>{#1Place:FirstName}, his car</gender><g^Subject=F>Her {string}</gender>");
         Assert.Equal("Subject", entry.genderTarget);
         Assert.Equal(["M", "F"], entry.text.Select(variant => variant.gender));
-        Assert.Equal((", his car", new SpecialStringLocation(0, "Number1Place_FirstName")), (entry.text[0].text, entry.text[0].spStrings[0]));
-        Assert.Equal(("Her ", new SpecialStringLocation(4, "String")), (entry.text[1].text, entry.text[1].spStrings[0]));
+        Assert.Equal((", his car", new SpecialStringLocation(0, "Number1Place_FirstName")),
+            (entry.text[0].text, entry.text[0].spStrings[0]));
+        Assert.Equal(("Her ", new SpecialStringLocation(4, "String")),
+            (entry.text[1].text, entry.text[1].spStrings[0]));
         Assert.Throws<FormatException>(() => TextMarkupParser.Prepare("a", "<g^Subject>x</gender>"));
 
         // Non-breaking spaces keep a punctuation mark on the same line as its word.
-        Assert.Equal("Encore\u00A0? Il dit «\u00A0non\u00A0» à 5\u00A0%", TextMarkupParser.Prepare("a", "Encore ? Il dit « non » à 5 %").text[0].text);
+        Assert.Equal("Encore\u00A0? Il dit «\u00A0non\u00A0» à 5\u00A0%",
+            TextMarkupParser.Prepare("a", "Encore ? Il dit « non » à 5 %").text[0].text);
     }
 
     [Theory]
@@ -238,8 +249,10 @@ public class LocalisationTests : GameTestContext
     public void A_condition_is_split_into_its_comparisons()
     {
         var statements = new LogicExpressionData("(Tier+Number3)>4 && (3 <= Tier || Tier != 5)").logicStatements;
-        Assert.Equal(["(Tier+Number3)>4", "3 <= Tier", "Tier != 5"], statements.Select(statement => statement.expression));
-        Assert.Equal(["Greater 2", "SmallerOrEqual 0", "NotEqual 1"], statements.Select(statement => $"{statement.logicOperator} {statement.firstParameter.Length}"));
+        Assert.Equal(["(Tier+Number3)>4", "3 <= Tier", "Tier != 5"],
+            statements.Select(statement => statement.expression));
+        Assert.Equal(["Greater 2", "SmallerOrEqual 0", "NotEqual 1"],
+            statements.Select(statement => $"{statement.logicOperator} {statement.firstParameter.Length}"));
         Assert.Equal(typeof(int), statements[1].GetDataType());
     }
 

@@ -27,7 +27,8 @@ public class NumberTextTests : GameTestContext
     [InlineData(DeviceLanguage.English, "16,014,000", "1.5M", "4.0 s")]
     [InlineData(DeviceLanguage.German, "16.014.000", "1,5M", "4,0 s")]
     [InlineData(DeviceLanguage.Russian, "16\u00A0014\u00A0000", "1,5M", "4,0 с")]
-    public void Numbers_are_formatted_as_usual_in_the_current_language(DeviceLanguage language, string whole, string money, string seconds)
+    public void Numbers_are_formatted_as_usual_in_the_current_language(DeviceLanguage language, string whole,
+        string money, string seconds)
     {
         Localisation.SetCurrentLanguage(language, load: true);
         Assert.Equal(whole, Text(text => GameUtility.Append(text, 16_014_000)));
@@ -43,7 +44,8 @@ public class NumberTextTests : GameTestContext
     [InlineData(5.44f, 6.34f, -.9f)]
     [InlineData(5.25f, 5.65f, -.4f)]
     [InlineData(5.6499996f, 5.3f, .4f)]
-    public void A_time_difference_is_computed_from_the_rounded_times_that_are_shown(float newTime, float oldTime, float expectedDifference) =>
+    public void A_time_difference_is_computed_from_the_rounded_times_that_are_shown(float newTime, float oldTime,
+        float expectedDifference) =>
         Assert.Equal(expectedDifference, GameUtility.GetDisplayedDifference(newTime, oldTime));
 
     [Theory]
@@ -72,7 +74,8 @@ public class NumberTextTests : GameTestContext
     [InlineData("+0,00", 1, 5, false, "+1,05")]
     [InlineData("0.000", 12, 5, true, "12.005")]
     [InlineData("", 1, 2, true, "")]
-    public void Numbers_replace_the_digits_of_a_template(string template, int first, int last, bool milliseconds, string expected) =>
+    public void Numbers_replace_the_digits_of_a_template(string template, int first, int last, bool milliseconds,
+        string expected) =>
         Assert.Equal(expected, Text(text => GameUtility.Format(text, template, first, last, milliseconds)));
 
     [Theory]
@@ -80,7 +83,8 @@ public class NumberTextTests : GameTestContext
     [InlineData(0.1234f, 2, false, true, "12.30%")]
     [InlineData(-0.05f, 0, true, false, "-5%")]
     [InlineData(0, 0, true, false, "+0%")]
-    public void Fractions_are_shown_as_percentages(float share, float places, bool shouldShowPlusSign, bool force, string expected) =>
+    public void Fractions_are_shown_as_percentages(float share, float places, bool shouldShowPlusSign, bool force,
+        string expected) =>
         Assert.Equal(expected, GameUtility.FormatForPercentage(share, places, shouldShowPlusSign, force));
 
     [Theory]
@@ -102,7 +106,8 @@ public class NumberTextTests : GameTestContext
     [InlineData(-0.000001f, false, "+0.000")]
     [InlineData(12.5f, true, "+12.5")]
     [InlineData(-.06f, true, "-0.0")]
-    public void Time_gaps_have_a_sign(float seconds, bool isShortened, string expected) => Assert.Equal(expected, GameUtility.GetGapTimeText(seconds, isShortened));
+    public void Time_gaps_have_a_sign(float seconds, bool isShortened, string expected) =>
+        Assert.Equal(expected, GameUtility.GetGapTimeText(seconds, isShortened));
 
     [Theory]
     [InlineData(125, "2:05")]
@@ -162,7 +167,8 @@ public class NumberTextTests : GameTestContext
         var label = CreateLabel();
         GameUtility.SetOptionalTextIntValueWithSign(label, 0, signOnZero: true);
         Assert.Equal("+0", label.Text);
-        GameUtility.SetOptionalTextIntValueWithSign(label, 2, UIConstants.CASH_ICON, mode: GameUtility.NumberMode.Money);
+        GameUtility.SetOptionalTextIntValueWithSign(label, 2, UIConstants.CASH_ICON,
+            mode: GameUtility.NumberMode.Money);
         Assert.Equal("<sprite name=\"CashIcon\"> +2K", label.Text);
         GameUtility.SetOptionalTextIntValue(label, 1000000, GameUtility.NumberMode.PlayerStat);
         Assert.Equal("1M", label.Text);

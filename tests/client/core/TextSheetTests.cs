@@ -25,8 +25,10 @@ public partial class TextSheetTests : GameTestContext
         var knownKeys = Sheets.Rows.Select(row => row.Id).ToHashSet();
         var root = Path.GetDirectoryName(ContentFolder.Root)!;
         var files = new[] { "client", "shared", "backend", "content" }
-            .SelectMany(folder => Directory.EnumerateFiles(Path.Combine(root, folder), "*", SearchOption.AllDirectories))
-            .Where(file => Path.GetExtension(file) is ".cs" or ".json" || file.EndsWith("Cases.csv", StringComparison.Ordinal));
+            .SelectMany(folder =>
+                Directory.EnumerateFiles(Path.Combine(root, folder), "*", SearchOption.AllDirectories))
+            .Where(file => Path.GetExtension(file) is ".cs" or ".json"
+                || file.EndsWith("Cases.csv", StringComparison.Ordinal));
 
         AssertNoFaults(
             from file in files
@@ -38,19 +40,23 @@ public partial class TextSheetTests : GameTestContext
 
     [Fact]
     public void Every_placeholder_in_a_text_is_known() => Assert.All(
-        Sheets.Rows.SelectMany(row => TextMarkupParser.Prepare(row.Id, row.Translations[0]).text).SelectMany(variant => variant.spStrings),
+        Sheets.Rows.SelectMany(row => TextMarkupParser.Prepare(row.Id, row.Translations[0]).text)
+            .SelectMany(variant => variant.spStrings),
         placeholder => SpecialStringsDatabase.GetEntry(placeholder.spString));
 
     [Theory]
-    [InlineData("Runde {Number}", "Runde {Nummer}", "(2): error TEXT3: KRD_Laps_20000001 in German must say \"{Number}\" like English, not \"{Nummer}\"")]
+    [InlineData("Runde {Number}", "Runde {Nummer}",
+        "(2): error TEXT3: KRD_Laps_20000001 in German must say \"{Number}\" like English, not \"{Nummer}\"")]
     [InlineData("Runde {Number}", "Runde", "in German must say \"{Number}\" like English, not \"\"")]
-    [InlineData("Una pilota</gender>", "Una pilota", "(3): error TEXT3: KRD_Laps_20000002 in Italian must be written <gender")]
+    [InlineData("Una pilota</gender>", "Una pilota",
+        "(3): error TEXT3: KRD_Laps_20000002 in Italian must be written <gender")]
     [InlineData("</gender><", "</gender> o <", "in Italian must be written <gender")]
     [InlineData("1.,", "1,", "(4): error TEXT3: KRD_Laps_20000003 in German says only 1: a spreadsheet")]
     [InlineData(",", ";", "(1): error TEXT1: The columns must be ID, Name, English")]
     [InlineData("’", "â€™", "(1): error TEXT4: Letters were lost")]
     [InlineData("é", "\uFFFD", "(1): error TEXT4: Letters were lost")]
-    public void Damaged_text_sheets_are_reported_with_the_reason(string originalText, string damagedText, string expectedFault)
+    public void Damaged_text_sheets_are_reported_with_the_reason(string originalText, string damagedText,
+        string expectedFault)
     {
         const string sheet = """
             ID,Name,English,French,Italian,German,Spanish,Brasilian,Russian
@@ -87,7 +93,8 @@ public partial class TextSheetTests : GameTestContext
             from variant in TextMarkupParser.Prepare(row.Id, row.Translations[language]).text
             let width = Width(variant.text)
             where width > limit
-            select $"{row.Location}: {row.Id} in {TextSheets.Languages[language]} is {width:0} wide, {limit:0} fit: {variant.text}");
+            select
+                $"{row.Location}: {row.Id} in {TextSheets.Languages[language]} is {width:0} wide, {limit:0} fit: {variant.text}");
     }
 
     [Fact]
@@ -98,7 +105,8 @@ public partial class TextSheetTests : GameTestContext
             Localisation.SetCurrentLanguage(language, load: true);
             AssertNoFaults(
                 from circuit in Sheets.Rows
-                where circuit.Id.StartsWith("KRD_Circuits_100001", StringComparison.Ordinal) && Localisation.genderTable.GetGender(circuit.Id) is not ("M" or "F")
+                where circuit.Id.StartsWith("KRD_Circuits_100001", StringComparison.Ordinal)
+                    && Localisation.genderTable.GetGender(circuit.Id) is not ("M" or "F")
                 select $"{circuit.Location}: {circuit.Name} has no gender in {language}");
         }
     }

@@ -18,7 +18,8 @@ public class UtilityTests : GameTestContext
     [InlineData("ines@corvane.example\n", false)]
     [InlineData("two words@corvane.example", false)]
     [InlineData("", false)]
-    public void E_mail_addresses_are_recognised_by_their_form(string text, bool isValid) => Assert.Equal(isValid, GameUtility.IsValidEmail(text));
+    public void E_mail_addresses_are_recognised_by_their_form(string text, bool isValid) =>
+        Assert.Equal(isValid, GameUtility.IsValidEmail(text));
 
     [Theory]
     [InlineData("--clock", "+1w", true)]
@@ -33,9 +34,12 @@ public class UtilityTests : GameTestContext
     public void Options_with_invalid_values_are_refused(string option, string value, bool isAccepted)
     {
         var exception = Record.Exception(() => new CommandLineOptions([option, value]));
-        if (isAccepted) Assert.Null(exception);
-        else Assert.Contains(value, Assert.IsType<InvalidDataException>(exception).Message);
-        if (value == "+1w") Assert.Equal(TimeSpan.FromDays(7), new CommandLineOptions([option, value]).OffsetFromSystemClock);
+        if (isAccepted)
+            Assert.Null(exception);
+        else
+            Assert.Contains(value, Assert.IsType<InvalidDataException>(exception).Message);
+        if (value == "+1w")
+            Assert.Equal(TimeSpan.FromDays(7), new CommandLineOptions([option, value]).OffsetFromSystemClock);
     }
 
     [Fact]
@@ -73,6 +77,7 @@ public class UtilityTests : GameTestContext
             Services.Current = new Services(Clock, seed: 99);
             return [.. Enumerable.Range(0, 20).Select(_ => RandomUtility.GetRandom(0, 1000))];
         }
+
         Assert.Equal(GetRandomNumbers(), GetRandomNumbers());
     }
 
@@ -113,9 +118,11 @@ public class UtilityTests : GameTestContext
     }
 
     [Theory]
-    [InlineData("{\"a\":[1,{\"b\":\"x{,}\"}]}", "{\n    \"a\": [\n        1,\n        {\n            \"b\": \"x{,}\"\n        }\n    ]\n}")]
+    [InlineData("{\"a\":[1,{\"b\":\"x{,}\"}]}",
+        "{\n    \"a\": [\n        1,\n        {\n            \"b\": \"x{,}\"\n        }\n    ]\n}")]
     [InlineData("{\"a\":\"\\\\\",\"b\":1}", "{\n    \"a\": \"\\\\\",\n    \"b\": 1\n}")]
-    public void Json_is_indented_except_inside_quotes(string json, string expected) => Assert.Equal(expected, JsonHelper.FormatJson(json));
+    public void Json_is_indented_except_inside_quotes(string json, string expected) =>
+        Assert.Equal(expected, JsonHelper.FormatJson(json));
 
     [Theory]
     [InlineData("ab ", ProfaneUtility.Result.IncorrectLength)]
@@ -158,12 +165,17 @@ public class UtilityTests : GameTestContext
         save.Team.Drivers.Add("Ines");
         save.UnsavedNumbers.Add(1);
         monitor.LogChangesInWatchedCollections();
-        Assert.Equal(["Collection changed at save.Team.Drivers"], LogLines.Where(line => line.Level == LogLevel.Error).Select(line => line.Text));
+        Assert.Equal(["Collection changed at save.Team.Drivers"],
+            LogLines.Where(line => line.Level == LogLevel.Error).Select(line => line.Text));
     }
 
     private sealed class SampleSavedData
     {
-        public sealed class SampleTeam { public List<string> Drivers = []; }
+        public sealed class SampleTeam
+        {
+            public List<string> Drivers = [];
+        }
+
         public SampleTeam Team = new();
         public SampleTeam SecondReferenceToTeam;
         [NonSerialized] public List<int> UnsavedNumbers = [];
@@ -174,16 +186,19 @@ public class UtilityTests : GameTestContext
     public void Balancing_files_for_weather_and_matchmaking_can_be_read()
     {
         static string Text(string file) => File.ReadAllText(ContentFolder.Path("simulation", file));
-        Assert.Equal(6, ClimateDesignData.Read(RaceBalancingValues.GetBalancingFile("Climates_DesignData.xml")).ClimateData.Count);
+        Assert.Equal(6,
+            ClimateDesignData.Read(RaceBalancingValues.GetBalancingFile("Climates_DesignData.xml")).ClimateData.Count);
         Assert.NotEmpty(MatchmakingDesignData.Read(Text("Matchmaking_DesignData.json")).DesignData.GameModesWaitTimes);
         Assert.Equal(7, JsonHelper.FromJson<WaitTimeValue>("{}").MaxWaitIterations);
-        Assert.Equal([4, 5], ForcedWeatherDesignData.Read("""[{ "circuitID": 3, "weatherCurves": [4, 5] }]""").data[0].weatherCurves);
+        Assert.Equal([4, 5],
+            ForcedWeatherDesignData.Read("""[{ "circuitID": 3, "weatherCurves": [4, 5] }]""").data[0].weatherCurves);
     }
 
     [Fact]
     public void A_VIP_membership_pays_its_reward_once_a_day()
     {
-        var account = new SampleAccount { MembershipItem = new() { ItemId = "viptoken_silver", Expiration = Clock.UtcNow.AddDays(29.5) } };
+        var account = new SampleAccount
+            { MembershipItem = new() { ItemId = "viptoken_silver", Expiration = Clock.UtcNow.AddDays(29.5) } };
         var membership = new VIPManager(account);
         membership.LoadTitleData("""{ "s": { "ID": "s", "Type": 2 } }""");
         Assert.True(membership.HasVIPToCollect());
@@ -214,8 +229,10 @@ public class UtilityTests : GameTestContext
 
         public void CollectReward(Action<MembershipReward> onReply, Action onFailure)
         {
-            if (RewardToCollect != null) onReply(RewardToCollect);
-            else onFailure();
+            if (RewardToCollect != null)
+                onReply(RewardToCollect);
+            else
+                onFailure();
         }
     }
 
@@ -224,14 +241,16 @@ public class UtilityTests : GameTestContext
     [InlineData(60_000, "GOLD_", VIPStatus.GoldVIP)]
     [InlineData(60_000, "A_SILVER_", VIPStatus.NotVIP)]
     [InlineData(-60_000, "SILVER_", VIPStatus.NotVIP)]
-    public void A_players_account_tags_show_whether_he_has_a_silver_or_gold_membership(long ahead, string tag, VIPStatus expected) => Assert.Equal(
+    public void A_players_account_tags_show_whether_he_has_a_silver_or_gold_membership(long ahead, string tag,
+        VIPStatus expected) => Assert.Equal(
         expected, VIPManager.GetVIPStatusFromTags(["new", tag + (ServerTime.GetCurrentServerTimeUTCMS() + ahead)]));
 
     [Fact]
     public void Engine_modes_and_driving_styles_have_texts()
     {
         foreach (var mode in Enum.GetValues<EngineMode>())
-            Assert.True(Localisation.HasID(SimLocalisation.GetEningeModeID(mode)) && Localisation.HasID(SimLocalisation.GetEningeModeDescriptionID(mode)));
+            Assert.True(Localisation.HasID(SimLocalisation.GetEningeModeID(mode))
+                && Localisation.HasID(SimLocalisation.GetEningeModeDescriptionID(mode)));
         Assert.Equal("Count_UnLoc", SimLocalisation.GetEningeModePowerID(EngineMode.Count));
         Assert.Equal("Count_UnLoc", SimLocalisation.GetDrivingStyleID(DrivingStyle.Count));
         Assert.Equal("KRD_Frontend_10002481", SimLocalisation.GetEningeModeCarWearID(EngineMode.Low));
@@ -249,13 +268,16 @@ public class UtilityTests : GameTestContext
         AssertDescriptionsMatchValues(SimLocalisation.GetEningeModeFuelBurnID, data => data.fuelBurnRate);
         AssertDescriptionsMatchValues(SimLocalisation.GetEningeModeCarWearID, data => data.redZone);
 
-        void AssertDescriptionsMatchValues(Func<EngineMode, string> getDescriptionTextKey, Func<EngineModeData, float> getValue)
+        void AssertDescriptionsMatchValues(Func<EngineMode, string> getDescriptionTextKey,
+            Func<EngineModeData, float> getValue)
         {
             var steps = Enumerable.Range(0, (int)EngineMode.Count).Select(mode => (EngineMode)mode)
-                .GroupBy(mode => Array.IndexOf(descriptionTextKeys, getDescriptionTextKey(mode)), mode => getValue(modes.GetEngineModeData(mode)!))
+                .GroupBy(mode => Array.IndexOf(descriptionTextKeys, getDescriptionTextKey(mode)),
+                    mode => getValue(modes.GetEngineModeData(mode)!))
                 .OrderBy(step => step.Key).ToArray();
             Assert.All(steps.Zip(steps.Skip(1)),
-                pair => Assert.True(pair.First.Max() < pair.Second.Min(), $"{getDescriptionTextKey.Method.Name} {descriptionTextKeys[pair.Second.Key]}"));
+                pair => Assert.True(pair.First.Max() < pair.Second.Min(),
+                    $"{getDescriptionTextKey.Method.Name} {descriptionTextKeys[pair.Second.Key]}"));
         }
     }
 

@@ -63,6 +63,7 @@ public class WidgetUpdateTests : GameTestContext
         var label = CreateLabel();
         var time = CreateLabel();
         var money = CreateLabel();
+
         void Refresh()
         {
             GameUtility.SetSessionTimeText(125, time);
@@ -126,6 +127,7 @@ public class WidgetUpdateTests : GameTestContext
     public void A_click_finds_the_nearest_object_that_can_be_clicked()
     {
         var camera = new Node("Camera").Add<Camera>();
+
         static Node CreateBox(string name, float z, int clickLayer)
         {
             var box = new Node(name) { Layer = clickLayer };
@@ -135,6 +137,7 @@ public class WidgetUpdateTests : GameTestContext
             box.Add<MeshRenderer>().Mesh = meshBuilder.Build(name);
             return box;
         }
+
         CreateBox("Far", 30, 11);
         var nearBox = CreateBox("Near", 20, 11);
         CreateBox("Not for tapping", 10, 0);

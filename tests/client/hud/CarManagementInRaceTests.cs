@@ -18,8 +18,10 @@ public sealed class CarManagementInRaceTests
         var fastestTyreWidget = driverWidget.pitWidget.tyreWidget.tyreWidgets[0];
         if (driverWidget.pitWidget.IsOpen)
         {
-            if (fastestTyreWidget.toggle.On) Assert.True(driverWidget.pitWidget.confirmPitButton.Click());
-            else fastestTyreWidget.toggle.Click();
+            if (fastestTyreWidget.toggle.On)
+                Assert.True(driverWidget.pitWidget.confirmPitButton.Click());
+            else
+                fastestTyreWidget.toggle.Click();
         }
         else if (driverWidget.vehicle is { TyreCondition: < .3f, IsGoingToPit: false } car
             && RaceTestFixture.View.LapCount - car.CompletedLaps > 1 && !Display.driverPanelManager.isPlayerDeciding)
@@ -29,11 +31,12 @@ public sealed class CarManagementInRaceTests
     /// <summary>Whether two labels over the cars are both visible, and overlap.</summary>
     private static bool HasOverlappingCarLabels()
     {
-        var visibleBounds = Display.infoHUD.sessionInfoAvoidances.Where(label => label.isShowing && label.Node.Rect.Opacity > .5f).Select(label =>
-        {
-            var bounds = label.Node.Rect.AreaInParent;
-            return SkiaSharp.SKRect.Create(bounds.Left, bounds.Top, bounds.Width, 21);
-        }).ToArray();
+        var visibleBounds = Display.infoHUD.sessionInfoAvoidances
+            .Where(label => label.isShowing && label.Node.Rect.Opacity > .5f).Select(label =>
+            {
+                var bounds = label.Node.Rect.AreaInParent;
+                return SkiaSharp.SKRect.Create(bounds.Left, bounds.Top, bounds.Width, 21);
+            }).ToArray();
         return visibleBounds.Where((label, i) => visibleBounds.Skip(i + 1).Any(label.IntersectsWith)).Any();
     }
 
@@ -45,7 +48,8 @@ public sealed class CarManagementInRaceTests
         var stops = new int[2];
         var shownTexts = new HashSet<string>();
         var radioMessages = new List<(int Car, int Lap, string)>();
-        RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (car, _, _, text) => radioMessages.Add((car, RaceTestFixture.View.LeaderLap, text));
+        RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (car, _, _, text) =>
+            radioMessages.Add((car, RaceTestFixture.View.LeaderLap, text));
         var frameCount = 0;
         var framesWithOverlappingLabels = 0;
         var wasGapToLeaderShown = false;
@@ -60,17 +64,22 @@ public sealed class CarManagementInRaceTests
             Assert.True(isGapToLeaderShown || !wasGapToLeaderShown);
             wasGapToLeaderShown = isGapToLeaderShown;
             foreach (var label in Display.Node.GetAllBelow<Label>(shouldIncludeInactive: false))
-                if (shownTexts.Add(label.VisibleText) && label.VisibleText == "1 lap left") Assert.Equal(RaceTestFixture.View.LapCount, RaceTestFixture.View.LeaderLap);
+                if (shownTexts.Add(label.VisibleText) && label.VisibleText == "1 lap left")
+                    Assert.Equal(RaceTestFixture.View.LapCount, RaceTestFixture.View.LeaderLap);
             foreach (var driverWidget in Display.sessionDriverWidgets) CallInCarWithWornTyres(driverWidget);
-            foreach (var car in RaceTestFixture.View.GetPlayersCars()) stops[car.TeamCarIndex] = Math.Max(stops[car.TeamCarIndex], car.PitStopCount);
+            foreach (var car in RaceTestFixture.View.GetPlayersCars())
+                stops[car.TeamCarIndex] = Math.Max(stops[car.TeamCarIndex], car.PitStopCount);
 
             // Only a car that is more than 30 seconds behind the leader may count as lapped. This must
             // be so even at the moment when the leader crosses the finish line in the pit lane.
-            Assert.All(RaceTestFixture.View.Cars, car => Assert.True(car.LapsBehindLeader == 0 || car.IsOutOfRace || car.GapToLeader > 30, $"{car.LastName} +{car.GapToLeader}"));
+            Assert.All(RaceTestFixture.View.Cars,
+                car => Assert.True(car.LapsBehindLeader == 0 || car.IsOutOfRace || car.GapToLeader > 30,
+                    $"{car.LastName} +{car.GapToLeader}"));
         });
         Assert.All(stops, count => Assert.True(count >= 2));
         Assert.DoesNotContain(shownTexts, text => text.EndsWith("+0.0", StringComparison.Ordinal) || text == "+0.000");
-        Assert.Subset(shownTexts, new HashSet<string> { "Stay out", "Change tyres", "Last lap", "Finish", "1 lap left" });
+        Assert.Subset(shownTexts,
+            new HashSet<string> { "Stay out", "Change tyres", "Last lap", "Finish", "1 lap left" });
         Assert.InRange(framesWithOverlappingLabels, 0, frameCount / 100);
         Assert.DoesNotContain(radioMessages.Zip(radioMessages.Skip(1)), pair => pair.First == pair.Second);
     }
@@ -81,7 +90,8 @@ public sealed class CarManagementInRaceTests
         using var run = new RaceTestFixture(seed: 5);
         run.StartCareerRace();
         // One of the player's cars saves fuel, the other one drives in an engine mode that uses much of it.
-        foreach (var (car, mode) in RaceTestFixture.View.GetPlayersCars().Zip([VLTShared.EngineMode.Low, VLTShared.EngineMode.High]))
+        foreach (var (car, mode) in RaceTestFixture.View.GetPlayersCars()
+            .Zip([VLTShared.EngineMode.Low, VLTShared.EngineMode.High]))
             car.DriverOrderReceiver!.SetDrivingOrders(mode, car.DrivingStyle, false);
         var messageSources = new HashSet<RadioMessagesManager.Source>();
         RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (number, _, source, text) =>
@@ -90,16 +100,20 @@ public sealed class CarManagementInRaceTests
             var car = RaceTestFixture.View.GetPlayersCars().ElementAt(number);
             Assert.True(source switch
             {
-                RadioMessagesManager.Source.LowOnFuel => car.FuelDelta < 0, RadioMessagesManager.Source.HighOnFuel => car.FuelDelta > 0,
-                RadioMessagesManager.Source.CarConditionLow => car.CarCondition < .2f, RadioMessagesManager.Source.TyreWearProblemsZero => car.TyreCondition < .1f,
-                RadioMessagesManager.Source.RaceEndP1 => car.Position == 1, RadioMessagesManager.Source.RaceEndPodium => car.Position is 2 or 3,
+                RadioMessagesManager.Source.LowOnFuel => car.FuelDelta < 0,
+                RadioMessagesManager.Source.HighOnFuel => car.FuelDelta > 0,
+                RadioMessagesManager.Source.CarConditionLow => car.CarCondition < .2f,
+                RadioMessagesManager.Source.TyreWearProblemsZero => car.TyreCondition < .1f,
+                RadioMessagesManager.Source.RaceEndP1 => car.Position == 1,
+                RadioMessagesManager.Source.RaceEndPodium => car.Position is 2 or 3,
                 _ => true,
             }, text);
         };
         RaceTestFixture.Session.commentaryManager.OnNewCommentaryEntry += (text, source) => Assert.True(source switch
         {
             CommentaryManager.Source.NewLap => text.Contains($"{RaceTestFixture.View.LeaderLap}"),
-            CommentaryManager.Source.DriverComesIn => RaceTestFixture.View.GetPlayersCars().Any(car => car.IsGoingToPit && text.Contains(car.LastName)),
+            CommentaryManager.Source.DriverComesIn => RaceTestFixture.View.GetPlayersCars()
+                .Any(car => car.IsGoingToPit && text.Contains(car.LastName)),
             _ => true,
         }, text);
         var frameCount = 0;
@@ -109,8 +123,10 @@ public sealed class CarManagementInRaceTests
             Toggle[] boardTabs = [board.driversToggle, board.teamsToggle, board.strategyToggle];
             boardTabs[frameCount++ / 300 % boardTabs.Length].On = true;
             foreach (var driverWidget in Display.sessionDriverWidgets) CallInCarWithWornTyres(driverWidget);
-            run.AssertNoLastingDisplayFaults([.. GameInvariants.CompareDisplaysWithRace(Display, RaceTestFixture.View, RaceTestFixture.SimulatedRace),
-                .. GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, RaceTestFixture.SimulatedRace)]);
+            run.AssertNoLastingDisplayFaults([
+                .. GameInvariants.CompareDisplaysWithRace(Display, RaceTestFixture.View, RaceTestFixture.SimulatedRace),
+                .. GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, RaceTestFixture.SimulatedRace)
+            ]);
         });
         Assert.Contains(RadioMessagesManager.Source.HighOnFuel, messageSources);
     }
@@ -120,7 +136,8 @@ public sealed class CarManagementInRaceTests
     {
         using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceTestFixture.View.LeaderLap == 2 && RaceTestFixture.View.GetPlayersCars().All(car => !car.IsInPitLane));
+        run.RunUntil(() =>
+            RaceTestFixture.View.LeaderLap == 2 && RaceTestFixture.View.GetPlayersCars().All(car => !car.IsInPitLane));
         var radioManager = RaceTestFixture.Session.radioMessageManager;
         var messages = new Dictionary<RadioMessagesManager.Source, (int Car, string Text)>();
         radioManager.OnNewRadioMessage += (car, _, source, text) => messages.Add(source, (car, text));
@@ -138,12 +155,16 @@ public sealed class CarManagementInRaceTests
         second.vehicleData.carConditionNormalized = .05f;
         radioManager.OnUpdate();
 
-        Assert.Equal((0, true), SummariseMessage(RadioMessagesManager.Source.TeamOrdersLetTeammateThrough, second.driver.lastName));
-        Assert.Equal((1, true), SummariseMessage(RadioMessagesManager.Source.TeamOrdersTeammateOvertaken, first.driver.lastName));
+        Assert.Equal((0, true),
+            SummariseMessage(RadioMessagesManager.Source.TeamOrdersLetTeammateThrough, second.driver.lastName));
+        Assert.Equal((1, true),
+            SummariseMessage(RadioMessagesManager.Source.TeamOrdersTeammateOvertaken, first.driver.lastName));
         Assert.Equal((0, 1, 1), (messages[RadioMessagesManager.Source.HighOnFuel].Car,
-            messages[RadioMessagesManager.Source.LowOnFuel].Car, messages[RadioMessagesManager.Source.CarConditionLow].Car));
+            messages[RadioMessagesManager.Source.LowOnFuel].Car,
+            messages[RadioMessagesManager.Source.CarConditionLow].Car));
 
-        (int Car, bool IsNamed) SummariseMessage(RadioMessagesManager.Source source, string name) => (messages[source].Car, messages[source].Text.Contains(name));
+        (int Car, bool IsNamed) SummariseMessage(RadioMessagesManager.Source source, string name) =>
+            (messages[source].Car, messages[source].Text.Contains(name));
     }
 
     [Fact]
@@ -160,12 +181,15 @@ public sealed class CarManagementInRaceTests
             var driverWidget = Display.sessionDriverWidgets[0];
             var radioMessage = Display.sessionDriverWidgets[0].radioMessages[0];
             radioMessage.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
-            Assert.Equal((true, UICharacterPortraitBody.GetPlayersStaffColours()!.Value.Primary), (radioMessage.head.Look.Staff, radioMessage.head.Look.PrimaryClothesColour));
+            Assert.Equal((true, UICharacterPortraitBody.GetPlayersStaffColours()!.Value.Primary),
+                (radioMessage.head.Look.Staff, radioMessage.head.Look.PrimaryClothesColour));
             Display.MenuOptionsButton.Click();
             var lap = RaceTestFixture.View.Cars[0].CompletedLaps;
             var position = RaceTestFixture.View.Cars[0].WorldPosition;
             for (var i = 0; i < 20 * 30; i++) run.RunFrame();
-            Assert.Equal((lap, position, true), (RaceTestFixture.View.Cars[0].CompletedLaps, RaceTestFixture.View.Cars[0].WorldPosition, radioMessage.isShown));
+            Assert.Equal((lap, position, true),
+                (RaceTestFixture.View.Cars[0].CompletedLaps, RaceTestFixture.View.Cars[0].WorldPosition,
+                    radioMessage.isShown));
 
             Display.optionsMenu.forfeitRaceButton.Click();
             Display.optionsMenu.confirmForfeitButton.Click();
@@ -192,7 +216,9 @@ public sealed class CarManagementInRaceTests
             for (var i = 0; i < 20 * 30; i++) run.RunFrame();
             Assert.Equal(valueWhenPaused, getChangingValue());
             FaultyBackend.Repair();
-            run.RunUntil(() => !getChangingValue()!.Equals(valueWhenPaused) && UIManager.instance.dialogBoxManager.openDialogs.Count == 0, 60);
+            run.RunUntil(
+                () => !getChangingValue()!.Equals(valueWhenPaused)
+                    && UIManager.instance.dialogBoxManager.openDialogs.Count == 0, 60);
         }
     }
 
@@ -204,19 +230,25 @@ public sealed class CarManagementInRaceTests
         run.DisableSafetyCar();
         int? calledCar = null;
         RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) =>
-            calledCar = source is RadioMessagesManager.Source.TyreWearProblemsLow or RadioMessagesManager.Source.TyreWearProblemsVeryLow ? id : calledCar;
+            calledCar = source is RadioMessagesManager.Source.TyreWearProblemsLow
+                or RadioMessagesManager.Source.TyreWearProblemsVeryLow
+                ? id
+                : calledCar;
         run.RunUntil(() => calledCar != null);
         var car = RaceTestFixture.View.GetPlayersCars().ElementAt(calledCar!.Value);
         var driverWidget = Display.sessionDriverWidgets[calledCar.Value];
         driverWidget.driverActions.pitStrategyButton.Click();
         run.RunFrame();
         var forecast = PitForecast.Create(RaceTestFixture.View, car);
-        Assert.Contains($"A stop costs {MathF.Round(forecast.LossSeconds)} s", driverWidget.pitWidget.pitTimeAndRejoinPlaceLabel.Text);
+        Assert.Contains($"A stop costs {MathF.Round(forecast.LossSeconds)} s",
+            driverWidget.pitWidget.pitTimeAndRejoinPlaceLabel.Text);
         driverWidget.pitWidget.tyreWidget.tyreWidgets[0].toggle.Click();
         run.RunFrame();
         var first = RaceTestFixture.View.LapCount - new NextPitStop(RaceTestFixture.View, car).LapsAfterStop;
-        var laps = RaceHudUtility.EstimateMaxTyreLife(car.DriverOrderReceiver!.GetTyreLifeInLaps(driverWidget.pitWidget.tyreWidget.chosenCompound!.Value));
-        Assert.Equal($"Until lap {first + RaceHudUtility.EstimateMinTyreLife(laps)}–{first + laps}", driverWidget.pitWidget.lapsUntilLabel.VisibleText);
+        var laps = RaceHudUtility.EstimateMaxTyreLife(
+            car.DriverOrderReceiver!.GetTyreLifeInLaps(driverWidget.pitWidget.tyreWidget.chosenCompound!.Value));
+        Assert.Equal($"Until lap {first + RaceHudUtility.EstimateMinTyreLife(laps)}–{first + laps}",
+            driverWidget.pitWidget.lapsUntilLabel.VisibleText);
         driverWidget.pitWidget.Hide();
         Assert.False(car.DriverOrderReceiver.HasPassedPitEntry, "There is time left to call him in.");
         Assert.True(car.TyreCondition > .1f);
@@ -225,10 +257,12 @@ public sealed class CarManagementInRaceTests
         // forecast. The time is measured against the fastest car that made no pit stop.
         // Measured against a slower car, the loss would seem smaller than it was.
         car.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
-        var previousGaps = RaceTestFixture.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
+        var previousGaps =
+            RaceTestFixture.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
         run.RunUntil(() => car is { PitStopCount: > 0, IsInPitLane: false });
         for (var i = 0; i < 200; i++) run.RunFrame();
-        var secondsLost = RaceTestFixture.View.Cars.Where(other => other != car && other is { PitStopCount: 0, IsOutOfRace: false })
+        var secondsLost = RaceTestFixture.View.Cars
+            .Where(other => other != car && other is { PitStopCount: 0, IsOutOfRace: false })
             .Select(other => previousGaps[other.Number] - (other.GapToLeader - car.GapToLeader)).Max()!.Value;
         Assert.InRange(forecast.LossSeconds, secondsLost - 4, secondsLost + 4);
     }
@@ -238,10 +272,14 @@ public sealed class CarManagementInRaceTests
     {
         using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceTestFixture.View.GetPlayersCars().All(car => car is { CompletedLaps: 1, LapProgress: > .45f and < .75f }));
+        run.RunUntil(() =>
+            RaceTestFixture.View.GetPlayersCars()
+                .All(car => car is { CompletedLaps: 1, LapProgress: > .45f and < .75f }));
         var messages = new List<(int Car, RadioMessagesManager.Source Source)>();
-        RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) => messages.Add((id, source));
-        Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
+        RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage +=
+            (id, _, source, _) => messages.Add((id, source));
+        Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector
+            .SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
         run.RunUntil(() => messages.Count > 0);
         Assert.Contains(messages, message => message.Source == RadioMessagesManager.Source.TyreWearProblemsLow);
         Assert.Distinct(messages.Select(message => message.Car));
@@ -250,10 +288,14 @@ public sealed class CarManagementInRaceTests
         // last one, even if the new tyres won't last until the end.
         var cars = RaceTestFixture.View.GetPlayersCars().ToArray();
         foreach (var car in cars) car.DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
-        run.RunUntil(() => cars.All(car => car is { PitStopCount: 1, IsInPitLane: false }) && RaceTestFixture.View.Flag == VLTShared.SessionManager.Flag.Green);
-        Assert.All(cars, car => Assert.True(car.CompletedLaps + car.LapProgress + car.TyreLapsLeft < RaceTestFixture.View.LapCount));
+        run.RunUntil(() =>
+            cars.All(car => car is { PitStopCount: 1, IsInPitLane: false })
+            && RaceTestFixture.View.Flag == VLTShared.SessionManager.Flag.Green);
+        Assert.All(cars,
+            car => Assert.True(car.CompletedLaps + car.LapProgress + car.TyreLapsLeft < RaceTestFixture.View.LapCount));
         messages.Clear();
-        Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
+        Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector
+            .SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
         for (var i = 0; i < 30; i++) run.RunFrame();
         Assert.Empty(messages);
     }
@@ -269,7 +311,9 @@ public sealed class CarManagementInRaceTests
         {
             // The last moment to call a car in is between 60 and 25 metres before the pit entry.
             var maxDistance = car.TeamCarIndex == 0 ? 60 : 25;
-            run.RunUntil(() => (RaceTestFixture.View.PitLane.LapProgressAtEntry - car.LapProgress) * length is > 0 and var left && left < maxDistance);
+            run.RunUntil(() =>
+                (RaceTestFixture.View.PitLane.LapProgressAtEntry - car.LapProgress) * length is > 0 and var left
+                && left < maxDistance);
             var lap = car.CompletedLaps;
             var isTooLateToPit = car.DriverOrderReceiver!.HasPassedPitEntry;
             var driverWidget = Display.sessionDriverWidgets[car.TeamCarIndex];
@@ -278,7 +322,8 @@ public sealed class CarManagementInRaceTests
             run.RunFrame();
             driverWidget.pitWidget.confirmPitButton.Click();
             run.RunFrame();
-            Assert.Equal(car.TeamCarIndex == 1, driverWidget.radioMessages[(int)RadioMessagesManager.Category.Generic].messageContainer.Active);
+            Assert.Equal(car.TeamCarIndex == 1,
+                driverWidget.radioMessages[(int)RadioMessagesManager.Category.Generic].messageContainer.Active);
             run.RunUntil(() => car.IsInPitLane || car.CompletedLaps > lap);
             Assert.Equal((car.TeamCarIndex == 1, car.TeamCarIndex == 0), (isTooLateToPit, car.IsInPitLane));
         }
@@ -349,7 +394,8 @@ public sealed class CarManagementInRaceTests
         {
             Game.instance.partsManager.carParts.GetPart(car.TeamCarIndex, Career.PartType.Brakes)!.reliability +=
                 4 * (reliability - team.GetStat(Career.CarStat.Reliability, car.TeamCarIndex));
-            Game.instance.vehicleManager.GetVehicle(car.Number)!.vehicleData.carConditionNormalized = team.GetStat(Career.CarStat.Reliability, car.TeamCarIndex) / 100f;
+            Game.instance.vehicleManager.GetVehicle(car.Number)!.vehicleData.carConditionNormalized =
+                team.GetStat(Career.CarStat.Reliability, car.TeamCarIndex) / 100f;
             panel.Show(car);
             if (panel.carCondition.repairToggle.Interactable) offered.Add(reliability);
         }
@@ -362,7 +408,8 @@ public sealed class CarManagementInRaceTests
         using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(10, LapCount: 8, Weather: QuickRaceWeather.Rain));
         var messages = new List<(int Car, RadioMessagesManager.Source Source)>();
-        RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) => messages.Add((id, source));
+        RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage +=
+            (id, _, source, _) => messages.Add((id, source));
         run.RunUntil(() => RaceTestFixture.Session.isSessionActive);
         var car = RaceTestFixture.View.GetPlayersCars().First(own => own.TeamCarIndex == 0);
         Assert.False(RaceTestFixture.View.PitAdvisor.GetAdvice(car).IsStopDue);
@@ -376,13 +423,18 @@ public sealed class CarManagementInRaceTests
             panel.UpdateTyreOptions(car);
             var next = new NextPitStop(RaceTestFixture.View, car).SumWetTrackTimeLossAfterStop(1).Best;
             isTrackDrying |= next != RadioMessagesManager.GetRecommendedTyreTread(car);
-            Assert.All(panel.tyreWidgets.Where(set => TyreSet.GetTread(set.compound) == next), set => Assert.True(set.isSuitableForTrack));
+            Assert.All(panel.tyreWidgets.Where(set => TyreSet.GetTread(set.compound) == next),
+                set => Assert.True(set.isSuitableForTrack));
             return car is { PitStopCount: > 0, IsInPitLane: false };
         });
         Assert.True(isTrackDrying);
-        run.RunUntil(() => messages.Contains((0, RadioMessagesManager.Source.WrongTyresNeedWets)) || messages.Contains((0, RadioMessagesManager.Source.WrongTyresNeedInters)));
+        run.RunUntil(() =>
+            messages.Contains((0, RadioMessagesManager.Source.WrongTyresNeedWets))
+            || messages.Contains((0, RadioMessagesManager.Source.WrongTyresNeedInters)));
         Assert.True(RaceTestFixture.View.PitAdvisor.GetAdvice(car).IsStopDue);
-        Assert.DoesNotContain(messages, message => message.Car == 1 && message.Source.ToString().StartsWith("WrongTyres", StringComparison.Ordinal));
+        Assert.DoesNotContain(messages,
+            message => message.Car == 1
+                && message.Source.ToString().StartsWith("WrongTyres", StringComparison.Ordinal));
     }
 
     [Fact]
@@ -401,22 +453,33 @@ public sealed class CarManagementInRaceTests
             {
                 // It is too late for another pit stop, because a stop at the end of the last lap doesn't count.
                 if (car is { IsOutOfRace: false, HasFinished: false }
-                    && car.CompletedLaps + (car.DriverOrderReceiver!.HasPassedPitEntry ? 1 : 0) >= RaceTestFixture.View.LapCount - 1)
+                    && car.CompletedLaps + (car.DriverOrderReceiver!.HasPassedPitEntry ? 1 : 0)
+                    >= RaceTestFixture.View.LapCount - 1)
                 {
                     disabledPitButtonCount++;
-                    Assert.False(hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
+                    Assert.False(
+                        hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
                 }
                 // After the winner has finished, the player can't call a car to the pits.
                 if (RaceTestFixture.View.Flag == VLTShared.SessionManager.Flag.Chequered)
-                    Assert.False(hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
-                if (car is not { IsOutOfRace: false, HasFinished: false, IsInPitLane: false, IsGoingToPit: false, LapProgress: > .3f and < .8f }) continue;
+                    Assert.False(
+                        hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
+                if (car is not
+                    {
+                        IsOutOfRace: false, HasFinished: false, IsInPitLane: false, IsGoingToPit: false,
+                        LapProgress: > .3f and < .8f
+                    })
+                    continue;
                 var advice = RaceTestFixture.View.PitAdvisor.GetAdvice(car);
                 var panel = hud.sessionDriverWidgets[car.TeamCarIndex].pitWidget.tyreWidget;
                 panel.UpdateTyreOptions(car);
-                Assert.Equal(advice.ShouldPostponeStop ? null : advice.Tyres, Array.Find(panel.tyreWidgets, set => set.isRecommendedObject.IsSelfActive)?.compound);
+                Assert.Equal(advice.ShouldPostponeStop ? null : advice.Tyres,
+                    Array.Find(panel.tyreWidgets, set => set.isRecommendedObject.IsSelfActive)?.compound);
                 Assert.Equal(advice.ShouldPostponeStop, panel.currentTyre.isRecommendedObject.IsSelfActive);
                 var advisedTreadType = TyreSet.GetTread(advice.ShouldPostponeStop ? car.Tyres : advice.Tyres);
-                Assert.All(panel.tyreWidgets.Append(panel.currentTyre).Where(set => TyreSet.GetTread(set.compound) == advisedTreadType),
+                Assert.All(
+                    panel.tyreWidgets.Append(panel.currentTyre)
+                        .Where(set => TyreSet.GetTread(set.compound) == advisedTreadType),
                     set => Assert.False(set.notRecommendedObject.IsSelfActive || set.weatherWarning.IsSelfActive));
                 if (advice.ShouldPostponeStop) waitAdviceCount++;
 
@@ -424,10 +487,12 @@ public sealed class CarManagementInRaceTests
                 if (car.TeamCarIndex == 0 && advice.IsStopDue) car.DriverOrderReceiver!.Pit(advice.Tyres, false, null);
                 if (!hud.newWeatherWidget.driverWarnings[car.TeamCarIndex].IsSelfActive) continue;
                 wrongTyreWarningCount++;
-                Assert.True(advice.GainedSeconds > 0 && TyreSet.GetTread(advice.Tyres) != TyreSet.GetTread(car.Tyres), $"{car.Tyres}: {advice}");
+                Assert.True(advice.GainedSeconds > 0 && TyreSet.GetTread(advice.Tyres) != TyreSet.GetTread(car.Tyres),
+                    $"{car.Tyres}: {advice}");
             }
         });
-        Assert.True(waitAdviceCount > 0 && wrongTyreWarningCount > 0 && disabledPitButtonCount > 0, $"{waitAdviceCount} {wrongTyreWarningCount} {disabledPitButtonCount}");
+        Assert.True(waitAdviceCount > 0 && wrongTyreWarningCount > 0 && disabledPitButtonCount > 0,
+            $"{waitAdviceCount} {wrongTyreWarningCount} {disabledPitButtonCount}");
     }
 
     [Fact]
@@ -435,9 +500,12 @@ public sealed class CarManagementInRaceTests
     {
         using var run = new RaceTestFixture(seed: 3);
         run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceTestFixture.View.GetPlayersCars().All(car => car is { CompletedLaps: 1, LapProgress: > .3f and < .75f }));
+        run.RunUntil(() =>
+            RaceTestFixture.View.GetPlayersCars()
+                .All(car => car is { CompletedLaps: 1, LapProgress: > .3f and < .75f }));
         var carsWarnedOfTyreWear = RecordCarsReceivingRadioMessage(RadioMessagesManager.Source.TyreWearProblemsLow);
-        Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
+        Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector
+            .SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
         run.RunUntil(() => carsWarnedOfTyreWear.Count > 0);
         var car = RaceTestFixture.View.GetPlayersCars().ElementAt(carsWarnedOfTyreWear[0]);
         run.RunUntil(() => carsWarnedOfTyreWear.Count(id => id == car.TeamCarIndex) > 1);
@@ -463,7 +531,8 @@ public sealed class CarManagementInRaceTests
         run.DisableSafetyCar();
         var carsWarnedOfTyreWear = RecordCarsReceivingRadioMessage(RadioMessagesManager.Source.TyreWearProblemsLow);
         run.RunUntil(() => carsWarnedOfTyreWear.Count == 3);
-        Assert.Equal((1 - carsWarnedOfTyreWear[0], carsWarnedOfTyreWear[1]), (carsWarnedOfTyreWear[1], carsWarnedOfTyreWear[2]));
+        Assert.Equal((1 - carsWarnedOfTyreWear[0], carsWarnedOfTyreWear[1]),
+            (carsWarnedOfTyreWear[1], carsWarnedOfTyreWear[2]));
         Assert.True(RaceTestFixture.View.GetPlayersCars().ElementAt(carsWarnedOfTyreWear[2]).TyreCondition > 0);
     }
 
@@ -500,7 +569,8 @@ public sealed class CarManagementInRaceTests
             var team = RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.driver.GetTeam();
             team.car1Stats.PIT = team.car2Stats.PIT = 20;
         }
-        run.RunUntil(() => cars.All(car => car.CompletedLaps > 0 && RaceTestFixture.View.PitLane.GetLapsToPitEntry(car) is > .2f and < .8f));
+        run.RunUntil(() => cars.All(car =>
+            car.CompletedLaps > 0 && RaceTestFixture.View.PitLane.GetLapsToPitEntry(car) is > .2f and < .8f));
         var first = cars.MinBy(car => car.GapToLeader)!;
         var second = cars.MaxBy(car => car.GapToLeader)!;
         var secondsLostWithoutQueue = PitForecast.Create(RaceTestFixture.View, second).LossSeconds;
@@ -526,7 +596,8 @@ public sealed class CarManagementInRaceTests
         run.RunUntil(() => RaceTestFixture.View.LeaderLap == 1);
         Assert.DoesNotContain(RaceTestFixture.View.Cars, car => car.IsInEliminationDanger);
         run.RunUntil(() => RaceTestFixture.View.LeaderLap == 2);
-        Assert.Equal([20], RaceTestFixture.View.Cars.Where(car => car.IsInEliminationDanger).Select(car => car.Position));
+        Assert.Equal([20],
+            RaceTestFixture.View.Cars.Where(car => car.IsInEliminationDanger).Select(car => car.Position));
         Assert.Equal(5, RaceTestFixture.View.GetLastPlaceSafeFromElimination(6));
         Assert.Null(RaceTestFixture.View.GetLastPlaceSafeFromElimination(7));
         // The leader is already on the last lap, but the other cars are still on the one before
@@ -541,7 +612,8 @@ public sealed class CarManagementInRaceTests
         var placeErrors = new List<int>();
         for (var seed = 1; seed <= 12; seed++)
         {
-            var race = new VLTShared.HeadlessRace(new((VLTShared.Circuit.ECircuit)(5 * seed % 24)), new VLTShared.TeamGeneratorOptions(), seed);
+            var race = new VLTShared.HeadlessRace(new((VLTShared.Circuit.ECircuit)(5 * seed % 24)),
+                new VLTShared.TeamGeneratorOptions(), seed);
             var view = new SimulatedRaceView(race);
             var predictedPlaces = new int[view.Cars.Count];
             var stops = new int[view.Cars.Count];
@@ -551,7 +623,8 @@ public sealed class CarManagementInRaceTests
                 foreach (var car in view.Cars)
                 {
                     // Records the forecast half a lap before the pit stop, when the player can still decide.
-                    if (!car.IsInPitLane && car.LapProgress is > .4f and < .5f) predictedPlaces[car.Number] = PitForecast.Create(view, car).Position;
+                    if (!car.IsInPitLane && car.LapProgress is > .4f and < .5f)
+                        predictedPlaces[car.Number] = PitForecast.Create(view, car).Position;
                     if (car.PitStopCount == stops[car.Number]) continue;
                     stops[car.Number] = car.PitStopCount;
                     placeErrors.Add(Math.Abs(car.Position - predictedPlaces[car.Number]));
@@ -570,20 +643,27 @@ public sealed class CarManagementInRaceTests
         var adviceReversals = new List<string>();
         for (var seed = 1; seed <= 6; seed++)
         {
-            var race = new VLTShared.HeadlessRace(new((VLTShared.Circuit.ECircuit)(5 * seed % 24)) { WeatherCurve = seed }, new VLTShared.TeamGeneratorOptions(), seed);
+            var race = new VLTShared.HeadlessRace(
+                new((VLTShared.Circuit.ECircuit)(5 * seed % 24)) { WeatherCurve = seed },
+                new VLTShared.TeamGeneratorOptions(), seed);
             var view = new SimulatedRaceView(race);
             var adviceHistory = new List<(float Way, (bool, VLTShared.TyreSet.Compound?) Word)>();
             race.RunToEnd(() =>
             {
                 using var _ = race.Context.Enter();
                 var car = view.Cars[0];
-                if (car.IsInPitLane || car.IsGoingToPit || car.GapToLeader == null || car.LapProgress < .05f || !new NextPitStop(view, car).IsOpen) return;
+                if (car.IsInPitLane || car.IsGoingToPit || car.GapToLeader == null || car.LapProgress < .05f
+                    || !new NextPitStop(view, car).IsOpen)
+                    return;
                 var laps = car.CompletedLaps + car.LapProgress;
                 var advice = view.PitAdvisor.GetAdvice(car);
-                var currentAdvice = (advice.IsStopDue, advice.ShouldPostponeStop ? (VLTShared.TyreSet.Compound?)null : advice.Tyres);
+                var currentAdvice = (advice.IsStopDue,
+                    advice.ShouldPostponeStop ? (VLTShared.TyreSet.Compound?)null : advice.Tyres);
                 if (adviceHistory is [.., var last] && last.Word == currentAdvice) return;
-                if (adviceHistory is [.., var previousAdvice, _] && previousAdvice.Word == currentAdvice && laps < previousAdvice.Way + .5f)
-                    adviceReversals.Add($"seed {seed}, lap {laps:0.00}: {currentAdvice} wins {advice.GainedSeconds:0.0}");
+                if (adviceHistory is [.., var previousAdvice, _] && previousAdvice.Word == currentAdvice
+                    && laps < previousAdvice.Way + .5f)
+                    adviceReversals.Add(
+                        $"seed {seed}, lap {laps:0.00}: {currentAdvice} wins {advice.GainedSeconds:0.0}");
                 adviceHistory.Add((laps, currentAdvice));
             });
         }

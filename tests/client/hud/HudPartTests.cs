@@ -39,16 +39,19 @@ public sealed class HudPartTests : InterfaceTest
     /// <summary>Soft tyres last two laps, medium ones three, hard ones four. A pit stop costs 25 seconds.</summary>
     [Theory]
     [InlineData("000", Compound.Medium)]
-    [InlineData("00055", Compound.Medium)]     // Soft tyres would need a stop before the rain, and another one in it.
+    [InlineData("00055", Compound.Medium)] // Soft tyres would need a stop before the rain, and another one in it.
     [InlineData("000055", Compound.Hard)]
     [InlineData("0055", Compound.Soft)]
     [InlineData("5555", Compound.Intermediate)]
-    [InlineData("0002", Compound.Hard)]        // A shower on the last lap is not worth a stop.
+    [InlineData("0002", Compound.Hard)] // A shower on the last lap is not worth a stop.
     public void The_recommended_tyres_last_until_the_next_necessary_pit_stop(string water, Compound expected)
     {
-        var tyrePlan = new TyrePlan([Compound.Soft, Compound.Medium, Compound.Hard, Compound.Intermediate, Compound.Wet], set => 2 + Math.Min(2, set - Compound.Soft),
-            (set, _) => .4f * (set - Compound.Soft), water.Length, lap => (water[(int)lap] - '0') / 10f,
-            new(25, LapProgressAtEntry: 1, LapProgressAtExit: 0, UsualLossSeconds: 25, SafetyCarLapsLeft: 0), crewWorkSeconds: 0);
+        var tyrePlan = new TyrePlan(
+            [Compound.Soft, Compound.Medium, Compound.Hard, Compound.Intermediate, Compound.Wet],
+            set => 2 + Math.Min(2, set - Compound.Soft), (set, _) => .4f * (set - Compound.Soft), water.Length,
+            lap => (water[(int)lap] - '0') / 10f,
+            new(25, LapProgressAtEntry: 1, LapProgressAtExit: 0, UsualLossSeconds: 25, SafetyCarLapsLeft: 0),
+            crewWorkSeconds: 0);
         Assert.Equal(expected, tyrePlan.First);
     }
 
@@ -59,10 +62,13 @@ public sealed class HudPartTests : InterfaceTest
     [Theory]
     [InlineData(0)]
     [InlineData(15)]
-    public void The_tyre_advice_stays_the_same_if_all_kinds_of_tyres_are_equally_slower(float secondsLostOnEveryCompound)
+    public void The_tyre_advice_stays_the_same_if_all_kinds_of_tyres_are_equally_slower(
+        float secondsLostOnEveryCompound)
     {
-        var tyrePlan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 2 : 4, (set, _) => secondsLostOnEveryCompound + (set == Compound.Soft ? 0 : .8f),
-            laps: 4, _ => 0, new(3, LapProgressAtEntry: .9f, LapProgressAtExit: .1f, UsualLossSeconds: 3, SafetyCarLapsLeft: 0), crewWorkSeconds: 1);
+        var tyrePlan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 2 : 4,
+            (set, _) => secondsLostOnEveryCompound + (set == Compound.Soft ? 0 : .8f), laps: 4, _ => 0,
+            new(3, LapProgressAtEntry: .9f, LapProgressAtExit: .1f, UsualLossSeconds: 3, SafetyCarLapsLeft: 0),
+            crewWorkSeconds: 1);
         Assert.Equal(Compound.Hard, tyrePlan.First);
     }
 
@@ -73,10 +79,13 @@ public sealed class HudPartTests : InterfaceTest
     [Theory]
     [InlineData(2.5f, Compound.Hard, 2)]
     [InlineData(4, Compound.Soft, 1)]
-    public void Tyres_are_fitted_for_only_one_lap_if_that_gains_a_lot_of_time(float secondsLostPerLapOnHardTyres, Compound expected, int laps)
+    public void Tyres_are_fitted_for_only_one_lap_if_that_gains_a_lot_of_time(float secondsLostPerLapOnHardTyres,
+        Compound expected, int laps)
     {
-        var tyrePlan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 1 : 9, (set, _) => set == Compound.Soft ? 0 : secondsLostPerLapOnHardTyres,
-            laps: 2, _ => 0, new(2, LapProgressAtEntry: 1, LapProgressAtExit: 0, UsualLossSeconds: 2, SafetyCarLapsLeft: 0), crewWorkSeconds: 0);
+        var tyrePlan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 1 : 9,
+            (set, _) => set == Compound.Soft ? 0 : secondsLostPerLapOnHardTyres, laps: 2, _ => 0,
+            new(2, LapProgressAtEntry: 1, LapProgressAtExit: 0, UsualLossSeconds: 2, SafetyCarLapsLeft: 0),
+            crewWorkSeconds: 0);
         Assert.Equal((expected, laps), (tyrePlan.First, tyrePlan.FirstTyreSetLaps));
     }
 
@@ -87,10 +96,13 @@ public sealed class HudPartTests : InterfaceTest
     [Theory]
     [InlineData(true, Compound.Intermediate)]
     [InlineData(false, Compound.Soft)]
-    public void Puddles_at_the_start_affect_the_tyre_advice_only_for_cars_that_start_from_the_grid(bool starts, Compound expected)
+    public void Puddles_at_the_start_affect_the_tyre_advice_only_for_cars_that_start_from_the_grid(bool starts,
+        Compound expected)
     {
-        var tyrePlan = new TyrePlan([Compound.Soft, Compound.Intermediate], _ => 9, (_, _) => 0, laps: 1, lap => lap < .3f ? .4f : 0,
-            new(3, LapProgressAtEntry: 1, LapProgressAtExit: 0, UsualLossSeconds: 3, SafetyCarLapsLeft: 0), crewWorkSeconds: 1, starts ? _ => 0 : null);
+        var tyrePlan = new TyrePlan([Compound.Soft, Compound.Intermediate], _ => 9, (_, _) => 0, laps: 1,
+            lap => lap < .3f ? .4f : 0,
+            new(3, LapProgressAtEntry: 1, LapProgressAtExit: 0, UsualLossSeconds: 3, SafetyCarLapsLeft: 0),
+            crewWorkSeconds: 1, starts ? _ => 0 : null);
         Assert.Equal(expected, tyrePlan.First);
     }
 
@@ -101,7 +113,8 @@ public sealed class HudPartTests : InterfaceTest
     [InlineData(1.94f, "1 - 2")]
     [InlineData(4.7f, "2 - 4")]
     [InlineData(5, "3 - 5")]
-    public void The_remaining_life_of_tyres_is_shown_as_a_range_of_laps(float laps, string range) => Assert.Equal(range, RaceHudUtility.FormatTyreLifeRange(laps));
+    public void The_remaining_life_of_tyres_is_shown_as_a_range_of_laps(float laps, string range) =>
+        Assert.Equal(range, RaceHudUtility.FormatTyreLifeRange(laps));
 
     [Fact]
     public void The_pit_panel_changes_nothing_until_tyres_are_chosen()
@@ -111,8 +124,11 @@ public sealed class HudPartTests : InterfaceTest
         var panel = driverWidget.pitWidget;
         driverWidget.driverActions.pitStrategyButton.Click();
         Run.World.RunFrames(5);
-        Assert.Equal((true, false, null), (panel.tyreWidget.currentTyre.toggle.On, panel.confirmPitButton.Interactable, panel.tyreWidget.chosenCompound));
-        Assert.Single(panel.tyreWidget.tyreWidgets.Append(panel.tyreWidget.currentTyre), tyre => tyre.isRecommendedObject.IsSelfActive);
+        Assert.Equal((true, false, null),
+            (panel.tyreWidget.currentTyre.toggle.On, panel.confirmPitButton.Interactable,
+                panel.tyreWidget.chosenCompound));
+        Assert.Single(panel.tyreWidget.tyreWidgets.Append(panel.tyreWidget.currentTyre),
+            tyre => tyre.isRecommendedObject.IsSelfActive);
 
         foreach (var tyre in panel.tyreWidget.tyreWidgets)
         {
@@ -130,16 +146,17 @@ public sealed class HudPartTests : InterfaceTest
         driverWidget.driverActions.pitStrategyButton.Click();
         Run.World.RunFrames(5);
         var card = driverWidget.pitWidget.tyreWidget.tyreWidgets[0];
-        driverWidget.pitWidget.tyreWidget.Enabled = false;    // otherwise the panel would hide recommendations and warnings that don't apply in this race
+        driverWidget.pitWidget.tyreWidget.Enabled =
+            false; // otherwise the panel would hide recommendations and warnings that don't apply in this race
         foreach (var language in Localisation.supportedLanguages)
-            foreach (var tyreComment in new[] { card.isRecommendedObject, card.weatherWarning, card.notRecommendedObject })
-            {
-                Localisation.SetCurrentLanguage(language, load: true);
-                tyreComment.SetActive(true);
-                Run.World.RunFrames(2);
-                var label = tyreComment.Get<Engine.Label>()!;
-                Assert.False(label.IsTruncated || label.HasSplitWord, label.Text);
-            }
+        foreach (var tyreComment in new[] { card.isRecommendedObject, card.weatherWarning, card.notRecommendedObject })
+        {
+            Localisation.SetCurrentLanguage(language, load: true);
+            tyreComment.SetActive(true);
+            Run.World.RunFrames(2);
+            var label = tyreComment.Get<Engine.Label>()!;
+            Assert.False(label.IsTruncated || label.HasSplitWord, label.Text);
+        }
     }
 
     [Theory]
@@ -188,7 +205,13 @@ public sealed class HudPartTests : InterfaceTest
         Engine.Preferences.SetInt(PreferencesScreen.autoOpenRadioMessagesPreference, 1);
         var driverWidgets = ((SessionHUD)Manager.currentScreen!).sessionDriverWidgets;
         var messages = driverWidgets.Select(driverWidget => driverWidget.radioMessages[0]).ToArray();
-        (bool, bool)[] States() => [.. messages.Select(radioMessage => (radioMessage.isShown, radioMessage.isShown && radioMessage.messageContainer.Active))];
+
+        (bool, bool)[] States() =>
+        [
+            .. messages.Select(radioMessage =>
+                (radioMessage.isShown, radioMessage.isShown && radioMessage.messageContainer.Active))
+        ];
+
         foreach (var driverWidget in driverWidgets)
         {
             driverWidget.radioMessages[0].SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres, true);
@@ -235,7 +258,8 @@ public sealed class HudPartTests : InterfaceTest
         Run.World.RunFrames(40);
         Assert.False(hud.newWeatherWidget.Node.IsSelfActive);
 
-        RaceHudUtility.Race!.GetPlayersCars().First().DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Wet, false, null);
+        RaceHudUtility.Race!.GetPlayersCars().First().DriverOrderReceiver!.Pit(VLTShared.TyreSet.Compound.Wet, false,
+            null);
         Assert.True(Run.World.RunUntil(() => hud.newWeatherWidget.driverWarnings[0].Active, 2500));
     }
 
@@ -253,13 +277,16 @@ public sealed class HudPartTests : InterfaceTest
             new WeatherForecastRow(new UIBuilder(row)).Setup();
             // If the row names no lap, the weather doesn't change within the range of the forecast,
             // so there is nothing to check for this weather curve.
-            if (row.GetAllBelow<Engine.Label>().Find(label => label.Text.Contains("from lap")) is not { } change) continue;
-            Assert.Equal(Enumerable.Range(1, laps).First(lap => IsRaining(lap) != IsRaining(1)), int.Parse(change.Text.Split(' ')[^1]));
+            if (row.GetAllBelow<Engine.Label>().Find(label => label.Text.Contains("from lap")) is not { } change)
+                continue;
+            Assert.Equal(Enumerable.Range(1, laps).First(lap => IsRaining(lap) != IsRaining(1)),
+                int.Parse(change.Text.Split(' ')[^1]));
             forecastCount++;
         }
         Assert.True(forecastCount > 0);
 
-        bool IsRaining(int lap) => weather.GetRainAtNormalizedTime((lap - 1f) / laps) != VLTShared.SessionWeatherDetails.RainType.None;
+        bool IsRaining(int lap) => weather.GetRainAtNormalizedTime((lap - 1f) / laps)
+            != VLTShared.SessionWeatherDetails.RainType.None;
     }
 
     [Fact]
@@ -278,7 +305,8 @@ public sealed class HudPartTests : InterfaceTest
         hud.sessionWinnerWidget.SetActive(true);
         laps.Show();
         Run.World.RunFrames(30);
-        Assert.Equal((2, false, true), (notices.Count(notice => notice.Node.IsSelfActive), laps.Node.IsSelfActive, laps.isWaitingForScreenSpace));
+        Assert.Equal((2, false, true),
+            (notices.Count(notice => notice.Node.IsSelfActive), laps.Node.IsSelfActive, laps.isWaitingForScreenSpace));
         Run.World.RunFrames(2 * 30);
         Assert.True(laps.Node.IsSelfActive);
 
@@ -307,6 +335,7 @@ public sealed class HudPartTests : InterfaceTest
             Run.World.RunFrames(1);
         }
         var steps = places.Zip(places.Skip(1), (from, to) => MathF.Abs(to - from)).ToArray();
-        Assert.True(steps.Sum() is > 30 and < 60 && steps.Max() < 15, $"It goes {steps.Sum()}, up to {steps.Max()} in a frame.");
+        Assert.True(steps.Sum() is > 30 and < 60 && steps.Max() < 15,
+            $"It goes {steps.Sum()}, up to {steps.Max()} in a frame.");
     }
 }

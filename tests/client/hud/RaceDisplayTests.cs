@@ -17,11 +17,14 @@ public sealed class RaceDisplayTests : InterfaceTest
             Run.World.RunFrames(36);
             // Stores the standings before the next frame runs. That frame
             // first shows these standings, and only then changes them.
-            var standings = RaceHudUtility.Race!.Standings.Select(car => (car.LastName, IsPlayers: car.IsPlayerCar, car.Position)).ToArray();
+            var standings = RaceHudUtility.Race!.Standings
+                .Select(car => (car.LastName, IsPlayers: car.IsPlayerCar, car.Position)).ToArray();
             Run.World.RunFrames(1);
-            Assert.Equal(standings.Select(car => car.LastName), board.driverEntry.Select(row => row.driverNameLabel.Text));
+            Assert.Equal(standings.Select(car => car.LastName),
+                board.driverEntry.Select(row => row.driverNameLabel.Text));
             Assert.Equal(standings.Where(car => car.IsPlayers).Select(car => car.Position),
-                board.driverEntry.Select((row, i) => row.highlightedBacking.IsHighlighted ? i + 1 : 0).Where(place => place > 0));
+                board.driverEntry.Select((row, i) => row.highlightedBacking.IsHighlighted ? i + 1 : 0)
+                    .Where(place => place > 0));
         }
     }
 
@@ -77,7 +80,8 @@ public sealed class RaceDisplayTests : InterfaceTest
         var seed = 3;
         do
         {
-            race = new(new RaceDefinition(ECircuit.Tondela) { Laps = 4, WeatherCurve = -1 }, new TeamGeneratorOptions(), seed++);
+            race = new(new RaceDefinition(ECircuit.Tondela) { Laps = 4, WeatherCurve = -1 }, new TeamGeneratorOptions(),
+                seed++);
             while (race.Session.lap < 2) race.RunFrame();
             RaceHudUtility.DisplayedRaceOverride = new SimulatedRaceView(race);
             driverWidget.OnEnter();
@@ -85,7 +89,9 @@ public sealed class RaceDisplayTests : InterfaceTest
         // The race counts its laps by the leader, so the test needs a race in which the player's car doesn't lead.
         while (driverWidget.vehicle!.Position == 1);
         Run.World.RunFrames(2);
-        Assert.Equal((0, false), (driverWidget.vehicle!.CompletedLaps, driverWidget.ersWidget.modeToggles[(int)EnergyMode.Hybrid].Interactable));
+        Assert.Equal((0, false),
+            (driverWidget.vehicle!.CompletedLaps,
+                driverWidget.ersWidget.modeToggles[(int)EnergyMode.Hybrid].Interactable));
         while (driverWidget.vehicle.CompletedLaps == 0) race.RunFrame();
         Run.World.RunFrames(2);
         Assert.True(driverWidget.ersWidget.modeToggles[(int)EnergyMode.Hybrid].Interactable);
@@ -97,5 +103,6 @@ public sealed class RaceDisplayTests : InterfaceTest
     [InlineData(-0f, "+0.00")]
     [InlineData(-.25f, "-0.25")]
     [InlineData(1.5f, "+1.50")]
-    public void Fuel_differences_in_laps_are_shown_with_a_sign(float laps, string text) => Assert.Equal(text, RaceHudUtility.Signed(laps));
+    public void Fuel_differences_in_laps_are_shown_with_a_sign(float laps, string text) =>
+        Assert.Equal(text, RaceHudUtility.Signed(laps));
 }

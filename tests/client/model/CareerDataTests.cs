@@ -34,7 +34,9 @@ public class CareerDataTests : GameTestContext
         var team = Game.player.team;
         Assert.True(team.IsComplete());
         Assert.Equal(["DC18", "DC40"], [team.driver1!.itemId, team.driver2!.itemId]);
-        Assert.All([0, 1], car => Assert.True(team.GetStat(CarStat.Performance, car) > 0 && team.GetStat(CarStat.Reliability, car) > 0));
+        Assert.All([0, 1],
+            car => Assert.True(team.GetStat(CarStat.Performance, car) > 0
+                && team.GetStat(CarStat.Reliability, car) > 0));
         Assert.True(Game.inventoryManager.hasBeenValidated);
         Assert.All([team.driver1, team.driver2], driver => Assert.False(driver!.contractRunOut));
     }
@@ -43,7 +45,9 @@ public class CareerDataTests : GameTestContext
     public void The_shop_catalogue_may_use_abbreviated_field_names()
     {
         var item = JsonHelper.FromJson<StoreItemDetails>("""{"S":9,"SP":2,"SET":86400000,"B":{"I":[{"I":"DC18"}]}}""");
-        Assert.Equal((GameEnums.StoreSections.PromotionDeals, GameEnums.StorePlatform.Android, new DateTime(1970, 1, 2)), (item.SS, item.Platform, item.SaleEndTime));
+        Assert.Equal(
+            (GameEnums.StoreSections.PromotionDeals, GameEnums.StorePlatform.Android, new DateTime(1970, 1, 2)),
+            (item.SS, item.Platform, item.SaleEndTime));
         Assert.Equal("DC18", item.B!.items!.Single().I);
     }
 
@@ -89,13 +93,16 @@ public class CareerDataTests : GameTestContext
 
     private void AssertStatsMatchBackend(PlayerTeam team)
     {
-        var stats = CallBackend(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = team.GetPlayfabID() }] }));
+        var stats = CallBackend(server =>
+            server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = team.GetPlayfabID() }] }));
         var backend = VLTShared.Json.Read<VLTShared.TeamRaceStats>(stats[0].RaceDeck);
-        foreach (var (car, driver, index) in new[] { (backend.Car1Stats!, backend.Driver1Stats!, 0), (backend.Car2Stats!, backend.Driver2Stats!, 1) })
+        foreach (var (car, driver, index) in new[]
+            { (backend.Car1Stats!, backend.Driver1Stats!, 0), (backend.Car2Stats!, backend.Driver2Stats!, 1) })
         {
             var card = team.GetCar(index).driver!;
             Assert.Equal((car.DriverId, car.PERF, car.REL, car.FE),
-                (card.itemId, team.GetStat(CarStat.Performance, index), team.GetStat(CarStat.Reliability, index), team.GetStat(CarStat.FuelEfficiency, index)));
+                (card.itemId, team.GetStat(CarStat.Performance, index), team.GetStat(CarStat.Reliability, index),
+                    team.GetStat(CarStat.FuelEfficiency, index)));
             Assert.Equal((driver.OV, driver.DF, driver.SM, driver.SP, driver.QL, driver.RS),
                 (Stat(DriverStats.Overtaking), Stat(DriverStats.Defending), Stat(DriverStats.Smoothness),
                     Stat(DriverStats.Race), Stat(DriverStats.Qualifying), Stat(DriverStats.Starts)));
@@ -149,7 +156,8 @@ public class CareerDataTests : GameTestContext
         var manager = Game.traitManager;
         var cards = Game.titleDataManager.careerBalancingTables.Cards;
         foreach (var id in cards.Drivers.SelectMany(driver => driver.TraitIds)
-            .Concat(cards.Strategies.Select(card => card.TraitID)).Concat(cards.Engines.SelectMany(engine => engine.Traits)).Distinct())
+            .Concat(cards.Strategies.Select(card => card.TraitID))
+            .Concat(cards.Engines.SelectMany(engine => engine.Traits)).Distinct())
         {
             var trait = manager.GetTrait(id);
             Assert.True(trait != null, $"There is no trait {id}.");
@@ -163,7 +171,8 @@ public class CareerDataTests : GameTestContext
     [InlineData("MC4", TyreSet.Compound.Wet, false, true)]
     [InlineData("MC12", TyreSet.Compound.Soft, false, false)]
     [InlineData("MC12", TyreSet.Compound.Intermediate, true, false)]
-    public void A_tyre_is_marked_if_the_cars_strategy_improves_it(string strategy, TyreSet.Compound compound, bool isFaster, bool lastsLonger)
+    public void A_tyre_is_marked_if_the_cars_strategy_improves_it(string strategy, TyreSet.Compound compound,
+        bool isFaster, bool lastsLonger)
     {
         Game.player.team.GetCar(0).SetStrategy(new(strategy));
         Assert.Equal((isFaster, lastsLonger), UITyreEntryFrontend.GetStrategyCardTyreBoosts(0, compound));
@@ -178,8 +187,10 @@ public class CareerDataTests : GameTestContext
 
         var teams = opponents.Select((data, i) =>
         {
-            var record = new VLTShared.RSPPlayerData { playerPlayfabID = data.PlayFabId, isBot = true, playerTeamIndex = (short)(i + 1) };
-            var team = new OpponentTeam(record, "", null) { Car1Perf = data.TeamData.Car1Perf, Car2Perf = data.TeamData.Car2Perf };
+            var record = new VLTShared.RSPPlayerData
+                { playerPlayfabID = data.PlayFabId, isBot = true, playerTeamIndex = (short)(i + 1) };
+            var team = new OpponentTeam(record, "", null)
+                { Car1Perf = data.TeamData.Car1Perf, Car2Perf = data.TeamData.Car2Perf };
             team.SetupTeamFromPlayfab(data.TeamData.Team);
             team.SetupUserDataFromPlayfab(data.UserData);
             Assert.Equal(new OpponentTeam(record, "", null).profileSelectionData, team.profileSelectionData);
@@ -188,12 +199,14 @@ public class CareerDataTests : GameTestContext
         Assert.Equal(9, teams.Select(team => team.teamName).Distinct().Count());
         Assert.All(teams, team => Assert.True(team.isLoaded && team.IsComplete()));
         var range = progress.currentChampionship;
-        Assert.All(teams, team => Assert.InRange(team.GetStat(CarStat.Performance, 0), range.PerformanceMin - 20, range.PerformanceMax + 20));
+        Assert.All(teams,
+            team => Assert.InRange(team.GetStat(CarStat.Performance, 0), range.PerformanceMin - 20,
+                range.PerformanceMax + 20));
     }
 
     [Theory]
     [InlineData(0, 0)]
-    [InlineData(12, 1)]    // the daily reset at 2 a.m. has passed
+    [InlineData(12, 1)] // the daily reset at 2 a.m. has passed
     [InlineData(73, 3)]
     public void A_new_game_day_begins_at_each_daily_reset(int hours, int days)
     {
@@ -207,12 +220,15 @@ public class CareerDataTests : GameTestContext
     public void A_missing_balancing_value_is_named_in_the_error()
     {
         var title = new TitleDataManager();
-        var balancingValues = VLTShared.Json.Read<Dictionary<string, int>>(Game.titleDataManager.GetCachedKey(TitleDataManager.BALANCE_DATA_TABLE));
+        var balancingValues =
+            VLTShared.Json.Read<Dictionary<string, int>>(
+                Game.titleDataManager.GetCachedKey(TitleDataManager.BALANCE_DATA_TABLE));
         balancingValues.Remove("NameChangeCost");
         title.LoadTitleData(new()
         {
             [TitleDataManager.BALANCE_DATA_TABLE] = VLTShared.Json.Write(balancingValues),
-            [TitleDataManager.BALANCE_DATA_ARRAY_TABLE] = Game.titleDataManager.GetCachedKey(TitleDataManager.BALANCE_DATA_ARRAY_TABLE),
+            [TitleDataManager.BALANCE_DATA_ARRAY_TABLE] =
+                Game.titleDataManager.GetCachedKey(TitleDataManager.BALANCE_DATA_ARRAY_TABLE),
         });
         Assert.EndsWith(": NameChangeCost", Assert.Throws<InvalidDataException>(title.ParseTitleData).Message);
     }
@@ -223,7 +239,10 @@ public class CareerDataTests : GameTestContext
         var cards = Game.inventoryManager;
         var duplicateCards = new[] { ("a", "[70,1,2,1,0]"), ("b", "[]"), ("c", "[]") }.Select(copy => new ItemInstance
         {
-            ItemId = "DC25", ItemInstanceId = copy.Item1, ItemClass = "DC", CustomData = new() { [DriverCardState.DEAL_OFFER_KEY] = copy.Item2 },
+            ItemId = "DC25",
+            ItemInstanceId = copy.Item1,
+            ItemClass = "DC",
+            CustomData = new() { [DriverCardState.DEAL_OFFER_KEY] = copy.Item2 },
         });
         cards.LoadInventoryData([.. duplicateCards], []);
         cards.ParseInventoryData();

@@ -15,17 +15,28 @@ public class SocialPostTests : InterfaceTest
     public void Every_kind_of_post_has_an_author_and_a_text()
     {
         var postKinds = Enum.GetValues<Source>()
-            .Where(postKind => Services.Current.PeopleGenerationData.tweetsDatabase.tweets.ElementAtOrDefault((int)postKind)?.tweets.Count > 0).ToList();
-        foreach (var postKind in (Source[])[Source.PartBuilding, Source.PartFinished, Source.StaffHire, Source.DriverNegotiationFailed, Source.DriverRenegotiatedSuccess,
-            Source.DriverHired, Source.HQUpgradeStarted, Source.ChampionshipPromotion, Source.TierPromotion, Source.DriverRemoved, Source.TraitNewTeamExcitement])
+            .Where(postKind =>
+                Services.Current.PeopleGenerationData.tweetsDatabase.tweets.ElementAtOrDefault((int)postKind)?.tweets
+                    .Count > 0).ToList();
+        foreach (var postKind in (Source[])
+            [
+                Source.PartBuilding, Source.PartFinished, Source.StaffHire, Source.DriverNegotiationFailed,
+                Source.DriverRenegotiatedSuccess,
+                Source.DriverHired, Source.HQUpgradeStarted, Source.ChampionshipPromotion, Source.TierPromotion,
+                Source.DriverRemoved, Source.TraitNewTeamExcitement
+            ])
             Assert.Contains(postKind, postKinds);
 
         foreach (var postKind in postKinds)
-            for (var i = 0; i < Services.Current.PeopleGenerationData.tweetsDatabase.GetNumberOfTweetsForSource(postKind); i++)
+            for (var i = 0;
+                i < Services.Current.PeopleGenerationData.tweetsDatabase.GetNumberOfTweetsForSource(postKind);
+                i++)
             {
-                PostManager.SendTweet(postKind, Game.instance.player.team.driver1, values: new() { subject = Game.instance.player.team.driver1, partType = (int)PartType.Gearbox });
+                PostManager.SendTweet(postKind, Game.instance.player.team.driver1,
+                    values: new() { subject = Game.instance.player.team.driver1, partType = (int)PartType.Gearbox });
                 Assert.True(PostDialog.IsActive(), $"Nobody says anything about {postKind}.");
-                Assert.DoesNotContain("KRD_", PostDialog.tweetText.Text + PostDialog.senderName.Text + PostDialog.senderHandle.Text);
+                Assert.DoesNotContain("KRD_",
+                    PostDialog.tweetText.Text + PostDialog.senderName.Text + PostDialog.senderHandle.Text);
                 Assert.False(PostDialog.tweetText.Text.Contains('{'), PostDialog.tweetText.Text);
                 PostDialog.OnBackButton();
             }
@@ -51,7 +62,8 @@ public class SocialPostTests : InterfaceTest
     [Fact]
     public void No_post_is_repeated_before_all_others_have_been_shown()
     {
-        var count = Services.Current.PeopleGenerationData.tweetsDatabase.GetNumberOfTweetsForSource(Source.HQUpgradeStarted);
+        var count =
+            Services.Current.PeopleGenerationData.tweetsDatabase.GetNumberOfTweetsForSource(Source.HQUpgradeStarted);
         var shownTexts = new HashSet<string>();
         for (var i = 0; i < count; i++)
         {
@@ -69,7 +81,9 @@ public class SocialPostTests : InterfaceTest
     {
         var postDatabase = Services.Current.PeopleGenerationData.tweetsDatabase;
         var postConditions = Enumerable.Range(0, postDatabase.GetNumberOfTweetsForSource(Source.PartFinished) * 2)
-            .Select(_ => postDatabase.GetTweet(Source.PartFinished, PostManager, values: new() { partType = (int)part })!.criteriaExpression)
+            .Select(_ =>
+                postDatabase.GetTweet(Source.PartFinished, PostManager, values: new() { partType = (int)part })!
+                    .criteriaExpression)
             .Where(condition => condition.StartsWith("PartType")).Distinct();
         Assert.Equal([$"PartType == \"{part}\""], postConditions);
     }

@@ -18,32 +18,46 @@ public class AfterRaceTests
         Assert.NotEqual(podium.podiumArtParent.Active, podium.playerResultParent.Active);
         Assert.Equal(["1st", "2nd", "3rd"], podium.driverCards.Select(card => card.positionText.Text));
         Assert.Contains(podium.Node.GetAllBelow<Label>(shouldIncludeInactive: false),
-            label => label.VisibleText.Contains(GameUtility.OrdinalString(RaceTestFixture.View.GetPlayersCars().Min(car => car.Position))));
+            label => label.VisibleText.Contains(
+                GameUtility.OrdinalString(RaceTestFixture.View.GetPlayersCars().Min(car => car.Position))));
         var result = RaceTestFixture.Session.eventResultsManager;
-        Assert.All(result.teamResults, team => Assert.Equal(result.driverResults.Where(car => car.teamFrontend == team.team).Sum(car => car.racePoints), team.points));
+        Assert.All(result.teamResults,
+            team => Assert.Equal(
+                result.driverResults.Where(car => car.teamFrontend == team.team).Sum(car => car.racePoints),
+                team.points));
         Assert.Equal(20, result.GetQualifyingResults().Select(place => place!.driver!.name).Distinct().Count());
 
         var rewards = run.Continue<PostRaceRewardsScreen>();
-        run.RunUntil(() => PostRaceRewards.GetPostRaceRewards()!.RewardsDelta.MN is { } wonMoney && Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == wonMoney);
+        run.RunUntil(() =>
+            PostRaceRewards.GetPostRaceRewards()!.RewardsDelta.MN is { } wonMoney
+            && Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == wonMoney);
         var prizeWidget = rewards.prizeMoneyWidget;
         var total = Amount(prizeWidget.totalEarningsLabel);
-        Assert.Equal(total, Amount(prizeWidget.racePositionRewardLabel) + Amount(prizeWidget.bonusRewardLabel) + Amount(prizeWidget.payDriverLabel));
+        Assert.Equal(total,
+            Amount(prizeWidget.racePositionRewardLabel) + Amount(prizeWidget.bonusRewardLabel)
+            + Amount(prizeWidget.payDriverLabel));
 
         // The first press skips the page's animation, the second one leaves the page.
         var materials = run.Continue<PostRaceMaterialsScreen>();
         UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
         run.RunUntil(() => materials.materialsCanvasGroup.Interactable, 100);
         var results = run.Continue<PostRaceSessionScreen>();
-        run.RunUntil(() => results.Node.GetAllBelow<UITyreHistoryStrategyEntry>(shouldIncludeInactive: false).Count != 0);
+        run.RunUntil(() =>
+            results.Node.GetAllBelow<UITyreHistoryStrategyEntry>(shouldIncludeInactive: false).Count != 0);
         var rows = results.Node.GetAllBelow<UITyreHistoryEntry>(shouldIncludeInactive: false).ToList();
         Assert.Equal(20, rows.Count);
         foreach (var (row, car) in rows.Zip(RaceTestFixture.Session.standings))
             Assert.Equal(RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.lap,
-                row.Node.GetAllBelow<UITyreHistoryStrategyEntry>(shouldIncludeInactive: false).Sum(stint => int.Parse(stint.laps.Text)));
+                row.Node.GetAllBelow<UITyreHistoryStrategyEntry>(shouldIncludeInactive: false)
+                    .Sum(stint => int.Parse(stint.laps.Text)));
+
         // Two cars may have driven the same time. The first of them holds the fastest lap.
-        float GetFastestLapTime(global::RacingVehicle car) => RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.GetFastestLapTime();
+        float GetFastestLapTime(global::RacingVehicle car) =>
+            RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.GetFastestLapTime();
+
         Assert.Equal(RaceTestFixture.Session.standings.Min(GetFastestLapTime),
-            GetFastestLapTime(RaceTestFixture.Session.standings.Find(car => car.driver.name == results.driverName.Text)!), 0.001f);
+            GetFastestLapTime(
+                RaceTestFixture.Session.standings.Find(car => car.driver.name == results.driverName.Text)!), 0.001f);
 
         run.Continue<LeaderboardScreen>();
         run.Continue<HomeScreen>();
@@ -65,13 +79,16 @@ public class AfterRaceTests
         run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);
         var reward = PostRaceRewards.GetPostRaceRewards()!;
         Assert.Equal(1, reward.GM);
-        Assert.False(RaceTestFixture.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
+        Assert.False(
+            RaceTestFixture.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType
+                .RaceRefund));
 
         // The game shows a message about the race, then its rewards, and returns to the home screen.
         run.WaitForMessage().OnContinueButton();
         var rewards = run.CurrentScreen<PostRaceRewardsScreen>();
         run.RunUntil(() => Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == reward.RewardsDelta.MN, 600);
-        Assert.Equal(reward.D1P <= reward.SponsorTarget || reward.D2P <= reward.SponsorTarget, Amount(rewards.prizeMoneyWidget.bonusRewardLabel) > 0);
+        Assert.Equal(reward.D1P <= reward.SponsorTarget || reward.D2P <= reward.SponsorTarget,
+            Amount(rewards.prizeMoneyWidget.bonusRewardLabel) > 0);
         var materials = run.Continue<PostRaceMaterialsScreen>();
         run.RunUntil(() => materials.materialsCanvasGroup.Interactable, 600);
         run.Continue<HomeScreen>();
@@ -88,8 +105,10 @@ public class AfterRaceTests
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         run.StartCareerRace();
         // The player hasn't seen the result of an earlier race yet. It must not be taken for the one that he waits for.
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            account => Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = VLTShared.GameModes.PlayWithFriends }, new() { D1Pos = 3, D2Pos = 12 }));
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+            MultiplayerClient.instance.data.mPlayfabPlayerID,
+            account => Backend.PostRaceFunctions.StoreOutcome(account,
+                new() { Mode = VLTShared.GameModes.PlayWithFriends }, new() { D1Pos = 3, D2Pos = 12 }));
         PostRaceRewards.TryAndProcessRaceResults();
         run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);
         var backend = new FullDiskBackend(Services.Current.Backend!);
@@ -113,8 +132,13 @@ public class AfterRaceTests
         run.RestartGame();
 
         var messageDialog = run.WaitForMessage();
-        var shownText = string.Join(' ', messageDialog.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText));
-        foreach (var part in new[] { GameUtility.OrdinalString(reward.D1P), GameUtility.OrdinalString(reward.D2P), "xp", $"+{reward.RewardsDelta.MN}K" })
+        var shownText = string.Join(' ',
+            messageDialog.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText));
+        foreach (var part in new[]
+            {
+                GameUtility.OrdinalString(reward.D1P), GameUtility.OrdinalString(reward.D2P), "xp",
+                $"+{reward.RewardsDelta.MN}K"
+            })
             Assert.Contains(part, shownText);
         Assert.All(reward.DC!.Delta.Index().Where(material => material.Item > 0),
             material => Assert.Contains($"{DevelopmentItem.DevIcon[material.Index]} +", messageDialog.text.Text));
@@ -127,17 +151,21 @@ public class AfterRaceTests
     }
 
     [Fact]
-    public void A_player_who_missed_the_end_of_a_race_with_friends_is_told_his_places_and_the_race_counts_for_his_sponsor()
+    public void
+        A_player_who_missed_the_end_of_a_race_with_friends_is_told_his_places_and_the_race_counts_for_his_sponsor()
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
-        {
-            (account.Sponsor.state, account.Sponsor.raceComplete) = (SponsorState.InProgress, false);
-            Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = VLTShared.GameModes.PlayWithFriends }, new() { D1Pos = 3, D2Pos = 12 });
-        });
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+            MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
+            {
+                (account.Sponsor.state, account.Sponsor.raceComplete) = (SponsorState.InProgress, false);
+                Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = VLTShared.GameModes.PlayWithFriends },
+                    new() { D1Pos = 3, D2Pos = 12 });
+            });
         run.RestartGame();
         var messageDialog = run.WaitForMessage();
-        var shownText = string.Join(' ', messageDialog.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText));
+        var shownText = string.Join(' ',
+            messageDialog.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText));
         Assert.Contains("3rd", shownText);
         Assert.Contains("12th", shownText);
         messageDialog.OnContinueButton();
@@ -145,7 +173,8 @@ public class AfterRaceTests
         Assert.Null(PostRaceRewards.GetPostRaceRewards());
         Assert.True(RaceTestFixture.Game.userDataManager.sponsorData.raceComplete);
         run.RestartGame();
-        Assert.True(RaceTestFixture.Game.userDataManager.sponsorData is { state: SponsorState.InProgress, raceComplete: true });
+        Assert.True(RaceTestFixture.Game.userDataManager.sponsorData is
+            { state: SponsorState.InProgress, raceComplete: true });
     }
 
     private static int Money => RaceTestFixture.Game.financeManager.Get(CurrencyType.Money);
@@ -155,7 +184,8 @@ public class AfterRaceTests
     {
         var text = label.VisibleText.Trim(' ', '+', '-', '\uFFFC');
         return double.TryParse(text.TrimEnd('K', 'M'), NumberStyles.Float, CultureInfo.InvariantCulture, out var amount)
-            ? (int)Math.Round(amount * (text.EndsWith('M') ? 1000 : 1)) : 0;
+            ? (int)Math.Round(amount * (text.EndsWith('M') ? 1000 : 1))
+            : 0;
     }
 
     /// <summary>A backend whose disk is full when the race's result arrives, and has room again after that.</summary>
@@ -163,7 +193,8 @@ public class AfterRaceTests
     {
         public bool HasRefusedResult { get; private set; }
 
-        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError)
+            where TReply : class
         {
             if (HasRefusedResult || (request as ExecuteFunctionRequest)?.Function
                 .StartsWith(nameof(IPostRaceFunctions.PostRace_LocalSimPlayerResult), StringComparison.Ordinal) != true)
@@ -183,7 +214,11 @@ public class AfterRaceTests
     /// <summary>A backend that loses all requests.</summary>
     private sealed class RequestLosingBackend(IGameBackend backend) : IGameBackend
     {
-        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class { }
+        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError)
+            where TReply : class
+        {
+        }
+
         public void Update() => backend.Update();
         public void EndLoginSession() { }
         public void Dispose() => backend.Dispose();

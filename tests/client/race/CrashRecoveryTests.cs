@@ -25,7 +25,8 @@ public sealed class CrashRecoveryTests : IDisposable
     public CrashRecoveryTests()
     {
         _clock.Hold(_clock.GetUtcNow());
-        _backend = new(new(Path.Combine(_testFolder, "service")) { Clock = _clock, RequiredClientVersion = VersionUtility.GetFullVersion(), Log = _logLines.Add });
+        _backend = new(new(Path.Combine(_testFolder, "service"))
+            { Clock = _clock, RequiredClientVersion = VersionUtility.GetFullVersion(), Log = _logLines.Add });
         _service = new(_backend, new ServiceOptions { CanNewTeamsSkipFirstSeries = true });
         _matchServer = StartMatchServer();
         // Another player is online, so the queue waits for him.
@@ -33,13 +34,17 @@ public sealed class CrashRecoveryTests : IDisposable
         _backend.HandleRequest(new LoginRequest("somebody-else"), ref ticket);
     }
 
-    private MatchServer.MatchServer StartMatchServer() => EmbeddedMatchServer.StartOnThisMachine(address => new(address, _backend.Matches, _backend.Clock)
-    {
-        HasManualClock = true, LapCount = 12, StageDurations = new() { Setup = 10, Grid = 3 }, Log = _logLines.Add,
-    });
+    private MatchServer.MatchServer StartMatchServer() => EmbeddedMatchServer.StartOnThisMachine(address =>
+        new(address, _backend.Matches, _backend.Clock)
+        {
+            HasManualClock = true, LapCount = 12, StageDurations = new() { Setup = 10, Grid = 3 }, Log = _logLines.Add,
+        });
 
-    private RunningGame Start() => new(new() { Profile = Path.Combine(_testFolder, "game"), BackendAddress = _service.Address,
-        Language = "English", ShouldNewTeamSkipFirstSeries = true });
+    private RunningGame Start() => new(new()
+    {
+        Profile = Path.Combine(_testFolder, "game"), BackendAddress = _service.Address,
+        Language = "English", ShouldNewTeamSkipFirstSeries = true
+    });
 
     private void RunUntil(RunningGame game, Func<bool> condition)
     {
@@ -53,15 +58,20 @@ public sealed class CrashRecoveryTests : IDisposable
         }
     }
 
-    private static bool IsOnHomeScreen() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen };
-    private static bool IsInState(EGameState state) => global::Game.IsActive() && global::Game.instance.stateManager.IsInState(state);
+    private static bool IsOnHomeScreen() =>
+        UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen };
+
+    private static bool IsInState(EGameState state) =>
+        global::Game.IsActive() && global::Game.instance.stateManager.IsInState(state);
 
     private static bool Is(Activity playerActivity) => playerActivity switch
     {
         Activity.Queueing => MultiplayerClient.instance.managers.queueManager.status == MPManagerQueueStatus.inQueue,
-        Activity.Loading => MultiplayerClient.instance.managers.queueManager.status == MPManagerQueueStatus.inMatch || IsInState(EGameState.MultiplayerResources),
+        Activity.Loading => MultiplayerClient.instance.managers.queueManager.status == MPManagerQueueStatus.inMatch
+            || IsInState(EGameState.MultiplayerResources),
         Activity.ChoosingTyres => IsInState(EGameState.MultiplayerSetupState),
-        _ => IsInState(EGameState.MultiplayerRaceState) && RaceTestFixture.Session.standings.Exists(car => car.speed > 0),
+        _ => IsInState(EGameState.MultiplayerRaceState)
+            && RaceTestFixture.Session.standings.Exists(car => car.speed > 0),
     };
 
     private void EnterRace(RunningGame game, Activity activityToReach)
@@ -89,7 +99,8 @@ public sealed class CrashRecoveryTests : IDisposable
             {
                 // The race doesn't begin without the player, and his entry fee is refunded.
                 RunUntil(game, IsOnHomeScreen);
-                RunUntil(game, () => UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any());
+                RunUntil(game,
+                    () => UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any());
                 Assert.Empty(_matchServer!.MessageRouter.Matches);
             }
             else
@@ -97,7 +108,8 @@ public sealed class CrashRecoveryTests : IDisposable
                 RunUntil(game, () => Is(Activity.Racing));
                 Assert.Single(_matchServer!.MessageRouter.Matches);
                 // A player who gives up now is still told which fee he loses.
-                var menu = UIManager.instance.currentScreen!.Node.GetAllBelow<SessionHUDOptionsMenu>(shouldIncludeInactive: true).Single();
+                var menu = UIManager.instance.currentScreen!.Node
+                    .GetAllBelow<SessionHUDOptionsMenu>(shouldIncludeInactive: true).Single();
                 menu.Show();
                 Assert.NotEqual(GameUtility.Cash(0), menu.entryFeeLabel.Text);
             }
@@ -107,7 +119,8 @@ public sealed class CrashRecoveryTests : IDisposable
     [Theory]
     [InlineData(Activity.Loading)]
     [InlineData(Activity.ChoosingTyres)]
-    public void A_connection_that_is_lost_before_the_start_does_not_keep_the_player_from_the_race(Activity playerActivity)
+    public void A_connection_that_is_lost_before_the_start_does_not_keep_the_player_from_the_race(
+        Activity playerActivity)
     {
         using var game = Start();
         EnterRace(game, playerActivity);
@@ -137,10 +150,12 @@ public sealed class CrashRecoveryTests : IDisposable
         RunUntil(game, () =>
         {
             // A player who is waiting in the queue first has to close a message about the server's maintenance.
-            UIManager.instance.dialogBoxManager?.openDialogs.OfType<ServerMaintenanceDialogBox>().FirstOrDefault()?.OnContinueButton();
+            UIManager.instance.dialogBoxManager?.openDialogs.OfType<ServerMaintenanceDialogBox>().FirstOrDefault()
+                ?.OnContinueButton();
             return IsOnHomeScreen();
         });
-        Assert.True(_backend.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
+        Assert.True(_backend.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
         killedServer.Dispose();
     }
 

@@ -21,7 +21,9 @@ public class FinishedAndAbandonedRaceTests
         run.StartCareerRace();
         run.RunUntil(() => RaceTestFixture.View.LeaderLap == 1);
         var hud = run.CurrentScreen<SessionHUD>();
-        foreach (var button in new[] { hud.MenuOptionsButton, hud.optionsMenu.forfeitRaceButton, hud.optionsMenu.confirmForfeitButton }) run.Press(button);
+        foreach (var button in new[]
+            { hud.MenuOptionsButton, hud.optionsMenu.forfeitRaceButton, hud.optionsMenu.confirmForfeitButton })
+            run.Press(button);
         run.CurrentScreen<HomeScreen>();
         races = Contract();
 

@@ -7,7 +7,9 @@ public class FriendsRaceTests
 {
     private static T Page<T>() where T : UIScreen => (T)UIManager.instance.currentScreen!;
     private static PlayWithFriends_LobbyManager Lobby => PlayWithFriends.instance.lobbyManager;
-    private static bool IsInState(EGameState state) => global::Game.IsActive() && global::Game.instance.stateManager.IsInState(state);
+
+    private static bool IsInState(EGameState state) =>
+        global::Game.IsActive() && global::Game.instance.stateManager.IsInState(state);
 
     /// <summary>
     /// Clicks a control. First closes dialogs that cover it, such as
@@ -16,7 +18,8 @@ public class FriendsRaceTests
     private static void Press(TwoGameInstances.Player game, Engine.Component control) => game.RunUntil(() =>
     {
         if (game.World.Click(control)) return true;
-        if (UIManager.instance.dialogBoxManager.openDialogs.Count > 0) UIManager.instance.dialogBoxManager.HideAll(true);
+        if (UIManager.instance.dialogBoxManager.openDialogs.Count > 0)
+            UIManager.instance.dialogBoxManager.HideAll(true);
         return false;
     });
 
@@ -35,7 +38,9 @@ public class FriendsRaceTests
         while (UIManager.instance is { isChangingScreen: false, currentScreen: CreateLobbyScreen })
         {
             Press(game, isHost ? lobbyScreen.createLobbyButton : lobbyScreen.joinLobbyButton);
-            game.RunUntil(() => lobbyScreen.createLobbyButton.Interactable || UIManager.instance.isChangingScreen || UIManager.instance.currentScreen != lobbyScreen);
+            game.RunUntil(() =>
+                lobbyScreen.createLobbyButton.Interactable || UIManager.instance.isChangingScreen
+                || UIManager.instance.currentScreen != lobbyScreen);
         }
         game.WaitForScreen(nameof(LobbyScreen));
         code = Page<LobbyScreen>().lobbyCode.Text;
@@ -44,7 +49,8 @@ public class FriendsRaceTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_player_who_leaves_a_lobby_while_offline_is_removed_from_it_unless_its_race_has_begun(bool hasRaceBegun)
+    public void A_player_who_leaves_a_lobby_while_offline_is_removed_from_it_unless_its_race_has_begun(
+        bool hasRaceBegun)
     {
         var code = "";
         var server = System.Net.IPAddress.None;
@@ -65,7 +71,11 @@ public class FriendsRaceTests
                 Press(game, Page<LobbyScreen>().raceButton);
                 if (hasRaceBegun) game.RunUntil(() => IsInState(EGameState.MultiplayerRaceState));
                 stage = 1;
-                game.RunUntil(() => hasRaceBegun ? stage == 2 : Lobby.groupManager.GetPlayersCount() == 1 && Lobby.dataManager.mState == VLTShared.GroupState.Lobby);
+                game.RunUntil(() =>
+                    hasRaceBegun
+                        ? stage == 2
+                        : Lobby.groupManager.GetPlayersCount() == 1
+                        && Lobby.dataManager.mState == VLTShared.GroupState.Lobby);
                 return;
             }
             Press(game, Page<LobbyScreen>().readyToggle);
@@ -80,8 +90,10 @@ public class FriendsRaceTests
             UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
             game.WaitForScreen(nameof(CreateLobbyScreen));
             Press(game, Page<CreateLobbyScreen>().createLobbyButton);
-            game.RunUntil(() => UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any());
-            UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Single().OnContinueButton();
+            game.RunUntil(() =>
+                UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any());
+            UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Single()
+                .OnContinueButton();
             game.RunUntil(() => IsInState(EGameState.MultiplayerRaceState));
             stage = 2;
         });
@@ -101,7 +113,8 @@ public class FriendsRaceTests
 
             for (var race = 0; race < 3; race++)
             {
-                game.RunUntil(() => Lobby.groupManager.GetPlayersCount() == 2 && !Lobby.groupManager.AreAnyPlayersReserved());
+                game.RunUntil(() =>
+                    Lobby.groupManager.GetPlayersCount() == 2 && !Lobby.groupManager.AreAnyPlayersReserved());
                 if (race == 0) ChooseRaceAndChat(game, isHost, ref expectedLobbyTexts);
                 if (isHost)
                 {
@@ -110,12 +123,14 @@ public class FriendsRaceTests
                     game.RunUntil(() => Page<LobbyScreen>().raceButton.Interactable);
                     Press(game, Page<LobbyScreen>().raceButton);
                 }
-                else Press(game, Page<LobbyScreen>().readyToggle);
+                else
+                    Press(game, Page<LobbyScreen>().readyToggle);
                 if (race == 1)
                 {
                     // Both players leave the race without telling the match
                     // server. Even so, they can enter another race at once.
-                    game.RunUntil(() => IsInState(EGameState.MultiplayerRaceState) && RaceTestFixture.Session.CanPlayerForfeitRace());
+                    game.RunUntil(() =>
+                        IsInState(EGameState.MultiplayerRaceState) && RaceTestFixture.Session.CanPlayerForfeitRace());
                     if (isHost)
                     {
                         // The host's connection has failed: nothing arrives any more, and no order is confirmed.
@@ -125,7 +140,8 @@ public class FriendsRaceTests
                     }
                     else
                     {
-                        var connectionDialog = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
+                        var connectionDialog =
+                            UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
                         connectionDialog.Show();
                         connectionDialog.leaveRaceButton.Click();
                     }
@@ -135,9 +151,11 @@ public class FriendsRaceTests
                     continue;
                 }
                 game.RunUntil(() => IsInState(EGameState.MultiplayerPostRaceState));
-                Assert.Equal(Enumerable.Range(1, race == 0 ? 20 : 4), RaceTestFixture.View.Standings.Select(car => car.Position));
+                Assert.Equal(Enumerable.Range(1, race == 0 ? 20 : 4),
+                    RaceTestFixture.View.Standings.Select(car => car.Position));
                 AssertTeamsLookDifferent();
-                raceSummaries.Add($"{MultiplayerGame.instance.circuitDetails!.matchUuid}: {string.Join(' ', RaceTestFixture.Session.standings.Select(car => car.id))}"
+                raceSummaries.Add(
+                    $"{MultiplayerGame.instance.circuitDetails!.matchUuid}: {string.Join(' ', RaceTestFixture.Session.standings.Select(car => car.id))}"
                     + $" under {string.Concat(Enumerable.Range(0, 20).Select(part => (int)RaceTestFixture.View.GetCloudAtRaceProgress(part / 20f)))}");
                 game.RunUntil(() =>
                 {
@@ -171,20 +189,26 @@ public class FriendsRaceTests
         OpenLobby(run);
         var network = MultiplayerClient.instance.network;
         var server = Services.Current.EmbeddedMatchServer!;
-        if (isDisconnected) network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
-        else network.ForceStopClient(false);
+        if (isDisconnected)
+            network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
+        else
+            network.ForceStopClient(false);
         Lobby.LeaveGroup();
         run.CurrentScreen<HomeScreen>();
         if (isDisconnected)
         {
             // The backend no longer has a lobby for the player, so the
             // next start of his game wouldn't lead him back there.
-            run.RunUntil(() => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-                account => Backend.MatchBackend.GetRoomCode(account.Player)) == "", 60);
+            run.RunUntil(
+                () => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+                    MultiplayerClient.instance.data.mPlayfabPlayerID,
+                    account => Backend.MatchBackend.GetRoomCode(account.Player)) == "", 60);
             network.ForceStopClient(false);
             network.SetTarget(server.Address);
         }
-        run.RunUntil(() => server.MessageRouter.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room == null, 20 * 30);
+        run.RunUntil(
+            () => server.MessageRouter.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room == null,
+            20 * 30);
     }
 
     /// <summary>
@@ -198,8 +222,10 @@ public class FriendsRaceTests
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         OpenLobby(run);
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            account => Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = mode, Series = account.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+            MultiplayerClient.instance.data.mPlayfabPlayerID,
+            account => Backend.PostRaceFunctions.StoreOutcome(account,
+                new() { Mode = mode, Series = account.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
         Lobby.dataManager.SetNewState(VLTShared.GroupState.Race);
         var messageDialog = run.WaitForMessage();
         Assert.Contains("12th", messageDialog.text.Text);
@@ -213,11 +239,15 @@ public class FriendsRaceTests
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         OpenLobby(run);
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            account => Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = VLTShared.GameModes.Exhibition, Series = account.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+            MultiplayerClient.instance.data.mPlayfabPlayerID,
+            account => Backend.PostRaceFunctions.StoreOutcome(account,
+                new() { Mode = VLTShared.GameModes.Exhibition, Series = account.CareerProgress.Series },
+                new() { D1Pos = 3, D2Pos = 12 }));
         Lobby.dataManager.SetNewState(VLTShared.GroupState.Race);
         Assert.Contains("12th", run.WaitForMessage().text.Text);
-        PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
+        PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0,
+            VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
         run.WaitForMessage().OnContinueButton();
         run.CurrentScreen<HomeScreen>();
         Assert.Equal(Localisation.Localise(Texts.RaceResultsInfo), run.WaitForMessage().text.Text);
@@ -229,7 +259,8 @@ public class FriendsRaceTests
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         OpenLobby(run);
         run.CurrentScreen<LobbyScreen>().membersPanel.members[0].infoButton.Click();
-        PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
+        PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0,
+            VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
         run.RunUntil(() => Services.Current.BackendCallTracker is { Open: 0, mRequestQueue.Count: 0 });
         Assert.IsType<GenericConfirmationDialogBox>(UIManager.instance.dialogBoxManager.openDialogs[^1]);
     }
@@ -245,7 +276,8 @@ public class FriendsRaceTests
         oldServer.Dispose();
         Services.Current.EmbeddedMatchServer = null;
         using var next = new MatchServer.MatchServer(new(oldServer.Address,
-            ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Matches, Services.Current.Clock) { HasManualClock = true });
+                ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Matches, Services.Current.Clock)
+            { HasManualClock = true });
         Lobby.actionManager.readyAction.Start(true);
         TalkingToPlayfabDialogBox.ShowWhile(() => Lobby.actionManager.readyAction.IsRunning);
         run.RunUntil(() =>
@@ -267,7 +299,8 @@ public class FriendsRaceTests
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         OpenLobby(run);
         var network = MultiplayerClient.instance.network;
-        var chosenRace = new VLTShared.PWFRaceDetails().Setup(false, Lobby.GetRaceDetails().circuitName == 7 ? 8 : 7, 0, 1, 1);
+        var chosenRace =
+            new VLTShared.PWFRaceDetails().Setup(false, Lobby.GetRaceDetails().circuitName == 7 ? 8 : 7, 0, 1, 1);
 
         network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
         Lobby.SetRaceDetails(chosenRace);
@@ -278,7 +311,9 @@ public class FriendsRaceTests
         network.SetTarget(Services.Current.EmbeddedMatchServer!.Address);
         Lobby.Start();
         run.RunUntil(() => !Lobby.actionManager.raceDetailsAction.IsRunning);
-        var serverRace = Services.Current.EmbeddedMatchServer!.MessageRouter.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.raceDetails;
+        var serverRace =
+            Services.Current.EmbeddedMatchServer!.MessageRouter
+                .GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.raceDetails;
         Assert.Equal((chosenRace.circuitName, chosenRace.raceLength), (serverRace.circuitName, serverRace.raceLength));
     }
 
@@ -297,7 +332,8 @@ public class FriendsRaceTests
         ChangeLobbyOptions(options => options.friendsOnly = true);
         run.RunFrame();
         ChangeLobbyOptions(options => options.virtualSafetyCarEnabled = false);
-        PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_LobbyOptions, [0]));
+        PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0,
+            VLTShared.NetworkPacketMessage.MessageType.GROUP_response_LobbyOptions, [0]));
         network.SetTarget(Services.Current.EmbeddedMatchServer!.Address);
         run.RunUntil(() => !Lobby.actionManager.lobbyOptionsAction.IsRunning);
         var serverLobbyOptions = Services.Current.EmbeddedMatchServer!.MessageRouter
@@ -322,7 +358,11 @@ public class FriendsRaceTests
             var setup = Page<PlayWithFriendsTrackSetupScreen>();
             Engine.Toggle[] chosenToggles = [setup.weatherToggles[0], setup.raceLengthToggles[1]];
             foreach (var toggle in chosenToggles) Press(game, toggle);
-            string[] toggleTexts = [.. chosenToggles.Select(toggle => toggle.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).First().VisibleText)];
+            string[] toggleTexts =
+            [
+                .. chosenToggles.Select(toggle =>
+                    toggle.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).First().VisibleText)
+            ];
             Press(game, setup.continueToLobbyButton);
             game.WaitForScreen(nameof(LobbyScreen));
             Press(game, Page<LobbyScreen>().chatButton);
@@ -332,7 +372,9 @@ public class FriendsRaceTests
         }
         while (Volatile.Read(ref expectedLobbyTexts).Length == 0) game.RunFrame();
         var awaitedTexts = expectedLobbyTexts;
-        game.RunUntil(() => awaitedTexts.Except(Page<LobbyScreen>().Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Select(label => label.VisibleText)).Count() == 0);
+        game.RunUntil(() =>
+            awaitedTexts.Except(Page<LobbyScreen>().Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false)
+                .Select(label => label.VisibleText)).Count() == 0);
     }
 
     /// <summary>
@@ -346,13 +388,16 @@ public class FriendsRaceTests
         Assert.Same(friend, teams.GetRivalTeam());
         Assert.NotEqual(TeamBadgesAndColours.LogoOf(own).Primary, TeamBadgesAndColours.LogoOf(friend).Primary);
         Assert.NotEqual(TeamBadgesAndColours.LiveryOf(own).Primary, TeamBadgesAndColours.LiveryOf(friend).Primary);
-        Assert.All(RaceTestFixture.View.Cars.Where(car => car.Team == friend.simTeamData!.teamID), car => Assert.Contains(friend.teamName, car.NameInRace));
+        Assert.All(RaceTestFixture.View.Cars.Where(car => car.Team == friend.simTeamData!.teamID),
+            car => Assert.Contains(friend.teamName, car.NameInRace));
     }
 
     /// <summary>Presses Continue on the pages after the race, once every 30 frames.</summary>
     private static void ContinueAfterRace()
     {
-        if (Engine.Clock.FrameNumber % 30 != 0 || UIManager.instance is not { isChangingScreen: false, currentScreen: not LobbyScreen, navigationBars: { } navigationBars }) return;
+        if (Engine.Clock.FrameNumber % 30 != 0 || UIManager.instance is not
+            { isChangingScreen: false, currentScreen: not LobbyScreen, navigationBars: { } navigationBars })
+            return;
         UIManager.instance.dialogBoxManager?.openDialogs.OfType<TweetDialogBox>().FirstOrDefault()?.OnBackButton();
         navigationBars.GetTopBar(navigationBars.GetActiveTopBar())?.OnContinueButton();
     }

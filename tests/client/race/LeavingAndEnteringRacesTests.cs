@@ -23,7 +23,9 @@ public class LeavingAndEnteringRacesTests
         else
         {
             var hud = run.CurrentScreen<SessionHUD>();
-            foreach (var button in new[] { hud.MenuOptionsButton, hud.optionsMenu.forfeitRaceButton, hud.optionsMenu.confirmForfeitButton }) run.Press(button);
+            foreach (var button in new[]
+                { hud.MenuOptionsButton, hud.optionsMenu.forfeitRaceButton, hud.optionsMenu.confirmForfeitButton })
+                run.Press(button);
         }
         run.CurrentScreen<HomeScreen>();
     }
@@ -39,13 +41,16 @@ public class LeavingAndEnteringRacesTests
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         UsageConsent.SetConsent(true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
-        if (kind is { } mode) run.StartCareerRace(mode);
-        else run.Race(new(4, LapCount: 5));
+        if (kind is { } mode)
+            run.StartCareerRace(mode);
+        else
+            run.Race(new(4, LapCount: 5));
         LeaveRace(run, leaveMethod);
 
         var session = Game.sessionManager;
         Assert.Equal((null, SessionManager.Flag.None, 0, 0, null),
-            (session.localRace, session.flag, session.standings.Count, Game.vehicleManager.vehicleCount, Game.localSimManager.quickRace));
+            (session.localRace, session.flag, session.standings.Count, Game.vehicleManager.vehicleCount,
+                Game.localSimManager.quickRace));
         Assert.Null(Services.Current.RaceSimulationStepSeconds);
         Assert.Equal(0, session.eventResultsManager.GetTyreOptionChoice(0));
     }
@@ -59,7 +64,8 @@ public class LeavingAndEnteringRacesTests
             run.StartRaceAtOnce(new(4, LapCount: 5));
             // Runs only ten frames per second, as on a slow machine. The
             // previous page is then still closing when the race begins.
-            for (var i = 0; i < 2000 && UIManager.instance.currentScreenName != nameof(SessionHUD); i++) run.World.RunFrame(.1f);
+            for (var i = 0; i < 2000 && UIManager.instance.currentScreenName != nameof(SessionHUD); i++)
+                run.World.RunFrame(.1f);
             Assert.Equal(nameof(SessionHUD), UIManager.instance.currentScreenName);
         }
         profile.Delete(recursive: true);
@@ -83,10 +89,14 @@ public class LeavingAndEnteringRacesTests
     {
         private readonly List<Action> _delayedRequests = [];
 
-        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError)
+            where TReply : class
         {
-            if (function != "" && (request as ExecuteFunctionRequest)?.Function.StartsWith(function, StringComparison.Ordinal) != true) backend.Send(request, onReply, onError);
-            else _delayedRequests.Add(() => backend.Send(request, onReply, onError));
+            if (function != ""
+                && (request as ExecuteFunctionRequest)?.Function.StartsWith(function, StringComparison.Ordinal) != true)
+                backend.Send(request, onReply, onError);
+            else
+                _delayedRequests.Add(() => backend.Send(request, onReply, onError));
         }
 
         public int Waiting => _delayedRequests.Count;
@@ -147,7 +157,8 @@ public class LeavingAndEnteringRacesTests
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
-        var delayingBackend = new DelayingBackend(Services.Current.Backend!, nameof(IPostRaceFunctions.PostRace_ForfeitRace));
+        var delayingBackend =
+            new DelayingBackend(Services.Current.Backend!, nameof(IPostRaceFunctions.PostRace_ForfeitRace));
         Services.Current.Backend = delayingBackend;
         LeaveRace(run, LeaveMethod.Menu);
         // The fee for the next race can't be paid until the backend has answered that the last race was given up.
@@ -216,7 +227,8 @@ public class LeavingAndEnteringRacesTests
         PlayFabUtils.SendRequest(new LinkIdentityRequest("another-machine"), _ => isOtherMachineLinked = true);
         run.RunUntil(() => isOtherMachineLinked);
         string? otherMachineLoginTicket = null;
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.HandleRequest(new LoginRequest("another-machine"), ref otherMachineLoginTicket);
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.HandleRequest(new LoginRequest("another-machine"),
+            ref otherMachineLoginTicket);
         run.RunToPodium();
         run.CurrentScreen<RacePodiumScreen>();
         var flag = Engine.Clock.FrameNumber;
@@ -230,7 +242,8 @@ public class LeavingAndEnteringRacesTests
     public void A_player_in_a_lobby_is_told_there_that_his_race_was_cancelled()
     {
         using var run = new RaceTestFixture();
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => Backend.NewAccount.StartInSeries(account));
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+            MultiplayerClient.instance.data.mPlayfabPlayerID, account => Backend.NewAccount.StartInSeries(account));
         run.RestartGame();
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         run.CurrentScreen<CreateLobbyScreen>().createLobbyButton.Click();
@@ -265,7 +278,8 @@ public class LeavingAndEnteringRacesTests
         MatchPhaseState.ShowHomeScreen();
         run.CurrentScreen<HomeScreen>();
         UIManager.instance.dialogBoxManager.HideAll(true);
-        Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => Game.raceQueueManager.EnterRaceQueue(GameModes.Exhibition));
+        Game.raceQueueManager.PayForRace(GameModes.Exhibition,
+            () => Game.raceQueueManager.EnterRaceQueue(GameModes.Exhibition));
         run.RunUntil(() => Game.raceQueueManager.isInQueue);
         Game.raceQueueManager.RemoveFromQueue(false);
         Assert.Equal(Localisation.Localise(Texts.RaceFeeReturned), run.WaitForMessage().text.Text);
@@ -277,13 +291,15 @@ public class LeavingAndEnteringRacesTests
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         MatchPhaseState.ShowHomeScreen();
         run.CurrentScreen<HomeScreen>();
-        var delayingBackend = new DelayingBackend(Services.Current.Backend!, nameof(IRaceEntryFunctions.Championship_PayForRace));
+        var delayingBackend =
+            new DelayingBackend(Services.Current.Backend!, nameof(IRaceEntryFunctions.Championship_PayForRace));
         Services.Current.Backend = delayingBackend;
         var queue = Game.raceQueueManager;
         var hasEnteredPaidRace = false;
         queue.PayForRace(GameModes.Exhibition, () => hasEnteredPaidRace = true);
         run.RunUntil(() => delayingBackend.Waiting > 0);
-        DeeplinkListener.instance!.OnDeeplink(ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABCDEFGH", PlayFabUtils.GetClientFullVersion()));
+        DeeplinkListener.instance!.OnDeeplink(ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABCDEFGH",
+            PlayFabUtils.GetClientFullVersion()));
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         delayingBackend.SendDelayedRequests();
         run.RunUntil(() => queue.paidFee != null);
@@ -305,7 +321,8 @@ public class LeavingAndEnteringRacesTests
         var eventTeamLiveryId = 0;
         events.SelectTeam(events.GetEventTeams()[2], () => eventTeamLiveryId = events.GetEventTeams()[2].liveryID);
         run.RunUntil(() => eventTeamLiveryId > 0);
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player.Set("LiveryID", 149));
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+            MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player.Set("LiveryID", 149));
         // Deletes the player's livery from the preferences, as if the game ran on another machine.
         Engine.Preferences.Delete(PreferenceKeys.PlayerLivery);
         Engine.Preferences.Save();
@@ -331,7 +348,8 @@ public class LeavingAndEnteringRacesTests
         void EnterEvent()
         {
             UIManager.instance.dialogBoxManager.HideAll(true);
-            Game.raceQueueManager.PayForRace(GameModes.Event, () => Game.raceQueueManager.EnterRaceQueue(GameModes.Event));
+            Game.raceQueueManager.PayForRace(GameModes.Event,
+                () => Game.raceQueueManager.EnterRaceQueue(GameModes.Event));
             run.RunUntil(() => Game.raceQueueManager.isInQueue);
         }
     }
@@ -346,10 +364,11 @@ public class LeavingAndEnteringRacesTests
         var serverEvents = ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Content.WeeklyEvents;
         var eventID = events.GetEventChampionshipData()!.id;
         foreach (var (championship, teams) in new[]
-        {
-            (events.GetEventChampionshipData()!, events.GetEventTeams().ToArray()),
-            (Array.Find(serverEvents.EventsChampionshipData, championship => championship.id == eventID)!, serverEvents.EventsTeamsData),
-        })
+            {
+                (events.GetEventChampionshipData()!, events.GetEventTeams().ToArray()),
+                (Array.Find(serverEvents.EventsChampionshipData, championship => championship.id == eventID)!,
+                    serverEvents.EventsTeamsData),
+            })
         {
             championship.teamIds = [.. championship.teamIds.Select(team => team + 1000)];
             foreach (var team in teams) team.teamID += 1000;
@@ -369,7 +388,8 @@ public class LeavingAndEnteringRacesTests
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var clock = Services.Current.Clock;
-        var startTime = Career.DayAndWeekCalculator.GetWeekStart(Career.DayAndWeekCalculator.WeekIndex(clock.UtcNow) + 1).AddDays(1);
+        var startTime = Career.DayAndWeekCalculator
+            .GetWeekStart(Career.DayAndWeekCalculator.WeekIndex(clock.UtcNow) + 1).AddDays(1);
         run.AdvanceClock(startTime.AddHours(-1) - clock.UtcNow);
         run.RestartGame();
         var events = Game.eventManager;
@@ -443,7 +463,8 @@ public class LeavingAndEnteringRacesTests
         var seenScreens = new List<string>();
         run.PressContinueUntil(() =>
         {
-            if (seenScreens.LastOrDefault() != UIManager.instance.currentScreenName) seenScreens.Add(UIManager.instance.currentScreenName);
+            if (seenScreens.LastOrDefault() != UIManager.instance.currentScreenName)
+                seenScreens.Add(UIManager.instance.currentScreenName);
             return UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen };
         });
         Assert.DoesNotContain(nameof(TitleLoadingScreen), seenScreens);
@@ -462,7 +483,9 @@ public class LeavingAndEnteringRacesTests
         using var run = new RaceTestFixture();
         var session = RaceTestFixture.Session;
         var one = Game.circuitManager.circuits[0];
-        foreach (var circuit in new[] { one, Game.circuitManager.circuits.First(other => other.Scene != one.Scene), one }) RaceLoader.instance.LoadRace(circuit);
+        foreach (var circuit in new[]
+            { one, Game.circuitManager.circuits.First(other => other.Scene != one.Scene), one })
+            RaceLoader.instance.LoadRace(circuit);
         run.RunUntil(() => session.isCircuitLoaded, 300);
         session.SetCircuitActive(true);
         for (var frame = 0; frame < 60; frame++) run.RunFrame();
@@ -486,8 +509,11 @@ public class LeavingAndEnteringRacesTests
         WeakReference[] Race(int circuit)
         {
             run.Race(new(circuit, LapCount: 2));
-            WeakReference[] raceReferences = [new(RaceTestFixture.Session.circuit), new(UIManager.instance.currentScreen),
-                .. RaceTestFixture.Session.standings.Select(car => new WeakReference(car.visualVehicle))];
+            WeakReference[] raceReferences =
+            [
+                new(RaceTestFixture.Session.circuit), new(UIManager.instance.currentScreen),
+                .. RaceTestFixture.Session.standings.Select(car => new WeakReference(car.visualVehicle))
+            ];
             LeaveRace(run, LeaveMethod.Menu);
             return raceReferences;
         }

@@ -11,7 +11,8 @@ public class LobbyLinkTests
     private static void AcceptInvitation()
     {
         var invitationDialog = UIManager.instance.dialogBoxManager.GetDialog<FriendsInviteDialogBox>()!;
-        invitationDialog.Setup(new() { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientFullVersion() });
+        invitationDialog.Setup(
+            new() { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientFullVersion() });
         invitationDialog.Show();
         invitationDialog.OnContinueButton();
     }
@@ -38,7 +39,8 @@ public class LobbyLinkTests
     [InlineData(false)]
     [InlineData(true)]
     [InlineData(false, true)]
-    public void A_refund_message_is_shown_again_after_a_lobby_link_or_invitation_has_closed_it(bool hasJustLeftQueue, bool isInvited = false)
+    public void A_refund_message_is_shown_again_after_a_lobby_link_or_invitation_has_closed_it(bool hasJustLeftQueue,
+        bool isInvited = false)
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         MatchPhaseState.ShowHomeScreen();
@@ -46,7 +48,8 @@ public class LobbyLinkTests
         UIManager.instance.dialogBoxManager.HideAll(true);
         var notifications = RaceTestFixture.Game.popupNotificationQueue;
         var refundNotificationType = PopupNotificationQueue.NotificationType.RaceRefund;
-        if (hasJustLeftQueue) RaceTestFixture.Game.raceQueueManager.RemoveFromQueue(false);
+        if (hasJustLeftQueue)
+            RaceTestFixture.Game.raceQueueManager.RemoveFromQueue(false);
         else
         {
             notifications.AddNotificationToQueue(refundNotificationType);
@@ -54,8 +57,10 @@ public class LobbyLinkTests
         }
         run.WaitForMessage();
         Assert.False(notifications.IsNotificationInQueue(refundNotificationType));
-        if (isInvited) AcceptInvitation();
-        else Open("ABCDEFGH", PlayFabUtils.GetClientFullVersion());
+        if (isInvited)
+            AcceptInvitation();
+        else
+            Open("ABCDEFGH", PlayFabUtils.GetClientFullVersion());
         run.RunUntil(() => notifications.IsNotificationInQueue(refundNotificationType));
     }
 
@@ -75,7 +80,8 @@ public class LobbyLinkTests
         run.RunUntil(() => UIManager.instance.canChangeScreen && !world.IsDisplayFrozen);
         page.lobbyCodeInput.Text = "HGFEDCBA";
         Engine.Clipboard.Text = string.Format(null, message,
-            ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABCDEFGH", PlayFabUtils.GetClientFullVersion(), "0123456789ABCDEF"));
+            ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABCDEFGH", PlayFabUtils.GetClientFullVersion(),
+                "0123456789ABCDEF"));
         world.PressKey(Engine.Key.Control);
         world.TapKey(Engine.Key.V);
         Assert.Equal("ABCDEFGH", page.lobbyCodeInput.Text);
@@ -92,9 +98,14 @@ public class LobbyLinkTests
         void ReceiveInvitation()
         {
             var invitationManager = PlayWithFriends.instance.invitesManager;
-            invitationManager.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = "ABCDEFGH",
-                GameVersion = PlayFabUtils.GetClientFullVersion() }));
-            run.RunUntil(() => UIManager.instance.dialogBoxManager.TryGetCachedDialog<FriendsInviteDialogBox>()?.IsActive() == true, 3000);
+            invitationManager.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData
+            {
+                GroupUniqueCode = "ABCDEFGH",
+                GameVersion = PlayFabUtils.GetClientFullVersion()
+            }));
+            run.RunUntil(
+                () => UIManager.instance.dialogBoxManager.TryGetCachedDialog<FriendsInviteDialogBox>()?.IsActive()
+                    == true, 3000);
         }
     }
 
@@ -109,7 +120,8 @@ public class LobbyLinkTests
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
         Assert.Equal(Localisation.Localise(Texts.LinkWaits), GetNextDialogText(run));
 
-        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => NewAccount.StartInSeries(account));
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            account => NewAccount.StartInSeries(account));
         App.instance.RestartGame(false, true);
         // The lobby to which the link leads doesn't exist, so the player returns to the home screen.
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
@@ -121,14 +133,16 @@ public class LobbyLinkTests
         Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), GetNextDialogText(run));
         // A link that is typed into a terminal without quotes is cut off at its first "&".
         // The player must get a message even if he follows such an incomplete link.
-        DeeplinkListener.instance!.OnDeeplink(ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABC", own).Split('&')[0]);
+        DeeplinkListener.instance!.OnDeeplink(ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABC", own)
+            .Split('&')[0]);
         Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), GetNextDialogText(run));
         Assert.IsType<HomeScreen>(UIManager.instance.currentScreen);
 
         // A link has to wait while the player is entered for a race that he has paid for.
         var queue = RaceTestFixture.Game.raceQueueManager;
         // Waits until a race has just begun, so that there is enough time before the next one.
-        Services.Current.Clock.ShiftTime(queue.GetTimeToNextStart(VLTShared.GameModes.Exhibition) + TimeSpan.FromSeconds(0.1));
+        Services.Current.Clock.ShiftTime(queue.GetTimeToNextStart(VLTShared.GameModes.Exhibition)
+            + TimeSpan.FromSeconds(0.1));
         run.RunUntil(() => queue.GetTimeToNextStart(VLTShared.GameModes.Exhibition).TotalSeconds > 3);
         queue.PayForRace(VLTShared.GameModes.Exhibition, () => queue.EnterRaceQueue(VLTShared.GameModes.Exhibition));
         run.RunUntil(() => queue.isInQueue);
@@ -147,14 +161,16 @@ public class LobbyLinkTests
         var ownLobbyCode = OpenLobby();
         var invitationManager = PlayWithFriends.instance.invitesManager;
         foreach (var code in new[] { ownLobbyCode, "ABCDEFGH" })
-            invitationManager.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = code, GameVersion = own }));
+            invitationManager.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData
+                { GroupUniqueCode = code, GameVersion = own }));
         UIManager.instance.dialogBoxManager.GetDialog<ChatDialogBox>()!.Show();
         Open("ABCDEFGH", own);
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs);
         // While the game is still looking for the lobby of the link, the server reports that the player was
         // removed from a lobby, but not from which one. Even so, the game must take him back to his own lobby.
-        PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
+        PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0,
+            VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
         run.CurrentScreen<LobbyScreen>();
         run.RunUntil(() => run.CurrentScreen<LobbyScreen>().lobbyCode.Text == ownLobbyCode, 60);
         // Invitations into the lobby that the player is in are dropped.
@@ -164,10 +180,15 @@ public class LobbyLinkTests
         // While the game still fetches the name of a new member, the other members keep theirs.
         PlayWithFriends.instance.lobbyManager.groupManager.SyncPlayers(new()
         {
-            slots = [.. new[] { MultiplayerClient.instance.data.mPlayfabPlayerID, "newcomer" }
-                .Select(id => new VLTShared.RSPGroupDataSlot { playfabID = id, status = VLTShared.GroupSlotStatus.Player })],
+            slots =
+            [
+                .. new[] { MultiplayerClient.instance.data.mPlayfabPlayerID, "newcomer" }
+                    .Select(id => new VLTShared.RSPGroupDataSlot
+                        { playfabID = id, status = VLTShared.GroupSlotStatus.Player })
+            ],
         }, null);
-        Assert.Equal([RaceTestFixture.Game.player.teamName, Localisation.Localise(Texts.NamelessTeam)], LobbyView.FromCurrentRoom()!.Slots.Take(2).Select(place => place.Name));
+        Assert.Equal([RaceTestFixture.Game.player.teamName, Localisation.Localise(Texts.NamelessTeam)],
+            LobbyView.FromCurrentRoom()!.Slots.Take(2).Select(place => place.Name));
 
         // A player who joins is announced even if another message is on screen.
         var statusDialog = UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>()!;
@@ -232,7 +253,7 @@ public class LobbyLinkTests
             return run.CurrentScreen<LobbyScreen>().lobbyCode.Text;
         }
 
-        static string GetStoredLobbyCode() => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            account => MatchBackend.GetRoomCode(account.Player));
+        static string GetStoredLobbyCode() => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+            MultiplayerClient.instance.data.mPlayfabPlayerID, account => MatchBackend.GetRoomCode(account.Player));
     }
 }

@@ -7,7 +7,7 @@ public class LocalRaceTests
 {
     [Theory]
     [InlineData(5)]
-    [InlineData(27)]    // the first lap of this race is its fastest, because a virtual safety car slows the later ones
+    [InlineData(27)] // the first lap of this race is its fastest, because a virtual safety car slows the later ones
     public void The_game_shows_the_race_exactly_as_it_is_simulated(int seed)
     {
         using var run = new RaceTestFixture(seed);
@@ -20,13 +20,15 @@ public class LocalRaceTests
             foreach (var car in RaceTestFixture.SimulatedRace.vehicleManager.vehicles)
             {
                 var shownCar = RaceTestFixture.View.Cars[car.id];
-                Assert.Equal((car.timer.lap, car.transform.position, car.speed), (shownCar.CompletedLaps, shownCar.WorldPosition, shownCar.Speed));
+                Assert.Equal((car.timer.lap, car.transform.position, car.speed),
+                    (shownCar.CompletedLaps, shownCar.WorldPosition, shownCar.Speed));
             }
             // The labels over the cars show the same places as the
             // standings, even in the frame in which a place changes.
             if (UIManager.instance.currentScreen is SessionHUD hud)
                 foreach (var name in hud.Node.GetAllBelow<UISessionDriverTargetInfo>())
-                    if (name.vehicle is { } labelledCar) Assert.Equal($"{labelledCar.Position}", name.positionLabel.Text);
+                    if (name.vehicle is { } labelledCar)
+                        Assert.Equal($"{labelledCar.Position}", name.positionLabel.Text);
         });
 
         foreach (var car in RaceTestFixture.SimulatedRace.vehicleManager.vehicles)
@@ -37,7 +39,8 @@ public class LocalRaceTests
             Assert.Equal(car.timer.GetFastestLapTime(), finishedCar.FastestLapTime);
         }
         Assert.Equal(Enumerable.Range(1, 20), RaceTestFixture.View.Standings.Select(car => car.Position));
-        Assert.Equal(RaceTestFixture.SimulatedRace.sessionManager.fastestLap!.time, RaceTestFixture.View.FastestLapTime);
+        Assert.Equal(RaceTestFixture.SimulatedRace.sessionManager.fastestLap!.time,
+            RaceTestFixture.View.FastestLapTime);
     }
 
     [Fact]
@@ -50,7 +53,8 @@ public class LocalRaceTests
             using var run = new RaceTestFixture();
             for (var i = 0; i < usedRandomNumberCount; i++) RandomUtility.GetRandom01();
             run.Race(new(4, LapCount: 3));
-            return $"{VLTShared.SimContext.Current.Seed} {RaceTestFixture.Game.localSimManager.weatherCurve} {string.Join(' ', RaceTestFixture.View.Standings.Select(car => car.Number))}";
+            return
+                $"{VLTShared.SimContext.Current.Seed} {RaceTestFixture.Game.localSimManager.weatherCurve} {string.Join(' ', RaceTestFixture.View.Standings.Select(car => car.Number))}";
         }
     }
 
@@ -62,12 +66,17 @@ public class LocalRaceTests
         var (overtakeCount, starts) = (0, 0);
         RaceTestFixture.Session.commentaryManager.OnNewCommentaryEntry += (text, source) =>
         {
-            var namedCars = RaceTestFixture.View.Cars.Where(car => text.Contains(car.LastName)).OrderBy(car => text.IndexOf(car.LastName, StringComparison.Ordinal)).ToArray();
+            var namedCars = RaceTestFixture.View.Cars.Where(car => text.Contains(car.LastName))
+                .OrderBy(car => text.IndexOf(car.LastName, StringComparison.Ordinal)).ToArray();
             if (source == CommentaryManager.Source.SessionStarts) starts++;
-            if (source is not (CommentaryManager.Source.Overtakes or CommentaryManager.Source.New1stPlaceDriver)) return;
+            if (source is not (CommentaryManager.Source.Overtakes or CommentaryManager.Source.New1stPlaceDriver))
+                return;
             overtakeCount++;
             Assert.Equal(namedCars[0].Position + 1, namedCars[1].Position);
-            Assert.True(source == CommentaryManager.Source.New1stPlaceDriver ? namedCars[0].Position == 1 : namedCars[1] is { IsOutOfRace: false, IsInPitLane: false }, text);
+            Assert.True(
+                source == CommentaryManager.Source.New1stPlaceDriver
+                    ? namedCars[0].Position == 1
+                    : namedCars[1] is { IsOutOfRace: false, IsInPitLane: false }, text);
         };
         run.RunToPodium();
         Assert.InRange(overtakeCount, 5, 60);
@@ -124,20 +133,23 @@ public class LocalRaceTests
         Assert.InRange(car.CarCondition, expectedCondition - .1f, expectedCondition);
         run.RunToPodium();
         var stints = RaceTestFixture.Game.raceDataManager.GetTyreStints(car.Number);
-        Assert.Equal((2, Compound.Hard, car.CompletedLaps), (stints.Count, stints[^1].tyreCompound, stints.Sum(stint => stint.lapCount)));
+        Assert.Equal((2, Compound.Hard, car.CompletedLaps),
+            (stints.Count, stints[^1].tyreCompound, stints.Sum(stint => stint.lapCount)));
     }
 
     [Fact]
     public void The_laps_and_tyres_announced_for_the_next_race_are_right()
     {
         using var run = new RaceTestFixture();
-        var homeScreenTexts = run.CurrentScreen<HomeScreen>().Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Select(label => label.VisibleText).ToArray();
+        var homeScreenTexts = run.CurrentScreen<HomeScreen>().Node
+            .GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Select(label => label.VisibleText).ToArray();
         run.StartCareerRace(shouldChooseTyres: false);
         Assert.Contains($"Next race, {RaceTestFixture.Session.lapCount} laps", homeScreenTexts);
         var trackDialog = UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()!;
         trackDialog.Show(RaceTestFixture.Session.eventDetails.circuit);
         run.RunFrame();
-        Assert.Equal(global::TyreSet.DryCompounds, trackDialog.trackInfo.tyreIcons.Where(icon => icon.Node.Active).Select(icon => (Compound)icon.Compound));
+        Assert.Equal(global::TyreSet.DryCompounds,
+            trackDialog.trackInfo.tyreIcons.Where(icon => icon.Node.Active).Select(icon => (Compound)icon.Compound));
     }
 
     [Fact]
@@ -155,7 +167,8 @@ public class LocalRaceTests
             run.RunToPodium();
             RaceTestFixture.Session.commentaryManager.OnNewCommentaryEntry -= AddCommentary;
             Assert.Equal(RaceTestFixture.View.Cars.Min(car => car.FastestLapTime), RaceTestFixture.View.FastestLapTime);
-            Assert.Single(commentary, line => line.StartsWith("SessionEnds") && line.Contains(RaceTestFixture.View.Standings[0].LastName));
+            Assert.Single(commentary,
+                line => line.StartsWith("SessionEnds") && line.Contains(RaceTestFixture.View.Standings[0].LastName));
             Assert.DoesNotContain(commentary, line => line.Contains('{') || line.Contains("KRD_"));
             run.Home();
         }
@@ -169,9 +182,14 @@ public class LocalRaceTests
         using var run = new RaceTestFixture();
         run.Race(new(3, LapCount: 3, Weather: QuickRaceWeather.Rain));
         Assert.InRange(RaceTestFixture.View.TrackWater, 0.2f, 1);
-        Assert.All(RaceTestFixture.View.Cars, car => Assert.True(car.Tyres is Compound.Intermediate or Compound.Wet, $"{car.LastName} starts on {car.Tyres}"));
-        Assert.All(RaceTestFixture.View.GetPlayersCars(), car => Assert.Equal(RaceTyrePlanner.RecommendStartCompound(car.TeamCarIndex), car.Tyres));
-        Assert.Equal(12, Math.Max(RaceTestFixture.Session.GetTyreQualifyingBoost(Compound.Intermediate), RaceTestFixture.Session.GetTyreQualifyingBoost(Compound.Wet)));
+        Assert.All(RaceTestFixture.View.Cars,
+            car => Assert.True(car.Tyres is Compound.Intermediate or Compound.Wet,
+                $"{car.LastName} starts on {car.Tyres}"));
+        Assert.All(RaceTestFixture.View.GetPlayersCars(),
+            car => Assert.Equal(RaceTyrePlanner.RecommendStartCompound(car.TeamCarIndex), car.Tyres));
+        Assert.Equal(12,
+            Math.Max(RaceTestFixture.Session.GetTyreQualifyingBoost(Compound.Intermediate),
+                RaceTestFixture.Session.GetTyreQualifyingBoost(Compound.Wet)));
     }
 
     [Fact]
@@ -181,8 +199,11 @@ public class LocalRaceTests
         run.StartCareerRace();
         var money = RaceTestFixture.Game.financeManager.Get(Career.CurrencyType.Money);
         var grid = RaceTestFixture.Game.teamManager.GetTeam()!.GetQualifyingData()!;
-        Assert.Equal(Enumerable.Range(1, 20), RaceTestFixture.SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.stats.qualifyingPosition).Order());
-        Assert.Equal(grid.car1QualifyingPosition, RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(0)!.stats.qualifyingPosition);
+        Assert.Equal(Enumerable.Range(1, 20),
+            RaceTestFixture.SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.stats.qualifyingPosition)
+                .Order());
+        Assert.Equal(grid.car1QualifyingPosition,
+            RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(0)!.stats.qualifyingPosition);
         Assert.InRange(RaceTestFixture.Session.target.position, 1, 20);
 
         run.RunToPodium();
@@ -198,8 +219,11 @@ public class LocalRaceTests
 
         run.Home();
         Assert.Equal(1, RaceTestFixture.Game.playerRank.numTotalRaces);
-        Assert.Equal(money + reward.RewardsDelta!.MN, RaceTestFixture.Game.financeManager.Get(Career.CurrencyType.Money));
-        Assert.NotNull(RaceTestFixture.Game.player.playerChampionshipData.GetChampionshipResultsList(RaceTestFixture.Game.player.playerChampionshipData.currentChampionship!));
+        Assert.Equal(money + reward.RewardsDelta!.MN,
+            RaceTestFixture.Game.financeManager.Get(Career.CurrencyType.Money));
+        Assert.NotNull(
+            RaceTestFixture.Game.player.playerChampionshipData.GetChampionshipResultsList(RaceTestFixture.Game.player
+                .playerChampionshipData.currentChampionship!));
     }
 
     [Fact]
@@ -212,12 +236,15 @@ public class LocalRaceTests
         {
             using var run = new RaceTestFixture(seed: 3);
             run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
-            RaceTestFixture.View.Cars.Where(car => car.IsPlayerCar).ToList().ForEach(car => Assert.NotNull(car.DriverOrderReceiver));
+            RaceTestFixture.View.Cars.Where(car => car.IsPlayerCar).ToList()
+                .ForEach(car => Assert.NotNull(car.DriverOrderReceiver));
             run.RunToPodium(() =>
             {
                 // Calls the player's cars to the pits when their tyres won't last another lap.
                 foreach (var car in RaceTestFixture.View.Cars)
-                    if (hasPitOrders && car is { DriverOrderReceiver: { } orders, IsGoingToPit: false, IsInPitLane: false } && car.CompletedLaps < RaceTestFixture.View.LapCount - 1
+                    if (hasPitOrders
+                        && car is { DriverOrderReceiver: { } orders, IsGoingToPit: false, IsInPitLane: false }
+                        && car.CompletedLaps < RaceTestFixture.View.LapCount - 1
                         && car.TyreCondition < orders.GetWearPerLap(car.DrivingStyle))
                         orders.Pit(Compound.Medium, false, null);
             });
@@ -237,7 +264,8 @@ public class LocalRaceTests
 
         // The game tells the player that the race was cut off, and refunds the entry fee.
         var messageDialog = run.WaitForMessage();
-        Assert.Contains(messageDialog.Node.GetAllBelow<Label>(shouldIncludeInactive: false), label => label.VisibleText == Localisation.Localise(Texts.RaceCutOff));
+        Assert.Contains(messageDialog.Node.GetAllBelow<Label>(shouldIncludeInactive: false),
+            label => label.VisibleText == Localisation.Localise(Texts.RaceCutOff));
         messageDialog.continueButton!.Click();
         run.RunUntil(() => RaceTestFixture.Game.financeManager.Get(Career.CurrencyType.Money) == money);
     }
@@ -275,7 +303,8 @@ public class LocalRaceTests
         Engine.Preferences.SetText(PreferenceKeys.UnsentRaceResult, result);
         var requests = new List<string>();
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 1);
-        FaultyBackend.Current.RequestSent += request => requests.Add((request as Career.ExecuteFunctionRequest)?.Function ?? "");
+        FaultyBackend.Current.RequestSent +=
+            request => requests.Add((request as Career.ExecuteFunctionRequest)?.Function ?? "");
         PostRaceRewards.OnLogin(new());
         Assert.StartsWith("PostRace_LocalSimPlayerResult", Assert.Single(requests));
         FaultyBackend.Repair();
@@ -299,9 +328,12 @@ public class LocalRaceTests
         var materials = run.Continue<PostRaceMaterialsScreen>();
         run.RunUntil(() => materials.materialsCanvasGroup.Interactable, 600);
         var homeScreen = run.Continue<HomeScreen>();
-        Assert.Equal("1/5", homeScreen.Node.GetAllBelow<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText);
+        Assert.Equal("1/5",
+            homeScreen.Node.GetAllBelow<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText);
         Assert.Equal(contract - 1, RaceTestFixture.Game.player.team.driver1!.contractRaceCount);
-        Assert.False(RaceTestFixture.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
+        Assert.False(
+            RaceTestFixture.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType
+                .RaceRefund));
 
         // The number of races for the weekly reward starts again at 0 in the next week.
         run.AdvanceClock(TimeSpan.FromDays(7));
@@ -309,6 +341,8 @@ public class LocalRaceTests
         run.CurrentScreen<LeaderboardScreen>();
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
         homeScreen = run.CurrentScreen<HomeScreen>();
-        run.RunUntil(() => homeScreen.Node.GetAllBelow<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText == "0/5", 600);
+        run.RunUntil(
+            () => homeScreen.Node.GetAllBelow<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText == "0/5",
+            600);
     }
 }

@@ -24,13 +24,15 @@ public class MatchRaceTests
             return RaceTestFixture.Session.mLap > 1;
         });
         Assert.False(wasScreenCovered);
-        Assert.Equal((garage.x, garage.z), (Game.vehicleManager.safetyVehicle.position.x, Game.vehicleManager.safetyVehicle.position.z));
+        Assert.Equal((garage.x, garage.z),
+            (Game.vehicleManager.safetyVehicle.position.x, Game.vehicleManager.safetyVehicle.position.z));
         run.RunToPodium();
         Assert.Equal(Enumerable.Range(1, 20), RaceTestFixture.Session.standings.Select(car => car.standingsPosition));
         var own = Game.vehicleManager.GetPlayerVehicles().Select(car => car!.standingsPosition).ToArray();
         run.CurrentScreen<RacePodiumScreen>();
         run.RunUntil(() => PostRaceRewards.mState == PostRaceRewards.State.Finished);
-        Assert.Equal((own[0], own[1]), (PostRaceRewards.GetPostRaceRewards()!.D1P, PostRaceRewards.GetPostRaceRewards()!.D2P));
+        Assert.Equal((own[0], own[1]),
+            (PostRaceRewards.GetPostRaceRewards()!.D1P, PostRaceRewards.GetPostRaceRewards()!.D2P));
     }
 
     /// <summary>Uses electric cars, because they have two kinds of boost that other cars don't have.</summary>
@@ -39,12 +41,15 @@ public class MatchRaceTests
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         run.AdvanceClock(RaceTestFixture.GetTimeUntilEvent(eventData =>
-            new Career.GameContent().Ruleset(eventData.ruleset)!.specialType == Career.ChampionshipRulesetData.SpecialTypes.FormulaE));
+            new Career.GameContent().Ruleset(eventData.ruleset)!.specialType
+            == Career.ChampionshipRulesetData.SpecialTypes.FormulaE));
         run.RestartGame();
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 4 };
         run.StartCareerRace(GameModes.Event);
         var race = FaultyBackend.MatchServerHub!.Matches.Single().Race;
-        run.RunToPodium(() => run.AssertNoLastingDisplayFaults(GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, race), 120));
+        run.RunToPodium(() =>
+            run.AssertNoLastingDisplayFaults(GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, race),
+                120));
     }
 
     /// <summary>
@@ -55,16 +60,19 @@ public class MatchRaceTests
     public void If_the_countdown_runs_out_the_player_qualifies_on_the_tyres_that_are_shown()
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
-        {
-            account.CareerProgress.Series = 6;
-            account.Player[Career.CurrencyType.Money] = 10000;
-            Backend.PlayerRewards.GiveInventoryItem(account, account.CurrentTeam.Strategies[0].ItemId = "ML13");
-        });
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+            MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
+            {
+                account.CareerProgress.Series = 6;
+                account.Player[Career.CurrencyType.Money] = 10000;
+                Backend.PlayerRewards.GiveInventoryItem(account, account.CurrentTeam.Strategies[0].ItemId = "ML13");
+            });
         run.RestartGame();
-        Services.Current.ConfigureMatchServer = options => options with { Backend = RaceMotionTest.Weather.Wrap(options.Backend, isWet: true) };
+        Services.Current.ConfigureMatchServer = options =>
+            options with { Backend = RaceMotionTest.Weather.Wrap(options.Backend, isWet: true) };
         run.StartCareerRace(GameModes.Exhibition, shouldChooseTyres: false);
-        var shownPowerTexts = run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets.Select(car => car.qualifyingPower.Text).ToArray();
+        var shownPowerTexts = run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets
+            .Select(car => car.qualifyingPower.Text).ToArray();
         run.CurrentScreen<GridScreen>();
         Assert.Equal((shownPowerTexts[0], shownPowerTexts[1]), ($"{Game.player.team.Q1}", $"{Game.player.team.Q2}"));
     }
@@ -74,7 +82,8 @@ public class MatchRaceTests
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var isDisconnected = false;
-        run.UseFaultyNetwork(3, network => {
+        run.UseFaultyNetwork(3, network =>
+        {
             network.LossShare = isDisconnected ? 1 : 0;
             network.DelaySeconds = 0;
         });
@@ -84,7 +93,8 @@ public class MatchRaceTests
         // Restores the connection only when the cars are on the grid. The game's message with the tyre
         // choice was lost, so the server learns of the choice only after it has set up the grid.
         var framesLeft = 120;
-        run.RunUntil(() => MultiplayerTime.instance.sync.IsStageComplete(MultiplayerTimeSyncStage.SetupEnd) && framesLeft-- == 0);
+        run.RunUntil(() =>
+            MultiplayerTime.instance.sync.IsStageComplete(MultiplayerTimeSyncStage.SetupEnd) && framesLeft-- == 0);
         isDisconnected = false;
         run.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerRaceState));
         Assert.Equal(global::TyreSet.Compound.Wet, RaceTestFixture.View.GetPlayersCars().First().Tyres);
@@ -107,18 +117,20 @@ public class MatchRaceTests
         run.RunUntil(() => !car.IsFollowedByCamera);
         Assert.True(Game.stateManager.IsInState(EGameState.MultiplayerPreRaceState));
 
-        void PressRival() => run.Press(run.CurrentScreen<GridScreen>().gridEntry.First(entry => entry.rivalHighlight.Active).viewRivalButton);
+        void PressRival() => run.Press(run.CurrentScreen<GridScreen>().gridEntry
+            .First(entry => entry.rivalHighlight.Active).viewRivalButton);
     }
 
     [Theory]
     [InlineData(0.05, 0)]
     [InlineData(0.2, 0)]
-    [InlineData(0, 66)]    // for this many frames at a time, no updates arrive
+    [InlineData(0, 66)] // for this many frames at a time, no updates arrive
     [InlineData(0, 250)]
-    [InlineData(0.1, 0, 36)]    // for this many frames at a time, updates are held up and then come all at once
+    [InlineData(0.1, 0, 36)] // for this many frames at a time, updates are held up and then come all at once
     [InlineData(0.2, 0, 36)]
     [InlineData(0.1, 0, 60)]
-    public void On_a_bad_connection_cars_neither_jump_nor_drive_backwards(double loss, int framesWithoutConnection, int framesWithDelayedUpdates = 0)
+    public void On_a_bad_connection_cars_neither_jump_nor_drive_backwards(double loss, int framesWithoutConnection,
+        int framesWithDelayedUpdates = 0)
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var frame = 0;
@@ -129,7 +141,8 @@ public class MatchRaceTests
             network.IsHoldingDatagrams = frame % 100 > 100 - framesWithDelayedUpdates;
         });
         run.StartCareerRace(GameModes.Exhibition);
-        var carMovements = Enumerable.Range(0, 20).Select(car => (Place: default(Vector3), Steps: new Queue<float>())).ToArray();
+        var carMovements = Enumerable.Range(0, 20).Select(car => (Place: default(Vector3), Steps: new Queue<float>()))
+            .ToArray();
         var longestJump = 0f;
         var back = 0f;
         var minHeadingAccuracy = 1f;
@@ -139,15 +152,18 @@ public class MatchRaceTests
             for (var i = 0; i < carMovements.Length; i++)
             {
                 var race = Game.vehicleManager.GetVehicle(i)!;
-                var (car, steps, (sin, cos)) = (race.visualTransform, carMovements[i].Steps, MathF.SinCos(race.headingInFullTurns * MathF.Tau));
+                var (car, steps, (sin, cos)) = (race.visualTransform, carMovements[i].Steps,
+                    MathF.SinCos(race.headingInFullTurns * MathF.Tau));
                 var offset = car.Position - carMovements[i].Place;
                 carMovements[i].Place = car.Position;
-                if (!isSeen) steps.Clear();
+                if (!isSeen)
+                    steps.Clear();
                 else if (steps.Count == 5)
                 {
                     longestJump = Math.Max(longestJump, offset.Length() - steps.Average());
                     back = Math.Max(back, -Vector3.Dot(offset, car.Forward));
-                    if (race.speed > 0) minHeadingAccuracy = Math.Min(minHeadingAccuracy, Vector3.Dot(car.Forward, new(sin, 0, cos)));
+                    if (race.speed > 0)
+                        minHeadingAccuracy = Math.Min(minHeadingAccuracy, Vector3.Dot(car.Forward, new(sin, 0, cos)));
                     steps.Dequeue();
                 }
                 if (isSeen) steps.Enqueue(offset.Length());
@@ -202,7 +218,8 @@ public class MatchRaceTests
         var framesWithoutConnection = 8 * 30;
         run.RunUntil(() => MultiplayerClient.instance.network.mProcessPackets = framesWithoutConnection-- <= 0);
         run.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerPreRaceState));
-        Assert.Equal(VLTShared.SessionManager.Flag.None, FaultyBackend.MatchServerHub!.Matches.Single().Race.sessionManager.flag);
+        Assert.Equal(VLTShared.SessionManager.Flag.None,
+            FaultyBackend.MatchServerHub!.Matches.Single().Race.sessionManager.flag);
     }
 
     /// <summary>Starts a match whose connection fails in the second lap.</summary>
@@ -235,9 +252,12 @@ public class MatchRaceTests
             if (frame % 4 == 0 && frame is < 90 or > 210)
             {
                 var distance = (float)(MultiplayerTime.instance.time - start) * 60 + 200;
-                var expectedPoint = racingLine.splinePositions[(int)(distance / racingLine.length * racingLine.splinePositions.Length) % racingLine.splinePositions.Length];
+                var expectedPoint = racingLine.splinePositions[
+                    (int)(distance / racingLine.length * racingLine.splinePositions.Length)
+                    % racingLine.splinePositions.Length];
                 car.AddNetworkState(new(MultiplayerTime.instance.time,
-                    new SafetyCarFrequentNetworkState { positionX = expectedPoint.position.x, positionZ = expectedPoint.position.z }));
+                    new SafetyCarFrequentNetworkState
+                        { positionX = expectedPoint.position.x, positionZ = expectedPoint.position.z }));
             }
             run.RunFrame();
             var step = (car.position - previousPosition).magnitude;
@@ -263,7 +283,8 @@ public class MatchRaceTests
         var car = Game.vehicleManager.safetyVehicle!;
         var pitLane = car.pathController.GetPathData(PathController.PathType.Pitlane).centerLineSpline;
         var garage = car.pathController.GetPathData(PathController.PathType.GarageExit).gates[2].position;
-        var garageTurnStartDistance = pitLane.splinePositions[pitLane.FindClosestPointIDToPosition(garage, -1)].pathDistance - 60;
+        var garageTurnStartDistance =
+            pitLane.splinePositions[pitLane.FindClosestPointIDToPosition(garage, -1)].pathDistance - 60;
         car.safetyCarStateController.ClearAccumulatedStates();
         var (max, previousPosition) = (0f, car.position);
         for (var frame = 0; frame < 120; frame++)
@@ -271,8 +292,12 @@ public class MatchRaceTests
             // The safety car drives two metres per frame. As soon as it turns off the pit lane, the server's updates
             // already contain its final position in the garage. So the game has to work out the way there by itself.
             var distance = garageTurnStartDistance + (frame - 40) * 2;
-            var position = distance < garageTurnStartDistance ? pitLane.PathDistanceToPosition(distance, 0, pitLane.splinePositions.Length - 1).position : garage;
-            if (frame % 4 == 0) car.AddNetworkState(new(MultiplayerTime.instance.time, new SafetyCarFrequentNetworkState { positionX = position.x, positionZ = position.z }));
+            var position = distance < garageTurnStartDistance
+                ? pitLane.PathDistanceToPosition(distance, 0, pitLane.splinePositions.Length - 1).position
+                : garage;
+            if (frame % 4 == 0)
+                car.AddNetworkState(new(MultiplayerTime.instance.time,
+                    new SafetyCarFrequentNetworkState { positionX = position.x, positionZ = position.z }));
             run.RunFrame();
             if (frame > 20) max = Math.Max(max, (car.position - previousPosition).magnitude);
             previousPosition = car.position;
@@ -294,11 +319,17 @@ public class MatchRaceTests
         for (var frame = 0; frame < 60; frame++)
         {
             var (path, gate, position) = frame < 30
-                ? (PathController.PathType.Track, 60, racingLine.PathDistanceToPosition(600 + frame * 2, 0, racingLine.splinePositions.Length - 1).position)
+                ? (PathController.PathType.Track, 60,
+                    racingLine.PathDistanceToPosition(600 + frame * 2, 0, racingLine.splinePositions.Length - 1)
+                        .position)
                 : (PathController.PathType.GarageExit, 2, garage);
             if (frame % 4 == 0)
                 car.AddNetworkState(new(MultiplayerTime.instance.time,
-                    new FrequentNetworkState { positionX = position.x, positionZ = position.z, currentPathType = (int)path, previousGateID = gate }));
+                    new FrequentNetworkState
+                    {
+                        positionX = position.x, positionZ = position.z, currentPathType = (int)path,
+                        previousGateID = gate
+                    }));
             run.RunFrame();
             if (frame > 20) steps.Add((car.position - previousPosition).magnitude);
             previousPosition = car.position;
@@ -314,10 +345,13 @@ public class MatchRaceTests
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         run.UseFaultyNetwork(4, network => network.DelaySeconds = 0.3);
         run.StartCareerRace(GameModes.Exhibition);
-        run.RunUntil(() => RaceTestFixture.Session.mLap > 1 && MultiplayerClient.instance.network.statusManager.GetConnectionStatus() == NetworkConnectionStatusType.Poor);
+        run.RunUntil(() =>
+            RaceTestFixture.Session.mLap > 1 && MultiplayerClient.instance.network.statusManager.GetConnectionStatus()
+            == NetworkConnectionStatusType.Poor);
         for (var frame = 0; frame < 60; frame++) run.RunFrame();
         var connectionDialog = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
-        Assert.Equal((true, false), (connectionDialog.connectionSlowNotice.Active, connectionDialog.connectionLostNotice.Active));
+        Assert.Equal((true, false),
+            (connectionDialog.connectionSlowNotice.Active, connectionDialog.connectionLostNotice.Active));
     }
 
     /// <summary>
@@ -329,8 +363,12 @@ public class MatchRaceTests
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var loginManager = MultiplayerClient.instance.managers.serverLoginManager;
         var framesWithoutConnection = 0;
-        run.UseFaultyNetwork(10, network => {
-            network.LossShare = framesWithoutConnection > 0 && !loginManager.hasPlayerLoggedToServers && framesWithoutConnection-- > 0 ? 1 : 0;
+        run.UseFaultyNetwork(10, network =>
+        {
+            network.LossShare = framesWithoutConnection > 0 && !loginManager.hasPlayerLoggedToServers
+                && framesWithoutConnection-- > 0
+                    ? 1
+                    : 0;
             network.DelaySeconds = 0;
         });
         run.StartCareerRace(GameModes.Exhibition);
@@ -370,7 +408,8 @@ public class MatchRaceTests
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         // The player is back on the home screen without a restart of the game.
         Assert.Same(game, Game);
-        Assert.False(Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
+        Assert.False(
+            Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
     }
 
     [Fact]
@@ -383,11 +422,13 @@ public class MatchRaceTests
         // Simulates a match server that was killed: it sends nothing
         // more, and after a while another one starts at its address.
         Services.Current.EmbeddedMatchServer = null;
-        run.RunUntil(() => MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected);
+        run.RunUntil(() =>
+            MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected);
         Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(20));
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         // The backend still has the record of the paid entry fee, so the player can get a refund.
-        Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+        Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+            MultiplayerClient.instance.data.mPlayfabPlayerID,
             account => account.Player.Has(Backend.RaceEntryFunctions.EntryFeeStorageKey)));
         GC.KeepAlive(server);
     }
@@ -412,7 +453,7 @@ public class MatchRaceTests
 
     [Theory]
     [InlineData(false)]
-    [InlineData(true)]    // another match server has started at the same address, and can't decrypt the player's packets
+    [InlineData(true)] // another match server has started at the same address, and can't decrypt the player's packets
     public void A_player_who_misses_the_end_of_a_match_is_taken_to_its_result(bool isServerReplaced)
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
@@ -424,7 +465,10 @@ public class MatchRaceTests
         var backend = (Backend.EmbeddedBackend)Services.Current.Backend!;
         server.Dispose();
         Services.Current.EmbeddedMatchServer = null;
-        using var next = isServerReplaced ? new MatchServer.MatchServer(new(server.Address, backend.Server.Matches, Services.Current.Clock) { HasManualClock = true }) : null;
+        using var next = isServerReplaced
+            ? new MatchServer.MatchServer(new(server.Address, backend.Server.Matches, Services.Current.Clock)
+                { HasManualClock = true })
+            : null;
         run.RunUntil(() =>
         {
             next?.Step(Engine.Clock.RealDelta);
@@ -455,7 +499,8 @@ public class MatchRaceTests
             server.Dispose();
             FaultyBackend.Repair();
         }
-        else run.LeaveMatch();
+        else
+            run.LeaveMatch();
         var hasPaid = false;
         Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => hasPaid = true);
         run.WaitForMessage().OnContinueButton();
@@ -486,16 +531,22 @@ public class MatchRaceTests
     public void A_player_sees_the_result_of_his_last_race_before_he_can_enter_another_one(UIScreenType screenType)
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+            MultiplayerClient.instance.data.mPlayfabPlayerID,
             account => Backend.PostRaceFunctions.StoreOutcome(account,
-                new() { Mode = VLTShared.GameModes.Championship, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series },
-                new() { D1Pos = 3, D2Pos = 12 }));
+                new()
+                {
+                    Mode = VLTShared.GameModes.Championship, Championship = account.CareerProgress.Championship,
+                    Series = account.CareerProgress.Series
+                }, new() { D1Pos = 3, D2Pos = 12 }));
         run.RestartGame();
         UIManager.instance.ChangeScreen(screenType);
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false } ui && ui.IsScreenOpen(screenType));
         var hasPaid = false;
-        if (UIManager.instance.currentScreen is CreateLobbyScreen lobbyScreen) lobbyScreen.createLobbyButton.Click();
-        else Game.raceQueueManager.PayForRace(GameModes.Championship, () => hasPaid = true);
+        if (UIManager.instance.currentScreen is CreateLobbyScreen lobbyScreen)
+            lobbyScreen.createLobbyButton.Click();
+        else
+            Game.raceQueueManager.PayForRace(GameModes.Championship, () => hasPaid = true);
         run.WaitForMessage().OnContinueButton();
         run.CurrentScreen<PostRaceRewardsScreen>();
         Assert.False(hasPaid);
@@ -504,13 +555,16 @@ public class MatchRaceTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void The_player_keeps_his_championship_points_if_he_races_with_friends_before_he_sees_the_result(bool isFollowingLink)
+    public void The_player_keeps_his_championship_points_if_he_races_with_friends_before_he_sees_the_result(
+        bool isFollowingLink)
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         StoreRaceResult(VLTShared.GameModes.Championship);
         // The player hasn't been told that the race is over, and follows a link into a friend's lobby.
-        if (isFollowingLink) DeeplinkListener.JoinGroup("ABCDEFGH", PlayFabUtils.GetClientFullVersion());
-        else run.RestartGame();
+        if (isFollowingLink)
+            DeeplinkListener.JoinGroup("ABCDEFGH", PlayFabUtils.GetClientFullVersion());
+        else
+            run.RestartGame();
         run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);
         var points = PostRaceRewards.GetPostRaceRewards()!.TotalPoints;
         StoreRaceResult(VLTShared.GameModes.PlayWithFriends);
@@ -520,10 +574,15 @@ public class MatchRaceTests
         Assert.True(points > 0);
         Assert.Equal(points, progress.GetTotalChampionshipPoints(progress.currentChampionship!));
 
-        static void StoreRaceResult(VLTShared.GameModes mode) => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            account => Backend.PostRaceFunctions.StoreOutcome(account,
-                new() { Mode = mode, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series },
-                new() { D1Pos = 1, D2Pos = 12 }));
+        static void StoreRaceResult(VLTShared.GameModes mode) =>
+            ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+                MultiplayerClient.instance.data.mPlayfabPlayerID,
+                account => Backend.PostRaceFunctions.StoreOutcome(account,
+                    new()
+                    {
+                        Mode = mode, Championship = account.CareerProgress.Championship,
+                        Series = account.CareerProgress.Series
+                    }, new() { D1Pos = 1, D2Pos = 12 }));
     }
 
     [Fact]
@@ -531,10 +590,14 @@ public class MatchRaceTests
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
         var races = Game.playerRank.numTotalRaces;
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
+            MultiplayerClient.instance.data.mPlayfabPlayerID,
             account => Backend.PostRaceFunctions.StoreOutcome(account,
-                new() { Mode = VLTShared.GameModes.Championship, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series },
-                new() { D1Pos = 3, D2Pos = 12 }));
+                new()
+                {
+                    Mode = VLTShared.GameModes.Championship, Championship = account.CareerProgress.Championship,
+                    Series = account.CareerProgress.Series
+                }, new() { D1Pos = 3, D2Pos = 12 }));
         PostRaceRewards.TryAndProcessRaceResults();
         Game.raceQueueManager.PayForRace(GameModes.Championship, null);
         run.WaitForMessage().OnContinueButton();

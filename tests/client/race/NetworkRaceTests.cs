@@ -12,13 +12,15 @@ public class NetworkRaceTests
     private static MultiplayerClient Client => MultiplayerClient.instance;
     private static RaceManager SimulatedRace => RaceTestFixture.SimulatedRace;
 
-    private static global::RacingVehicle GetClientCarById(int car) => RaceTestFixture.Game.vehicleManager.GetVehicle(car)!;
+    private static global::RacingVehicle GetClientCarById(int car) =>
+        RaceTestFixture.Game.vehicleManager.GetVehicle(car)!;
 
     /// <summary>Runs the simulated race, and lets the game show it from the updates that arrive.</summary>
     /// <param name="areUpdatesDelayed">
     /// Whether updates sent during an interruption arrive all at once after it; otherwise they are lost.
     /// </param>
-    private static void RunRace(Func<int, bool> isReceivingInFrame, Func<int, bool> shouldContinue, bool areUpdatesDelayed = false)
+    private static void RunRace(Func<int, bool> isReceivingInFrame, Func<int, bool> shouldContinue,
+        bool areUpdatesDelayed = false)
     {
         RaceTestFixture.Session.localRace = null;
         var now = Client.time.time;
@@ -28,7 +30,8 @@ public class NetworkRaceTests
         {
             Assert.Equal(type == NetworkState.NetworkStateType.FrequentData ? 352 : 394, bytes.Length);
             var (updateBytes, sendTime) = (bytes.ToArray(), now);
-            if (isReceivingNow || areUpdatesDelayed) delayedUpdates.Enqueue(() => MultiplayerGame.ProcessNetworkStates(updateBytes, type, sendTime));
+            if (isReceivingNow || areUpdatesDelayed)
+                delayedUpdates.Enqueue(() => MultiplayerGame.ProcessNetworkStates(updateBytes, type, sendTime));
         });
         for (var frame = 0; shouldContinue(frame); frame++)
         {
@@ -48,7 +51,8 @@ public class NetworkRaceTests
         }
     }
 
-    private static float Distance(SimVector3 a, SimVector3 b) => MathF.Sqrt((a.x - b.x) * (a.x - b.x) + (a.z - b.z) * (a.z - b.z));
+    private static float Distance(SimVector3 a, SimVector3 b) =>
+        MathF.Sqrt((a.x - b.x) * (a.x - b.x) + (a.z - b.z) * (a.z - b.z));
 
     [Fact]
     public void The_game_shows_a_match_as_the_server_simulates_it()
@@ -56,7 +60,7 @@ public class NetworkRaceTests
         using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
 
-        const int displayDelayFrames = 12, framesUntilAllUpdatesArrive = 90;    // frames
+        const int displayDelayFrames = 12, framesUntilAllUpdatesArrive = 90; // frames
         const int latePittingCar = 9;
         var realPositions = new List<SimVector3[]>();
         var positionErrors = new List<float>();
@@ -69,13 +73,20 @@ public class NetworkRaceTests
 
             // One car is sent to the pits on the last lap. The race ends while it is there, so the stop doesn't count.
             var last = SimulatedRace.vehicleManager.GetVehicle(latePittingCar)!;
-            if (last.timer.lap == 2 && !last.strategy.IsGoingToPit()) last.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
-            realPositions.Add([.. SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
+            if (last.timer.lap == 2 && !last.strategy.IsGoingToPit())
+                last.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
+            realPositions.Add([
+                .. SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)
+            ]);
             for (var car = 0; frame > 3 * displayDelayFrames && car < 20; car++)
-                if (car != latePittingCar) positionErrors.Add(Distance(realPositions[frame - displayDelayFrames][car], GetClientCarById(car).position));
+                if (car != latePittingCar)
+                    positionErrors.Add(Distance(realPositions[frame - displayDelayFrames][car],
+                        GetClientCarById(car).position));
             // The game receives each new value up to framesUntilAllUpdatesArrive frames late. If the value changes
             // again in this time, the game may show a wrong value for up to twice as long.
-            run.AssertNoLastingDisplayFaults(GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, SimulatedRace), 2 * framesUntilAllUpdatesArrive);
+            run.AssertNoLastingDisplayFaults(
+                GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, SimulatedRace),
+                2 * framesUntilAllUpdatesArrive);
             return !RaceTestFixture.Session.hasSessionEnded || ++framesAfterEnd < framesUntilAllUpdatesArrive;
         });
         Assert.InRange(positionErrors.Average(), 0, 1);
@@ -86,8 +97,10 @@ public class NetworkRaceTests
             var data = GetClientCarById(car.id).vehicleData;
             var state = new RegularNetworkState();
             state.UpdateState(car);
-            Assert.Equal((car.standingsPosition, state.currentLap, state.tyreCompound, state.engineMode, car.timer.stops),
-                (GetClientCarById(car.id).standingsPosition, data.currentLap, (int)data.tyreSet.mCompound, data.engineMode, data.stops));
+            Assert.Equal(
+                (car.standingsPosition, state.currentLap, state.tyreCompound, state.engineMode, car.timer.stops),
+                (GetClientCarById(car.id).standingsPosition, data.currentLap, (int)data.tyreSet.mCompound,
+                    data.engineMode, data.stops));
             Assert.Equal(state.tyreCondition, data.tyreSet.GetCondition(), 0.01f);
             Assert.Equal(state.fuelLapCount, data.fuel.fuelLapCount, 0.05f);
             Assert.Equal(car.timer.GetFastestLapTime(), data.fastestLapTime, 0.002f);
@@ -101,7 +114,8 @@ public class NetworkRaceTests
     [Theory]
     [InlineData(100, 200, true)]
     [InlineData(61, 100, false)]
-    public void When_updates_from_the_match_server_are_missing_no_car_is_wrongly_shown_as_lapped(int framesWithoutUpdates, int framesWithUpdates, bool areUpdatesDelayed)
+    public void When_updates_from_the_match_server_are_missing_no_car_is_wrongly_shown_as_lapped(
+        int framesWithoutUpdates, int framesWithUpdates, bool areUpdatesDelayed)
     {
         using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 10, Weather: QuickRaceWeather.Dry));
@@ -113,8 +127,10 @@ public class NetworkRaceTests
         {
             foreach (var car in SimulatedRace.vehicleManager.vehicles)
             {
-                if (!car.strategy.IsGoingToPit() && car.id == 9) car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
-                Assert.InRange(GetClientCarById(car.id).GetLapsBehindLeader(), 0, Math.Max(0, car.GetLapsBehindLeader()));
+                if (!car.strategy.IsGoingToPit() && car.id == 9)
+                    car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
+                Assert.InRange(GetClientCarById(car.id).GetLapsBehindLeader(), 0,
+                    Math.Max(0, car.GetLapsBehindLeader()));
                 wasLappedCarShown |= GetClientCarById(car.id).GetLapsBehindLeader() > 0;
             }
             return SimulatedRace.sessionManager.lap < 9;
@@ -133,14 +149,16 @@ public class NetworkRaceTests
     {
         using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 4, Weather: QuickRaceWeather.Dry));
-        const int framesWithUpdates = 100;    // frames
+        const int framesWithUpdates = 100; // frames
         var framesWithWrongLapByCar = new int[20];
         var maxFramesWithWrongLap = 0;
         RunRace(frame => frame % (framesWithoutUpdates + framesWithUpdates) >= framesWithoutUpdates, frame =>
         {
             foreach (var car in SimulatedRace.vehicleManager.vehicles)
                 maxFramesWithWrongLap = Math.Max(maxFramesWithWrongLap, framesWithWrongLapByCar[car.id] =
-                    GetClientCarById(car.id).vehicleData.currentLap > car.timer.lap ? framesWithWrongLapByCar[car.id] + 1 : 0);
+                    GetClientCarById(car.id).vehicleData.currentLap > car.timer.lap
+                        ? framesWithWrongLapByCar[car.id] + 1
+                        : 0);
             return !RaceTestFixture.Session.hasSessionEnded;
         });
         Assert.InRange(maxFramesWithWrongLap, 1, 10 / FrameSeconds);
@@ -158,7 +176,8 @@ public class NetworkRaceTests
             {
                 var path = GetClientCarById(car).pathController;
                 var tyres = GetClientCarById(car).vehicleData.tyreSet.GetCondition();
-                if (path.currentPathType == global::PathController.PathType.PitboxEntry && !path.IsAtPitBox()) Assert.InRange(tyres, 0, .5f);
+                if (path.currentPathType == global::PathController.PathType.PitboxEntry && !path.IsAtPitBox())
+                    Assert.InRange(tyres, 0, .5f);
                 if (path.currentPathType != global::PathController.PathType.PitboxExit) continue;
                 Assert.InRange(tyres, .95f, 1);
                 stops.Add(car);
@@ -181,7 +200,8 @@ public class NetworkRaceTests
             {
                 var step = Distance(previousPositions[car], GetClientCarById(car).position);
                 if (frame > 60) steps.Add(step);
-                if (frame is > firstFrameWithoutUpdates + 15 and < lastFrameWithoutUpdates) averageDrivenDistance += step / 20;
+                if (frame is > firstFrameWithoutUpdates + 15 and < lastFrameWithoutUpdates)
+                    averageDrivenDistance += step / 20;
                 previousPositions[car] = GetClientCarById(car).position;
             }
             return frame < 450;
@@ -203,7 +223,8 @@ public class NetworkRaceTests
             for (var car = 0; car < 20; car++)
             {
                 if (frame > 60 && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1)
-                    maxMetresPerFrame = Math.Max(maxMetresPerFrame, Distance(previousPositions[car], GetClientCarById(car).position));
+                    maxMetresPerFrame = Math.Max(maxMetresPerFrame,
+                        Distance(previousPositions[car], GetClientCarById(car).position));
                 previousPositions[car] = GetClientCarById(car).position;
             }
             return frame < lastFrameWithoutUpdates + 90;
@@ -236,33 +257,38 @@ public class NetworkRaceTests
         using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.DisableSafetyCar();
-        const int displayDelayFrames = 12, framesWithoutUpdates = 300;    // frames
+        const int displayDelayFrames = 12, framesWithoutUpdates = 300; // frames
         var realPositions = new List<SimVector3[]>();
         var firstFrameWithoutUpdates = -1;
         var previousPositions = new SimVector3[20];
         var maxMetresPerFrame = 0f;
         var maxDistanceFromRoad = 0f;
         var positionErrors = new List<float>();
-        RunRace(frame => firstFrameWithoutUpdates < 0 || frame < firstFrameWithoutUpdates || frame > firstFrameWithoutUpdates + framesWithoutUpdates, frame =>
-        {
-            var cars = SimulatedRace.vehicleManager.vehicles;
-            realPositions.Add([.. cars.ToArray().Select(car => car.transformInterpolator.position)]);
-            // The test stops the updates as soon as at least three cars are on their way to the pits.
-            if (firstFrameWithoutUpdates < 0 && cars.ToArray().Count(car => car.strategy.IsGoingToPit()) >= 3) firstFrameWithoutUpdates = frame;
-            for (var car = 0; car < 20; car++)
+        RunRace(
+            frame => firstFrameWithoutUpdates < 0 || frame < firstFrameWithoutUpdates
+                || frame > firstFrameWithoutUpdates + framesWithoutUpdates, frame =>
             {
-                var position = GetClientCarById(car).position;
-                if (firstFrameWithoutUpdates > 0 && frame > firstFrameWithoutUpdates) maxDistanceFromRoad = Math.Max(maxDistanceFromRoad, GetDistanceFromRoad(position, car));
-                if (firstFrameWithoutUpdates > 0 && frame > firstFrameWithoutUpdates && frame < firstFrameWithoutUpdates + framesWithoutUpdates)
-                    maxMetresPerFrame = Math.Max(maxMetresPerFrame, Distance(previousPositions[car], position));
-                if (firstFrameWithoutUpdates > 0 && frame == firstFrameWithoutUpdates + framesWithoutUpdates - 1)
-                    positionErrors.Add(Distance(realPositions[frame - displayDelayFrames][car], position));
-                if (firstFrameWithoutUpdates > 0 && frame == firstFrameWithoutUpdates + framesWithoutUpdates + 40)
-                    Assert.InRange(Distance(realPositions[frame - displayDelayFrames][car], position), 0, 10);
-                previousPositions[car] = position;
-            }
-            return firstFrameWithoutUpdates < 0 || frame < firstFrameWithoutUpdates + framesWithoutUpdates + 60;
-        });
+                var cars = SimulatedRace.vehicleManager.vehicles;
+                realPositions.Add([.. cars.ToArray().Select(car => car.transformInterpolator.position)]);
+                // The test stops the updates as soon as at least three cars are on their way to the pits.
+                if (firstFrameWithoutUpdates < 0 && cars.ToArray().Count(car => car.strategy.IsGoingToPit()) >= 3)
+                    firstFrameWithoutUpdates = frame;
+                for (var car = 0; car < 20; car++)
+                {
+                    var position = GetClientCarById(car).position;
+                    if (firstFrameWithoutUpdates > 0 && frame > firstFrameWithoutUpdates)
+                        maxDistanceFromRoad = Math.Max(maxDistanceFromRoad, GetDistanceFromRoad(position, car));
+                    if (firstFrameWithoutUpdates > 0 && frame > firstFrameWithoutUpdates
+                        && frame < firstFrameWithoutUpdates + framesWithoutUpdates)
+                        maxMetresPerFrame = Math.Max(maxMetresPerFrame, Distance(previousPositions[car], position));
+                    if (firstFrameWithoutUpdates > 0 && frame == firstFrameWithoutUpdates + framesWithoutUpdates - 1)
+                        positionErrors.Add(Distance(realPositions[frame - displayDelayFrames][car], position));
+                    if (firstFrameWithoutUpdates > 0 && frame == firstFrameWithoutUpdates + framesWithoutUpdates + 40)
+                        Assert.InRange(Distance(realPositions[frame - displayDelayFrames][car], position), 0, 10);
+                    previousPositions[car] = position;
+                }
+                return firstFrameWithoutUpdates < 0 || frame < firstFrameWithoutUpdates + framesWithoutUpdates + 60;
+            });
         Assert.InRange(maxMetresPerFrame, 0, 25);
         Assert.InRange(maxDistanceFromRoad, 0, 20);
         Assert.InRange(positionErrors.Average(), 0, 200);
@@ -272,7 +298,8 @@ public class NetworkRaceTests
     /// The distance in metres from a position to the middle of the path on which the game shows this car.
     /// </summary>
     private static float GetDistanceFromRoad(SimVector3 position, int car) =>
-        GetClientCarById(car).pathController.GetCurrentPathData().centerLineSpline.splinePositions.Min(point => Distance(point.position, position));
+        GetClientCarById(car).pathController.GetCurrentPathData().centerLineSpline.splinePositions
+            .Min(point => Distance(point.position, position));
 
     [Fact]
     public void A_player_who_misses_the_last_lap_still_sees_the_right_result()
@@ -280,8 +307,11 @@ public class NetworkRaceTests
         using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
         VLTShared.RacingVehicle[] cars = [.. SimulatedRace.vehicleManager.vehicles];
-        RunRace(_ => SimulatedRace.sessionManager.lap < 3 || Array.TrueForAll(cars, car => car.timer.hasSeenChequeredFlag), _ => !RaceTestFixture.Session.hasSessionEnded);
-        Assert.Equal(cars.OrderBy(car => car.standingsPosition).Select(car => car.id), RaceTestFixture.Session.standings.Select(car => car.id));
+        RunRace(
+            _ => SimulatedRace.sessionManager.lap < 3 || Array.TrueForAll(cars, car => car.timer.hasSeenChequeredFlag),
+            _ => !RaceTestFixture.Session.hasSessionEnded);
+        Assert.Equal(cars.OrderBy(car => car.standingsPosition).Select(car => car.id),
+            RaceTestFixture.Session.standings.Select(car => car.id));
     }
 
     [Fact]
@@ -297,7 +327,9 @@ public class NetworkRaceTests
             // In every second message, the first four bytes say that no
             // field is null, so that the game reads more of the random data.
             if (frame % 2 == 0) bytes.AsSpan(0, Math.Min(4, bytes.Length)).Clear();
-            MultiplayerGame.ProcessNetworkStates(bytes, frame % 3 == 0 ? NetworkState.NetworkStateType.RegularData : NetworkState.NetworkStateType.FrequentData, Client.time.time);
+            MultiplayerGame.ProcessNetworkStates(bytes,
+                frame % 3 == 0 ? NetworkState.NetworkStateType.RegularData : NetworkState.NetworkStateType.FrequentData,
+                Client.time.time);
             return frame < 600;
         });
     }
@@ -309,7 +341,8 @@ public class NetworkRaceTests
     [InlineData(600, 5)]
     [InlineData(896, 5)]
     [InlineData(896, 10)]
-    public void A_player_who_joins_a_running_race_on_a_bad_connection_sees_no_car_jump(int firstFrameWithoutUpdates, int framesWithoutUpdates)
+    public void A_player_who_joins_a_running_race_on_a_bad_connection_sees_no_car_jump(int firstFrameWithoutUpdates,
+        int framesWithoutUpdates)
     {
         using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
@@ -346,11 +379,13 @@ public class NetworkRaceTests
         RunRace(_ => false, _ =>
         {
             var car = SimulatedRace.vehicleManager.GetVehicle(busy)!;
-            if (car.timer.stops < 2 && !car.strategy.IsGoingToPit()) car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
+            if (car.timer.stops < 2 && !car.strategy.IsGoingToPit())
+                car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
             return car.timer.stops < 2;
         });
         Client.managers.raceEndManager.SetState(MultiplayerRaceEndManager.RaceEndState.Running);
-        Client.managers.OnMessageReceived(new NetworkPacket().Setup(0, NetworkPacketMessage.MessageType.MATCH_response_SyncRaceData,
+        Client.managers.OnMessageReceived(new NetworkPacket().Setup(0,
+            NetworkPacketMessage.MessageType.MATCH_response_SyncRaceData,
             new NetworkMessage(BitSerializer.Serialize(MSG_Update_RaceHistory.FromRace(SimulatedRace)))));
         Assert.Equal(2, GetClientCarById(busy).vehicleData.stops);
     }
@@ -362,7 +397,8 @@ public class NetworkRaceTests
     {
         using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
-        RunRace(_ => SimulatedRace.sessionManager.lap <= receivedLapCount || SimulatedRace.sessionManager.lap > 3, _ => SimulatedRace.sessionManager.lap < 5);
+        RunRace(_ => SimulatedRace.sessionManager.lap <= receivedLapCount || SimulatedRace.sessionManager.lap > 3,
+            _ => SimulatedRace.sessionManager.lap < 5);
         Assert.True(RaceTestFixture.Session.standings[0].vehicleData.currentLap >= 3);
         Assert.Null(RaceTestFixture.Session.GetVehicleWithFastestLap());
     }
@@ -373,9 +409,12 @@ public class NetworkRaceTests
         using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
         RunRace(_ => true, frame => frame < 30);
-        var outdatedState = new MSG_Update_FrequentState { lap = 3, lapCount = 3, sessionFlag = (int)SessionManager.Flag.Yellow };
-        MultiplayerGame.ProcessNetworkStates(BitSerializer.Serialize(outdatedState), NetworkState.NetworkStateType.FrequentData, Client.time.time - 1);
-        Assert.Equal((global::SessionManager.Flag.Green, 1), (RaceTestFixture.Session.flag, RaceTestFixture.Session.lap));
+        var outdatedState = new MSG_Update_FrequentState
+            { lap = 3, lapCount = 3, sessionFlag = (int)SessionManager.Flag.Yellow };
+        MultiplayerGame.ProcessNetworkStates(BitSerializer.Serialize(outdatedState),
+            NetworkState.NetworkStateType.FrequentData, Client.time.time - 1);
+        Assert.Equal((global::SessionManager.Flag.Green, 1),
+            (RaceTestFixture.Session.flag, RaceTestFixture.Session.lap));
     }
 
     [Fact]
@@ -384,7 +423,10 @@ public class NetworkRaceTests
         using var run = new RaceTestFixture();
         run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
         var car = RaceTestFixture.Game.vehicleManager.GetPlayerVehicles().First();
-        const int orderFrame = 90, confirmationFrame = 125, updateFrame = confirmationFrame + 55, endFrame = updateFrame + 15;
+        const int orderFrame = 90,
+            confirmationFrame = 125,
+            updateFrame = confirmationFrame + 55,
+            endFrame = updateFrame + 15;
         RunRace(_ => true, frame =>
         {
             if (frame == orderFrame)
@@ -398,10 +440,12 @@ public class NetworkRaceTests
             // The test confirms the order without giving it to the simulation, so all
             // updates still contain the old driving style. The game must ignore them until
             // shortly after the confirmation. Only then may it show the old style again.
-            if (frame is > orderFrame and < updateFrame) Assert.Equal((int)DrivingStyle.Conserve, car.vehicleData.drivingStyle);
+            if (frame is > orderFrame and < updateFrame)
+                Assert.Equal((int)DrivingStyle.Conserve, car.vehicleData.drivingStyle);
             return frame < endFrame;
         });
-        Assert.Equal((int)SimulatedRace.vehicleManager.GetVehicle(car.id)!.performance.drivingStyleMode, car.vehicleData.drivingStyle);
+        Assert.Equal((int)SimulatedRace.vehicleManager.GetVehicle(car.id)!.performance.drivingStyleMode,
+            car.vehicleData.drivingStyle);
     }
 
     [Fact]
@@ -409,7 +453,8 @@ public class NetworkRaceTests
     {
         using var run = new GameTestContext();
         var sentOrders = new List<string>();
-        var orders = new MultiplayerOrdersManager((type, body) => sentOrders.Add($"{(int)type}: {Convert.ToHexString(body, 4, body.Length - 4)}"));
+        var orders = new MultiplayerOrdersManager((type, body) =>
+            sentOrders.Add($"{(int)type}: {Convert.ToHexString(body, 4, body.Length - 4)}"));
         orders.AddOrder(new MSG_ORDER_PitVehicle { vehicleID = 1, changeTyre = true, tyreOption = 11, targetFuel = 1 });
         orders.AddOrder(new MSG_ORDER_CancelPit { vehicleID = 1 });
         orders.AddOrder(new MSG_ORDER_PitVehicle { vehicleID = 0, changeTyre = true, tyreOption = 11, targetFuel = 1 });
@@ -422,7 +467,8 @@ public class NetworkRaceTests
         Assert.Equal(2, sentOrders.Count);
         Wait(0.2);
         Assert.Equal("401: 02000100", Assert.Single(sentOrders.Skip(2)));
-        Assert.Equal((2, 3), (orders.GetMostRecentEntry(Group.Pit, 1)!.order.ID, orders.GetLastAckedEntry(Group.Pit, 0)!.order.ID));
+        Assert.Equal((2, 3),
+            (orders.GetMostRecentEntry(Group.Pit, 1)!.order.ID, orders.GetLastAckedEntry(Group.Pit, 0)!.order.ID));
 
         void Wait(double seconds)
         {

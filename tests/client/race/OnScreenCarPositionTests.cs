@@ -17,19 +17,26 @@ public class OnScreenCarPositionTests
         var previousPositions = new Vector3[20];
         run.RunToPodium(() =>
         {
-            var cars = RaceTestFixture.Game.vehicleManager.vehicles.ToArray().Where(car => car.pathController.currentPathType == PathController.PathType.Track)
+            var cars = RaceTestFixture.Game.vehicleManager.vehicles.ToArray().Where(car =>
+                    car.pathController.currentPathType == PathController.PathType.Track)
                 .Select(car => car.visualVehicle!).ToArray();
             carCount += cars.Length;
             foreach (var car in cars)
             {
-                if (MathF.Abs(Vector3.Dot(car.modelPosition - previousPositions[car.vehicle.id], car.Node.Transform.Right)) > .8f) jumpCount++;
+                if (MathF.Abs(Vector3.Dot(car.modelPosition - previousPositions[car.vehicle.id],
+                    car.Node.Transform.Right)) > .8f)
+                    jumpCount++;
                 previousPositions[car.vehicle.id] = car.modelPosition;
-                overlapCount += cars.Count(other => other != car && GetSidewaysAndForwardDistances(car, other) is var gap && gap.X < width && gap.Y < length);
+                overlapCount += cars.Count(other =>
+                    other != car && GetSidewaysAndForwardDistances(car, other) is var gap && gap.X < width
+                    && gap.Y < length);
             }
         });
-        Assert.True(overlapCount <= carCount / 1000 && jumpCount <= carCount / 150, $"Of {carCount} cars {overlapCount} touched another and {jumpCount} jumped aside.");
+        Assert.True(overlapCount <= carCount / 1000 && jumpCount <= carCount / 150,
+            $"Of {carCount} cars {overlapCount} touched another and {jumpCount} jumped aside.");
 
         static Vector2 GetSidewaysAndForwardDistances(VisualVehicle car, VisualVehicle other) => Vector2.Abs(new(
-            Vector3.Dot(other.modelPosition - car.modelPosition, car.Node.Transform.Right), Vector3.Dot(other.modelPosition - car.modelPosition, car.Node.Transform.Forward)));
+            Vector3.Dot(other.modelPosition - car.modelPosition, car.Node.Transform.Right),
+            Vector3.Dot(other.modelPosition - car.modelPosition, car.Node.Transform.Forward)));
     }
 }

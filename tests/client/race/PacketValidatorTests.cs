@@ -10,7 +10,7 @@ public sealed class PacketValidatorTests
 {
     [Theory]
     [InlineData("0A00 0900 00000000 01000000 07", null)]
-    [InlineData("0A00 0000", null)]    // a packet that only contains its message type
+    [InlineData("0A00 0000", null)] // a packet that only contains its message type
     [InlineData("0A00 0A00 00000000 01000000 07 08", "Network Message - Message Length does not match")]
     [InlineData("0A00 0A00 00000000 01000000 07", "Message Length - Underflow Exception")]
     [InlineData("0A00 FFFF 00000000", "Message Length - Underflow Exception")]
@@ -36,6 +36,7 @@ public sealed class PacketValidatorTests
         var server = new IPEndPoint(IPAddress.Loopback, 8000);
         Assert.Null(PacketValidator.ValidateServerPacket([1, 0, 5], server, server));
         foreach (var (packet, from) in new (byte[], int)[] { ([1], 8000), ([3, 0], 8000), ([1, 0, 5], 8001) })
-            Assert.NotNull(PacketValidator.ValidateServerPacket(packet, new IPEndPoint(IPAddress.Loopback, from), server));
+            Assert.NotNull(
+                PacketValidator.ValidateServerPacket(packet, new IPEndPoint(IPAddress.Loopback, from), server));
     }
 }

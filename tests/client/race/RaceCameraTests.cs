@@ -10,12 +10,14 @@ public class RaceCameraTests
     /// <summary>
     /// The position of the followed car on screen (X and Y from 0 to 1), and its distance from the camera (Z).
     /// </summary>
-    private static Vector3 FollowedCarScreenPosition => Camera.GetCamera().ToViewport(Camera.vehicle!.visualVehicle!.modelPosition);
+    private static Vector3 FollowedCarScreenPosition =>
+        Camera.GetCamera().ToViewport(Camera.vehicle!.visualVehicle!.modelPosition);
 
     private static void AssertCarIsOnScreen()
     {
         var carPosition = FollowedCarScreenPosition;
-        Assert.True(carPosition.Z > 5 && carPosition.X is > 0.4f and < 0.75f && carPosition.Y is > 0.35f and < 0.7f, $"{Camera.type}: {carPosition}");
+        Assert.True(carPosition.Z > 5 && carPosition.X is > 0.4f and < 0.75f && carPosition.Y is > 0.35f and < 0.7f,
+            $"{Camera.type}: {carPosition}");
     }
 
     [Fact]
@@ -33,7 +35,8 @@ public class RaceCameraTests
         Camera.SetBehaviour(Behaviour.Helicopter, true, 1);
         run.RunUntil(() => !Camera.isTransitioning);
         for (var frame = 0; frame < 100; frame++, run.RunFrame())
-            Assert.True(FollowedCarScreenPosition is { Z: > 0, X: > 0.3f and < 0.7f, Y: > 0.3f and < 0.7f }, $"{FollowedCarScreenPosition}");
+            Assert.True(FollowedCarScreenPosition is { Z: > 0, X: > 0.3f and < 0.7f, Y: > 0.3f and < 0.7f },
+                $"{FollowedCarScreenPosition}");
     }
 
     [Theory]
@@ -64,7 +67,9 @@ public class RaceCameraTests
                     var point = Vector3.Lerp(from, to, t);
                     var place = otherCar.Node.Transform;
                     var offset = point - otherCar.modelPosition;
-                    if (point.Y < 1 && MathF.Abs(Vector3.Dot(offset, place.Right)) < .9f && MathF.Abs(Vector3.Dot(offset, place.Forward)) < 2) return true;
+                    if (point.Y < 1 && MathF.Abs(Vector3.Dot(offset, place.Right)) < .9f
+                        && MathF.Abs(Vector3.Dot(offset, place.Forward)) < 2)
+                        return true;
                 }
             return false;
         }
@@ -107,11 +112,13 @@ public class RaceCameraTests
         var (view, max) = (Camera.Node.Transform, 0f);
         for (var frame = 1; frame < 1500; frame++)
         {
-            if (frame % 150 == 0) RaceTestFixture.View.GetPlayersCars().First(car => !car.IsFollowedByCamera).FollowWithCamera();
+            if (frame % 150 == 0)
+                RaceTestFixture.View.GetPlayersCars().First(car => !car.IsFollowedByCamera).FollowWithCamera();
             var previousPosition = view.Position;
             var ahead = view.Forward;
             run.RunFrame();
-            if (Vector3.Distance(previousPosition, view.Position) < 15) max = Math.Max(max, MathF.Acos(Math.Clamp(Vector3.Dot(ahead, view.Forward), -1, 1)));
+            if (Vector3.Distance(previousPosition, view.Position) < 15)
+                max = Math.Max(max, MathF.Acos(Math.Clamp(Vector3.Dot(ahead, view.Forward), -1, 1)));
         }
         Assert.True(max < .13f, $"{max} in a frame");
     }
@@ -140,7 +147,8 @@ public class RaceCameraTests
             for (var frame = 0; frame < 30; frame++) run.RunFrame();
             Camera.SetBehaviour(Behaviour.CarLock, true, 2);
             for (run.RunFrame(); Camera.isTransitioning; run.RunFrame())
-                Assert.True(FollowedCarScreenPosition is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, $"{FollowedCarScreenPosition}");
+                Assert.True(FollowedCarScreenPosition is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 },
+                    $"{FollowedCarScreenPosition}");
         }
     }
 
@@ -217,8 +225,10 @@ public class RaceCameraTests
         run.Race(QuickRace.At("21", 2, QuickRaceWeather.Dry));
         run.RunToPodium(() =>
         {
-            if (RaceTestFixture.Session.standings[^1] is var last && Camera.vehicle != last) App.instance.sessionCameraManager.SetTarget(last, true);
-            Assert.True(Camera.Node.Transform.Position.Y > 1, $"{Camera.Node.Transform.Position} on lap {RaceTestFixture.View.LeaderLap}");
+            if (RaceTestFixture.Session.standings[^1] is var last && Camera.vehicle != last)
+                App.instance.sessionCameraManager.SetTarget(last, true);
+            Assert.True(Camera.Node.Transform.Position.Y > 1,
+                $"{Camera.Node.Transform.Position} on lap {RaceTestFixture.View.LeaderLap}");
         });
     }
 
@@ -229,7 +239,10 @@ public class RaceCameraTests
         run.Race(QuickRace.At("12", 3, QuickRaceWeather.Dry));
         var car = Camera.GetBehaviour(Behaviour.CarLock);
         var framesWithCameraElsewhere = 0;
-        run.RunToPodium(() => framesWithCameraElsewhere += car.lookAtPoint is { } finishLine && Vector3.Distance(finishLine, Camera.Node.Transform.Position) > 60 ? 1 : 0);
+        run.RunToPodium(() => framesWithCameraElsewhere += car.lookAtPoint is { } finishLine
+            && Vector3.Distance(finishLine, Camera.Node.Transform.Position) > 60
+                ? 1
+                : 0);
         Assert.True(framesWithCameraElsewhere < 3, $"{framesWithCameraElsewhere} frames");
     }
 
@@ -240,13 +253,15 @@ public class RaceCameraTests
     [Theory]
     [InlineData(Behaviour.Static, .2f, .98f, .6f)]
     [InlineData(Behaviour.Qualify, .02f, .79f, .4f)]
-    public void The_whole_track_fits_into_the_part_of_the_screen_that_the_HUD_leaves_free(Behaviour view, float from, float to, float expectedTrackMiddleX)
+    public void The_whole_track_fits_into_the_part_of_the_screen_that_the_HUD_leaves_free(Behaviour view, float from,
+        float to, float expectedTrackMiddleX)
     {
         using var run = new RaceTestFixture(seed: 3);
         run.Race(QuickRace.At("0", 3, QuickRaceWeather.Dry) with { Layout = 1 });
         Camera.SetBehaviour(view, false, 0);
         run.RunFrame();
-        var track = RaceTestFixture.Session.circuit!.road!.RoadMiddle.Select(point => Camera.GetCamera().ToViewport(new(point.X, 0, point.Y))).ToArray();
+        var track = RaceTestFixture.Session.circuit!.road!.RoadMiddle
+            .Select(point => Camera.GetCamera().ToViewport(new(point.X, 0, point.Y))).ToArray();
         var left = track.Min(trackPoint => trackPoint.X);
         var right = track.Max(trackPoint => trackPoint.X);
         var low = track.Min(trackPoint => trackPoint.Y);

@@ -12,7 +12,8 @@ public class RaceDataFromSimulationTests
     [InlineData(typeof(global::PathController.PathType), typeof(VLTShared.PathController.PathType))]
     [InlineData(typeof(global::SessionTimer.SectorStatus), typeof(VLTShared.SessionTimer.SectorStatus))]
     public void The_game_and_the_simulation_use_the_same_numbers_for_enum_values(Type gameEnum, Type real) =>
-        Assert.Equal(Enum.GetNames(real).Zip(Enum.GetValuesAsUnderlyingType(real).Cast<int>()), Enum.GetNames(gameEnum).Zip(Enum.GetValuesAsUnderlyingType(gameEnum).Cast<int>()));
+        Assert.Equal(Enum.GetNames(real).Zip(Enum.GetValuesAsUnderlyingType(real).Cast<int>()),
+            Enum.GetNames(gameEnum).Zip(Enum.GetValuesAsUnderlyingType(gameEnum).Cast<int>()));
 
     [Theory]
     [InlineData(30, "0:Soft 12:Medium", "Soft 1+12, Medium 13+18")]
@@ -25,12 +26,19 @@ public class RaceDataFromSimulationTests
         message.vehicleRaceHistory[0] = new()
         {
             vehicleID = 7, lapsCompleted = laps,
-            tyreHistory = [.. stops.Split(' ').Select(pitStop => pitStop.Split(':')).Select(pitStop => new TyreHistoryEntry
-            {
-                lapNumber = short.Parse(pitStop[0]), newTyreCompound = (short)Enum.Parse<VLTShared.TyreSet.Compound>(pitStop[1]),
-            })],
+            tyreHistory =
+            [
+                .. stops.Split(' ').Select(pitStop => pitStop.Split(':')).Select(pitStop => new TyreHistoryEntry
+                {
+                    lapNumber = short.Parse(pitStop[0]),
+                    newTyreCompound = (short)Enum.Parse<VLTShared.TyreSet.Compound>(pitStop[1]),
+                })
+            ],
         };
         manager.OnTyreHistory(message);
-        Assert.Equal(stints, string.Join(", ", manager.GetTyreStints(7).Select(stint => $"{stint.tyreCompound} {stint.startingLap}+{stint.lapCount}")));
+        Assert.Equal(stints,
+            string.Join(", ",
+                manager.GetTyreStints(7)
+                    .Select(stint => $"{stint.tyreCompound} {stint.startingLap}+{stint.lapCount}")));
     }
 }

@@ -17,6 +17,7 @@ public class RaceSunlightTests
     {
         var venue = CircuitBuilder.GetVenue(circuit);
         Assert.True(CircuitModel.GetAtmosphere(venue, 0, 0).ShadowStrength > 0);
-        foreach (var weather in new[] { 0.6f, 0.8f, 1 }) Assert.True(CircuitModel.GetAtmosphere(venue, weather, 0.5f).ShadowStrength <= 0);
+        foreach (var weather in new[] { 0.6f, 0.8f, 1 })
+            Assert.True(CircuitModel.GetAtmosphere(venue, weather, 0.5f).ShadowStrength <= 0);
     }
 }

@@ -43,7 +43,9 @@ public sealed class RaceTestFixture : IDisposable
     public void CloseAndRestartGame()
     {
         _runningGame.World.Quit();
-        Assert.True(_runningGame.World.RunUntil(() => _runningGame.World.ReadyToQuitChecks.TrueForAll(hasEnded => hasEnded()), 60));
+        Assert.True(
+            _runningGame.World.RunUntil(() => _runningGame.World.ReadyToQuitChecks.TrueForAll(hasEnded => hasEnded()),
+                60));
         Assert.Empty(_errors);
         RestartGame();
     }
@@ -68,9 +70,12 @@ public sealed class RaceTestFixture : IDisposable
     {
         var events = new Career.GameContent().WeeklyEvents;
         var now = (from ?? Services.Current.Clock.GetUtcNow()).UtcDateTime;
-        var noon = Career.DayAndWeekCalculator.GetWeekStart(Career.DayAndWeekCalculator.WeekIndex(now) + 1).AddDays(2.5);
+        var noon = Career.DayAndWeekCalculator.GetWeekStart(Career.DayAndWeekCalculator.WeekIndex(now) + 1)
+            .AddDays(2.5);
         while (!Array.Exists(events.EventsChampionshipData,
-            eventData => kind(eventData) && eventData.id == Career.EventSchedule.GetEventOfWeek(events.EventsData, noon).data.id))
+            eventData =>
+                kind(eventData)
+                && eventData.id == Career.EventSchedule.GetEventOfWeek(events.EventsData, noon).data.id))
             noon = noon.AddDays(7);
         return noon - now;
     }
@@ -87,10 +92,13 @@ public sealed class RaceTestFixture : IDisposable
         FrameDrivenClock.Start();
         Log.Received += line =>
         {
-            if (line.Level >= LogLevel.Error || line.Text.StartsWith(SpecialStringsGenderTable.TextAboutNobodyWarning, StringComparison.Ordinal)) _errors.Add(line.Text);
+            if (line.Level >= LogLevel.Error || line.Text.StartsWith(SpecialStringsGenderTable.TextAboutNobodyWarning,
+                StringComparison.Ordinal))
+                _errors.Add(line.Text);
             if (line.Level >= LogLevel.Warning) _lastWarning = line.Text;
         };
-        Assert.True(_runningGame.RunUntil(_hasTutorial ? "TutorialChooseCarScreen" : "HomeScreen"), GameStateDescription);
+        Assert.True(_runningGame.RunUntil(_hasTutorial ? "TutorialChooseCarScreen" : "HomeScreen"),
+            GameStateDescription);
     }
 
     public static Game Game => Game.instance;
@@ -114,27 +122,31 @@ public sealed class RaceTestFixture : IDisposable
     /// Switches the safety car off. Otherwise a test couldn't predict
     /// how much time a pit stop costs, or where a car will be.
     /// </summary>
-    public void DisableSafetyCar() => SimulatedRace.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.InActive);
+    public void DisableSafetyCar() =>
+        SimulatedRace.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State
+            .InActive);
 
     /// <summary>Connects the game to its next match over a faulty network.</summary>
     /// <param name="onFrame">Called in every frame of <see cref="RunUntil"/>; changes the network's faults.</param>
-    public void UseFaultyNetwork(int laps, Action<FaultyNetwork> onFrame) => Services.Current.ConfigureMatchServer = options =>
-    {
-        var network = _network = new(options.Address);
-        _onFrame = () =>
+    public void UseFaultyNetwork(int laps, Action<FaultyNetwork> onFrame) => Services.Current.ConfigureMatchServer =
+        options =>
         {
-            onFrame(network);
-            network.Step(Clock.RealDelta);
+            var network = _network = new(options.Address);
+            _onFrame = () =>
+            {
+                onFrame(network);
+                network.Step(Clock.RealDelta);
+            };
+            return options with { LapCount = laps, PublicHostName = network.ListeningAddress.ToString() };
         };
-        return options with { LapCount = laps, PublicHostName = network.ListeningAddress.ToString() };
-    };
 
     /// <summary>Pays the entry fee for the career's next race in this game mode, and goes on to the race.</summary>
     /// <param name="shouldChooseTyres">
     /// Whether to choose tyres and go on into the race; otherwise
     /// the method returns on the page where tyres are chosen.
     /// </param>
-    public void StartCareerRace(VLTShared.GameModes mode = VLTShared.GameModes.Championship, EGameState? targetState = null, bool shouldChooseTyres = true)
+    public void StartCareerRace(VLTShared.GameModes mode = VLTShared.GameModes.Championship,
+        EGameState? targetState = null, bool shouldChooseTyres = true)
     {
         // All races except the championship's run on the game's own match server.
         var paid = false;
@@ -152,7 +164,9 @@ public sealed class RaceTestFixture : IDisposable
             if (screen == "TyreSelectScreen" && !shouldChooseTyres) return;
             Game.stateManager.OnContinueButton();
         }
-        RunUntil(() => Game.stateManager.IsInState(targetState ?? (isOnMatchServer ? EGameState.MultiplayerRaceState : EGameState.LocalSimRaceState)));
+        RunUntil(() =>
+            Game.stateManager.IsInState(targetState
+                ?? (isOnMatchServer ? EGameState.MultiplayerRaceState : EGameState.LocalSimRaceState)));
     }
 
     /// <summary>
@@ -187,10 +201,13 @@ public sealed class RaceTestFixture : IDisposable
     /// </summary>
     private void Repair()
     {
-        if (!UIManager.InstanceExists || UIManager.instance is not { isChangingScreen: false, currentScreen: PartsDecayScreen wornPartsScreen }) return;
-        if (wornPartsScreen.continueButton.Interactable) _runningGame.World.Click(wornPartsScreen.continueButton.Node);
+        if (!UIManager.InstanceExists || UIManager.instance is not
+            { isChangingScreen: false, currentScreen: PartsDecayScreen wornPartsScreen })
+            return;
+        if (wornPartsScreen.continueButton.Interactable)
+            _runningGame.World.Click(wornPartsScreen.continueButton.Node);
         else if (wornPartsScreen.Node.GetAllBelow<UIRepairablePartStat>(shouldIncludeInactive: false)
-            .FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } first)
+                .FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } first)
             first.toggle.On = true;
     }
 
@@ -222,7 +239,8 @@ public sealed class RaceTestFixture : IDisposable
         {
             if (condition()) return true;
             CloseSocialPostDialog();
-            if (Clock.FrameNumber % 30 == 0 && !UIManager.instance.isChangingScreen) navigationBars.GetTopBar(navigationBars.GetActiveTopBar())?.OnContinueButton();
+            if (Clock.FrameNumber % 30 == 0 && !UIManager.instance.isChangingScreen)
+                navigationBars.GetTopBar(navigationBars.GetActiveTopBar())?.OnContinueButton();
             return false;
         });
     }
@@ -235,11 +253,13 @@ public sealed class RaceTestFixture : IDisposable
     /// Fails if a value on screen differs from the race for too many frames in a row. Call once per frame.
     /// </summary>
     /// <param name="maxFramesWithWrongValue">For how many frames in a row each value may be wrong.</param>
-    public void AssertNoLastingDisplayFaults(IEnumerable<(string What, string? Wrong)> shownValues, int maxFramesWithWrongValue = 60)
+    public void AssertNoLastingDisplayFaults(IEnumerable<(string What, string? Wrong)> shownValues,
+        int maxFramesWithWrongValue = 60)
     {
         foreach (var (valueName, fault) in shownValues)
         {
-            _framesSinceValueWasCorrect[valueName] = fault == null ? 0 : _framesSinceValueWasCorrect.GetValueOrDefault(valueName) + 1;
+            _framesSinceValueWasCorrect[valueName] =
+                fault == null ? 0 : _framesSinceValueWasCorrect.GetValueOrDefault(valueName) + 1;
             Assert.True(_framesSinceValueWasCorrect[valueName] < maxFramesWithWrongValue, fault);
         }
     }
@@ -248,22 +268,27 @@ public sealed class RaceTestFixture : IDisposable
     public void RunToPodium(Action? onFrame = null) => RunUntil(() =>
     {
         if (Game.stateManager.currentState is IRaceInProgressState) onFrame?.Invoke();
-        return Game.stateManager.IsInState(EGameState.LocalSimPostRaceState) || Game.stateManager.IsInState(EGameState.MultiplayerPostRaceState);
+        return Game.stateManager.IsInState(EGameState.LocalSimPostRaceState)
+            || Game.stateManager.IsInState(EGameState.MultiplayerPostRaceState);
     }, 60_000);
 
-    private static void CloseSocialPostDialog() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<TweetDialogBox>().FirstOrDefault()?.OnBackButton();
+    private static void CloseSocialPostDialog() => UIManager.instance.dialogBoxManager?.openDialogs
+        .OfType<TweetDialogBox>().FirstOrDefault()?.OnBackButton();
 
     /// <summary>Presses Continue until the page <typeparamref name="T"/> is open, and returns it.</summary>
     public T Continue<T>() where T : UIScreen
     {
-        RunUntil(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen.hasFocus: true }, 600);
+        RunUntil(
+            () => UIManager.instance is
+                { isChangingScreen: false, isScreenFadeActive: false, currentScreen.hasFocus: true }, 600);
         // The first press skips the page's counting animation, and the second
         // one leaves the page. A driver's post about a new skill may open first.
         var (page, frame) = (UIManager.instance.currentScreen, 0);
         RunUntil(() =>
         {
             CloseSocialPostDialog();
-            if (frame++ % 30 == 0 && UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == page) ui.navigationBars.postRaceTopBar.OnContinueButton();
+            if (frame++ % 30 == 0 && UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == page)
+                ui.navigationBars.postRaceTopBar.OnContinueButton();
             return UIManager.instance is { isChangingScreen: false, currentScreen: T };
         });
         return CurrentScreen<T>();

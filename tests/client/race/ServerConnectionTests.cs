@@ -15,10 +15,11 @@ public sealed class ServerConnectionTests : GameTestContext
     }
 
     [Theory]
-    [InlineData(0, 100, 110, 120)]    // too few replies for an average
+    [InlineData(0, 100, 110, 120)] // too few replies for an average
     [InlineData(500, 500, 500, 500, 500)]
-    [InlineData(110, 100, 110, 120, 115, 900)]    // a single slow reply doesn't count
-    public void The_quality_of_a_connection_depends_on_its_usual_response_times(int expectedLatencyMs, params int[] latencies)
+    [InlineData(110, 100, 110, 120, 115, 900)] // a single slow reply doesn't count
+    public void The_quality_of_a_connection_depends_on_its_usual_response_times(int expectedLatencyMs,
+        params int[] latencies)
     {
         foreach (var latency in latencies)
         {
@@ -32,7 +33,7 @@ public sealed class ServerConnectionTests : GameTestContext
     }
 
     [Theory]
-    [InlineData(0.04, 0)]    // such differences are normal on an unstable connection, and mustn't make cars jump
+    [InlineData(0.04, 0)] // such differences are normal on an unstable connection, and mustn't make cars jump
     [InlineData(0.5, 0.5)]
     public void The_games_clock_jumps_only_if_it_is_far_off(double clockErrorSeconds, double expectedJumpSeconds)
     {
@@ -81,11 +82,13 @@ public sealed class ServerConnectionTests : GameTestContext
     [Theory]
     [InlineData(MessageType.SERVICE_response_status, true)]
     [InlineData(MessageType.HUB_response_CancelQueue, false)]
-    public void Without_encryption_only_messages_that_are_sent_before_a_login_are_accepted(MessageType type, bool isAccepted)
+    public void Without_encryption_only_messages_that_are_sent_before_a_login_are_accepted(MessageType type,
+        bool isAccepted)
     {
         Status.Start();
         RunForSeconds(20.1);
-        new MultiplayerMessagesProcessor(MultiplayerClient.instance).ProcessPacket(new(ServerPacketEncryptionMode.None, ServerPacket.CreateBody(type, [])));
+        new MultiplayerMessagesProcessor(MultiplayerClient.instance).ProcessPacket(new(ServerPacketEncryptionMode.None,
+            ServerPacket.CreateBody(type, [])));
         Status.CheckConnectionStatus();
         Assert.Equal(isAccepted, Status.clientStatus == NetworkClientStatusType.Connected);
     }
@@ -121,10 +124,12 @@ public sealed class ServerConnectionTests : GameTestContext
         var queue = MultiplayerClient.instance.managers.queueManager;
         queue.SetState(MPManagerQueueState.JoinQueue);
         Receive(MessageType.HUB_response_JoinQueue, new RSPQueueJoin { response = joinStatus });
-        Receive(MessageType.HUB_response_CancelQueue, new RSPQueueCancel { response = RSPQueueCancelStatus.NotInQueue });
+        Receive(MessageType.HUB_response_CancelQueue,
+            new RSPQueueCancel { response = RSPQueueCancelStatus.NotInQueue });
         Assert.Equal(MPManagerQueueStatus.CancelQueue_InQueueError, queue.status);
 
-        void Receive(MessageType type, object body) => queue.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.FromBody(body)));
+        void Receive(MessageType type, object body) =>
+            queue.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.FromBody(body)));
     }
 
     private sealed class ReconnectHandler : IPWFReconnectGroupHandler
@@ -148,12 +153,16 @@ public sealed class ServerConnectionTests : GameTestContext
         playWithFriends.lobbyManager.Start();
         foreach (var (time, state) in new[] { (2000, GroupState.Queue), (1000, GroupState.Lobby) })
         {
-            Receive(MessageType.GROUP_response_GroupData, new RSPGroupData { serverTimeUTCMS = time, startRaceTimeUTCMS = 17_000, state = state });
+            Receive(MessageType.GROUP_response_GroupData,
+                new RSPGroupData { serverTimeUTCMS = time, startRaceTimeUTCMS = 17_000, state = state });
             Receive(MessageType.GROUP_response_sync_Chat, new RSPChatSyncGroup { lastChatUpdateTimeMS = time });
         }
-        Assert.Equal((GroupState.Queue, 2000), (playWithFriends.lobbyManager.dataManager.mState, playWithFriends.lobbyManager.chatManager.lastChatUpdateTimeMS));
+        Assert.Equal((GroupState.Queue, 2000),
+            (playWithFriends.lobbyManager.dataManager.mState,
+                playWithFriends.lobbyManager.chatManager.lastChatUpdateTimeMS));
 
-        void Receive(MessageType type, object body) => playWithFriends.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.FromBody(body)));
+        void Receive(MessageType type, object body) =>
+            playWithFriends.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.FromBody(body)));
     }
 
     [Fact]

@@ -12,15 +12,17 @@ public class TournamentRaceTests
     /// <summary>Moves the clock to the first day of the next tournament, while the game is open.</summary>
     private static void MoveClockToFirstTournamentDay(RaceTestFixture run)
     {
-        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
-        {
-            account.CareerProgress.Series = Game.titleDataManager.balanceDataTable.tournamentUnlockTier;
-            account.CareerProgress.Championship = account.Series.Championships[0];
-            account.CareerProgress.HasJoinedSeries = true;
-        });
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            account =>
+            {
+                account.CareerProgress.Series = Game.titleDataManager.balanceDataTable.tournamentUnlockTier;
+                account.CareerProgress.Championship = account.Series.Championships[0];
+                account.CareerProgress.HasJoinedSeries = true;
+            });
         run.RestartGame();
         var clock = Services.Current.Clock;
-        run.AdvanceClock(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(clock.UtcNow).ID + 1, 0).AddHours(5) - clock.UtcNow);
+        run.AdvanceClock(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(clock.UtcNow).ID + 1, 0).AddHours(5)
+            - clock.UtcNow);
         run.RunUntil(() => Game.tournamentManager is { TournamentActive: true, DayIndex: 0 });
     }
 
@@ -77,10 +79,13 @@ public class TournamentRaceTests
         // The leaderboard after the race includes its result, and highlights the prize for the player's place.
         run.PressContinueUntil(() => UIManager.instance.currentScreen is MastersLeaderboardScreen);
         var board = run.CurrentScreen<MastersLeaderboardScreen>();
-        run.RunUntil(() => board.leaderboards.player.races_completed[0].Active && board.brackets.entries.Count(entry => entry.achieved.On) == 1);
+        run.RunUntil(() =>
+            board.leaderboards.player.races_completed[0].Active
+            && board.brackets.entries.Count(entry => entry.achieved.On) == 1);
         run.PressContinueUntil(() => UIManager.instance.currentScreen is HomeScreen);
         Assert.True(scoredPoints > 0);
-        Assert.Equal((1, scoredPoints), (Game.tournamentManager.RacesCompletedToday, Game.tournamentManager.PlayerPoints));
+        Assert.Equal((1, scoredPoints),
+            (Game.tournamentManager.RacesCompletedToday, Game.tournamentManager.PlayerPoints));
 
         UIManager.instance.ChangeScreen(UIScreenType.MastersEventScreen);
         var eventScreen = run.CurrentScreen<MastersEventScreen>();
@@ -135,13 +140,17 @@ public class TournamentRaceTests
     {
         using var run = new RaceTestFixture();
         MoveClockToFirstTournamentDay(run);
-        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
-        {
-            PostRaceFunctions.StoreOutcome(account,
-                new() { Mode = GameModes.Championship, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series },
-                new() { D1Pos = 3, D2Pos = 12 });
-            RaceResultProcessor.SettleLastRace(account);
-        });
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            account =>
+            {
+                PostRaceFunctions.StoreOutcome(account,
+                    new()
+                    {
+                        Mode = GameModes.Championship, Championship = account.CareerProgress.Championship,
+                        Series = account.CareerProgress.Series
+                    }, new() { D1Pos = 3, D2Pos = 12 });
+                RaceResultProcessor.SettleLastRace(account);
+            });
         run.RestartGame();
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
         Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(2));

@@ -41,7 +41,9 @@ public class TutorialRaceTests
                 Assert.InRange(cars[i].Speed, 0, 110);
                 var shownCar = RaceTestFixture.Game.vehicleManager.GetVehicle(i)!.visualVehicle!;
                 if (shownCar.distanceAlongTrack != null)
-                    Assert.True(RaceTestFixture.Session.circuit!.road!.Distance(new(shownCar.modelPosition.X, shownCar.modelPosition.Z), out _) < 7.5f,
+                    Assert.True(
+                        RaceTestFixture.Session.circuit!.road!.Distance(
+                            new(shownCar.modelPosition.X, shownCar.modelPosition.Z), out _) < 7.5f,
                         $"Car {i} is seen beside the road in stage {stage}.");
             }
             return false;
@@ -52,7 +54,9 @@ public class TutorialRaceTests
         // The player's first car must gain places in the stages about the standings, the driving style
         // and the pit stop. His second car must gain one in the stage after the pit stop. The stage
         // about the engine mode isn't checked, because other cars overtake the first car at its end.
-        Assert.All([1, 2, 4], stageIndex => Assert.True(places[stageIndex + 1].First < places[stageIndex].First, string.Join(", ", places)));
+        Assert.All([1, 2, 4],
+            stageIndex =>
+                Assert.True(places[stageIndex + 1].First < places[stageIndex].First, string.Join(", ", places)));
         Assert.True(places[6].Second < places[5].Second, string.Join(", ", places));
         Assert.Equal((3, 14), (places[^1].First, RaceTestFixture.View.LeaderLap));
         // The car on screen must not stop at the finish line, so a moment later it has begun another lap.
@@ -64,14 +68,18 @@ public class TutorialRaceTests
     {
         var recordedRace = SessionTutorialInstance.ReadFirstRace();
         var race = new HeadlessRace(
-            RaceBalancingValues.CreateSimulationConfig(new RaceDefinition((VLTShared.Circuit.ECircuit)recordedRace.Circuit, recordedRace.Layout)),
+            RaceBalancingValues.CreateSimulationConfig(
+                new RaceDefinition((VLTShared.Circuit.ECircuit)recordedRace.Circuit, recordedRace.Layout)),
             new TeamGenerator(1).Create(new()), 1);
         var gates = race.Race.circuitScene.GetTrackPath().data.gates;
         foreach (var carPath in recordedRace.Stages.SelectMany(stage => stage.Cars))
             for (var i = 0; i < carPath.X.Length; i++)
             {
-                if (carPath.Marks.FindLast(change => change.Point <= i && change.Path != null)!.Path != (int)VLTShared.PathController.PathType.Track) continue;
-                var distanceFromRoad = gates.Min(gate => (gate.position - new SimVector3(carPath.X[i], gate.position.y, carPath.Z[i])).magnitude);
+                if (carPath.Marks.FindLast(change => change.Point <= i && change.Path != null)!.Path
+                    != (int)VLTShared.PathController.PathType.Track)
+                    continue;
+                var distanceFromRoad = gates.Min(gate =>
+                    (gate.position - new SimVector3(carPath.X[i], gate.position.y, carPath.Z[i])).magnitude);
                 Assert.True(distanceFromRoad < 40,
                     $"A car drives {distanceFromRoad:0} m beside the road. When the circuit has changed, the film is made anew: ./sim tutorial film");
             }
@@ -81,17 +89,24 @@ public class TutorialRaceTests
     public void Tyres_and_skill_decide_the_grid_of_a_tutorial_race()
     {
         var content = new GameContent();
-        var rivalTeams = Json.ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json")).Take(TutorialRaceSetup.OpponentTeamCount);
-        (string Id, TeamRaceStats Stats)[] teams = [.. rivalTeams.Select((team, i) => ($"{i}", TutorialRaceSetup.GetOpponentTeamPerformance(content, team)))];
+        var rivalTeams = Json
+            .ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json"))
+            .Take(TutorialRaceSetup.OpponentTeamCount);
+        (string Id, TeamRaceStats Stats)[] teams =
+            [.. rivalTeams.Select((team, i) => ($"{i}", TutorialRaceSetup.GetOpponentTeamPerformance(content, team)))];
 
         var gridWithoutTyreBonus = TutorialRaceSetup.Qualify(teams, (_, _) => 0);
         Assert.Equal(Enumerable.Range(1, 18), gridWithoutTyreBonus.Select(car => (int)car.gridPos));
         Assert.Equal(gridWithoutTyreBonus.OrderByDescending(car => car.QPower), gridWithoutTyreBonus);
-        Assert.Equal(18, teams.SelectMany(team => new[] { team.Stats.Car1Stats.DriverId, team.Stats.Car2Stats.DriverId }).Distinct().Count());
+        Assert.Equal(18,
+            teams.SelectMany(team => new[] { team.Stats.Car1Stats.DriverId, team.Stats.Car2Stats.DriverId }).Distinct()
+                .Count());
 
         var slowestCar = gridWithoutTyreBonus[^1];
-        var gridWithTyreBonus = TutorialRaceSetup.Qualify(teams, (id, car) => id == slowestCar.playfabID && car == slowestCar.carID - 1 ? 200 : 0);
-        Assert.Equal((slowestCar.playfabID, slowestCar.carID), (gridWithTyreBonus[0].playfabID, gridWithTyreBonus[0].carID));
+        var gridWithTyreBonus = TutorialRaceSetup.Qualify(teams,
+            (id, car) => id == slowestCar.playfabID && car == slowestCar.carID - 1 ? 200 : 0);
+        Assert.Equal((slowestCar.playfabID, slowestCar.carID),
+            (gridWithTyreBonus[0].playfabID, gridWithTyreBonus[0].carID));
     }
 
     [Fact]
@@ -100,7 +115,9 @@ public class TutorialRaceTests
         using var run = new RaceTestFixture(hasTutorial: true);
         var place = RaceTestFixture.Game.player.playerChampionshipData;
         var hasJoinedChampionship = false;
-        place.JoinChampionship(RaceTestFixture.Game.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID), () => hasJoinedChampionship = true);
+        place.JoinChampionship(
+            RaceTestFixture.Game.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID),
+            () => hasJoinedChampionship = true);
         run.RunUntil(() => hasJoinedChampionship);
         ClickScriptRunner.StartTutorialRace(TutorialManager.RACE_1);
         run.CurrentScreen<CircuitOverviewScreen>();
@@ -111,8 +128,8 @@ public class TutorialRaceTests
         Assert.Equal(-1, RaceTestFixture.Game.localSimManager.weatherCurve);
         Assert.Equal(20, RaceTestFixture.View.Cars.Select(car => car.LastName).Distinct().Count());
         Assert.All(RaceTestFixture.View.GetPlayersCars(), car => Assert.Equal(
-            RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.fuel.GetFuelBurnRate(car.EngineMode),
-            car.DriverOrderReceiver!.GetFuelPerLap(car.EngineMode), .001f));
+            RaceTestFixture.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.fuel.GetFuelBurnRate(
+                car.EngineMode), car.DriverOrderReceiver!.GetFuelPerLap(car.EngineMode), .001f));
 
         // The race is paused while a tutorial text is open, and doesn't catch up afterwards.
         var tutorial = RaceTestFixture.Game.tutorialManager;
@@ -132,7 +149,9 @@ public class TutorialRaceTests
         for (var frame = 0; frame < 5; frame++) run.RunFrame();
         var rainTyreCar = RaceTestFixture.View.GetPlayersCars().First();
         Assert.Equal((global::TyreSet.Compound.Wet, true),
-            (rainTyreCar.Tyres, ((SessionHUD)UIManager.instance.currentScreen!).sessionDriverWidgets[0].driverActions.pitStrategyButton.Interactable));
+            (rainTyreCar.Tyres,
+                ((SessionHUD)UIManager.instance.currentScreen!).sessionDriverWidgets[0].driverActions.pitStrategyButton
+                .Interactable));
         Assert.InRange(rainTyreCar.TyreCondition, .5f, 1);
         tutorial.SetNextTutorial(1);
 
@@ -151,9 +170,11 @@ public class TutorialRaceTests
         }, 60_000);
         var own = RaceTestFixture.View.Cars.Where(car => car.IsPlayerCar).Select(car => car.Position).ToArray();
         var hasReceivedRaceResults = false;
-        PostRaceRewards.WaitForRaceResults(() => hasReceivedRaceResults = true, () => Assert.Fail("The race was not judged."));
+        PostRaceRewards.WaitForRaceResults(() => hasReceivedRaceResults = true,
+            () => Assert.Fail("The race was not judged."));
         run.RunUntil(() => hasReceivedRaceResults);
-        Assert.Equal((own[0], own[1]), (PostRaceRewards.GetPostRaceRewards()!.D1P, PostRaceRewards.GetPostRaceRewards()!.D2P));
+        Assert.Equal((own[0], own[1]),
+            (PostRaceRewards.GetPostRaceRewards()!.D1P, PostRaceRewards.GetPostRaceRewards()!.D2P));
 
         // Sending the same result again doesn't count as a second race.
         PostRaceRewards.SendTutorialSimRaceResults();

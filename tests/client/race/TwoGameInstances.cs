@@ -45,7 +45,9 @@ public sealed class TwoGameInstances(TimeSpan startDelay = default) : IDisposabl
             OnFrame?.Invoke();
         }
 
-        public void WaitForScreen(string name) => RunUntil(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui && ui.currentScreenName == name);
+        public void WaitForScreen(string name) => RunUntil(() =>
+            UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui
+            && ui.currentScreenName == name);
     }
 
     /// <summary>
@@ -62,48 +64,52 @@ public sealed class TwoGameInstances(TimeSpan startDelay = default) : IDisposabl
         Thread Start(string name, string? hostProfileFolder)
         {
             var thread = new Thread(() =>
-            {
-                try
                 {
-                    using var run = new RunningGame(new()
+                    try
                     {
-                        Profile = Path.Combine(_profilesFolder, name), RandomSeed = 5, Language = "English", ShouldNewTeamSkipFirstSeries = true,
-                        FirstInstanceProfileFolder = hostProfileFolder, OffsetFromSystemClock = _startTime - new VLTShared.GameClock().GetUtcNow()
-                    });
-                    // The clock advances with the frames. If it ran by itself, a slow machine
-                    // would run too few frames per second. The match server would then report
-                    // to the backend too rarely, and the backend would treat it as failed.
-                    Services.Current.Clock.Hold(_startTime);
-                    var player = new Player(this, run);
-                    Log.Received += line =>
-                    {
-                        if (line.Level >= LogLevel.Warning) player.LoggedWarnings.Add(line.Text);
-                    };
-                    if (hostProfileFolder == null)
-                    {
-                        prepareFirstGame();
-                        EmbeddedMatchServer.Open();
+                        using var run = new RunningGame(new()
+                        {
+                            Profile = Path.Combine(_profilesFolder, name),
+                            RandomSeed = 5,
+                            Language = "English",
+                            ShouldNewTeamSkipFirstSeries = true,
+                            FirstInstanceProfileFolder = hostProfileFolder,
+                            OffsetFromSystemClock = _startTime - new VLTShared.GameClock().GetUtcNow()
+                        });
+                        // The clock advances with the frames. If it ran by itself, a slow machine
+                        // would run too few frames per second. The match server would then report
+                        // to the backend too rarely, and the backend would treat it as failed.
+                        Services.Current.Clock.Hold(_startTime);
+                        var player = new Player(this, run);
+                        Log.Received += line =>
+                        {
+                            if (line.Level >= LogLevel.Warning) player.LoggedWarnings.Add(line.Text);
+                        };
+                        if (hostProfileFolder == null)
+                        {
+                            prepareFirstGame();
+                            EmbeddedMatchServer.Open();
+                        }
+                        player.WaitForScreen("HomeScreen");
+                        Interlocked.Increment(ref _readyGameCount);
+                        player.RunUntil(() => Volatile.Read(ref _readyGameCount) == 2);
+                        FrameDrivenClock.Start();
+                        script(player);
+                        Interlocked.Decrement(ref _runningGameCount);
+                        // Keeps running frames until the other game has finished, because the other game may need this one.
+                        while (_runningGameCount > 0) player.RunFrame();
                     }
-                    player.WaitForScreen("HomeScreen");
-                    Interlocked.Increment(ref _readyGameCount);
-                    player.RunUntil(() => Volatile.Read(ref _readyGameCount) == 2);
-                    FrameDrivenClock.Start();
-                    script(player);
-                    Interlocked.Decrement(ref _runningGameCount);
-                    // Keeps running frames until the other game has finished, because the other game may need this one.
-                    while (_runningGameCount > 0) player.RunFrame();
-                }
-                catch (Exception error)
-                {
-                    lock (failures) failures.Add(error);
-                    _runningGameCount = 0;
-                }
-                finally
-                {
-                    _frameBarrier.RemoveParticipant();
-                }
-            })
-            { Name = name };
+                    catch (Exception error)
+                    {
+                        lock (failures) failures.Add(error);
+                        _runningGameCount = 0;
+                    }
+                    finally
+                    {
+                        _frameBarrier.RemoveParticipant();
+                    }
+                })
+                { Name = name };
             thread.Start();
             return thread;
         }

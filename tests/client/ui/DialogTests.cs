@@ -2,7 +2,8 @@ namespace Tests.Interface;
 
 public class DialogTests : InterfaceTest
 {
-    private static GenericConfirmationDialogBox ConfirmationDialog => Dialogs.GetDialog<GenericConfirmationDialogBox>()!;
+    private static GenericConfirmationDialogBox ConfirmationDialog =>
+        Dialogs.GetDialog<GenericConfirmationDialogBox>()!;
 
     [Fact]
     public void The_answer_to_a_question_can_open_the_next_question()
@@ -129,7 +130,8 @@ public class DialogTests : InterfaceTest
     public void The_waiting_dialog_is_closed_before_a_reply_is_handled()
     {
         var dialogOpenStates = new List<bool>();
-        PlayFabUtils.SendRequest(new Career.GetInventoryRequest(), _ => dialogOpenStates.Add(Dialogs.IsDialogOpen()), blocksInput: true);
+        PlayFabUtils.SendRequest(new Career.GetInventoryRequest(), _ => dialogOpenStates.Add(Dialogs.IsDialogOpen()),
+            blocksInput: true);
         Assert.True(Dialogs.IsDialogOpen());
         Assert.True(RunUntil(() => dialogOpenStates.Count == 1));
         Manager.ChangeScreen(UIScreenType.HireStaffScreen, () => dialogOpenStates.Add(Dialogs.IsDialogOpen()));
@@ -148,7 +150,8 @@ public class DialogTests : InterfaceTest
         ConfirmationDialog.Show(null, "No", () =>
         {
             PlayFabUtils.SendRequest(new Career.GetInventoryRequest(),
-                _ => ConfirmationDialog.Show(null, "No", null, "Yes", "It has become dearer.", "Still?"), blocksInput: isInputBlocked);
+                _ => ConfirmationDialog.Show(null, "No", null, "Yes", "It has become dearer.", "Still?"),
+                blocksInput: isInputBlocked);
         }, "Yes", "Sell the car?", "Sell?");
         Dialogs.OnContinueButton();
         Assert.True(RunUntil(() =>
@@ -194,6 +197,7 @@ public class DialogTests : InterfaceTest
     }
 
     [Fact]
-    public void Every_dialog_with_a_back_button_reacts_to_it() => Assert.All(UIScenes.DialogClassesByName.Values.Where(type => Dialogs.GetDialog(type)!.backButtons.Length > 0),
+    public void Every_dialog_with_a_back_button_reacts_to_it() => Assert.All(
+        UIScenes.DialogClassesByName.Values.Where(type => Dialogs.GetDialog(type)!.backButtons.Length > 0),
         type => Assert.NotEqual(typeof(UIDialogBox), type.GetMethod(nameof(UIDialogBox.OnBackButton))!.DeclaringType));
 }

@@ -27,7 +27,8 @@ public abstract class InterfaceTest : IDisposable
     }
 
     /// <summary>Confirms the payment if the game has opened the dialog for it.</summary>
-    protected static void ConfirmPayment() => (Dialogs.openDialogs.LastOrDefault() as FinanceDialogBox)?.OnContinueButton();
+    protected static void ConfirmPayment() =>
+        (Dialogs.openDialogs.LastOrDefault() as FinanceDialogBox)?.OnContinueButton();
 
     /// <summary>Loads the player's cards again, as the next start of the game would.</summary>
     protected void ReloadInventoryFromBackend()
@@ -52,7 +53,8 @@ public abstract class InterfaceTest : IDisposable
     public void Dispose()
     {
         Run.Dispose();
-        Assert.DoesNotContain(LogLines, line => line.Text.StartsWith(SpecialStringsGenderTable.TextAboutNobodyWarning, StringComparison.Ordinal));
+        Assert.DoesNotContain(LogLines,
+            line => line.Text.StartsWith(SpecialStringsGenderTable.TextAboutNobodyWarning, StringComparison.Ordinal));
         GC.SuppressFinalize(this);
     }
 }

@@ -65,7 +65,8 @@ public class PageTests : InterfaceTest
             FaultyBackend.Current.RequestSent += requests.Add;
             Manager.currentScreen!.Refresh();
             FaultyBackend.Current.RequestSent -= requests.Add;
-            if (requests.Count > 0 || Dialogs.openDialogs.Count != open || Manager.currentScreen.screenType != page || Manager.isChangingScreen)
+            if (requests.Count > 0 || Dialogs.openDialogs.Count != open || Manager.currentScreen.screenType != page
+                || Manager.isChangingScreen)
                 faults.Add($"{page} {string.Join(", ", requests)}");
             Services.Current.Clock.ShiftTime(TimeSpan.FromDays(-8));
         }
@@ -85,7 +86,8 @@ public class PageTests : InterfaceTest
             Run.Open($"{page}");
             var labelPositionsAfterReopening = GetLabelPositions();
             if (labelPositionsAfterResize.Find(place => labelPositionsAfterReopening.Exists(other =>
-                other.Path == place.Path && other.Text == place.Text && Vector2.Distance(other.At, place.At) > 4)) is { Path: not null } movedLabel)
+                    other.Path == place.Path && other.Text == place.Text && Vector2.Distance(other.At, place.At) > 4))
+                is { Path: not null } movedLabel)
                 faults.Add($"{movedLabel} {labelPositionsAfterReopening.Find(other => other.Path == movedLabel.Path)}");
         }
         Assert.Equal("", string.Join('\n', faults));
@@ -95,10 +97,16 @@ public class PageTests : InterfaceTest
             RunSeconds(2);
             // A countdown's changing digits move the labels beside it, so
             // labels are only compared if the texts beside them are the same.
-            return [.. Manager.currentScreen!.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Where(label => Run.World.IsMiddleVisible(label.Node))
-                .Select(label => (ScreenContentReader.GetPath(label.Node),
-                    string.Join(' ', label.Node.Parent!.GetAllBelow<Label>(shouldIncludeInactive: false).Select(neighbour => neighbour.Text)),
-                    label.Node.Rect.ScreenPosition))];
+            return
+            [
+                .. Manager.currentScreen!.Node.GetAllBelow<Label>(shouldIncludeInactive: false)
+                    .Where(label => Run.World.IsMiddleVisible(label.Node))
+                    .Select(label => (ScreenContentReader.GetPath(label.Node),
+                        string.Join(' ',
+                            label.Node.Parent!.GetAllBelow<Label>(shouldIncludeInactive: false)
+                                .Select(neighbour => neighbour.Text)),
+                        label.Node.Rect.ScreenPosition))
+            ];
         }
     }
 
@@ -109,7 +117,8 @@ public class PageTests : InterfaceTest
     public void Every_page_of_the_component_gallery_opens(string name)
     {
         Run.Open(name);
-        Assert.NotEmpty(SceneLoader.LoadedScenes.SelectMany(scene => scene.Roots).First(root => root.Name == name).GetAllBelow<Label>(shouldIncludeInactive: false));
+        Assert.NotEmpty(SceneLoader.LoadedScenes.SelectMany(scene => scene.Roots).First(root => root.Name == name)
+            .GetAllBelow<Label>(shouldIncludeInactive: false));
     }
 
     [Fact]
@@ -122,7 +131,9 @@ public class PageTests : InterfaceTest
             CheckFlicker();
         }
         var driver = Game.instance.inventoryManager.Drivers.Find(card => card.team == null)!;
-        Game.instance.userDataManager.UpdateDriverCooldownList([new DriverCooldownData { DriverID = driver.itemId, RacesRemaining = 3 }]);
+        Game.instance.userDataManager.UpdateDriverCooldownList([
+            new DriverCooldownData { DriverID = driver.itemId, RacesRemaining = 3 }
+        ]);
         DriverDetailsScreen.OpenWithDriver(driver);
         CheckFlicker();
         driver = Game.instance.player.team.driver1!;
@@ -146,14 +157,14 @@ public class PageTests : InterfaceTest
     {
         var (game, careerValueIncrement) = (Game.instance, 3);
         foreach (var type in new[]
-        {
-            UIScreenType.CarDetailsScreen, UIScreenType.ComparisonScreen, UIScreenType.ContractNegotiationScreen,
-            UIScreenType.DriverDetailsScreen, UIScreenType.DriverScreen, UIScreenType.EngineerApplicationsScreen,
-            UIScreenType.EngineSelectionScreen, UIScreenType.EngineUpgradeScreen, UIScreenType.HireStaffScreen,
-            UIScreenType.HQScreen, UIScreenType.LeadEngineerDetailsScreen, UIScreenType.MyTeamScreen,
-            UIScreenType.PartDesignSelectionScreen, UIScreenType.PlayerScreen, UIScreenType.ReplaceStaffScreen,
-            UIScreenType.ScoutingScreen, UIScreenType.SponsorsScreen, UIScreenType.StoreScreen,
-        })
+            {
+                UIScreenType.CarDetailsScreen, UIScreenType.ComparisonScreen, UIScreenType.ContractNegotiationScreen,
+                UIScreenType.DriverDetailsScreen, UIScreenType.DriverScreen, UIScreenType.EngineerApplicationsScreen,
+                UIScreenType.EngineSelectionScreen, UIScreenType.EngineUpgradeScreen, UIScreenType.HireStaffScreen,
+                UIScreenType.HQScreen, UIScreenType.LeadEngineerDetailsScreen, UIScreenType.MyTeamScreen,
+                UIScreenType.PartDesignSelectionScreen, UIScreenType.PlayerScreen, UIScreenType.ReplaceStaffScreen,
+                UIScreenType.ScoutingScreen, UIScreenType.SponsorsScreen, UIScreenType.StoreScreen,
+            })
         {
             Run.Open($"{type}");
             var page = Manager.currentScreen!;
@@ -192,7 +203,8 @@ public class PageTests : InterfaceTest
     public void Without_a_download_page_the_update_dialog_has_no_update_button()
     {
         Run.Open(nameof(UpdateClientDialogBox));
-        Assert.False(UIManager.instance.dialogBoxManager.GetDialog<UpdateClientDialogBox>()!.updateNowButton.Node.IsSelfActive);
+        Assert.False(UIManager.instance.dialogBoxManager.GetDialog<UpdateClientDialogBox>()!.updateNowButton.Node
+            .IsSelfActive);
     }
 
     [Fact]

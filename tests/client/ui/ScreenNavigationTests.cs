@@ -55,7 +55,8 @@ public class ScreenNavigationTests : InterfaceTest
         OpenScreen(UIScreenType.HomeScreen);
         var openedScreenName = "";
         Manager.ChangeScreenFull(UIScreenType.PartsDecayScreen, UIManager.ScreenTransition.Fade, .5f);
-        Manager.ChangeScreenFull(UIScreenType.GarageScreen, UIManager.ScreenTransition.Fade, .5f, inScreenChangingAction: () => openedScreenName = Manager.currentScreenName);
+        Manager.ChangeScreenFull(UIScreenType.GarageScreen, UIManager.ScreenTransition.Fade, .5f,
+            inScreenChangingAction: () => openedScreenName = Manager.currentScreenName);
         RunSeconds(3);
         Assert.Equal(("GarageScreen", "GarageScreen"), (openedScreenName, Manager.currentScreenName));
         Assert.False(Manager.isChangingScreen);
@@ -92,7 +93,8 @@ public class ScreenNavigationTests : InterfaceTest
     public void A_wipe_transition_ends_on_the_new_screen()
     {
         OpenScreen(UIScreenType.HomeScreen);
-        foreach (var screen in new[] { UIScreenType.ScoutingScreen, UIScreenType.GarageScreen, UIScreenType.HomeScreen })
+        foreach (var screen in new[]
+            { UIScreenType.ScoutingScreen, UIScreenType.GarageScreen, UIScreenType.HomeScreen })
         {
             Manager.ChangeScreenFull(screen, UIManager.ScreenTransition.Wipe, 1);
             Assert.True(RunUntil(() => Manager.currentScreen?.screenType == screen && !Manager.isScreenFadeActive));

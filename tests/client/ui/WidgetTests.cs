@@ -10,7 +10,8 @@ public class WidgetTests : InterfaceTest
     private static int TokensShownOnPage => ReadAmount(TopBar.GetFinanceWidget(CurrencyType.Tokens)!);
     private static int TokensShownOverDialogs => ReadAmount(Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!);
 
-    private static int ReadAmount(UINavBarFinanceWidget widget) => int.Parse(widget.amount.VisibleText, System.Globalization.NumberStyles.AllowThousands);
+    private static int ReadAmount(UINavBarFinanceWidget widget) => int.Parse(widget.amount.VisibleText,
+        System.Globalization.NumberStyles.AllowThousands);
 
     /// <summary>
     /// Adds tokens to the player's balance. The top bar counts
@@ -28,17 +29,22 @@ public class WidgetTests : InterfaceTest
     /// </summary>
     private static void Pay(Transaction price)
     {
-        Dialogs.GetDialog<FinanceDialogBox>()!.Show(price, static () => TalkingToPlayfabDialogBox.ShowWhile(static () => true));
+        Dialogs.GetDialog<FinanceDialogBox>()!.Show(price,
+            static () => TalkingToPlayfabDialogBox.ShowWhile(static () => true));
         ConfirmPayment();
     }
 
-    private List<int> RecordShownTokenBalances(int frameCount) => [.. Enumerable.Range(0, frameCount).Select(_ =>
-    {
-        Run.World.RunFrames(1);
-        return Tokens.ShownAmount;
-    })];
+    private List<int> RecordShownTokenBalances(int frameCount) =>
+    [
+        .. Enumerable.Range(0, frameCount).Select(_ =>
+        {
+            Run.World.RunFrames(1);
+            return Tokens.ShownAmount;
+        })
+    ];
 
-    private static void Send(int tokens) => Tokens.AnimateGain(tokens, UINavigationParticleEffects.ParticleType.Tokens, Manager.currentScreen!.Node);
+    private static void Send(int tokens) => Tokens.AnimateGain(tokens, UINavigationParticleEffects.ParticleType.Tokens,
+        Manager.currentScreen!.Node);
 
     private static void Collect(int tokens)
     {
@@ -60,7 +66,9 @@ public class WidgetTests : InterfaceTest
             var cell = AddToEmptyPage<RewardCell>();
             cell.Setup(RewardLooks.Currency(CurrencyType.Tokens, 500), RewardState.NotReached);
             amount = cell.value;
-            Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.PaddockTokens, rewardValue = 500 }).FlyToWallet(cell.Node, OnPaid);
+            Payout.Apply(new GlobalPlayerResult
+                    { rewardType = GlobalPlayerReward.RewardType.PaddockTokens, rewardValue = 500 })
+                .FlyToWallet(cell.Node, OnPaid);
         }
         else
         {
@@ -112,11 +120,14 @@ public class WidgetTests : InterfaceTest
         dialog.Show();
         Assert.Single(RecordPositions(20).Distinct());
 
-        float[] RecordPositions(int frameCount) => [.. Enumerable.Range(0, frameCount).Select(_ =>
-        {
-            Run.World.RunFrames(1);
-            return Dialogs.topBar.moneyObject.Rect.ScreenPosition.X;
-        })];
+        float[] RecordPositions(int frameCount) =>
+        [
+            .. Enumerable.Range(0, frameCount).Select(_ =>
+            {
+                Run.World.RunFrames(1);
+                return Dialogs.topBar.moneyObject.Rect.ScreenPosition.X;
+            })
+        ];
     }
 
     [Fact]
@@ -137,14 +148,16 @@ public class WidgetTests : InterfaceTest
     {
         OpenScreen(UIScreenType.HQProjectsScreen);
         (GameAccessForUI.Current.AvailableStaffCount, GameAccessForUI.Current.BusyStaffCount) = (31, 9);
-        Assert.True(RunUntil(() => (TopBar.staffWidget.amountText.VisibleText, TopBar.staffWidget.busyText.VisibleText) == ("31", "9")));
+        Assert.True(RunUntil(() =>
+            (TopBar.staffWidget.amountText.VisibleText, TopBar.staffWidget.busyText.VisibleText) == ("31", "9")));
     }
 
     [Fact]
     public void A_countdown_that_shows_seconds_counts_every_second_even_if_it_is_set_to_update_once_a_minute()
     {
         var label = AddToEmptyPage<UIEditDeckDriverStatBar>().changeLabel;
-        label.Node.Add<UITextCountdown>().Set(Services.Current.Clock.UtcNow.AddMinutes(9.5), UITextCountdown.TextUpdateRate.Minutes);
+        label.Node.Add<UITextCountdown>().Set(Services.Current.Clock.UtcNow.AddMinutes(9.5),
+            UITextCountdown.TextUpdateRate.Minutes);
         RunSeconds(1);
         var previousText = label.Text;
         RunSeconds(2);
@@ -185,7 +198,8 @@ public class WidgetTests : InterfaceTest
         Assert.False(engineDialog.gotoEngineScreenButton.Node.IsSelfActive);
         engineDialog.OnContinueButton();
         RunSeconds(.5f);
-        Assert.True(engineDialog.IsActive() && engineDialog.gotoEngineScreenButton.Node.IsSelfActive && Dialogs.openDialogs.Contains(engineDialog));
+        Assert.True(engineDialog.IsActive() && engineDialog.gotoEngineScreenButton.Node.IsSelfActive
+            && Dialogs.openDialogs.Contains(engineDialog));
         Assert.NotEqual(first, engineDialog.upgradeEngineWidget.Data);
         engineDialog.OnContinueButton();
         Assert.False(engineDialog.IsActive());
@@ -260,7 +274,8 @@ public class WidgetTests : InterfaceTest
         var previousTokens = Tokens.ShownAmount;
         GameAccessForUI.Current.BalancesByCurrency[CurrencyType.Tokens] += 100;
         Send(100);
-        Assert.InRange(RecordShownTokenBalances(30)[^1], previousTokens + 100, GameAccessForUI.Current.GetBalance(CurrencyType.Tokens) - 100);
+        Assert.InRange(RecordShownTokenBalances(30)[^1], previousTokens + 100,
+            GameAccessForUI.Current.GetBalance(CurrencyType.Tokens) - 100);
     }
 
     [Fact]
@@ -287,12 +302,14 @@ public class WidgetTests : InterfaceTest
         lobbyWidget.OnNewChatMessage(new() { authorPlayfabID = "Late Apex", chatOption = 1 });
         Fill("Corvane", "Late Apex", "Lantern Row");
         var speakingMember = Assert.Single(lobbyWidget.members, member => member.chat.Node.Active);
-        Assert.Equal(("Late Apex", Localisation.Localise(Texts.Chat2)), (speakingMember.playfabID, speakingMember.chat.text.VisibleText));
+        Assert.Equal(("Late Apex", Localisation.Localise(Texts.Chat2)),
+            (speakingMember.playfabID, speakingMember.chat.text.VisibleText));
 
         void Fill(params string[] playerNames)
         {
             var places = playerNames.Select(name => new LobbySlot(LobbySlotState.Player, name, Id: name))
-                .Concat(Enumerable.Repeat(new LobbySlot(LobbySlotState.Bot), LobbyScreen.MaxPlayers - playerNames.Length));
+                .Concat(Enumerable.Repeat(new LobbySlot(LobbySlotState.Bot),
+                    LobbyScreen.MaxPlayers - playerNames.Length));
             lobbyWidget.Setup(new("K7PXQ9MA", null, "", "", "", "", true, false, [.. places]), isHost: false);
         }
     }
@@ -301,7 +318,8 @@ public class WidgetTests : InterfaceTest
     {
         public Button button = null!;
 
-        protected override void Layout(UIBuilder ui) => ui.Row(row => row.Button(out button, "Waiting for Second Breakfast").Width(200)).Fill();
+        protected override void Layout(UIBuilder ui) =>
+            ui.Row(row => row.Button(out button, "Waiting for Second Breakfast").Width(200)).Fill();
     }
 
     [Fact]
@@ -364,7 +382,8 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void A_face_survives_encoding_and_decoding_and_unknown_team_colours_are_ignored()
     {
-        foreach (var face in SampleGameData.SamplePortraits) Assert.Equal(face, PortraitLookCodec.Decode(PortraitLookCodec.Encode(face, 3)));
+        foreach (var face in SampleGameData.SamplePortraits)
+            Assert.Equal(face, PortraitLookCodec.Decode(PortraitLookCodec.Encode(face, 3)));
 
         var body = AddToEmptyPage<UICharacterPortraitBody>();
         var code = PortraitLookCodec.Encode(SampleGameData.SamplePortraits[0], 3);
@@ -380,7 +399,8 @@ public class WidgetTests : InterfaceTest
     {
         LeaderboardPanel.GetLeaderboardRows = _ => [new LeaderboardTableEntry(0, "<size=99>", default, 10, false)];
         OpenScreen(UIScreenType.LeaderboardScreen);
-        Assert.Contains("<size=99>", Manager.currentScreen!.Node.GetAllBelow<Label>().Select(label => label.VisibleText));
+        Assert.Contains("<size=99>",
+            Manager.currentScreen!.Node.GetAllBelow<Label>().Select(label => label.VisibleText));
 
         var engine = AddToEmptyPage<UIEngineInfoWidget>();
         engine.Setup("<size=99>", "", 0, 0, default, [], [], []);
@@ -417,7 +437,8 @@ public class WidgetTests : InterfaceTest
     [Theory]
     [InlineData(30, VLTShared.GameEnums.Level.High)]
     [InlineData(22, VLTShared.GameEnums.Level.Low)]
-    public void The_graphics_benchmark_chooses_the_first_quality_that_runs_well(int framesPerSecond, VLTShared.GameEnums.Level expectedLevel)
+    public void The_graphics_benchmark_chooses_the_first_quality_that_runs_well(int framesPerSecond,
+        VLTShared.GameEnums.Level expectedLevel)
     {
         var benchmark = new GraphicsBenchmarker();
         benchmark.Start();

@@ -28,26 +28,40 @@ public static class CareerRaceSimulator
         var design = RaceBalancingValues.CreateSimulationConfig(new((Circuit.ECircuit)circuit, layout,
             (RaceSessionLength)championship.RaceLength)
         {
-            RuleSet = rules switch { { compoundSet: 0 } => "TwoCompounds", { safetyCar: -1 } => "Early", _ => RaceBalancingValues.StandardRuleSetName }
+            RuleSet = rules switch
+            {
+                { compoundSet: 0 } => "TwoCompounds", { safetyCar: -1 } => "Early",
+                _ => RaceBalancingValues.StandardRuleSetName
+            }
         });
         var config = new MSG_Wrapper_SetupTeamsConfig
         {
             playersJsonData = Json.Write(teams.Select(team =>
                 new PlayFabTeamStats.JsonEntry { id = team.id, B = true, RaceDeck = team.RaceDeck })),
             playersSkillLevel = new short[teams.Count],
-            playerData = [.. teams.Select((team, i) => new RSPPlayerData { playerPlayfabID = team.id, isBot = true,
-                playerTeamIndex = (short)i, rivalTeamIndex = (short)(i ^ 1) })],
-            qualifyingResults = [.. teams.Select((team, i) => new RSPPlayerQualifyingData
-            {
-                playerPlayfabID = team.id, playerTeamIndex = (short)i, car1SelectionTyre = 1, car2SelectionTyre = 1,
-                car1QualifyingPower = Car(team.id, 1).QPower, car2QualifyingPower = Car(team.id, 2).QPower,
-                car1QualifyingPosition = Car(team.id, 1).gridPos, car2QualifyingPosition = Car(team.id, 2).gridPos,
-            })],
+            playerData =
+            [
+                .. teams.Select((team, i) => new RSPPlayerData
+                {
+                    playerPlayfabID = team.id, isBot = true,
+                    playerTeamIndex = (short)i, rivalTeamIndex = (short)(i ^ 1)
+                })
+            ],
+            qualifyingResults =
+            [
+                .. teams.Select((team, i) => new RSPPlayerQualifyingData
+                {
+                    playerPlayfabID = team.id, playerTeamIndex = (short)i, car1SelectionTyre = 1, car2SelectionTyre = 1,
+                    car1QualifyingPower = Car(team.id, 1).QPower, car2QualifyingPower = Car(team.id, 2).QPower,
+                    car1QualifyingPosition = Car(team.id, 1).gridPos, car2QualifyingPosition = Car(team.id, 2).gridPos,
+                })
+            ],
             gameModeID = (short)GameModes.Championship, championshipID = (short)championship.ID,
         };
         return new HeadlessRace(design, config, seed);
 
-        PlayfabQualifyingPlayerResult Car(string id, int car) => grid.Find(entry => entry.playfabID == id && entry.carID == car)!;
+        PlayfabQualifyingPlayerResult Car(string id, int car) =>
+            grid.Find(entry => entry.playfabID == id && entry.carID == car)!;
     }
 
     /// <summary>Runs a match as a match server would, but without any player giving orders.</summary>
@@ -55,16 +69,24 @@ public static class CareerRaceSimulator
     {
         var headlessRace = new HeadlessRace(match.CreateSimulationConfig(), new()
         {
-            playersJsonData = match.TeamsJson, playersSkillLevel = match.ComputerTeamSkillLevels,
-            playerData = Array.ConvertAll(match.Teams, AsComputerTeam), qualifyingResults = grid,
-            gameModeID = (short)match.Criteria.Mode, tier = (short)match.Criteria.Series, championshipID = (short)match.Criteria.Championship, eventID = -1,
+            playersJsonData = match.TeamsJson,
+            playersSkillLevel = match.ComputerTeamSkillLevels,
+            playerData = Array.ConvertAll(match.Teams, AsComputerTeam),
+            qualifyingResults = grid,
+            gameModeID = (short)match.Criteria.Mode,
+            tier = (short)match.Criteria.Series,
+            championshipID = (short)match.Criteria.Championship,
+            eventID = -1,
         }, (int)(match.Seed & int.MaxValue));
         headlessRace.RunToEnd();
         return headlessRace.BuildResults();
 
         static RSPPlayerData AsComputerTeam(RSPPlayerData team) => new()
         {
-            playerPlayfabID = team.playerPlayfabID, isBot = true, playerTeamIndex = team.playerTeamIndex, rivalTeamIndex = team.rivalTeamIndex,
+            playerPlayfabID = team.playerPlayfabID,
+            isBot = true,
+            playerTeamIndex = team.playerTeamIndex,
+            rivalTeamIndex = team.rivalTeamIndex,
         };
     }
 }

@@ -22,9 +22,12 @@ public sealed partial class CareerRun
     {
         if (CallOrThrow(server => server.Season_GetResults(new())).RewardsToCollect == EndSeasonRewardsStatus.Available)
             CallOrThrow(server => server.Season_CollectRewards(new()));
-        if (CallOrThrow(server => server.Tournament_GetResults()) is { RewardsToCollect: EndSeasonRewardsStatus.Available } tournament)
+        if (CallOrThrow(server => server.Tournament_GetResults()) is
+            { RewardsToCollect: EndSeasonRewardsStatus.Available } tournament)
         {
-            Statistics.TournamentPlacePercentiles.Add(LeaderboardPrizeBrackets.Percentage(tournament.PlayerTournamentPosition, tournament.TournamentPlayerCount));
+            Statistics.TournamentPlacePercentiles.Add(
+                LeaderboardPrizeBrackets.Percentage(tournament.PlayerTournamentPosition,
+                    tournament.TournamentPlayerCount));
             CallOrThrow(server => server.Tournament_CollectRewards(new()));
         }
 
@@ -32,7 +35,9 @@ public sealed partial class CareerRun
         Refresh();
         SpendEventStars();
         var seasonPass = _backend.Server.TitleData.GetSeasonPass(DayAndWeekCalculator.DayIndex(_clock.UtcNow)).data;
-        if (!_data.ContainsKey("SeasonPassData") || Read<PlayerSeasonPassData>("SeasonPassData") is not { } progress || progress.seasonPassID != seasonPass.id) return;
+        if (!_data.ContainsKey("SeasonPassData") || Read<PlayerSeasonPassData>("SeasonPassData") is not { } progress
+            || progress.seasonPassID != seasonPass.id)
+            return;
         var isVipMember = _ownedItems.Exists(item => item.ItemId.StartsWith("viptoken"));
         for (var level = 0; SeasonPassRules.IsLevelReached(seasonPass, progress.totalValue, level); level++)
         {
@@ -42,8 +47,10 @@ public sealed partial class CareerRun
             void Claim(List<PlayerSeasonPassClaim> claimedRewards, int path)
             {
                 if (!claimedRewards.Exists(claim => claim.level == level)
-                    && Call(server => server.SeasonPass_Claim(new() { seasonPassID = seasonPass.id, level = level, path = path }))?.response
-                        == SeasonPassClaimResult.ClaimResponse.Success)
+                    && Call(server =>
+                            server.SeasonPass_Claim(new() { seasonPassID = seasonPass.id, level = level, path = path }))
+                        ?.response
+                    == SeasonPassClaimResult.ClaimResponse.Success)
                     Count("pass");
             }
         }
@@ -51,15 +58,22 @@ public sealed partial class CareerRun
 
     /// <returns>The race's rewards; null if the player can't enter a tournament race now.</returns>
     private RewardsResult? RaceInTournament() =>
-        ChampionshipProgress.Series < _content.RemoteConfigInts["TournamentUnlockTier"] || !TournamentSchedule.At(_clock.UtcNow).Active
-            ? null : RaceInServerMatch(GameModes.Tournament);
+        ChampionshipProgress.Series < _content.RemoteConfigInts["TournamentUnlockTier"]
+        || !TournamentSchedule.At(_clock.UtcNow).Active
+            ? null
+            : RaceInServerMatch(GameModes.Tournament);
 
     /// <summary>Drives a race of the weekly event, in addition to the day's usual number of races.</summary>
     private void RaceInEvent()
     {
-        if (WeeklyEventFunctions.Running(_backend.Server) is not { } eventData || ChampionshipProgress.Series < EventSchedule.FirstSeriesWithEvents) return;
-        if (eventData.hasTeamSelect) CallOrThrow(server => server.Event_SelectTeam(new() { teamIndex = _random.Next(eventData.teamIds.Length) }));
-        if (RaceInServerMatch(GameModes.Event) is { } result) Statistics.PointsWonByEvent[(result.EventNumber, eventData.name)] = result.TotalPoints;
+        if (WeeklyEventFunctions.Running(_backend.Server) is not { } eventData
+            || ChampionshipProgress.Series < EventSchedule.FirstSeriesWithEvents)
+            return;
+        if (eventData.hasTeamSelect)
+            CallOrThrow(server =>
+                server.Event_SelectTeam(new() { teamIndex = _random.Next(eventData.teamIds.Length) }));
+        if (RaceInServerMatch(GameModes.Event) is { } result)
+            Statistics.PointsWonByEvent[(result.EventNumber, eventData.name)] = result.TotalPoints;
         _clock.ShiftTime(TimeSpan.FromMinutes(5));
     }
 
@@ -68,7 +82,8 @@ public sealed partial class CareerRun
     /// </summary>
     private void SpendEventStars()
     {
-        foreach (var item in SendRequest(new GetStoreItemsRequest(ShopRules.EventStoreId)).Store.OrderByDescending(item => item.VirtualCurrencyPrices["EC"]))
+        foreach (var item in SendRequest(new GetStoreItemsRequest(ShopRules.EventStoreId)).Store
+            .OrderByDescending(item => item.VirtualCurrencyPrices["EC"]))
             while (Buy(item, ShopRules.EventStoreId)) { }
     }
 
@@ -80,12 +95,15 @@ public sealed partial class CareerRun
         if (!TryCall(server => server.Championship_PayForRace(entry))) return null;
         CallOrThrow(server => server.Championship_GoRacing(new() { GameMode = entry.GameMode }));
         var matchBackend = _backend.Server.Matches;
-        var match = matchBackend.Open("sim", $"{Guid.NewGuid():N}", matchBackend.GetMatchCriteria(_playerId, mode)!, [_playerId]);
+        var match = matchBackend.Open("sim", $"{Guid.NewGuid():N}", matchBackend.GetMatchCriteria(_playerId, mode)!,
+            [_playerId]);
         var teamStats = AdjustCarPerformanceToPlayerSkill(Json.Read<List<PlayFabTeamStats.JsonEntry>>(match.TeamsJson));
         // Lets the computer give the orders for all teams, because there is no player who could order pit stops.
         foreach (var deck in teamStats) deck.B = true;
         match.TeamsJson = Json.Write(teamStats);
-        matchBackend.Store(match, CareerRaceSimulator.Run(match, matchBackend.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]), TyreSet.Tread.Slick)));
+        matchBackend.Store(match,
+            CareerRaceSimulator.Run(match,
+                matchBackend.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]), TyreSet.Tread.Slick)));
         Count($"{mode} race");
         return CallOrThrow(server => server.PostRace_ProcessResults()).RewardsResult;
     }

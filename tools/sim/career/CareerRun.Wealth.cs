@@ -13,7 +13,10 @@ public sealed partial class CareerRun
     /// <c>UnspentWinPrizesBeforeShopping</c>, he looks for something to buy after every race. He
     /// should always be able to afford a useful purchase within <c>MaxRacesToNextPurchase</c> races.
     /// </summary>
-    private const int FirstSeriesWithMoneyChecks = 3, MaxUnspentWinPrizes = 15, UnspentWinPrizesBeforeShopping = 10, MaxRacesToNextPurchase = 10;
+    private const int FirstSeriesWithMoneyChecks = 3,
+        MaxUnspentWinPrizes = 15,
+        UnspentWinPrizesBeforeShopping = 10,
+        MaxRacesToNextPurchase = 10;
 
     private readonly Queue<int> _recentPrizes = [];
     private int _raceStreakWithTooMuchMoney, _racesSinceAffordablePurchase;
@@ -28,10 +31,12 @@ public sealed partial class CareerRun
         _raceStreakWithTooMuchMoney = wins > MaxUnspentWinPrizes ? _raceStreakWithTooMuchMoney + 1 : 0;
         _racesSinceAffordablePurchase = FindNextPurchase(progress) is { } next
             && next.Price <= _currencyBalances["MN"] + MaxRacesToNextPurchase * _recentPrizes.Average()
-            ? 0
-            : _racesSinceAffordablePurchase + 1;
-        Statistics.LongestRaceStreakWithTooMuchMoney = Math.Max(Statistics.LongestRaceStreakWithTooMuchMoney, _raceStreakWithTooMuchMoney);
-        Statistics.LongestRaceStreakWithoutAffordablePurchase = Math.Max(Statistics.LongestRaceStreakWithoutAffordablePurchase, _racesSinceAffordablePurchase);
+                ? 0
+                : _racesSinceAffordablePurchase + 1;
+        Statistics.LongestRaceStreakWithTooMuchMoney =
+            Math.Max(Statistics.LongestRaceStreakWithTooMuchMoney, _raceStreakWithTooMuchMoney);
+        Statistics.LongestRaceStreakWithoutAffordablePurchase =
+            Math.Max(Statistics.LongestRaceStreakWithoutAffordablePurchase, _racesSinceAffordablePurchase);
     }
 
     /// <summary>
@@ -48,25 +53,33 @@ public sealed partial class CareerRun
             possiblePurchases.Add(("staff", _content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost));
         if (FindNextProject(headquarters) is { } project) possiblePurchases.Add(("project", project.cost));
         if (_content.Series(progress.Series)!.EndGame && _data.ContainsKey("CustomEngine"))
-            possiblePurchases.AddRange(GetAvailableEngineUpgrades(Read<CustomEngine>("CustomEngine").Data).Select(step => ("own engine", step.Node.MN ?? 0)));
+            possiblePurchases.AddRange(GetAvailableEngineUpgrades(Read<CustomEngine>("CustomEngine").Data)
+                .Select(step => ("own engine", step.Node.MN ?? 0)));
         return possiblePurchases.Count == 0 ? null : possiblePurchases.MinBy(purchase => purchase.Price);
     }
 
-    private Project? FindNextProject(HeadquartersData headquarters) => _content.Projects.Projects.Find(project => project.hqLvl <= headquarters.HQLevel
-        && !headquarters.CompletedProjects.Contains(project.id) && headquarters.ProjectInProgress?.ProjectID != project.id);
+    private Project? FindNextProject(HeadquartersData headquarters) => _content.Projects.Projects.Find(project =>
+        project.hqLvl <= headquarters.HQLevel
+        && !headquarters.CompletedProjects.Contains(project.id)
+        && headquarters.ProjectInProgress?.ProjectID != project.id);
 
     /// <summary>The upgrades of the player's own engine that can be researched today, those for speed first.</summary>
-    private IEnumerable<(int Column, int Index, CustomEngineBonus Node)> GetAvailableEngineUpgrades(CustomEngineData engine)
+    private IEnumerable<(int Column, int Index, CustomEngineBonus Node)> GetAvailableEngineUpgrades(
+        CustomEngineData engine)
     {
         var titles = _backend.Server.TitleData;
         var currentTournament = TournamentSchedule.At(_clock.UtcNow);
-        var upgradeTree = CustomEngineRules.GetResearchTree(titles.GetData<CustomEngineTechTree[]>("CustomEngineTechTree"),
+        var upgradeTree = CustomEngineRules.GetResearchTree(
+            titles.GetData<CustomEngineTechTree[]>("CustomEngineTechTree"),
             titles.GetData<TournamentRosterData[]>("TournamentRoster"), currentTournament.RosterID)!;
         var nodes = titles.GetData<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(node => node.ID);
         return from index in Enumerable.Range(0, 2)
-               from column in Enumerable.Range(0, CustomEngineRules.GetOpenColumnCount(upgradeTree, currentTournament.GlobalIndex))
-               where CustomEngineRules.CanResearchColumn(engine, column) && !CustomEngineRules.IsResearchStepComplete(engine, column, index)
-                   && (engine.Building is not { } upgradeInProgress || upgradeInProgress.Col != column || upgradeInProgress.Idx != index)
-               select (column, index, nodes[upgradeTree.Cols[column][index].ID]);
+            from column in Enumerable.Range(0,
+                CustomEngineRules.GetOpenColumnCount(upgradeTree, currentTournament.GlobalIndex))
+            where CustomEngineRules.CanResearchColumn(engine, column)
+                && !CustomEngineRules.IsResearchStepComplete(engine, column, index)
+                && (engine.Building is not { } upgradeInProgress || upgradeInProgress.Col != column
+                    || upgradeInProgress.Idx != index)
+            select (column, index, nodes[upgradeTree.Cols[column][index].ID]);
     }
 }

@@ -28,7 +28,10 @@ public sealed partial class CareerRun : IDisposable
     private readonly string _playerId;
     private readonly Dictionary<string, int> _activityCounts = [], _serverRefusalCounts = [];
 
-    private sealed class PaymentTotals { public (long In, long Out) Money, Materials; }
+    private sealed class PaymentTotals
+    {
+        public (long In, long Out) Money, Materials;
+    }
 
     /// <summary>The money and materials that the player has gained and spent, by server function.</summary>
     private readonly Dictionary<string, PaymentTotals> _paymentsByServerFunction = [];
@@ -43,11 +46,14 @@ public sealed partial class CareerRun : IDisposable
     /// <param name="profile">
     /// The game folder in which the career is stored, so that it can be played on; null to delete it at the end.
     /// </param>
-    public CareerRun(ulong seed, PlayerHabits player, TextWriter output, int racesPerDay = UsualRacesPerDay, string? profile = null)
+    public CareerRun(ulong seed, PlayerHabits player, TextWriter output, int racesPerDay = UsualRacesPerDay,
+        string? profile = null)
     {
         _racesPerDay = racesPerDay;
         _shouldKeepCareerFolder = profile != null;
-        _careerFolder = profile == null ? Directory.CreateTempSubdirectory("career-run-").FullName : Path.Combine(profile, "career");
+        _careerFolder = profile == null
+            ? Directory.CreateTempSubdirectory("career-run-").FullName
+            : Path.Combine(profile, "career");
         if (profile != null)
         {
             if (Directory.Exists(_careerFolder)) throw new CommandException($"{profile} already contains a career.");
@@ -65,13 +71,16 @@ public sealed partial class CareerRun : IDisposable
 
     public void Play(int races)
     {
-        _output.WriteLine("race  place            money  wins  next purchase           tokens  points/race  cars       car and drivers against the field  levels  parts  spare materials");
+        _output.WriteLine(
+            "race  place            money  wins  next purchase           tokens  points/race  cars       car and drivers against the field  levels  parts  spare materials");
         int points = 0, teamBestPlaceSum = 0, teamWorstPlaceSum = 0;
         for (var race = 1; race <= races; race++)
         {
             var (day, today) = Math.DivRem(race - 1, _racesPerDay);
             if (today == 0) StartDay(day);
-            var result = (_playerHabits.IsCollectingRewards && today < TournamentRacesPerDay ? RaceInTournament() : null) ?? Race();
+            var result =
+                (_playerHabits.IsCollectingRewards && today < TournamentRacesPerDay ? RaceInTournament() : null)
+                ?? Race();
             points += result.Pts;
             teamBestPlaceSum += Math.Min(result.D1P, result.D2P);
             teamWorstPlaceSum += Math.Max(result.D1P, result.D2P);
@@ -85,27 +94,36 @@ public sealed partial class CareerRun : IDisposable
             _clock.ShiftTime(TimeSpan.FromMinutes(2.5));
             Refresh();
             Statistics.LowestMoney = Math.Min(Statistics.LowestMoney, _currencyBalances["MN"]);
-            Statistics.FewestIdleStaff = Math.Min(Statistics.FewestIdleStaff, _backend.Server.RunAs(_playerId, FactoryFunctions.GetUnassignedStaffCount));
+            Statistics.FewestIdleStaff = Math.Min(Statistics.FewestIdleStaff,
+                _backend.Server.RunAs(_playerId, FactoryFunctions.GetUnassignedStaffCount));
             var progress = ChampionshipProgress;
-            if (progress.Series > 0 && Statistics.RacesBeforeReachingSeries[progress.Series] == 0) Statistics.RacesBeforeReachingSeries[progress.Series] = race;
+            if (progress.Series > 0 && Statistics.RacesBeforeReachingSeries[progress.Series] == 0)
+                Statistics.RacesBeforeReachingSeries[progress.Series] = race;
             UpdateWealthStatistics(progress, result.RewardsDelta.MN ?? 0);
             if (race % 10 != 0) continue;
 
             var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(progress.Championship))!.ID;
-            var name = $"{series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(progress.Championship)!.Class]} ({progress.Championship})";
-            _output.WriteLine($"{race,4}  {name,-12} {_currencyBalances["MN"],9:#,0}  {Statistics.UnspentWinPrizesAfterEachRace[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_currencyBalances["PT"],6}  {points / 10.0,11:0.0}  {teamBestPlaceSum / 10.0,4:0.0} {teamWorstPlaceSum / 10.0,4:0.0}  {DescribeLeadOverOpponents(progress),33}  {RemoveActivityCount("level"),6}  {RemoveActivityCount("part"),5}  {string.Join(' ', Materials)}");
+            var name =
+                $"{series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(progress.Championship)!.Class]} ({progress.Championship})";
+            _output.WriteLine(
+                $"{race,4}  {name,-12} {_currencyBalances["MN"],9:#,0}  {Statistics.UnspentWinPrizesAfterEachRace[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_currencyBalances["PT"],6}  {points / 10.0,11:0.0}  {teamBestPlaceSum / 10.0,4:0.0} {teamWorstPlaceSum / 10.0,4:0.0}  {DescribeLeadOverOpponents(progress),33}  {RemoveActivityCount("level"),6}  {RemoveActivityCount("part"),5}  {string.Join(' ', Materials)}");
             points = 0;
             teamBestPlaceSum = 0;
             teamWorstPlaceSum = 0;
         }
-        _output.WriteLine($"from tier 4 on: held more than {MaxUnspentWinPrizes} wins' worth for {Statistics.LongestRaceStreakWithTooMuchMoney} races in a row, and could afford nothing soon for {Statistics.LongestRaceStreakWithoutAffordablePurchase}");
-        _output.WriteLine($"points in events: {string.Join(", ", Statistics.PointsWonByEvent.Select(entry => $"{entry.Key.Name} {entry.Value}"))}");
+        _output.WriteLine(
+            $"from tier 4 on: held more than {MaxUnspentWinPrizes} wins' worth for {Statistics.LongestRaceStreakWithTooMuchMoney} races in a row, and could afford nothing soon for {Statistics.LongestRaceStreakWithoutAffordablePurchase}");
+        _output.WriteLine(
+            $"points in events: {string.Join(", ", Statistics.PointsWonByEvent.Select(entry => $"{entry.Key.Name} {entry.Value}"))}");
         _output.WriteLine(string.Join(", ", _activityCounts.Select(entry => $"{entry.Key} {entry.Value}")));
         _output.WriteLine("    money in          out   materials in     out");
-        foreach (var (function, paymentTotals) in _paymentsByServerFunction.OrderByDescending(entry => entry.Value.Money.In + entry.Value.Money.Out))
+        foreach (var (function, paymentTotals) in _paymentsByServerFunction.OrderByDescending(entry =>
+            entry.Value.Money.In + entry.Value.Money.Out))
             if (paymentTotals.Money != default || paymentTotals.Materials != default)
-                _output.WriteLine($"{paymentTotals.Money.In,12:#,0} {paymentTotals.Money.Out,12:#,0}   {paymentTotals.Materials.In,12:#,0} {paymentTotals.Materials.Out,7:#,0}   {function}");
-        foreach (var (refusal, count) in _serverRefusalCounts.OrderByDescending(entry => entry.Value)) _output.WriteLine($"{count,5} × {refusal}");
+                _output.WriteLine(
+                    $"{paymentTotals.Money.In,12:#,0} {paymentTotals.Money.Out,12:#,0}   {paymentTotals.Materials.In,12:#,0} {paymentTotals.Materials.Out,7:#,0}   {function}");
+        foreach (var (refusal, count) in _serverRefusalCounts.OrderByDescending(entry => entry.Value))
+            _output.WriteLine($"{count,5} × {refusal}");
     }
 
     /// <summary>
@@ -115,10 +133,13 @@ public sealed partial class CareerRun : IDisposable
     private string DescribeLeadOverOpponents(PlayerChampionshipData progress)
     {
         var championship = _content.Championship(progress.Championship)!;
-        var own = CallOrThrow(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = _playerId }] }));
+        var own = CallOrThrow(server =>
+            server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = _playerId }] }));
         var stats = Json.Read<TeamRaceStats>(own[0].RaceDeck);
-        var car = (stats.Car1Stats!.PERF + stats.Car2Stats!.PERF - championship.PerformanceMin - championship.PerformanceMax) / 2.0;
-        var drivers = (stats.Driver1Stats!.OR + stats.Driver2Stats!.OR - championship.DriverOVRMin - championship.DriverOVRMax) / 2.0;
+        var car = (stats.Car1Stats!.PERF + stats.Car2Stats!.PERF - championship.PerformanceMin
+            - championship.PerformanceMax) / 2.0;
+        var drivers = (stats.Driver1Stats!.OR + stats.Driver2Stats!.OR - championship.DriverOVRMin
+            - championship.DriverOVRMax) / 2.0;
         return $"{car:+0;-0} {drivers:+0;-0}";
     }
 
@@ -127,7 +148,8 @@ public sealed partial class CareerRun : IDisposable
         _clock.Hold(FirstDay.AddDays(day));
         // Like the game, loads today's races of the last series, because they change every day.
         var races = _backend.Server.TitleData.GetVersionedKey("ChampionshipsT7Races");
-        foreach (var today in Json.Read<ChampionshipData.Tier7ChampionshipData[]>(SendRequest(new GetTitleDataRequest([races])).Data[races]))
+        foreach (var today in Json.Read<ChampionshipData.Tier7ChampionshipData[]>(
+            SendRequest(new GetTitleDataRequest([races])).Data[races]))
             _content.Championship(today.championshipID)!.Races = today.races;
         if (_playerHabits.IsCollectingRewards)
         {
@@ -151,7 +173,8 @@ public sealed partial class CareerRun : IDisposable
         progress = ChampionshipProgress;
 
         EnsureDriversUnderContract(progress.Series);
-        if (_currencyBalances["MN"] < _content.Championship(progress.Championship)!.RaceEntryFee) BuyMoneyForEntryFee(progress.Series);
+        if (_currencyBalances["MN"] < _content.Championship(progress.Championship)!.RaceEntryFee)
+            BuyMoneyForEntryFee(progress.Series);
         ReplaceBannedStrategies();
         CallOrThrow(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         // Chooses the championship's races in order. Once the player
@@ -161,14 +184,19 @@ public sealed partial class CareerRun : IDisposable
         var race = progress.GetDrivenRaceCount(championship) is var next && next < count ? next : _random.Next(count);
         CallOrThrow(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
         string[] teams = [_playerId, .. ComputerTeams.Ids(progress.Championship)];
-        var order = CallOrThrow(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. teams] }));
-        var target = SponsorTargetRules.GetTargetPlace(order, _playerId, _content.Championship(progress.Championship)!.SponsorObjectiveOffset);
-        var teamStats = CallOrThrow(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] }));
+        var order = CallOrThrow(server =>
+            server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. teams] }));
+        var target = SponsorTargetRules.GetTargetPlace(order, _playerId,
+            _content.Championship(progress.Championship)!.SponsorObjectiveOffset);
+        var teamStats = CallOrThrow(server =>
+            server.Servers_GetAllMatchPlayersSimStats(new()
+                { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] }));
         teamStats = AdjustCarPerformanceToPlayerSkill(teamStats);
-        var grid = CallOrThrow(server => server.Qualifying_GetQualifyingResults(new() { players = [.. teams.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] }));
+        var grid = CallOrThrow(server => server.Qualifying_GetQualifyingResults(new()
+            { players = [.. teams.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] }));
 
-        var result = CareerRaceSimulator.Run(_content, _content.Championship(progress.Championship)!, race, teamStats, grid,
-            _random.Next(1 << 30));
+        var result = CareerRaceSimulator.Run(_content, _content.Championship(progress.Championship)!, race, teamStats,
+            grid, _random.Next(1 << 30));
         CallOrThrow(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(result) }));
         var rewards = CallOrThrow(server => server.PostRace_ProcessResults()).RewardsResult;
         if (Math.Min(rewards.D1P, rewards.D2P) <= target) Statistics.MetSponsorTargetCount++;
@@ -181,17 +209,21 @@ public sealed partial class CareerRun : IDisposable
     private void BuyMoneyForEntryFee(int series)
     {
         var moneyPack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
-            .Where(item => item.Details.B?.MN > 0 && item.Prices.ContainsKey("PT") && item.Details.IsAvailableForRank(series))
+            .Where(item => item.Details.B?.MN > 0 && item.Prices.ContainsKey("PT")
+                && item.Details.IsAvailableForRank(series))
             .MinBy(item => item.Prices["PT"])!;
-        if (_currencyBalances["PT"] >= moneyPack.Prices["PT"]) SendRequest(new PurchaseItemRequest(moneyPack.ItemId, "PT", moneyPack.Prices["PT"]));
-        else Statistics.OutOfMoneyCount++;
+        if (_currencyBalances["PT"] >= moneyPack.Prices["PT"])
+            SendRequest(new PurchaseItemRequest(moneyPack.ItemId, "PT", moneyPack.Prices["PT"]));
+        else
+            Statistics.OutOfMoneyCount++;
     }
 
     /// <summary>
     /// Makes the player's cars faster or slower, depending on how well he decides during races. The
     /// simulation can't show this itself, because the computer gives the orders for all teams.
     /// </summary>
-    private List<PlayFabTeamStats.JsonEntry> AdjustCarPerformanceToPlayerSkill(List<PlayFabTeamStats.JsonEntry> teamStats)
+    private List<PlayFabTeamStats.JsonEntry> AdjustCarPerformanceToPlayerSkill(
+        List<PlayFabTeamStats.JsonEntry> teamStats)
     {
         var own = teamStats.Find(deck => deck.id == _playerId)!;
         var stats = Json.Read<TeamRaceStats>(own.RaceDeck);
@@ -242,24 +274,30 @@ public sealed partial class CareerRun : IDisposable
     private FunctionReply Send(Action<IServerFunctions> function)
     {
         var reply = SendRequest(ServerRequestBuilder.FromCall(function).ToRequest());
-        if (reply.Error != null) throw new InvalidOperationException($"{reply.FunctionName} broke: {reply.Error.Message}");
+        if (reply.Error != null)
+            throw new InvalidOperationException($"{reply.FunctionName} broke: {reply.Error.Message}");
         RecordBalanceChangesAfterCall(reply.FunctionName);
         return reply;
     }
 
     private T? Call<T>(Func<IServerFunctions, T> function) where T : class =>
-        Send(server => function(server)) is var reply && reply.GetRefusalReason() == null ? Json.Read<T>(reply.FunctionResult!) : null;
+        Send(server => function(server)) is var reply && reply.GetRefusalReason() == null
+            ? Json.Read<T>(reply.FunctionResult!)
+            : null;
 
     private void RecordBalanceChangesAfterCall(string function)
     {
-        var (money, materials) = _backend.Server.RunAs(_playerId, call => (call.Player.Money, call.Materials.DevItems.Sum()));
-        if (!_paymentsByServerFunction.TryGetValue(function, out var paymentTotals)) _paymentsByServerFunction[function] = paymentTotals = new();
+        var (money, materials) =
+            _backend.Server.RunAs(_playerId, call => (call.Player.Money, call.Materials.DevItems.Sum()));
+        if (!_paymentsByServerFunction.TryGetValue(function, out var paymentTotals))
+            _paymentsByServerFunction[function] = paymentTotals = new();
         paymentTotals.Money = Add(paymentTotals.Money, money - _previousMoney);
         paymentTotals.Materials = Add(paymentTotals.Materials, materials - _previousMaterials);
         _previousMoney = money;
         _previousMaterials = materials;
 
-        static (long, long) Add((long In, long Out) sum, int change) => (sum.In + Math.Max(change, 0), sum.Out + Math.Max(-change, 0));
+        static (long, long) Add((long In, long Out) sum, int change) =>
+            (sum.In + Math.Max(change, 0), sum.Out + Math.Max(-change, 0));
     }
 
     private bool TryCall(Action<IServerFunctions> function)
@@ -271,13 +309,17 @@ public sealed partial class CareerRun : IDisposable
         return false;
     }
 
-    private T CallOrThrow<T>(Func<IServerFunctions, T> function) => Json.Read<T>(CallAndGetResult(server => function(server)));
+    private T CallOrThrow<T>(Func<IServerFunctions, T> function) =>
+        Json.Read<T>(CallAndGetResult(server => function(server)));
+
     private void CallOrThrow(Action<IServerFunctions> function) => CallAndGetResult(function);
 
     private string CallAndGetResult(Action<IServerFunctions> function)
     {
         var reply = Send(function);
-        return reply.GetRefusalReason() is { } reason ? throw new InvalidOperationException($"{reply.FunctionName} refused: {reason}") : reply.FunctionResult!;
+        return reply.GetRefusalReason() is { } reason
+            ? throw new InvalidOperationException($"{reply.FunctionName} refused: {reason}")
+            : reply.FunctionResult!;
     }
 
     public void Dispose()

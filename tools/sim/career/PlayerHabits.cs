@@ -15,7 +15,12 @@ public enum PlayerType { Good, Average, Weak, Buyer, Purist }
 /// Whether the player collects free rewards, prizes and the season pass, and races in tournaments and events.
 /// </param>
 /// <param name="IsUsingShop">Whether the player uses the shop.</param>
-public sealed record PlayerHabits(float RaceDecisionSkill, double ChanceToManageTeamAfterRace, double WisePurchaseShare, bool IsCollectingRewards = true, bool IsUsingShop = false)
+public sealed record PlayerHabits(
+    float RaceDecisionSkill,
+    double ChanceToManageTeamAfterRace,
+    double WisePurchaseShare,
+    bool IsCollectingRewards = true,
+    bool IsUsingShop = false)
 {
     public static PlayerHabits ForPlayerType(PlayerType type) => type switch
     {
@@ -32,7 +37,11 @@ public sealed record PlayerHabits(float RaceDecisionSkill, double ChanceToManage
 /// </summary>
 public sealed class SimulatedCareerStatistics
 {
-    public int RacesUntilFirstPromotion, LowestMoney = int.MaxValue, FewestIdleStaff = int.MaxValue, OutOfMoneyCount, MetSponsorTargetCount;
+    public int RacesUntilFirstPromotion,
+        LowestMoney = int.MaxValue,
+        FewestIdleStaff = int.MaxValue,
+        OutOfMoneyCount,
+        MetSponsorTargetCount;
 
     /// <summary>
     /// For how many races in a row the team had too much money, and for how many it couldn't afford a useful

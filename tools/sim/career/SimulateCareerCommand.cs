@@ -22,7 +22,8 @@ public sealed class SimulateCareerCommand : ISimCommand
         var profile = arguments.Text("keep");
         arguments.RejectUnreadArguments();
 
-        using var career = new CareerRun((ulong)seed, PlayerHabits.ForPlayerType(player), Console.Out, racesPerDay, profile);
+        using var career = new CareerRun((ulong)seed, PlayerHabits.ForPlayerType(player), Console.Out, racesPerDay,
+            profile);
         career.Play(races);
         return 0;
     }
@@ -44,21 +45,28 @@ public sealed class MeasureCareerProgressCommand : ISimCommand
     {
         var races = arguments.Number("races", 200);
         var careersPerPlayerType = arguments.Number("careers", 3);
-        var types = arguments.HasOption("player") ? [arguments.ReadEnumValue("player", PlayerType.Average)] : Enum.GetValues<PlayerType>();
+        var types = arguments.HasOption("player")
+            ? [arguments.ReadEnumValue("player", PlayerType.Average)]
+            : Enum.GetValues<PlayerType>();
         var racesPerDay = arguments.Number("evening", CareerRun.UsualRacesPerDay);
         var maxParallelCareers = arguments.Number("cores", 2);
         arguments.RejectUnreadArguments();
 
-        Console.WriteLine("player   promoted after  series reached after races           first 20 races: best, middle, worst place  wins  least money  free staff  broke  sponsor content  too rich  aimless  wins held, middle of each 50 races                  tournaments: best % of the board");
-        var careersToRun = types.SelectMany(type => Enumerable.Range(1, careersPerPlayerType), (type, seed) => (type, seed)).ToArray();
+        Console.WriteLine(
+            "player   promoted after  series reached after races           first 20 races: best, middle, worst place  wins  least money  free staff  broke  sponsor content  too rich  aimless  wins held, middle of each 50 races                  tournaments: best % of the board");
+        var careersToRun = types
+            .SelectMany(type => Enumerable.Range(1, careersPerPlayerType), (type, seed) => (type, seed)).ToArray();
         Parallel.ForEach(careersToRun, new() { MaxDegreeOfParallelism = maxParallelCareers }, run =>
         {
-            using var career = new CareerRun((ulong)run.seed, PlayerHabits.ForPlayerType(run.type), TextWriter.Null, racesPerDay);
+            using var career = new CareerRun((ulong)run.seed, PlayerHabits.ForPlayerType(run.type), TextWriter.Null,
+                racesPerDay);
             career.Play(races);
             var pace = career.Statistics;
             var places = pace.PlacesInFirstRaces.Order().ToArray();
-            var racesBeforeSeriesText = string.Join(' ', pace.RacesBeforeReachingSeries.Skip(1).Select(race => $"{(race == 0 ? "-" : race),4}"));
-            Console.WriteLine($"{run.type,-8} {pace.RacesUntilFirstPromotion,14}  {racesBeforeSeriesText,35}  {places[0],30} {places[places.Length / 2],5} {places[^1],4}  "
+            var racesBeforeSeriesText = string.Join(' ',
+                pace.RacesBeforeReachingSeries.Skip(1).Select(race => $"{(race == 0 ? "-" : race),4}"));
+            Console.WriteLine(
+                $"{run.type,-8} {pace.RacesUntilFirstPromotion,14}  {racesBeforeSeriesText,35}  {places[0],30} {places[places.Length / 2],5} {places[^1],4}  "
                 + $"{places.Count(place => place == 1),4}  {pace.LowestMoney,11}  {pace.FewestIdleStaff,10}  {pace.OutOfMoneyCount,5}  {100 * pace.MetSponsorTargetCount / races,14} %  {pace.LongestRaceStreakWithTooMuchMoney,8}  {pace.LongestRaceStreakWithoutAffordablePurchase,7}  {string.Join(' ', pace.UnspentWinPrizesAfterEachRace.Chunk(50).Select(wins => $"{wins.Order().ElementAt(wins.Length / 2),4:0.0}")),-53}  {string.Join(' ', pace.TournamentPlacePercentiles)}");
         });
         return 0;

@@ -17,7 +17,8 @@ public sealed class SkillEffectsCommand : ISimCommand
     private static readonly string[] SkillNames = ["attack", "defend", "smooth", "pace", "starts", "qualify", "reliab"];
 
     public string Name => "skills";
-    public string Summary => "Measures what better drivers and cars gain on each championship circuit, and how its races develop.";
+    public string Summary =>
+        "Measures what better drivers and cars gain on each championship circuit, and how its races develop.";
     public string Usage => """
         --races N                  races on each circuit (300)
         --circuit C --layout N     only this one
@@ -35,20 +36,27 @@ public sealed class SkillEffectsCommand : ISimCommand
         arguments.RejectUnreadArguments();
 
         var content = new GameContent();
-        var racesByCircuit = content.Ladder.Series.SelectMany(series => series.Championships.Select(id => (Series: series.ID, Championship: content.Championship(id)!)))
+        var racesByCircuit = content.Ladder.Series.SelectMany(series =>
+                series.Championships.Select(id => (Series: series.ID, Championship: content.Championship(id)!)))
             .Where(entry => championship == null || entry.Championship.ID == championship)
-            .SelectMany(entry => entry.Championship.Races.Select((race, number) => new CalendarRace(entry.Series, entry.Championship, number, race.circuit, race.layout)))
-            .Where(entry => (requestedCircuit == null || entry.Circuit == requestedCircuit) && (layout == null || entry.Layout == layout))
+            .SelectMany(entry => entry.Championship.Races.Select((race, number) =>
+                new CalendarRace(entry.Series, entry.Championship, number, race.circuit, race.layout)))
+            .Where(entry => (requestedCircuit == null || entry.Circuit == requestedCircuit)
+                && (layout == null || entry.Layout == layout))
             .GroupBy(entry => (entry.Circuit, entry.Layout)).OrderBy(circuit => circuit.Key).ToArray();
         if (racesByCircuit.Length == 0) throw new CommandException("No championship has a race on this circuit.");
 
-        Console.WriteLine($"Points a race that a driver gains from {SkillDifferenceBetweenRuns} more points of a skill, with the margin of error (±); then statistics of the races");
-        Console.WriteLine($"{"",-16}{string.Concat(SkillNames.Select(skill => $"{skill,8}"))}   ±      pole wins %  favourite %  passes  places moved  first to last, s  out");
+        Console.WriteLine(
+            $"Points a race that a driver gains from {SkillDifferenceBetweenRuns} more points of a skill, with the margin of error (±); then statistics of the races");
+        Console.WriteLine(
+            $"{"",-16}{string.Concat(SkillNames.Select(skill => $"{skill,8}"))}   ±      pole wins %  favourite %  passes  places moved  first to last, s  out");
         foreach (var circuit in racesByCircuit)
         {
             var statistics = new RaceStatistics();
-            Parallel.For(0, races, new() { MaxDegreeOfParallelism = maxParallelRaces }, seed => Race(content, [.. circuit], seed, statistics));
-            Console.WriteLine($"{(Circuit.ECircuit)circuit.Key.Circuit + "/" + (char)('A' + circuit.Key.Layout),-16}{statistics}");
+            Parallel.For(0, races, new() { MaxDegreeOfParallelism = maxParallelRaces },
+                seed => Race(content, [.. circuit], seed, statistics));
+            Console.WriteLine(
+                $"{(Circuit.ECircuit)circuit.Key.Circuit + "/" + (char)('A' + circuit.Key.Layout),-16}{statistics}");
         }
         return 0;
     }
@@ -72,8 +80,9 @@ public sealed class SkillEffectsCommand : ISimCommand
         var skillChanges = new int[2 * (ComputerTeams.Count + 1), SkillNames.Length];
         var indexOfTeamWithChangedQualifyingSkill = random.Next(ComputerTeams.Count + 1);
         for (var car = 0; car < skillChanges.GetLength(0); car++)
-            for (var skill = 0; skill < SkillNames.Length; skill++)
-                skillChanges[car, skill] = skill == Qualifying && car / 2 != indexOfTeamWithChangedQualifyingSkill ? 0 : random.Chance(50) ? 1 : -1;
+        for (var skill = 0; skill < SkillNames.Length; skill++)
+            skillChanges[car, skill] = skill == Qualifying && car / 2 != indexOfTeamWithChangedQualifyingSkill ? 0
+                : random.Chance(50) ? 1 : -1;
         statistics.AddSkillEffects(skillChanges, Points(1), Points(-1));
 
         ChampionshipRaceBuilder Field() => new(content, entry.Championship, entry.Series, seed);
@@ -84,7 +93,9 @@ public sealed class SkillEffectsCommand : ISimCommand
             for (var car = 0; car < skillChanges.GetLength(0); car++)
             {
                 var team = field.Teams[car / 2].Stats;
-                var (driver, carStats) = car % 2 == 0 ? (team.Driver1Stats!, team.Car1Stats!) : (team.Driver2Stats!, team.Car2Stats!);
+                var (driver, carStats) = car % 2 == 0
+                    ? (team.Driver1Stats!, team.Car1Stats!)
+                    : (team.Driver2Stats!, team.Car2Stats!);
                 int GetChange(int skill) => direction * skillChanges[car, skill] * SkillDifferenceBetweenRuns / 2;
                 driver.OV += GetChange(0);
                 driver.DF += GetChange(1);
@@ -94,15 +105,20 @@ public sealed class SkillEffectsCommand : ISimCommand
                 driver.QL += GetChange(Qualifying);
                 driver.OR += (int)Math.Round(Enumerable.Range(0, 6).Sum(GetChange) / 6.0);
                 carStats.REL = BaselineReliability + GetChange(6);
-                if (car % 2 == 0) team.Q1 += GetChange(Qualifying);
-                else team.Q2 += GetChange(Qualifying);
+                if (car % 2 == 0)
+                    team.Q1 += GetChange(Qualifying);
+                else
+                    team.Q2 += GetChange(Qualifying);
             }
             var raceWithSkillChanges = field.Prepare(entry.Race);
             raceWithSkillChanges.RunToEnd();
             var results = raceWithSkillChanges.BuildResults().Results;
             var table = content.Points(Career.GameEnums.PointsDistribution.All)!;
-            return [.. field.Teams.Select(team => Array.Find(results, result => result.ID == team.Id)!)
-                .SelectMany(result => new[] { table.GetPoints(result.D1Pos), table.GetPoints(result.D2Pos) })];
+            return
+            [
+                .. field.Teams.Select(team => Array.Find(results, result => result.ID == team.Id)!)
+                    .SelectMany(result => new[] { table.GetPoints(result.D1Pos), table.GetPoints(result.D2Pos) })
+            ];
         }
     }
 
@@ -112,28 +128,38 @@ public sealed class SkillEffectsCommand : ISimCommand
     {
         private readonly double[] _racePointsGainedBySkill = new double[SkillNames.Length];
         private readonly int[] _sampleCountsBySkill = new int[SkillNames.Length];
-        private double _sumOfSquaredSkillEffects, _winFromPoleCount, _favouriteWinCount, _overtakeCount, _placeChangeSum, _firstToLastGapSecondsSum, _retirementCount;
+        private double _sumOfSquaredSkillEffects,
+            _winFromPoleCount,
+            _favouriteWinCount,
+            _overtakeCount,
+            _placeChangeSum,
+            _firstToLastGapSecondsSum,
+            _retirementCount;
         private int _raceCount;
 
         public void AddRace(HeadlessRace race, RaceRecorder recorder, int championship)
         {
             using var _ = race.Context.Enter();
             var standings = race.Session.standings;
-            var strongestTeamNumber = Enumerable.Range(1, ComputerTeams.Count).MaxBy(computerTeamNumber => ComputerTeams.GetWeakerTeamCount(championship, computerTeamNumber));
+            var strongestTeamNumber = Enumerable.Range(1, ComputerTeams.Count).MaxBy(computerTeamNumber =>
+                ComputerTeams.GetWeakerTeamCount(championship, computerTeamNumber));
             var gap = new RaceExcitement(race).SecondsFromWinnerToLast;
             lock (_racePointsGainedBySkill)
             {
                 _raceCount++;
                 if (standings[0].stats.qualifyingPosition == 1) _winFromPoleCount++;
-                if (standings[0].driver.GetTeam()!.playfabID == ComputerTeams.Id(championship, strongestTeamNumber)) _favouriteWinCount++;
+                if (standings[0].driver.GetTeam()!.playfabID == ComputerTeams.Id(championship, strongestTeamNumber))
+                    _favouriteWinCount++;
                 _overtakeCount += recorder.OvertakeCount;
-                _placeChangeSum += standings.Average(car => Math.Abs(car.standingsPosition - car.stats.qualifyingPosition));
+                _placeChangeSum +=
+                    standings.Average(car => Math.Abs(car.standingsPosition - car.stats.qualifyingPosition));
                 _firstToLastGapSecondsSum += gap;
                 _retirementCount += recorder.Retirements;
             }
         }
 
-        public void AddSkillEffects(int[,] skillChanges, int[] pointsByCarWithChanges, int[] pointsByCarWithNegatedChanges)
+        public void AddSkillEffects(int[,] skillChanges, int[] pointsByCarWithChanges,
+            int[] pointsByCarWithNegatedChanges)
         {
             lock (_racePointsGainedBySkill)
                 for (var car = 0; car < pointsByCarWithChanges.Length; car++)
@@ -150,8 +176,10 @@ public sealed class SkillEffectsCommand : ISimCommand
 
         public override string ToString()
         {
-            var gainsText = string.Concat(SkillNames.Select((_, skill) => $"{_racePointsGainedBySkill[skill] / _sampleCountsBySkill[skill],8:0.0}"));
-            return $"{gainsText}   {Math.Sqrt(_sumOfSquaredSkillEffects) / _sampleCountsBySkill[0],3:0.0}{100 * _winFromPoleCount / _raceCount,13:0}{100 * _favouriteWinCount / _raceCount,13:0}{_overtakeCount / _raceCount,8:0}{_placeChangeSum / _raceCount,14:0.0}{_firstToLastGapSecondsSum / _raceCount,18:0}{_retirementCount / _raceCount,5:0.0}";
+            var gainsText = string.Concat(SkillNames.Select((_, skill) =>
+                $"{_racePointsGainedBySkill[skill] / _sampleCountsBySkill[skill],8:0.0}"));
+            return
+                $"{gainsText}   {Math.Sqrt(_sumOfSquaredSkillEffects) / _sampleCountsBySkill[0],3:0.0}{100 * _winFromPoleCount / _raceCount,13:0}{100 * _favouriteWinCount / _raceCount,13:0}{_overtakeCount / _raceCount,8:0}{_placeChangeSum / _raceCount,14:0.0}{_firstToLastGapSecondsSum / _raceCount,18:0}{_retirementCount / _raceCount,5:0.0}";
         }
     }
 }

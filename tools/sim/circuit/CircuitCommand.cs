@@ -11,7 +11,8 @@ public sealed class CircuitListCommand : ISimCommand
 
     public int Run(Arguments arguments)
     {
-        foreach (var venue in CircuitArguments.ReadAllVenues()) Console.WriteLine(CircuitArguments.DescribeVenue(venue));
+        foreach (var venue in CircuitArguments.ReadAllVenues())
+            Console.WriteLine(CircuitArguments.DescribeVenue(venue));
         return 0;
     }
 }
@@ -76,7 +77,8 @@ public sealed class CircuitDrawCommand : ISimCommand
         CircuitDrawing.SavePng(file, columnCount * width, rows * height, canvas =>
         {
             for (var i = 0; i < layouts.Length; i++)
-                layouts[i].DrawThumbnail(canvas, SKRect.Create(i % columnCount * width, i / columnCount * height, width, height));
+                layouts[i].DrawThumbnail(canvas,
+                    SKRect.Create(i % columnCount * width, i / columnCount * height, width, height));
         });
     }
 }

@@ -10,7 +10,8 @@ public sealed partial class CircuitDrawing
     private static readonly SKColor Slow = new(0xE5, 0x48, 0x4D), Fast = new(0x46, 0xE0, 0xC8);
 
     /// <summary>Draws the line that a car has driven, coloured by speed.</summary>
-    public void DrawDrivenLine(SKCanvas canvas, int width, int height, IReadOnlyList<DrivenPosition> drivenLine, string caption)
+    public void DrawDrivenLine(SKCanvas canvas, int width, int height, IReadOnlyList<DrivenPosition> drivenLine,
+        string caption)
     {
         var map = new MapProjection(Line(_track.centerLineSpline), SKRect.Create(80, 175, width - 160, height - 290));
         DrawRoad(canvas, map);
@@ -19,12 +20,15 @@ public sealed partial class CircuitDrawing
         using (var idealLinePaint = CreateLinePaint(TextColour.WithAlpha(0x60), Math.Max(0.8f * map.Scale, 0.8f)))
             canvas.DrawPath(map.Path(Line(_track.racingLineSpline), true), idealLinePaint);
 
-        var lowestSpeed = drivenLine.Where(point => !point.IsInPits).Select(point => point.Speed).DefaultIfEmpty().Min();
+        var lowestSpeed = drivenLine.Where(point => !point.IsInPits).Select(point => point.Speed).DefaultIfEmpty()
+            .Min();
         var highestSpeed = drivenLine.Select(point => point.Speed).DefaultIfEmpty().Max();
         for (var i = 1; i < drivenLine.Count; i++)
         {
             var share = (drivenLine[i].Speed - lowestSpeed) / Math.Max(highestSpeed - lowestSpeed, 1);
-            using var paint = CreateLinePaint(drivenLine[i].IsInPits ? MapMarkingColour : BlendColours(Slow, Fast, share), Math.Max(1.4f * map.Scale, 1.6f));
+            using var paint =
+                CreateLinePaint(drivenLine[i].IsInPits ? MapMarkingColour : BlendColours(Slow, Fast, share),
+                    Math.Max(1.4f * map.Scale, 1.6f));
             canvas.DrawLine(map.At(drivenLine[i - 1].Position), map.At(drivenLine[i].Position), paint);
         }
 
@@ -37,6 +41,7 @@ public sealed partial class CircuitDrawing
     {
         share = Math.Clamp(share, 0, 1);
         byte BlendChannel(byte a, byte b) => (byte)(a + (b - a) * share);
-        return new(BlendChannel(from.Red, to.Red), BlendChannel(from.Green, to.Green), BlendChannel(from.Blue, to.Blue));
+        return new(BlendChannel(from.Red, to.Red), BlendChannel(from.Green, to.Green),
+            BlendChannel(from.Blue, to.Blue));
     }
 }

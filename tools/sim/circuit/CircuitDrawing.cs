@@ -7,12 +7,18 @@ namespace SimTool;
 /// <summary>Draws a map of a circuit layout, with north at the top.</summary>
 public sealed partial class CircuitDrawing
 {
-    private static readonly SKColor BackgroundColour = new(0x12, 0x12, 0x1c), TextColour = new(0xF3, 0xEF, 0xE6), SecondaryTextColour = new(0x8C, 0x8A, 0x96);
-    private static readonly SKColor RoadColour = new(0x3B, 0x3D, 0x4A), RoadEdgeColour = new(0xD9, 0xD6, 0xCE), MapMarkingColour = new(0xFF, 0xB0, 0x2E);
+    private static readonly SKColor BackgroundColour = new(0x12, 0x12, 0x1c),
+        TextColour = new(0xF3, 0xEF, 0xE6),
+        SecondaryTextColour = new(0x8C, 0x8A, 0x96);
+    private static readonly SKColor RoadColour = new(0x3B, 0x3D, 0x4A),
+        RoadEdgeColour = new(0xD9, 0xD6, 0xCE),
+        MapMarkingColour = new(0xFF, 0xB0, 0x2E);
     private static readonly SKColor PitLaneColour = new(0x4F, 0x8F, 0xD6);
-    private static readonly SKColor[] CornerSpeedColours = [new(0xE5, 0x48, 0x4D), new(0xF2, 0xA3, 0x3A), new(0x3F, 0xB9, 0x7F)];
+    private static readonly SKColor[] CornerSpeedColours =
+        [new(0xE5, 0x48, 0x4D), new(0xF2, 0xA3, 0x3A), new(0x3F, 0xB9, 0x7F)];
 
-    private static readonly SKTypeface BoldTypeface = LoadTypeface("Roboto-Bold.ttf"), PlainTypeface = LoadTypeface("Roboto-Medium.ttf");
+    private static readonly SKTypeface BoldTypeface = LoadTypeface("Roboto-Bold.ttf"),
+        PlainTypeface = LoadTypeface("Roboto-Medium.ttf");
 
     private readonly Venue _venue;
     private readonly int _layoutIndex;
@@ -58,13 +64,15 @@ public sealed partial class CircuitDrawing
     /// <summary>Draws a small map, for a page with many layouts.</summary>
     public void DrawThumbnail(SKCanvas canvas, SKRect area)
     {
-        var map = new MapProjection(Line(_track.centerLineSpline), SKRect.Create(area.Left + 24, area.Top + 16, area.Width - 48, area.Height - 86));
+        var map = new MapProjection(Line(_track.centerLineSpline),
+            SKRect.Create(area.Left + 24, area.Top + 16, area.Width - 48, area.Height - 86));
         DrawRoad(canvas, map);
         DrawPits(canvas, map);
         DrawCorners(canvas, map);
         DrawStartLine(canvas, map);
         Text(canvas, $"{_venue.Circuit} {LayoutName}", area.Left + 24, area.Bottom - 34, 22, BoldTypeface, TextColour);
-        Text(canvas, $"{_track.length / 1000:0.00} km, {_track.corners.Count} corners", area.Left + 24, area.Bottom - 12, 16, PlainTypeface, SecondaryTextColour);
+        Text(canvas, $"{_track.length / 1000:0.00} km, {_track.corners.Count} corners", area.Left + 24,
+            area.Bottom - 12, 16, PlainTypeface, SecondaryTextColour);
     }
 
     private string LayoutName => Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)_layoutIndex);
@@ -84,7 +92,8 @@ public sealed partial class CircuitDrawing
     {
         foreach (var corner in _track.corners)
         {
-            using var paint = CreateLinePaint(CornerSpeedColours[(int)corner.type], Math.Max(15.2f * map.Scale - 1.5f, 2.5f));
+            using var paint = CreateLinePaint(CornerSpeedColours[(int)corner.type],
+                Math.Max(15.2f * map.Scale - 1.5f, 2.5f));
             paint.StrokeCap = SKStrokeCap.Butt;
             canvas.DrawPath(map.Path(GetCenterLine(corner.startGateID + 1, FindEndOfBend(corner)), false), paint);
         }
@@ -98,7 +107,8 @@ public sealed partial class CircuitDrawing
     private int FindEndOfBend(PathData.Corner corner)
     {
         var gate = corner.endGateID;
-        while (_track.GetGateAngleDegrees(gate + 1) > 3 && _track.gates[(gate + 1) % _track.gateCount].corner == null) gate++;
+        while (_track.GetGateAngleDegrees(gate + 1) > 3 && _track.gates[(gate + 1) % _track.gateCount].corner == null)
+            gate++;
         return gate % _track.gateCount;
     }
 
@@ -164,7 +174,8 @@ public sealed partial class CircuitDrawing
             var apex = _track.gates[(corner.startGateID + corner.gateCount * 3 / 5) % _track.gateCount];
             var outwardSign = corner.direction == PathData.Corner.Direction.Right ? -1 : 1;
             var place = map.At(apex.position + apex.unblendedTangent * (outwardSign * (12 + 22 / map.Scale)));
-            Text(canvas, $"{corner.id + 1}", place.X, place.Y + 7, 19, BoldTypeface, CornerSpeedColours[(int)corner.type], SKTextAlign.Center);
+            Text(canvas, $"{corner.id + 1}", place.X, place.Y + 7, 19, BoldTypeface,
+                CornerSpeedColours[(int)corner.type], SKTextAlign.Center);
         }
         // An arrow shows the direction in which cars drive.
         var ahead = _track.gates[Math.Min(6, _track.gateCount - 1)];
@@ -191,7 +202,8 @@ public sealed partial class CircuitDrawing
             $"{_track.length / 1000:0.00} km", $"{_track.corners.Count} corners", $"longest straight {straight:0} m",
             lap > 0 ? $"lap {Format.Time(lap)}" : "", $"{_track.gateCount} gates",
         ];
-        Text(canvas, string.Join("     ", circuitFacts.Where(fact => fact != "")), 62, height - 44, 24, PlainTypeface, TextColour);
+        Text(canvas, string.Join("     ", circuitFacts.Where(fact => fact != "")), 62, height - 44, 24, PlainTypeface,
+            TextColour);
 
         float right = width - 60;
         for (var i = CornerSpeedColours.Length - 1; i >= 0; i--)
@@ -206,30 +218,38 @@ public sealed partial class CircuitDrawing
         using var scaleBarPaint = CreateLinePaint(SecondaryTextColour, 2);
         var length = 200 * map.Scale;
         canvas.DrawLine(width - 60 - length, height - 52, width - 60, height - 52, scaleBarPaint);
-        Text(canvas, "200 m", width - 60 - length / 2, height - 62, 16, PlainTypeface, SecondaryTextColour, SKTextAlign.Center);
+        Text(canvas, "200 m", width - 60 - length / 2, height - 62, 16, PlainTypeface, SecondaryTextColour,
+            SKTextAlign.Center);
     }
 
-    private static void DrawLineAcrossRoad(SKCanvas canvas, MapProjection map, PathData.Gate gate, float halfWidth, SKPaint paint) => canvas.DrawLine(
-        map.At(gate.position - gate.unblendedTangent * halfWidth), map.At(gate.position + gate.unblendedTangent * halfWidth), paint);
+    private static void DrawLineAcrossRoad(SKCanvas canvas, MapProjection map, PathData.Gate gate, float halfWidth,
+        SKPaint paint) => canvas.DrawLine(
+        map.At(gate.position - gate.unblendedTangent * halfWidth),
+        map.At(gate.position + gate.unblendedTangent * halfWidth), paint);
 
     private static void DrawRotatedRectangle(
-        SKCanvas canvas, MapProjection map, SimVector3 position, SimVector3 forward, float length, float width, SKPaint paint)
+        SKCanvas canvas, MapProjection map, SimVector3 position, SimVector3 forward, float length, float width,
+        SKPaint paint)
     {
         var center = map.At(position);
         canvas.Save();
         canvas.Translate(center.X, center.Y);
         canvas.RotateRadians(MathF.Atan2(-forward.z, forward.x));
-        canvas.DrawRect(SKRect.Create(-length / 2 * map.Scale, -width / 2 * map.Scale, length * map.Scale, width * map.Scale), paint);
+        canvas.DrawRect(
+            SKRect.Create(-length / 2 * map.Scale, -width / 2 * map.Scale, length * map.Scale, width * map.Scale),
+            paint);
         canvas.Restore();
     }
 
-    private static IEnumerable<SimVector3> Line(PathSpline spline) => spline.splinePositions.Select(sample => sample.position);
+    private static IEnumerable<SimVector3> Line(PathSpline spline) =>
+        spline.splinePositions.Select(sample => sample.position);
 
     private IEnumerable<SimVector3> GetCenterLine(int from, int to, float right = 0)
     {
         var samples = _track.centerLineSpline.splinePositions;
         int first = _track.gates[from % _track.gateCount].centerLineStart, last = _track.gates[to].centerLineStart;
-        for (var i = first; i != last; i = (i + 1) % samples.Length) yield return samples[i].position + samples[i].right * right;
+        for (var i = first; i != last; i = (i + 1) % samples.Length)
+            yield return samples[i].position + samples[i].right * right;
     }
 
     private static SKPaint CreateLinePaint(SKColor color, float width) => new()
@@ -272,7 +292,8 @@ public sealed partial class CircuitDrawing
         public float Scale { get; }
 
         public SKPoint At(SimVector3 position) =>
-            new(_areaCenter.X + (position.x - _mapCenter.X) * Scale, _areaCenter.Y - (position.z - _mapCenter.Y) * Scale);
+            new(_areaCenter.X + (position.x - _mapCenter.X) * Scale,
+                _areaCenter.Y - (position.z - _mapCenter.Y) * Scale);
 
         public SKPath Path(IEnumerable<SimVector3> points, bool isClosed)
         {

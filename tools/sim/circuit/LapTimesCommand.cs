@@ -20,16 +20,20 @@ public sealed partial class LapTimesCommand : ISimCommand
         arguments.RejectUnreadArguments();
         if (circuits.Count == 0) circuits.AddRange(CircuitArguments.ReadAllVenues().Select(venue => venue.Circuit));
 
-        var laps = circuits.SelectMany(circuit => CircuitBuilder.GetVenue(circuit).Layouts.Select((layout, i) => (circuit, layout, i)))
-            .AsParallel().AsOrdered().Select(circuitLayout => (circuitLayout.circuit, circuitLayout.layout, circuitLayout.i,
+        var laps = circuits.SelectMany(circuit =>
+                CircuitBuilder.GetVenue(circuit).Layouts.Select((layout, i) => (circuit, layout, i)))
+            .AsParallel().AsOrdered().Select(circuitLayout => (circuitLayout.circuit, circuitLayout.layout,
+                circuitLayout.i,
                 Time: MeasureMedianLapTime(circuitLayout.circuit, circuitLayout.i))).ToList();
         foreach (var (circuit, layout, i, time) in laps)
         {
             var length = new TrackShape(CircuitBuilder.GetVenue(circuit), layout).Length;
-            Console.WriteLine($"{circuit,-13} {Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)i)}  {length / 1000:0.00} km  {Format.Time(time),6}  {length / time * 3.6f:0} km/h  (so far {Format.Time(layout.LapTimeSeconds)})");
+            Console.WriteLine(
+                $"{circuit,-13} {Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)i)}  {length / 1000:0.00} km  {Format.Time(time),6}  {length / time * 3.6f:0} km/h  (so far {Format.Time(layout.LapTimeSeconds)})");
         }
         if (shouldWriteFiles)
-            foreach (var venue in laps.GroupBy(lap => lap.circuit)) WriteLapTimes(venue.Key, [.. venue.Select(lap => lap.Time)]);
+            foreach (var venue in laps.GroupBy(lap => lap.circuit))
+                WriteLapTimes(venue.Key, [.. venue.Select(lap => lap.Time)]);
         return 0;
     }
 
@@ -54,7 +58,8 @@ public sealed partial class LapTimesCommand : ISimCommand
         var path = ContentFolder.Path("circuits", $"{circuit}.json");
         var layout = 0;
         var text = LapTimeJsonLinePattern().Replace(File.ReadAllText(path), "");
-        text = CornersJsonPropertyPattern().Replace(text, match => $"{match.Groups[1].Value}\"LapTimeSeconds\": {lapTimes[layout++]:0.0},\n{match.Value}");
+        text = CornersJsonPropertyPattern().Replace(text,
+            match => $"{match.Groups[1].Value}\"LapTimeSeconds\": {lapTimes[layout++]:0.0},\n{match.Value}");
         File.WriteAllText(path, text);
     }
 

@@ -52,19 +52,25 @@ public sealed class DriveAloneCommand : ISimCommand
             if (roadSection != previousRoadSection) Console.WriteLine($"{race.Seconds,7:0.0} s  {roadSection}");
             previousRoadSection = roadSection;
             if (shouldPrintSteps)
-                Console.WriteLine($"{race.Seconds,7:0.00} s  gate {path.previousGateId,3}  {car.speed * 3.6f,5:0} km/h  {path.pathSpace,6:0.00}  {car.pedalState}");
-            if (race.Seconds > 300 * (laps + 1)) throw new CommandException($"The car is stuck: {roadSection}, gate {path.previousGateId}.");
+                Console.WriteLine(
+                    $"{race.Seconds,7:0.00} s  gate {path.previousGateId,3}  {car.speed * 3.6f,5:0} km/h  {path.pathSpace,6:0.00}  {car.pedalState}");
+            if (race.Seconds > 300 * (laps + 1))
+                throw new CommandException($"The car is stuck: {roadSection}, gate {path.previousGateId}.");
         }
 
         foreach (var (lap, number) in car.timer.lapData.Select((lap, i) => (lap, i + 1)))
-            Console.WriteLine($"lap {number}  {Format.Time(lap.time)}   sectors {string.Join("  ", lap.sector.Select(s => s.ToString("0.0")))}");
-        Console.WriteLine($"top speed {drivenLine.Max(point => point.Speed) * 3.6f:0} km/h, widest {maxDistanceFromRacingLine:0.00} of the road from the line");
+            Console.WriteLine(
+                $"lap {number}  {Format.Time(lap.time)}   sectors {string.Join("  ", lap.sector.Select(s => s.ToString("0.0")))}");
+        Console.WriteLine(
+            $"top speed {drivenLine.Max(point => point.Speed) * 3.6f:0} km/h, widest {maxDistanceFromRacingLine:0.00} of the road from the line");
 
         if (picture != null)
         {
             const int width = 1800, height = 1200;
-            CircuitDrawing.SavePng(picture, width, height, canvas => new CircuitDrawing(CircuitBuilder.GetVenue(circuit), layout)
-                .DrawDrivenLine(canvas, width, height, drivenLine, $"{laps} laps, best {Format.Time(car.timer.GetFastestLapTime())}"));
+            CircuitDrawing.SavePng(picture, width, height, canvas =>
+                new CircuitDrawing(CircuitBuilder.GetVenue(circuit), layout)
+                    .DrawDrivenLine(canvas, width, height, drivenLine,
+                        $"{laps} laps, best {Format.Time(car.timer.GetFastestLapTime())}"));
             Console.WriteLine(picture);
         }
         foreach (var problem in race.LoggedProblems) Console.Error.WriteLine(problem);

@@ -12,30 +12,36 @@ public static class PitStopStrategyComparison
     private static readonly TyreOption[] TyreOptions = [TyreOption.First, TyreOption.Second, TyreOption.Third];
 
     /// <returns>The cost in seconds; negative if two stops are faster.</returns>
-    public static float MeasureSecondPitStopLoss(RaceDefinition setup, int seed) => MeasureBestTime(setup, seed, 2) - MeasureBestTime(setup, seed, 1);
+    public static float MeasureSecondPitStopLoss(RaceDefinition setup, int seed) =>
+        MeasureBestTime(setup, seed, 2) - MeasureBestTime(setup, seed, 1);
 
     /// <summary>
     /// Simulates the strategies that should be fastest according to the lap
     /// times of their tyres, and returns the race time of each.
     /// </summary>
-    public static IEnumerable<(string Plan, float Seconds)> SimulateStrategies(RaceDefinition setup, int seed, int stops, int count)
+    public static IEnumerable<(string Plan, float Seconds)> SimulateStrategies(RaceDefinition setup, int seed,
+        int stops, int count)
     {
         var race = new HeadlessRace(setup, new TeamGeneratorOptions(), seed);
         var laps = race.Session.lapCount;
         Dictionary<TyreOption, float[]> timeLossesByTyre;
         using (race.Context.Enter())
-            timeLossesByTyre = TyreOptions.ToDictionary(option => option, option => GetTyreTimeLossByLap(race.Race.vehicleManager.vehicles[0], option, laps));
+            timeLossesByTyre = TyreOptions.ToDictionary(option => option,
+                option => GetTyreTimeLossByLap(race.Race.vehicleManager.vehicles[0], option, laps));
 
         var strategies = GetPossibleStrategies(laps, stops + 1)
-            .Select(strategy => (Plan: strategy, Cost: strategy.Sum(stint => timeLossesByTyre[stint.Tyre].Take(stint.Laps).Sum())))
+            .Select(strategy => (Plan: strategy,
+                Cost: strategy.Sum(stint => timeLossesByTyre[stint.Tyre].Take(stint.Laps).Sum())))
             .OrderBy(strategy => strategy.Cost)
             .DistinctBy(strategy => string.Join(' ', strategy.Plan.Select(stint => stint.Tyre)))
             .Take(count);
         foreach (var (strategy, _) in strategies)
-            yield return (string.Join(", ", strategy.Select(stint => $"{stint.Tyre} {stint.Laps}")), SimulateStrategy(setup, seed, strategy));
+            yield return (string.Join(", ", strategy.Select(stint => $"{stint.Tyre} {stint.Laps}")),
+                SimulateStrategy(setup, seed, strategy));
     }
 
-    private static float MeasureBestTime(RaceDefinition setup, int seed, int stops) => SimulateStrategies(setup, seed, stops, 2).Min(strategy => strategy.Seconds);
+    private static float MeasureBestTime(RaceDefinition setup, int seed, int stops) =>
+        SimulateStrategies(setup, seed, stops, 2).Min(strategy => strategy.Seconds);
 
     private static float SimulateStrategy(RaceDefinition setup, int seed, (TyreOption Tyre, int Laps)[] strategy)
     {
@@ -60,7 +66,8 @@ public static class PitStopStrategyComparison
     {
         if (stints == 1) return TyreOptions.Select(tyre => new[] { (tyre, laps) });
         return Enumerable.Range(1, laps - stints + 1).SelectMany(first => TyreOptions.SelectMany(tyre =>
-            GetPossibleStrategies(laps - first, stints - 1).Select(remainingStints => remainingStints.Prepend((tyre, first)).ToArray())));
+            GetPossibleStrategies(laps - first, stints - 1)
+                .Select(remainingStints => remainingStints.Prepend((tyre, first)).ToArray())));
     }
 
     private static float[] GetTyreTimeLossByLap(RacingVehicle car, TyreOption option, int laps)

@@ -25,17 +25,22 @@ public static class RaceCommandLineOptions
 
         mode = arguments.Text("mode") ?? RaceBalancingValues.StandardRuleSetName;
         var raceMode = RaceMode.All.GetValueOrDefault(mode);
-        return new RaceDefinition(arguments.Circuit(), arguments.Number("layout", 0), length ?? RaceSessionLength.Medium)
+        return new RaceDefinition(arguments.Circuit(), arguments.Number("layout", 0),
+            length ?? RaceSessionLength.Medium)
         {
             Laps = laps,
-            WeatherCurve = (arguments.Text("weather") ?? raceMode?.Weather) is { } weather ? FindWeatherIndex(weather) : -1,
+            WeatherCurve = (arguments.Text("weather") ?? raceMode?.Weather) is { } weather
+                ? FindWeatherIndex(weather)
+                : -1,
             RuleSet = raceMode?.RuleSet ?? FindRuleSetName(mode),
         };
     }
 
     public static string DescribeSetup(this RaceDefinition race, int laps)
     {
-        var weather = race.WeatherCurve < 0 ? "dry" : RaceBalancingValues.WeatherCurveNames[race.WeatherCurve].ToLowerInvariant();
+        var weather = race.WeatherCurve < 0
+            ? "dry"
+            : RaceBalancingValues.WeatherCurveNames[race.WeatherCurve].ToLowerInvariant();
         var layout = Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)race.Layout);
         var ruleSetText = race.RuleSet == RaceBalancingValues.StandardRuleSetName ? "" : $", {race.RuleSet}";
         return $"{race.Circuit} {layout}, {laps} laps, {weather}{ruleSetText}";
@@ -44,7 +49,8 @@ public static class RaceCommandLineOptions
     private static RaceSessionLength ParseRaceLength(string text) =>
         Enum.TryParse<RaceSessionLength>(text, true, out var length) && Enum.IsDefined(length)
             ? length
-            : throw new CommandException($"Unknown length '{text}'. Choose one of: {string.Join(", ", Enum.GetNames<RaceSessionLength>())}.");
+            : throw new CommandException(
+                $"Unknown length '{text}'. Choose one of: {string.Join(", ", Enum.GetNames<RaceSessionLength>())}.");
 
     public static int FindWeatherIndex(string text)
     {
@@ -52,11 +58,15 @@ public static class RaceCommandLineOptions
         if (text.Equals("dry", StringComparison.OrdinalIgnoreCase)) return -1;
         if (int.TryParse(text, out var number) && number >= 0 && number < curveNames.Count) return number;
         for (var i = 0; i < curveNames.Count; i++)
-            if (curveNames[i].Equals(text, StringComparison.OrdinalIgnoreCase)) return i;
-        throw new CommandException($"Unknown weather '{text}'. Choose one of: dry, {string.Join(", ", curveNames.Select((name, i) => $"{i} \"{name}\""))}.");
+            if (curveNames[i].Equals(text, StringComparison.OrdinalIgnoreCase))
+                return i;
+        throw new CommandException(
+            $"Unknown weather '{text}'. Choose one of: dry, {string.Join(", ", curveNames.Select((name, i) => $"{i} \"{name}\""))}.");
     }
 
     public static string FindRuleSetName(string text) =>
-        RaceBalancingValues.RuleSetDescriptions.Keys.FirstOrDefault(name => name.Equals(text, StringComparison.OrdinalIgnoreCase))
-        ?? throw new CommandException($"Unknown mode '{text}'. Choose one of:\n{string.Join('\n', RaceBalancingValues.RuleSetDescriptions.Select(ruleSet => $"  {ruleSet.Key,-14}{ruleSet.Value}"))}\n{string.Join('\n', RaceMode.All.Select(raceMode => $"  {raceMode.Key,-14}{raceMode.Value.Text}"))}");
+        RaceBalancingValues.RuleSetDescriptions.Keys.FirstOrDefault(name =>
+            name.Equals(text, StringComparison.OrdinalIgnoreCase))
+        ?? throw new CommandException(
+            $"Unknown mode '{text}'. Choose one of:\n{string.Join('\n', RaceBalancingValues.RuleSetDescriptions.Select(ruleSet => $"  {ruleSet.Key,-14}{ruleSet.Value}"))}\n{string.Join('\n', RaceMode.All.Select(raceMode => $"  {raceMode.Key,-14}{raceMode.Value.Text}"))}");
 }

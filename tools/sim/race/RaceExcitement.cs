@@ -15,16 +15,21 @@ public sealed class RaceExcitement
         var standings = race.Session.standings;
         var winner = standings[0];
         var finishers = standings.Where(car => !car.behaviourManager.isOutOfRace).ToArray();
-        float GetGapToWinner(int place) => finishers.ElementAtOrDefault(place - 1) is { } car ? car.timer.sessionTime - winner.timer.sessionTime : float.NaN;
+
+        float GetGapToWinner(int place) => finishers.ElementAtOrDefault(place - 1) is { } car
+            ? car.timer.sessionTime - winner.timer.sessionTime
+            : float.NaN;
 
         SecondsFromWinnerToTenth = GetGapToWinner(10);
         SecondsFromWinnerToLast = GetGapToWinner(finishers.Length);
-        CarCountWithinASecondOfNext = Enumerable.Range(2, Math.Max(finishers.Length - 1, 0)).Count(place => GetGapToWinner(place) - GetGapToWinner(place - 1) < 1);
+        CarCountWithinASecondOfNext = Enumerable.Range(2, Math.Max(finishers.Length - 1, 0))
+            .Count(place => GetGapToWinner(place) - GetGapToWinner(place - 1) < 1);
         WinningStrategy = DescribeStrategy(winner);
         Strategies = [.. finishers.Select(DescribeStrategy)];
         var stops = standings.SelectMany(car => car.timer.pitstopData).Select(pitStop => pitStop.lapNumber).ToArray();
         PitStopCountInBusiestLap = stops.CountBy(lap => lap).Select(lap => lap.Value).DefaultIfEmpty().Max();
-        CarCountWithCommonestStrategy = Strategies.CountBy(strategy => strategy).Select(strategy => strategy.Value).DefaultIfEmpty().Max();
+        CarCountWithCommonestStrategy = Strategies.CountBy(strategy => strategy).Select(strategy => strategy.Value)
+            .DefaultIfEmpty().Max();
         IsFirstLapFastest = race.Session.GetVehicleWithFastestLap()?.timer.lapOfFastestTime == 1;
         MeasureSuccessOfPitTiming(standings);
     }
@@ -62,25 +67,31 @@ public sealed class RaceExcitement
 
     private void MeasureSuccessOfPitTiming(List<RacingVehicle> standings)
     {
-        var carTimings = standings.Select(car => (Stops: car.timer.pitstopData.Select(pitStop => pitStop.lapNumber).ToArray(), Crossings: GetLapEndTimes(car))).ToArray();
+        var carTimings = standings.Select(car => (
+            Stops: car.timer.pitstopData.Select(pitStop => pitStop.lapNumber).ToArray(),
+            Crossings: GetLapEndTimes(car))).ToArray();
         var laps = carTimings.Max(car => car.Crossings.Length);
         for (var lap = 2; lap + 2 <= laps; lap++)
         {
             // Sorts the cars by their order at the end of the previous lap. The loop below compares
             // neighbours of which one made its pit stop on this lap, and the other on the next lap.
-            var order = carTimings.Where(car => car.Crossings.Length >= lap + 2).OrderBy(car => car.Crossings[lap - 2]).ToArray();
+            var order = carTimings.Where(car => car.Crossings.Length >= lap + 2).OrderBy(car => car.Crossings[lap - 2])
+                .ToArray();
             foreach (var (ahead, behind) in order.Zip(order.Skip(1)))
             {
                 if (behind.Crossings[lap - 2] - ahead.Crossings[lap - 2] > MaxSecondsBetweenRivals) continue;
                 var hasOvertaken = behind.Crossings[lap + 1] < ahead.Crossings[lap + 1];
                 if (HasPittedOnlyOnLap(behind, lap) && HasPittedOnlyOnLap(ahead, lap + 1))
-                    PlacesWonByPittingBeforeRival = (PlacesWonByPittingBeforeRival.Won + (hasOvertaken ? 1 : 0), PlacesWonByPittingBeforeRival.All + 1);
+                    PlacesWonByPittingBeforeRival = (PlacesWonByPittingBeforeRival.Won + (hasOvertaken ? 1 : 0),
+                        PlacesWonByPittingBeforeRival.All + 1);
                 if (HasPittedOnlyOnLap(ahead, lap) && HasPittedOnlyOnLap(behind, lap + 1))
-                    PlacesWonByPittingAfterRival = (PlacesWonByPittingAfterRival.Won + (hasOvertaken ? 1 : 0), PlacesWonByPittingAfterRival.All + 1);
+                    PlacesWonByPittingAfterRival = (PlacesWonByPittingAfterRival.Won + (hasOvertaken ? 1 : 0),
+                        PlacesWonByPittingAfterRival.All + 1);
             }
 
             bool HasPittedOnlyOnLap((int[] Stops, float[] Crossings) car, int pitStopLap) =>
-                car.Stops.Contains(pitStopLap) && car.Stops.Count(pitStop => pitStop >= lap - 1 && pitStop <= lap + 2) == 1;
+                car.Stops.Contains(pitStopLap)
+                && car.Stops.Count(pitStop => pitStop >= lap - 1 && pitStop <= lap + 2) == 1;
         }
     }
 

@@ -7,7 +7,12 @@ namespace SimTool;
 /// A kind of race in which a certain feature is sure to appear, such as rain. The option
 /// <c>--mode</c> accepts the name of such a kind, or the name of a rule set.
 /// </summary>
-public sealed record RaceMode(string Text, string RuleSet, string? Weather = null, bool HasSafetyCar = false, bool HasEnergyStorage = false)
+public sealed record RaceMode(
+    string Text,
+    string RuleSet,
+    string? Weather = null,
+    bool HasSafetyCar = false,
+    bool HasEnergyStorage = false)
 {
     /// <summary>The ID of the trait "Full recovery" in content/simulation/RaceTraits.json.</summary>
     private const int FullEnergyRecoveryTraitId = 210103;
@@ -17,8 +22,10 @@ public sealed record RaceMode(string Text, string RuleSet, string? Weather = nul
         {
             ["AttackMode"] = new("Cars leave their line to fetch a boost (as Electric)", "Electric"),
             ["FanBoost"] = new("Every car has one boost from its fans (as Electric)", "Electric"),
-            ["Energy"] = new("Every car stores energy and spends it", RaceBalancingValues.StandardRuleSetName, HasEnergyStorage: true),
-            ["SafetyCar"] = new("Debris that is sure to bring out the virtual safety car", RaceBalancingValues.StandardRuleSetName, HasSafetyCar: true),
+            ["Energy"] = new("Every car stores energy and spends it", RaceBalancingValues.StandardRuleSetName,
+                HasEnergyStorage: true),
+            ["SafetyCar"] = new("Debris that is sure to bring out the virtual safety car",
+                RaceBalancingValues.StandardRuleSetName, HasSafetyCar: true),
             ["Rain"] = new("A late shower", RaceBalancingValues.StandardRuleSetName, Weather: "Late shower"),
         };
 

@@ -23,8 +23,9 @@ public sealed class RaceRecorder
         _race = race;
         OvertakesByLap = new int[race.Session.lapCount + 1];
         foreach (var car in Cars)
-            foreach (var other in Cars)
-                _carPairs[car.id * VehicleManager.maxVehicleCount + other.id].IsFirstCarAhead = car.standingsPosition < other.standingsPosition;
+        foreach (var other in Cars)
+            _carPairs[car.id * VehicleManager.maxVehicleCount + other.id].IsFirstCarAhead =
+                car.standingsPosition < other.standingsPosition;
         _leader = race.Session.GetLeader();
         CarNamesByGridPlace = [.. race.Session.standings.Select(Name)];
     }
@@ -91,7 +92,8 @@ public sealed class RaceRecorder
             if (!_isOutOfRaceByCar[car.id] && car.behaviourManager.isOutOfRace)
             {
                 _isOutOfRaceByCar[car.id] = true;
-                AddRaceEvent($"{Name(car)} {(car.behaviourManager.isEliminated ? "is eliminated" : "retires")}, P{car.standingsPosition}");
+                AddRaceEvent(
+                    $"{Name(car)} {(car.behaviourManager.isEliminated ? "is eliminated" : "retires")}, P{car.standingsPosition}");
             }
         }
 
@@ -121,8 +123,10 @@ public sealed class RaceRecorder
 
             void Count(string boost, bool isBoosted)
             {
-                if (!isBoosted) _activeBoosts.Remove((car.id, boost));
-                else if (_activeBoosts.Add((car.id, boost))) SpeedBoostCountsByKind[boost] = SpeedBoostCountsByKind.GetValueOrDefault(boost) + 1;
+                if (!isBoosted)
+                    _activeBoosts.Remove((car.id, boost));
+                else if (_activeBoosts.Add((car.id, boost)))
+                    SpeedBoostCountsByKind[boost] = SpeedBoostCountsByKind.GetValueOrDefault(boost) + 1;
             }
         }
     }
@@ -130,18 +134,21 @@ public sealed class RaceRecorder
     private void CountDuels()
     {
         foreach (var car in Cars)
-            foreach (var other in Cars[..car.id])
+        foreach (var other in Cars[..car.id])
+        {
+            var ownBounds = car.collisionBounds;
+            var otherBounds = other.collisionBounds;
+            if (!IsRacing(car) || !IsRacing(other)
+                || !CollisionDetection.Intersects(ownBounds, otherBounds).intersecting)
+                _closeCarPairs.Remove((car.id, other.id));
+            else
             {
-                var ownBounds = car.collisionBounds;
-                var otherBounds = other.collisionBounds;
-                if (!IsRacing(car) || !IsRacing(other) || !CollisionDetection.Intersects(ownBounds, otherBounds).intersecting) _closeCarPairs.Remove((car.id, other.id));
-                else
-                {
-                    SmallestDistanceBetweenCars = Math.Min(SmallestDistanceBetweenCars,
-                        CollisionDetection.GetCollisionResponseMagnitude(ownBounds, otherBounds) + ownBounds.GetRadius() + otherBounds.GetRadius());
-                    if (_closeCarPairs.Add((car.id, other.id))) CloseDuelCount++;
-                }
+                SmallestDistanceBetweenCars = Math.Min(SmallestDistanceBetweenCars,
+                    CollisionDetection.GetCollisionResponseMagnitude(ownBounds, otherBounds) + ownBounds.GetRadius()
+                    + otherBounds.GetRadius());
+                if (_closeCarPairs.Add((car.id, other.id))) CloseDuelCount++;
             }
+        }
     }
 
     /// <summary>
@@ -171,7 +178,8 @@ public sealed class RaceRecorder
                 {
                     if (overtakeProgress.Seconds == 0) overtakeProgress.Flag = GetFlagDuringOvertake(other);
                     if ((overtakeProgress.Seconds += step) < SecondsToStayAheadForOvertake) continue;
-                    if (isAhead && _currentFlag != SessionManager.Flag.Chequered) CountOvertake(car, overtakeProgress.Flag);
+                    if (isAhead && _currentFlag != SessionManager.Flag.Chequered)
+                        CountOvertake(car, overtakeProgress.Flag);
                     overtakeProgress = new(isAhead);
                 }
             }
@@ -184,7 +192,8 @@ public sealed class RaceRecorder
     /// the last two seconds: the cars' places are updated late, so the pass probably happened before the change.
     /// </summary>
     private SessionManager.Flag GetFlagDuringOvertake(RacingVehicle overtakenCar) =>
-        _race.Seconds - _lastFlagChangeTime < MaxStandingsLagSeconds || overtakenCar.performance.IsExperiencingCriticalIssue()
+        _race.Seconds - _lastFlagChangeTime < MaxStandingsLagSeconds
+        || overtakenCar.performance.IsExperiencingCriticalIssue()
             ? SessionManager.Flag.Green
             : _currentFlag;
 
@@ -193,7 +202,8 @@ public sealed class RaceRecorder
         OvertakesByLap[Math.Min(car.timer.lap, OvertakesByLap.Length - 1)]++;
         if (car.timer.lap > 0) OvertakesByCar[car.id]++;
         if (flag == SessionManager.Flag.Yellow) OvertakeCountUnderYellowFlag++;
-        if (flag is SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding) OvertakeCountUnderSafetyCar++;
+        if (flag is SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding)
+            OvertakeCountUnderSafetyCar++;
     }
 
     private void AddRaceEvent(string text) =>

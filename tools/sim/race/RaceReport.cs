@@ -13,7 +13,9 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
         Console.WriteLine(TerminalColours.FormatHeading("Grid"));
         for (var i = 0; i < recorder.CarNamesByGridPlace.Count; i += 2)
         {
-            var second = i + 1 < recorder.CarNamesByGridPlace.Count ? $"{i + 2,4}  {recorder.CarNamesByGridPlace[i + 1]}" : "";
+            var second = i + 1 < recorder.CarNamesByGridPlace.Count
+                ? $"{i + 2,4}  {recorder.CarNamesByGridPlace[i + 1]}"
+                : "";
             Console.WriteLine($"{i + 1,4}  {recorder.CarNamesByGridPlace[i],-14}{second}");
         }
         Console.WriteLine();
@@ -21,7 +23,8 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
 
     public void PrintLaps()
     {
-        Console.WriteLine(TerminalColours.FormatHeading("Laps") + TerminalColours.FormatFaint("  leader           ahead by   fastest                 passes   stops"));
+        Console.WriteLine(TerminalColours.FormatHeading("Laps")
+            + TerminalColours.FormatFaint("  leader           ahead by   fastest                 passes   stops"));
         for (var lap = 1; lap <= _session.lapCount; lap++)
         {
             // Reads the order in which the cars crossed the finish line at the end of the lap.
@@ -31,10 +34,14 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
 
             var leader = carsAtLapEnd.entries[0];
             var gap = carsAtLapEnd.index > 1 ? $"{carsAtLapEnd.entries[1].time - leader.time,6:0.0} s" : "";
-            var fastestCar = _standings.Where(car => car.timer.lap >= lap).MinBy(car => car.timer.lapData[lap - 1].time);
-            var fastestLapText = fastestCar == null ? "" : $"{Format.Time(fastestCar.timer.lapData[lap - 1].time)} {RaceRecorder.Name(fastestCar)}";
+            var fastestCar = _standings.Where(car => car.timer.lap >= lap)
+                .MinBy(car => car.timer.lapData[lap - 1].time);
+            var fastestLapText = fastestCar == null
+                ? ""
+                : $"{Format.Time(fastestCar.timer.lapData[lap - 1].time)} {RaceRecorder.Name(fastestCar)}";
             var stops = _standings.Sum(car => car.timer.pitstopData.Count(pitStop => pitStop.lapNumber == lap));
-            Console.WriteLine($"{lap,4}  {RaceRecorder.Name(leader.vehicle),-14} {gap,10}   {fastestLapText,-22}{recorder.OvertakesByLap[lap - 1],7}{(stops > 0 ? stops.ToString() : ""),8}");
+            Console.WriteLine(
+                $"{lap,4}  {RaceRecorder.Name(leader.vehicle),-14} {gap,10}   {fastestLapText,-22}{recorder.OvertakesByLap[lap - 1],7}{(stops > 0 ? stops.ToString() : ""),8}");
         }
         Console.WriteLine();
     }
@@ -56,7 +63,9 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
             {
                 var text = $"{Format.Time(lap.time),7}";
                 if (lap == car.timer.fastestLap) return TerminalColours.Best(text);
-                return car.timer.pitstopData.Exists(pitStop => pitStop.lapNumber == i + 1) ? TerminalColours.FormatFaint(text) : text;
+                return car.timer.pitstopData.Exists(pitStop => pitStop.lapNumber == i + 1)
+                    ? TerminalColours.FormatFaint(text)
+                    : text;
             });
             Console.WriteLine($"{car.standingsPosition,4}  {RaceRecorder.Name(car),-12}{string.Concat(laps)}");
         }
@@ -65,7 +74,8 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
 
     public void PrintClassification()
     {
-        Console.WriteLine(TerminalColours.FormatHeading("Classification") + TerminalColours.FormatFaint("      grid        gap      best  passes  tyres, laps on each"));
+        Console.WriteLine(TerminalColours.FormatHeading("Classification")
+            + TerminalColours.FormatFaint("      grid        gap      best  passes  tyres, laps on each"));
         foreach (var car in _standings)
         {
             var placesGained = car.stats.qualifyingPosition - car.standingsPosition;
@@ -77,7 +87,8 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
             };
             var best = $"{Format.Time(car.timer.GetFastestLapTime()),8}";
             if (car == _session.GetVehicleWithFastestLap()) best = TerminalColours.Best(best);
-            Console.WriteLine($"{car.standingsPosition,4}  {RaceRecorder.Name(car),-14}{car.stats.qualifyingPosition,4} {change}{DescribeGapToWinner(car),9}  {best}{recorder.OvertakesByCar[car.id],8}  {Tyres(car)}");
+            Console.WriteLine(
+                $"{car.standingsPosition,4}  {RaceRecorder.Name(car),-14}{car.stats.qualifyingPosition,4} {change}{DescribeGapToWinner(car),9}  {best}{recorder.OvertakesByCar[car.id],8}  {Tyres(car)}");
         }
         Console.WriteLine();
     }
@@ -85,11 +96,14 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
     public void PrintSummary()
     {
         var stops = _standings.Sum(car => car.timer.stops);
-        Console.WriteLine($"{stops} stops, {recorder.OvertakeCount} overtakes after the first lap ({recorder.OvertakesByLap[0]} in it), {Count(recorder.SafetyCarCount, "virtual safety car")}, {Count(recorder.Retirements, "retirement")}.");
+        Console.WriteLine(
+            $"{stops} stops, {recorder.OvertakeCount} overtakes after the first lap ({recorder.OvertakesByLap[0]} in it), {Count(recorder.SafetyCarCount, "virtual safety car")}, {Count(recorder.Retirements, "retirement")}.");
         if (recorder.CloseDuelCount > 0)
-            Console.WriteLine($"Cars came close to each other {recorder.CloseDuelCount} times, at least {recorder.SmallestDistanceBetweenCars:0.0} m apart.");
+            Console.WriteLine(
+                $"Cars came close to each other {recorder.CloseDuelCount} times, at least {recorder.SmallestDistanceBetweenCars:0.0} m apart.");
         if (recorder.SpeedBoostCountsByKind.Count > 0)
-            Console.WriteLine($"Boosts: {string.Join(", ", recorder.SpeedBoostCountsByKind.Select(boost => $"{boost.Value} times {boost.Key}"))}.");
+            Console.WriteLine(
+                $"Boosts: {string.Join(", ", recorder.SpeedBoostCountsByKind.Select(boost => $"{boost.Value} times {boost.Key}"))}.");
     }
 
     private string DescribeGapToWinner(RacingVehicle car)
@@ -99,11 +113,15 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
         var winner = _standings[0].timer;
         var behind = winner.lap - car.timer.lap;
         if (behind > 0) return Count(behind, "lap");
-        return car.timer == winner ? Format.Time(winner.sessionTime) : $"+{Format.Time(car.timer.sessionTime - winner.sessionTime)}";
+        return car.timer == winner
+            ? Format.Time(winner.sessionTime)
+            : $"+{Format.Time(car.timer.sessionTime - winner.sessionTime)}";
     }
 
-    private static string Tyres(RacingVehicle car) => string.Join(' ', car.stints.GetStintsForSession(SessionDetails.SessionType.Race)
-        .Select(stint => TerminalColours.Tyre(stint.tyreCompound, $"{stint.tyreCompound} {stint.lapCount}")));
+    private static string Tyres(RacingVehicle car) => string.Join(' ',
+        car.stints.GetStintsForSession(SessionDetails.SessionType.Race)
+            .Select(stint => TerminalColours.Tyre(stint.tyreCompound, $"{stint.tyreCompound} {stint.lapCount}")));
 
-    private static string Count(int count, string noun) => $"{(count == 0 ? "no" : count)} {noun}{(count == 1 ? "" : "s")}";
+    private static string Count(int count, string noun) =>
+        $"{(count == 0 ? "no" : count)} {noun}{(count == 1 ? "" : "s")}";
 }

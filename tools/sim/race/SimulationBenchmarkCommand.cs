@@ -39,7 +39,8 @@ public sealed class SimulationBenchmarkCommand : ISimCommand
         // Runs only half as many races per core as in the measurement with a single core, to save time.
         var cores = Environment.ProcessorCount;
         var stopwatch = Stopwatch.StartNew();
-        Parallel.For(0, Races * cores / 2, new ParallelOptions { MaxDegreeOfParallelism = cores }, i => MeasureRace(1 + i % Races));
+        Parallel.For(0, Races * cores / 2, new ParallelOptions { MaxDegreeOfParallelism = cores },
+            i => MeasureRace(1 + i % Races));
         var parallelRunSeconds = stopwatch.Elapsed.TotalSeconds;
 
         var result = new
@@ -50,7 +51,8 @@ public sealed class SimulationBenchmarkCommand : ISimCommand
             racesPerSecondAllCores = Math.Round(Races * cores / 2 / parallelRunSeconds, 2),
             cores,
             stepsPerSecond = Math.Round(oneCoreMeasurement.StepCount / oneCoreMeasurement.RunSeconds),
-            nsPerCarStep = Math.Round(oneCoreMeasurement.RunSeconds * 1e9 / oneCoreMeasurement.StepCount / VehicleManager.maxVehicleCount),
+            nsPerCarStep = Math.Round(oneCoreMeasurement.RunSeconds * 1e9 / oneCoreMeasurement.StepCount
+                / VehicleManager.maxVehicleCount),
             bytesPerStep = Math.Round((double)oneCoreMeasurement.AllocatedBytes / oneCoreMeasurement.StepCount, 1),
             setupMs = Math.Round(oneCoreMeasurement.SetupSeconds * 1000 / Races, 1),
         };
@@ -75,18 +77,25 @@ public sealed class SimulationBenchmarkCommand : ISimCommand
     private static Measurement MeasureRace(int seed)
     {
         var start = ProcessorSeconds;
-        var race = new HeadlessRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 10 }, new TeamGeneratorOptions(), seed);
+        var race = new HeadlessRace(new RaceDefinition(Circuit.ECircuit.Tondela) { Laps = 10 },
+            new TeamGeneratorOptions(), seed);
         var setup = ProcessorSeconds - start;
 
         start = ProcessorSeconds;
         var allocatedBytesAtStart = GC.GetAllocatedBytesForCurrentThread();
         race.RunToEnd();
-        return new(setup, ProcessorSeconds - start, race.StepCount, GC.GetAllocatedBytesForCurrentThread() - allocatedBytesAtStart);
+        return new(setup, ProcessorSeconds - start, race.StepCount,
+            GC.GetAllocatedBytesForCurrentThread() - allocatedBytesAtStart);
     }
 
-    private readonly record struct Measurement(double SetupSeconds, double RunSeconds, long StepCount, long AllocatedBytes)
+    private readonly record struct Measurement(
+        double SetupSeconds,
+        double RunSeconds,
+        long StepCount,
+        long AllocatedBytes)
     {
         public static Measurement operator +(Measurement a, Measurement b) =>
-            new(a.SetupSeconds + b.SetupSeconds, a.RunSeconds + b.RunSeconds, a.StepCount + b.StepCount, a.AllocatedBytes + b.AllocatedBytes);
+            new(a.SetupSeconds + b.SetupSeconds, a.RunSeconds + b.RunSeconds, a.StepCount + b.StepCount,
+                a.AllocatedBytes + b.AllocatedBytes);
     }
 }

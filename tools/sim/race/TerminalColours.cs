@@ -5,7 +5,8 @@ namespace SimTool;
 /// <summary>Colours text in a terminal. Output to a file or a pipe stays plain.</summary>
 public static class TerminalColours
 {
-    private static readonly bool CanShowColours = !Console.IsOutputRedirected && Environment.GetEnvironmentVariable("NO_COLOR") == null;
+    private static readonly bool CanShowColours =
+        !Console.IsOutputRedirected && Environment.GetEnvironmentVariable("NO_COLOR") == null;
 
     public static string FormatBold(string text) => Colour(text, "1");
 

@@ -27,16 +27,34 @@ public sealed class FirstRaceRecorder
     public const int LapsBeforeRecording = 8, RecordedLapCount = 6;
 
     /// <summary>The state of a car in one step of the race.</summary>
-    public readonly record struct RecordedCarState(SimVector3 Coordinates, int Path, int Position, int Lap, float Tyres, float Fuel, float FuelDelta, float Condition,
-        int Compound, int Engine, int Style);
+    public readonly record struct RecordedCarState(
+        SimVector3 Coordinates,
+        int Path,
+        int Position,
+        int Lap,
+        float Tyres,
+        float Fuel,
+        float FuelDelta,
+        float Condition,
+        int Compound,
+        int Engine,
+        int Style);
 
     /// <summary>A stage of the planned story. It ends when the race has reached the planned state.</summary>
     /// <param name="Name">Null if this stage continues the previous one, without a new task for the player.</param>
-    public sealed record PlannedRaceStage(string? Name, int FollowedCarId, float MinSeconds, float MaxSeconds,
-        Action<FirstRaceRecorder> GiveOrders, Func<FirstRaceRecorder, bool> IsDone);
+    public sealed record PlannedRaceStage(
+        string? Name,
+        int FollowedCarId,
+        float MinSeconds,
+        float MaxSeconds,
+        Action<FirstRaceRecorder> GiveOrders,
+        Func<FirstRaceRecorder, bool> IsDone);
 
     /// <summary>A stage of the story as it was recorded. Each frame has the state of all cars.</summary>
-    public sealed record RecordedRaceStage(PlannedRaceStage PlannedStage, List<RecordedCarState[]> Frames, List<float> RaceProgressByFrame)
+    public sealed record RecordedRaceStage(
+        PlannedRaceStage PlannedStage,
+        List<RecordedCarState[]> Frames,
+        List<float> RaceProgressByFrame)
     {
         public float Seconds => Frames.Count * Step / RaceSecondsPerPlaybackSecond;
     }
@@ -56,7 +74,8 @@ public sealed class FirstRaceRecorder
     /// the story: it must never lead, and has to be third in the last two stages.
     /// </summary>
     public float SecondsWithUnplannedRaceOrder =>
-        RecordedRaceStages.Sum(recordedStage => recordedStage.Frames.Count(carStates => carStates[PlayerCarId].Position == 1
+        RecordedRaceStages.Sum(recordedStage => recordedStage.Frames.Count(carStates =>
+            carStates[PlayerCarId].Position == 1
             || (recordedStage.PlannedStage.Name is "Second car" or "Flag" && carStates[PlayerCarId].Position != 3)))
         * Step / RaceSecondsPerPlaybackSecond;
 
@@ -67,7 +86,8 @@ public sealed class FirstRaceRecorder
 
     public FirstRaceRecorder(int seed)
     {
-        _race = new(RaceBalancingValues.CreateSimulationConfig(new RaceDefinition(Venue) { Laps = RecordedLapCount }), CreateTeams(), seed);
+        _race = new(RaceBalancingValues.CreateSimulationConfig(new RaceDefinition(Venue) { Laps = RecordedLapCount }),
+            CreateTeams(), seed);
         _race.UseOneStepPerFrame();
     }
 
@@ -78,23 +98,39 @@ public sealed class FirstRaceRecorder
         var grid = new (short First, short Second)[] { (5, 6), (1, 2), (3, 4) };
         return new()
         {
-            playersJsonData = Json.Write(teams.Select((team, i) => new PlayFabTeamStats.JsonEntry { id = $"{i}", RaceDeck = Json.Write(team) })),
+            playersJsonData = Json.Write(teams.Select((team, i) => new PlayFabTeamStats.JsonEntry
+                { id = $"{i}", RaceDeck = Json.Write(team) })),
             playersSkillLevel = new short[teams.Length],
-            playerData = [.. teams.Select((_, i) => new RSPPlayerData { playerPlayfabID = $"{i}", playerTeamIndex = (short)i, rivalTeamIndex = 1 })],
-            qualifyingResults = [.. grid.Select((place, i) => new RSPPlayerQualifyingData
-            {
-                playerPlayfabID = $"{i}", playerTeamIndex = (short)i, car1SelectionTyre = 1, car2SelectionTyre = 1,
-                car1QualifyingPosition = place.First, car2QualifyingPosition = place.Second,
-            })],
+            playerData =
+            [
+                .. teams.Select((_, i) => new RSPPlayerData
+                    { playerPlayfabID = $"{i}", playerTeamIndex = (short)i, rivalTeamIndex = 1 })
+            ],
+            qualifyingResults =
+            [
+                .. grid.Select((place, i) => new RSPPlayerQualifyingData
+                {
+                    playerPlayfabID = $"{i}", playerTeamIndex = (short)i, car1SelectionTyre = 1, car2SelectionTyre = 1,
+                    car1QualifyingPosition = place.First, car2QualifyingPosition = place.Second,
+                })
+            ],
             gameModeID = (short)GameModes.Championship,
         };
 
         static TeamRaceStats Team(float pace, float pitStopSeconds) => new()
         {
-            Car1Stats = Car(pace, pitStopSeconds), Car2Stats = Car(pace, pitStopSeconds), Driver1Stats = Driver(), Driver2Stats = Driver(), FieldSpreadInSeconds = 1,
+            Car1Stats = Car(pace, pitStopSeconds),
+            Car2Stats = Car(pace, pitStopSeconds),
+            Driver1Stats = Driver(),
+            Driver2Stats = Driver(),
+            FieldSpreadInSeconds = 1,
         };
-        static TeamRaceStats.CarRaceStats Car(float pace, float pitStopSeconds) => new() { PERF01 = pace, PERF = 200, REL = 92, FE = 60, PIT = pitStopSeconds, EM = [5, 2, 3] };
-        static TeamRaceStats.DriverRaceStats Driver() => new() { OR = 80, OV = 80, DF = 80, SM = 80, SP = 80, QL = 80, RS = 80 };
+
+        static TeamRaceStats.CarRaceStats Car(float pace, float pitStopSeconds) => new()
+            { PERF01 = pace, PERF = 200, REL = 92, FE = 60, PIT = pitStopSeconds, EM = [5, 2, 3] };
+
+        static TeamRaceStats.DriverRaceStats Driver() =>
+            new() { OR = 80, OV = 80, DF = 80, SM = 80, SP = 80, QL = 80, RS = 80 };
     }
 
     // ---- Conditions and orders for the story ----
@@ -104,7 +140,9 @@ public sealed class FirstRaceRecorder
     private bool IsOnTrack(int id) => Car(id).pathController.currentPathType == PathController.PathType.Track;
     private bool HasStopped(int id) => Car(id).timer.stops > 0 && IsOnTrack(id);
 
-    private void Order(int id, EngineMode engine, DrivingStyle style) => Car(id).strategy.SetDriverOrders(engine, style, SessionStrategy.TeamOrders.Race);
+    private void Order(int id, EngineMode engine, DrivingStyle style) =>
+        Car(id).strategy.SetDriverOrders(engine, style, SessionStrategy.TeamOrders.Race);
+
     private void Tyres(int id, float condition) => Car(id).setup.tyreSet.SetCondition(condition);
     private void Pit(int id, TyreOption tyres) => Car(id).strategy.OrderPitStop(true, tyres, false, false, 0);
 
@@ -122,7 +160,8 @@ public sealed class FirstRaceRecorder
             recording._playerTyreCondition = .72f;
             // Adds enough fuel for fast engine modes in the rest of the race.
             foreach (var id in new[] { PlayerCarId, TeamMate })
-                recording.Car(id).performance.fuel.ModifyFuelLevel(1.2f * recording._race.Race.circuitScene.GetTrackPath().data.length);
+                recording.Car(id).performance.fuel
+                    .ModifyFuelLevel(1.2f * recording._race.Race.circuitScene.GetTrackPath().data.length);
             recording.Tyres(TeamMate, .6f);
             recording.Order(TeamMate, EngineMode.Low, DrivingStyle.Conserve);
         }, recording =>
@@ -131,7 +170,8 @@ public sealed class FirstRaceRecorder
             recording.KeepCarsTogether(PlayerCarId, .4f);
             return recording.GetPlace(PlayerCarId) == 5 && recording.GetGapToCarAhead(PlayerCarId) < .5f;
         }),
-        new("Standings", PlayerCarId, 8, 16, recording => recording.StartChase(PlayerCarId), recording => recording.HasChasingCarOvertaken()),
+        new("Standings", PlayerCarId, 8, 16, recording => recording.StartChase(PlayerCarId),
+            recording => recording.HasChasingCarOvertaken()),
         new("Driving style", PlayerCarId, 8, 16, recording =>
         {
             recording.Order(PlayerCarId, EngineMode.Medium, DrivingStyle.Attack);
@@ -146,16 +186,20 @@ public sealed class FirstRaceRecorder
         {
             recording.UpdateTyreCondition(recording.Tyres(PlayerCarId) > .1f ? .04f : 0);
             // Lets two cars overtake the player's first car.
-            recording.SetOtherCarsTyreConditions(id => recording.GetPlace(id) < recording.GetPlace(PlayerCarId) ? recording.GetSecondsAhead(id, PlayerCarId) > 1.5f ? .1f : 1
-                : recording.GetPlace(PlayerCarId) < 4 && recording.GetPlace(id) == recording.GetPlace(PlayerCarId) + 1 ? 1 : .04f);
-            return recording.GetPlace(PlayerCarId) == 4 && recording.GetGateCountToPitEntry(PlayerCarId) is > 14 and < 60;
+            recording.SetOtherCarsTyreConditions(id => recording.GetPlace(id) < recording.GetPlace(PlayerCarId)
+                ? recording.GetSecondsAhead(id, PlayerCarId) > 1.5f ? .1f : 1
+                : recording.GetPlace(PlayerCarId) < 4 && recording.GetPlace(id) == recording.GetPlace(PlayerCarId) + 1
+                    ? 1 : .04f);
+            return recording.GetPlace(PlayerCarId) == 4
+                && recording.GetGateCountToPitEntry(PlayerCarId) is > 14 and < 60;
         }),
         new("Stop", PlayerCarId, 12, 45, recording =>
         {
             // The two leaders and the player's first car pit in this lap, and
             // the leaders stay ahead. The other cars have to pit a lap later.
             for (var id = 0; id < Cars; id++)
-                if (recording.GetPlace(id) <= 2 || id == PlayerCarId) recording.Pit(id, TyreOption.First);
+                if (recording.GetPlace(id) <= 2 || id == PlayerCarId)
+                    recording.Pit(id, TyreOption.First);
         }, recording =>
         {
             recording.SetOtherCarsTyreConditions(id => recording.HasStopped(id)
@@ -163,8 +207,11 @@ public sealed class FirstRaceRecorder
                 : recording.GetPlace(id) <= 2 ? .5f : .2f);
             if (recording.HasStopped(PlayerCarId))
                 for (var id = 1; id < Cars; id++)
-                    if (!recording.HasStopped(id) && recording.IsOnTrack(id) && !recording.Car(id).strategy.IsGoingToPit()) recording.Pit(id, TyreOption.Second);
-            return Enumerable.Range(0, Cars).All(recording.HasStopped) && recording.HasHeldPlaceLongEnough(PlayerCarId, 3);
+                    if (!recording.HasStopped(id) && recording.IsOnTrack(id)
+                        && !recording.Car(id).strategy.IsGoingToPit())
+                        recording.Pit(id, TyreOption.Second);
+            return Enumerable.Range(0, Cars).All(recording.HasStopped)
+                && recording.HasHeldPlaceLongEnough(PlayerCarId, 3);
         }),
         new("Second car", TeamMate, 6, 18, recording =>
         {
@@ -174,9 +221,12 @@ public sealed class FirstRaceRecorder
         {
             recording.KeepFirstThreeCarsInOrder();
             recording.Tyres(TeamMate, .6f);
-            if (recording.GetPlace(recording._chasedCarId) < recording.GetPlace(TeamMate) && recording._chasedCarId != PlayerCarId)
-                recording.Tyres(recording._chasedCarId, recording.GetSecondsAhead(recording._chasedCarId, TeamMate) > .5f ? 0 : .04f);
-            return recording.HasHeldPlaceLongEnough(TeamMate, recording._placeToGain) && recording.GetPlace(PlayerCarId) == 3;
+            if (recording.GetPlace(recording._chasedCarId) < recording.GetPlace(TeamMate)
+                && recording._chasedCarId != PlayerCarId)
+                recording.Tyres(recording._chasedCarId,
+                    recording.GetSecondsAhead(recording._chasedCarId, TeamMate) > .5f ? 0 : .04f);
+            return recording.HasHeldPlaceLongEnough(TeamMate, recording._placeToGain)
+                && recording.GetPlace(PlayerCarId) == 3;
         }),
         new("Flag", PlayerCarId, 4, 30, recording => { }, recording =>
         {
@@ -196,7 +246,9 @@ public sealed class FirstRaceRecorder
     /// <param name="wearPerPlaybackSecond">
     /// How much the tyre condition, from 0 to 1, falls in each second on screen.
     /// </param>
-    private void UpdateTyreCondition(float wearPerPlaybackSecond) => Tyres(PlayerCarId, _playerTyreCondition -= wearPerPlaybackSecond * Step / RaceSecondsPerPlaybackSecond);
+    private void UpdateTyreCondition(float wearPerPlaybackSecond) => Tyres(PlayerCarId,
+        _playerTyreCondition -= wearPerPlaybackSecond * Step / RaceSecondsPerPlaybackSecond);
+
     private float _playerTyreCondition;
 
     private void SetOtherCarsTyreConditions(Func<int, float> tyres)
@@ -208,7 +260,8 @@ public sealed class FirstRaceRecorder
     private float GetSecondsAhead(int id, int other) => Car(other).timer.gapToLeader - Car(id).timer.gapToLeader;
 
     /// <summary>Keeps the first three cars in their places.</summary>
-    private void KeepFirstThreeCarsInOrder() => SetOtherCarsTyreConditions(id => GetPlace(id) > GetPlace(PlayerCarId) ? .3f : GetSecondsAhead(id, PlayerCarId) > 1.5f ? .3f : 1);
+    private void KeepFirstThreeCarsInOrder() => SetOtherCarsTyreConditions(id =>
+        GetPlace(id) > GetPlace(PlayerCarId) ? .3f : GetSecondsAhead(id, PlayerCarId) > 1.5f ? .3f : 1);
 
     /// <summary>Keeps the other cars close to one car, by giving them better or worse tyres.</summary>
     private void KeepCarsTogether(int middleCarId, float gap)
@@ -217,7 +270,9 @@ public sealed class FirstRaceRecorder
         {
             if (id == middleCarId) continue;
             var secondsTooFarAhead = GetSecondsAhead(id, middleCarId) - gap * (GetPlace(middleCarId) - GetPlace(id));
-            Tyres(id, id == PlayerCarId ? .8f : secondsTooFarAhead > 1 ? 0 : secondsTooFarAhead > .2f ? .05f : secondsTooFarAhead < -.2f ? 1 : .4f);
+            Tyres(id,
+                id == PlayerCarId ? .8f : secondsTooFarAhead > 1 ? 0 : secondsTooFarAhead > .2f ? .05f
+                : secondsTooFarAhead < -.2f ? 1 : .4f);
         }
     }
 
@@ -226,7 +281,9 @@ public sealed class FirstRaceRecorder
     {
         _chasingCarId = chasingCarId;
         _placeToGain = GetPlace(chasingCarId) - 1;
-        _chasedCarId = _placeToGain < 1 ? chasingCarId : Enumerable.Range(0, Cars).First(id => GetPlace(id) == _placeToGain);
+        _chasedCarId = _placeToGain < 1
+            ? chasingCarId
+            : Enumerable.Range(0, Cars).First(id => GetPlace(id) == _placeToGain);
     }
 
     private bool HasChasingCarOvertaken()
@@ -234,21 +291,25 @@ public sealed class FirstRaceRecorder
         if (_chasingCarId == PlayerCarId) UpdateTyreCondition(.012f);
         var own = Tyres(_chasingCarId);
         KeepCarsTogether(_chasingCarId, .45f);
-        if (GetPlace(_chasedCarId) < GetPlace(_chasingCarId)) Tyres(_chasedCarId, GetSecondsAhead(_chasedCarId, _chasingCarId) > .5f ? 0 : .04f);
+        if (GetPlace(_chasedCarId) < GetPlace(_chasingCarId))
+            Tyres(_chasedCarId, GetSecondsAhead(_chasedCarId, _chasingCarId) > .5f ? 0 : .04f);
         Tyres(_chasingCarId, own);
         return HasHeldPlaceLongEnough(_chasingCarId, _placeToGain);
     }
 
     private float GetGapToCarAhead(int id) => Car(id).timer.gapToAhead is var gap ? Math.Abs(gap) : 0;
 
-    private int GetGateCountToPitEntry(int id) => IsOnTrack(id) ? _race.Race.circuitScene.pitlaneEntryTrackPathID - (Car(id).pathController.GetPreviousGate()?.id ?? 0) : 0;
+    private int GetGateCountToPitEntry(int id) => IsOnTrack(id)
+        ? _race.Race.circuitScene.pitlaneEntryTrackPathID - (Car(id).pathController.GetPreviousGate()?.id ?? 0)
+        : 0;
 
     // ---- Recording ----
 
     public bool TryRecord()
     {
         using (_race.Context.Enter())
-            for (var id = 0; id < Cars; id++) Order(id, EngineMode.Medium, DrivingStyle.Neutral);
+            for (var id = 0; id < Cars; id++)
+                Order(id, EngineMode.Medium, DrivingStyle.Neutral);
         // Skips the first lap, in which the cars still sort out their places.
         while (_race.Session.GetLeader()!.timer.lap < 1) _race.RunFrame();
         foreach (var stage in TutorialRacePlan)
@@ -261,7 +322,9 @@ public sealed class FirstRaceRecorder
             {
                 _race.RunFrame();
                 _frames.Add([.. Enumerable.Range(0, Cars).Select(GetCarState)]);
-                _raceProgressByFrame.Add((LapsBeforeRecording + RecordedLapCount * _race.Session.GetNormalizedSessionTime()) / (LapsBeforeRecording + RecordedLapCount));
+                _raceProgressByFrame.Add(
+                    (LapsBeforeRecording + RecordedLapCount * _race.Session.GetNormalizedSessionTime())
+                    / (LapsBeforeRecording + RecordedLapCount));
                 var seconds = _frames.Count * Step / RaceSecondsPerPlaybackSecond;
                 using var _ = _race.Context.Enter();
                 var isDone = stage.IsDone(this);
@@ -277,7 +340,8 @@ public sealed class FirstRaceRecorder
                 RecordedRaceStages[^1].Frames.AddRange(_frames);
                 RecordedRaceStages[^1].RaceProgressByFrame.AddRange(_raceProgressByFrame);
             }
-            else RecordedRaceStages.Add(new(stage, [.. _frames], [.. _raceProgressByFrame]));
+            else
+                RecordedRaceStages.Add(new(stage, [.. _frames], [.. _raceProgressByFrame]));
         }
         if (GetPlace(PlayerCarId) != 3) FailedStageName = "Flag";
         return FailedStageName == null;
@@ -288,8 +352,9 @@ public sealed class FirstRaceRecorder
         var car = Car(id);
         var tyres = car.setup.tyreSet;
         var performance = car.performance;
-        return new(car.transform.position, (int)car.pathController.currentPathType, car.standingsPosition, car.timer.lap, UpdateTyreCondition(car),
-            performance.fuel.GetFuelLapsRemainingDecimal(), performance.fuel.GetTargetFuelLapDelta(1), performance.carCondition.carConditionNormalized,
+        return new(car.transform.position, (int)car.pathController.currentPathType, car.standingsPosition,
+            car.timer.lap, UpdateTyreCondition(car), performance.fuel.GetFuelLapsRemainingDecimal(),
+            performance.fuel.GetTargetFuelLapDelta(1), performance.carCondition.carConditionNormalized,
             (int)tyres.GetCompound(), (int)performance.fuel.engineMode, (int)performance.drivingStyleMode);
     }
 
@@ -300,12 +365,15 @@ public sealed class FirstRaceRecorder
     private float UpdateTyreCondition(RacingVehicle car)
     {
         const float wearPerPlaybackSecond = .0105f;
-        if (car.id == PlayerCarId && (_previousTyreSetsByCar[PlayerCarId] ??= car.setup.tyreSet) == car.setup.tyreSet && car.timer.stops == 0)
+        if (car.id == PlayerCarId && (_previousTyreSetsByCar[PlayerCarId] ??= car.setup.tyreSet) == car.setup.tyreSet
+            && car.timer.stops == 0)
             return _recordedTyreConditionsByCar[PlayerCarId] = car.setup.tyreSet.GetCondition();
         if (car.setup.tyreSet != _previousTyreSetsByCar[car.id])
             (_previousTyreSetsByCar[car.id], _recordedTyreConditionsByCar[car.id]) =
                 (car.setup.tyreSet, _previousTyreSetsByCar[car.id] == null ? _recordedTyreConditionsByCar[car.id] : 1);
-        return _recordedTyreConditionsByCar[car.id] = Math.Max(_recordedTyreConditionsByCar[car.id] - wearPerPlaybackSecond * Step / RaceSecondsPerPlaybackSecond, .04f);
+        return _recordedTyreConditionsByCar[car.id] =
+            Math.Max(_recordedTyreConditionsByCar[car.id] - wearPerPlaybackSecond * Step / RaceSecondsPerPlaybackSecond,
+                .04f);
     }
 
     private readonly float[] _recordedTyreConditionsByCar = [.7f, .74f, .7f, .66f, .62f, .68f];

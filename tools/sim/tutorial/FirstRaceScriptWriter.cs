@@ -14,7 +14,9 @@ public static class FirstRaceScriptWriter
     /// at least every <c>MaxSimulationStepsBetweenTelemetry</c> steps, and the
     /// standings at most every <c>MinSimulationStepsBetweenStandings</c> steps.
     /// </summary>
-    private const int SimulationStepsPerPathPoint = 6, MaxSimulationStepsBetweenTelemetry = 150, MinSimulationStepsBetweenStandings = 24;
+    private const int SimulationStepsPerPathPoint = 6,
+        MaxSimulationStepsBetweenTelemetry = 150,
+        MinSimulationStepsBetweenStandings = 24;
 
     /// <summary>
     /// The lowest speed of a car on its path, in metres per second on screen.
@@ -22,7 +24,8 @@ public static class FirstRaceScriptWriter
     /// </summary>
     private const float MinCarMetresPerSecond = 20;
 
-    private static readonly JsonSerializerOptions JsonOptions = new(Json.Options) { DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull };
+    private static readonly JsonSerializerOptions JsonOptions = new(Json.Options)
+        { DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull };
 
     /// <summary>
     /// Writes each stage of the race on a line of its own, so that
@@ -41,13 +44,17 @@ public static class FirstRaceScriptWriter
 
     public static ScriptedRace Convert(FirstRaceRecorder recording) => new()
     {
-        Circuit = (int)FirstRaceRecorder.Venue, Laps = FirstRaceRecorder.LapsBeforeRecording + FirstRaceRecorder.RecordedLapCount,
+        Circuit = (int)FirstRaceRecorder.Venue,
+        Laps = FirstRaceRecorder.LapsBeforeRecording + FirstRaceRecorder.RecordedLapCount,
         Pace = FirstRaceRecorder.RaceSecondsPerPlaybackSecond,
-        Stages = [.. recording.RecordedRaceStages.Select(stage => new ScriptedRacePhase
-        {
-            Name = stage.PlannedStage.Name!, Follow = stage.PlannedStage.FollowedCarId,
-            Cars = [.. Enumerable.Range(0, stage.Frames[0].Length).Select(car => Convert(stage, car))],
-        })],
+        Stages =
+        [
+            .. recording.RecordedRaceStages.Select(stage => new ScriptedRacePhase
+            {
+                Name = stage.PlannedStage.Name!, Follow = stage.PlannedStage.FollowedCarId,
+                Cars = [.. Enumerable.Range(0, stage.Frames[0].Length).Select(car => Convert(stage, car))],
+            })
+        ],
     };
 
     private static ScriptedCarPath Convert(FirstRaceRecorder.RecordedRaceStage stage, int car)
@@ -55,12 +62,20 @@ public static class FirstRaceScriptWriter
         // Leaves out points at which the car has hardly moved.
         List<int> keptFrameIndices = [0];
         for (var i = SimulationStepsPerPathPoint; i < stage.Frames.Count; i += SimulationStepsPerPathPoint)
-            if ((stage.Frames[i][car].Coordinates - stage.Frames[keptFrameIndices[^1]][car].Coordinates).magnitude > 1.5f) keptFrameIndices.Add(i);
+            if ((stage.Frames[i][car].Coordinates - stage.Frames[keptFrameIndices[^1]][car].Coordinates).magnitude
+                > 1.5f)
+                keptFrameIndices.Add(i);
         var last = stage.Frames.Count - 1;
-        if ((stage.Frames[last][car].Coordinates - stage.Frames[keptFrameIndices[^1]][car].Coordinates).magnitude > 1.5f) keptFrameIndices.Add(last);
+        if ((stage.Frames[last][car].Coordinates - stage.Frames[keptFrameIndices[^1]][car].Coordinates).magnitude
+            > 1.5f)
+            keptFrameIndices.Add(last);
 
         var places = keptFrameIndices.ConvertAll(i => stage.Frames[i][car].Coordinates);
-        var carPath = new ScriptedCarPath { X = [.. places.Select(position => MathF.Round(position.x, 2))], Z = [.. places.Select(position => MathF.Round(position.z, 2))] };
+        var carPath = new ScriptedCarPath
+        {
+            X = [.. places.Select(position => MathF.Round(position.x, 2))],
+            Z = [.. places.Select(position => MathF.Round(position.z, 2))]
+        };
         Mark(stage, car, keptFrameIndices, carPath);
         SetSpeeds(stage, car, keptFrameIndices, places, carPath);
         return carPath;
@@ -73,7 +88,8 @@ public static class FirstRaceScriptWriter
     /// differs a little from the recording. To make up for this, a car that reaches a point late drives slightly faster
     /// from there, and a car that reaches it early drives slightly slower.
     /// </summary>
-    private static void SetSpeeds(FirstRaceRecorder.RecordedRaceStage stage, int car, List<int> keptFrameIndices, List<SimVector3> places, ScriptedCarPath carPath)
+    private static void SetSpeeds(FirstRaceRecorder.RecordedRaceStage stage, int car, List<int> keptFrameIndices,
+        List<SimVector3> places, ScriptedCarPath carPath)
     {
         const float catchUpSeconds = 0.4f;
         carPath.Speed = new float[keptFrameIndices.Count];
@@ -90,12 +106,20 @@ public static class FirstRaceScriptWriter
                 time += GetPlaybackSeconds(keptFrameIndices[k + 1]) - GetPlaybackSeconds(keptFrameIndices[k]);
             }
             var speed = time > 0 ? length / time : MinCarMetresPerSecond;
-            if (i > 0) elapsedSeconds += GetTravelTimeWhileChangingSpeed((places[i] - places[i - 1]).magnitude, carPath.Speed[i - 1], Math.Max(speed, MinCarMetresPerSecond));
+            if (i > 0)
+                elapsedSeconds += GetTravelTimeWhileChangingSpeed((places[i] - places[i - 1]).magnitude,
+                    carPath.Speed[i - 1], Math.Max(speed, MinCarMetresPerSecond));
             var delay = elapsedSeconds - GetPlaybackSeconds(keptFrameIndices[i]);
-            carPath.Speed[i] = MathF.Round(Math.Max(speed * (1 + Math.Clamp(delay / catchUpSeconds, -0.15f, 0.15f)), MinCarMetresPerSecond), 1);
-            if (i + 1 == keptFrameIndices.Count || keptFrameIndices[i + 1] - keptFrameIndices[i] <= 2 * SimulationStepsPerPathPoint) continue;
+            carPath.Speed[i] =
+                MathF.Round(
+                    Math.Max(speed * (1 + Math.Clamp(delay / catchUpSeconds, -0.15f, 0.15f)), MinCarMetresPerSecond),
+                    1);
+            if (i + 1 == keptFrameIndices.Count
+                || keptFrameIndices[i + 1] - keptFrameIndices[i] <= 2 * SimulationStepsPerPathPoint)
+                continue;
 
-            var waitingSeconds = GetPlaybackSeconds(keptFrameIndices[i + 1]) - elapsedSeconds - (places[i + 1] - places[i]).magnitude / MinCarMetresPerSecond;
+            var waitingSeconds = GetPlaybackSeconds(keptFrameIndices[i + 1]) - elapsedSeconds
+                - (places[i + 1] - places[i]).magnitude / MinCarMetresPerSecond;
             if (waitingSeconds < 0.05f) continue;
             carPath.Speed[i] = MinCarMetresPerSecond;
             At(carPath, i).Pause = MathF.Round(waitingSeconds, 2);
@@ -103,11 +127,16 @@ public static class FirstRaceScriptWriter
             // Pit stops are only shown in detail for the player's two cars.
             var nextState = stage.Frames[keptFrameIndices[i + 1]][car];
             if (car < 2 && nextState.Tyres > stage.Frames[keptFrameIndices[i]][car].Tyres + 0.1f)
-                At(carPath, i).Stop = new() { Duration = MathF.Round(waitingSeconds * FirstRaceRecorder.RaceSecondsPerPlaybackSecond, 1), Compound = nextState.Compound };
+                At(carPath, i).Stop = new()
+                {
+                    Duration = MathF.Round(waitingSeconds * FirstRaceRecorder.RaceSecondsPerPlaybackSecond, 1),
+                    Compound = nextState.Compound
+                };
         }
     }
 
-    private static float GetPlaybackSeconds(int frame) => frame * FirstRaceRecorder.Step / FirstRaceRecorder.RaceSecondsPerPlaybackSecond;
+    private static float GetPlaybackSeconds(int frame) =>
+        frame * FirstRaceRecorder.Step / FirstRaceRecorder.RaceSecondsPerPlaybackSecond;
 
     private static float GetTravelTimeWhileChangingSpeed(float distance, float from, float to) =>
         MathF.Abs(to - from) < 0.1f ? distance / from : distance * MathF.Log(to / from) / (to - from);
@@ -123,7 +152,8 @@ public static class FirstRaceScriptWriter
         return added;
     }
 
-    private static void Mark(FirstRaceRecorder.RecordedRaceStage stage, int car, List<int> keptFrameIndices, ScriptedCarPath carPath)
+    private static void Mark(FirstRaceRecorder.RecordedRaceStage stage, int car, List<int> keptFrameIndices,
+        ScriptedCarPath carPath)
     {
         var previousState = default(FirstRaceRecorder.RecordedCarState);
         var lastStoredTelemetryFrameIndex = 0;
@@ -133,28 +163,34 @@ public static class FirstRaceScriptWriter
             var now = stage.Frames[keptFrameIndices[i]][car];
             // The game interpolates the tyre condition between two stored values. So it is stored directly before
             // and after a tyre change. Otherwise, the old tyres would seem to get better slowly.
-            var hasNewTyres = i + 1 < keptFrameIndices.Count && stage.Frames[keptFrameIndices[i + 1]][car].Tyres > now.Tyres + 0.1f;
+            var hasNewTyres = i + 1 < keptFrameIndices.Count
+                && stage.Frames[keptFrameIndices[i + 1]][car].Tyres > now.Tyres + 0.1f;
             if (i == 0 || i == keptFrameIndices.Count - 1 || hasNewTyres
-                || now.Tyres > previousState.Tyres + 0.1f || keptFrameIndices[i] - lastStoredTelemetryFrameIndex >= MaxSimulationStepsBetweenTelemetry)
+                || now.Tyres > previousState.Tyres + 0.1f || keptFrameIndices[i] - lastStoredTelemetryFrameIndex
+                >= MaxSimulationStepsBetweenTelemetry)
             {
                 var carStateChange = At(carPath, i);
                 carStateChange.Fuel = MathF.Round(now.Fuel, 2);
                 carStateChange.FuelDelta = MathF.Round(now.FuelDelta, 2);
                 // At a pit stop, stores the condition of the new tyres, because the car leaves its pit box with them.
-                carStateChange.Tyres = MathF.Round((hasNewTyres ? stage.Frames[keptFrameIndices[i + 1]][car] : now).Tyres * 100, 1);
+                carStateChange.Tyres =
+                    MathF.Round((hasNewTyres ? stage.Frames[keptFrameIndices[i + 1]][car] : now).Tyres * 100, 1);
                 carStateChange.Condition = MathF.Round(now.Condition * 100, 1);
                 if (hasNewTyres && i > 0) At(carPath, i - 1).Tyres = MathF.Round(previousState.Tyres * 100, 1);
                 lastStoredTelemetryFrameIndex = keptFrameIndices[i];
             }
             if (i == 0 || now.Path != previousState.Path) At(carPath, i).Path = now.Path;
-            if (i == 0 || now.Lap != previousState.Lap) At(carPath, i).Lap = now.Lap + FirstRaceRecorder.LapsBeforeRecording;
+            if (i == 0 || now.Lap != previousState.Lap)
+                At(carPath, i).Lap = now.Lap + FirstRaceRecorder.LapsBeforeRecording;
             if (i == 0 || now.Compound != previousState.Compound) At(carPath, i).Compound = now.Compound;
             if (i == 0 || now.Engine != previousState.Engine) At(carPath, i).EngineMode = now.Engine;
             if (i == 0 || now.Style != previousState.Style) At(carPath, i).DrivingStyle = now.Style;
             previousState = now;
 
             // Stores the standings only with the first car's path, because they contain the places of all cars.
-            if (car != 0 || (i > 0 && i < keptFrameIndices.Count - 1 && keptFrameIndices[i] - lastStoredStandingsFrameIndex < MinSimulationStepsBetweenStandings)) continue;
+            if (car != 0 || (i > 0 && i < keptFrameIndices.Count - 1
+                && keptFrameIndices[i] - lastStoredStandingsFrameIndex < MinSimulationStepsBetweenStandings))
+                continue;
             var carStates = stage.Frames[keptFrameIndices[i]];
             lastStoredStandingsFrameIndex = keptFrameIndices[i];
             places = [.. carStates.Select(other => other.Position)];

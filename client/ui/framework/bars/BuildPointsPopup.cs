@@ -45,8 +45,10 @@ public class BuildPointsPopup : UIDialogBox
     {
         base.OnContinueButton();
         Hide();
-        if (UIHomeScreenRaceButton.HasExpiredContract()) UIManager.instance.dialogBoxManager.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
-        else UIManager.instance.ChangeScreen(UIScreenType.RaceEventsScreen);
+        if (UIHomeScreenRaceButton.HasExpiredContract())
+            UIManager.instance.dialogBoxManager.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
+        else
+            UIManager.instance.ChangeScreen(UIScreenType.RaceEventsScreen);
     }
 
     public override void OnBackButton()

@@ -13,12 +13,14 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     public int ShownAmount => mFinalAmount - mAnimations.Sum(static animation => animation.AmountLeftToCount);
     public bool IsAnimating => mAnimations.Exists(static animation => !animation.IsWaitingForFlyingIcon);
 
-    public static DisplayedBalance OfCurrency(CurrencyType currency) => Services.Current.DisplayedBalances[(int)currency];
+    public static DisplayedBalance OfCurrency(CurrencyType currency) =>
+        Services.Current.DisplayedBalances[(int)currency];
 
     /// <summary>The number of staff at work.</summary>
     public static DisplayedBalance BusyStaff => Services.Current.DisplayedBalances[^1];
 
-    private static bool IsAnyAmountAnimating => Array.Exists(Services.Current.DisplayedBalances, static animatedBalance => animatedBalance.IsAnimating);
+    private static bool IsAnyAmountAnimating => Array.Exists(Services.Current.DisplayedBalances,
+        static animatedBalance => animatedBalance.IsAnimating);
 
     /// <summary>
     /// Counts down the displayed balance by a price. The real
@@ -54,7 +56,8 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     public static void OnFirstParticleDeath(int tag)
     {
         foreach (var animatedBalance in Services.Current.DisplayedBalances)
-            foreach (var animation in animatedBalance.mAnimations) animation.OnIconArrived(tag);
+        foreach (var animation in animatedBalance.mAnimations)
+            animation.OnIconArrived(tag);
     }
 
     /// <param name="shouldSyncWithPlayerBalances">
@@ -64,7 +67,8 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     public static void UpdateAll(bool shouldSyncWithPlayerBalances)
     {
         var wasCounting = IsAnyAmountAnimating;
-        foreach (var animatedBalance in Services.Current.DisplayedBalances) animatedBalance.Update(shouldSyncWithPlayerBalances);
+        foreach (var animatedBalance in Services.Current.DisplayedBalances)
+            animatedBalance.Update(shouldSyncWithPlayerBalances);
         if (!IsAnyAmountAnimating)
         {
             // Stop the sound only if the wallet has played it, because other elements use the same one.
@@ -84,13 +88,15 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     /// Whether to show a balance that has risen. If false, only a
     /// lower balance is shown, because gains are counted up later.
     /// </param>
-    public void UpdateToBalance(bool canIncreaseAmount = true) => mFinalAmount = canIncreaseAmount ? getBalance() : Math.Min(mFinalAmount, getBalance());
+    public void UpdateToBalance(bool canIncreaseAmount = true) =>
+        mFinalAmount = canIncreaseAmount ? getBalance() : Math.Min(mFinalAmount, getBalance());
 
     /// <summary>Ends all counting at once and shows the real balances.</summary>
     public static void FinishAllAmountAnimations()
     {
         foreach (var animatedBalance in Services.Current.DisplayedBalances)
-            foreach (var animation in animatedBalance.mAnimations) animation.End();
+        foreach (var animation in animatedBalance.mAnimations)
+            animation.End();
         UpdateAll(shouldSyncWithPlayerBalances: true);
     }
 }
@@ -113,7 +119,8 @@ public sealed class WalletAmountAnimation
     {
         mFlyingIconType = flyingIconType;
         IsWaitingForFlyingIcon = flyingIconType != Particle.Count;
-        mAmountLeftToCount.SetValue(amount, 0, AnimatedFloat.Animation.Animate, SecondsBeforeCounting, CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
+        mAmountLeftToCount.SetValue(amount, 0, AnimatedFloat.Animation.Animate, SecondsBeforeCounting,
+            CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
     }
 
     /// <summary>
@@ -144,8 +151,10 @@ public sealed partial class Services
     /// </summary>
     internal readonly DisplayedBalance[] DisplayedBalances =
     [
-        .. Enum.GetValues<CurrencyType>().Select(static currency => new DisplayedBalance(
-            () => currency == CurrencyType.Staff ? GameAccessForUI.Current.AvailableStaffCount : GameAccessForUI.Current.GetBalance(currency))),
+        .. Enum.GetValues<CurrencyType>().Select(static currency => new DisplayedBalance(() =>
+            currency == CurrencyType.Staff
+                ? GameAccessForUI.Current.AvailableStaffCount
+                : GameAccessForUI.Current.GetBalance(currency))),
         new(static () => GameAccessForUI.Current.BusyStaffCount),
     ];
 }

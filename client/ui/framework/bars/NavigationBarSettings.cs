@@ -13,7 +13,13 @@ public sealed class NavigationBarSettings
     public bool showRankChevrons, showRaceButton, showRaceButtonWithCost;
     public string defaultContinueButtonLabel = Texts.Confirm;
     public bool showMoney = true, showTokens = true;
-    public bool showTournamentToken, showTournamentStandings, showInstantResearchToken, showStaff, showMaterials, showBuildPoints, financeStoreButtonsEnabled;
+    public bool showTournamentToken,
+        showTournamentStandings,
+        showInstantResearchToken,
+        showStaff,
+        showMaterials,
+        showBuildPoints,
+        financeStoreButtonsEnabled;
     public bool showVIP, showSessionData, showDataCenterButton, showTeamOrdersButton;
     public bool optionsMenuEnabled = true, financeWidgetsInteractable = true;
     public bool showBottomBar;

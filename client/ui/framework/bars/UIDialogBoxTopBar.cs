@@ -7,9 +7,17 @@ public sealed class UIDialogBoxTopBar : UIElement
     /// The boxes of the wallet: <c>widgets</c> has one for each
     /// currency, by its number, and <c>staffWidget</c> shows the staff.
     /// </summary>
-    [IntentionallyNull("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] widgets;
+    [IntentionallyNull("Event currency has no place in the bar.")]
+    public UINavBarFinanceWidget?[] widgets;
     public UINavBarStaffWidget staffWidget;
-    public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, background, raceCountdownObject;
+    public Node moneyObject,
+        tokensObject,
+        tournamentTokensObject,
+        instantResearchTokensObject,
+        staffObject,
+        materialsObject,
+        background,
+        raceCountdownObject;
     public Label raceCountdown;
     private bool mIsInQueue;
 
@@ -18,7 +26,8 @@ public sealed class UIDialogBoxTopBar : UIElement
         ui.Node.Rect.PlaceAlongTop(80);
         ui.Put<Graphic>("Shade", out var backgroundGradient).Fill().GetNode(out background);
         backgroundGradient.CatchesTouches = false;
-        backgroundGradient.Painter = (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(.7f), Theme.DarkestNavy.Alpha(0)));
+        backgroundGradient.Painter = (canvas, rect) => canvas.Fill(rect,
+            ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(.7f), Theme.DarkestNavy.Alpha(0)));
         widgets = new UINavBarFinanceWidget?[5];
         ui.Row(row =>
         {

@@ -45,7 +45,9 @@ public sealed class UINavBarCameraModeToggle : UIElement
         transitionTimer = TRANSIION_DURATION;
         carFollow = camera.type != SessionCameraController.Behaviour.CarLock;
         previousSliderNormalizedPosition = slider.NormalizedValue;
-        camera.SetBehaviour(carFollow ? SessionCameraController.Behaviour.CarLock : SessionCameraController.Behaviour.Static, true, TRANSIION_DURATION * 2);
+        camera.SetBehaviour(
+            carFollow ? SessionCameraController.Behaviour.CarLock : SessionCameraController.Behaviour.Static, true,
+            TRANSIION_DURATION * 2);
         GameAccessForUI.Current.PlaySound("cameraTransition");
     }
 
@@ -69,6 +71,7 @@ public sealed class UINavBarCameraModeToggle : UIElement
 
     private sealed class CameraDistanceBar : UIControlGraphic
     {
-        protected override void Draw(SKCanvas canvas, SKRect rect) => ValueBarArt.Paint(canvas, rect, Get<Slider>()!.NormalizedValue, Theme.Bone);
+        protected override void Draw(SKCanvas canvas, SKRect rect) =>
+            ValueBarArt.Paint(canvas, rect, Get<Slider>()!.NormalizedValue, Theme.Bone);
     }
 }

@@ -34,13 +34,16 @@ public abstract class UIWalletBox : UIElement
 
     protected override void OnLateFrame()
     {
-        if (mIsAmountAnimating != (mIsAmountAnimating = DisplayedBalance.OfCurrency(Currency).IsAnimating) && mIsAmountAnimating) animator.SetTrigger("Play");
+        if (mIsAmountAnimating != (mIsAmountAnimating = DisplayedBalance.OfCurrency(Currency).IsAnimating)
+            && mIsAmountAnimating)
+            animator.SetTrigger("Play");
         ShowAmount();
     }
 
     public void OnDialogButton()
     {
-        if (GameAccessForUI.Current is { State: EGameState.Frontend, AreControlsLockedByTutorial: false } game) game.OpenCurrencyPage(Currency);
+        if (GameAccessForUI.Current is { State: EGameState.Frontend, AreControlsLockedByTutorial: false } game)
+            game.OpenCurrencyPage(Currency);
     }
 }
 
@@ -74,12 +77,18 @@ public sealed class UINavBarFinanceWidget : UIWalletBox
     protected override void ShowAmount()
     {
         var animatedBalance = DisplayedBalance.OfCurrency(currencyType);
-        if (currencyType == CurrencyType.Money) GameUtility.SetOptionalTextIntValue(amount, animatedBalance.ShownAmount, GameUtility.NumberMode.Money);
-        else if (currencyType == CurrencyType.TournamentTokens) GameUtility.SetOptionalTextIntValue(amount, animatedBalance.ShownAmount, GameUtility.NumberMode.Abbreviation);
-        else NumberLabelWriter.ShowNumber(amount, animatedBalance.ShownAmount);
+        if (currencyType == CurrencyType.Money)
+            GameUtility.SetOptionalTextIntValue(amount, animatedBalance.ShownAmount, GameUtility.NumberMode.Money);
+        else if (currencyType == CurrencyType.TournamentTokens)
+            GameUtility.SetOptionalTextIntValue(amount, animatedBalance.ShownAmount,
+                GameUtility.NumberMode.Abbreviation);
+        else
+            NumberLabelWriter.ShowNumber(amount, animatedBalance.ShownAmount);
         // While the amount is counting, the box only gets wider, so that the boxes beside it don't move to and fro.
         var layoutElement = amount.Node.GetOrAdd<LayoutElement>();
-        layoutElement.MinWidth = animatedBalance.IsAnimating ? Math.Max(layoutElement.MinWidth, amount.PreferredWidth) : amount.PreferredWidth;
+        layoutElement.MinWidth = animatedBalance.IsAnimating
+            ? Math.Max(layoutElement.MinWidth, amount.PreferredWidth)
+            : amount.PreferredWidth;
     }
 }
 
@@ -135,7 +144,8 @@ public sealed class UINavBarResearchPointsWidget : UIWalletBox
         row.Text(out buildPointsCap, "/ 0", TextStyles.NameSmall, TextColour.Faint);
     });
 
-    protected override void ShowAmount() => NumberLabelWriter.ShowNumber(currentBuildPoints, DisplayedBalance.OfCurrency(CurrencyType.ResearchPoints).ShownAmount);
+    protected override void ShowAmount() => NumberLabelWriter.ShowNumber(currentBuildPoints,
+        DisplayedBalance.OfCurrency(CurrencyType.ResearchPoints).ShownAmount);
 }
 
 /// <summary>The button that opens the list of the player's materials.</summary>
@@ -148,7 +158,8 @@ public sealed class UINavBarMaterials : UIElement
         ui.Icon("carbon").Centre(20, 20);
         ui.Node.Add<Button>().Clicked.AddPermanent(() =>
         {
-            if (GameAccessForUI.Current is { State: EGameState.Frontend, AreControlsLockedByTutorial: false } game) game.OpenCurrencyPage(CurrencyType.CardShards);
+            if (GameAccessForUI.Current is { State: EGameState.Frontend, AreControlsLockedByTutorial: false } game)
+                game.OpenCurrencyPage(CurrencyType.CardShards);
         });
     }
 }
@@ -159,7 +170,8 @@ public static class NumberLabelWriter
     public static void ShowNumber(Label label, long value)
     {
         Span<char> text = stackalloc char[32];
-        if (value.TryFormat(text, out var length, "N0", System.Globalization.CultureInfo.CurrentCulture)) label.SetText(text[..length]);
+        if (value.TryFormat(text, out var length, "N0", System.Globalization.CultureInfo.CurrentCulture))
+            label.SetText(text[..length]);
     }
 }
 
@@ -169,5 +181,6 @@ public static class CurrencyColours
     private static readonly SkiaSharp.SKColor[] Colours =
         [.. "8FD66B FF8F6B FFC65E B48CFF 7FE0D2 F6EFE3 6CB6FF B9C6FF 9FD0FF".Split(' ').Select(Theme.FromHex)];
 
-    public static SkiaSharp.SKColor GetCurrencyColour(CurrencyType currency) => Colours[Math.Clamp((int)currency, 0, Colours.Length - 1)];
+    public static SkiaSharp.SKColor GetCurrencyColour(CurrencyType currency) =>
+        Colours[Math.Clamp((int)currency, 0, Colours.Length - 1)];
 }

@@ -11,7 +11,9 @@ public sealed class UINavBarToggleDriverButton : UIElement
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out button, "swap").Fill();
         activeDriverIcon = new Node[2];
-        for (var i = 0; i < 2; i++) ui.Text(out _, $"{i + 1}", TextStyles.NameSmall, alignment: Align.End).Right(5, 3, 12, 14).GetNode(out activeDriverIcon[i]);
+        for (var i = 0; i < 2; i++)
+            ui.Text(out _, $"{i + 1}", TextStyles.NameSmall, alignment: Align.End).Right(5, 3, 12, 14)
+                .GetNode(out activeDriverIcon[i]);
     }
 
     protected override void OnCreate() => button.Clicked.AddPermanent(OnButton);
@@ -21,7 +23,8 @@ public sealed class UINavBarToggleDriverButton : UIElement
     /// </summary>
     protected override void OnFrame()
     {
-        var followedCarIndex = RaceHudUtility.Race == null ? 0 : Array.FindIndex(OwnCars, car => car.IsFollowedByCamera);
+        var followedCarIndex =
+            RaceHudUtility.Race == null ? 0 : Array.FindIndex(OwnCars, car => car.IsFollowedByCamera);
         for (var i = 0; i < activeDriverIcon.Length; i++) activeDriverIcon[i].SetActive(i == followedCarIndex);
     }
 

@@ -91,7 +91,8 @@ public sealed class UINavigationBars : UIElement
     public void SetupNavigationBars(NavigationBarSettings settings)
     {
         if (settings.showTopBar) mActiveTopBar = settings.topBar;
-        for (var bar = TopBar.Frontend; bar <= TopBar.PostRace; bar++) GetTopBar(bar)!.Node.SetActive(settings.showTopBar && bar == mActiveTopBar);
+        for (var bar = TopBar.Frontend; bar <= TopBar.PostRace; bar++)
+            GetTopBar(bar)!.Node.SetActive(settings.showTopBar && bar == mActiveTopBar);
         if (settings.showTopBar) Active?.Setup(settings);
         bottomBar.Setup(settings);
         bottomBar.Node.SetActive(settings.showBottomBar);
@@ -131,7 +132,9 @@ public sealed class UINavigationBars : UIElement
     public bool IsBackActiveAndInteractable() => Active?.backButton is { Interactable: true, Node.IsSelfActive: true };
 
     public void ShowProgressErrorMessage(string? message) => postRaceTopBar.ShowProgressError(message);
+
     public void HideProgressError() => postRaceTopBar.HideProgressError();
+
     // These two methods do nothing on purpose: the bars have no such button and no such widgets.
     public void SetPlayerActionContinueInteractable(bool on) { }
     public void UpdateInProgressWidgets() { }
@@ -148,8 +151,9 @@ public sealed class UINavigationParticleEffects : UIElement
 {
     public enum ParticleType
     {
-        Money, Tokens, TournamentTokens, InstantResearchTokens, MaterialCommon1, MaterialCommon2, MaterialCommon3, MaterialRare1,
-        MaterialRare2, MaterialRare3, MaterialLegendary1, MaterialLegendary2, MaterialLegendary3, Staff, Count,
+        Money, Tokens, TournamentTokens, InstantResearchTokens, MaterialCommon1, MaterialCommon2, MaterialCommon3,
+        MaterialRare1, MaterialRare2, MaterialRare3, MaterialLegendary1, MaterialLegendary2, MaterialLegendary3, Staff,
+        Count,
     }
 
     /// <returns>The icon that flies for a currency; <see cref="ParticleType.Count"/> if it has none.</returns>
@@ -169,21 +173,25 @@ public sealed class UINavigationParticleEffects : UIElement
     private System.Numerics.Vector2 mOffset;
 
     private static readonly string[] Icons =
-        ["CashIcon", "PassIcon", "EventCurrency", "InstantIcon", "TitaniumIcon", "SheetMetalIcon", "CogIcon",
-            "AluminumIcon", "CircuitIcon", "CarbonFibreIcon", "SiliconeIcon", "MicroChipIcon", "GoldFoilIcon", "StaffIcon"];
+    [
+        "CashIcon", "PassIcon", "EventCurrency", "InstantIcon", "TitaniumIcon", "SheetMetalIcon", "CogIcon",
+        "AluminumIcon", "CircuitIcon", "CarbonFibreIcon", "SiliconeIcon", "MicroChipIcon", "GoldFoilIcon", "StaffIcon"
+    ];
 
-    protected override void Layout(UIBuilder ui) => particleSystems = ui.CreatePerEnumValue<ParticleType, TypedParticleSystem>(type =>
-    {
-        ui.Put($"{type}", out CanvasParticles particles).Centre(1, 1).Hidden();
-        particles.Sprite = Content.InlineTextSpriteFinder!($"{Icons[(int)type]}");
-        return new(type, particles);
-    });
+    protected override void Layout(UIBuilder ui) => particleSystems =
+        ui.CreatePerEnumValue<ParticleType, TypedParticleSystem>(type =>
+        {
+            ui.Put($"{type}", out CanvasParticles particles).Centre(1, 1).Hidden();
+            particles.Sprite = Content.InlineTextSpriteFinder!($"{Icons[(int)type]}");
+            return new(type, particles);
+        });
 
     /// <param name="target">The node to which the icons fly; null for their currency's box in the wallet.</param>
     public void EmitParticles(ParticleType type, Node start, Node? target = null)
     {
         foreach (var data in particleSystems)
-            if (data.particleType == type) EmitIcons(data, start, target ?? FindParticleTarget(type));
+            if (data.particleType == type)
+                EmitIcons(data, start, target ?? FindParticleTarget(type));
     }
 
     /// <summary>
@@ -194,7 +202,8 @@ public sealed class UINavigationParticleEffects : UIElement
         var bars = UIManager.instance.navigationBars;
         var dialogBar = UIManager.instance.dialogBoxManager.topBar.Node;
         var activeTopBar = dialogBar.Active ? dialogBar : bars.GetTopBar(bars.GetActiveTopBar())!.Node;
-        var place = activeTopBar.GetAllBelow<UIWalletBox>().FirstOrDefault(walletBox => GetParticleType(walletBox.Currency) == type)?.Node
+        var place = activeTopBar.GetAllBelow<UIWalletBox>()
+                .FirstOrDefault(walletBox => GetParticleType(walletBox.Currency) == type)?.Node
             ?? activeTopBar.GetFirstBelow<UINavBarMaterials>()!.Node;
         // Show this currency's box in the dialog's wallet, even if the page below the dialog hides it.
         if (dialogBar.Active) place.SetActive(true);
@@ -210,7 +219,8 @@ public sealed class UINavigationParticleEffects : UIElement
     public void EmitParticlesAfterSettingEmitterPos(ParticleType type, Node target)
     {
         foreach (var data in particleSystems)
-            if (data.particleType == type) data.particleSystem.Target = target;
+            if (data.particleType == type)
+                data.particleSystem.Target = target;
     }
 
     public void FinishParticleEmission()

@@ -8,14 +8,19 @@ public sealed class UINavigationPanel : UIElement
     public UINavPanelButton[] allButtons;
 
     /// <summary>One animation for each visible entry, so that they appear one after the other.</summary>
-    private readonly Motion[] animations = [.. Enumerable.Range(0, 5).Select(static place => Motion.FromFrames(7 + 2 * place, Ease.Linear,
-        (node, t) => CommonNodeAnimations.SlideIn.ApplyPose(node, Math.Max(0, t * (7 + 2 * place) - 2 * place) / 7)))];
+    private readonly Motion[] animations =
+    [
+        .. Enumerable.Range(0, 5).Select(static place => Motion.FromFrames(7 + 2 * place, Ease.Linear,
+            (node, t) =>
+                CommonNodeAnimations.SlideIn.ApplyPose(node, Math.Max(0, t * (7 + 2 * place) - 2 * place) / 7)))
+    ];
 
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Fill();
         ui.Put("Backing", out Button backing).Fill();
-        backing.Node.Add<Graphic>().Painter = static (canvas, rect) => canvas.DrawColor(Theme.DialogBackdropColour, SkiaSharp.SKBlendMode.SrcOver);
+        backing.Node.Add<Graphic>().Painter = static (canvas, rect) =>
+            canvas.DrawColor(Theme.DialogBackdropColour, SkiaSharp.SKBlendMode.SrcOver);
         backingButton = [backing];
         ui.Column(panel =>
         {
@@ -38,7 +43,8 @@ public sealed class UINavigationPanel : UIElement
 
     private static Button AddMenuButton(UIBuilder panel, string text, string icon, bool isOnlyInFrontend)
     {
-        panel.Button(out var button, text, icon).With<UINavPanelButton>(entry => entry.onlyOnInFrontend = isOnlyInFrontend);
+        panel.Button(out var button, text, icon)
+            .With<UINavPanelButton>(entry => entry.onlyOnInFrontend = isOnlyInFrontend);
         return button;
     }
 
@@ -68,7 +74,8 @@ public sealed class UINavigationPanel : UIElement
         facebookButton.SetActive(isInFrontend && game.CanOpenPage(GameWebPage.Friends));
         twitterButton.SetActive(isInFrontend && game.CanOpenPage(GameWebPage.News));
         debugConsoleButton.SetActive(false);
-        foreach (var (place, button) in allButtons.Where(static button => button.Node.IsSelfActive).Index()) button.Setup(animations[place]);
+        foreach (var (place, button) in allButtons.Where(static button => button.Node.IsSelfActive).Index())
+            button.Setup(animations[place]);
         (playerName.Text, Team.Text, playFabID.Text) = (game.PlayerName, game.TeamName, game.PlayerId);
         // Most teams are named after their player. That name isn't shown twice.
         Team.SetActive(game.TeamName != game.PlayerName);
@@ -96,7 +103,8 @@ public sealed class UINavigationPanel : UIElement
     public void OnMainMenuButton()
     {
         Close();
-        GenericConfirmationDialogBox.Confirm(Texts.MainMenu, Texts.MainMenuInfo, Texts.Confirm, GameAccessForUI.Current.ReturnToHomeScreen);
+        GenericConfirmationDialogBox.Confirm(Texts.MainMenu, Texts.MainMenuInfo, Texts.Confirm,
+            GameAccessForUI.Current.ReturnToHomeScreen);
     }
 
     public void OnDebugConsoleButton() => SceneLoader.First<UIButtonConsole>()?.Toggle();
@@ -135,7 +143,8 @@ public sealed class NavigationButton : Component
         if (UIManager.InstanceExists) UIManager.OnScreenChange -= OnScreenChange;
     }
 
-    public bool CanBeUsedNow() => useInGameStates.Length == 0 || useInGameStates.Contains(GameAccessForUI.Current.State);
+    public bool CanBeUsedNow() =>
+        useInGameStates.Length == 0 || useInGameStates.Contains(GameAccessForUI.Current.State);
 
     protected override void OnActivate()
     {
@@ -152,6 +161,7 @@ public sealed class NavigationButton : Component
 
     public void OnToggle(bool on)
     {
-        if (on && GameAccessForUI.Current.IsActive && CanBeUsedNow() && goToScreen.Length > 0) UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(goToScreen));
+        if (on && GameAccessForUI.Current.IsActive && CanBeUsedNow() && goToScreen.Length > 0)
+            UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(goToScreen));
     }
 }

@@ -10,17 +10,46 @@ public class UITopBar : UIBarBase
 
     public Node topLevelObject;
     public Label titleText, continueButtonText;
-    public Button continueButton, backButton, homeButton, calendarButton, raceButton, raceButtonWithCost, lobbyCancelButton, debugButton, newsButton;
+    public Button continueButton,
+        backButton,
+        homeButton,
+        calendarButton,
+        raceButton,
+        raceButtonWithCost,
+        lobbyCancelButton,
+        debugButton,
+        newsButton;
     public UIAssistant assistantButton;
-    public Node cameraToggle, replayKitButton, cosmeticstoreButtonObject, settingsButton, vipButton, replayKit, backgroundObject, buttonGridBackgroundObject;
-    public Node rankChevrons, seriesInfo, tutorialHeader, playersOnlineObject, dataCenterObject, teamOrdersObject, chatWidget;
-    public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject,
-        materialsObject, buildPointsObject, tournamentStandingsButton, menuButton;
+    public Node cameraToggle,
+        replayKitButton,
+        cosmeticstoreButtonObject,
+        settingsButton,
+        vipButton,
+        replayKit,
+        backgroundObject,
+        buttonGridBackgroundObject;
+    public Node rankChevrons,
+        seriesInfo,
+        tutorialHeader,
+        playersOnlineObject,
+        dataCenterObject,
+        teamOrdersObject,
+        chatWidget;
+    public Node moneyObject,
+        tokensObject,
+        tournamentTokensObject,
+        instantResearchTokensObject,
+        staffObject,
+        materialsObject,
+        buildPointsObject,
+        tournamentStandingsButton,
+        menuButton;
 
     /// <summary>
     /// The boxes with the player's balances, indexed by <see cref="CurrencyType"/>; null for event currency.
     /// </summary>
-    [IntentionallyNull("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] financeWidgets;
+    [IntentionallyNull("Event currency has no place in the bar.")]
+    public UINavBarFinanceWidget?[] financeWidgets;
     public UINavBarStaffWidget staffWidget;
     public UINavBarResearchPointsWidget researchPointsWiget;
     public Label tutorialHeaderText, numPlayersOnline, progressErrorText, raceCountdown;
@@ -42,20 +71,22 @@ public class UITopBar : UIBarBase
         {
             bar.Put<Graphic>("Shade", out var backgroundGradient).AlongTop(104).GetNode(out backgroundObject);
             backgroundGradient.CatchesTouches = false;
-            backgroundGradient.Painter = (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.SkyColours[0].Alpha(.55f), Theme.SkyColours[0].Alpha(0)));
+            backgroundGradient.Painter = (canvas, rect) => canvas.Fill(rect,
+                ShapeUtility.Down(rect, Theme.SkyColours[0].Alpha(.55f), Theme.SkyColours[0].Alpha(0)));
             bar.Row(row => Left = new(row.Node), Theme.WideGap, name: "Left").At(24, 16, 700, 48);
             bar.Row(row => Right = new(row.Node), Theme.Gap, Align.End, name: "Right").Right(24, 20, 760, 40);
             LayoutLeftSide(Left);
             LayoutRightSide(Right);
             LayoutContinueButtons(bar);
             bar.Column(banner =>
-            {
-                banner.Row(row =>
                 {
-                    row.Icon("warning", 20, TextColour.Bad);
-                    row.TextLine(out progressErrorText, "", TextColour.Bone).Grow();
-                });
-            }).Pad(16, 10, 16, 10).FitToContent().BottomRight(24, 88, 420, 44).On(Surface.Panel).Hidden().GetNode(out progressErrorContainer);
+                    banner.Row(row =>
+                    {
+                        row.Icon("warning", 20, TextColour.Bad);
+                        row.TextLine(out progressErrorText, "", TextColour.Bone).Grow();
+                    });
+                }).Pad(16, 10, 16, 10).FitToContent().BottomRight(24, 88, 420, 44).On(Surface.Panel).Hidden()
+                .GetNode(out progressErrorContainer);
         }).GetNode(out topLevelObject);
         tutorialTransforms = [.. ui.Node.GetAllBelow<TutorialTransform>()];
     }
@@ -65,7 +96,8 @@ public class UITopBar : UIBarBase
         row.IconButton(out backButton, "back").With<CanvasGroup>();
         row.Title(out titleText);
         row.Row(careerProgressRow => careerProgressRow.Tag(out _, "")).Hidden().GetNode(out seriesInfo);
-        row.Row(careerProgressRow => careerProgressRow.Icon("medal", 24, TextColour.Soft)).Hidden().GetNode(out rankChevrons);
+        row.Row(careerProgressRow => careerProgressRow.Icon("medal", 24, TextColour.Soft)).Hidden()
+            .GetNode(out rankChevrons);
         row.Heading(out tutorialHeaderText).Hidden().GetNode(out tutorialHeader);
     }
 
@@ -78,11 +110,14 @@ public class UITopBar : UIBarBase
             onlinePlayersRow.Text(out numPlayersOnline, "", TextStyles.NameSmall, TextColour.Soft);
         }, alignment: Align.End).IgnoreLayout().Right(0, 43, 120, 20).Hidden().GetNode(out playersOnlineObject);
         row.Row(countdownBox => countdownBox.Row(count =>
-        {
-            count.Row(flagIconRow => flagIconRow.Icon("flag", 18, TextColour.Good)).Hidden().GetNode(out raceCountdownReadyObject);
-            count.Row(clockIconRow => clockIconRow.Icon("clock", 18, TextColour.Soft)).GetNode(out raceCountdownNotReadyObject);
-            count.Text(out raceCountdown, "", TextStyles.SlantedNameMedium);
-        }).Pad(12, 0, 12, 0).Height(40).On(Surface.SunkenArea).Hidden().GetNode(out raceCountdownObject)).GetNode(out var countdownBox);
+            {
+                count.Row(flagIconRow => flagIconRow.Icon("flag", 18, TextColour.Good)).Hidden()
+                    .GetNode(out raceCountdownReadyObject);
+                count.Row(clockIconRow => clockIconRow.Icon("clock", 18, TextColour.Soft))
+                    .GetNode(out raceCountdownNotReadyObject);
+                count.Text(out raceCountdown, "", TextStyles.SlantedNameMedium);
+            }).Pad(12, 0, 12, 0).Height(40).On(Surface.SunkenArea).Hidden().GetNode(out raceCountdownObject))
+            .GetNode(out var countdownBox);
         row.Add(out tournamentTimer);
         tournamentTimer.hideOnShowObjects = [countdownBox];
 
@@ -95,12 +130,16 @@ public class UITopBar : UIBarBase
         row.Add(out researchPointsWiget).GetNode(out buildPointsObject);
         row.Add<UINavBarMaterials>(out _).GetNode(out materialsObject);
 
-        AddShortcut(row, "crown", out vipButton, static () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip));
-        AddShortcut(row, "paint", out cosmeticstoreButtonObject).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.LiveryStoreScreen));
-        AddShortcut(row, "podium", out tournamentStandingsButton).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.MastersLeaderboardScreen));
+        AddShortcut(row, "crown", out vipButton,
+            static () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip));
+        AddShortcut(row, "paint", out cosmeticstoreButtonObject)
+            .With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.LiveryStoreScreen));
+        AddShortcut(row, "podium", out tournamentStandingsButton)
+            .With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.MastersLeaderboardScreen));
         row.Button(out lobbyCancelButton, Texts.LeaveLobby, kind: ButtonKind.Outlined).Height(40).Hidden();
         row.IconButton(out newsButton, "news", 40);
-        AddShortcut(row, "settings", out settingsButton).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.PreferencesScreen));
+        AddShortcut(row, "settings", out settingsButton)
+            .With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.PreferencesScreen));
         row.IconButton(out calendarButton, "trophy", 40);
         AddShortcut(row, "swap", out teamOrdersObject);
         AddShortcut(row, "camera", out cameraToggle);
@@ -180,7 +219,8 @@ public class UITopBar : UIBarBase
         debugButton.SetActive(false);
         menuButton.SetActive(settings.showMenu);
         titleText.SetActive(settings.showTitle);
-        titleText.SetLocalisedText(UIManager.instance.currentScreen?.screenName ?? "", UIManager.instance.currentScreen?.personInScreenTitle);
+        titleText.SetLocalisedText(UIManager.instance.currentScreen?.screenName ?? "",
+            UIManager.instance.currentScreen?.personInScreenTitle);
         backgroundObject.SetActive(settings.showBackground);
         buttonGridBackgroundObject.SetActive(settings.showButtonGridBackground);
         dataCenterObject.SetActive(settings.showDataCenterButton);
@@ -218,9 +258,11 @@ public class UITopBar : UIBarBase
         SetCalendarInteractable(true);
         SetSessionDataObjectsActive(settings.showSessionData);
         SetContinueButtonTextLocalise(settings.defaultContinueButtonLabel);
-        raceCountdownObject.SetActive(settings.showRaceCountdown && ShouldShowCountdown && (game.IsInRaceQueue || game.IsRaceReminderOn));
+        raceCountdownObject.SetActive(settings.showRaceCountdown && ShouldShowCountdown
+            && (game.IsInRaceQueue || game.IsRaceReminderOn));
         playersOnlineObject.SetActive(settings.showPlayersOnline && game.OnlinePlayerCount > 200);
-        if (playersOnlineObject.IsSelfActive) GameUtility.SetOptionalTextIntValue(numPlayersOnline, game.OnlinePlayerCount);
+        if (playersOnlineObject.IsSelfActive)
+            GameUtility.SetOptionalTextIntValue(numPlayersOnline, game.OnlinePlayerCount);
     }
 
     /// <summary>Shows the back button. If there is nothing to go back to, it is hidden and takes up no room.</summary>
@@ -228,7 +270,8 @@ public class UITopBar : UIBarBase
     {
         foreach (var tutorialTransform in tutorialTransforms) tutorialTransform.OnLateUpdate();
         var manager = UIManager.instance;
-        var canGoBack = (manager.backStackLength > 0 || manager.hasBackStackAction) && manager.currentScreen is { showCoreNavigation: true };
+        var canGoBack = (manager.backStackLength > 0 || manager.hasBackStackAction)
+            && manager.currentScreen is { showCoreNavigation: true };
         backButton.Interactable = canGoBack;
         mBackButtonLayoutElement.ShouldIgnoreLayout = !canGoBack;
         mBackButtonCanvasGroup.Alpha = canGoBack ? 1 : 0;
@@ -264,14 +307,16 @@ public class UITopBar : UIBarBase
     public void OnBackButton()
     {
         var manager = UIManager.instance;
-        if (!mSendMessagesToDialogBoxes) manager.OnBackButton();
+        if (!mSendMessagesToDialogBoxes)
+            manager.OnBackButton();
         else if (manager.dialogBoxManager.IsDialogOpen()) manager.dialogBoxManager.OnBackButton();
     }
 
     public void OnAddFundsButton()
     {
         var manager = UIManager.instance;
-        if (!mSendMessagesToDialogBoxes) manager.ChangeScreen(UIScreenType.StoreScreen);
+        if (!mSendMessagesToDialogBoxes)
+            manager.ChangeScreen(UIScreenType.StoreScreen);
         else if (manager.dialogBoxManager.IsDialogOpen()) manager.dialogBoxManager.OnAddFundsButton();
     }
 
@@ -292,8 +337,13 @@ public class UITopBar : UIBarBase
     public void SetHomeInteractable(bool on) => homeButton.Interactable = on;
     public void SetCalendarActive(bool on) => calendarButton.SetActive(on);
     public void SetCalendarInteractable(bool on) => calendarButton.Interactable = on;
-    public void SetContinueButtonTextLocalise(string inLocalisationID) => continueButtonText.SetLocalisedText(inLocalisationID);
-    public void SetContinueButtonTextLocalise(Enum inEnum) => continueButtonText.SetLocalisedText(Localisation.GetEnumLocalisationID(inEnum));
+
+    public void SetContinueButtonTextLocalise(string inLocalisationID) =>
+        continueButtonText.SetLocalisedText(inLocalisationID);
+
+    public void SetContinueButtonTextLocalise(Enum inEnum) =>
+        continueButtonText.SetLocalisedText(Localisation.GetEnumLocalisationID(inEnum));
+
     public void SetSessionDataObjectsActive(bool on) => GameUtility.SetActive(driverStrategyObjects, on);
     public void SetActive(bool on, bool _ = true) => topLevelObject.SetActive(on);
     public bool IsActive() => topLevelObject.IsSelfActive;
@@ -312,7 +362,9 @@ public class UITopBar : UIBarBase
 
     public void SetContinueButtonState(EContinueButtonState state)
     {
-        if (state == EContinueButtonState.Continue) SetContinueButtonTextLocalise(UIManager.instance.currentScreen?.navBarSettings.defaultContinueButtonLabel ?? Texts.Confirm);
+        if (state == EContinueButtonState.Continue)
+            SetContinueButtonTextLocalise(UIManager.instance.currentScreen?.navBarSettings.defaultContinueButtonLabel
+                ?? Texts.Confirm);
     }
 
     public void MarkContinueButtonForUpdate() { }
@@ -346,7 +398,9 @@ public class UITopBar : UIBarBase
     public void ShowRaceCountdownNotReady() => ShowCountdownAndPlayerReadiness(false);
     public void HideRaceCountdown() => raceCountdownObject.SetActive(false);
 
-    private static bool ShouldShowCountdown => UIManager.instance.currentScreen is not ({ navBarSettings.showRaceCountdown: false } or { hasNextRaceCountdown: true });
+    private static bool ShouldShowCountdown =>
+        UIManager.instance.currentScreen is not ({ navBarSettings.showRaceCountdown: false } or
+            { hasNextRaceCountdown: true });
 
     private void ShowCountdownAndPlayerReadiness(bool ready)
     {
@@ -359,5 +413,6 @@ public class UITopBar : UIBarBase
     private void UpdateCountdown() => ShowTimeLeft(raceCountdown, GameAccessForUI.Current.TimeToRace);
 
     /// <summary>Writes the minutes and seconds that are left, without the hours.</summary>
-    internal static void ShowTimeLeft(Label label, TimeSpan left) => label.Text = $"{Math.Abs(left.Minutes):00}:{Math.Abs(left.Seconds):00}";
+    internal static void ShowTimeLeft(Label label, TimeSpan left) =>
+        label.Text = $"{Math.Abs(left.Minutes):00}:{Math.Abs(left.Seconds):00}";
 }

@@ -27,7 +27,8 @@ public sealed class UITopBarPreRace : UITopBar
     protected override void LayoutRightSide(UIBuilder row)
     {
         base.LayoutRightSide(row);
-        row.Row(forecastRow => mWeatherForecast = new(forecastRow), 10).Pad(14, 0, 14, 0).Height(40).On(Surface.Tile).Hidden().GetNode(out var weather);
+        row.Row(forecastRow => mWeatherForecast = new(forecastRow), 10).Pad(14, 0, 14, 0).Height(40).On(Surface.Tile)
+            .Hidden().GetNode(out var weather);
         row.Space(24);
         weatherObjects = [weather];
         row.TextLine(out _, Texts.CarsToGrid).Hidden().GetNode(out preparingGrid);
@@ -135,8 +136,12 @@ public sealed class UITopBarPostRace : UITopBar
     public override void Setup(NavigationBarSettings settings)
     {
         base.Setup(settings);
-        var race = settings.topBar == UINavigationBars.TopBar.PostRace && settings.showRaceInfo && GameAccessForUI.Current.IsActive ? GameAccessForUI.Current.Race : null;
-        chat.SetActive(settings.topBar == UINavigationBars.TopBar.PostRace && settings.showChatWidget && ChatWidget.IsOpen);
+        var race = settings.topBar == UINavigationBars.TopBar.PostRace && settings.showRaceInfo
+            && GameAccessForUI.Current.IsActive
+                ? GameAccessForUI.Current.Race
+                : null;
+        chat.SetActive(settings.topBar == UINavigationBars.TopBar.PostRace && settings.showChatWidget
+            && ChatWidget.IsOpen);
         GameUtility.SetActive(raceInfoObjects, race?.CircuitNameKey != null);
         if (race?.CircuitNameKey == null) return;
         trackName.SetLocalisedText(race.CircuitNameKey);

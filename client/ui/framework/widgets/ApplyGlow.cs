@@ -7,6 +7,8 @@ public class ApplyGlow : Component
     protected override void OnBegin()
     {
         image ??= Get<Graphic>();
-        if (image != null) ShaderOverlay.On(image.Node).Material = _glowMaterial ??= new UIShaderMaterial("UI/Glow") { Name = "Glow Instance" };
+        if (image != null)
+            ShaderOverlay.On(image.Node).Material =
+                _glowMaterial ??= new UIShaderMaterial("UI/Glow") { Name = "Glow Instance" };
     }
 }

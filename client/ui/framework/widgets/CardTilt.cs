@@ -10,7 +10,8 @@ public class CardTilt : Component
     protected override void OnFrame()
     {
         var tiltPhase = offsetTilt ? Node.Rect.ScreenPosition.Length() / 100 : 0;
-        var angles = Vector3.Lerp(start, end, Math.Clamp((MathF.Sin(tiltPhase + (float)Clock.Time * speed) + 1) * .5f, 0, 1));
+        var angles = Vector3.Lerp(start, end,
+            Math.Clamp((MathF.Sin(tiltPhase + (float)Clock.Time * speed) + 1) * .5f, 0, 1));
         Node.Transform.LocalEulerAngles = angles;
 
         // The interface is flat, so a card that turns away is drawn narrower.

@@ -17,7 +17,8 @@ public class CardVisualEffects : Component
     {
         Effect = effect;
         if (effect != EffectMaterialType.Holographic || effectMaterials.Length <= (int)effect) return;
-        foreach (var element in holographicElements) ShaderOverlay.On(element.Node).Material = effectMaterials[(int)effect];
+        foreach (var element in holographicElements)
+            ShaderOverlay.On(element.Node).Material = effectMaterials[(int)effect];
     }
 
     protected override void OnFrame()

@@ -26,7 +26,8 @@ public class ChatWidget : UIElement
     }
 
     /// <summary>Whether a match is running, so that there is somebody to chat with.</summary>
-    public static bool IsOpen => RaceHudUtility.DisplayedRaceOverride != null || (Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState);
+    public static bool IsOpen => RaceHudUtility.DisplayedRaceOverride != null
+        || (Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState);
 
     private static MultiplayerChatManager Chat => MultiplayerClient.instance.managers.chatManager;
     private static IReadOnlyList<Team?> Teams => Game.IsActive() ? Game.instance.teamManager.teams : [];
@@ -35,7 +36,8 @@ public class ChatWidget : UIElement
     {
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out chatButton, "chat").Fill();
-        ui.Box(last => mPlayerChatEntries = last.AddMany<PlayerChatEntry>(10), "Last").Fill().GetNode(out playerChatEntryOptionsRoot);
+        ui.Box(last => mPlayerChatEntries = last.AddMany<PlayerChatEntry>(10), "Last").Fill()
+            .GetNode(out playerChatEntryOptionsRoot);
         playerChatEntryOptionsRoot.Add<SlidingRows>();
         ui.Row(panel =>
         {
@@ -68,8 +70,14 @@ public class ChatWidget : UIElement
     {
         if (mSetupBotEmotes) return;
         mSetupBotEmotes = true;
-        mTimers = [.. Teams.Select(team => team is OpponentTeam { isBot: true } && !TeamBadgesAndColours.IsBotExcludedFromRace(team) && RandomUtility.GetCoinFlip()
-            ? RandomUtility.GetRandom(.5f, 1.5f) + RandomUtility.GetRandom01() * 10 : 0)];
+        mTimers =
+        [
+            .. Teams.Select(team =>
+                team is OpponentTeam { isBot: true } && !TeamBadgesAndColours.IsBotExcludedFromRace(team)
+                && RandomUtility.GetCoinFlip()
+                    ? RandomUtility.GetRandom(.5f, 1.5f) + RandomUtility.GetRandom01() * 10
+                    : 0)
+        ];
     }
 
     protected override void OnFrame()
@@ -89,12 +97,14 @@ public class ChatWidget : UIElement
     private void SetSmileySelectionOpen(bool isSelectionOpen)
     {
         chatSelectionWidget.SetActive(isSelectionOpen);
-        playerChatEntryOptionsRoot.GetOrAdd<CanvasGroup>().Alpha = isSelectionOpen && ReceivedSmileysOffset == null ? 0 : 1;
+        playerChatEntryOptionsRoot.GetOrAdd<CanvasGroup>().Alpha =
+            isSelectionOpen && ReceivedSmileysOffset == null ? 0 : 1;
         if (isSelectionOpen) return;
         // The received smileys are visible again now. Hide those that
         // have almost faded away, because they would only flash up.
         foreach (var chatEntry in mPlayerChatEntries)
-            if (chatEntry.animator.Time > .7f) chatEntry.SetActive(false);
+            if (chatEntry.animator.Time > .7f)
+                chatEntry.SetActive(false);
     }
 
     /// <summary>Sends a smiley. The player sees his own at once, without waiting for the match server.</summary>
@@ -109,7 +119,8 @@ public class ChatWidget : UIElement
     public void OnChatDataUpdate(IReadOnlyList<ChatMessage> messages)
     {
         foreach (var message in messages)
-            if (message.teamID != TeamManager.PLAYER_TEAM_INDEX && Game.instance.teamManager is var teams && teams.GetTeamByID(message.teamID) != null)
+            if (message.teamID != TeamManager.PLAYER_TEAM_INDEX && Game.instance.teamManager is var teams
+                && teams.GetTeamByID(message.teamID) != null)
                 Show(teams.GetTeamIndex(message.teamID), message.chatEntry);
     }
 
@@ -123,12 +134,17 @@ public class ChatWidget : UIElement
     private void LayoutReceivedSmileys()
     {
         var place = 0;
-        foreach (var chatEntry in mPlayerChatEntries.Where(chatEntry => chatEntry.Node.IsSelfActive).OrderByDescending(chatEntry => chatEntry.timeAtLastChange))
+        foreach (var chatEntry in mPlayerChatEntries.Where(chatEntry => chatEntry.Node.IsSelfActive)
+            .OrderByDescending(chatEntry => chatEntry.timeAtLastChange))
         {
-            if (place >= MaxShownSmileys) chatEntry.SetActive(false);
+            if (place >= MaxShownSmileys)
+                chatEntry.SetActive(false);
             else if (ReceivedSmileysOffset is var (top, right))
-                chatEntry.Node.Rect.PlaceTopRight(-right, top + place * (PlayerChatEntry.Height + 4), PlayerChatEntry.Width, PlayerChatEntry.Height);
-            else chatEntry.Node.Rect.PlaceTopRight(56 + place * (PlayerChatEntry.Width + 8), 6, PlayerChatEntry.Width, PlayerChatEntry.Height);
+                chatEntry.Node.Rect.PlaceTopRight(-right, top + place * (PlayerChatEntry.Height + 4),
+                    PlayerChatEntry.Width, PlayerChatEntry.Height);
+            else
+                chatEntry.Node.Rect.PlaceTopRight(56 + place * (PlayerChatEntry.Width + 8), 6, PlayerChatEntry.Width,
+                    PlayerChatEntry.Height);
             place++;
         }
     }
@@ -223,21 +239,37 @@ public class PlayerChatEntry : UIElement
 public sealed class SmileyGraphic : Graphic
 {
     private static readonly string[] MouthPaths =
-        ["M8 17Q12 13 16 17", "M7.5 14Q12 19 16.5 14", "M8 17.5Q12 14 16 17.5", "M7 13.5Q12 21 17 13.5Z", "M8 16H16", "M7 13Q12 21 17 13Z",
-            "M8.5 15.5Q12 18 15.5 15", "M8 14.5Q12 18 16 14.5M12.5 16.6V19", "M6.5 14H17.5Q16 19 12 19 8 19 6.5 14Z", "M9 17H15"];
+    [
+        "M8 17Q12 13 16 17", "M7.5 14Q12 19 16.5 14", "M8 17.5Q12 14 16 17.5", "M7 13.5Q12 21 17 13.5Z", "M8 16H16",
+        "M7 13Q12 21 17 13Z",
+        "M8.5 15.5Q12 18 15.5 15", "M8 14.5Q12 18 16 14.5M12.5 16.6V19", "M6.5 14H17.5Q16 19 12 19 8 19 6.5 14Z",
+        "M9 17H15"
+    ];
 
     public SmileyGraphic() => CatchesTouches = false;
 
-    public int SmileyIndex { get; set { field = value; Repaint(); } }
+    public int SmileyIndex
+    {
+        get;
+        set
+        {
+            field = value;
+            Repaint();
+        }
+    }
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
         if ((SimChatEntry)SmileyIndex is <= SimChatEntry.None or >= SimChatEntry.Count) return;
         canvas.Scale(rect.Width / 24);
-        canvas.DrawDisc(12, 12, 11, (SimChatEntry)SmileyIndex is SimChatEntry.SmileyAngry or SimChatEntry.SmileyBorderlineAngry ? Theme.FromHex("F0755A") : Theme.Amber);
+        canvas.DrawDisc(12, 12, 11,
+            (SimChatEntry)SmileyIndex is SimChatEntry.SmileyAngry or SimChatEntry.SmileyBorderlineAngry
+                ? Theme.FromHex("F0755A")
+                : Theme.Amber);
         using var mouth = SkiaSharp.SKPath.ParseSvgPathData(MouthPaths[SmileyIndex - 1])!;
         canvas.Stroke(mouth, Theme.TextOnAmber, 1.6f);
-        if ((SimChatEntry)SmileyIndex == SimChatEntry.SmileySunglasses) canvas.Fill(ShapeUtility.At(5, 7.5f, 14, 4), Theme.TextOnAmber, 2);
+        if ((SimChatEntry)SmileyIndex == SimChatEntry.SmileySunglasses)
+            canvas.Fill(ShapeUtility.At(5, 7.5f, 14, 4), Theme.TextOnAmber, 2);
         else
         {
             canvas.DrawDisc(8.4f, 9.5f, 1.5f, Theme.TextOnAmber);

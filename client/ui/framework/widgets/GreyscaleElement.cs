@@ -20,7 +20,9 @@ public class GreyscaleElement : Component
         }
         if (_areChildrenAffected == affectChildren) return;
         _areChildrenAffected = affectChildren;
-        if (affectChildren) overlay.Node.MoveToFront();
-        else overlay.Node.MoveToBack();
+        if (affectChildren)
+            overlay.Node.MoveToFront();
+        else
+            overlay.Node.MoveToBack();
     }
 }

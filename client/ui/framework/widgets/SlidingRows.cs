@@ -29,7 +29,8 @@ public sealed class SlidingRows : Component
         // All positions are those of the row's upper left corner,
         // because the size of the row may change. Here, y points down.
         var left = new Vector2(rect.Shift.X, -rect.Shift.Y);
-        var position = Node.Rect.ToLocal(rect.ScreenPosition) - left - new Vector2(rect.Pivot.X, 1 - rect.Pivot.Y) * rect.Size;
+        var position = Node.Rect.ToLocal(rect.ScreenPosition) - left
+            - new Vector2(rect.Pivot.X, 1 - rect.Pivot.Y) * rect.Size;
         left += _positionsByRow.GetValueOrDefault(row, position) - position;
         _positionsByRow[row] = position;
         left *= 1 - Math.Min(1, SlideSpeed * Clock.CappedDelta);

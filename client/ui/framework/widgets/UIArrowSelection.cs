@@ -21,7 +21,8 @@ public class UIArrowSelection : UIWidget
         ui.Put<Graphic>("Box", out var boxBackground).Fill();
         boxBackground.Painter = static (canvas, rect) =>
         {
-            canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkControlTopColour, Theme.DarkControlBottomColour), Theme.CornerRadius);
+            canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkControlTopColour, Theme.DarkControlBottomColour),
+                Theme.CornerRadius);
             canvas.Fill(new SkiaSharp.SKRect(2, 0, rect.Width - 2, 1), SkiaSharp.SKColors.White.Alpha(.1f));
         };
         ui.IconButton(out decrementButton, "back", 44, ButtonKind.Borderless).AlongLeft(44, 2, 2, 2);
@@ -38,9 +39,17 @@ public class UIArrowSelection : UIWidget
                 row.Box(optionMarker =>
                 {
                     optionMarker.Put<Graphic>("Empty", out var empty).Fill();
-                    empty.Painter = static (canvas, rect) => { using var pipShape = ShapeUtility.SlantedBox(rect, .5f); canvas.Fill(pipShape, Theme.Bone.Alpha(.2f)); };
+                    empty.Painter = static (canvas, rect) =>
+                    {
+                        using var pipShape = ShapeUtility.SlantedBox(rect, .5f);
+                        canvas.Fill(pipShape, Theme.Bone.Alpha(.2f));
+                    };
                     optionMarker.Put<Graphic>("Filled", out var filled).Fill().GetNode(out pips[pipIndex]);
-                    filled.Painter = static (canvas, rect) => { using var pipShape = ShapeUtility.SlantedBox(rect, .5f); canvas.Fill(pipShape, Theme.Bone); };
+                    filled.Painter = static (canvas, rect) =>
+                    {
+                        using var pipShape = ShapeUtility.SlantedBox(rect, .5f);
+                        canvas.Fill(pipShape, Theme.Bone);
+                    };
                 }).Size(10, 3).GetNode(out pipContainers[pipIndex]);
             }
         }, 4, Align.Centre).AlongBottom(3, 7, 48, 48);
@@ -52,7 +61,11 @@ public class UIArrowSelection : UIWidget
         currentEntries = inValues.Count;
         for (var i = 0; i < pipContainers.Length; i++) pipContainers[i].SetActive(i < currentEntries);
         GameUtility.SetActive(pips, false);
-        mDisplayStrings = inDisplayStrings ?? [.. inValues.Select(value => value is Enum enumValue ? Localisation.Localise(enumValue) : value?.ToString() ?? "")];
+        mDisplayStrings = inDisplayStrings ??
+        [
+            .. inValues.Select(value =>
+                value is Enum enumValue ? Localisation.Localise(enumValue) : value?.ToString() ?? "")
+        ];
         mOnChange = inOnChange;
         mValues = inValues.ToList();
         SetToIndex(inDefaultIndex, true);
@@ -81,7 +94,8 @@ public class UIArrowSelection : UIWidget
     {
         Debug.Assert(index >= 0 && index < currentEntries);
         mCurrentIndex = index;
-        if (mDisplayStrings != null && index < mDisplayStrings.Count) GameUtility.SetOptionalText(displayText, Localisation.GetTextOrKey(mDisplayStrings[index]));
+        if (mDisplayStrings != null && index < mDisplayStrings.Count)
+            GameUtility.SetOptionalText(displayText, Localisation.GetTextOrKey(mDisplayStrings[index]));
         if (pips.Length >= currentEntries) GameUtility.SetActive(pips, true, index);
         if (!isListCyclic)
         {

@@ -4,8 +4,11 @@
 public class UIButtonConsole : UIElement
 {
     public enum BottomBarMode { Output, Playfab, Network, Weather, Build, Latency }
+
     public enum AnalyticsDebug { Ignore, Hide, Show }
+
     public delegate (bool Success, string Message) Command(string[] arguments);
+
     public sealed record ButtonInfo(Node button, int gameState, int analyticsGroup);
 
     public Key toggleKey = Key.KeypadMultiply;
@@ -38,7 +41,8 @@ public class UIButtonConsole : UIElement
         }, 12).Pad(24).AlongRight(620, 0).On(Surface.Panel).Hidden().GetNode(out consoleArea);
     }
 
-    protected override void OnCreate() => buildToggle.Changed.AddPermanent(on => toggleOuput.Text = on ? $"{VersionUtility.GetVersion()}\n{GetShippingFlags()}" : mOutput);
+    protected override void OnCreate() => buildToggle.Changed.AddPermanent(on =>
+        toggleOuput.Text = on ? $"{VersionUtility.GetVersion()}\n{GetShippingFlags()}" : mOutput);
 
     protected override void OnFrame()
     {
@@ -60,16 +64,20 @@ public class UIButtonConsole : UIElement
     public void AddButton(string text, int gameState, Command command, params string[] arguments) =>
         AddButton(text, gameState, command, UIButtonColor.ColorMode.Regular, arguments);
 
-    public void AddButton(string text, int gameState, Command command, UIButtonColor.ColorMode colour, params string[] arguments) =>
+    public void AddButton(string text, int gameState, Command command, UIButtonColor.ColorMode colour,
+        params string[] arguments) =>
         Add<UIConsoleCommandButton>(text, gameState, command, colour, arguments);
 
-    public void AddToggle(string text, int gameState, Command command, Func<bool> evaluator, params string[] arguments) =>
+    public void AddToggle(string text, int gameState, Command command, Func<bool> evaluator,
+        params string[] arguments) =>
         AddToggle(text, gameState, command, evaluator, UIButtonColor.ColorMode.Regular, arguments);
 
-    public void AddToggle(string text, int gameState, Command command, Func<bool> evaluator, UIButtonColor.ColorMode colour, params string[] arguments) =>
+    public void AddToggle(string text, int gameState, Command command, Func<bool> evaluator,
+        UIButtonColor.ColorMode colour, params string[] arguments) =>
         Add<UIConsoleCommandToggle>(text, gameState, command, colour, arguments)?.SetEvaluator(evaluator);
 
-    private T? Add<T>(string text, int gameState, Command command, UIButtonColor.ColorMode colour, string[] arguments) where T : UIConsoleCommandButton, new()
+    private T? Add<T>(string text, int gameState, Command command, UIButtonColor.ColorMode colour, string[] arguments)
+        where T : UIConsoleCommandButton, new()
     {
         if (mCurrentButtonGroup == null) return null;
         new UIBuilder(mCurrentButtonGroup).Add(out T commandButton);
@@ -87,7 +95,8 @@ public class UIButtonConsole : UIElement
     }
 
     /// <summary>The flags with which the game was built.</summary>
-    public static string GetShippingFlags() => $"SHIPPING:{(Development ? 0 : 1)} STAGING:0 INCLUDE_SIM_LIB:1 ENABLE_PLAYFABADMIN_API:0";
+    public static string GetShippingFlags() =>
+        $"SHIPPING:{(Development ? 0 : 1)} STAGING:0 INCLUDE_SIM_LIB:1 ENABLE_PLAYFABADMIN_API:0";
 
 #if DEBUG
     private const bool Development = true;
@@ -141,7 +150,8 @@ public class UIConsoleCommandButton : UIElement
         button.Clicked.AddPermanent(OnClick);
     }
 
-    public void Setup(string text, UIButtonConsole.Command? callback, Action<string>? resultCallback, UIButtonColor.ColorMode colour, string[] arguments)
+    public void Setup(string text, UIButtonConsole.Command? callback, Action<string>? resultCallback,
+        UIButtonColor.ColorMode colour, string[] arguments)
     {
         buttonText.Text = text;
         button.Node.GetOrAdd<UIButtonColor>().SetMode(colour);
@@ -155,7 +165,8 @@ public class UIConsoleCommandButton : UIElement
         if (mCallback == null) return;
         var (success, message) = mCallback(mArgs);
         PostButton();
-        mResultCallback?.Invoke($"{buttonText.Text}: {(success ? "Done" : "Failed")}{(message.Length > 0 ? $" ({message})" : "")}");
+        mResultCallback?.Invoke(
+            $"{buttonText.Text}: {(success ? "Done" : "Failed")}{(message.Length > 0 ? $" ({message})" : "")}");
     }
 
     protected virtual void PostButton() { }

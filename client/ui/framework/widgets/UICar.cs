@@ -10,7 +10,9 @@ public class UICar : UIWidget
     protected override void Layout(UIBuilder ui) => ui.Put("Car", out carImage).Fill();
 
     public void SetCar(Series series) => carImage.Series = (int)series;
-    public void SetupTeamColor(SKColor primary, SKColor secondary, SKColor tertiary, SKColor trim) => carImage.Livery = new(primary, secondary, tertiary, trim);
+
+    public void SetupTeamColor(SKColor primary, SKColor secondary, SKColor tertiary, SKColor trim) =>
+        carImage.Livery = new(primary, secondary, tertiary, trim);
 
     public void SetupForTeam(Team team)
     {
@@ -40,7 +42,8 @@ public class CarRenderWidget : UIElement
         mBackground = background;
         mCarRenderCorners = MeasureCarBounds();
         Cars.Enable();
-        Cars.carDisplay?.ShowRealtime((FrontendCarDisplay.BackgroundType)mBackground, true, mLivery, CarViewport, false);
+        Cars.carDisplay?.ShowRealtime((FrontendCarDisplay.BackgroundType)mBackground, true, mLivery, CarViewport,
+            false);
     }
 
     public void SetupPlayerVehicle(int background) => Setup(Cars.GetPlayerLiveryWithTextures(), background);
@@ -61,7 +64,8 @@ public class CarRenderWidget : UIElement
     /// The rectangle in which the car is drawn, measured from the
     /// lower left corner of the window, as the camera needs it.
     /// </summary>
-    private System.Numerics.Vector4 CarRectangle => new(mCarRenderCorners.Left, mCarRenderCorners.Top, mCarRenderCorners.Width, mCarRenderCorners.Height);
+    private System.Numerics.Vector4 CarRectangle => new(mCarRenderCorners.Left, mCarRenderCorners.Top,
+        mCarRenderCorners.Width, mCarRenderCorners.Height);
 
     private SKRect MeasureCarBounds()
     {

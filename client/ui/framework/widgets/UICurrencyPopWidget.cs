@@ -21,16 +21,19 @@ public sealed class UICurrencyPopWidget : UIElement
 
     protected override void Layout(UIBuilder ui)
     {
-        ui.Text(out currencyAmount, "", TextStyles.NameLarge, alignment: Align.Centre).Fill().With(out currencyAmountCanvasGroup);
+        ui.Text(out currencyAmount, "", TextStyles.NameLarge, alignment: Align.Centre).Fill()
+            .With(out currencyAmountCanvasGroup);
         particleSpawnPoint = currencyAmount.Node;
         ui.Node.Rect.Size = new(200, 32);
     }
 
     public void Setup(CurrencyType currency, int amount) =>
-        Setup(currency, UINavigationParticleEffects.GetParticleType(currency), UIConstants.CURRENCY_ICON_ARRAY[Math.Min((int)currency, 7)], amount);
+        Setup(currency, UINavigationParticleEffects.GetParticleType(currency),
+            UIConstants.CURRENCY_ICON_ARRAY[Math.Min((int)currency, 7)], amount);
 
     /// <summary>Sets the amount of a development material. <paramref name="material"/> is its number, 0 to 8.</summary>
-    public void SetupMaterial(int material, int amount) => Setup(CurrencyType.CardShards, Particle.MaterialCommon1 + material, DevelopmentItem.DevIcon[material], amount);
+    public void SetupMaterial(int material, int amount) => Setup(CurrencyType.CardShards,
+        Particle.MaterialCommon1 + material, DevelopmentItem.DevIcon[material], amount);
 
     public void SetupAsStaff(int amount) => Setup(CurrencyType.Staff, Particle.Staff, "", amount);
 
@@ -47,7 +50,8 @@ public sealed class UICurrencyPopWidget : UIElement
     public void SetCurrencyText(int amount)
     {
         var value = mCurrencyType == CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
-        currencyAmount.Text = $"{(appendCurrencyIcon && mIconMarkup.Length > 0 ? $"{mIconMarkup} " : "")}{(showSign && amount > 0 ? "+" : "")}{value}";
+        currencyAmount.Text =
+            $"{(appendCurrencyIcon && mIconMarkup.Length > 0 ? $"{mIconMarkup} " : "")}{(showSign && amount > 0 ? "+" : "")}{value}";
     }
 
     public void PopParticles(Action? onComplete) => Pop(null, onComplete);
@@ -56,13 +60,15 @@ public sealed class UICurrencyPopWidget : UIElement
     private void Pop(Node? target, Action? onComplete)
     {
         mPopCompleteAction = onComplete;
-        mCount = DisplayedBalance.OfCurrency(mCurrencyType).AnimateGain(mAmount, mNavParticleType, particleSpawnPoint, target);
+        mCount = DisplayedBalance.OfCurrency(mCurrencyType)
+            .AnimateGain(mAmount, mNavParticleType, particleSpawnPoint, target);
         GameAccessForUI.Current.PlaySound("rewardingJingle");
     }
 
     protected override void OnFrame()
     {
-        if (mCount is { IsFinished: true }) EndPayoutAnimation();
+        if (mCount is { IsFinished: true })
+            EndPayoutAnimation();
         else if (mCount != null) SetCurrencyText(mCount.AmountLeftToCount);
     }
 
@@ -87,9 +93,12 @@ public sealed class UICurrencyPopWidget : UIElement
 /// <summary>
 /// Animates an amount of money on screen: it counts up or down to its new value, with the sound of a gain or a loss.
 /// </summary>
-public sealed class UIAnimatedCurrencyHelper(UIAnimatedCurrencyHelper.Currency type, UIAnimatedCurrencyHelper.Usage usage)
+public sealed class UIAnimatedCurrencyHelper(
+    UIAnimatedCurrencyHelper.Currency type,
+    UIAnimatedCurrencyHelper.Usage usage)
 {
     public enum Currency { TotalMoney, CostPerRace, Influence }
+
     public enum Usage { DialogBoxes, Frontend }
 
     public readonly Currency type = type;
@@ -103,7 +112,8 @@ public sealed class UIAnimatedCurrencyHelper(UIAnimatedCurrencyHelper.Currency t
 
     public void Animate(float initialValue, float delta, bool shouldRoundToPowerOfTen = false)
     {
-        mAnimatedValue.SetValue(initialValue, initialValue + delta, AnimatedFloat.Animation.Animate, 1, 1, EasingUtility.Easing.InOutCubic);
+        mAnimatedValue.SetValue(initialValue, initialValue + delta, AnimatedFloat.Animation.Animate, 1, 1,
+            EasingUtility.Easing.InOutCubic);
         isAnimating = true;
         mSoundDelay = 1;
         mIsPositive = delta > 0;
@@ -114,7 +124,9 @@ public sealed class UIAnimatedCurrencyHelper(UIAnimatedCurrencyHelper.Currency t
         if (!isAnimating) return;
         mAnimatedValue.Update();
         var (countingSound, other) = mIsPositive ? ("moneyGain", "moneySpend") : ("moneySpend", "moneyGain");
-        if (mSoundDelay > 0 && (mSoundDelay -= Clock.CappedDelta) <= 0 && !GameAccessForUI.Current.IsPlayingSound(other)) GameAccessForUI.Current.PlaySound(countingSound);
+        if (mSoundDelay > 0 && (mSoundDelay -= Clock.CappedDelta) <= 0
+            && !GameAccessForUI.Current.IsPlayingSound(other))
+            GameAccessForUI.Current.PlaySound(countingSound);
         isAnimating = mAnimatedValue.state == AnimatedFloat.State.Animating;
         if (!isAnimating) GameAccessForUI.Current.StopSound(countingSound);
     }

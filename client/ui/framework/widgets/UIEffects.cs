@@ -2,6 +2,7 @@
 public class UIEffects : Component
 {
     public enum EffectType { None, Flag, Glow, Pulse }
+
     public enum PulseDirection { Radial, Vertical, Horizontal }
 
     private static readonly string[] ShaderNames = ["", "UI/Flag", "UI/Glow", "UI/Pulse"];
@@ -49,7 +50,9 @@ public class UIEffects : Component
         if (mCurrentMaterial == null || selectedEffect == EffectType.None) return;
         if (selectedEffect == EffectType.Pulse)
         {
-            mEffectTime += Clock.Delta * (pulseTimeCurve != null && pulseLifeTime > 0 ? pulseTimeCurve(mEffectTime / pulseLifeTime) : 1);
+            mEffectTime += Clock.Delta * (pulseTimeCurve != null && pulseLifeTime > 0
+                ? pulseTimeCurve(mEffectTime / pulseLifeTime)
+                : 1);
             if (mEffectTime >= pulseLifeTime) mEffectTime = 0;
             mCurrentMaterial.Set("_PulseTime", mEffectTime);
             mCurrentMaterial.Set("_AnimationLength", pulseLifeTime);

@@ -26,8 +26,8 @@ public class FlagSession : UIElement
 {
     public enum TrackFlags
     {
-        Belgium, China, Canada, UK, Portugal, Italy, SouthAfrica, Germany, USA, Qatar, Brazil, Russia, Singapore, Australia,
-        Japan, UnitedArabEmirates, Monaco, Netherlands, Bahrain, Count,
+        Belgium, China, Canada, UK, Portugal, Italy, SouthAfrica, Germany, USA, Qatar, Brazil, Russia, Singapore,
+        Australia, Japan, UnitedArabEmirates, Monaco, Netherlands, Bahrain, Count,
     }
 
     public CountryFlagGraphic flagIcon;

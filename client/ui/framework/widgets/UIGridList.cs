@@ -87,11 +87,14 @@ public sealed class InstancePool
 public class UIGridList : UIWidget
 {
     public enum Animation { Animate, DontAnimate }
+
     public enum SortOrder { OldestToNewest, NewestToOldest }
 
-    [IntentionallyNull("Given by the screen that uses the list.")] public ComponentFactory<UIElement>? itemTemplate;
+    [IntentionallyNull("Given by the screen that uses the list.")]
+    public ComponentFactory<UIElement>? itemTemplate;
     public Node grid;
-    [IntentionallyNull("Only lists that scroll have one.")] public Scrollbar? scrollbar;
+    [IntentionallyNull("Only lists that scroll have one.")]
+    public Scrollbar? scrollbar;
     public Animation shouldAnimate = Animation.DontAnimate;
     public float animationInterval = 1 / 30f;
     public bool useInstancePool;
@@ -115,7 +118,8 @@ public class UIGridList : UIWidget
 
     public void CreateInstancePool()
     {
-        if (useInstancePool && mInstancePool == null && itemTemplate != null) mInstancePool = new(itemTemplate, instancePoolSize, grid);
+        if (useInstancePool && mInstancePool == null && itemTemplate != null)
+            mInstancePool = new(itemTemplate, instancePoolSize, grid);
     }
 
     public override void OnUnload()
@@ -161,7 +165,8 @@ public class UIGridList : UIWidget
     public void SortList(SortOrder order)
     {
         if (order is not (SortOrder.OldestToNewest or SortOrder.NewestToOldest)) return;
-        for (var i = 0; i < mItemList.Count; i++) mItemList[order == SortOrder.OldestToNewest ? i : ^(i + 1)]?.MoveToFront();
+        for (var i = 0; i < mItemList.Count; i++)
+            mItemList[order == SortOrder.OldestToNewest ? i : ^(i + 1)]?.MoveToFront();
     }
 
     public void HideListItems() => GameUtility.SetActive(mItemList, false);
@@ -195,8 +200,10 @@ public class UIGridList : UIWidget
     private void ReturnToPoolOrDestroy(Node? item)
     {
         if (item == null) return;
-        if (useInstancePoolCheck) mInstancePool!.ReturnInstance(item);
-        else item.Destroy();
+        if (useInstancePoolCheck)
+            mInstancePool!.ReturnInstance(item);
+        else
+            item.Destroy();
     }
 
     public void Refresh() => mUpdateFlag = true;
@@ -224,7 +231,9 @@ public class UIGridList : UIWidget
         }
         if (!mAnimateFlag) return;
         mAnimateTimer += Clock.CappedDelta;
-        if (mAnimateTimer < animationInterval || mItemList.Find(item => item is { IsSelfActive: false }) is not { } next) return;
+        if (mAnimateTimer < animationInterval || mItemList.Find(item => item is { IsSelfActive: false }) is not
+            { } next)
+            return;
         next.SetActive(true);
         mAnimateTimer = 0;
     }
@@ -262,6 +271,7 @@ public class UILoadList : UIGridList
             element.PreferredHeight = 0;
             return element;
         }
+
         mTopElement = AddSpacer("Above");
         for (var i = 0; i < instancePoolSize; i++)
         {
@@ -282,7 +292,8 @@ public class UILoadList : UIGridList
         mLastListSize = mCurrentListSize;
         mCurrentListSize = listSize;
         mLastActivatedIndex = mCurrentActivatedIndex;
-        var index = (int)MathF.Round((1 - scrollRect.NormalizedY) * listSize - .5f * mRows.Count, MidpointRounding.ToEven);
+        var index = (int)MathF.Round((1 - scrollRect.NormalizedY) * listSize - .5f * mRows.Count,
+            MidpointRounding.ToEven);
         mCurrentActivatedIndex = Math.Clamp(index, 0, Math.Max(0, listSize - mRows.Count));
         mTopElement.PreferredHeight = elementHeight * mCurrentActivatedIndex;
         mBotElement.PreferredHeight = elementHeight * Math.Max(listSize - mCurrentActivatedIndex - mRows.Count, 0);
@@ -336,7 +347,8 @@ public sealed class UIRectCuller : Component
             return;
         }
         if (!visible) mDefaultActiveState = [.. Node.Children.Select(child => child.IsSelfActive)];
-        for (var i = 0; i < Node.Children.Count; i++) Node.Children[i].SetActive(visible && (i >= mDefaultActiveState.Length || mDefaultActiveState[i]));
+        for (var i = 0; i < Node.Children.Count; i++)
+            Node.Children[i].SetActive(visible && (i >= mDefaultActiveState.Length || mDefaultActiveState[i]));
     }
 }
 

@@ -18,7 +18,10 @@ public sealed class PortraitPart
 /// <summary>The colours of a team's clothes.</summary>
 public readonly record struct StaffColours(SKColor Primary, SKColor Secondary, SKColor Tertiary)
 {
-    public PortraitLook On(PortraitLook person) => person with { PrimaryClothesColour = Primary, SecondaryClothesColour = Secondary, TertiaryClothesColour = Tertiary };
+    public PortraitLook On(PortraitLook person) => person with
+    {
+        PrimaryClothesColour = Primary, SecondaryClothesColour = Secondary, TertiaryClothesColour = Tertiary
+    };
 }
 
 /// <summary>A person, drawn in layers from a stored code, or a photograph.</summary>
@@ -44,13 +47,17 @@ public class UICharacterPortrait : UIElement
         var hasGeneratedPortrait = driver.Img.Length == 0;
         body.SetActive(hasGeneratedPortrait);
         photo.SetActive(!hasGeneratedPortrait);
-        if (!hasGeneratedPortrait) photo.Sprite = Content.Asset<Sprite>($"{driver.Img}.png", "cardimages");
-        else if (driver.HasPortrait()) body.SetDriverPortrait(PortraitData.Generate(driver.Portrait), IsPlayersDriver(driver));
-        else body.SetRandomDriverPortrait();
+        if (!hasGeneratedPortrait)
+            photo.Sprite = Content.Asset<Sprite>($"{driver.Img}.png", "cardimages");
+        else if (driver.HasPortrait())
+            body.SetDriverPortrait(PortraitData.Generate(driver.Portrait), IsPlayersDriver(driver));
+        else
+            body.SetRandomDriverPortrait();
     }
 
     public static bool IsPlayersDriver(DriverBalanceData driver) =>
-        Game.IsActive() && Game.instance.player.team is var team && (team.driver1?.itemId == driver.ID || team.driver2?.itemId == driver.ID);
+        Game.IsActive() && Game.instance.player.team is var team
+        && (team.driver1?.itemId == driver.ID || team.driver2?.itemId == driver.ID);
 
     public void SetPortrait(byte[] code) => SetPortrait(PortraitData.Generate(code));
     public void SetPortrait(PortraitData portrait) => body.SetDriverPortrait(portrait);
@@ -79,28 +86,48 @@ public class UICharacterPortraitBody : UIElement
     /// <summary>
     /// Returns the colours of the player's team. If it returns null, portraits keep their previous colours.
     /// </summary>
-    public static Func<StaffColours?> GetPlayersStaffColours { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } =
+    public static Func<StaffColours?> GetPlayersStaffColours
+    {
+        get => Services.GetPropertyOverrideOrDefault(field);
+        set => Services.SetPropertyOverride(value);
+    } =
         () => GetStaffColours(global::TeamColours.instance.yourTeam);
-    public static Func<int, StaffColours?> TeamColours { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = team =>
-        (uint)team < (uint)global::TeamColours.instance.teamColours.Count ? GetStaffColours(global::TeamColours.instance.teamColours[team]) : null;
+    public static Func<int, StaffColours?> TeamColours
+    {
+        get => Services.GetPropertyOverrideOrDefault(field);
+        set => Services.SetPropertyOverride(value);
+    } = team =>
+        (uint)team < (uint)global::TeamColours.instance.teamColours.Count
+            ? GetStaffColours(global::TeamColours.instance.teamColours[team])
+            : null;
 
     /// <summary>The badge of the player's team, in the colours that he chose.</summary>
     /// <param name="selection">The cosmetic items that he is trying on; null for those that he has chosen.</param>
     public static LogoLook GetPlayersLogo(Dictionary<string, string>? selection = null)
     {
         var colours = global::TeamColours.instance.yourTeam;
-        var logoLook = TeamLogos.GetLogo("Corvane") with { Primary = colours.primaryColor, Secondary = colours.secondaryColor, Tertiary = colours.tertiaryColor };
+        var logoLook = TeamLogos.GetLogo("Corvane") with
+        {
+            Primary = colours.primaryColor, Secondary = colours.secondaryColor, Tertiary = colours.tertiaryColor
+        };
         if (!Game.IsActive() || Game.instance.userDataManager is not { } userData
-            || userData.GetCosmeticDataID(Career.CosmeticType.logo, selection) is not { Length: > 0 } logo) return logoLook;
+            || userData.GetCosmeticDataID(Career.CosmeticType.logo, selection) is not { Length: > 0 } logo)
+            return logoLook;
         // If the player hasn't chosen a background, use the default one.
-        return CosmeticLooks.Logo(logo, userData.GetCosmeticDataID(Career.CosmeticType.logobackground, selection) is { Length: > 0 } background ? background : "1", logoLook);
+        return CosmeticLooks.Logo(logo,
+            userData.GetCosmeticDataID(Career.CosmeticType.logobackground, selection) is { Length: > 0 } background
+                ? background
+                : "1", logoLook);
     }
 
-    public static StaffColours GetStaffColours(TeamColor team) => new(team.staffPrimaryColor, team.staffSecondaryColor, team.tertiaryColor);
+    public static StaffColours GetStaffColours(TeamColor team) =>
+        new(team.staffPrimaryColor, team.staffSecondaryColor, team.tertiaryColor);
 
     protected override void Layout(UIBuilder ui) => ui.Put("Portrait", out picture).Fill();
 
-    public void SetDriverPortrait(PortraitData portrait, bool isPlayersDriver = false) => Set(BodyType.Driver, portrait, isPlayersDriver);
+    public void SetDriverPortrait(PortraitData portrait, bool isPlayersDriver = false) =>
+        Set(BodyType.Driver, portrait, isPlayersDriver);
+
     public void SetEngineerPortrait(byte[] code) => Set(BodyType.Engineer, PortraitData.Generate(code), true);
     public void SetFanPortrait(PortraitData portrait) => Set(BodyType.Fan, portrait, false);
 
@@ -128,7 +155,9 @@ public class UICharacterPortraitBody : UIElement
     public void SetPortrait(bool shouldUsePlayersColours)
     {
         var person = mHelperPortraitData;
-        if ((shouldUsePlayersColours ? GetPlayersStaffColours() : TeamColours(person.GetFeature(PortraitData.PortraitCodeIndex.TeamColour))) is { } colours)
+        if ((shouldUsePlayersColours
+                ? GetPlayersStaffColours()
+                : TeamColours(person.GetFeature(PortraitData.PortraitCodeIndex.TeamColour))) is { } colours)
             SetClothesColours(colours);
         head.Set(person.head?.GetTexture() ?? "");
         hair.Set(person.hair?.GetTexture() ?? "");
@@ -138,9 +167,15 @@ public class UICharacterPortraitBody : UIElement
         var hasRacingSuit = mBodyType is BodyType.Driver or BodyType.YoungDriver;
         driverBody.Enable(hasRacingSuit);
         staffBody.Enable(!hasRacingSuit);
-        if (hasRacingSuit) driverBody.Setup(look.Female, look.BodyDetail == 1, mClothesColours);
-        else staffBody.Setup(mBodyType, look.Female, mClothesColours);
-        picture.Look = mClothesColours.On(look with { Staff = !hasRacingSuit, HasHeadset = staffBody.headSet.isShown, HasSponsorsOnShirt = staffBody.sponsorSprite.isShown });
+        if (hasRacingSuit)
+            driverBody.Setup(look.Female, look.BodyDetail == 1, mClothesColours);
+        else
+            staffBody.Setup(mBodyType, look.Female, mClothesColours);
+        picture.Look = mClothesColours.On(look with
+        {
+            Staff = !hasRacingSuit, HasHeadset = staffBody.headSet.isShown,
+            HasSponsorsOnShirt = staffBody.sponsorSprite.isShown
+        });
     }
 
     private void SetClothesColours(StaffColours team) => mClothesColours = mBodyType switch
@@ -164,25 +199,41 @@ public static class PortraitLookCodec
     public static PortraitLook Decode(PortraitData person) => new()
     {
         Female = person.GetFeature(PortraitData.PortraitCodeIndex.Gender) != 0,
-        Head = person.head?.GetCollection() ?? 1, SkinTone = person.head?.GetColor() ?? 1, Age = person.head?.GetLevel() ?? 0,
-        Hair = person.hair?.GetSubIndex() ?? 0, HairColour = Math.Clamp((int)person.GetFeature(PortraitData.PortraitCodeIndex.HairColour), 1, 6),
-        Beard = person.facialHair?.GetSubIndex() ?? 0, Glasses = person.glasses?.GetSubIndex() ?? 0,
+        Head = person.head?.GetCollection() ?? 1,
+        SkinTone = person.head?.GetColor() ?? 1,
+        Age = person.head?.GetLevel() ?? 0,
+        Hair = person.hair?.GetSubIndex() ?? 0,
+        HairColour = Math.Clamp((int)person.GetFeature(PortraitData.PortraitCodeIndex.HairColour), 1, 6),
+        Beard = person.facialHair?.GetSubIndex() ?? 0,
+        Glasses = person.glasses?.GetSubIndex() ?? 0,
         BodyDetail = person.GetFeature(PortraitData.PortraitCodeIndex.BodyDetail),
     };
 
     /// <summary>Converts a portrait to its stored form.</summary>
     public static byte[] Encode(in PortraitLook look, int team = 0) =>
     [
-        (byte)(look.Female ? 1 : 0), (byte)(look.Head == 4 ? 46 + look.SkinTone : 3 * (look.Head - 1) + look.SkinTone),
-        (byte)(look.Hair + (look.Female ? 9 : 10)), (byte)(21 + look.Beard), (byte)(look.Glasses == 7 ? 46 : 30 + look.Glasses),
-        (byte)Math.Max(1, look.HairColour), (byte)look.BodyDetail, (byte)team, (byte)look.Age,
+        (byte)(look.Female ? 1 : 0),
+        (byte)(look.Head == 4 ? 46 + look.SkinTone : 3 * (look.Head - 1) + look.SkinTone),
+        (byte)(look.Hair + (look.Female ? 9 : 10)),
+        (byte)(21 + look.Beard),
+        (byte)(look.Glasses == 7 ? 46 : 30 + look.Glasses),
+        (byte)Math.Max(1, look.HairColour),
+        (byte)look.BodyDetail,
+        (byte)team,
+        (byte)look.Age,
     ];
 }
 
 /// <summary>The racing suit of drivers.</summary>
 public sealed class UICharacterPortraitDriverBody
 {
-    public readonly PortraitPart bodyBase = new(), bodyDetail1 = new(), bodyDetail2 = new(), bodyDetail3 = new(), bodyLogo = new(), bodyOverlay = new(), neckBraces = new();
+    public readonly PortraitPart bodyBase = new(),
+        bodyDetail1 = new(),
+        bodyDetail2 = new(),
+        bodyDetail3 = new(),
+        bodyLogo = new(),
+        bodyOverlay = new(),
+        neckBraces = new();
 
     private PortraitPart[] All => [bodyBase, bodyDetail1, bodyDetail2, bodyDetail3, bodyLogo, bodyOverlay, neckBraces];
 
@@ -213,11 +264,17 @@ public sealed class UICharacterPortraitDriverBody
 /// </summary>
 public sealed class UICharacterPortraitStaffBody
 {
-    public readonly PortraitPart bodyTop = new(), bodyDetail1 = new(), bodyDetail2 = new(), bodyOverlay = new(), headSet = new(), sponsorSprite = new();
+    public readonly PortraitPart bodyTop = new(),
+        bodyDetail1 = new(),
+        bodyDetail2 = new(),
+        bodyOverlay = new(),
+        headSet = new(),
+        sponsorSprite = new();
 
     public void Enable(bool on)
     {
-        foreach (var layer in new[] { bodyTop, bodyDetail1, bodyDetail2, bodyOverlay, headSet, sponsorSprite }) layer.isShown = on;
+        foreach (var layer in new[] { bodyTop, bodyDetail1, bodyDetail2, bodyOverlay, headSet, sponsorSprite })
+            layer.isShown = on;
     }
 
     public void Setup(UICharacterPortraitBody.BodyType type, bool isFemale, StaffColours colours)
@@ -232,7 +289,9 @@ public sealed class UICharacterPortraitStaffBody
         bodyTop.color = colours.Primary;
         bodyDetail1.color = colours.Secondary;
         bodyDetail2.color = colours.Tertiary;
-        headSet.isShown = type is UICharacterPortraitBody.BodyType.Mechanic or UICharacterPortraitBody.BodyType.Engineer or UICharacterPortraitBody.BodyType.Player;
-        sponsorSprite.isShown = type is UICharacterPortraitBody.BodyType.Mechanic or UICharacterPortraitBody.BodyType.Engineer;
+        headSet.isShown = type is UICharacterPortraitBody.BodyType.Mechanic or UICharacterPortraitBody.BodyType.Engineer
+            or UICharacterPortraitBody.BodyType.Player;
+        sponsorSprite.isShown =
+            type is UICharacterPortraitBody.BodyType.Mechanic or UICharacterPortraitBody.BodyType.Engineer;
     }
 }

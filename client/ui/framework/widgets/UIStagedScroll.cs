@@ -58,9 +58,13 @@ public class UIStagedScroll : Component
         return IsHorizontal ? new(offset.X, now.Y) : new(now.X, offset.Y);
     }
 
-    public float GetTargetPosition(Node target) => IsHorizontal ? ComputeTargetOffset(target).X : ComputeTargetOffset(target).Y;
+    public float GetTargetPosition(Node target) =>
+        IsHorizontal ? ComputeTargetOffset(target).X : ComputeTargetOffset(target).Y;
+
     public float GetTargetYPosition(Node target) => GetTargetPosition(target);
-    public bool WillScrollDownToTarget(Node target) => GetTargetPosition(target) - (IsHorizontal ? scrollRect.Offset.X : scrollRect.Offset.Y) > 1;
+
+    public bool WillScrollDownToTarget(Node target) =>
+        GetTargetPosition(target) - (IsHorizontal ? scrollRect.Offset.X : scrollRect.Offset.Y) > 1;
 
     protected override void OnFrame()
     {

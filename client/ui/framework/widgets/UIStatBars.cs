@@ -57,7 +57,8 @@ public class UIFrontendStatBar : UIElement
         }).Height(24);
         ui.Bar(out slider);
         ui.ClickableBox(out mExplanationButton, static _ => { }).IgnoreLayout().Fill(-6, 0, -6, 0);
-        ui.Put<Graphic>("Changes", out var list).IgnoreLayout().With<Canvas>(static canvas => {
+        ui.Put<Graphic>("Changes", out var list).IgnoreLayout().With<Canvas>(static canvas =>
+        {
             canvas.HasOwnSortingOrder = true;
             canvas.SortingOrder = 45;
         }).With(out mExplanation);
@@ -98,7 +99,8 @@ public class UIFrontendStatBar : UIElement
             if (mCarStat == Performance && mStatBarLerp.value == 0 && min != 0) mStatBarLerp.SetValueNoAnimation(min);
             mStatBarLerp.SetValue(target, AnimatedFloat.Animation.Animate, 0, Seconds, EasingUtility.Easing.Linear);
         }
-        else mStatBarLerp.SetValue(target, AnimatedFloat.Animation.DontAnimate);
+        else
+            mStatBarLerp.SetValue(target, AnimatedFloat.Animation.DontAnimate);
         mLastValue = int.MinValue;
         // Makes the label wide enough for the final value, so that nothing beside the number moves while it counts up.
         UpdateFill(target);
@@ -186,7 +188,8 @@ public class UIFrontendStatBar : UIElement
 /// <summary>One of a driver's six skills with its name, on a bar from 0 to 100.</summary>
 public class UIEditDeckDriverStatBar : UIFrontendStatBar
 {
-    public static readonly string[] SkillNames = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
+    public static readonly string[] SkillNames =
+        [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
     public static readonly string[] Icons = ["overtake", "defend", "smooth", "chequered", "stopwatch", "starts"];
     private Icon _skillIcon = null!;
     private string mName = "", mSkillChangesText = "";
@@ -212,14 +215,16 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         var element = ui.Column(rows =>
         {
             while (createdBars.Count < SkillNames.Length)
-                rows.Row(row => createdBars.AddRange(row.AddMany<UIEditDeckDriverStatBar>(columnCount)), 24, hasFullHeightChildren: true).Grow();
+                rows.Row(row => createdBars.AddRange(row.AddMany<UIEditDeckDriverStatBar>(columnCount)), 24,
+                    hasFullHeightChildren: true).Grow();
         }, 0);
         foreach (var skill in createdBars) new PlacedElement(skill.Node).ShareRowWidthEqually();
         skillBars = [.. createdBars];
         return element;
     }
 
-    public void SetupDriverStat(Career.DriverBalanceData driver, Career.DriverBalanceData.DriverStats stat) => SetupDriverStat(driver.GetStat(stat), stat);
+    public void SetupDriverStat(Career.DriverBalanceData driver, Career.DriverBalanceData.DriverStats stat) =>
+        SetupDriverStat(driver.GetStat(stat), stat);
 
     public void SetupDriverStat(int value, Career.DriverBalanceData.DriverStats stat)
     {
@@ -268,7 +273,8 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         // raised or lowered, but the plus and minus signs in the text show that, too.
         if (IsTitleTooLong()) ShowStatChangeArrow(0);
 
-        bool IsTitleTooLong() => statTitle.PreferredWidth / statTitle.Style.Size * MinTitleFontSize > statTitle.Node.Rect.Width;
+        bool IsTitleTooLong() => statTitle.PreferredWidth / statTitle.Style.Size * MinTitleFontSize
+            > statTitle.Node.Rect.Width;
     }
 }
 
@@ -290,31 +296,41 @@ public class UIEditDeckDriverOverallStatBar : UIFrontendStatBar
 /// <summary>The bar for one of an engineer's three skills.</summary>
 public sealed class UIEngineerStatBar : UICarStatBar
 {
-    public static readonly (string Name, string Sign)[] SkillNamesAndIcons = [(Texts.Performance, "speed"), (Texts.Reliability, "spanner"), (Texts.PitStop, "pit")];
+    public static readonly (string Name, string Sign)[] SkillNamesAndIcons =
+        [(Texts.Performance, "speed"), (Texts.Reliability, "spanner"), (Texts.PitStop, "pit")];
     public const int PitStopSkill = (int)Career.Engineer.Stat.PitstopTime;
 
-    public void ShowSkillNameAndIcon(int skill) => SetTitleAndIcon(SkillNamesAndIcons[skill].Name, SkillNamesAndIcons[skill].Sign);
+    public void ShowSkillNameAndIcon(int skill) =>
+        SetTitleAndIcon(SkillNamesAndIcons[skill].Name, SkillNamesAndIcons[skill].Sign);
 
     private static EngineerManager CurrentEngineerManager => Game.instance.headquarters.engineerManager;
 
     /// <summary>The value of a skill as a text. For pit stops, that is the time in seconds.</summary>
     public static string FormatValue(Career.Engineer engineer, int skill) =>
-        skill == PitStopSkill ? GameUtility.FormatSeconds(CurrentEngineerManager.GetPitStopTime(engineer)) : $"{GetValue(engineer, skill)}";
+        skill == PitStopSkill
+            ? GameUtility.FormatSeconds(CurrentEngineerManager.GetPitStopTime(engineer))
+            : $"{GetValue(engineer, skill)}";
 
-    public static SKColor GetColour(Career.Engineer engineer, int skill) => RatingColours.GetLevelColour(skill == PitStopSkill
-        ? Game.instance.titleDataManager.careerBalancingTables.Engineers.GetPitStopTimeRating(CurrentEngineerManager.GetPitStopTime(engineer))
-        : GetValue(engineer, skill) / Career.Engineer.MAX_STAT);
+    public static SKColor GetColour(Career.Engineer engineer, int skill) => RatingColours.GetLevelColour(
+        skill == PitStopSkill
+            ? Game.instance.titleDataManager.careerBalancingTables.Engineers.GetPitStopTimeRating(
+                CurrentEngineerManager.GetPitStopTime(engineer))
+            : GetValue(engineer, skill) / Career.Engineer.MAX_STAT);
 
     /// <summary>Shows the difference between two engineers in a skill.</summary>
     public static void Compare(Label gainLabel, Career.Engineer engineer, Career.Engineer other, int skill)
     {
         if (skill == PitStopSkill)
-            gainLabel.ShowTimeDifference(GameUtility.GetDisplayedDifference(CurrentEngineerManager.GetPitStopTime(engineer),
-                CurrentEngineerManager.GetPitStopTime(other)));
-        else gainLabel.ShowGain(GetValue(engineer, skill) - GetValue(other, skill));
+            gainLabel.ShowTimeDifference(GameUtility.GetDisplayedDifference(
+                CurrentEngineerManager.GetPitStopTime(engineer), CurrentEngineerManager.GetPitStopTime(other)));
+        else
+            gainLabel.ShowGain(GetValue(engineer, skill) - GetValue(other, skill));
     }
 
-    private static int GetValue(Career.Engineer engineer, int skill) => skill switch { 0 => engineer.performance, 1 => engineer.reliability, _ => engineer.pitstop };
+    private static int GetValue(Career.Engineer engineer, int skill) => skill switch
+    {
+        0 => engineer.performance, 1 => engineer.reliability, _ => engineer.pitstop
+    };
 
     /// <summary>
     /// Shows how long a tyre change takes with the lead engineer, including the effects of the car's traits.
@@ -351,7 +367,8 @@ public class UIDriverOverallStat : UIElement
         statLevel = new Node[6];
         ui.Row(row =>
         {
-            for (var i = 0; i < 6; i++) row.Segments(out var pip, 1, true).GetNode(out statLevel[i]).With<SegmentedBar>(s => s.FilledCount = 1);
+            for (var i = 0; i < 6; i++)
+                row.Segments(out var pip, 1, true).GetNode(out statLevel[i]).With<SegmentedBar>(s => s.FilledCount = 1);
         }, 2).At(0, 46, 90, 8);
     }
 
@@ -363,7 +380,8 @@ public class UIDriverOverallStat : UIElement
     public void Setup(int overall, int filledSegmentCount)
     {
         GameUtility.SetOptionalTextIntValue(statValue, overall);
-        for (var i = 0; i < statLevel.Length; i++) statLevel[i].Get<SegmentedBar>()!.FilledCount = i < filledSegmentCount ? 1 : 0;
+        for (var i = 0; i < statLevel.Length; i++)
+            statLevel[i].Get<SegmentedBar>()!.FilledCount = i < filledSegmentCount ? 1 : 0;
     }
 
     public void ShowNewPips(bool animate) { }
@@ -392,7 +410,8 @@ public class UIStatBar : UIElement
         sliderText.Text = (isPlaceShared ? "=" : "") + GameUtility.OrdinalString((int)MathF.Round(place));
         var fill = Math.Clamp(Fill(place, lastPlace), 0, 1);
         if (shouldAnimateFromZero) mStatValue.SetValueNoAnimation(0);
-        mStatValue.SetValue(fill, isAnimated ? AnimatedFloat.Animation.Animate : AnimatedFloat.Animation.DontAnimate, 0, .8f, EasingUtility.Easing.InOutCubic);
+        mStatValue.SetValue(fill, isAnimated ? AnimatedFloat.Animation.Animate : AnimatedFloat.Animation.DontAnimate, 0,
+            .8f, EasingUtility.Easing.InOutCubic);
         slider.Value = mStatValue.value;
         slider.Color = RatingColours.GetLevelColour(fill);
         Enabled = isAnimated;

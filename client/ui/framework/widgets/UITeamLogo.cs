@@ -29,8 +29,11 @@ public class UITeamLogo : UIElement
         vipOutline.CatchesTouches = false;
         vipOutline.Painter = (canvas, rect) =>
         {
-            using var framePaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 2,
-                Shader = ShapeUtility.Down(rect, mFrameGradient.From, mFrameGradient.To) };
+            using var framePaint = new SKPaint
+            {
+                IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 2,
+                Shader = ShapeUtility.Down(rect, mFrameGradient.From, mFrameGradient.To)
+            };
             canvas.DrawRoundRect(rect, Theme.CornerRadius + 2, Theme.CornerRadius + 2, framePaint);
         };
     }
@@ -43,15 +46,18 @@ public class UITeamLogo : UIElement
     {
         badge.Look = TeamBadgesAndColours.LogoOf(team);
         faceBookImage.Color = botImage.Color = TeamBadgesAndColours.GetTeamColours(team).primaryColor;
-        Setup(team is OpponentTeam { isBot: true } && !IsRaceWithFriends ? "" : team.GetPlayfabID(), team.avatarURL, team.vipStatus);
+        Setup(team is OpponentTeam { isBot: true } && !IsRaceWithFriends ? "" : team.GetPlayfabID(), team.avatarURL,
+            team.vipStatus);
     }
 
     private static bool IsRaceWithFriends => MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends;
 
     public void Setup(ICarView car)
     {
-        if (TeamBadgesAndColours.TeamOf(car) is { } team) Setup(team);
-        else badge.Look = TeamBadgesAndColours.LogoOf(car);
+        if (TeamBadgesAndColours.TeamOf(car) is { } team)
+            Setup(team);
+        else
+            badge.Look = TeamBadgesAndColours.LogoOf(car);
     }
 
     public void Setup(TeamProfileCard card)
@@ -63,15 +69,20 @@ public class UITeamLogo : UIElement
     public void Setup(string id, string address, VIPStatus status)
     {
         mPlayfabID = id;
-        if (id.Length > 0 && id == MultiplayerClient.instance.data.mPlayfabPlayerID) status = Game.instance.vipManager.GetVIPStatus();
+        if (id.Length > 0 && id == MultiplayerClient.instance.data.mPlayfabPlayerID)
+            status = Game.instance.vipManager.GetVIPStatus();
         vip.SetActive(status is VIPStatus.GoldVIP or VIPStatus.SilverVIP);
-        mFrameGradient = status == VIPStatus.SilverVIP ? UIColors.instance.vipSilverGradient : UIColors.instance.vipGoldGradient;
+        mFrameGradient = status == VIPStatus.SilverVIP
+            ? UIColors.instance.vipSilverGradient
+            : UIColors.instance.vipGoldGradient;
         vipOutline.Repaint();
         OnFacebookProfileRetrieved(id, null);
 
         if (IsRaceWithFriends && Game.instance.teamManager.GetTeamByPlayfabID(id) is OpponentTeam { isBot: true })
-            OnFacebookProfileRetrieved(id, App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Cosmetics, ProfilePictureArt.Bot));
-        else FacebookHelper.GetUserProfileImage(id, address, OnFacebookProfileRetrieved);
+            OnFacebookProfileRetrieved(id,
+                App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Cosmetics, ProfilePictureArt.Bot));
+        else
+            FacebookHelper.GetUserProfileImage(id, address, OnFacebookProfileRetrieved);
     }
 
     public void OnFacebookProfileRetrieved(string id, Sprite? sprite)

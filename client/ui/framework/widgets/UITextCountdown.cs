@@ -21,7 +21,10 @@ public class UITextCountdown : Component
     {
         var left = targetTime - Services.Current.Clock.UtcNow;
         // In the last hour, the text has seconds, so it changes every second.
-        if (!(updateRate == TextUpdateRate.Minutes && left.TotalHours >= 1 ? TimeSpan.FromMinutes((int)left.TotalMinutes) : left).HasSecondChanged(ref mLastSecond)) return;
+        if (!(updateRate == TextUpdateRate.Minutes && left.TotalHours >= 1
+                ? TimeSpan.FromMinutes((int)left.TotalMinutes)
+                : left).HasSecondChanged(ref mLastSecond))
+            return;
         ShowTimeLeft();
         if (left <= TimeSpan.Zero) isFinished = true;
     }

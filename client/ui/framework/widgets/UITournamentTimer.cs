@@ -16,8 +16,10 @@ public class UITournamentTimer : UIElement
     /// <summary>
     /// Whether the player has set a reminder for the tournament's next race, and the time until that race.
     /// </summary>
-    private static (ReminderState State, TimeSpan Left) Queue => !Game.IsActive() || Game.instance.raceQueueManager is not { } queue ? default
-        : ((ReminderState)queue.notifyState, queue.GetMastersTournamentCountdownSeconds());
+    private static (ReminderState State, TimeSpan Left) Queue =>
+        !Game.IsActive() || Game.instance.raceQueueManager is not { } queue
+            ? default
+            : ((ReminderState)queue.notifyState, queue.GetMastersTournamentCountdownSeconds());
 
     protected override void Layout(UIBuilder ui)
     {
@@ -26,11 +28,13 @@ public class UITournamentTimer : UIElement
         {
             row.Icon("tournament", 18).GetComponent<Icon>(out var icon);
             icon.Color = CurrencyColours.GetCurrencyColour(CurrencyType.TournamentTokens);
-            row.Row(countdownRow => countdownRow.Text(out tournamentNotifyText, "", TextStyles.SlantedNameMedium)).GetNode(out tournamentNotifyNotReadyObject);
+            row.Row(countdownRow => countdownRow.Text(out tournamentNotifyText, "", TextStyles.SlantedNameMedium))
+                .GetNode(out tournamentNotifyNotReadyObject);
             row.Button(out tournamentNotifyReadyButton, Texts.Tournament).Height(40);
         }).Pad(12, 0, 12, 0).Height(40).On(Surface.SunkenArea).Hidden().GetNode(out tournamentNotifyObject);
         // This button appears if the race is due but the team can't enter it. It opens the page that says why.
-        tournamentNotifyReadyButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.MastersEventScreen));
+        tournamentNotifyReadyButton.Clicked.AddPermanent(() =>
+            UIManager.instance.ChangeScreen(UIScreenType.MastersEventScreen));
     }
 
     protected override void OnFrame()

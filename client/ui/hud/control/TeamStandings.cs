@@ -17,7 +17,8 @@ public class TeamStandingsCommentaryWidget : UIElement
         ui.Node.Rect.Height = 44;
         ui.Box(panel =>
         {
-            panel.Text(out positionLabel, "", TextStyles.SlantedNameLarge, alignment: Align.Centre).AlongLeft(38, 4).ShrinkToFit(16);
+            panel.Text(out positionLabel, "", TextStyles.SlantedNameLarge, alignment: Align.Centre).AlongLeft(38, 4)
+                .ShrinkToFit(16);
             panel.Put("Colour", out positionSlashImage).At(44, 10, 4, 24);
             positionSlashImage.CatchesTouches = false;
             panel.Add(out teamLogo).At(56, 8, 28, 28);
@@ -29,7 +30,8 @@ public class TeamStandingsCommentaryWidget : UIElement
         mPanel.SetActive(false);
     }
 
-    private static bool AreNoticesPaused(IReadOnlyRace race) => RaceHudUtility.DisplayedRaceOverride != null || RaceHudUtility.IsTutorialRace
+    private static bool AreNoticesPaused(IReadOnlyRace race) => RaceHudUtility.DisplayedRaceOverride != null
+        || RaceHudUtility.IsTutorialRace
         || race.Flag == RaceFlag.Chequered || race.GetPoints(1) == 0
         || UIManager.instance.currentScreen is SessionHUD { driverStandingsWidget.strategyToggle.On: true };
 
@@ -44,10 +46,14 @@ public class TeamStandingsCommentaryWidget : UIElement
         var isLimitedToImportantChanges = now < mNextNonCriticalUpdate;
         foreach (var team in Game.instance.teamManager.teams)
         {
-            if (team?.simTeamData is not { } data || data.GetTeamStandingsChangeData() is not { hasMovedUp: true } change) continue;
+            if (team?.simTeamData is not { } data || data.GetTeamStandingsChangeData() is not
+                { hasMovedUp: true } change)
+                continue;
             if (isLimitedToImportantChanges && change.standingsPosition != 1 && !team.isPlayersTeam) continue;
-            if (change.displayTimeOut > now) Show(data, change);
-            else data.ResetTeamStandingsFlag();
+            if (change.displayTimeOut > now)
+                Show(data, change);
+            else
+                data.ResetTeamStandingsFlag();
         }
         if (!isLimitedToImportantChanges) mNextNonCriticalUpdate = now + 15 + 15 * RandomUtility.GetRandom01();
     }
@@ -59,7 +65,9 @@ public class TeamStandingsCommentaryWidget : UIElement
         teamLabel.Text = team.name;
         positionSlashImage.Color = team.GetTeamColor().carColor;
         teamLogo.Setup(Game.instance.teamManager.GetTeamFromSimData(team)!);
-        overtakenTeamLabel.Text = change.rivalTeamName.Length > 0 ? Localisation.Format(Texts.AheadOfTeam, change.rivalTeamName) : "";
+        overtakenTeamLabel.Text = change.rivalTeamName.Length > 0
+            ? Localisation.Format(Texts.AheadOfTeam, change.rivalTeamName)
+            : "";
         mPanel.SetActive(true);
         panelAnimator.Play("Show");
         StopCoroutines();
@@ -68,7 +76,9 @@ public class TeamStandingsCommentaryWidget : UIElement
 
     private IEnumerator<Wait> PlayAnimation()
     {
-        for (float elapsedSeconds = 0; elapsedSeconds < SecondsOnScreen && RaceHudUtility.Race?.Flag != RaceFlag.Chequered; elapsedSeconds += Clock.Delta)
+        for (float elapsedSeconds = 0;
+            elapsedSeconds < SecondsOnScreen && RaceHudUtility.Race?.Flag != RaceFlag.Chequered;
+            elapsedSeconds += Clock.Delta)
             yield return Wait.NextFrame;
         mPanel.SetActive(false);
     }
@@ -102,22 +112,25 @@ public class UIRivalStandings : UIElement
             for (var side = 0; side < 2; side++) LayoutTeamRow(rows, side);
         }, 0).Fill(10, 6, 44, 6).GetNode(out var teamRows);
         swapAnimator = teamRows.Add<Animator>();
-        panel.SelectableItem(out chatButton, SelectableItemGraphic.ControlKind.Row, content => content.Icon("chat", 18).Centre(18, 18)).Right(6, 8, 32, 32);
+        panel.SelectableItem(out chatButton, SelectableItemGraphic.ControlKind.Row,
+            content => content.Icon("chat", 18).Centre(18, 18)).Right(6, 8, 32, 32);
         panel.Row(row =>
-        {
-            for (var i = 0; i < SmileyButtonCount; i++)
             {
-                row.ClickableBox(out playerChatButtons[i], content =>
+                for (var i = 0; i < SmileyButtonCount; i++)
                 {
-                    if (i == 0) content.Icon("close", 16).Centre(16, 16);
-                    else
+                    row.ClickableBox(out playerChatButtons[i], content =>
                     {
-                        content.Put("Smiley", out SmileyGraphic smiley).Centre(26, 26);
-                        smiley.SmileyIndex = i;
-                    }
-                }, ButtonKind.Borderless).Size(36, 36);
-            }
-        }, 4).Pad(6, 2, 6, 2).FitToContent(true, true).On(Surface.Panel).Right(0, 74, 168, 40).Hidden().GetNode(out mSmileyChoice);
+                        if (i == 0)
+                            content.Icon("close", 16).Centre(16, 16);
+                        else
+                        {
+                            content.Put("Smiley", out SmileyGraphic smiley).Centre(26, 26);
+                            smiley.SmileyIndex = i;
+                        }
+                    }, ButtonKind.Borderless).Size(36, 36);
+                }
+            }, 4).Pad(6, 2, 6, 2).FitToContent(true, true).On(Surface.Panel).Right(0, 74, 168, 40).Hidden()
+            .GetNode(out mSmileyChoice);
     }).On(Surface.Panel).GetNode(out mContent);
 
     private void LayoutTeamRow(UIBuilder rows, int side) => rows.Row(row =>
@@ -171,7 +184,8 @@ public class UIRivalStandings : UIElement
         MultiplayerClient.instance.managers.chatManager.OnChatDataUpdated += OnChatDataUpdate;
     }
 
-    protected override void OnDeactivate() => MultiplayerClient.instance.managers.chatManager.OnChatDataUpdated -= OnChatDataUpdate;
+    protected override void OnDeactivate() =>
+        MultiplayerClient.instance.managers.chatManager.OnChatDataUpdated -= OnChatDataUpdate;
 
     protected override void OnFrame()
     {
@@ -199,8 +213,10 @@ public class UIRivalStandings : UIElement
             if (side < 0) continue;
             if (mIsFirstUpdate)
             {
-                if (side == 0 && RaceHudUtility.IsScriptedRace) teamNameLabel[side].SetLocalisedText(Texts.YourTeam);
-                else teamNameLabel[side].Text = car.TeamName;
+                if (side == 0 && RaceHudUtility.IsScriptedRace)
+                    teamNameLabel[side].SetLocalisedText(Texts.YourTeam);
+                else
+                    teamNameLabel[side].Text = car.TeamName;
                 teamLogo[side].Setup(car);
             }
             points[side] += race.GetPoints(car.Position);
@@ -211,10 +227,13 @@ public class UIRivalStandings : UIElement
         for (var side = 0; side < 2; side++)
         {
             pointsLabel[side].Text = points[side].ToString(Localisation.numberFormatter);
-            pointsDifferenceLabel[side].Text = pointsDifference == 0 ? "" : $"({(side == 0 ? pointsDifference : -pointsDifference):+0;-0})";
+            pointsDifferenceLabel[side].Text = pointsDifference == 0
+                ? ""
+                : $"({(side == 0 ? pointsDifference : -pointsDifference):+0;-0})";
             leading[side].SetActive(ahead == (side == 0));
         }
-        if (mIsFirstUpdate) EnableBotSmileysAtRandom();
+        if (mIsFirstUpdate)
+            EnableBotSmileysAtRandom();
         else if (ahead == mIsPlayerAhead) return;
         mIsPlayerAhead = ahead;
         mIsFirstUpdate = false;
@@ -226,7 +245,9 @@ public class UIRivalStandings : UIElement
     /// </summary>
     private void EnableBotSmileysAtRandom()
     {
-        mFakeEmoji = RaceHudUtility.DisplayedRaceOverride == null && Game.instance.teamManager.GetRivalTeam() is OpponentTeam { isBot: true } && RandomUtility.GetRandom01() < .5f;
+        mFakeEmoji = RaceHudUtility.DisplayedRaceOverride == null
+            && Game.instance.teamManager.GetRivalTeam() is OpponentTeam { isBot: true }
+            && RandomUtility.GetRandom01() < .5f;
         mTimeUntilNextEmojiUpdate = 60 + 120 * RandomUtility.GetRandom01();
     }
 
@@ -242,7 +263,8 @@ public class UIRivalStandings : UIElement
     private void OnChatDataUpdate(IReadOnlyList<ChatMessage> messages)
     {
         foreach (var message in messages)
-            if (message.teamID == RaceHudUtility.Race?.RivalTeamIndex && message.chatEntry != mRivalChatEntry) OnRivalChatOptionSelected(message.chatEntry);
+            if (message.teamID == RaceHudUtility.Race?.RivalTeamIndex && message.chatEntry != mRivalChatEntry)
+                OnRivalChatOptionSelected(message.chatEntry);
     }
 
     public void OnRivalChatOptionSelected(int entry)

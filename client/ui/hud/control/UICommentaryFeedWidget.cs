@@ -27,8 +27,10 @@ public class UICommentaryFeedWidget : UIElement
         (genericContainer, genericTextLabel) = Line(ui, line => line.Icon(out mIcon, "info", 16, TextColour.Soft));
         dataContainer =
         [
-            CreateColouredCommentLine(ui, CommentaryManager.Source.New1stPlaceDriver, Theme.Gold), CreateColouredCommentLine(ui, CommentaryManager.Source.Retirements, Theme.Bad),
-            CreateColouredCommentLine(ui, CommentaryManager.Source.Crashes, Theme.Bad), CreateColouredCommentLine(ui, CommentaryManager.Source.DriverOutOfFuel, Theme.Bad),
+            CreateColouredCommentLine(ui, CommentaryManager.Source.New1stPlaceDriver, Theme.Gold),
+            CreateColouredCommentLine(ui, CommentaryManager.Source.Retirements, Theme.Bad),
+            CreateColouredCommentLine(ui, CommentaryManager.Source.Crashes, Theme.Bad),
+            CreateColouredCommentLine(ui, CommentaryManager.Source.DriverOutOfFuel, Theme.Bad),
             CreateColouredCommentLine(ui, CommentaryManager.Source.DriverSetsPB, Theme.ColoursByRarity[3].Light),
         ];
     }
@@ -45,7 +47,8 @@ public class UICommentaryFeedWidget : UIElement
     }
 
     /// <summary>Creates the line for one kind of comment, whose icon has a background in this colour.</summary>
-    private static DataContainer CreateColouredCommentLine(UIBuilder ui, CommentaryManager.Source source, SkiaSharp.SKColor colour)
+    private static DataContainer CreateColouredCommentLine(UIBuilder ui, CommentaryManager.Source source,
+        SkiaSharp.SKColor colour)
     {
         var (container, text) = Line(ui, line => line.Box(field =>
         {
@@ -68,12 +71,14 @@ public class UICommentaryFeedWidget : UIElement
     public void OnEnter()
     {
         SetActive(false);
-        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry += OnNewCommentaryEntry;
+        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive())
+            Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry += OnNewCommentaryEntry;
     }
 
     public void OnExit()
     {
-        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
+        if (RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive())
+            Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
     }
 
     /// <summary>
@@ -124,9 +129,12 @@ public class UICommentaryFeedWidget : UIElement
     private static string GetIconName(CommentaryManager.Source source) => source switch
     {
         CommentaryManager.Source.New1stPlaceDriver => "crown",
-        CommentaryManager.Source.DriverComesIn or CommentaryManager.Source.DriverLeavesPits or CommentaryManager.Source.DriverExitingPitlane => "pit",
+        CommentaryManager.Source.DriverComesIn or CommentaryManager.Source.DriverLeavesPits
+            or CommentaryManager.Source.DriverExitingPitlane => "pit",
         CommentaryManager.Source.Retirements or CommentaryManager.Source.Crashes => "warning",
-        CommentaryManager.Source.DriverOutOfFuel => RaceHudUtility.Race is { HasElectricCars: true } ? "battery" : "fuel",
+        CommentaryManager.Source.DriverOutOfFuel => RaceHudUtility.Race is { HasElectricCars: true }
+            ? "battery"
+            : "fuel",
         CommentaryManager.Source.Overtakes or CommentaryManager.Source.OvertakesSeveralCars => "overtake",
         CommentaryManager.Source.DriverDropsPosition => "down",
         CommentaryManager.Source.BlueFlags => "flag",

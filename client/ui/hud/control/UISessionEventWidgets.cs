@@ -97,7 +97,8 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
     {
         // Add 1, because the lap that has just begun also counts as one of the laps that are left.
         var left = RaceHudUtility.Race!.LapCount - RaceHudUtility.Race.LeaderLap + 1;
-        raceControlMessage.Setup(Theme.Bone, "lap", Localisation.Format(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left), "");
+        raceControlMessage.Setup(Theme.Bone, "lap",
+            Localisation.Format(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left), "");
         Show(Seconds);
     }
 }
@@ -116,12 +117,14 @@ public class UISessionDriverEliminatedWidget : UISessionNoticeWidget
     {
         if (!race.Rules.IsRuleActive(RaceRules.RuleType.Elimination)) return;
         foreach (var car in race.Cars)
-            if (car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated && _eliminatedCars.Add(car)) OnDriverEliminated(car);
+            if (car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated && _eliminatedCars.Add(car))
+                OnDriverEliminated(car);
     }
 
     public void OnDriverEliminated(ICarView car)
     {
-        raceControlMessage.Setup(Theme.Bad, "close", $"{car.FirstName} {car.LastName}", Localisation.Localise(Texts.Eliminated, car.Driver));
+        raceControlMessage.Setup(Theme.Bad, "close", $"{car.FirstName} {car.LastName}",
+            Localisation.Localise(Texts.Eliminated, car.Driver));
         Show(2);
     }
 }
@@ -148,7 +151,8 @@ public class UISessionFastestLapWidget : UISessionNoticeWidget
 
     public void OnFastestLapChanged(ICarView car)
     {
-        raceControlMessage.Setup(Theme.ColoursByRarity[3].Light, "stopwatch", Texts.FastestLap, $"{car.NameInRace}  {GameUtility.GetLapTimeText(_fastestLapSeconds)}");
+        raceControlMessage.Setup(Theme.ColoursByRarity[3].Light, "stopwatch", Texts.FastestLap,
+            $"{car.NameInRace}  {GameUtility.GetLapTimeText(_fastestLapSeconds)}");
         Show(4.5f);
     }
 }
@@ -177,7 +181,8 @@ public class UISessionTargetWidget : UISessionNoticeWidget
 
     public override void UpdateRaceControlMessage(IReadOnlyRace race)
     {
-        if (race.LeaderLap <= 1 || race.SponsorTargetPlace <= 0 || race.Flag == RaceFlag.Chequered || RaceHudUtility.Mode == GameModes.PlayWithFriends)
+        if (race.LeaderLap <= 1 || race.SponsorTargetPlace <= 0 || race.Flag == RaceFlag.Chequered
+            || RaceHudUtility.Mode == GameModes.PlayWithFriends)
         {
             RemoveNotice();
             return;
@@ -194,7 +199,8 @@ public class UISessionTargetWidget : UISessionNoticeWidget
         mSecondsSinceStateChange += RaceHudUtility.UnpausedDeltaTime;
         // Show nothing if the player already knows whether his cars
         // are on target, or if that has changed only a moment ago.
-        if (state == mLastShownTargetState || mSecondsSinceStateChange < TargetNoticeDelaySeconds) RemoveNotice();
+        if (state == mLastShownTargetState || mSecondsSinceStateChange < TargetNoticeDelaySeconds)
+            RemoveNotice();
         else if (state != mTargetState || !isWaitingForScreenSpace) SetIsOnTarget(on);
     }
 
@@ -253,7 +259,9 @@ public class UISessionWinnerWidget : UISessionEventWidget
     private static int GetPointsOf(IReadOnlyRace race, int team)
     {
         var points = 0;
-        foreach (var car in race.Cars) if (car.Team == team) points += race.GetPoints(car.Position);
+        foreach (var car in race.Cars)
+            if (car.Team == team)
+                points += race.GetPoints(car.Position);
         return points;
     }
 
@@ -266,7 +274,9 @@ public class UISessionWinnerWidget : UISessionEventWidget
     {
         var points = 0;
         var next = race.Standings.FirstOrDefault(IsRunning)?.Position ?? 0;
-        foreach (var car in race.Cars) if (car.Team == team) points += race.GetPoints(IsRunning(car) ? next++ : car.Position);
+        foreach (var car in race.Cars)
+            if (car.Team == team)
+                points += race.GetPoints(IsRunning(car) ? next++ : car.Position);
         return points;
     }
 
@@ -275,11 +285,12 @@ public class UISessionWinnerWidget : UISessionEventWidget
         if (Node.IsSelfActive) return;
         var leader = race.Flag == RaceFlag.Chequered && race.GetPoints(1) > 0 ? GetVehicleOfPointsLeader(race) : null;
         if (leader == null || leader.Team != mTeam
-            || race.Cars.Any(car => IsRunning(car) && (car.Team == leader.Team || GetMaxReachablePoints(race, car.Team) >= GetPointsOf(race, leader.Team))))
-            {
-                mTeam = leader?.Team ?? -1;
-                mWinnerKnownSince = Clock.Time;
-            }
+            || race.Cars.Any(car => IsRunning(car) && (car.Team == leader.Team
+                || GetMaxReachablePoints(race, car.Team) >= GetPointsOf(race, leader.Team))))
+        {
+            mTeam = leader?.Team ?? -1;
+            mWinnerKnownSince = Clock.Time;
+        }
         if (leader == null || Clock.Time < mWinnerKnownSince + SecondsBeforeWinnerNotice) return;
         profileWidget.Setup(CosmeticLooks.GetTeamProfileCard(leader));
         SetActive(true);

@@ -17,8 +17,10 @@ public abstract class UISessionFlagWidget : UIElement
 
     public virtual void FlagChange()
     {
-        if (RaceHudUtility.Race?.Flag == flag && flag != RaceFlag.Green) Show();
-        else Hide();
+        if (RaceHudUtility.Race?.Flag == flag && flag != RaceFlag.Green)
+            Show();
+        else
+            Hide();
     }
 
     public virtual void Show()
@@ -39,7 +41,8 @@ public abstract class UISessionFlagWidget : UIElement
     {
         var left = 1 - (RaceHudUtility.Race?.SafetyCarPhaseProgress ?? 0);
         raceControlMessage.timeLeftBar.SetActive(true);
-        raceControlMessage.timeLeftBar.Value = float.Lerp(raceControlMessage.timeLeftBar.Value, left * left, Clock.CappedDelta);
+        raceControlMessage.timeLeftBar.Value =
+            float.Lerp(raceControlMessage.timeLeftBar.Value, left * left, Clock.CappedDelta);
         raceControlMessage.timeLeftBar.Color = Theme.Yellow;
     }
 }
@@ -104,8 +107,10 @@ public class UISessionVSCWidget : UISessionFlagWidget
     {
         var now = RaceHudUtility.Race?.Flag ?? RaceFlag.None;
         if (now is RaceFlag.Yellow or RaceFlag.VirtualSafetyCar or RaceFlag.SafetyCarEnding
-            || (now == RaceFlag.Green && mPreviousFlag == RaceFlag.Yellow)) Show();
-        else Hide();
+            || (now == RaceFlag.Green && mPreviousFlag == RaceFlag.Yellow))
+            Show();
+        else
+            Hide();
         mPreviousFlag = now;
     }
 
@@ -126,9 +131,16 @@ public class UISessionVSCWidget : UISessionFlagWidget
         raceControlMessage.timeLeftBar.Value = 1;
         switch (RaceHudUtility.Race!.Flag)
         {
-            case RaceFlag.Yellow: raceControlMessage.Setup(Theme.Yellow, "flag", Texts.YellowFlag, Texts.YellowFlagInfo); break;
-            case RaceFlag.VirtualSafetyCar: raceControlMessage.Setup(Theme.Yellow, "safetycar", Texts.VirtualSafetyCar, Texts.VirtualSafetyCarInfo, isStriped: true); break;
-            case RaceFlag.SafetyCarEnding: raceControlMessage.Setup(Theme.Yellow, "safetycar", Texts.SafetyCarEnding, Texts.SafetyCarEndingInfo); break;
+            case RaceFlag.Yellow:
+                raceControlMessage.Setup(Theme.Yellow, "flag", Texts.YellowFlag, Texts.YellowFlagInfo);
+                break;
+            case RaceFlag.VirtualSafetyCar:
+                raceControlMessage.Setup(Theme.Yellow, "safetycar", Texts.VirtualSafetyCar, Texts.VirtualSafetyCarInfo,
+                    isStriped: true);
+                break;
+            case RaceFlag.SafetyCarEnding:
+                raceControlMessage.Setup(Theme.Yellow, "safetycar", Texts.SafetyCarEnding, Texts.SafetyCarEndingInfo);
+                break;
             case RaceFlag.Green:
                 raceControlMessage.Setup(Theme.Good, "flag", Texts.GreenFlag, Texts.TrackClear);
                 raceControlMessage.timeLeftBar.SetActive(false);
@@ -140,7 +152,8 @@ public class UISessionVSCWidget : UISessionFlagWidget
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (mGreenFlagSecondsLeft <= 0) ShowTimeLeft();
+        if (mGreenFlagSecondsLeft <= 0)
+            ShowTimeLeft();
         else if ((mGreenFlagSecondsLeft -= RaceHudUtility.UnpausedDeltaTime) <= 0) Hide();
     }
 }
@@ -172,12 +185,15 @@ public class UISessionEndingWidget : UISessionFlagWidget
         // Don't count the cars that are still racing in the scripted first race, because it ends for all cars at once.
         if (RaceHudUtility.IsScriptedRace) return;
         var racingCarCount = 0;
-        foreach (var car in race.Cars) if (!car.HasFinished && !car.IsOutOfRace) racingCarCount++;
+        foreach (var car in race.Cars)
+            if (!car.HasFinished && !car.IsOutOfRace)
+                racingCarCount++;
         if (racingCarCount == 0)
         {
             Hide();
             return;
         }
-        raceControlMessage.ShowTexts(Header, Localisation.Format(racingCarCount == 1 ? Texts.OneCarStillRacing : Texts.CarsStillRacing, racingCarCount));
+        raceControlMessage.ShowTexts(Header,
+            Localisation.Format(racingCarCount == 1 ? Texts.OneCarStillRacing : Texts.CarsStillRacing, racingCarCount));
     }
 }

@@ -95,7 +95,8 @@ public class UISessionGridLights : UIElement
         var litLampCount = _elapsedSeconds >= duration - .5f ? 0 : Math.Min(lampCount, (int)(_elapsedSeconds + .5f));
         if (litLampCount != _litLampCount)
         {
-            if (litLampCount > 0) LightsOutEvents.Vibrate();
+            if (litLampCount > 0)
+                LightsOutEvents.Vibrate();
             else if (_litLampCount > 0) LightsOutEvents.LightsOut();
             _litLampCount = litLampCount;
             startLights.Repaint();

@@ -44,7 +44,10 @@ public class UISessionDriverTargetHUD : UIElement
         otherAvoiders = ui.AddMany<UISessionDriverTargetInfo>(2);
         mNames = [.. playerDriversInfo, leaderDriverInfo, onlineDriverInfo, .. otherAvoiders];
         vehicleEventsList = ui.AddMany<UISessionVehicleEventInfo>(mNames.Length);
-        mSessionInfoAvoidances.AddRange([.. playerDriversInfo, safetyCarInfo, leaderDriverInfo, onlineDriverInfo, .. otherAvoiders, .. vehicleEventsList]);
+        mSessionInfoAvoidances.AddRange([
+            .. playerDriversInfo, safetyCarInfo, leaderDriverInfo, onlineDriverInfo, .. otherAvoiders,
+            .. vehicleEventsList
+        ]);
         foreach (var label in mSessionInfoAvoidances)
         {
             label.widget = this;
@@ -72,8 +75,10 @@ public class UISessionDriverTargetHUD : UIElement
 
     public void UpdateSafetyCarInfo(IReadOnlyRace race)
     {
-        if (race.Flag == RaceFlag.SafetyCar) safetyCarInfo.Show(race.SafetyCarPosition);
-        else safetyCarInfo.Hide();
+        if (race.Flag == RaceFlag.SafetyCar)
+            safetyCarInfo.Show(race.SafetyCarPosition);
+        else
+            safetyCarInfo.Hide();
     }
 
     /// <summary>
@@ -84,24 +89,34 @@ public class UISessionDriverTargetHUD : UIElement
     {
         var standings = race.Standings;
         var place = -1;
-        for (var i = 0; i < standings.Count; i++) if (standings[i].IsFollowedByCamera) place = i;
+        for (var i = 0; i < standings.Count; i++)
+            if (standings[i].IsFollowedByCamera)
+                place = i;
         var followedCar = place < 0 ? null : standings[place];
         var carAhead = FindNeighbour(place - 1);
         var carBehind = FindNeighbour(place + 1);
-        var nearestCar = carAhead == null || (carBehind != null && followedCar!.GapToCarAhead > followedCar.GapToCarBehind) ? carBehind : carAhead;
+        var nearestCar =
+            carAhead == null || (carBehind != null && followedCar!.GapToCarAhead > followedCar.GapToCarBehind)
+                ? carBehind
+                : carAhead;
         var hasBeenShownLongEnough = Clock.Time - mOnlinePlayerHighlightTimer > SecondsToKeepNearestCarLabel;
         if (nearestCar != onlineDriverInfo.vehicle
             && (hasBeenShownLongEnough || followedCar != mFollowedCar
-                || onlineDriverInfo.vehicle is null or { IsOutOfRace: true } || onlineDriverInfo.vehicle == leaderDriverInfo.vehicle))
+                || onlineDriverInfo.vehicle is null or { IsOutOfRace: true }
+                || onlineDriverInfo.vehicle == leaderDriverInfo.vehicle))
         {
             mOnlinePlayerHighlightTimer = Clock.Time;
             mFollowedCar = followedCar;
             onlineDriverInfo.Show(nearestCar);
         }
-        else onlineDriverInfo.Show(onlineDriverInfo.vehicle);
+        else
+            onlineDriverInfo.Show(onlineDriverInfo.vehicle);
         ShowNameLabels(carAhead, carBehind, FindNeighbour(place - 2));
 
-        ICarView? FindNeighbour(int index) => place >= 0 && index > 0 && index < standings.Count && standings[index] is { IsPlayerCar: false, IsOutOfRace: false } car ? car : null;
+        ICarView? FindNeighbour(int index) => place >= 0 && index > 0 && index < standings.Count
+            && standings[index] is { IsPlayerCar: false, IsOutOfRace: false } car
+                ? car
+                : null;
     }
 
     /// <summary>
@@ -111,15 +126,19 @@ public class UISessionDriverTargetHUD : UIElement
     private void ShowNameLabels(params ReadOnlySpan<ICarView?> cars)
     {
         foreach (var label in otherAvoiders)
-            label.Show(label.vehicle == onlineDriverInfo.vehicle || !cars.Contains(label.vehicle) ? null : label.vehicle);
+            label.Show(
+                label.vehicle == onlineDriverInfo.vehicle || !cars.Contains(label.vehicle) ? null : label.vehicle);
         foreach (var car in cars)
-            if (car != null && car != onlineDriverInfo.vehicle && !Array.Exists(otherAvoiders, label => label.vehicle == car))
+            if (car != null && car != onlineDriverInfo.vehicle
+                && !Array.Exists(otherAvoiders, label => label.vehicle == car))
                 Array.Find(otherAvoiders, label => label.vehicle == null)?.Show(car);
     }
 
     protected override void OnLateFrame()
     {
-        if (RaceHudUtility.Race is not { } race || RaceHudUtility.DisplayedRaceOverride != null || !App.IsActive() || App.instance.sessionCameraManager?.target == null) return;
+        if (RaceHudUtility.Race is not { } race || RaceHudUtility.DisplayedRaceOverride != null || !App.IsActive()
+            || App.instance.sessionCameraManager?.target == null)
+            return;
         // Update the labels twice a second. But if a car gains or loses a
         // place, show the new place at once, as everywhere else on the screen.
         if ((mVehicleEventTimer -= Clock.CappedDelta) <= 0 || Array.Exists(mNames, static name => name.HasNewPlace))
@@ -132,8 +151,10 @@ public class UISessionDriverTargetHUD : UIElement
             // If a car gets another label, because it now leads or is the
             // nearest, show its name at once instead of fading it in again.
             for (var i = 0; i < mNames.Length; i++)
-                if (mNames[i].vehicle is { } car && car != namedCars[i] && namedCars.Contains(car)) mNames[i].ShowAtOnce();
-            for (var i = playerDriversInfo.Length; i < mNames.Length; i++) vehicleEventsList[i].ShouldEnableForVehicle(mNames[i].vehicle);
+                if (mNames[i].vehicle is { } car && car != namedCars[i] && namedCars.Contains(car))
+                    mNames[i].ShowAtOnce();
+            for (var i = playerDriversInfo.Length; i < mNames.Length; i++)
+                vehicleEventsList[i].ShouldEnableForVehicle(mNames[i].vehicle);
             attackModeZone.SetActive(race.AttackZonePosition != null, race.AttackZonePosition ?? default);
         }
         UpdateSafetyCarInfo(race);
@@ -148,12 +169,16 @@ public class UISessionDriverTargetHUD : UIElement
     private void UpdateAreasCoveredByWidgets()
     {
         mAreasCoveredByWidgets.Clear();
-        foreach (var coveringNode in NodesInFrontOfLabels) if (coveringNode.Active) mAreasCoveredByWidgets.Add(Node.Rect.ConvertToLocalArea(coveringNode.Rect));
+        foreach (var coveringNode in NodesInFrontOfLabels)
+            if (coveringNode.Active)
+                mAreasCoveredByWidgets.Add(Node.Rect.ConvertToLocalArea(coveringNode.Rect));
     }
 
     internal bool IsCoveredByWidget(SKRect label)
     {
-        foreach (var coveredArea in mAreasCoveredByWidgets) if (coveredArea.IntersectsWith(label)) return true;
+        foreach (var coveredArea in mAreasCoveredByWidgets)
+            if (coveredArea.IntersectsWith(label))
+                return true;
         return false;
     }
 }
@@ -165,7 +190,10 @@ public class UISessionDriverTargetHUD : UIElement
 public abstract class UISessionInfoAvoidance : UIElement
 {
     protected const float Height = 22;
-    private const float borderSafe = 10, checkInterval = Height / 5, HideFadeSeconds = .2f, LabelReturnDelaySeconds = .7f;
+    private const float borderSafe = 10,
+        checkInterval = Height / 5,
+        HideFadeSeconds = .2f,
+        LabelReturnDelaySeconds = .7f;
     private const int LabelPositionsToTry = 5;
 
     public UISessionDriverTargetHUD widget = null!;
@@ -193,7 +221,8 @@ public abstract class UISessionInfoAvoidance : UIElement
     /// <summary>Shows the label at once instead of fading it in.</summary>
     public void ShowAtOnce() => Alpha = mVisibility = 1;
 
-    private SKRect At(float offset) => ShapeUtility.At(CarPositionOnCanvas.X - Width / 2, CarPositionOnCanvas.Y - mDefaultAnchorPosition + offset, Width, Height);
+    private SKRect At(float offset) => ShapeUtility.At(CarPositionOnCanvas.X - Width / 2,
+        CarPositionOnCanvas.Y - mDefaultAnchorPosition + offset, Width, Height);
 
     /// <summary>
     /// Moves the label to a free position, or fades it out if there is none, because
@@ -206,7 +235,9 @@ public abstract class UISessionInfoAvoidance : UIElement
         var hasFreePosition = AvoidOverlapping();
         mOffset = float.Lerp(mOffset, mTargetAnchorPosition, Math.Min(1, 7 * Clock.CappedDelta));
         var bounds = At(mOffset);
-        mSecondsUntilLabelReturns = hasFreePosition && !widget.IsCoveredByWidget(bounds) ? mSecondsUntilLabelReturns - Clock.CappedDelta : LabelReturnDelaySeconds;
+        mSecondsUntilLabelReturns = hasFreePosition && !widget.IsCoveredByWidget(bounds)
+            ? mSecondsUntilLabelReturns - Clock.CappedDelta
+            : LabelReturnDelaySeconds;
         mVisibility = Math.Clamp(mVisibility + (isShowing ? 1 : -1) * Clock.CappedDelta / HideFadeSeconds, 0, 1);
         Node.Rect.Opacity = mVisibility * Alpha;
         LayoutLabel(bounds, CarPositionOnCanvas.Y);
@@ -241,7 +272,9 @@ public abstract class UISessionInfoAvoidance : UIElement
 
     public void ResetInstant() => mOffset = mTargetAnchorPosition = 0;
 
-    protected virtual void LayoutLabel(SKRect label, float carY) => Node.Rect.PlaceTopLeft(MathF.Round(label.Left), MathF.Round(label.Top), Width, Height);
+    protected virtual void LayoutLabel(SKRect label, float carY) =>
+        Node.Rect.PlaceTopLeft(MathF.Round(label.Left), MathF.Round(label.Top), Width, Height);
+
     public abstract void UpdatePosition(Engine.Camera camera, Vector2 canvas);
 
     /// <summary>
@@ -250,23 +283,33 @@ public abstract class UISessionInfoAvoidance : UIElement
     /// </summary>
     protected void FollowCar(Vector3? car, Engine.Camera camera, Vector2 canvas)
     {
-        if (car is { } position && Project(camera, position + new Vector3(0, 1.4f, 0), canvas, out CarPositionOnCanvas, Node.IsSelfActive ? Width / 2 : 0)) SetActive(true);
-        else Hide();
+        if (car is { } position && Project(camera, position + new Vector3(0, 1.4f, 0), canvas, out CarPositionOnCanvas,
+            Node.IsSelfActive ? Width / 2 : 0))
+            SetActive(true);
+        else
+            Hide();
     }
 
     /// <summary>Converts a position in the world to one on the canvas. Returns false if it is off screen.</summary>
     /// <param name="margin">How far beyond the canvas's edge a position still counts as on screen.</param>
-    internal static bool Project(Engine.Camera camera, Vector3 position, Vector2 canvas, out Vector2 canvasPosition, float margin = 0)
+    internal static bool Project(Engine.Camera camera, Vector3 position, Vector2 canvas, out Vector2 canvasPosition,
+        float margin = 0)
     {
         var point = camera.ToViewport(position);
         canvasPosition = new(point.X * canvas.X, (1 - point.Y) * canvas.Y);
-        return point.Z > 0 && canvasPosition.X > -margin && canvasPosition.X < canvas.X + margin && canvasPosition.Y > -margin && canvasPosition.Y < canvas.Y + margin;
+        return point.Z > 0 && canvasPosition.X > -margin && canvasPosition.X < canvas.X + margin
+            && canvasPosition.Y > -margin && canvasPosition.Y < canvas.Y + margin;
     }
 }
 
 public class UISessionDriverTargetInfo : UISessionInfoAvoidance
 {
-    private const float FadeSeconds = 1, PlaceNumberWidth = 26, TyreSize = 16, LogoSize = 18, NameX = 54, MaxNameWidth = 120;
+    private const float FadeSeconds = 1,
+        PlaceNumberWidth = 26,
+        TyreSize = 16,
+        LogoSize = 18,
+        NameX = 54,
+        MaxNameWidth = 120;
 
     public Graphic backing;
     public Label positionLabel, driverNameLabel, gapLabel;
@@ -286,7 +329,8 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         ui.Put("Backing", out backing).Fill();
         backing.CatchesTouches = false;
         backing.Painter = PaintBackground;
-        ui.Text(out positionLabel, "", TextStyles.SlantedNameSmall, alignment: Align.Centre).At(0, 0, PlaceNumberWidth, Height);
+        ui.Text(out positionLabel, "", TextStyles.SlantedNameSmall, alignment: Align.Centre)
+            .At(0, 0, PlaceNumberWidth, Height);
         ui.Add(out teamLogo).At(PlaceNumberWidth + 5, (Height - LogoSize) / 2, LogoSize, LogoSize);
         teamLogo.Node.GetOrAdd<CanvasGroup>().CatchesTouches = false;
         ui.Text(out driverNameLabel, "", TextStyles.NameSmall).At(NameX, 0, MaxNameWidth, Height);
@@ -354,7 +398,8 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
     }
 
     protected override void LayoutLabel(SKRect label, float carY) =>
-        Node.Rect.PlaceTopLeft(MathF.Round(label.Left), MathF.Round(label.Top), Width, Math.Max(Height, carY - label.Top));
+        Node.Rect.PlaceTopLeft(MathF.Round(label.Left), MathF.Round(label.Top), Width,
+            Math.Max(Height, carY - label.Top));
 }
 
 public class UISessionSafetyCarTargetInfo : UISessionInfoAvoidance
@@ -394,13 +439,18 @@ public class UISessionVehicleEventInfo : UISessionInfoAvoidance
     /// <param name="behaviour">
     /// If <paramref name="vehicleEvent"/> is <c>None</c>: what the car must be doing for the icon to appear.
     /// </param>
-    public sealed record VehicleEvents(VehicleEventsEnum vehicleEvent, Behaviour behaviour, SKColor backingColor, string icon)
+    public sealed record VehicleEvents(
+        VehicleEventsEnum vehicleEvent,
+        Behaviour behaviour,
+        SKColor backingColor,
+        string icon)
     {
         public bool AppliesTo(ICarView car) => vehicleEvent switch
         {
             VehicleEventsEnum.PitlaneDriveTrough => car.IsPenalised,
             VehicleEventsEnum.ERSInHybridMode => car.EnergyMode is EnergyMode.Hybrid or EnergyMode.ExperimentalHybrid,
-            VehicleEventsEnum.ERSInPowerMode => car.EnergyMode is EnergyMode.Power or EnergyMode.BootstrapPower or EnergyMode.PushToPass,
+            VehicleEventsEnum.ERSInPowerMode => car.EnergyMode is EnergyMode.Power or EnergyMode.BootstrapPower
+                or EnergyMode.PushToPass,
             _ => car.Behaviour == behaviour,
         };
     }
@@ -443,13 +493,14 @@ public class UISessionVehicleEventInfo : UISessionInfoAvoidance
     }
 
     public void SetupForVehicleEvent(VehicleEvents record)
-        {
-            icon.Name = record.icon;
-            icon.Color = Theme.GetTextColourOn(record.backingColor);
-            backing.Color = record.backingColor;
-        }
+    {
+        icon.Name = record.icon;
+        icon.Color = Theme.GetTextColourOn(record.backingColor);
+        backing.Color = record.backingColor;
+    }
 
-    public override void UpdatePosition(Engine.Camera camera, Vector2 canvas) => FollowCar(mVehicle?.DrawnPosition, camera, canvas);
+    public override void UpdatePosition(Engine.Camera camera, Vector2 canvas) =>
+        FollowCar(mVehicle?.DrawnPosition, camera, canvas);
 }
 
 /// <summary>A marker over the zone of the track in which cars arm their attack mode.</summary>
@@ -463,7 +514,8 @@ public class UIAttackZoneIndicator : UIElement
         ui.Node.Rect.IsInterpolatedBetweenFrames = true;
         ui.Put<Graphic>("Backing", out var backing).Fill();
         backing.CatchesTouches = false;
-        backing.Painter = static (canvas, rect) => canvas.DrawDisc(rect.MidX, rect.MidY, 14, Theme.DarkerNavy.Alpha(.85f));
+        backing.Painter = static (canvas, rect) =>
+            canvas.DrawDisc(rect.MidX, rect.MidY, 14, Theme.DarkerNavy.Alpha(.85f));
         ui.Icon(out var icon, "attack", 20).Centre(20, 20);
         icon.Color = Theme.ColoursByRarity[3].Light;
     }
@@ -477,7 +529,9 @@ public class UIAttackZoneIndicator : UIElement
 
     protected override void OnLateFrame()
     {
-        if (!App.IsActive() || App.instance.sessionCameraManager?.cameraController is not { } controller || Node.Parent is not { } parent) return;
+        if (!App.IsActive() || App.instance.sessionCameraManager?.cameraController is not { } controller
+            || Node.Parent is not { } parent)
+            return;
         // Keep a visible marker until it is a little beyond the edge. Otherwise it would flicker there.
         var isOnScreen = UISessionInfoAvoidance.Project(controller.GetCamera(), mTargetPosition + new Vector3(0, 3, 0),
             parent.Rect.Size, out var position, Node.Rect.Opacity > 0 ? 15 : 0);

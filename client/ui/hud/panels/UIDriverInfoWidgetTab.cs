@@ -57,7 +57,9 @@ public class UIDriverInfoWidgetTab : UIElement
 
     protected virtual void checkClose(float x, float y)
     {
-        if (!GameUtility.IsClickOnTapDetectOverlayObject(new(x, y), tabContent, ref preAllocScreenRect, preAllocWorldSpaceCorners)) Hide();
+        if (!GameUtility.IsClickOnTapDetectOverlayObject(new(x, y), tabContent, ref preAllocScreenRect,
+            preAllocWorldSpaceCorners))
+            Hide();
     }
 }
 
@@ -70,7 +72,8 @@ public class UIPenaltyMessage : UIDriverInfoWidgetTab
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 60;
-        ui.ClickableBox(out openButton, flagBox => flagBox.Icon("flag", 22, TextColour.Bad).Centre(22, 22), ButtonKind.Icon).At(0, 12, 48, 48);
+        ui.ClickableBox(out openButton, flagBox => flagBox.Icon("flag", 22, TextColour.Bad).Centre(22, 22),
+            ButtonKind.Icon).At(0, 12, 48, 48);
         ui.Box(message =>
         {
             message.Put<Graphic>("Colour", out var field).AlongLeft(52);

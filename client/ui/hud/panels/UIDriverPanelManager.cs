@@ -9,7 +9,13 @@ public class UIDriverPanelManager : Component
     public SessionHUD sessionHUD = null!;
 
     /// <summary>The panels of each kind, indexed by the car's number in its team, 0 or 1.</summary>
-    public UIDriverPanel[] drivingStylePanel = [], engineModePanel = [], radioMessagePanel = [], pitSelectionPanel = [], pitProgressPanel = [], dilemmaPanel = [];
+    public UIDriverPanel[] drivingStylePanel =
+            [],
+        engineModePanel = [],
+        radioMessagePanel = [],
+        pitSelectionPanel = [],
+        pitProgressPanel = [],
+        dilemmaPanel = [];
 
     /// <summary>The panels for the energy modes and for the driver's traits, of both cars.</summary>
     public UIDriverPanel[] energyAndTraitsPanels = [];
@@ -18,7 +24,10 @@ public class UIDriverPanelManager : Component
 
     public void OnStart()
     {
-        mAutoHidePanels.AddRange([.. drivingStylePanel, .. engineModePanel, .. radioMessagePanel, .. pitSelectionPanel, .. dilemmaPanel, .. energyAndTraitsPanels]);
+        mAutoHidePanels.AddRange([
+            .. drivingStylePanel, .. engineModePanel, .. radioMessagePanel, .. pitSelectionPanel, .. dilemmaPanel,
+            .. energyAndTraitsPanels
+        ]);
         mAllPanels.AddRange([.. mAutoHidePanels, .. pitProgressPanel]);
         mAllPanels.ForEach(panel => panel.Close());
     }
@@ -34,7 +43,8 @@ public class UIDriverPanelManager : Component
     /// </summary>
     public bool isPlayerDeciding => mAutoHidePanels.Exists(panel => panel.isOn && !radioMessagePanel.Contains(panel));
 
-    private static bool HasCarFinished(int carIndex) => RaceHudUtility.Race?.GetPlayersCars().ElementAtOrDefault(carIndex)?.HasFinished != false;
+    private static bool HasCarFinished(int carIndex) =>
+        RaceHudUtility.Race?.GetPlayersCars().ElementAtOrDefault(carIndex)?.HasFinished != false;
 
     /// <summary>
     /// Opens a panel in place of the one that is open. A driver's question only appears if no panel is open.
@@ -45,15 +55,27 @@ public class UIDriverPanelManager : Component
         if (type != PanelType.RadioMessage && HasCarFinished(carIndex)) return;
         switch (type)
         {
-            case PanelType.DrivingStyle: ReplaceOpenPanel(drivingStylePanel[carIndex], carIndex); break;
-            case PanelType.EngineMode: ReplaceOpenPanel(engineModePanel[carIndex], carIndex); break;
-            case PanelType.RadioMessage: ReplaceOpenPanel(radioMessagePanel[carIndex], carIndex); break;
-            case PanelType.PitSelection: ReplaceOpenPanel(pitSelectionPanel[carIndex], carIndex); break;
+            case PanelType.DrivingStyle:
+                ReplaceOpenPanel(drivingStylePanel[carIndex], carIndex);
+                break;
+            case PanelType.EngineMode:
+                ReplaceOpenPanel(engineModePanel[carIndex], carIndex);
+                break;
+            case PanelType.RadioMessage:
+                ReplaceOpenPanel(radioMessagePanel[carIndex], carIndex);
+                break;
+            case PanelType.PitSelection:
+                ReplaceOpenPanel(pitSelectionPanel[carIndex], carIndex);
+                break;
             case PanelType.PitProgress:
-                foreach (var panel in dilemmaPanel.Concat(radioMessagePanel)) if (panel.isOn) panel.Hide();
+                foreach (var panel in dilemmaPanel.Concat(radioMessagePanel))
+                    if (panel.isOn)
+                        panel.Hide();
                 pitProgressPanel[carIndex].Show(carIndex);
                 break;
-            case PanelType.Dilemma when !isAnyPanelOpen: dilemmaPanel[carIndex].Show(carIndex); break;
+            case PanelType.Dilemma when !isAnyPanelOpen:
+                dilemmaPanel[carIndex].Show(carIndex);
+                break;
         }
     }
 
@@ -67,7 +89,9 @@ public class UIDriverPanelManager : Component
     /// <summary>Closes all panels except those with the progress of a pit stop.</summary>
     public void CloseAll()
     {
-        foreach (var panel in mAutoHidePanels) if (panel.isOn) panel.Hide();
+        foreach (var panel in mAutoHidePanels)
+            if (panel.isOn)
+                panel.Hide();
     }
 
     /// <summary>Closes the panel that is open for this car, but not one for the other car.</summary>
@@ -105,9 +129,12 @@ public class UIDriverPanel : Component
         GameAccessForUI.Current.PlaySound("screenTransition");
         if (hideStandings) HUD?.SetStandingsAndWeatherVisible(false);
         if (!focusCamera) return;
-        if (RaceHudUtility.Race?.GetPlayersCars().ElementAtOrDefault(carIndex) is { IsFollowedByCamera: false } car) car.FollowWithCamera();
+        if (RaceHudUtility.Race?.GetPlayersCars().ElementAtOrDefault(carIndex) is { IsFollowedByCamera: false } car)
+            car.FollowWithCamera();
         // Shift the camera, so that the panel doesn't cover the car.
-        SessionHUD.CarLock?.SetLookBias(carIndex == 0 ? CarLockCameraBehaviour.LookBias.Down : CarLockCameraBehaviour.LookBias.Up);
+        SessionHUD.CarLock?.SetLookBias(carIndex == 0
+            ? CarLockCameraBehaviour.LookBias.Down
+            : CarLockCameraBehaviour.LookBias.Up);
     }
 
     public void Hide()
@@ -118,7 +145,8 @@ public class UIDriverPanel : Component
         // Reset the camera that follows the car, even if the player has switched to another camera:
         // otherwise the car would be off-centre later, and zooming wouldn't work.
         if (focusCamera && App.IsActive() && App.instance.sessionCameraManager?.cameraController is { } camera)
-            ((CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock)).SetLookBias(CarLockCameraBehaviour.LookBias.None);
+            ((CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock)).SetLookBias(
+                CarLockCameraBehaviour.LookBias.None);
     }
 
     public void Close() => SetActive(false);

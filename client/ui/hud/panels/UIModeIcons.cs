@@ -46,7 +46,8 @@ public class UIEngineModeIcon : UIElement
     /// </summary>
     public static void SetupIconLarge(Icon engineModeIcon, EngineMode mode)
     {
-        engineModeIcon.Name = GetIconName(mode is EngineMode.SuperCharge or EngineMode.Overcharge ? EngineMode.Charge : mode);
+        engineModeIcon.Name =
+            GetIconName(mode is EngineMode.SuperCharge or EngineMode.Overcharge ? EngineMode.Charge : mode);
         engineModeIcon.Color = UIColors.instance.GetEngineModeColor(mode);
     }
 
@@ -86,5 +87,7 @@ public class UIDrivingStyleIcon : UIElement
     };
 
     public static SKColor GetModeColor(DrivingStyle style) =>
-        style is >= DrivingStyle.Attack and <= DrivingStyle.SuperConserve ? UIColors.instance.GetDrivingStyleColor(style) : SKColors.White;
+        style is >= DrivingStyle.Attack and <= DrivingStyle.SuperConserve
+            ? UIColors.instance.GetDrivingStyleColor(style)
+            : SKColors.White;
 }

@@ -40,10 +40,12 @@ public class UIPitOptionsWidget : UIElement
             row.Add(out fuelWidget).Size(150, 44);
             row.Box(laps =>
             {
-                laps.Text(out lapsRemainingLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).Fill().ShrinkToFit(11).GetNode(out lapsRemainingContainer);
+                laps.Text(out lapsRemainingLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).Fill()
+                    .ShrinkToFit(11).GetNode(out lapsRemainingContainer);
                 laps.Box(tyreLapsBox =>
                 {
-                    tyreLapsBox.Text(out lapsUntilLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).Fill().ShrinkToFit(11);
+                    tyreLapsBox.Text(out lapsUntilLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).Fill()
+                        .ShrinkToFit(11);
                     tyreLapsBox.Row(end =>
                     {
                         end.Icon("chequered", 16, TextColour.Good);
@@ -53,7 +55,8 @@ public class UIPitOptionsWidget : UIElement
             }).Height(44).Grow();
         }, 8).AlongBottom(44, 66, 10, 10);
         ui.Small(out pitTimeAndRejoinPlaceLabel, "", TextColour.Bone).AlongBottom(36, 113, 14, 14);
-        ui.MainButton(out confirmPitButton, Texts.CallIn, "pit").GetLabel(out confirmButtonLabel).AlongBottom(48, 10, 10, 6);
+        ui.MainButton(out confirmPitButton, Texts.CallIn, "pit").GetLabel(out confirmButtonLabel)
+            .AlongBottom(48, 10, 10, 6);
         foreach (var label in new[] { lapsRemainingLabel, lapsUntilLabel, pitTimeAndRejoinPlaceLabel })
         {
             label.Wrap = true;
@@ -119,24 +122,32 @@ public class UIPitOptionsWidget : UIElement
         var laps = RaceHudUtility.EstimateMaxTyreLife(car.DriverOrderReceiver!.GetTyreLifeInLaps(compound));
         var lapsAfterPitStop = new NextPitStop(race, car).LapsAfterStop;
         var advice = race.PitAdvisor.GetAdvice(car);
-        var areTyresPlannedForOneLap = compound == advice.Tyres && advice.PlanAfterStop.FirstTyreSetLaps == 1 && lapsAfterPitStop > 1;
+        var areTyresPlannedForOneLap = compound == advice.Tyres && advice.PlanAfterStop.FirstTyreSetLaps == 1
+            && lapsAfterPitStop > 1;
         raceEndContainer.SetActive(laps >= lapsAfterPitStop && !areTyresPlannedForOneLap);
         lapsUntilLabel.SetActive(!raceEndContainer.IsSelfActive);
         if (areTyresPlannedForOneLap)
         {
-            lapsUntilLabel.SetLocalisedText(Texts.OneLapThen, new StringVariableParser { stringValue1 = TyreSet.GetNameKey(advice.PlanAfterStop.GetBestCompoundFrom(1)) });
+            lapsUntilLabel.SetLocalisedText(Texts.OneLapThen,
+                new StringVariableParser
+                    { stringValue1 = TyreSet.GetNameKey(advice.PlanAfterStop.GetBestCompoundFrom(1)) });
             return;
         }
         if (laps >= lapsAfterPitStop) return;
         var lapOfTyreChange = car.CompletedLaps + left - lapsAfterPitStop;
-        if (laps < 2) lapsUntilLabel.SetLocalisedText(Texts.TyresGoneByLap, lapOfTyreChange + laps);
-        else lapsUntilLabel.SetLocalisedText(Texts.LastsUntilLaps, lapOfTyreChange + RaceHudUtility.EstimateMinTyreLife(laps), lapOfTyreChange + laps);
+        if (laps < 2)
+            lapsUntilLabel.SetLocalisedText(Texts.TyresGoneByLap, lapOfTyreChange + laps);
+        else
+            lapsUntilLabel.SetLocalisedText(Texts.LastsUntilLaps,
+                lapOfTyreChange + RaceHudUtility.EstimateMinTyreLife(laps), lapOfTyreChange + laps);
     }
 
     protected override void OnFrame()
     {
-        tyreWidget.IsAutoSelectionPaused = confirmPitButton is { Interactable: true, VisualState: { Hovered: true } or { Focused: true } };
-        if (mVehicle is { } car && RaceHudUtility.Race is { } race && !new NextPitStop(race, car).IsOpen) Hide();
+        tyreWidget.IsAutoSelectionPaused = confirmPitButton is
+            { Interactable: true, VisualState: { Hovered: true } or { Focused: true } };
+        if (mVehicle is { } car && RaceHudUtility.Race is { } race && !new NextPitStop(race, car).IsOpen)
+            Hide();
         else
         {
             UpdateLapsRemainingLabel();
@@ -150,7 +161,9 @@ public class UIPitOptionsWidget : UIElement
     /// </summary>
     private void UpdatePitStopForecast()
     {
-        if ((mSecondsUntilPitForecastUpdate -= Clock.RealDelta) > 0 || mVehicle is not { DriverOrderReceiver: { } orders } car || RaceHudUtility.Race is not { } race) return;
+        if ((mSecondsUntilPitForecastUpdate -= Clock.RealDelta) > 0
+            || mVehicle is not { DriverOrderReceiver: { } orders } car || RaceHudUtility.Race is not { } race)
+            return;
         mSecondsUntilPitForecastUpdate = .5f;
         pitTimeAndRejoinPlaceLabel.Text = GetPitStopForecastText(race, car, orders);
     }
@@ -160,25 +173,32 @@ public class UIPitOptionsWidget : UIElement
         var advice = race.PitAdvisor.GetAdvice(car);
         var isAnyWorkChosen = confirmPitButton.Interactable;
         if (!isAnyWorkChosen && advice.ShouldPostponeStop) return advice.GetPostponeStopText();
-        var pitForecast = PitForecast.Create(race, car, isAnyWorkChosen ? orders.EstimatePitTime(tyreWidget.chosenCompound != null, carCondition.repairToggle.On) : null);
+        var pitForecast = PitForecast.Create(race, car,
+            isAnyWorkChosen
+                ? orders.EstimatePitTime(tyreWidget.chosenCompound != null, carCondition.repairToggle.On)
+                : null);
         // Shortly before the pit entry, tell the player that the car can stop now, or only a lap later.
         // Near the end of the race, don't say so, because the car couldn't stop a lap later any more.
-        var isLastChanceToDecide = new NextPitStop(race, car).LapsAfterStop > 1 && car.LapProgress > orders.MaxLapProgressForPitCall - PitWarningDistanceInLaps;
+        var isLastChanceToDecide = new NextPitStop(race, car).LapsAfterStop > 1
+            && car.LapProgress > orders.MaxLapProgressForPitCall - PitWarningDistanceInLaps;
         var text = orders.HasPassedPitEntry ? Localisation.Localise(Texts.RadioNextLap)
             : isLastChanceToDecide ? Localisation.Localise(Texts.RadioNowOrNextLap)
             : pitForecast.ToRadioText();
 
         // If the recommended tyres don't suit the track yet, add from which lap
         // on they will. Otherwise the player would take them for a mistake.
-        return !advice.ShouldPostponeStop && pitForecast.SecondsWaitingForCrew < 1 && PitAdvice.DescribeWhenTyresSuitTrack(race, advice.Tyres) is { } change
-            ? $"{text} {change}" : text;
+        return !advice.ShouldPostponeStop && pitForecast.SecondsWaitingForCrew < 1
+            && PitAdvice.DescribeWhenTyresSuitTrack(race, advice.Tyres) is { } change
+                ? $"{text} {change}"
+                : text;
     }
 
     /// <summary>Sends the order for the pit stop, if any work has been chosen.</summary>
     public void SetPit()
     {
         if (mVehicle is not { DriverOrderReceiver: { } orders } || !confirmPitButton.Interactable) return;
-        orders.Pit(tyreWidget.chosenCompound, carCondition.repairToggle.On, fuelWidget.HasFuelChange ? fuelWidget.TargetFuelLaps : null);
+        orders.Pit(tyreWidget.chosenCompound, carCondition.repairToggle.On,
+            fuelWidget.HasFuelChange ? fuelWidget.TargetFuelLaps : null);
     }
 
     private void OnConfirmPitButton()

@@ -26,7 +26,13 @@ public class UIPitPanelInfoWidget : UIElement
     private readonly float[] mNormalizedStartPoints = new float[(int)UIPitStep.Count];
     private UIDriverPanelManager mPanelManager = null!;
     private ICarView? mVehicle;
-    private float mCurrentPitTimer, mCurrentPitDuration = 10, mStartingCondition, mEndCondition = 1, mStartingFuel, mEndFuel = 1, mSecondsUntilClose;
+    private float mCurrentPitTimer,
+        mCurrentPitDuration = 10,
+        mStartingCondition,
+        mEndCondition = 1,
+        mStartingFuel,
+        mEndFuel = 1,
+        mSecondsUntilClose;
     private UIPitStep mCurrentPitStep = UIPitStep.Count;
     private bool isPitting, mWasBeingServiced;
 
@@ -36,7 +42,8 @@ public class UIPitPanelInfoWidget : UIElement
         ui.Panel().focusCamera = false;
         ui.Add(out carImage).Right(10, -42, 170, 56);
         tyreIcons = new UITyreWearIcon[carImage.wheels.Length];
-        for (var i = 0; i < tyreIcons.Length; i++) new UIBuilder(carImage.wheels[i]).Add(out tyreIcons[i]).Fill().Hidden();
+        for (var i = 0; i < tyreIcons.Length; i++)
+            new UIBuilder(carImage.wheels[i]).Add(out tyreIcons[i]).Fill().Hidden();
         ui.Row(row =>
         {
             states = row.AddMany<UIPitPanelStateLabel>((int)UIPitStep.Count);
@@ -82,17 +89,20 @@ public class UIPitPanelInfoWidget : UIElement
         (mStartingCondition, mEndCondition) = (car.CarCondition, orders.ConditionAfterRepair);
         mStartingFuel = car.FuelLevel;
         mEndFuel = 1;
-        ShowPitStopProgress([steps.Tyres, steps.Fuel, steps.Repair], orders.PitTime, (int)(orders.OrderedTyres ?? car.Tyres));
+        ShowPitStopProgress([steps.Tyres, steps.Fuel, steps.Repair], orders.PitTime,
+            (int)(orders.OrderedTyres ?? car.Tyres));
     }
 
     /// <summary>
     /// Shows the scripted pit stop of the tutorial. The crew always changes the tyres, and can also repair the car.
     /// </summary>
-    public void QueueTutorialPitstop(float tyreChangeSeconds, int compound, bool isRepairing, float repairSeconds, float carConditionBefore, float carConditionAfter)
+    public void QueueTutorialPitstop(float tyreChangeSeconds, int compound, bool isRepairing, float repairSeconds,
+        float carConditionBefore, float carConditionAfter)
     {
         mStartingCondition = carConditionBefore;
         mEndCondition = carConditionAfter;
-        ShowPitStopProgress([tyreChangeSeconds, 0, isRepairing ? repairSeconds : 0], tyreChangeSeconds + (isRepairing ? repairSeconds : 0), compound);
+        ShowPitStopProgress([tyreChangeSeconds, 0, isRepairing ? repairSeconds : 0],
+            tyreChangeSeconds + (isRepairing ? repairSeconds : 0), compound);
     }
 
     private void ShowPitStopProgress(float[] stepSeconds, float total, int compound)
@@ -113,7 +123,8 @@ public class UIPitPanelInfoWidget : UIElement
             states[i].SetActive(mStepsActive[i]);
             states[i].SetState(UIPitPanelStateLabel.State.Ready);
             progressDivideSliders[i].SetActive(mStepsActive[i] && progressAtStepStart > 0);
-            new PlacedElement(progressDivideSliders[i].Node).Anchor(progressAtStepStart, 0, progressAtStepStart, 1, paddingLeft: -1, paddingRight: -1);
+            new PlacedElement(progressDivideSliders[i].Node).Anchor(progressAtStepStart, 0, progressAtStepStart, 1,
+                paddingLeft: -1, paddingRight: -1);
             if (mStepsActive[i]) progressAtStepStart += stepSeconds[i] / totalStepSeconds;
         }
         states[(int)UIPitStep.Tyres].tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, compound, 1);
@@ -122,7 +133,8 @@ public class UIPitPanelInfoWidget : UIElement
         completeObject.SetActive(false);
         progressBar.Value = 0;
         ShowPitTime();
-        if (mVehicle != null) mPanelManager.ShowPanel(UIDriverPanelManager.PanelType.PitProgress, mVehicle.TeamCarIndex);
+        if (mVehicle != null)
+            mPanelManager.ShowPanel(UIDriverPanelManager.PanelType.PitProgress, mVehicle.TeamCarIndex);
     }
 
     private void ShowTyres(bool areBeingFitted)
@@ -159,7 +171,8 @@ public class UIPitPanelInfoWidget : UIElement
         var value = InterpolateConditionOrFuel(step, Math.Clamp((progress - from) / Math.Max(to - from, .001f), 0, 1));
         states[(int)step].UpdateState(value);
         if (step == UIPitStep.Tyres)
-            foreach (var icon in tyreIcons) icon.UpdateCondition(value);
+            foreach (var icon in tyreIcons)
+                icon.UpdateCondition(value);
     }
 
     private float InterpolateConditionOrFuel(UIPitStep step, float share) => step switch
@@ -172,14 +185,16 @@ public class UIPitPanelInfoWidget : UIElement
     private UIPitStep GetCurrentState(float progress)
     {
         for (var i = mStepsActive.Length - 1; i >= 0; i--)
-            if (mStepsActive[i] && mNormalizedStartPoints[i] <= progress) return (UIPitStep)i;
+            if (mStepsActive[i] && mNormalizedStartPoints[i] <= progress)
+                return (UIPitStep)i;
         return UIPitStep.Count;
     }
 
     private float GetUIPitStepEndNormalized(UIPitStep step)
     {
         for (var i = (int)step + 1; i < mStepsActive.Length; i++)
-            if (mStepsActive[i]) return mNormalizedStartPoints[i];
+            if (mStepsActive[i])
+                return mNormalizedStartPoints[i];
         return 1;
     }
 
@@ -194,7 +209,9 @@ public class UIPitPanelInfoWidget : UIElement
     {
         isPitting = false;
         ShowTyres(false);
-        for (var i = 0; i < mStepsActive.Length; i++) if (mStepsActive[i]) CompleteStep((UIPitStep)i);
+        for (var i = 0; i < mStepsActive.Length; i++)
+            if (mStepsActive[i])
+                CompleteStep((UIPitStep)i);
         completeObject.SetActive(true);
     }
 
@@ -234,7 +251,8 @@ public class UIPitPanelStateLabel : UIElement
         tyreIcon.SetActive(tyres);
         icon.SetActive(!tyres);
         icon.Name = step == UIPitPanelInfoWidget.UIPitStep.Fuel ? "fuel" : "spanner";
-        name.SetLocalisedText(tyres ? Texts.Tyres : step == UIPitPanelInfoWidget.UIPitStep.Fuel ? Texts.Fuel : Texts.Repair);
+        name.SetLocalisedText(tyres ? Texts.Tyres : step == UIPitPanelInfoWidget.UIPitStep.Fuel ? Texts.Fuel
+            : Texts.Repair);
         activateObject.SetActive(state == State.InProgress);
         Node.Rect.Opacity = state == State.Ready ? .5f : 1;
         if (state == State.Ready) percentageText.Text = "";

@@ -11,14 +11,17 @@ public class UICarConditionWidget : UIPitOption
     private ICarView? mVehicle;
     private int mCondition = -1;
 
-    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out repairToggle, SelectableItemGraphic.ControlKind.Option, optionBox =>
-    {
-        optionBox.Icon("spanner", 20).At(12, 12, 20, 20);
-        optionBox.Text(out repairToggleLabel, "", TextStyles.NameSmall).Fill(36, 0, 60).ShrinkToFit(11).GetNode(out repairContainer);
-        optionBox.Text(out _, Texts.AllMended, TextStyles.NameSmall, TextColour.Faint).Fill(36, 0, 60).ShrinkToFit(11).GetNode(out maxConditionContainer);
-        optionBox.Value(out conditionLabel).Right(10, 11, 44, 22);
-        optionBox.Icon("warning", 14, TextColour.Bad).At(4, 4, 14, 14).GetNode(out warningContainer);
-    }).Fill();
+    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out repairToggle,
+        SelectableItemGraphic.ControlKind.Option, optionBox =>
+        {
+            optionBox.Icon("spanner", 20).At(12, 12, 20, 20);
+            optionBox.Text(out repairToggleLabel, "", TextStyles.NameSmall).Fill(36, 0, 60).ShrinkToFit(11)
+                .GetNode(out repairContainer);
+            optionBox.Text(out _, Texts.AllMended, TextStyles.NameSmall, TextColour.Faint).Fill(36, 0, 60)
+                .ShrinkToFit(11).GetNode(out maxConditionContainer);
+            optionBox.Value(out conditionLabel).Right(10, 11, 44, 22);
+            optionBox.Icon("warning", 14, TextColour.Bad).At(4, 4, 14, 14).GetNode(out warningContainer);
+        }).Fill();
 
     protected override void OnCreate() => repairToggle.Changed.Add(OnRepairToggle);
 
@@ -109,7 +112,9 @@ public class UIFuelWidget : UIPitOption
         var isRefuellingAllowed = race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling);
         refuellingEnabledObject.SetActive(isRefuellingAllowed);
         refuellingBanObject.SetActive(!isRefuellingAllowed);
-        var suggestedFuelLaps = isRefuellingAllowed ? Math.Min(car.DriverOrderReceiver!.MaxFuelLaps, race.LapCount - car.CompletedLaps) : CurrentFuelLaps;
+        var suggestedFuelLaps = isRefuellingAllowed
+            ? Math.Min(car.DriverOrderReceiver!.MaxFuelLaps, race.LapCount - car.CompletedLaps)
+            : CurrentFuelLaps;
         mFuelChange = Math.Max(0, suggestedFuelLaps - CurrentFuelLaps);
         UpdateButtonsInteractability();
     }
@@ -119,7 +124,8 @@ public class UIFuelWidget : UIPitOption
 
     private void ChangeFuelBy(int laps)
     {
-        mFuelChange = Math.Clamp(mFuelChange + laps, -CurrentFuelLaps, (mCar?.DriverOrderReceiver?.MaxFuelLaps ?? 0) - CurrentFuelLaps);
+        mFuelChange = Math.Clamp(mFuelChange + laps, -CurrentFuelLaps,
+            (mCar?.DriverOrderReceiver?.MaxFuelLaps ?? 0) - CurrentFuelLaps);
         UpdateButtonsInteractability();
         OnChanged();
     }

@@ -60,13 +60,15 @@ public class UIRadioMessage : UIElement
         ui.Put<Graphic>("Subject", out var field).BottomLeft(0, 3, IconWidth, 17).GetNode(out mMessageTopicNode);
         field.CatchesTouches = false;
         field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.DarkerNavy.Alpha(.85f));
-        new UIBuilder(mMessageTopicNode).Text(out topicLabel, "", TextStyles.NameSmall, alignment: Align.Centre).Fill(3, 0, 3).ShrinkToFit(10);
+        new UIBuilder(mMessageTopicNode).Text(out topicLabel, "", TextStyles.NameSmall, alignment: Align.Centre)
+            .Fill(3, 0, 3).ShrinkToFit(10);
         ui.Put("Sign", out mIconBackground).At(5, 4, 24, 20);
         ui.Icon(out mIcon, "radio", 14).At(9, 7, 14, 14);
         ui.Bar(out closeDownFills[0], 3).AlongBottom(3);
         ui.Put("Frame", out mHighlightFrame).Fill();
         mHighlightFrame.CatchesTouches = false;
-        mHighlightFrame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Amber, 3, Theme.PanelCornerRadius);
+        mHighlightFrame.Painter =
+            static (canvas, rect) => canvas.Outline(rect, Theme.Amber, 3, Theme.PanelCornerRadius);
         var pulseAnimator = mHighlightFrame.Node.Add<Animator>();
         pulseAnimator.Add("Pulse", CommonNodeAnimations.Pulse);
         pulseAnimator.DefaultState = "Pulse";
@@ -99,22 +101,26 @@ public class UIRadioMessage : UIElement
     /// <param name="isReplyToOrder">
     /// Whether this is the pit wall's reply to an order that the player has just given. It opens at once.
     /// </param>
-    public void SetupNewMessage(ICarView car, string text, string subject, bool isCallToPits = false, bool isReplyToOrder = false)
+    public void SetupNewMessage(ICarView car, string text, string subject, bool isCallToPits = false,
+        bool isReplyToOrder = false)
     {
         topicLabel.SetLocalisedText(subject);
-        (mRacingVehicle, head.Look, head.Team) = (car, car.DriverOrderReceiver?.Engineer ?? car.Portrait, car.TeamColour);
+        (mRacingVehicle, head.Look, head.Team) =
+            (car, car.DriverOrderReceiver?.Engineer ?? car.Portrait, car.TeamColour);
         messageText.Text = text;
         mHighlightFrame.SetActive(mIsCallToPits = isCallToPits);
         mExpiresAtPitEntry = isCallToPits && car.DriverOrderReceiver?.HasPassedPitEntry == false;
         mIsAboutRetiredCar = car.IsOutOfRace;
         mIcon.Name = isCallToPits ? "pit" : iconName;
-        (mIconBackground.Color, mIcon.Color) = isCallToPits ? (Theme.Amber, Theme.TextOnAmber) : (Theme.DarkerNavy, Theme.Bone);
+        (mIconBackground.Color, mIcon.Color) =
+            isCallToPits ? (Theme.Amber, Theme.TextOnAmber) : (Theme.DarkerNavy, Theme.Bone);
         if (mMode != MessageMode.Hidden) return;
         GameAccessForUI.Current.PlaySound("radioMessage");
 
         // A message mustn't close a panel in which the player is choosing
         // something, nor move the camera away from the car that he is watching.
-        var shouldOpenAtOnce = (isReplyToOrder || Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1)
+        var shouldOpenAtOnce =
+            (isReplyToOrder || Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1)
             && !(isCallToPits ? mPanelManager.isPlayerDeciding : mPanelManager.isAnyClosablePanelOpen);
         if (shouldOpenAtOnce) Panel.focusCamera = false;
         SetMode(shouldOpenAtOnce ? MessageMode.Open : MessageMode.IconVisible);
@@ -129,9 +135,14 @@ public class UIRadioMessage : UIElement
         messageContainer.SetActive(mode == MessageMode.Open);
         mMessageTopicNode.SetActive(mode != MessageMode.Open);
         mWidth.FlexibleWidth = mode == MessageMode.Open ? 1 : 0;
-        mTimer = mTimerTotal = mode switch { MessageMode.Open => MessageVisibleSeconds, MessageMode.IconVisible => IconVisibleSeconds, _ => 1 };
+        mTimer = mTimerTotal = mode switch
+        {
+            MessageMode.Open => MessageVisibleSeconds, MessageMode.IconVisible => IconVisibleSeconds, _ => 1
+        };
         if (mode != MessageMode.Open) return;
-        foreach (var other in mOtherMessages) if (other != this && other.mMode == MessageMode.Open) other.SetMode(MessageMode.Hidden);
+        foreach (var other in mOtherMessages)
+            if (other != this && other.mMode == MessageMode.Open)
+                other.SetMode(MessageMode.Hidden);
         mPanelManager.ShowPanel(UIDriverPanelManager.PanelType.RadioMessage, carID);
     }
 
@@ -164,11 +175,14 @@ public class UIRadioMessage : UIElement
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
         var isObsolete = (hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true })
             || (!mIsAboutRetiredCar && mRacingVehicle is { IsOutOfRace: true })
-            || (mIsCallToPits && (mRacingVehicle is { IsGoingToPit: true } || mPanelManager.pitSelectionPanel[carID].isOn
+            || (mIsCallToPits && (mRacingVehicle is { IsGoingToPit: true }
+                || mPanelManager.pitSelectionPanel[carID].isOn
                 || RaceHudUtility.Race is { Flag: RaceFlag.Chequered }))
-            || (mExpiresAtPitEntry && mRacingVehicle is { } calledCar && (calledCar.DriverOrderReceiver!.HasPassedPitEntry || IsPitCallOutdated(calledCar)));
+            || (mExpiresAtPitEntry && mRacingVehicle is { } calledCar
+                && (calledCar.DriverOrderReceiver!.HasPassedPitEntry || IsPitCallOutdated(calledCar)));
         var isReplacedByAnotherPanel = mMode == MessageMode.Open && !Panel.isOn;
-        if (isReplacedByAnotherPanel && mIsCallToPits && !isObsolete) SetMode(MessageMode.IconVisible);
+        if (isReplacedByAnotherPanel && mIsCallToPits && !isObsolete)
+            SetMode(MessageMode.IconVisible);
         else if (isObsolete || mTimer <= 0 || isReplacedByAnotherPanel) OnCloseButton();
     }
 
@@ -177,5 +191,6 @@ public class UIRadioMessage : UIElement
     /// was called in meanwhile and it isn't worth queueing behind it.
     /// </summary>
     private static bool IsPitCallOutdated(ICarView car) =>
-        RaceHudUtility.Race is { } race && PitForecast.GetSecondsWaitingForCrew(race, car) > 0 && race.PitAdvisor.GetAdvice(car).ShouldPostponeStop;
+        RaceHudUtility.Race is { } race && PitForecast.GetSecondsWaitingForCrew(race, car) > 0
+        && race.PitAdvisor.GetAdvice(car).ShouldPostponeStop;
 }

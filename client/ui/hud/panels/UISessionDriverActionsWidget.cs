@@ -14,7 +14,8 @@ public class UISessionDriverActionsWidget : UIElement
 
     protected override void Layout(UIBuilder ui)
     {
-        ui.Order(out pitStrategyButton, Texts.Pit, "pit").Fill().GetLabel(out strategyButtonLabel).GetIcon(out mPitIcon).GetComponent(out mPitButtonGraphic);
+        ui.Order(out pitStrategyButton, Texts.Pit, "pit").Fill().GetLabel(out strategyButtonLabel).GetIcon(out mPitIcon)
+            .GetComponent(out mPitButtonGraphic);
         ui.Order(out cancelButton, Texts.CancelStop, "close").Fill().Hidden();
         var cancelButtonContent = new UIBuilder(cancelButton.Node);
         cancelButtonContent.Add(out cancelButtonTyreIcon).At(8, 4, 18, 18);
@@ -32,7 +33,8 @@ public class UISessionDriverActionsWidget : UIElement
     public void SetVehicle(ICarView car)
     {
         mVehicle = car;
-        SetActive(RaceHudUtility.Race is not { } race || (race.Rules.IsRuleActive(RuleType.Pitting) && !race.HasElectricCars));
+        SetActive(RaceHudUtility.Race is not { } race
+            || (race.Rules.IsRuleActive(RuleType.Pitting) && !race.HasElectricCars));
     }
 
     protected override void OnFrame()
@@ -42,9 +44,11 @@ public class UISessionDriverActionsWidget : UIElement
         // cancel button when it is too late to cancel the pit stop.
         var running = race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane;
         var isTooEarlyForPitStop = IsTooEarlyForPitLesson(race, car);
-        cancelButton.SetActive(running && car.IsGoingToPit && (car.DriverOrderReceiver?.CanCancelPitStop == true || RaceHudUtility.IsScriptedRace));
+        cancelButton.SetActive(running && car.IsGoingToPit
+            && (car.DriverOrderReceiver?.CanCancelPitStop == true || RaceHudUtility.IsScriptedRace));
         pitStrategyButton.SetActive(running && !car.IsGoingToPit);
-        pitStrategyButton.Interactable = !mPitWidget.IsOpen && !car.IsPenalised && !isTooEarlyForPitStop && new NextPitStop(race, car).IsOpen;
+        pitStrategyButton.Interactable = !mPitWidget.IsOpen && !car.IsPenalised && !isTooEarlyForPitStop
+            && new NextPitStop(race, car).IsOpen;
         if (cancelButton.Node.IsSelfActive)
         {
             cancelButtonTyreIcon.SetActive(car.DriverOrderReceiver?.OrderedTyres != null);
@@ -56,15 +60,18 @@ public class UISessionDriverActionsWidget : UIElement
 
         // Highlight the button while a stop is due, until the car has passed
         // the pit entry. After that, the player has a whole lap left to decide.
-        HighlightPitButton(!locked && !car.IsInPitLane && car.DriverOrderReceiver?.HasPassedPitEntry != true && race.PitAdvisor.GetAdvice(car).IsStopDue);
+        HighlightPitButton(!locked && !car.IsInPitLane && car.DriverOrderReceiver?.HasPassedPitEntry != true
+            && race.PitAdvisor.GetAdvice(car).IsStopDue);
     }
 
     /// <summary>
     /// Whether the tutorial still forbids a pit stop. Its lesson about pit stops
     /// only begins when the tyres are worn, or when they don't suit the weather.
     /// </summary>
-    private static bool IsTooEarlyForPitLesson(IReadOnlyRace race, ICarView car) => Game.IsActive() && car.TeamCarIndex == 0 && car.TyreCondition > tyreConditionForPitLesson
-        && Game.instance.tutorialManager.IsInTutorialQueue(unchecked((int)RadioMessagesManager.tutorialStepId), 1) && !race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);
+    private static bool IsTooEarlyForPitLesson(IReadOnlyRace race, ICarView car) => Game.IsActive()
+        && car.TeamCarIndex == 0 && car.TyreCondition > tyreConditionForPitLesson
+        && Game.instance.tutorialManager.IsInTutorialQueue(unchecked((int)RadioMessagesManager.tutorialStepId), 1)
+        && !race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);
 
     private void HighlightPitButton(bool isUrgent)
     {
@@ -95,8 +102,11 @@ public class UIVehicleOrdersWidget : UIElement
 
     private static readonly (DriverActions Action, string Text, string Icon)[] OrderOptions =
     [
-        (DriverActions.Pit, Texts.Pit, "pit"), (DriverActions.Cancel, Texts.CancelStop, "close"), (DriverActions.BringIn, Texts.CallIn, "garage"),
-        (DriverActions.SendOut, Texts.OnTrack, "forward"), (DriverActions.None, Texts.DriveThrough, "minus"),
+        (DriverActions.Pit, Texts.Pit, "pit"),
+        (DriverActions.Cancel, Texts.CancelStop, "close"),
+        (DriverActions.BringIn, Texts.CallIn, "garage"),
+        (DriverActions.SendOut, Texts.OnTrack, "forward"),
+        (DriverActions.None, Texts.DriveThrough, "minus"),
     ];
 
     /// <summary>The toggles, indexed by <see cref="DriverActions"/>.</summary>
@@ -113,7 +123,8 @@ public class UIVehicleOrdersWidget : UIElement
             row.SelectableItem(out driverActions[(int)action], SelectableItemGraphic.ControlKind.Row, content =>
             {
                 content.Icon(icon, 20).Centre(20, 20, 0, -12);
-                content.Text(out _, text, TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(18, 8, 4, 4).ShrinkToFit(10);
+                content.Text(out _, text, TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(18, 8, 4, 4)
+                    .ShrinkToFit(10);
             }).Grow();
         }
         row.Node.Add<ToggleGroup>().CanAllBeOff = true;
@@ -122,7 +133,8 @@ public class UIVehicleOrdersWidget : UIElement
 
     protected override void OnCreate()
     {
-        foreach (var (action, _, _) in OrderOptions) driverActions[(int)action].Changed.Add(on => OnToggleValueChanged(on, action));
+        foreach (var (action, _, _) in OrderOptions)
+            driverActions[(int)action].Changed.Add(on => OnToggleValueChanged(on, action));
     }
 
     public void OnToggleValueChanged(bool on, DriverActions action)

@@ -6,14 +6,18 @@ public class UISessionDriverStrategyPanel : UIElement
     /// <summary>The engine modes in the order of their buttons, from the most careful to the hardest.</summary>
     private static readonly EngineMode[] defaultUIOrder =
     [
-        EngineMode.EcoMode, EngineMode.SuperCharge, EngineMode.SuperLow, EngineMode.ERSDiverterLow, EngineMode.Low, EngineMode.Durable, EngineMode.Charge,
-        EngineMode.Medium, EngineMode.High, EngineMode.SuperDurable, EngineMode.DurableOvertake, EngineMode.Overtake, EngineMode.ERSDiverter,
-        EngineMode.SuperOvertake, EngineMode.Overcharge,
+        EngineMode.EcoMode, EngineMode.SuperCharge, EngineMode.SuperLow, EngineMode.ERSDiverterLow, EngineMode.Low,
+        EngineMode.Durable, EngineMode.Charge, EngineMode.Medium, EngineMode.High, EngineMode.SuperDurable,
+        EngineMode.DurableOvertake, EngineMode.Overtake, EngineMode.ERSDiverter, EngineMode.SuperOvertake,
+        EngineMode.Overcharge,
     ];
 
     /// <summary>The driving styles in the order of their buttons, from the most careful to the hardest.</summary>
     private static readonly DrivingStyle[] DrivingStylesInButtonOrder =
-        [DrivingStyle.SuperConserve, DrivingStyle.Conserve, DrivingStyle.Neutral, DrivingStyle.Attack, DrivingStyle.SuperAttack];
+    [
+        DrivingStyle.SuperConserve, DrivingStyle.Conserve, DrivingStyle.Neutral, DrivingStyle.Attack,
+        DrivingStyle.SuperAttack
+    ];
 
     /// <summary>The buttons of the driving styles, indexed by <see cref="DrivingStyle"/>.</summary>
     public Button[] strategyButtons = new Button[5];
@@ -95,7 +99,8 @@ public class UISessionDriverStrategyPanel : UIElement
             content.Active(out strategyActiveContainer[i]);
             content.Add(out UIDrivingStyleIcon icon).AlongTop(26, 8);
             icon.SetupIcon(style);
-            content.Text(out _, SimLocalisation.GetDrivingStyleID(style), TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 36, 4, 4).ShrinkToFit(11);
+            content.Text(out _, SimLocalisation.GetDrivingStyleID(style), TextStyles.NameSmall, alignment: Align.Centre)
+                .AlongTop(18, 36, 4, 4).ShrinkToFit(11);
             content.Cost("speed", out strategySpeedLabels[i]).AlongTop(18, 56, 2, 2);
             content.Cost("tyre", out strategyWearRateLabels[i]).AlongTop(18, 75, 2, 2);
             content.Text(out _, Texts.ToRaceEnd, TextStyles.Small, TextColour.Good, Align.Centre)
@@ -127,9 +132,14 @@ public class UISessionDriverStrategyPanel : UIElement
         mUpdateTimer = UpdateIntervalSeconds;
         (mEngineMode, mDrivingStyle) = (car.EngineMode, car.DrivingStyle);
         foreach (var head in characterPortraits) (head.Look, head.Team) = (car.Portrait, car.TeamColour);
-        if (mode == Mode.EngineMode) SetupEngineModes(car, orders);
-        else SetupDrivingStyleValues(car);
-        mPanelManager.ShowPanel(mode == Mode.EngineMode ? UIDriverPanelManager.PanelType.EngineMode : UIDriverPanelManager.PanelType.DrivingStyle, car.TeamCarIndex);
+        if (mode == Mode.EngineMode)
+            SetupEngineModes(car, orders);
+        else
+            SetupDrivingStyleValues(car);
+        mPanelManager.ShowPanel(
+            mode == Mode.EngineMode
+                ? UIDriverPanelManager.PanelType.EngineMode
+                : UIDriverPanelManager.PanelType.DrivingStyle, car.TeamCarIndex);
         UpdateActiveContainers();
     }
 
@@ -156,9 +166,14 @@ public class UISessionDriverStrategyPanel : UIElement
             strategyButtons[i].SetActive(orders.DrivingStyles.Contains(style));
             if (!strategyButtons[i].Node.IsSelfActive) continue;
             var wear = orders.GetWearPerLap(style);
-            strategySpeedLabels[i].SetLocalisedText(SimLocalisation.GetHighOrLowTextKey(GetSpeedLevel(style)), Texts.Speed);
-            if (RaceHudUtility.ShowsValuesAsWords) strategyWearRateLabels[i].SetLocalisedText(SimLocalisation.GetHighOrLowTextKey(GetSpeedLevel(style)), Texts.ModeWear);
-            else strategyWearRateLabels[i].Text = $"{RaceHudUtility.FormatDecimal(-100 * wear, "+0;-0;+0")}% {Localisation.Localise(Texts.PerLap)}";
+            strategySpeedLabels[i]
+                .SetLocalisedText(SimLocalisation.GetHighOrLowTextKey(GetSpeedLevel(style)), Texts.Speed);
+            if (RaceHudUtility.ShowsValuesAsWords)
+                strategyWearRateLabels[i].SetLocalisedText(SimLocalisation.GetHighOrLowTextKey(GetSpeedLevel(style)),
+                    Texts.ModeWear);
+            else
+                strategyWearRateLabels[i].Text =
+                    $"{RaceHudUtility.FormatDecimal(-100 * wear, "+0;-0;+0")}% {Localisation.Localise(Texts.PerLap)}";
             lastsTillEndOfRaceContainer[i].SetActive(car.TyreCondition / wear > lapsLeft);
         }
     }
@@ -185,7 +200,9 @@ public class UISessionDriverStrategyPanel : UIElement
         engineModeMask.SetActive(containers[(int)Mode.EngineMode].IsSelfActive);
         drivingStyleMask.SetActive(containers[(int)Mode.DrivingStyle].IsSelfActive);
         if (mVehicle is { } vehicle && containers[(int)Mode.EngineMode].IsSelfActive)
-            foreach (var option in engineModeOptions) if (option.Node.IsSelfActive) option.SetReliabilityData(vehicle);
+            foreach (var option in engineModeOptions)
+                if (option.Node.IsSelfActive)
+                    option.SetReliabilityData(vehicle);
         if (mVehicle is not { } car || !containers[(int)Mode.DrivingStyle].IsSelfActive) return;
         if ((mUpdateTimer -= Clock.RealDelta) >= 0 || car.TyreCondition == mPreviousCondition) return;
         SetupDrivingStyleValues(car);
@@ -194,7 +211,8 @@ public class UISessionDriverStrategyPanel : UIElement
 
     public void UpdateActiveContainers()
     {
-        for (var i = 0; i < strategyActiveContainer.Length; i++) strategyActiveContainer[i].SetActive(i == (int)mDrivingStyle);
+        for (var i = 0; i < strategyActiveContainer.Length; i++)
+            strategyActiveContainer[i].SetActive(i == (int)mDrivingStyle);
         foreach (var option in engineModeOptions) option.activeContainer.SetActive(option.mode == mEngineMode);
     }
 
@@ -226,6 +244,7 @@ public class UISessionDriverStrategyPanel : UIElement
         modeStateAnimator.Play("Reveal");
         StopCoroutines();
         Run(Hide());
+
         IEnumerator<Wait> Hide()
         {
             yield return Wait.Seconds(2);
@@ -250,7 +269,8 @@ public class UISessionDriverStrategyPanel : UIElement
     {
         if (!mSendMessage || mVehicle is not { DriverOrderReceiver: { } orders } car) return;
         mSendMessage = false;
-        if (mEngineMode != car.EngineMode || mDrivingStyle != car.DrivingStyle) orders.SetDrivingOrders(mEngineMode, mDrivingStyle, car.IsLettingTeamMateBy);
+        if (mEngineMode != car.EngineMode || mDrivingStyle != car.DrivingStyle)
+            orders.SetDrivingOrders(mEngineMode, mDrivingStyle, car.IsLettingTeamMateBy);
     }
 }
 
@@ -281,14 +301,18 @@ public class UIEngineModeOptionButton : UIElement
         dial.CatchesTouches = false;
         dial.Painter = (canvas, rect) =>
         {
-            using var linePaint = new SkiaSharp.SKPaint { IsAntialias = true, Style = SkiaSharp.SKPaintStyle.Stroke, StrokeWidth = 3, Color = Theme.DarkestNavy };
+            using var linePaint = new SkiaSharp.SKPaint
+            {
+                IsAntialias = true, Style = SkiaSharp.SKPaintStyle.Stroke, StrokeWidth = 3, Color = Theme.DarkestNavy
+            };
             var ringBounds = rect.Inset(2, 2);
             canvas.DrawArc(ringBounds, 135, 270, false, linePaint);
             linePaint.Color = dial.Color;
             canvas.DrawArc(ringBounds, 135, 270 * mDialFillShare, false, linePaint);
         };
         content.Add(out engineModeIcon).Centre(20, 20, 0, -41);
-        content.Text(out modeName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 46, 4, 4).ShrinkToFit(11);
+        content.Text(out modeName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 46, 4, 4)
+            .ShrinkToFit(11);
         content.Cost("speed", out fuelBurnRateEnum).AlongTop(18, 66, 2, 2);
         content.Cost("fuel", out fuelBurnRate).AlongTop(18, 85, 2, 2);
         content.Box(car => car.Add(out reliabilityWidget).Centre(58, 22)).AlongBottom(22, 4);
@@ -307,11 +331,15 @@ public class UIEngineModeOptionButton : UIElement
         dial.Color = fuelBurnRate.Color = UIColors.instance.GetEngineModeColor(mode);
         dial.Repaint();
         engineModeIcon.SetupIconSmallHUD(mode);
-        fuelBurnRate.Node.Parent!.GetFirstBelow<Icon>()!.Name = RaceHudUtility.Race is { HasElectricCars: true } ? "battery" : "fuel";
+        fuelBurnRate.Node.Parent!.GetFirstBelow<Icon>()!.Name =
+            RaceHudUtility.Race is { HasElectricCars: true } ? "battery" : "fuel";
         var level = DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.rateLevelEnum ?? 2;
         fuelBurnRateEnum.SetLocalisedText(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
-        if (RaceHudUtility.ShowsValuesAsWords) fuelBurnRate.SetLocalisedText(SimLocalisation.GetHighOrLowTextKey(level), Texts.Fuel);
-        else fuelBurnRate.Text = $"{RaceHudUtility.Signed(1 - car.DriverOrderReceiver!.GetFuelPerLap(mode))} {Localisation.Localise(Texts.PerLap)}";
+        if (RaceHudUtility.ShowsValuesAsWords)
+            fuelBurnRate.SetLocalisedText(SimLocalisation.GetHighOrLowTextKey(level), Texts.Fuel);
+        else
+            fuelBurnRate.Text =
+                $"{RaceHudUtility.Signed(1 - car.DriverOrderReceiver!.GetFuelPerLap(mode))} {Localisation.Localise(Texts.PerLap)}";
     }
 
     public void SetReliabilityData(ICarView car) => reliabilityWidget.SetData(car.CarCondition, mMode, car);
@@ -328,9 +356,11 @@ internal static class StrategyOptionExtensions
     }
 
     /// <summary>Adds an icon and a value beside it, such as the fuel that an engine mode takes.</summary>
-    internal static PlacedElement Cost(this UIBuilder content, string iconName, out Label value) => content.Row(valueRow =>
-    {
-        valueRow.Icon(iconName, 14, TextColour.Faint);
-        valueRow.Text(out _, "", TextStyles.Small).MinSize(20).ShrinkToFit(10).With<FontSizeFitter>(static text => text.ShouldKeepLabelWidth = true);
-    }, 4, Align.Centre).GetLabel(out value);
+    internal static PlacedElement Cost(this UIBuilder content, string iconName, out Label value) => content.Row(
+        valueRow =>
+        {
+            valueRow.Icon(iconName, 14, TextColour.Faint);
+            valueRow.Text(out _, "", TextStyles.Small).MinSize(20).ShrinkToFit(10)
+                .With<FontSizeFitter>(static text => text.ShouldKeepLabelWidth = true);
+        }, 4, Align.Centre).GetLabel(out value);
 }

@@ -29,7 +29,8 @@ public class UISessionERSWidget : UISessionInfoWidget
     {
         ui.Order(out openButton, Texts.EnergyHarvest, "battery").Fill().GetIcon(out modeIcon).GetLabel(out modeLabel);
         var button = new UIBuilder(openButton.Node);
-        button.Text(out chargeLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(16, 4, 2, 10).ShrinkToFit(11);
+        button.Text(out chargeLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(16, 4, 2, 10)
+            .ShrinkToFit(11);
         button.Icon("down", 10, TextColour.Good).Right(2, 7, 10, 10).GetNode(out harvestingArrow);
         button.Icon("up", 10, TextColour.Bad).Right(2, 7, 10, 10).GetNode(out depletingArrow);
         button.Icon("check", 10, TextColour.Good).Right(2, 7, 10, 10).GetNode(out fullyCharged);
@@ -73,8 +74,10 @@ public class UISessionERSWidget : UISessionInfoWidget
         var buttonRect = openButton.Node.Rect;
         var chargeLabelRect = chargeLabel.Node.Rect;
         var chargeBarRect = backingFill.Node.Rect;
-        if (hasRoomForModes) buttonRect.PlaceAlongTop(Charge);
-        else buttonRect.Fill();
+        if (hasRoomForModes)
+            buttonRect.PlaceAlongTop(Charge);
+        else
+            buttonRect.Fill();
         chargeLabelRect.PlaceAlongTop(16, hasRoomForModes ? 1 : 4, 2, 10);
         chargeBarRect.PlaceAlongBottom(4, hasRoomForModes ? 2 : 8, hasRoomForModes ? 4 : 8, hasRoomForModes ? 4 : 8);
     }
@@ -115,12 +118,15 @@ public class UISessionERSWidget : UISessionInfoWidget
     private static void AddNameAndAdvantage(UIBuilder content, string name, string advantage)
     {
         content.Text(out _, name, TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 40, 4, 4).ShrinkToFit(11);
-        content.Text(out _, advantage, TextStyles.Small, TextColour.Faint, Align.Centre).AlongTop(18, 60, 4, 4).ShrinkToFit(10);
+        content.Text(out _, advantage, TextStyles.Small, TextColour.Faint, Align.Centre).AlongTop(18, 60, 4, 4)
+            .ShrinkToFit(10);
     }
 
     /// <summary>The mode that a toggle switches on; null for other controls.</summary>
     public EnergyMode? FindMode(Control? control) =>
-        Math.Max(Array.IndexOf(modeToggles, control), Array.IndexOf(largeModeToggles, control)) is >= 0 and var mode ? (EnergyMode)mode : null;
+        Math.Max(Array.IndexOf(modeToggles, control), Array.IndexOf(largeModeToggles, control)) is >= 0 and var mode
+            ? (EnergyMode)mode
+            : null;
 
     public static string GetModeNameTextKey(EnergyMode mode) => mode switch
     {
@@ -177,14 +183,16 @@ public class UISessionERSWidget : UISessionInfoWidget
         for (var i = 0; i < modeToggles.Length; i++)
         {
             var mode = (EnergyMode)i;
-            foreach (var toggles in new[] { modeToggles, largeModeToggles }) toggles[i].Changed.Add(on => OnValueChanged(on, mode, toggles));
+            foreach (var toggles in new[] { modeToggles, largeModeToggles })
+                toggles[i].Changed.Add(on => OnValueChanged(on, mode, toggles));
         }
     }
 
     public override void Setup(ICarView car)
     {
         mMode = EnergyMode.Count;
-        isActive = car.DriverOrderReceiver is { } orders && (orders.EnergyModes.Count > 0 || orders.IsEquippedWithAttackMode);
+        isActive = car.DriverOrderReceiver is { } orders
+            && (orders.EnergyModes.Count > 0 || orders.IsEquippedWithAttackMode);
         for (var i = 0; i < modeToggles.Length; i++)
         {
             var hasMode = car.DriverOrderReceiver?.EnergyModes.Contains((EnergyMode)i) == true;
@@ -201,8 +209,10 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// <summary>Opens or closes the panel. If the car has nothing but attack mode, orders it at once instead.</summary>
     private void Toggle()
     {
-        if (mVehicle?.DriverOrderReceiver is { EnergyModes.Count: 0, IsEquippedWithFanBoost: false }) OnAttackMode();
-        else if (panel.isOn) mPanelManager.CloseAll();
+        if (mVehicle?.DriverOrderReceiver is { EnergyModes.Count: 0, IsEquippedWithFanBoost: false })
+            OnAttackMode();
+        else if (panel.isOn)
+            mPanelManager.CloseAll();
         else if (mVehicle != null) mPanelManager.ReplaceOpenPanel(panel, mVehicle.TeamCarIndex);
     }
 
@@ -211,23 +221,27 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// a yellow flag or behind a safety car, and not before its first lap is over.
     /// </summary>
     private static bool CanUseEnergy(ICarView car) => RaceHudUtility.Race is { LeaderLap: > 1 } race
-        && (car.CompletedLaps > 0 || car.DriverOrderReceiver!.EnergyModes.Count == 0) && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane
+        && (car.CompletedLaps > 0 || car.DriverOrderReceiver!.EnergyModes.Count == 0) && !car.HasFinished
+        && !car.IsOutOfRace && !car.IsInPitLane
         && race.Flag is not (RaceFlag.Yellow or RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.None);
 
     private static bool CanUseFanBoost(ICarView car) =>
         car is { DriverOrderReceiver.IsEquippedWithFanBoost: true, FanBoostMode: FanBoostController.Mode.Available }
-            && RaceHudUtility.Race is { LeaderLap: >= FanBoostController.FirstAllowedLap };
+        && RaceHudUtility.Race is { LeaderLap: >= FanBoostController.FirstAllowedLap };
 
-    private static bool CanUseAttackMode(ICarView car) => car is { AttackMode: AttackModeController.Mode.Disabled, DriverOrderReceiver.WaypointCountToAttackZoneEnd: not null };
+    private static bool CanUseAttackMode(ICarView car) => car is
+        { AttackMode: AttackModeController.Mode.Disabled, DriverOrderReceiver.WaypointCountToAttackZoneEnd: not null };
 
     /// <summary>Whether the car has no modes, but only boosts, and has used them all.</summary>
     private static bool HasUsedAllBoosts(ICarView car, IDriverOrderReceiver orders) => orders.EnergyModes.Count == 0
-        && car.AttackMode == AttackModeController.Mode.Depleted && (!orders.IsEquippedWithFanBoost || car.FanBoostMode == FanBoostController.Mode.Used);
+        && car.AttackMode == AttackModeController.Mode.Depleted
+        && (!orders.IsEquippedWithFanBoost || car.FanBoostMode == FanBoostController.Mode.Used);
 
     private void UpdateAnimationStates(bool force)
     {
         var car = mVehicle!;
-        var interactable = CanUseEnergy(car) && (car.DriverOrderReceiver!.EnergyModes.Count > 0 || CanUseAttackMode(car) || CanUseFanBoost(car));
+        var interactable = CanUseEnergy(car) && (car.DriverOrderReceiver!.EnergyModes.Count > 0 || CanUseAttackMode(car)
+            || CanUseFanBoost(car));
         if (interactable == mIsInteractable && !force) return;
         openButton.Interactable = mIsInteractable = interactable;
         foreach (var toggle in modeToggles) toggle.Interactable = interactable;
@@ -247,18 +261,21 @@ public class UISessionERSWidget : UISessionInfoWidget
         UpdateAnimationStates(mMode == EnergyMode.Count);
         if (orders.EnergyModes.Count == 0)
         {
-            if (mMode == EnergyMode.Count) modeLabel.SetLocalisedText(orders.IsEquippedWithFanBoost ? Texts.Boosts : Texts.AttackMode);
+            if (mMode == EnergyMode.Count)
+                modeLabel.SetLocalisedText(orders.IsEquippedWithFanBoost ? Texts.Boosts : Texts.AttackMode);
             mMode = EnergyMode.Off;
             backingFill.Value = car.AttackModeTimeLeftFraction;
             modeIcon.Name = "attack";
-            foreach (var chargeIcon in new[] { harvestingArrow, depletingArrow, fullyCharged }) chargeIcon.SetActive(false);
+            foreach (var chargeIcon in new[] { harvestingArrow, depletingArrow, fullyCharged })
+                chargeIcon.SetActive(false);
         }
         else
         {
             ManageEnergyForPlayer(car, orders);
             ShowCharge(car);
         }
-        attackModeButton.SetActive(orders.IsEquippedWithAttackMode && car.AttackMode != AttackModeController.Mode.Depleted);
+        attackModeButton.SetActive(orders.IsEquippedWithAttackMode
+            && car.AttackMode != AttackModeController.Mode.Depleted);
         attackModeButton.Interactable = CanUseAttackMode(car);
         fanBoostButton.SetActive(orders.IsEquippedWithFanBoost && car.FanBoostMode != FanBoostController.Mode.Used);
         fanBoostButton.Interactable = CanUseFanBoost(car);
@@ -272,11 +289,15 @@ public class UISessionERSWidget : UISessionInfoWidget
     {
         if (Clock.Time < mNextCheckTime) return;
         mNextCheckTime = Clock.Time + 1;
-        if (!mIsInteractable || panel.isOn || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) != 1) return;
+        if (!mIsInteractable || panel.isOn || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) != 1)
+            return;
         var isSavingEnergy = car.EnergyMode is EnergyMode.Harvest or EnergyMode.Off;
-        if (!isSavingEnergy && car.StoredEnergyFraction <= .05f) SetDefaultMode(orders);
+        if (!isSavingEnergy && car.StoredEnergyFraction <= .05f)
+            SetDefaultMode(orders);
         else if (isSavingEnergy && car.StoredEnergyFraction >= .95f)
-            foreach (var mode in orders.EnergyModes.Where(mode => mode is EnergyMode.Hybrid or EnergyMode.Power or EnergyMode.PushToPass).Take(1)) orders.SetEnergyMode(mode);
+            foreach (var mode in orders.EnergyModes
+                .Where(mode => mode is EnergyMode.Hybrid or EnergyMode.Power or EnergyMode.PushToPass).Take(1))
+                orders.SetEnergyMode(mode);
     }
 
     private void ShowCharge(ICarView car)
@@ -305,10 +326,14 @@ public class UISessionERSWidget : UISessionInfoWidget
     private void OnValueChanged(bool on, EnergyMode mode, Toggle[] toggles)
     {
         // Ignore the event of a toggle that goes off only because the player has switched on another one.
-        if (mRefreshingToggles || mVehicle?.DriverOrderReceiver is not { } orders || (!on && toggles.Any(toggle => toggle.On))) return;
+        if (mRefreshingToggles || mVehicle?.DriverOrderReceiver is not { } orders
+            || (!on && toggles.Any(toggle => toggle.On)))
+            return;
         mRefreshingToggles = true;
-        if (on) orders.SetEnergyMode(mode);
-        else SetDefaultMode(orders);
+        if (on)
+            orders.SetEnergyMode(mode);
+        else
+            SetDefaultMode(orders);
         mRefreshingToggles = false;
         if (on && panel.isOn) mPanelManager.CloseAll();
         mMode = EnergyMode.Count;
@@ -317,7 +342,8 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     private static void SetDefaultMode(IDriverOrderReceiver orders)
     {
-        if (orders.EnergyModes.Contains(EnergyMode.Harvest)) orders.SetEnergyMode(EnergyMode.Harvest);
+        if (orders.EnergyModes.Contains(EnergyMode.Harvest))
+            orders.SetEnergyMode(EnergyMode.Harvest);
         else if (orders.EnergyModes.Contains(EnergyMode.Off)) orders.SetEnergyMode(EnergyMode.Off);
     }
 
@@ -365,12 +391,15 @@ public class UISessionAttackModeWidget : UIElement
         ui.Row(row =>
         {
             row.Text(out _, Texts.AttackMode, TextStyles.NameSmall);
-            countdownChevrons = [.. Enumerable.Range(0, ChevronCount).Select(_ =>
-            {
-                row.Icon(out var chevron, "forward", 14);
-                chevron.Color = Theme.ColoursByRarity[3].Light;
-                return chevron;
-            })];
+            countdownChevrons =
+            [
+                .. Enumerable.Range(0, ChevronCount).Select(_ =>
+                {
+                    row.Icon(out var chevron, "forward", 14);
+                    chevron.Color = Theme.ColoursByRarity[3].Light;
+                    return chevron;
+                })
+            ];
             row.Space();
             row.Text(out countdownLabel, "", TextStyles.SlantedNameMedium);
         }, 6).Fill(40, 0, 16).GetNode(out active);
@@ -389,7 +418,8 @@ public class UISessionAttackModeWidget : UIElement
     {
         if (mode == mMode) return;
         var isArming = mode is AttackModeController.Mode.ArmOnNextAttackZone or AttackModeController.Mode.Arming;
-        if (isArming && mMode == AttackModeController.Mode.Disabled) mGateDistanceWhenArmed = mVehicle?.DriverOrderReceiver?.WaypointCountToAttackZoneEnd ?? 0;
+        if (isArming && mMode == AttackModeController.Mode.Disabled)
+            mGateDistanceWhenArmed = mVehicle?.DriverOrderReceiver?.WaypointCountToAttackZoneEnd ?? 0;
         mMode = mode;
         armed.SetActive(isArming);
         active.SetActive(mode == AttackModeController.Mode.Active);
@@ -406,19 +436,26 @@ public class UISessionAttackModeWidget : UIElement
         }
         // When the player orders attack mode, this widget shows the order at once, but the car only receives it a
         // moment later. Until then, ignore the car's own attack mode: it is still disabled, and would hide this widget.
-        if (mMode != AttackModeController.Mode.ArmOnNextAttackZone || car.AttackMode is AttackModeController.Mode.Arming or AttackModeController.Mode.Active)
+        if (mMode != AttackModeController.Mode.ArmOnNextAttackZone
+            || car.AttackMode is AttackModeController.Mode.Arming or AttackModeController.Mode.Active)
             SetState(car.AttackMode);
         if (armed.IsSelfActive) UpdateArmedVehiclePositionSlider(car);
         if (!active.IsSelfActive) return;
-        countdownLabel.Text = RaceHudUtility.Seconds(DesignData.instance.attackModeDesignData.armedDuration * car.AttackModeTimeLeftFraction);
+        countdownLabel.Text =
+            RaceHudUtility.Seconds(DesignData.instance.attackModeDesignData.armedDuration
+                * car.AttackModeTimeLeftFraction);
         for (var i = 0; i < countdownChevrons.Length; i++)
-            countdownChevrons[i].Node.Rect.Opacity = i < MathF.Round(car.AttackModeTimeLeftFraction * countdownChevrons.Length) ? 1 : 0;
+            countdownChevrons[i].Node.Rect.Opacity =
+                i < MathF.Round(car.AttackModeTimeLeftFraction * countdownChevrons.Length) ? 1 : 0;
     }
 
     /// <summary>Fills the bar while the car approaches the attack zone. After the zone, the bar stays full.</summary>
     private void UpdateArmedVehiclePositionSlider(ICarView car)
     {
-        var share = mGateDistanceWhenArmed < 1 ? 1 : Math.Clamp((car.DriverOrderReceiver!.WaypointCountToAttackZoneEnd ?? 0) / (float)mGateDistanceWhenArmed, 0, 1);
+        var share = mGateDistanceWhenArmed < 1
+            ? 1
+            : Math.Clamp((car.DriverOrderReceiver!.WaypointCountToAttackZoneEnd ?? 0) / (float)mGateDistanceWhenArmed,
+                0, 1);
         vehicleDistanceSlider.Value = Math.Max(vehicleDistanceSlider.Value, 1 - share);
     }
 }

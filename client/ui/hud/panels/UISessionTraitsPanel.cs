@@ -79,7 +79,8 @@ public class UISessionTraitsPanel : UIElement
         var carTraits = car.DriverOrderReceiver?.Traits ?? [];
         noTraitsLabel.SetActive(carTraits.Count == 0);
         Node.Rect.Height = 54 + Math.Max(ShownLapCount * 24 + 20, carTraits.Count * (UISessionTrait.RowHeight + 2));
-        UIBuilder.Fill(traits, carTraits, (row, trait) => row.Setup(trait, car.DriverOrderReceiver!.IsTraitActive(trait.Trait)));
+        UIBuilder.Fill(traits, carTraits,
+            (row, trait) => row.Setup(trait, car.DriverOrderReceiver!.IsTraitActive(trait.Trait)));
     }
 
     private void UpdateData()
@@ -112,7 +113,8 @@ public class UISessionTraitsPanel : UIElement
             var lap = laps[^(i + 1)];
             lapEntries[i].lapNumber.Text = lap.Number.ToString(Localisation.numberFormatter);
             lapEntries[i].lapTime.Text = lap.Time > 0 ? GameUtility.GetLapTimeText(lap.Time) : "-";
-            lapEntries[i].gapToLeader.Text = lap.GapToLeader <= 0 ? "-" : GameUtility.GetGapTimeText(lap.GapToLeader, true);
+            lapEntries[i].gapToLeader.Text =
+                lap.GapToLeader <= 0 ? "-" : GameUtility.GetGapTimeText(lap.GapToLeader, true);
             GameUtility.OrdinalStringSetRichText(lap.Position, lapEntries[i].position);
         }
     }
@@ -120,7 +122,8 @@ public class UISessionTraitsPanel : UIElement
     protected override void OnFrame()
     {
         if (mVehicle?.DriverOrderReceiver is not { } orders) return;
-        for (var i = 0; i < Math.Min(traits.Length, orders.Traits.Count); i++) traits[i].SetIsActive(orders.IsTraitActive(orders.Traits[i].Trait));
+        for (var i = 0; i < Math.Min(traits.Length, orders.Traits.Count); i++)
+            traits[i].SetIsActive(orders.IsTraitActive(orders.Traits[i].Trait));
         UpdateData();
     }
 
@@ -172,7 +175,10 @@ public class UISessionTrait : UIElement
         GameUtility.SetActive(negativeTraitObjects, !isPositive);
         icon.Name = trait.Trait.iconName;
         icon.Color = isPositive ? Theme.Good : Theme.Bad;
-        _traitSourceIcon.Name = trait.Source switch { TraitSource.Driver => "helmet", TraitSource.Strategy => "target", _ => "engine" };
+        _traitSourceIcon.Name = trait.Source switch
+        {
+            TraitSource.Driver => "helmet", TraitSource.Strategy => "target", _ => "engine"
+        };
         SetIsActive(active);
     }
 
@@ -211,7 +217,8 @@ public class UIActiveTraitsIcon : UIElement
         var count = 0;
         if (!car.IsOutOfRace)
             foreach (var (_, trait) in orders.Traits)
-                if (trait is RaceTrait race && race.simTrait?.HasConditions() != false && orders.IsTraitActive(trait)) count++;
+                if (trait is RaceTrait race && race.simTrait?.HasConditions() != false && orders.IsTraitActive(trait))
+                    count++;
         if (count == mActiveTraitsCount) return;
         mActiveTraitsCount = count;
         starIcon.Color = count > 0 ? Theme.Good : Theme.SoftTextColour;

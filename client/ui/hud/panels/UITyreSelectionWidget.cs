@@ -63,19 +63,24 @@ public class UITyreSelectionWidget : UIPitOption
     private Compound? UpdateRecommendation(IReadOnlyRace race, ICarView car)
     {
         var advice = race.PitAdvisor.GetAdvice(car);
-        Compound? recommendedCompound = advice.ShouldPostponeStop && !RaceHudUtility.IsTutorialRace ? null : advice.Tyres;
+        Compound? recommendedCompound =
+            advice.ShouldPostponeStop && !RaceHudUtility.IsTutorialRace ? null : advice.Tyres;
         var wantedTread = TyreSet.GetTread(recommendedCompound ?? car.Tyres);
-        foreach (var entry in tyreWidgets) if (entry.Node.IsSelfActive) entry.ShowSuitability(entry.compound == recommendedCompound, SuitsTrack(entry.compound));
+        foreach (var entry in tyreWidgets)
+            if (entry.Node.IsSelfActive)
+                entry.ShowSuitability(entry.compound == recommendedCompound, SuitsTrack(entry.compound));
         currentTyre.ShowSuitability(recommendedCompound == null, SuitsTrack(car.Tyres));
         return advice.IsStopDue || RaceHudUtility.IsTutorialRace ? advice.Tyres : null;
 
-        bool SuitsTrack(Compound set) => TyreSet.GetTread(set) is var tread && (tread == wantedTread || advice.PlanAfterStop.WetTrackTimeLossOnFirstLap.IsSuitable(tread));
+        bool SuitsTrack(Compound set) => TyreSet.GetTread(set) is var tread
+            && (tread == wantedTread || advice.PlanAfterStop.WetTrackTimeLossOnFirstLap.IsSuitable(tread));
     }
 
     private void ChooseTyres(Compound? set)
     {
         chosenCompound = set;
-        (Array.Find(tyreWidgets, entry => entry.Node.IsSelfActive && entry.compound == set) ?? currentTyre).toggle.SetWithoutEvent(true);
+        (Array.Find(tyreWidgets, entry => entry.Node.IsSelfActive && entry.compound == set) ?? currentTyre).toggle
+            .SetWithoutEvent(true);
     }
 
     /// <summary>
@@ -84,7 +89,10 @@ public class UITyreSelectionWidget : UIPitOption
     /// </summary>
     protected override void OnFrame()
     {
-        if (mCheckForTyeChanges || IsAutoSelectionPaused || mCar is not { DriverOrderReceiver: not null, IsInPitLane: false } car || RaceHudUtility.Race is not { } race) return;
+        if (mCheckForTyeChanges || IsAutoSelectionPaused
+            || mCar is not { DriverOrderReceiver: not null, IsInPitLane: false } car
+            || RaceHudUtility.Race is not { } race)
+            return;
         var recommendedSet = UpdateRecommendation(race, car);
         if (mHasPlayerChosen || recommendedSet == chosenCompound) return;
         ChooseTyres(recommendedSet);
@@ -100,7 +108,8 @@ public class UITyreSelectionWidget : UIPitOption
         mCheckForTyeChanges = false;
         // If the player presses the recommended set, which was already selected, its
         // toggle goes off. But he wants that set, so switch the toggle on again.
-        if (!mHasPlayerChosen && chosenCompound != null && tyreEntryGroup.SelectedToggle == null) ChooseTyres(chosenCompound);
+        if (!mHasPlayerChosen && chosenCompound != null && tyreEntryGroup.SelectedToggle == null)
+            ChooseTyres(chosenCompound);
         mHasPlayerChosen = true;
         chosenCompound = Array.Find(tyreWidgets, entry => entry.Node.IsSelfActive && entry.toggle.On)?.compound;
         OnChanged();
@@ -114,7 +123,13 @@ public class UITyreEntry : UIElement
     public UITyreWearIcon tyreIcon;
     public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText;
     public SegmentedBar speedSlider;
-    public Node raceEndContainer, speedContainer, waterLevelContainer, isRecommendedObject, notRecommendedObject, weatherWarning, statBoost;
+    public Node raceEndContainer,
+        speedContainer,
+        waterLevelContainer,
+        isRecommendedObject,
+        notRecommendedObject,
+        weatherWarning,
+        statBoost;
     private Compound mCompound = Compound.Soft;
 
     /// <summary>The car on which the set is fitted; null for a new set.</summary>
@@ -128,36 +143,40 @@ public class UITyreEntry : UIElement
     /// <summary>How many more laps the set lasts.</summary>
     public float lapsLeft { get; private set; }
 
-    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Option, card =>
-    {
-        card.Add(out tyreIcon).Centre(44, 44, 0, -44);
-        card.Icon("upgrade", 14, TextColour.Good).Right(4, 4, 14, 14).GetNode(out statBoost);
-        card.Text(out tyreSetName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 54, 4, 4).ShrinkToFit(11);
-        card.Icon("chequered", 14, TextColour.Good).At(4, 4, 14, 14).GetNode(out raceEndContainer);
-        card.Row(laps =>
+    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle,
+        SelectableItemGraphic.ControlKind.Option, card =>
         {
-            laps.Icon("lap", 12, TextColour.Faint);
-            laps.Small(out estimatedLapsText, "", TextColour.Soft);
-        }, 4, Align.Centre).AlongTop(18, 73, 2, 2);
-        card.Row(speed =>
-        {
-            speed.Icon("speed", 12, TextColour.Faint);
-            speed.Segments(out speedSlider, 7).Size(50, 6);
-        }, 3, Align.Centre).AlongTop(14, 94, 2, 2).GetNode(out speedContainer);
-        speedSlider.GrooveColour = Theme.FaintTextColour.Alpha(.3f);
-        card.Row(water =>
-        {
-            water.Icon("rain", 12, TextColour.Faint);
-            water.Small(out recommendedWaterLevelText);
-        }, 4, Align.Centre).AlongTop(14, 94, 2, 2).GetNode(out waterLevelContainer);
-        AddSuitabilityLabel(card, Texts.Recommended, TextColour.Good).GetNode(out isRecommendedObject);
-        AddSuitabilityLabel(card, Texts.WrongWeatherTyre, TextColour.Bad).GetNode(out weatherWarning);
-        AddSuitabilityLabel(card, Texts.WrongTyres, TextColour.Bad).GetNode(out notRecommendedObject);
-    }).Fill().GetComponent(out mToggleGraphic).With<SelectableItemGraphic>(choiceFace => choiceFace.AddTintedGraphic(speedSlider, Theme.SoftTextColour, Theme.TextOnLight));
+            card.Add(out tyreIcon).Centre(44, 44, 0, -44);
+            card.Icon("upgrade", 14, TextColour.Good).Right(4, 4, 14, 14).GetNode(out statBoost);
+            card.Text(out tyreSetName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 54, 4, 4)
+                .ShrinkToFit(11);
+            card.Icon("chequered", 14, TextColour.Good).At(4, 4, 14, 14).GetNode(out raceEndContainer);
+            card.Row(laps =>
+            {
+                laps.Icon("lap", 12, TextColour.Faint);
+                laps.Small(out estimatedLapsText, "", TextColour.Soft);
+            }, 4, Align.Centre).AlongTop(18, 73, 2, 2);
+            card.Row(speed =>
+            {
+                speed.Icon("speed", 12, TextColour.Faint);
+                speed.Segments(out speedSlider, 7).Size(50, 6);
+            }, 3, Align.Centre).AlongTop(14, 94, 2, 2).GetNode(out speedContainer);
+            speedSlider.GrooveColour = Theme.FaintTextColour.Alpha(.3f);
+            card.Row(water =>
+            {
+                water.Icon("rain", 12, TextColour.Faint);
+                water.Small(out recommendedWaterLevelText);
+            }, 4, Align.Centre).AlongTop(14, 94, 2, 2).GetNode(out waterLevelContainer);
+            AddSuitabilityLabel(card, Texts.Recommended, TextColour.Good).GetNode(out isRecommendedObject);
+            AddSuitabilityLabel(card, Texts.WrongWeatherTyre, TextColour.Bad).GetNode(out weatherWarning);
+            AddSuitabilityLabel(card, Texts.WrongTyres, TextColour.Bad).GetNode(out notRecommendedObject);
+        }).Fill().GetComponent(out mToggleGraphic).With<SelectableItemGraphic>(choiceFace =>
+        choiceFace.AddTintedGraphic(speedSlider, Theme.SoftTextColour, Theme.TextOnLight));
 
     private static PlacedElement AddSuitabilityLabel(UIBuilder card, string text, TextColour colour)
     {
-        var element = card.Text(out var label, text, TextStyles.Small with { LineHeight = 15, Width = 75, Weight = 600 }, colour, Align.Centre)
+        var element = card.Text(out var label, text,
+                TextStyles.Small with { LineHeight = 15, Width = 75, Weight = 600 }, colour, Align.Centre)
             .AlongTop(30, 112, 2, 2).ShrinkToFit(10);
         label.Wrap = true;
         label.Vertical = Align.Start;
@@ -172,15 +191,22 @@ public class UITyreEntry : UIElement
         tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)newCompound, 1);
         tyreSetName.SetLocalisedText(TyreSet.GetNameKey(newCompound));
         var isWetTyre = newCompound is Compound.Intermediate or Compound.Wet;
-        var strategy = car.DriverOrderReceiver!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
+        var strategy = car.DriverOrderReceiver!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)
+            ?.Trait;
         var isBoostedByStrategy = strategy?.AffectsTyreCompound((int)newCompound) == true;
         statBoost.SetActive(isBoostedByStrategy && strategy!.affectsUITyreSpeed);
-        if (isBoostedByStrategy && strategy!.affectsUITyreWear) mToggleGraphic.AddTintedGraphic(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GreenTextOnLight);
-        else mToggleGraphic.AddTintedGraphic(estimatedLapsText, Theme.SoftTextColour, Theme.TextOnLight);
+        if (isBoostedByStrategy && strategy!.affectsUITyreWear)
+            mToggleGraphic.AddTintedGraphic(estimatedLapsText, UIColors.instance.tyreStatBoostColor,
+                Theme.GreenTextOnLight);
+        else
+            mToggleGraphic.AddTintedGraphic(estimatedLapsText, Theme.SoftTextColour, Theme.TextOnLight);
         speedContainer.SetActive(!isWetTyre);
         waterLevelContainer.SetActive(isWetTyre);
-        if (isWetTyre) recommendedWaterLevelText.Text = TyrePerformanceUtility.FormatRecommendedTrackWater(TyreSet.GetTread(newCompound));
-        else speedSlider.FilledCount = (int)MathF.Round(TyreSet.GetSpeedForUI(newCompound) * speedSlider.Count);
+        if (isWetTyre)
+            recommendedWaterLevelText.Text =
+                TyrePerformanceUtility.FormatRecommendedTrackWater(TyreSet.GetTread(newCompound));
+        else
+            speedSlider.FilledCount = (int)MathF.Round(TyreSet.GetSpeedForUI(newCompound) * speedSlider.Count);
         ShowEstimatedTyreLife(car);
     }
 
@@ -222,10 +248,14 @@ public class UITyreEntry : UIElement
 
     private void ShowEstimatedTyreLife(ICarView car)
     {
-        lapsLeft = mCarUsingTyreSet == null ? car.DriverOrderReceiver!.GetTyreLifeInLaps(mCompound) : RaceHudUtility.GetTyreLapsLeft(car);
+        lapsLeft = mCarUsingTyreSet == null
+            ? car.DriverOrderReceiver!.GetTyreLifeInLaps(mCompound)
+            : RaceHudUtility.GetTyreLapsLeft(car);
         var race = RaceHudUtility.Race!;
         raceEndContainer.SetActive(RaceHudUtility.EstimateMaxTyreLife(lapsLeft)
-            >= (mCarUsingTyreSet == null ? new NextPitStop(race, car).LapsAfterStop : race.LapCount - car.CompletedLaps));
+            >= (mCarUsingTyreSet == null
+                ? new NextPitStop(race, car).LapsAfterStop
+                : race.LapCount - car.CompletedLaps));
         estimatedLapsText.Text = RaceHudUtility.FormatTyreLifeRange(lapsLeft);
     }
 }

@@ -52,8 +52,11 @@ public class UIDriverCurrentSessionDetails : UIElement
         carNumber.SetLocalisedText(vehicle.TeamCarIndex == 0 ? Texts.Car1 : Texts.Car2);
         driverPositionLabel.Text = GameUtility.OrdinalString(vehicle.Position);
         RefreshVisibility(isSetup);
-        foreach (var infoWidget in new UISessionInfoWidget[] { tyreInfo, fuelInfo, carConditionInfo, lapTimeInfo,
-            pitInfoContainer, bodyWorkTimeCost, sendingCarOutWidget, staminaWidget })
+        foreach (var infoWidget in new UISessionInfoWidget[]
+            {
+                tyreInfo, fuelInfo, carConditionInfo, lapTimeInfo,
+                pitInfoContainer, bodyWorkTimeCost, sendingCarOutWidget, staminaWidget
+            })
             infoWidget.Setup(vehicle);
         RefreshStrategyIcons();
         SetupDriverStatus();
@@ -79,7 +82,10 @@ public class UIDriverCurrentSessionDetails : UIElement
         drivingStyleIcon.SetupIcon(car.DrivingStyle);
     }
 
-    public void SetupDriverStatus() => driverStatus.SetLocalisedText(mVehicle is { IsInPitLane: true, Speed: < 1 } ? Texts.InTheGarage : Texts.OnTrack);
+    public void SetupDriverStatus() =>
+        driverStatus.SetLocalisedText(mVehicle is { IsInPitLane: true, Speed: < 1 }
+            ? Texts.InTheGarage
+            : Texts.OnTrack);
 }
 
 /// <summary>The stamina of a driver. Always hidden, because drivers don't tire.</summary>

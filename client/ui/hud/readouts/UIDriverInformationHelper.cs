@@ -6,10 +6,11 @@ public class UIDriverInformationHelper : Component
 {
     public enum ComponentType
     {
-        IsPlayerDriver, Position, TeamColourSlash, ThreeLetterName, DriverName, TeamName, TyreIcon, SectorDots, LapTime, GapToLeader,
-        CurrentDriverPoints, PredictedDriverPoints, CurrentTeamPoints, PredictedTeamPoints, OutOfRace, EngineMode, DrivingStyle,
-        VehicleStatusIcon, ChequeredFlagIcon, ERSPowerIcon, ERSHybridIcon, DriveTroughtPenaltyIcon, CarID, BodyWorkIcon, EliminationDanger,
-        EliminationDangerBacking, AttackModeIcon, TeamProfilePic, Count,
+        IsPlayerDriver, Position, TeamColourSlash, ThreeLetterName, DriverName, TeamName, TyreIcon, SectorDots, LapTime,
+        GapToLeader, CurrentDriverPoints, PredictedDriverPoints, CurrentTeamPoints, PredictedTeamPoints, OutOfRace,
+        EngineMode, DrivingStyle, VehicleStatusIcon, ChequeredFlagIcon, ERSPowerIcon, ERSHybridIcon,
+        DriveTroughtPenaltyIcon, CarID, BodyWorkIcon, EliminationDanger, EliminationDangerBacking, AttackModeIcon,
+        TeamProfilePic, Count,
     }
 
     public readonly Node?[] componentContainers = new Node?[(int)ComponentType.Count];
@@ -17,8 +18,17 @@ public class UIDriverInformationHelper : Component
 
     // The widget that owns this component sets these fields, but
     // only those for the values that it shows. The others stay null.
-    public Label positionLabel, threeLetterDriverNameLabel, driverNameLabel, teamNameLabel, tyreConditionLabel, lapTimeLabel, gapToLeader,
-        predictedDriverPoints, predictedTeamPoints, teamDriverPointsText, outOfRaceLabel;
+    public Label positionLabel,
+        threeLetterDriverNameLabel,
+        driverNameLabel,
+        teamNameLabel,
+        tyreConditionLabel,
+        lapTimeLabel,
+        gapToLeader,
+        predictedDriverPoints,
+        predictedTeamPoints,
+        teamDriverPointsText,
+        outOfRaceLabel;
     public Graphic teamSlashImage;
     public UITyreIcon tyreIcon;
     public UITeamLogo teamProfilePic;
@@ -43,8 +53,10 @@ public class UIDriverInformationHelper : Component
     {
         for (var type = ComponentType.IsPlayerDriver; type < ComponentType.Count; type++)
         {
-            if (dataToUpdate[(int)type]) UpdateData(type, vehicle, vehicle.Position);
-            else SetDataActive(type, false);
+            if (dataToUpdate[(int)type])
+                UpdateData(type, vehicle, vehicle.Position);
+            else
+                SetDataActive(type, false);
         }
     }
 
@@ -54,30 +66,60 @@ public class UIDriverInformationHelper : Component
     {
         switch (type)
         {
-            case ComponentType.IsPlayerDriver: SetDataActive(type, vehicle.IsPlayerCar); break;
+            case ComponentType.IsPlayerDriver:
+                SetDataActive(type, vehicle.IsPlayerCar);
+                break;
             case ComponentType.Position when position != mPosition:
                 mPosition = position;
                 SetText(positionLabel, position.ToString(Localisation.numberFormatter));
                 break;
-            case ComponentType.TeamColourSlash: if (teamSlashImage != null) teamSlashImage.Color = vehicle.TeamColour; break;
-            case ComponentType.ThreeLetterName: SetText(threeLetterDriverNameLabel, vehicle.ThreeLetterName); break;
-            case ComponentType.DriverName: SetText(driverNameLabel, vehicle.LastName); break;
-            case ComponentType.TeamName: SetText(teamNameLabel, vehicle.TeamName); break;
-            case ComponentType.TyreIcon: ShowTyres(vehicle); break;
-            case ComponentType.LapTime: SetText(lapTimeLabel, vehicle.LastLapTime > 0 ? GameUtility.GetLapTimeText(vehicle.LastLapTime) : "-"); break;
-            case ComponentType.GapToLeader: SetText(gapToLeader, RaceHudUtility.FormatGap(position, RaceHudUtility.GapToLeader(RaceHudUtility.Race!, vehicle), showsThousandths: true)); break;
-            case ComponentType.PredictedDriverPoints: SetText(predictedDriverPoints, "-"); break;
-            case ComponentType.PredictedTeamPoints: ShowTeamPoints(vehicle); break;
+            case ComponentType.TeamColourSlash:
+                if (teamSlashImage != null) teamSlashImage.Color = vehicle.TeamColour;
+                break;
+            case ComponentType.ThreeLetterName:
+                SetText(threeLetterDriverNameLabel, vehicle.ThreeLetterName);
+                break;
+            case ComponentType.DriverName:
+                SetText(driverNameLabel, vehicle.LastName);
+                break;
+            case ComponentType.TeamName:
+                SetText(teamNameLabel, vehicle.TeamName);
+                break;
+            case ComponentType.TyreIcon:
+                ShowTyres(vehicle);
+                break;
+            case ComponentType.LapTime:
+                SetText(lapTimeLabel, vehicle.LastLapTime > 0 ? GameUtility.GetLapTimeText(vehicle.LastLapTime) : "-");
+                break;
+            case ComponentType.GapToLeader:
+                SetText(gapToLeader,
+                    RaceHudUtility.FormatGap(position, RaceHudUtility.GapToLeader(RaceHudUtility.Race!, vehicle),
+                        showsThousandths: true));
+                break;
+            case ComponentType.PredictedDriverPoints:
+                SetText(predictedDriverPoints, "-");
+                break;
+            case ComponentType.PredictedTeamPoints:
+                ShowTeamPoints(vehicle);
+                break;
             case ComponentType.OutOfRace:
                 SetDataActive(type, vehicle.IsOutOfRace);
                 if (vehicle.IsOutOfRace) outOfRaceLabel?.ShowRetirementReason(vehicle);
                 break;
-            case ComponentType.EngineMode: engineModeImage?.SetupIconSmallFrontEnd(vehicle.EngineMode); break;
-            case ComponentType.DrivingStyle: drivingStyleImage?.SetupIcon(vehicle.DrivingStyle); break;
-            case ComponentType.ChequeredFlagIcon: SetDataActive(type, vehicle.HasFinished); break;
+            case ComponentType.EngineMode:
+                engineModeImage?.SetupIconSmallFrontEnd(vehicle.EngineMode);
+                break;
+            case ComponentType.DrivingStyle:
+                drivingStyleImage?.SetupIcon(vehicle.DrivingStyle);
+                break;
+            case ComponentType.ChequeredFlagIcon:
+                SetDataActive(type, vehicle.HasFinished);
+                break;
             case ComponentType.ERSPowerIcon:
                 SetDataActive(type, vehicle.EnergyMode is not (ERSController.Mode.Harvest or ERSController.Mode.Off));
-                if (ERSIcon != null) (ERSIcon.Name, ERSIcon.Color) = (UISessionERSWidget.GetIconName(vehicle.EnergyMode), UISessionERSWidget.GetColour(vehicle.EnergyMode));
+                if (ERSIcon != null)
+                    (ERSIcon.Name, ERSIcon.Color) = (UISessionERSWidget.GetIconName(vehicle.EnergyMode),
+                        UISessionERSWidget.GetColour(vehicle.EnergyMode));
                 break;
             case ComponentType.AttackModeIcon:
                 SetDataActive(type, vehicle.AttackMode == AttackModeController.Mode.Active);
@@ -88,11 +130,14 @@ public class UIDriverInformationHelper : Component
                 teamProfilePic?.Setup(vehicle);
                 break;
             case ComponentType.ERSHybridIcon or ComponentType.DriveTroughtPenaltyIcon
-                or ComponentType.BodyWorkIcon or ComponentType.EliminationDanger or ComponentType.EliminationDangerBacking
+                or ComponentType.BodyWorkIcon or ComponentType.EliminationDanger
+                or ComponentType.EliminationDangerBacking
                 or ComponentType.VehicleStatusIcon:
                 SetDataActive(type, false);
                 break;
-            case < 0 or >= ComponentType.Count: Log.Warning($"{Node.Path} has no display {type}."); break;
+            case < 0 or >= ComponentType.Count:
+                Log.Warning($"{Node.Path} has no display {type}.");
+                break;
         }
     }
 
@@ -121,7 +166,9 @@ public class UIDriverInformationHelper : Component
     /// <summary>Colours a label by the condition of the tyres, from 0 to 1.</summary>
     public static void SetColorToCondition(Label label, float condition, bool isOnTeamColour = false)
     {
-        var colours = isOnTeamColour ? UIColors.instance.playerTyreConditionColors : UIColors.instance.tyreConditionColors;
+        var colours = isOnTeamColour
+            ? UIColors.instance.playerTyreConditionColors
+            : UIColors.instance.tyreConditionColors;
         label.Color = colours[condition > .2f ? 0 : condition > .1f ? 1 : 2];
     }
 

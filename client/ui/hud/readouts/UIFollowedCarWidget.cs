@@ -22,9 +22,11 @@ public class UIFollowedCarWidget : UIElement
             Sign(head, Shown.AttackModeIcon, "attack").Color = Theme.ColoursByRarity[3].Light;
             carDataLabels.ERSIcon = Sign(head, Shown.ERSPowerIcon, "instant");
         }, 6).AlongTop(22, 8, 48, 74);
-        card.Text(out carDataLabels.gapToLeader, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.End).Right(12, 9, 62, 20);
+        card.Text(out carDataLabels.gapToLeader, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.End)
+            .Right(12, 9, 62, 20);
         card.Small(out carDataLabels.teamNameLabel, "", TextColour.Soft).AlongTop(18, 29, 48, 84);
-        card.Text(out carDataLabels.teamDriverPointsText, "", TextStyles.Small, TextColour.Faint, Align.End).Right(12, 29, 76, 18);
+        card.Text(out carDataLabels.teamDriverPointsText, "", TextStyles.Small, TextColour.Faint, Align.End)
+            .Right(12, 29, 76, 18);
         card.Row(row =>
         {
             row.Add(out carDataLabels.tyreIcon).Size(22, 22);
@@ -32,13 +34,19 @@ public class UIFollowedCarWidget : UIElement
             row.Add(out carDataLabels.engineModeImage).Size(20, 20);
             row.Add(out carDataLabels.drivingStyleImage).Size(20, 20);
             row.Space();
-            row.Text(out carDataLabels.outOfRaceLabel, "", TextStyles.SlantedNameSmall, TextColour.Bad).GetNode(out var outOfRaceNode);
+            row.Text(out carDataLabels.outOfRaceLabel, "", TextStyles.SlantedNameSmall, TextColour.Bad)
+                .GetNode(out var outOfRaceNode);
             row.Text(out carDataLabels.lapTimeLabel, "", TextStyles.SlantedNameSmall);
             carDataLabels.Show(Shown.OutOfRace, outOfRaceNode);
         }, 10).AlongBottom(28, 6, 14, 12);
         carDataLabels.driverNameLabel.IsPlainText = carDataLabels.teamNameLabel.IsPlainText = true;
-        foreach (var type in new[] { Shown.TeamProfilePic, Shown.DriverName, Shown.TeamName, Shown.GapToLeader, Shown.PredictedTeamPoints, Shown.TyreIcon, Shown.EngineMode,
-            Shown.DrivingStyle, Shown.LapTime }) carDataLabels.Show(type);
+        foreach (var type in new[]
+            {
+                Shown.TeamProfilePic, Shown.DriverName, Shown.TeamName, Shown.GapToLeader, Shown.PredictedTeamPoints,
+                Shown.TyreIcon, Shown.EngineMode,
+                Shown.DrivingStyle, Shown.LapTime
+            })
+            carDataLabels.Show(type);
     }
 
     private Icon Sign(UIBuilder row, Shown type, string name)

@@ -15,6 +15,8 @@ public class UISessionInGarageWidget : UIElement
     public void CleanUpReferences() => mVehicle = null;
 
     protected override void OnActivate() =>
-        label.SetLocalisedText(Texts.InTheGarage, mVehicle == null || RaceHudUtility.DisplayedRaceOverride != null || !Game.IsActive()
-            ? null : Game.instance.vehicleManager.GetVehicle(mVehicle.Number)?.driver);
+        label.SetLocalisedText(Texts.InTheGarage,
+            mVehicle == null || RaceHudUtility.DisplayedRaceOverride != null || !Game.IsActive()
+                ? null
+                : Game.instance.vehicleManager.GetVehicle(mVehicle.Number)?.driver);
 }

@@ -23,7 +23,8 @@ public abstract class UISessionInfoWidget : UIElement
 
     public void UpdateWidget()
     {
-        if (mVehicle != null && Node.IsSelfActive && mCanvasAlphaAsActive is null or { IsActive: true }) UpdateWidgetImpl();
+        if (mVehicle != null && Node.IsSelfActive && mCanvasAlphaAsActive is null or { IsActive: true })
+            UpdateWidgetImpl();
     }
 }
 
@@ -71,8 +72,10 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         {
             arrowBox.Put<Graphic>("Disc", out var disc).Fill();
             disc.CatchesTouches = false;
-            disc.Painter = static (canvas, rect) => canvas.DrawDisc(rect.MidX, rect.MidY, rect.Width / 2, Theme.DarkerNavy);
-            arrowBox.Icon(isForHighWear ? "up" : "down", 14, isForHighWear ? TextColour.Bad : TextColour.Good).Centre(14, 14);
+            disc.Painter = static (canvas, rect) =>
+                canvas.DrawDisc(rect.MidX, rect.MidY, rect.Width / 2, Theme.DarkerNavy);
+            arrowBox.Icon(isForHighWear ? "up" : "down", 14, isForHighWear ? TextColour.Bad : TextColour.Good)
+                .Centre(14, 14);
         }).At(24, 31, 18, 18).GetNode(out var arrow).Hidden();
         return arrow;
     }
@@ -90,13 +93,16 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         UpdateDrivingStyleArrows(car.DrivingStyle);
         var areWornOut = car.TyreCondition <= WornOutCondition;
         tyreWarningIcon.SetActive(areWornOut);
-        GameUtility.SetActive(tyreWarningIcons, areWornOut && !car.IsGoingToPit && !car.IsInPitLane && car.CompletedLaps < RaceHudUtility.Race!.LapCount - 1);
+        GameUtility.SetActive(tyreWarningIcons,
+            areWornOut && !car.IsGoingToPit && !car.IsInPitLane
+            && car.CompletedLaps < RaceHudUtility.Race!.LapCount - 1);
         if (car.DriverOrderReceiver == null) return;
         lapsLabel.Text = RaceHudUtility.FormatTyreLifeRange(RaceHudUtility.GetTyreLapsLeft(car));
         var race = RaceHudUtility.Race!;
         lapsLabel.Color = !race.IsQualifying && race.Rules.IsRuleActive(RuleType.Pitting)
             && race.PitAdvisor.GetAdvice(car).AreTyresTooWornToFinish(race, car, car.DrivingStyle)
-            ? Theme.PaleRed : Theme.SoftTextColour;
+                ? Theme.PaleRed
+                : Theme.SoftTextColour;
     }
 
     private void UpdateDrivingStyleArrows(DrivingStyle style)
@@ -167,8 +173,10 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
         RefuelingContainer.SetActive(isRefuellingAllowed);
         NoRefuelingContainer.SetActive(!isRefuellingAllowed);
         UpdateLapRemaining(car);
-        if (isRefuellingAllowed) SetupFuelLevel(race, car);
-        else SetupFuelDelta(car);
+        if (isRefuellingAllowed)
+            SetupFuelLevel(race, car);
+        else
+            SetupFuelDelta(car);
         UpdateFuelArrows(car);
     }
 
@@ -243,7 +251,8 @@ public class UISessionBatteryInfoWidget : UISessionInfoWidget
 
     /// <summary>The colour that shows whether the battery charge lasts until the end of the race.</summary>
     public static SkiaSharp.SKColor GetChargeColour(float chargeSurplusInLaps) =>
-        chargeSurplusInLaps < -.3f ? UIConstants.batteryChargeLow : chargeSurplusInLaps > .1f ? UIConstants.batteryChargeHigh : UIConstants.batteryChargeNormal;
+        chargeSurplusInLaps < -.3f ? UIConstants.batteryChargeLow : chargeSurplusInLaps > .1f
+            ? UIConstants.batteryChargeHigh : UIConstants.batteryChargeNormal;
 }
 
 /// <summary>The gaps to the cars ahead and behind, in seconds. In qualifying, only the gap to the leader.</summary>
@@ -256,13 +265,16 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
         ui.Icon("up", 12, TextColour.Faint).At(0, 8, 12, 12);
         ui.Text(out firstTimeLabel, "", TextStyles.SlantedNameSmall).At(16, 5, 46, 18).ShrinkToFit(12);
         ui.Icon("down", 12, TextColour.Faint).At(0, 29, 12, 12);
-        ui.Text(out secondTimeLabel, "", TextStyles.SlantedNameSmall, TextColour.Soft).At(16, 26, 46, 18).ShrinkToFit(12);
+        ui.Text(out secondTimeLabel, "", TextStyles.SlantedNameSmall, TextColour.Soft).At(16, 26, 46, 18)
+            .ShrinkToFit(12);
     }
 
     protected override void UpdateWidgetImpl()
     {
-        if (RaceHudUtility.Race is { IsQualifying: true }) UpdateQualifyingTimings(mVehicle!);
-        else UpdateRaceTimings(mVehicle!);
+        if (RaceHudUtility.Race is { IsQualifying: true })
+            UpdateQualifyingTimings(mVehicle!);
+        else
+            UpdateRaceTimings(mVehicle!);
     }
 
     /// <summary>
@@ -357,7 +369,8 @@ public class UISessionPitLaneInfoWidget : UISessionInfoWidget
     {
         _elapsedPitLaneSeconds += RaceHudUtility.DeltaTime;
         var totalPitStopSeconds = mVehicle!.DriverOrderReceiver?.PitTime ?? float.MaxValue;
-        if (mVehicle.IsBeingServiced) _elapsedPitStopSeconds = Math.Min(_elapsedPitStopSeconds + RaceHudUtility.DeltaTime, totalPitStopSeconds);
+        if (mVehicle.IsBeingServiced)
+            _elapsedPitStopSeconds = Math.Min(_elapsedPitStopSeconds + RaceHudUtility.DeltaTime, totalPitStopSeconds);
         else if (_elapsedPitStopSeconds > 0) _elapsedPitStopSeconds = totalPitStopSeconds;
         pitlaneTime.Text = RaceHudUtility.Seconds(_elapsedPitLaneSeconds);
         pitStopTime.Text = RaceHudUtility.Seconds(_elapsedPitStopSeconds);
@@ -414,7 +427,11 @@ public class UIGauge : UIElement
         _dialGraphic.CatchesTouches = false;
         _dialGraphic.Painter = static (canvas, rect) =>
         {
-            using var arcPaint = new SkiaSharp.SKPaint { IsAntialias = true, Style = SkiaSharp.SKPaintStyle.Stroke, StrokeWidth = 4, Color = Theme.Bone.Alpha(.3f) };
+            using var arcPaint = new SkiaSharp.SKPaint
+            {
+                IsAntialias = true, Style = SkiaSharp.SKPaintStyle.Stroke, StrokeWidth = 4,
+                Color = Theme.Bone.Alpha(.3f)
+            };
             canvas.DrawArc(ShapeUtility.At(4, 4, rect.Width - 8, (rect.Height - 6) * 2), 180, 180, false, arcPaint);
         };
         ui.Put("Pin", out pin).Fill();

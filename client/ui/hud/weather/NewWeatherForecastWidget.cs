@@ -22,7 +22,8 @@ internal static class WeatherGraph
     public static Tread GetBestTread(float water) => WrongTreadTimeLosses.On(water).Best;
 
     /// <summary>The compounds that the crew has ready; null if none of the player's cars is in the race.</summary>
-    public static IReadOnlyList<Compound>? GetAvailableCompounds(IReadOnlyRace race) => race.GetPlayersCars().FirstOrDefault()?.DriverOrderReceiver?.AvailableCompounds;
+    public static IReadOnlyList<Compound>? GetAvailableCompounds(IReadOnlyRace race) =>
+        race.GetPlayersCars().FirstOrDefault()?.DriverOrderReceiver?.AvailableCompounds;
 
     /// <summary>
     /// The compound to fit for a tread. In races without pit stops, there is only one compound for all conditions.
@@ -40,16 +41,21 @@ internal static class WeatherGraph
     /// </summary>
     public static Compound[] GetCompoundsFor(Tread tread, IReadOnlyList<Compound>? offer)
     {
-        var dryCompounds = tread == Tread.Slick ? offer?.Where(static set => TyreSet.GetTread(set) == Tread.Slick).ToArray() : null;
+        var dryCompounds = tread == Tread.Slick
+            ? offer?.Where(static set => TyreSet.GetTread(set) == Tread.Slick).ToArray()
+            : null;
         return dryCompounds is { Length: > 0 } ? dryCompounds : [GetCompoundFor(tread, offer)];
     }
 
     /// <summary>Mixes the colours of the treads, by how well each one suits the water.</summary>
     public static SKColor MixTyreColoursForWater(float water)
     {
-        var colour = Theme.Mix(Theme.DarkestNavy, UIColors.instance.forecastSlickTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.Slick, water));
-        colour = Theme.Mix(colour, UIColors.instance.forecastInterTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.LightTread, water));
-        return Theme.Mix(colour, UIColors.instance.forecastWetTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.HeavyTread, water));
+        var colour = Theme.Mix(Theme.DarkestNavy, UIColors.instance.forecastSlickTreadColor,
+            TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.Slick, water));
+        colour = Theme.Mix(colour, UIColors.instance.forecastInterTreadColor,
+            TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.LightTread, water));
+        return Theme.Mix(colour, UIColors.instance.forecastWetTreadColor,
+            TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.HeavyTread, water));
     }
 }
 
@@ -78,7 +84,8 @@ public class WeatherLapForecast : UIElement
     {
         lapTitle.Text = (lapIndex + 1).ToString(Localisation.numberFormatter);
         for (var i = 0; i < _waterLevels.Length; i++)
-            _waterLevels[i] = race.GetTrackWaterAtRaceProgress((lapIndex * _waterLevels.Length + i) / (float)(race.LapCount * _waterLevels.Length));
+            _waterLevels[i] = race.GetTrackWaterAtRaceProgress((lapIndex * _waterLevels.Length + i)
+                / (float)(race.LapCount * _waterLevels.Length));
         sectors.Repaint();
     }
 
@@ -88,7 +95,8 @@ public class WeatherLapForecast : UIElement
         for (var i = 0; i < _waterLevels.Length; i++)
         {
             var height = 3 + (rect.Height - 3) * Math.Clamp(_waterLevels[i], 0, 1);
-            canvas.Fill(ShapeUtility.At(i * width, rect.Height - height, width - .5f, height), WeatherGraph.MixTyreColoursForWater(_waterLevels[i]));
+            canvas.Fill(ShapeUtility.At(i * width, rect.Height - height, width - .5f, height),
+                WeatherGraph.MixTyreColoursForWater(_waterLevels[i]));
         }
         canvas.Fill(ShapeUtility.At(0, 0, 1, rect.Height), Theme.LineColour);
     }
@@ -132,7 +140,8 @@ public class NewWeatherForecastWidget : UIElement
         ui.Box(box =>
         {
             box.ScrollableRow(out lapScroll,
-                laps => laps.Box(end => end.Icon("chequered", 14, TextColour.Soft).Centre(14, 14, 0, -6)).Width(End).GetNode(out lapEndWidget), 0).Fill(8, 4, 76, 2);
+                laps => laps.Box(end => end.Icon("chequered", 14, TextColour.Soft).Centre(14, 14, 0, -6)).Width(End)
+                    .GetNode(out lapEndWidget), 0).Fill(8, 4, 76, 2);
             lapScroll.Node.Get<ClippingArea>()!.OuterMargins = default;
             box.Put("Needle", out mRaceProgressNeedle).AlongLeft(2, 8 + needleOffset, 2, 14);
             mRaceProgressNeedle.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone);
@@ -193,11 +202,13 @@ public class NewWeatherForecastWidget : UIElement
     /// How many seconds per lap a car loses with this compound, because its tread doesn't suit the water on the track.
     /// </summary>
     /// <param name="water">The water on the track, from 0 for dry to 1.</param>
-    public static float GetCompoundTimeCost(Compound compound, float water) => WrongTreadTimeLosses.On(water)[TyreSet.GetTread(compound)];
+    public static float GetCompoundTimeCost(Compound compound, float water) =>
+        WrongTreadTimeLosses.On(water)[TyreSet.GetTread(compound)];
 
     private void SetRecommendedTyre(IReadOnlyRace race)
     {
-        weatherIcon.SetIcon(race.GetRainAtRaceProgress(race.RaceProgress), race.GetCloudAtRaceProgress(race.RaceProgress));
+        weatherIcon.SetIcon(race.GetRainAtRaceProgress(race.RaceProgress),
+            race.GetCloudAtRaceProgress(race.RaceProgress));
         waterOnTrack.Text = WeatherGraph.FormatWater(race.TrackWater);
         var tread = WeatherGraph.GetBestTread(race.TrackWater);
         var offer = WeatherGraph.GetAvailableCompounds(race);
@@ -205,15 +216,18 @@ public class NewWeatherForecastWidget : UIElement
         // Also show the tyres that will be needed soon, because a radio message may
         // already tell the player to change to them. If the current tread stays suitable,
         // show no second tyre icon, because it would look like a call to the pits.
-        var next = Enumerable.Range(race.LeaderLap, WeatherGraph.LapsAheadForTyreAdvice).Where(lap => lap < race.LapCount)
-            .Select(lap => WrongTreadTimeLosses.On(race.GetTrackWaterAtRaceProgress((lap + .5f) / race.LapCount))).Where(then => !then.IsSuitable(tread))
+        var next = Enumerable.Range(race.LeaderLap, WeatherGraph.LapsAheadForTyreAdvice)
+            .Where(lap => lap < race.LapCount)
+            .Select(lap => WrongTreadTimeLosses.On(race.GetTrackWaterAtRaceProgress((lap + .5f) / race.LapCount)))
+            .Where(then => !then.IsSuitable(tread))
             .Select(then => then.Best).FirstOrDefault(tread);
         var isTyreChangeDue = next != tread && offer is not [_];
         mTyreChangeArrow.SetActive(isTyreChangeDue);
 
         UIBuilder.Fill(tyres,
-            isTyreChangeDue ? [WeatherGraph.GetCompoundFor(tread, offer), WeatherGraph.GetCompoundFor(next, offer)] : WeatherGraph.GetCompoundsFor(tread, offer),
-            static (tyre, set) => tyre.SetTyre(set));
+            isTyreChangeDue
+                ? [WeatherGraph.GetCompoundFor(tread, offer), WeatherGraph.GetCompoundFor(next, offer)]
+                : WeatherGraph.GetCompoundsFor(tread, offer), static (tyre, set) => tyre.SetTyre(set));
     }
 
     private void Show(bool show)
@@ -225,7 +239,9 @@ public class NewWeatherForecastWidget : UIElement
     private void UpdateShowWeatherWidget(IReadOnlyRace race)
     {
         if (mHasOpened || RaceHudUtility.IsTutorialRace) return;
-        for (var lap = race.LeaderLap; lap < Math.Min(race.LeaderLap + WeatherGraph.LapsAheadForTyreAdvice, race.LapCount); lap++)
+        for (var lap = race.LeaderLap;
+            lap < Math.Min(race.LeaderLap + WeatherGraph.LapsAheadForTyreAdvice, race.LapCount);
+            lap++)
             mHasOpened |= race.GetTrackWaterAtRaceProgress(lap / (float)Math.Max(1, race.LapCount - 1)) > .001f;
         if (mHasOpened) Open(race);
     }
@@ -266,13 +282,16 @@ public class NewWeatherForecastWidget : UIElement
         constantUpdateTimer = UPDATE_TIME_INTERVAL;
         var lapIndex = Math.Max(race.LeaderLap - 1, 0);
         var sector = GetSectorFromNormalized(race.RaceProgress * race.LapCount - lapIndex, WeatherGraph.ColumnsPerLap);
-        if (sector != mPreviousSector || lapIndex != mPreviousLap) UpdateWeatherGraph(race, lapIndex, sector);
+        if (sector != mPreviousSector || lapIndex != mPreviousLap)
+            UpdateWeatherGraph(race, lapIndex, sector);
         else if (waterWarning.IsSelfActive) UpdateWrongTyres();
     }
 
     public static int GetSectorFromNormalized(float lapProgress, int sectorCount)
     {
-        for (var i = 0; i < sectorCount; i++) if (lapProgress <= (i + 1f) / sectorCount) return i;
+        for (var i = 0; i < sectorCount; i++)
+            if (lapProgress <= (i + 1f) / sectorCount)
+                return i;
         return sectorCount - 1;
     }
 
@@ -304,7 +323,8 @@ public class NewWeatherForecastWidget : UIElement
             driverWarnings[i].SetActive(isCarOnWrongTyres);
             if (isCarOnWrongTyres)
                 driverWarningTimeLosses[i].Text =
-                    GameUtility.GetGapTimeText(GetCompoundTimeCost(mPlayerVehicles[i].Tyres, RaceHudUtility.Race!.TrackWater), true);
+                    GameUtility.GetGapTimeText(
+                        GetCompoundTimeCost(mPlayerVehicles[i].Tyres, RaceHudUtility.Race!.TrackWater), true);
             isAnyCarOnWrongTyres |= isCarOnWrongTyres;
         }
         waterWarning.SetActive(isAnyCarOnWrongTyres);
@@ -314,7 +334,10 @@ public class NewWeatherForecastWidget : UIElement
     /// <summary>
     /// Whether the car already loses time because its tyres have the wrong tread, and should change them.
     /// </summary>
-    private static bool IsOnWrongTyres(ICarView car) => car is { IsOutOfRace: false, HasFinished: false, IsInPitLane: false }
-        && RaceHudUtility.Race is { } race && race.Flag != RaceFlag.Chequered && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)
-        && WrongTreadTimeLosses.On(race.TrackWater).GetLossToBestTread(TyreSet.GetTread(car.Tyres)) > .1f && race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);
+    private static bool IsOnWrongTyres(ICarView car) =>
+        car is { IsOutOfRace: false, HasFinished: false, IsInPitLane: false }
+        && RaceHudUtility.Race is { } race && race.Flag != RaceFlag.Chequered
+        && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)
+        && WrongTreadTimeLosses.On(race.TrackWater).GetLossToBestTread(TyreSet.GetTread(car.Tyres)) > .1f
+        && race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);
 }

@@ -47,7 +47,8 @@ public class SmallWeatherForecastWidget : UIElement
         weatherIconChangeAnimator.Add("WeatherUpdate", CommonNodeAnimations.Pop);
     }
 
-    protected override void OnCreate() => viewForecastButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<WeatherForecastDialogBox>()?.Show());
+    protected override void OnCreate() => viewForecastButton.Clicked.Add(() =>
+        UIManager.instance.dialogBoxManager.GetDialog<WeatherForecastDialogBox>()?.Show());
 
     protected override void OnActivate()
     {
@@ -59,7 +60,8 @@ public class SmallWeatherForecastWidget : UIElement
     {
         if (RaceHudUtility.Race is not { } race || (mWeatherIconUpdateTimer -= Clock.Delta) > 0) return;
         mWeatherIconUpdateTimer = weatherIconUpdateFrequency;
-        weatherIcon.SetIcon(race.GetRainAtRaceProgress(race.RaceProgress), race.GetCloudAtRaceProgress(race.RaceProgress));
+        weatherIcon.SetIcon(race.GetRainAtRaceProgress(race.RaceProgress),
+            race.GetCloudAtRaceProgress(race.RaceProgress));
         waterLevelPercentageLabel.Text = WeatherGraph.FormatWater(race.TrackWater);
         waterLevelSlider.Value = race.TrackWater;
         waterLevelPercentageLabel.Color = waterLevelSlider.Color = WeatherGraph.GetBestTreadColour(race.TrackWater);
@@ -72,10 +74,12 @@ public class SmallWeatherForecastWidget : UIElement
         WeatherLapData.Show(waterLevelChange, change);
         waterChangingLabel.SetLocalisedText(WeatherLapData.GetTextKey(change));
 
-        var water = race.GetTrackWaterAtRaceProgress(Math.Clamp((float)(race.LeaderLap + forecastLapCount + 1) / race.LapCount, 0, 1));
+        var water = race.GetTrackWaterAtRaceProgress(
+            Math.Clamp((float)(race.LeaderLap + forecastLapCount + 1) / race.LapCount, 0, 1));
         var willBeDry = water <= 0;
         mForecastNode.SetActive(willBeDry || water > DampWaterLevel);
-        (forecastIcon.Name, forecastIcon.Color) = willBeDry ? ("sun", Theme.SunCore) : ("water", Theme.Tyres[(int)TyreSet.Compound.Wet]);
+        (forecastIcon.Name, forecastIcon.Color) =
+            willBeDry ? ("sun", Theme.SunCore) : ("water", Theme.Tyres[(int)TyreSet.Compound.Wet]);
         if (mWillBeDry != null && mWillBeDry != willBeDry) weatherIconChangeAnimator.Play("WeatherUpdate");
         mWillBeDry = willBeDry;
     }

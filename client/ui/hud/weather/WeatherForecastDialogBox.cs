@@ -53,11 +53,14 @@ public class WeatherForecastDialogBox : UIDialogBox
         WeatherLapData.Show(_waterLevelChangeIcon, change);
         _waterLevelTrendLabel.SetLocalisedText(WeatherLapData.GetTextKey(change));
         _waterLabel.Text = WeatherGraph.FormatWater(race.TrackWater);
-        var best = WrongTreadTimeLosses.GetBestTreadForLaps(WeatherGraph.LapsAheadForTyreAdvice, race.RaceProgress, race.LapCount, race.GetTrackWaterAtRaceProgress);
+        var best = WrongTreadTimeLosses.GetBestTreadForLaps(WeatherGraph.LapsAheadForTyreAdvice, race.RaceProgress,
+            race.LapCount, race.GetTrackWaterAtRaceProgress);
         var set = WeatherGraph.GetCompoundFor(best, WeatherGraph.GetAvailableCompounds(race));
         tyre.SetTyre(set);
         tread.SetLocalisedText(TyreSet.GetTread(set) == Tread.Slick ? Texts.Dry : TyreSet.GetNameKey(set));
-        waterOnTrack.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = TyrePerformanceUtility.FormatRecommendedTrackWater(TyreSet.GetTread(set)) });
+        waterOnTrack.SetLocalisedText(Texts.WaterOf,
+            new StringVariableParser
+                { stringValue1 = TyrePerformanceUtility.FormatRecommendedTrackWater(TyreSet.GetTread(set)) });
     }
 
     protected override void OnFrame()

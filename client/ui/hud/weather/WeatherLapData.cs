@@ -6,7 +6,10 @@ public sealed class WeatherLapData
     public const float minimumChangeValue = .01f, rapidChangeValue = .1f;
 
     private static readonly string[] WaterLevelChangeTextKeys =
-        [Texts.WaterSteady, Texts.WaterIncreasing, Texts.WaterIncreasingRapidly, Texts.WaterDecreasing, Texts.WaterDecreasingRapidly];
+    [
+        Texts.WaterSteady, Texts.WaterIncreasing, Texts.WaterIncreasingRapidly, Texts.WaterDecreasing,
+        Texts.WaterDecreasingRapidly
+    ];
 
     public int lap { get; private set; }
     public float waterLevel { get; private set; }
@@ -16,21 +19,24 @@ public sealed class WeatherLapData
     {
         lap = inLap;
         waterLevel = inWaterLevel;
-        waterLevelChange = inLap == 0 ? WaterLevelChange.None : (inWaterLevel - inPreviousWaterLevel) switch
-        {
-            > rapidChangeValue => WaterLevelChange.IncreasingRapidly,
-            > minimumChangeValue => WaterLevelChange.Increasing,
-            < -rapidChangeValue => WaterLevelChange.DecreasingRapidly,
-            < -minimumChangeValue => WaterLevelChange.Decreasing,
-            _ => WaterLevelChange.None,
-        };
+        waterLevelChange = inLap == 0
+            ? WaterLevelChange.None
+            : (inWaterLevel - inPreviousWaterLevel) switch
+            {
+                > rapidChangeValue => WaterLevelChange.IncreasingRapidly,
+                > minimumChangeValue => WaterLevelChange.Increasing,
+                < -rapidChangeValue => WaterLevelChange.DecreasingRapidly,
+                < -minimumChangeValue => WaterLevelChange.Decreasing,
+                _ => WaterLevelChange.None,
+            };
     }
 
     /// <summary>Whether the water level on the track is rising or falling now, and how quickly.</summary>
     public static WaterLevelChange GetCurrentWaterLevelChange(IReadOnlyRace race)
     {
         var data = new WeatherLapData();
-        data.Setup(race.LeaderLap, race.TrackWater, race.GetTrackWaterAtRaceProgress(Math.Max(0, race.RaceProgress - .05f)));
+        data.Setup(race.LeaderLap, race.TrackWater,
+            race.GetTrackWaterAtRaceProgress(Math.Max(0, race.RaceProgress - .05f)));
         return data.waterLevelChange;
     }
 
@@ -71,6 +77,9 @@ public class UIWeatherIcon : UIElement
         };
         if (index < 0) return;
         mImage.Name = weatherIcons[index];
-        mImage.Color = mImage.Name switch { "sun" => Theme.SunCore, "cloud" => Theme.SoftTextColour, _ => Theme.Tyres[(int)TyreSet.Compound.Wet] };
+        mImage.Color = mImage.Name switch
+        {
+            "sun" => Theme.SunCore, "cloud" => Theme.SoftTextColour, _ => Theme.Tyres[(int)TyreSet.Compound.Wet]
+        };
     }
 }

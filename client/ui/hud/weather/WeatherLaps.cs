@@ -38,7 +38,8 @@ public class WeatherLapInformationBar : UIElement
         if (isForecast) waterLevelSlider.Color = Theme.Bone;
         waterLevelChange.SetActive(isCurrentLap || isForecast);
         WeatherLapData.Show(waterLevelChange, lap.waterLevelChange);
-        UIBuilder.Fill(tyreImages, WeatherGraph.GetCompoundsFor(WeatherGraph.GetBestTread(lap.waterLevel), offer), static (tyre, set) => tyre.SetTyre(set));
+        UIBuilder.Fill(tyreImages, WeatherGraph.GetCompoundsFor(WeatherGraph.GetBestTread(lap.waterLevel), offer),
+            static (tyre, set) => tyre.SetTyre(set));
     }
 
     private void ShowWaterLevel(float water)
@@ -85,7 +86,9 @@ public class MiniWeatherForecastWidget : UIElement
     protected override void OnActivate() => mLapNumberOnLastUpdate = -1;
 
     /// <summary>How many laps ahead the team's forecast reaches.</summary>
-    public static int Range => RaceHudUtility.DisplayedRaceOverride != null || !Game.IsActive() ? 3 : Game.instance.player.team.GetForecastingRangeLaps();
+    public static int Range => RaceHudUtility.DisplayedRaceOverride != null || !Game.IsActive()
+        ? 3
+        : Game.instance.player.team.GetForecastingRangeLaps();
 
     protected override void OnFrame()
     {

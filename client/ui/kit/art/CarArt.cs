@@ -7,35 +7,58 @@ public static class CarArt
 {
     private static SKPath P(string data) => SKPath.ParseSvgPathData(data)!;
 
-    private static readonly SKPath Floor = P("M64 99C150 94 280 96 356 100L368 104H70Z"), Nose = P("M246 64C288 68 336 80 384 96L362 101H232Z");
-    private static readonly SKPath Body = P("M84 70C110 62 150 60 186 60L246 64C278 68 302 76 322 86L300 101H100L84 94Z");
-    private static readonly SKPath EngineCover = P("M82 69C112 60 146 47 172 34 182 31 190 36 194 48L198 62 150 68Z"), Sidepod = P("M128 73C160 66 196 66 226 70L236 78 216 96 138 97Z");
-    private static readonly SKPath RearWing = P("M28 30H66L78 62 74 72H40Z"), RearWingTop = P("M24 25H78L82 33H26Z"), RearWingStrut = P("M66 52L100 62 98 69 64 62Z"), FrontWing = P("M336 93L394 96 399 105 326 104Z");
-    private static readonly SKPath Halo = P("M192 57C204 40 236 42 250 62"), Stripe = P("M206 60L226 61 190 101H164Z"), SunlitEdge = P("M82 69C112 60 146 47 172 34 180 31 186 33 189 38 160 48 120 62 88 70Z");
+    private static readonly SKPath Floor = P("M64 99C150 94 280 96 356 100L368 104H70Z"),
+        Nose = P("M246 64C288 68 336 80 384 96L362 101H232Z");
+    private static readonly SKPath Body =
+        P("M84 70C110 62 150 60 186 60L246 64C278 68 302 76 322 86L300 101H100L84 94Z");
+    private static readonly SKPath EngineCover = P("M82 69C112 60 146 47 172 34 182 31 190 36 194 48L198 62 150 68Z"),
+        Sidepod = P("M128 73C160 66 196 66 226 70L236 78 216 96 138 97Z");
+    private static readonly SKPath RearWing = P("M28 30H66L78 62 74 72H40Z"),
+        RearWingTop = P("M24 25H78L82 33H26Z"),
+        RearWingStrut = P("M66 52L100 62 98 69 64 62Z"),
+        FrontWing = P("M336 93L394 96 399 105 326 104Z");
+    private static readonly SKPath Halo = P("M192 57C204 40 236 42 250 62"),
+        Stripe = P("M206 60L226 61 190 101H164Z"),
+        SunlitEdge = P("M82 69C112 60 146 47 172 34 180 31 186 33 189 38 160 48 120 62 88 70Z");
 
-    private static readonly SKPath GtCarBody = P("M24 78C26 66 44 62 70 60L112 36C140 26 196 26 222 38L262 60C310 64 360 72 374 84L372 100H26Z");
-    private static readonly SKPath GtCarWindows = P("M120 42C146 33 190 33 214 43L240 60H104Z"), GtCarWing = P("M14 40H70L66 48H58L54 62H46L50 48H14Z"), GtCarStripe = P("M230 60L258 62 214 100H180Z");
-    private static readonly SKPath EnduranceCarBody = P("M16 74C40 62 70 60 96 66L128 46C150 34 190 34 208 48L226 64C270 58 330 62 376 84L384 100H18Z");
-    private static readonly SKPath EnduranceCarWindows = P("M140 48C156 40 182 40 196 50L206 62H132Z"), EnduranceCarFin = P("M30 30L128 42 120 58 34 66Z");
+    private static readonly SKPath GtCarBody =
+        P("M24 78C26 66 44 62 70 60L112 36C140 26 196 26 222 38L262 60C310 64 360 72 374 84L372 100H26Z");
+    private static readonly SKPath GtCarWindows = P("M120 42C146 33 190 33 214 43L240 60H104Z"),
+        GtCarWing = P("M14 40H70L66 48H58L54 62H46L50 48H14Z"),
+        GtCarStripe = P("M230 60L258 62 214 100H180Z");
+    private static readonly SKPath EnduranceCarBody =
+        P("M16 74C40 62 70 60 96 66L128 46C150 34 190 34 208 48L226 64C270 58 330 62 376 84L384 100H18Z");
+    private static readonly SKPath EnduranceCarWindows = P("M140 48C156 40 182 40 196 50L206 62H132Z"),
+        EnduranceCarFin = P("M30 30L128 42 120 58 34 66Z");
 
     /// <param name="hasDriver">Whether a driver sits in the car.</param>
-    public static void Draw(SKCanvas canvas, in LiveryLook livery, int series, int number, bool isMoving = false, bool hasDriver = true)
+    public static void Draw(SKCanvas canvas, in LiveryLook livery, int series, int number, bool isMoving = false,
+        bool hasDriver = true)
     {
-        using (var shadow = new SKPaint { Color = Theme.DarkestNavy.Alpha(.5f), IsAntialias = true }) canvas.DrawOval(200, 112, 180, 6, shadow);
+        using (var shadow = new SKPaint { Color = Theme.DarkestNavy.Alpha(.5f), IsAntialias = true })
+            canvas.DrawOval(200, 112, 180, 6, shadow);
         switch (series)
         {
-            case 1: Closed(canvas, livery, GtCarBody, GtCarWindows, GtCarWing, 88, 304, isMoving); break;
-            case 2: Closed(canvas, livery, EnduranceCarBody, EnduranceCarWindows, EnduranceCarFin, 76, 312, isMoving); break;
-            default: Open(canvas, livery, isMoving, hasDriver); break;
+            case 1:
+                Closed(canvas, livery, GtCarBody, GtCarWindows, GtCarWing, 88, 304, isMoving);
+                break;
+            case 2:
+                Closed(canvas, livery, EnduranceCarBody, EnduranceCarWindows, EnduranceCarFin, 76, 312, isMoving);
+                break;
+            default:
+                Open(canvas, livery, isMoving, hasDriver);
+                break;
         }
         if (number <= 0) return;
         var numberPosition = series == 0 ? (X: 146f, Y: 57f) : (X: 168f, Y: 80f);
         Lettering.DrawCentred(canvas, number.ToString(), numberPosition.X, numberPosition.Y, 900, 14,
-            series == 0 ? Theme.GetTextColourOn(livery.Secondary) : Theme.GetTextColourOn(livery.Primary), isSlanted: true);
+            series == 0 ? Theme.GetTextColourOn(livery.Secondary) : Theme.GetTextColourOn(livery.Primary),
+            isSlanted: true);
     }
 
     /// <summary>Draws a car at speed, with lines of light behind it and its reflection on the road.</summary>
-    public static void Race(SKCanvas canvas, float x, float y, float scale, in LiveryLook livery, int number, int series = 0)
+    public static void Race(SKCanvas canvas, float x, float y, float scale, in LiveryLook livery, int number,
+        int series = 0)
     {
         canvas.Save();
         canvas.Translate(x, y);
@@ -45,7 +68,9 @@ public static class CarArt
         {
             var (height, length) = (34 + i * 15, 300 + i * 37 % 130);
             var lightStreak = new SKRect(30 - length, height, 46 + i * 6, height + (i == 1 ? 3.4f : 1.6f));
-            canvas.Fill(lightStreak, ShapeUtility.HorizontalGradient(lightStreak, [Theme.Bad.Alpha(0), (i == 1 ? Theme.Bad : Theme.SunCore).Alpha(i == 1 ? .85f : .32f)]));
+            canvas.Fill(lightStreak,
+                ShapeUtility.HorizontalGradient(lightStreak,
+                    [Theme.Bad.Alpha(0), (i == 1 ? Theme.Bad : Theme.SunCore).Alpha(i == 1 ? .85f : .32f)]));
         }
         Draw(canvas, livery, series, number, isMoving: true);
         canvas.Restore();
@@ -89,7 +114,8 @@ public static class CarArt
         DrawWheel(canvas, 320, 90, 25, 1, isMoving);
     }
 
-    private static void Closed(SKCanvas canvas, in LiveryLook livery, SKPath body, SKPath glass, SKPath wing, float rearWheelX, float front, bool isMoving)
+    private static void Closed(SKCanvas canvas, in LiveryLook livery, SKPath body, SKPath glass, SKPath wing,
+        float rearWheelX, float front, bool isMoving)
     {
         canvas.Fill(wing, livery.Trim);
         canvas.Fill(body, livery.Primary);
@@ -104,26 +130,33 @@ public static class CarArt
         DrawWheel(canvas, front, 92, 22, 1, isMoving);
     }
 
-    private static void DrawBodyShading(SKCanvas canvas) => canvas.Fill(new SKRect(0, 20, 400, 110), SKShader.CreateLinearGradient(new(0, 26), new(0, 104),
-        [Theme.PanelEdgeHighlight.Alpha(.3f), SKColors.Transparent, Theme.DarkestNavy.Alpha(.45f)], [0, .45f, 1], SKShaderTileMode.Clamp));
+    private static void DrawBodyShading(SKCanvas canvas) => canvas.Fill(new SKRect(0, 20, 400, 110),
+        SKShader.CreateLinearGradient(new(0, 26), new(0, 104),
+            [Theme.PanelEdgeHighlight.Alpha(.3f), SKColors.Transparent, Theme.DarkestNavy.Alpha(.45f)], [0, .45f, 1],
+            SKShaderTileMode.Clamp));
 
     private static void DrawWheel(SKCanvas canvas, float x, float y, float radius, float light, bool isSpinning)
     {
         canvas.DrawDisc(x, y, radius, Theme.Mix(Theme.DarkestNavy, Theme.FromHex("17171F"), light));
-        using var ringPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 1.6f, Color = Theme.Amber.Alpha(light) };
+        using var ringPaint = new SKPaint
+            { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 1.6f, Color = Theme.Amber.Alpha(light) };
         if (isSpinning)
         {
             // At speed, the spokes of a wheel can't be seen, so draw only rings.
             ringPaint.Color = Theme.Amber.Alpha(light * .62f);
             canvas.DrawCircle(x, y, radius * .82f, ringPaint);
             var blurredSpokes = new SKRect(x - radius * .58f, y - radius * .58f, x + radius * .58f, y + radius * .58f);
-            canvas.Fill(blurredSpokes, SKShader.CreateRadialGradient(new(x, y), radius * .58f,
-                [Theme.FromHex("8A90A8"), Theme.FromHex("5A6078"), Theme.FromHex("3A3F56")], [0, .45f, 1], SKShaderTileMode.Clamp), radius * .58f);
+            canvas.Fill(blurredSpokes,
+                SKShader.CreateRadialGradient(new(x, y), radius * .58f,
+                    [Theme.FromHex("8A90A8"), Theme.FromHex("5A6078"), Theme.FromHex("3A3F56")], [0, .45f, 1],
+                    SKShaderTileMode.Clamp), radius * .58f);
             canvas.DrawDisc(x, y, radius * .16f, Theme.FromHex("FF7A33"));
             return;
         }
-        canvas.DrawArc(new SKRect(x - radius * .82f, y - radius * .82f, x + radius * .82f, y + radius * .82f), -150, 120, false, ringPaint);
-        canvas.DrawArc(new SKRect(x - radius * .82f, y - radius * .82f, x + radius * .82f, y + radius * .82f), 30, 120, false, ringPaint);
+        canvas.DrawArc(new SKRect(x - radius * .82f, y - radius * .82f, x + radius * .82f, y + radius * .82f), -150,
+            120, false, ringPaint);
+        canvas.DrawArc(new SKRect(x - radius * .82f, y - radius * .82f, x + radius * .82f, y + radius * .82f), 30, 120,
+            false, ringPaint);
         canvas.DrawDisc(x, y, radius * .58f, Theme.FromHex("2C3044"));
         using var spokePaint = new SKPaint { IsAntialias = true, StrokeWidth = 1.4f, Color = Theme.FromHex("8A90A8") };
         for (var i = 0; i < 10; i++)

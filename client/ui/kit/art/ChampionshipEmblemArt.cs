@@ -18,7 +18,8 @@ public static class ChampionshipEmblemArt
     /// </summary>
     public static Sprite? FindEmblem(string name)
     {
-        if (name.StartsWith(Tier, StringComparison.Ordinal) && int.TryParse(name[Tier.Length..], out var tier) && tier >= 1 && tier <= Theme.Series.Length)
+        if (name.StartsWith(Tier, StringComparison.Ordinal) && int.TryParse(name[Tier.Length..], out var tier)
+            && tier >= 1 && tier <= Theme.Series.Length)
             return Sign(canvas => DrawTierEmblem(canvas, tier));
         return name switch
         {
@@ -35,18 +36,20 @@ public static class ChampionshipEmblemArt
         });
 
         Sprite Sign(Action<SKCanvas> draw) => new DrawnSprite(100, 100, (canvas, box, tint) =>
-        {
-            var size = Math.Min(box.Width, box.Height);
-            using var fadePaint = new SKPaint { Color = SKColors.White.WithAlpha(tint.Alpha) };
-            // Emblems of locked championships are drawn pale.
-            if (tint.Alpha < 255) canvas.SaveLayer(fadePaint);
-            else canvas.Save();
-            canvas.Translate(box.MidX - size / 2, box.MidY - size / 2);
-            canvas.Scale(size / 100);
-            draw(canvas);
-            canvas.Restore();
-        })
-        { Name = name };
+            {
+                var size = Math.Min(box.Width, box.Height);
+                using var fadePaint = new SKPaint { Color = SKColors.White.WithAlpha(tint.Alpha) };
+                // Emblems of locked championships are drawn pale.
+                if (tint.Alpha < 255)
+                    canvas.SaveLayer(fadePaint);
+                else
+                    canvas.Save();
+                canvas.Translate(box.MidX - size / 2, box.MidY - size / 2);
+                canvas.Scale(size / 100);
+                draw(canvas);
+                canvas.Restore();
+            })
+            { Name = name };
     }
 
     private static void DrawTierEmblem(SKCanvas canvas, int tier)
@@ -64,7 +67,9 @@ public static class ChampionshipEmblemArt
         canvas.Fill(field, colour);
         canvas.Save();
         canvas.Scale(innerScale, innerScale, 50, 50);
-        canvas.Fill(field, ShapeUtility.Down(new(0, 0, 100, 100), Theme.Mix(Theme.DarkerNavy, colour, .42f), Theme.Mix(Theme.DarkerNavy, colour, .12f)));
+        canvas.Fill(field,
+            ShapeUtility.Down(new(0, 0, 100, 100), Theme.Mix(Theme.DarkerNavy, colour, .42f),
+                Theme.Mix(Theme.DarkerNavy, colour, .12f)));
         canvas.Restore();
     }
 }

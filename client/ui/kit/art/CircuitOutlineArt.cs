@@ -17,7 +17,8 @@ public static class CircuitOutlineArt
     private static Outline ParseOutline(string corners)
     {
         var points = corners.Split(' ').Select(c => c.Split(',')).Select(c =>
-            (X: DrawingFileReader.Number(c[0]), Y: DrawingFileReader.Number(c[1]), Radius: DrawingFileReader.Number(c[2]))).ToArray();
+            (X: DrawingFileReader.Number(c[0]), Y: DrawingFileReader.Number(c[1]),
+                Radius: DrawingFileReader.Number(c[2]))).ToArray();
         var (last, first) = (points[^1], points[0]);
         return new(ShapeUtility.Polygon(points), new((last.X + first.X) / 2, (last.Y + first.Y) / 2),
             GetUnitVector(first.X - last.X, first.Y - last.Y));
@@ -29,18 +30,24 @@ public static class CircuitOutlineArt
     /// </summary>
     public static Outline FromCentreLine(IReadOnlyList<SKPoint> points)
     {
-        float left = points.Min(p => p.X), right = points.Max(p => p.X), top = points.Min(p => p.Y), bottom = points.Max(p => p.Y);
+        float left = points.Min(p => p.X),
+            right = points.Max(p => p.X),
+            top = points.Min(p => p.Y),
+            bottom = points.Max(p => p.Y);
         var shouldRotate = bottom - top > right - left;
         var (width, height) = shouldRotate ? (bottom - top, right - left) : (right - left, bottom - top);
         var scale = Math.Min(184 / Math.Max(width, 1), 124 / Math.Max(height, 1));
         var pointsInBox = points.Select(p =>
         {
-            var (x, y) = shouldRotate ? (p.Y - (top + bottom) / 2, (left + right) / 2 - p.X) : (p.X - (left + right) / 2, p.Y - (top + bottom) / 2);
+            var (x, y) = shouldRotate
+                ? (p.Y - (top + bottom) / 2, (left + right) / 2 - p.X)
+                : (p.X - (left + right) / 2, p.Y - (top + bottom) / 2);
             return new SKPoint(100 + x * scale, 70 + y * scale);
         }).ToArray();
         using var builder = new SKPathBuilder();
         builder.AddPoly(pointsInBox, true);
-        return new(builder.Detach(), pointsInBox[0], GetUnitVector(pointsInBox[1].X - pointsInBox[0].X, pointsInBox[1].Y - pointsInBox[0].Y));
+        return new(builder.Detach(), pointsInBox[0],
+            GetUnitVector(pointsInBox[1].X - pointsInBox[0].X, pointsInBox[1].Y - pointsInBox[0].Y));
     }
 
     private static SKPoint GetUnitVector(float x, float y)
@@ -63,10 +70,12 @@ public static class CircuitOutlineArt
         if (!locked)
         {
             var (start, direction) = (outline.Start, outline.Direction);
-            using var startLinePaint = new SKPaint { Color = Theme.Amber, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 4 * weight };
+            using var startLinePaint = new SKPaint
+                { Color = Theme.Amber, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 4 * weight };
             var halfStartLineLength = 8 * weight;
             canvas.DrawLine(start.X - direction.Y * halfStartLineLength, start.Y + direction.X * halfStartLineLength,
-                start.X + direction.Y * halfStartLineLength, start.Y - direction.X * halfStartLineLength, startLinePaint);
+                start.X + direction.Y * halfStartLineLength, start.Y - direction.X * halfStartLineLength,
+                startLinePaint);
         }
         canvas.Restore();
     }

@@ -18,6 +18,7 @@ public readonly record struct LiverySponsorRect(SKRect Bounds, SKColor Backgroun
     {
         var size = Bounds.Height * .9f;
         size = Math.Min(size, size * Bounds.Width / Lettering.GetFont(900, size, true).MeasureText(sponsorName));
-        Lettering.DrawCentred(canvas, sponsorName, Bounds.MidX, Bounds.MidY, 900, size, Theme.GetTextColourOn(BackgroundColour), isSlanted: true);
+        Lettering.DrawCentred(canvas, sponsorName, Bounds.MidX, Bounds.MidY, 900, size,
+            Theme.GetTextColourOn(BackgroundColour), isSlanted: true);
     }
 }

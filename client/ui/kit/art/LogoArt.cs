@@ -4,7 +4,12 @@ using SkiaSharp;
 /// What a team's badge looks like: the shape of its background, how the background is divided, and the emblem on it.
 /// </summary>
 public readonly record struct LogoLook(
-    string BackgroundShape, string Emblem, string BackgroundPattern, SKColor Primary, SKColor Secondary, SKColor Tertiary);
+    string BackgroundShape,
+    string Emblem,
+    string BackgroundPattern,
+    SKColor Primary,
+    SKColor Secondary,
+    SKColor Tertiary);
 
 /// <summary>Draws team badges in a square of 100, from the backgrounds and emblems in <c>logos.txt</c>.</summary>
 public static class LogoArt
@@ -35,8 +40,12 @@ public static class LogoArt
                 using (var rightHalf = ShapeUtility.Polygon((76, 0, 0), (101, 0, 0), (101, 100, 0), (51, 100, 0)))
                     canvas.Fill(rightHalf, look.Tertiary);
                 break;
-            case "half": canvas.Fill(new SKRect(0, 66, 100, 100), look.Tertiary); break;
-            case "band": canvas.Fill(new SKRect(0, 74, 100, 100), look.Tertiary); break;
+            case "half":
+                canvas.Fill(new SKRect(0, 66, 100, 100), look.Tertiary);
+                break;
+            case "band":
+                canvas.Fill(new SKRect(0, 74, 100, 100), look.Tertiary);
+                break;
         }
         if (Parts.Value.TryGetValue("charge " + look.Emblem, out var charge))
         {
@@ -63,7 +72,8 @@ public static class TeamLogos
         DrawingFileReader.Read("teams.txt").ToDictionary(r => r.Key.Replace('_', ' '), r =>
         {
             var words = r.Value.Split(' ');
-            return new LogoLook(words[3], words[4], words[5], Theme.FromHex(words[0]), Theme.FromHex(words[1]), Theme.FromHex(words[2]));
+            return new LogoLook(words[3], words[4], words[5], Theme.FromHex(words[0]), Theme.FromHex(words[1]),
+                Theme.FromHex(words[2]));
         }));
 
     public static IReadOnlyCollection<string> TeamNames => LogosByTeam.Value.Keys;

@@ -32,14 +32,17 @@ public static class PortraitArt
     private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(Load);
     private static readonly Dictionary<string, (bool Line, SKColor Colour)> GlassesStylesByPartName = [];
 
-    private static readonly SKColor DuskColour = Theme.FromHex("2B1A3E"), Low = Theme.FromHex("2B1220"), Night = Theme.FromHex("150C20");
+    private static readonly SKColor DuskColour = Theme.FromHex("2B1A3E"),
+        Low = Theme.FromHex("2B1220"),
+        Night = Theme.FromHex("150C20");
     private static readonly SKColor Sun = Theme.FromHex("FFC79A"), Warm = Theme.FromHex("FFB98A");
     private static readonly SKColor[] HairColours =
         [.. "1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90".Split(' ').Select(Theme.FromHex)];
 
     // Eye colours for people with fair skin, one for each hair
     // colour: brown for dark hair, shades of blue for the others.
-    private static readonly SKColor[] IrisColours = [.. "4C3426 4C3426 5A4030 4A7C94 4A7C94 4F6E78".Split(' ').Select(Theme.FromHex)];
+    private static readonly SKColor[] IrisColours =
+        [.. "4C3426 4C3426 5A4030 4A7C94 4A7C94 4F6E78".Split(' ').Select(Theme.FromHex)];
     private static readonly SKPath HairStrands = DrawingFileReader.Path(
         "M116 34C98 40 84 52 76 68M126 39C108 46 94 58 86 73M134 47C118 52 105 62 97 75M139 56C127 57 115 63 108 72M143 65C134 63 124 65 117 70");
     private static readonly (SKColor Skin, SKColor Shade)[] SkinColours =
@@ -75,7 +78,8 @@ public static class PortraitArt
     /// <summary>Draws a person into a square of 200 by 200 at the canvas's origin.</summary>
     public static void Draw(SKCanvas canvas, in PortraitLook look)
     {
-        var (skinColour, skinShadowColour) = SkinColours[(Math.Clamp(look.SkinTone, 1, 3) - 1) * 2 + (look.Head is 3 or 4 ? 1 : 0)];
+        var (skinColour, skinShadowColour) =
+            SkinColours[(Math.Clamp(look.SkinTone, 1, 3) - 1) * 2 + (look.Head is 3 or 4 ? 1 : 0)];
         var hairColour = HairColours[Math.Clamp(look.HairColour, 1, 6) - 1];
         if (look.Age == 2 && look.HairColour != 6) hairColour = Theme.Mix(hairColour, HairColours[5], .45f);
         var hairName = (look.Female ? "hairF " : "hairM ") + look.Hair;
@@ -122,7 +126,8 @@ public static class PortraitArt
         }
         else
         {
-            var (sleeveColour, stripeColour) = look.BodyDetail == 1 ? (look.TertiaryClothesColour, look.SecondaryClothesColour)
+            var (sleeveColour, stripeColour) = look.BodyDetail == 1
+                ? (look.TertiaryClothesColour, look.SecondaryClothesColour)
                 : (look.SecondaryClothesColour, look.TertiaryClothesColour);
             canvas.Fill(Part("sleeves")!, sleeveColour);
             canvas.Fill(Part("stripes")!, stripeColour);
@@ -130,7 +135,8 @@ public static class PortraitArt
             Sponsor(canvas, 110, stripeColour, sleeveColour);
         }
         canvas.Fill(new SKRect(0, 140, 200, 206),
-            ShapeUtility.HorizontalGradient(new SKRect(8, 0, 192, 0), [DuskColour.Alpha(.52f), DuskColour.Alpha(.05f), Warm.Alpha(.26f)], [0, .55f, 1]));
+            ShapeUtility.HorizontalGradient(new SKRect(8, 0, 192, 0),
+                [DuskColour.Alpha(.52f), DuskColour.Alpha(.05f), Warm.Alpha(.26f)], [0, .55f, 1]));
         canvas.Restore();
 
         canvas.Fill(Part("neck")!, skinShadowColour);
@@ -157,7 +163,8 @@ public static class PortraitArt
     }
 
     private static void DrawHead(
-        SKCanvas canvas, in PortraitLook look, SKPath head, SKColor skinColour, SKColor skinShadowColour, SKColor hairColour)
+        SKCanvas canvas, in PortraitLook look, SKPath head, SKColor skinColour, SKColor skinShadowColour,
+        SKColor hairColour)
     {
         using var earPaint = new SKPaint { IsAntialias = true, Color = skinShadowColour };
         canvas.DrawOval(64, 93, 6.5f, 11, earPaint);
@@ -228,8 +235,10 @@ public static class PortraitArt
         if (Part("glasses " + look.Glasses) is { } glasses)
         {
             var (hasWireRims, colour) = GlassesStylesByPartName["glasses " + look.Glasses];
-            if (hasWireRims) canvas.Stroke(glasses, colour, 2.6f);
-            else canvas.Fill(glasses, colour);
+            if (hasWireRims)
+                canvas.Stroke(glasses, colour, 2.6f);
+            else
+                canvas.Fill(glasses, colour);
         }
         if (!look.HasHeadset) return;
         var frameColour = Theme.FromHex("1B1A24");
@@ -252,8 +261,12 @@ public static class PortraitArt
         using var person = recorder.EndRecording();
         canvas.SaveLayer();
         canvas.DrawPicture(person);
-        using (var garageLight = new SKPaint { BlendMode = SKBlendMode.SrcATop, IsDither = true,
-            Shader = ShapeUtility.HorizontalGradient(new SKRect(30, 0, 170, 0), [DuskColour.Alpha(.46f), DuskColour.Alpha(0), Warm.Alpha(.2f)], [0, .5f, 1]) })
+        using (var garageLight = new SKPaint
+            {
+                BlendMode = SKBlendMode.SrcATop, IsDither = true,
+                Shader = ShapeUtility.HorizontalGradient(new SKRect(30, 0, 170, 0),
+                    [DuskColour.Alpha(.46f), DuskColour.Alpha(0), Warm.Alpha(.2f)], [0, .5f, 1])
+            })
             canvas.DrawRect(-20, -20, 240, 240, garageLight);
         Outline(canvas, person, Sun.Alpha(.9f), -2.6f, 1.4f);
         Outline(canvas, person, Theme.FromHex("8FB8FF").Alpha(.5f), 1.7f, 1.2f);
@@ -267,7 +280,8 @@ public static class PortraitArt
     private static void Outline(SKCanvas canvas, SKPicture person, SKColor light, float offsetX, float down)
     {
         using var overlayPaint = new SKPaint { BlendMode = SKBlendMode.SrcATop };
-        using var edgeLightPaint = new SKPaint { ColorFilter = SKColorFilter.CreateBlendMode(light, SKBlendMode.SrcIn) };
+        using var edgeLightPaint = new SKPaint
+            { ColorFilter = SKColorFilter.CreateBlendMode(light, SKBlendMode.SrcIn) };
         using var without = new SKPaint { BlendMode = SKBlendMode.DstOut };
         canvas.SaveLayer(overlayPaint);
         canvas.DrawPicture(person, edgeLightPaint);

@@ -5,14 +5,17 @@ public static class ProfilePictureArt
 {
     public const string Bot = "ProfileImages-ProfileImage_Bot";
 
-    public static Sprite? Get(string name) => name != Bot ? null : new DrawnSprite(100, 100, (canvas, box, team) =>
-    {
-        canvas.Save();
-        using (var roundedBox = new SKRoundRect(box, box.Width * .12f)) canvas.ClipRoundRect(roundedBox, antialias: true);
-        canvas.Fill(box, ShapeUtility.Down(box, Theme.Mix(team, Theme.DarkestNavy, .42f), team));
-        DrawRobotHead(canvas, box);
-        canvas.Restore();
-    }) { Name = name };
+    public static Sprite? Get(string name) => name != Bot
+        ? null
+        : new DrawnSprite(100, 100, (canvas, box, team) =>
+        {
+            canvas.Save();
+            using (var roundedBox = new SKRoundRect(box, box.Width * .12f))
+                canvas.ClipRoundRect(roundedBox, antialias: true);
+            canvas.Fill(box, ShapeUtility.Down(box, Theme.Mix(team, Theme.DarkestNavy, .42f), team));
+            DrawRobotHead(canvas, box);
+            canvas.Restore();
+        }) { Name = name };
 
     /// <summary>Draws an empty helmet with two lights for eyes.</summary>
     private static void DrawRobotHead(SKCanvas canvas, SKRect box)

@@ -35,13 +35,15 @@ public static class ShapeUtility
     /// <summary>The shape of the main button: upright at the left, slanted at the right.</summary>
     public static SKPath Forward(SKRect box) => Polygon(
         (box.Left, box.Top, Theme.CornerRadius), (box.Right, box.Top, Theme.SlantedCornerRadius),
-        (box.Right - box.Height * Theme.SlantPerHeight, box.Bottom, Theme.SlantedCornerRadius), (box.Left, box.Bottom, Theme.CornerRadius));
+        (box.Right - box.Height * Theme.SlantPerHeight, box.Bottom, Theme.SlantedCornerRadius),
+        (box.Left, box.Bottom, Theme.CornerRadius));
 
     public static SKShader Down(SKRect box, SKColor topColour, SKColor bottomColour) => SKShader.CreateLinearGradient(
         new(0, box.Top), new(0, box.Bottom), [topColour, bottomColour], SKShaderTileMode.Clamp);
 
-    public static SKShader HorizontalGradient(SKRect box, SKColor[] colours, float[]? stops = null) => SKShader.CreateLinearGradient(
-        new(box.Left, 0), new(box.Right, 0), colours, stops, SKShaderTileMode.Clamp);
+    public static SKShader HorizontalGradient(SKRect box, SKColor[] colours, float[]? stops = null) =>
+        SKShader.CreateLinearGradient(
+            new(box.Left, 0), new(box.Right, 0), colours, stops, SKShaderTileMode.Clamp);
 
     public static void Fill(this SKCanvas canvas, SKPath path, SKColor colour)
     {
@@ -82,7 +84,8 @@ public static class ShapeUtility
     /// <summary>Draws a line along the inside of a box's edge.</summary>
     public static void Outline(this SKCanvas canvas, SKRect box, SKColor colour, float width, float radius)
     {
-        using var paint = new SKPaint { Color = colour, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width };
+        using var paint = new SKPaint
+            { Color = colour, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width };
         box.Inflate(-width / 2, -width / 2);
         canvas.DrawRoundRect(box, radius, radius, paint);
     }
@@ -106,5 +109,6 @@ public static class ShapeUtility
 
     public static SKRect At(float x, float y, float width, float height) => new(x, y, x + width, y + height);
 
-    public static SKRect Inset(this SKRect box, float x, float y) => new(box.Left + x, box.Top + y, box.Right - x, box.Bottom - y);
+    public static SKRect Inset(this SKRect box, float x, float y) =>
+        new(box.Left + x, box.Top + y, box.Right - x, box.Bottom - y);
 }

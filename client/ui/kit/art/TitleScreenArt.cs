@@ -31,12 +31,15 @@ public static class TitleScreenArt
 
         for (var part = 0; part < 2; part++)
         {
-            using var clippingShape = ShapeUtility.Polygon((page.Left, GetCutY(page.Left) + (part == 0 ? -gap : gap), 0),
+            using var clippingShape = ShapeUtility.Polygon(
+                (page.Left, GetCutY(page.Left) + (part == 0 ? -gap : gap), 0),
                 (page.Right, GetCutY(page.Right) + (part == 0 ? -gap : gap), 0),
-                (page.Right, part == 0 ? page.Top : page.Bottom, 0), (page.Left, part == 0 ? page.Top : page.Bottom, 0));
+                (page.Right, part == 0 ? page.Top : page.Bottom, 0),
+                (page.Left, part == 0 ? page.Top : page.Bottom, 0));
             canvas.Save();
             canvas.ClipPath(clippingShape, antialias: true);
-            Lettering.DrawCentred(canvas, Name, x + (part == 0 ? -1 : 1) * size * .05f, y, 900, size, part == 0 ? Theme.Bone : Theme.FromHex("FFF9EE"), isSlanted: true);
+            Lettering.DrawCentred(canvas, Name, x + (part == 0 ? -1 : 1) * size * .05f, y, 900, size,
+                part == 0 ? Theme.Bone : Theme.FromHex("FFF9EE"), isSlanted: true);
             canvas.Restore();
         }
 
@@ -44,7 +47,9 @@ public static class TitleScreenArt
         var (from, to) = (x - width * .62f, x + width * .66f);
         using var lineBetweenHalves = ShapeUtility.Polygon((from, GetCutY(from), 0), (to, GetCutY(to) - gap * .62f, 0),
             (to + gap * 3, GetCutY(to), 0), (to, GetCutY(to) + gap * .62f, 0));
-        canvas.Fill(lineBetweenHalves, ShapeUtility.HorizontalGradient(new SKRect(from, 0, to, 0), [Theme.Amber.Alpha(0), Theme.Amber, Theme.Amber], [0, .4f, 1]));
+        canvas.Fill(lineBetweenHalves,
+            ShapeUtility.HorizontalGradient(new SKRect(from, 0, to, 0),
+                [Theme.Amber.Alpha(0), Theme.Amber, Theme.Amber], [0, .4f, 1]));
     }
 
     /// <summary>Draws streaks of light on the road, which make the cars look fast.</summary>
@@ -59,8 +64,13 @@ public static class TitleScreenArt
             var length = (90 + 420 * nearnessToViewer * Next()) * scale;
             var x = page.Left - length + Next() * (page.Width + length);
             var streak = new SKRect(x, y, x + length, y + (1 + nearnessToViewer * 2.2f) * scale);
-            canvas.Fill(streak, ShapeUtility.HorizontalGradient(streak,
-                [Theme.PanelEdgeHighlight.Alpha(0), Theme.PanelEdgeHighlight.Alpha(.05f + .12f * (1 - nearnessToViewer)), Theme.PanelEdgeHighlight.Alpha(0)]));
+            canvas.Fill(streak,
+                ShapeUtility.HorizontalGradient(streak,
+                [
+                    Theme.PanelEdgeHighlight.Alpha(0),
+                    Theme.PanelEdgeHighlight.Alpha(.05f + .12f * (1 - nearnessToViewer)),
+                    Theme.PanelEdgeHighlight.Alpha(0)
+                ]));
         }
     }
 }

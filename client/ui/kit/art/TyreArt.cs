@@ -24,11 +24,15 @@ public static class TyreArt
         canvas.Translate(box.MidX - size / 2, box.MidY - size / 2);
         canvas.Scale(size / 40);
         canvas.DrawDisc(20, 20, 20, Theme.DarkestNavy);
-        using var ringPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = small ? 5 : 3.6f, Color = colour.Alpha(.22f) };
+        using var ringPaint = new SKPaint
+        {
+            IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = small ? 5 : 3.6f, Color = colour.Alpha(.22f)
+        };
         var radius = small ? 17.5f : 17;
         canvas.DrawCircle(20, 20, radius, ringPaint);
         ringPaint.Color = colour;
-        canvas.DrawArc(new SKRect(20 - radius, 20 - radius, 20 + radius, 20 + radius), -90, 360 * Math.Clamp(left, 0, 1), false, ringPaint);
+        canvas.DrawArc(new SKRect(20 - radius, 20 - radius, 20 + radius, 20 + radius), -90,
+            360 * Math.Clamp(left, 0, 1), false, ringPaint);
         if (!small) canvas.DrawDisc(20, 20, 12, Theme.FromHex("23263A"));
         var text = Theme.TyreLetters[compound];
         Lettering.DrawCentred(canvas, text, 20, 20, 800, (text.Length > 1 ? 13 : 16) * (small ? 1.5f : 1), colour);
@@ -46,11 +50,15 @@ public static class TyreArt
         canvas.Translate(box.MidX, box.MidY);
         canvas.Scale(size / 264);
         canvas.Fill(new SKRect(-132, -132, 132, 132),
-            SKShader.CreateRadialGradient(new(0, 0), 132, [Theme.FromHex("262839"), Theme.FromHex("1B1C29"), Theme.FromHex("0E0F18")],
-                [.5f, .82f, 1], SKShaderTileMode.Clamp), 132);
+            SKShader.CreateRadialGradient(new(0, 0), 132,
+                [Theme.FromHex("262839"), Theme.FromHex("1B1C29"), Theme.FromHex("0E0F18")], [.5f, .82f, 1],
+                SKShaderTileMode.Clamp), 132);
         using var paint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke };
         // Intermediate tyres have fine grooves, wet tyres deep ones, and all-weather tyres both in turn.
-        float[] grooveDepths = (Compound)compound switch { Compound.Intermediate => [8], Compound.Wet => [14], Compound.AllWeather => [8, 14], _ => [] };
+        float[] grooveDepths = (Compound)compound switch
+        {
+            Compound.Intermediate => [8], Compound.Wet => [14], Compound.AllWeather => [8, 14], _ => []
+        };
         for (var i = 0; i < GrooveCount && grooveDepths.Length > 0; i++)
         {
             var depth = grooveDepths[i % grooveDepths.Length];
@@ -61,8 +69,10 @@ public static class TyreArt
         }
         paint.StrokeWidth = 3;
         paint.Shader = SKShader.CreateSweepGradient(new(0, 0),
-            [Theme.PanelEdgeHighlight.Alpha(0), Theme.PanelEdgeHighlight.Alpha(.0f), Theme.PanelEdgeHighlight.Alpha(.5f), Theme.PanelEdgeHighlight.Alpha(0)],
-            [0, .72f, .86f, 1]);
+        [
+            Theme.PanelEdgeHighlight.Alpha(0), Theme.PanelEdgeHighlight.Alpha(.0f), Theme.PanelEdgeHighlight.Alpha(.5f),
+            Theme.PanelEdgeHighlight.Alpha(0)
+        ], [0, .72f, .86f, 1]);
         canvas.DrawCircle(0, 0, 129, paint);
         paint.Shader = null;
 

@@ -74,7 +74,8 @@ public sealed class WorldMap : Graphic
     public static Vector2 GetPosition(ECircuit circuit)
     {
         var place = CircuitBuilder.GetVenue(circuit).Place;
-        return new((place.Longitude + 180) / 360, (NorthEdgeLatitude - place.Latitude) / (NorthEdgeLatitude - SouthEdgeLatitude));
+        return new((place.Longitude + 180) / 360,
+            (NorthEdgeLatitude - place.Latitude) / (NorthEdgeLatitude - SouthEdgeLatitude));
     }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
@@ -84,10 +85,15 @@ public sealed class WorldMap : Graphic
             _paintedSize = rect.Size;
             _landDots = [.. CreateLandDots(rect.Width * Step / 360)];
         }
-        using var paint = new SKPaint { Color = Color, StrokeWidth = rect.Width * Step / 360 * .66f, StrokeCap = SKStrokeCap.Round, IsAntialias = true };
+        using var paint = new SKPaint
+        {
+            Color = Color, StrokeWidth = rect.Width * Step / 360 * .66f, StrokeCap = SKStrokeCap.Round,
+            IsAntialias = true
+        };
         canvas.DrawPoints(SKPointMode.Points, _landDots, paint);
     }
 
     private static IEnumerable<SKPoint> CreateLandDots(float step) => AsciiMapRows.SelectMany((line, row) =>
-        line.Select((sign, column) => (sign, At: new SKPoint((column + .5f) * step, (row + .5f) * step))).Where(dot => dot.sign == '#').Select(dot => dot.At));
+        line.Select((sign, column) => (sign, At: new SKPoint((column + .5f) * step, (row + .5f) * step)))
+            .Where(dot => dot.sign == '#').Select(dot => dot.At));
 }

@@ -27,7 +27,10 @@ public sealed class CarPartView : UIElement
     /// The lights: cold light from the ceiling, evening light from behind, and a little light from the viewer.
     /// </summary>
     private static readonly (Vector3 From, Vector3 Colour, float Strength)[] Lamps =
-        [(new(-.3f, .9f, .1f), new(.68f, .82f, 1), .8f), (new(.75f, .3f, .6f), new(1, .5f, .22f), 1.7f), (new(-.6f, .35f, -.7f), new(1, .95f, .88f), .55f)];
+    [
+        (new(-.3f, .9f, .1f), new(.68f, .82f, 1), .8f), (new(.75f, .3f, .6f), new(1, .5f, .22f), 1.7f),
+        (new(-.6f, .35f, -.7f), new(1, .95f, .88f), .55f)
+    ];
 
     public Image image;
     private PartOrTrophyPicture _drawing = null!;
@@ -57,7 +60,15 @@ public sealed class CarPartView : UIElement
     public bool CanBeTurned { get; set; }
 
     /// <summary>Whether the engine or car part turns round all the time, as on pages that present a new one.</summary>
-    public bool IsRotating { get; set { field = value; _cameraRotation.Enabled = value; } }
+    public bool IsRotating
+    {
+        get;
+        set
+        {
+            field = value;
+            _cameraRotation.Enabled = value;
+        }
+    }
 
     protected override void Layout(UIBuilder ui)
     {
@@ -80,7 +91,8 @@ public sealed class CarPartView : UIElement
         _cameraRotation.RotationSpeed = 26;
         _cameraRotation.Enabled = false;
         _orbitCamera = _camera.Node.Add<GenericOrbitCamera>();
-        (_orbitCamera.Enabled, _orbitCamera.defaultYaw, _orbitCamera.pitchClamp, _orbitCamera.orbitSpeedModifier, _orbitCamera.autoOrbitSpeed) =
+        (_orbitCamera.Enabled, _orbitCamera.defaultYaw, _orbitCamera.pitchClamp, _orbitCamera.orbitSpeedModifier,
+                _orbitCamera.autoOrbitSpeed) =
             (false, 90, new(4, 60), new(.12f, .08f), 0);
         _camera.FieldOfView = 22;
         _camera.Clear = CameraBackground.Color;
@@ -120,7 +132,10 @@ public sealed class CarPartView : UIElement
         SetMesh(null);
         // Create the large model of a page before the small ones on
         // its tiles, because the player looks at the large one first.
-        _meshTask = World.Current.HasWindow ? BackgroundWork.Start(() => EngineAndPartMeshes.CreateMesh(kind, mainColour, detailColour, variant), first: !ShouldDrawOnlyOnce) : null;
+        _meshTask = World.Current.HasWindow
+            ? BackgroundWork.Start(() => EngineAndPartMeshes.CreateMesh(kind, mainColour, detailColour, variant),
+                first: !ShouldDrawOnlyOnce)
+            : null;
     }
 
     /// <summary>Shows the 3D model; null while it is still being made.</summary>
@@ -142,7 +157,8 @@ public sealed class CarPartView : UIElement
         var middle = (mesh.Min + mesh.Max) / 2;
         var halfSize = (mesh.Max - mesh.Min) * .52f;
         var builder = new MeshBuilder { Color = new SKColor(0, 0, 0, 170) };
-        builder.Mark(middle with { Y = mesh.Min.Y - .01f }, new(halfSize.X, 0, 0), new(0, 0, halfSize.Z), softEdgeWidth: 0);
+        builder.Mark(middle with { Y = mesh.Min.Y - .01f }, new(halfSize.X, 0, 0), new(0, 0, halfSize.Z),
+            softEdgeWidth: 0);
         return builder.Build("machine's shadow");
     }
 
@@ -186,12 +202,15 @@ public sealed class CarPartView : UIElement
         _camera.Enabled |= isImageLost;
         if (ShouldDrawOnlyOnce && !_camera.Enabled && _camera.Target != null && image.Node.Rect.Opacity >= 1) return;
         AimCamera();
-        var angle = Yaw + (ShouldDrawOnlyOnce || IsRotating ? 0 : ModelSwingDegrees * (float)Math.Sin(Clock.RealTime * .35));
+        var angle = Yaw + (ShouldDrawOnlyOnce || IsRotating
+            ? 0
+            : ModelSwingDegrees * (float)Math.Sin(Clock.RealTime * .35));
         _modelRenderer.Node.Transform.LocalEulerAngles = new(0, angle, 0);
 
         // Centre the model, so that it turns round its own middle.
         if (_modelRenderer.Mesh is { } mesh)
-            _modelRenderer.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, angle, 0)));
+            _modelRenderer.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 },
+                Angles.FromEuler(new(0, angle, 0)));
         var isModelDrawn = _modelRenderer.Mesh != null && _camera.Target is { HasContent: true } && !isImageLost;
         _secondsWaitedForModel = isModelDrawn ? 0 : _secondsWaitedForModel + Clock.CappedDelta;
         // If the 3D picture is ready as soon as the page opens, show it at once. If it is ready
@@ -211,8 +230,10 @@ public sealed class CarPartView : UIElement
     /// </summary>
     private void AimCamera()
     {
-        (float Width, float Height, float Scale) size = (Node.Rect.Width, Node.Rect.Height, Node.FindInSelfOrAncestors<Canvas>()?.Scale ?? 1);
-        if (_modelRenderer.Mesh is not { } mesh || size.Width < 16 || size.Height < 16 || !_sceneRoot.IsSelfActive) return;
+        (float Width, float Height, float Scale) size = (Node.Rect.Width, Node.Rect.Height,
+            Node.FindInSelfOrAncestors<Canvas>()?.Scale ?? 1);
+        if (_modelRenderer.Mesh is not { } mesh || size.Width < 16 || size.Height < 16 || !_sceneRoot.IsSelfActive)
+            return;
         if (_imageSize != size)
         {
             _imageSize = size;
@@ -250,7 +271,15 @@ public sealed class DecorativeSun : Graphic
 {
     public DecorativeSun() => CatchesTouches = false;
 
-    public RarityColours Colours { get; set { field = value; Repaint(); } } = Theme.ColoursByRarity[0];
+    public RarityColours Colours
+    {
+        get;
+        set
+        {
+            field = value;
+            Repaint();
+        }
+    } = Theme.ColoursByRarity[0];
 
     /// <summary>
     /// The centre of the sun, measured from the middle of the top edge, or
@@ -266,10 +295,14 @@ public sealed class DecorativeSun : Graphic
         canvas.Save();
         canvas.ClipRect(rect);
         SkyArt.DrawRays(canvas, rect, centre, Colours.Light.Alpha(.07f), 22);
-        canvas.Fill(rect, SKShader.CreateRadialGradient(centre, Radius * 2.2f,
-            [Colours.Light.Alpha(.7f), Colours.Medium.Alpha(.42f), Colours.Medium.Alpha(0)], [0, .42f, 1], SKShaderTileMode.Clamp));
+        canvas.Fill(rect,
+            SKShader.CreateRadialGradient(centre, Radius * 2.2f,
+                [Colours.Light.Alpha(.7f), Colours.Medium.Alpha(.42f), Colours.Medium.Alpha(0)], [0, .42f, 1],
+                SKShaderTileMode.Clamp));
         var sun = ShapeUtility.At(centre.X - Radius, centre.Y - Radius, Radius * 2, Radius * 2);
-        canvas.Fill(sun, ShapeUtility.Down(sun, Theme.Mix(Colours.Light, Colours.Medium, .35f), Theme.Mix(Colours.Medium, Colours.Dark, .25f)), Radius);
+        canvas.Fill(sun,
+            ShapeUtility.Down(sun, Theme.Mix(Colours.Light, Colours.Medium, .35f),
+                Theme.Mix(Colours.Medium, Colours.Dark, .25f)), Radius);
         canvas.Restore();
     }
 }

@@ -2,7 +2,15 @@ using Career;
 using SkiaSharp;
 
 /// <summary>The data that a driver's card shows.</summary>
-public sealed record DriverCardData(string First, string Last, string Country, int Rating, int Quality, int Level, int[] Stats, PortraitLook Portrait)
+public sealed record DriverCardData(
+    string First,
+    string Last,
+    string Country,
+    int Rating,
+    int Quality,
+    int Level,
+    int[] Stats,
+    PortraitLook Portrait)
 {
     /// <param name="isPlayersDriver">
     /// Whether the driver wears the colours of the player's team. If null, he does if he is
@@ -12,10 +20,11 @@ public sealed record DriverCardData(string First, string Last, string Country, i
     {
         var team = driver.Portrait is { Length: > 7 } code ? code[7] : 0;
         var colours = ((isPlayersDriver ?? UICharacterPortrait.IsPlayersDriver(driver))
-                ? UICharacterPortraitBody.GetPlayersStaffColours() : UICharacterPortraitBody.TeamColours(team))
+                ? UICharacterPortraitBody.GetPlayersStaffColours()
+                : UICharacterPortraitBody.TeamColours(team))
             ?? new(Theme.Bone, Theme.SoftTextColour, Theme.FaintTextColour);
-        return new(driver.FirstName, driver.LastName, CountryList.GetName(driver.Nationality), driver.GetOverallStat(), driver.GetQuality(), level, driver.Stats,
-            colours.On(PortraitLookCodec.Decode(driver.Portrait)));
+        return new(driver.FirstName, driver.LastName, CountryList.GetName(driver.Nationality), driver.GetOverallStat(),
+            driver.GetQuality(), level, driver.Stats, colours.On(PortraitLookCodec.Decode(driver.Portrait)));
     }
 }
 
@@ -26,7 +35,10 @@ public sealed record DriverCardData(string First, string Last, string Country, i
 public static class RarityNames
 {
     public static readonly string[] Keys =
-        [Texts.RarityCommon, Texts.RarityUncommon, Texts.RarityScarce, Texts.RarityRare, Texts.RarityEpic, Texts.RarityLegendary];
+    [
+        Texts.RarityCommon, Texts.RarityUncommon, Texts.RarityScarce, Texts.RarityRare, Texts.RarityEpic,
+        Texts.RarityLegendary
+    ];
     public static string GetName(int quality) => Localisation.GetTextOrKey(Keys[Math.Clamp(quality, 0, 5)]);
 }
 
@@ -62,13 +74,29 @@ public sealed class HeadPortrait : CachedGraphic
 
     /// <summary>The team's colour, shown behind the head instead of the sky; null for the sky.</summary>
     public SKColor? Team { get; set => SetAndInvalidate(ref field, value); }
-    public float Corner { get; set { field = value; Invalidate(); } } = Theme.CornerRadius;
+    public float Corner
+    {
+        get;
+        set
+        {
+            field = value;
+            Invalidate();
+        }
+    } = Theme.CornerRadius;
 
     /// <summary>
     /// Whether the portrait is above its text instead of to the
     /// left of it. Only the corners away from the text are round.
     /// </summary>
-    public bool HasTextBelow { get; set { field = value; Invalidate(); } }
+    public bool HasTextBelow
+    {
+        get;
+        set
+        {
+            field = value;
+            Invalidate();
+        }
+    }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -76,11 +104,16 @@ public sealed class HeadPortrait : CachedGraphic
         using (var clippingShape = new SKRoundRect())
         {
             SKPoint cornerRadius = new(Corner, Corner);
-            clippingShape.SetRectRadii(box, HasTextBelow ? [cornerRadius, cornerRadius, default, default] : [cornerRadius, default, default, cornerRadius]);
+            clippingShape.SetRectRadii(box,
+                HasTextBelow
+                    ? [cornerRadius, cornerRadius, default, default]
+                    : [cornerRadius, default, default, cornerRadius]);
             canvas.ClipRoundRect(clippingShape, antialias: true);
         }
-        if (Team is { } team) canvas.Fill(box, ShapeUtility.Down(box, Theme.Mix(team, Theme.DarkestNavy, .42f), team));
-        else SkyArt.Field(canvas, box, Theme.GetRarityColours(Quality));
+        if (Team is { } team)
+            canvas.Fill(box, ShapeUtility.Down(box, Theme.Mix(team, Theme.DarkestNavy, .42f), team));
+        else
+            SkyArt.Field(canvas, box, Theme.GetRarityColours(Quality));
 
         // The picture is as high as the row, so the shoulders may be cut off at both sides.
         var size = Math.Min(box.Width, box.Height * 1.06f);
@@ -112,7 +145,8 @@ public sealed class DriverPanelHeader : UIElement
         portrait.Crop = Crop.FullWidthBust;
         ui.Put<Graphic>("Fade", out var fade).AlongBottom(56);
         fade.CatchesTouches = false;
-        fade.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, PanelColour.WithAlpha(0), PanelColour));
+        fade.Painter = static (canvas, rect) =>
+            canvas.Fill(rect, ShapeUtility.Down(rect, PanelColour.WithAlpha(0), PanelColour));
         ui.LargeText(out rating).At(24, 14, 200, 84);
         ui.Flag(out flag, 26).At(24, 110, 26, 18.2f);
         ui.Name(out quality).At(58, 108, 160, 22);
@@ -162,7 +196,8 @@ public sealed class DriverCard : UIElement
                 portrait.Node.Rect.PlaceAlongBottom(208, -4, 8, 8);
             }).Clipped();
             upperPart.Put<Graphic>("Fade", out var fade).AlongBottom(46);
-            fade.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.FromHex("161927").WithAlpha(0), Theme.FromHex("161927")));
+            fade.Painter = static (canvas, rect) => canvas.Fill(rect,
+                ShapeUtility.Down(rect, Theme.FromHex("161927").WithAlpha(0), Theme.FromHex("161927")));
         }).Anchor(0, .35f, 1, 1);
         portrait.Crop = Crop.FullWidthBust;
         ui.Title(out rating).At(12, 10, 90, 40);
@@ -189,7 +224,8 @@ public sealed class DriverCard : UIElement
         }, 60, 24, 3, 0, true).AlongBottom(48, 9, 12, 6);
         ui.Put<Graphic>("Edge", out var cardEdge).Fill();
         cardEdge.CatchesTouches = false;
-        cardEdge.Painter = (canvas, rect) => canvas.Outline(rect, Theme.GetRarityColours(background.Quality).Light.Alpha(.16f), 1, Theme.PanelCornerRadius);
+        cardEdge.Painter = (canvas, rect) => canvas.Outline(rect,
+            Theme.GetRarityColours(background.Quality).Light.Alpha(.16f), 1, Theme.PanelCornerRadius);
         // The cards of the rarest drivers shimmer while they move.
         ui.Put("Shine", out _shineGraphic).Fill(1, 1, 1, 1);
         _shineGraphic.CatchesTouches = false;

@@ -104,7 +104,8 @@ public sealed class UIEngineInfoWidget : PictureCard
         }
         // Show the engine modes in two columns. An engine has two modes for each slot, so both modes of a slot are side
         // by side. If the card shows the modes of both cars instead, each car has a column.
-        ui.Grid(grid => engineModeSlots = grid.AddMany<UIEngineModeSlot>(6), 142, 26, 2, 4, true).AlongBottom(86, 16, 16, 16);
+        ui.Grid(grid => engineModeSlots = grid.AddMany<UIEngineModeSlot>(6), 142, 26, 2, 4, true)
+            .AlongBottom(86, 16, 16, 16);
     }
 
     /// <param name="makerText">
@@ -112,7 +113,8 @@ public sealed class UIEngineInfoWidget : PictureCard
     /// </param>
     public void Setup(string name, string country, int performance, int maxPerformance, EngineLook look,
         IReadOnlyList<CardStatLine> stats, IReadOnlyList<(string Icon, SKColor Colour, bool IsLocked)> traits,
-        IReadOnlyList<(EngineMode Mode, bool IsOpen)> engineModes, bool isAtMaxLevel = false, LogoLook logo = default, string makerText = "")
+        IReadOnlyList<(EngineMode Mode, bool IsOpen)> engineModes, bool isAtMaxLevel = false, LogoLook logo = default,
+        string makerText = "")
     {
         title.Text = name;
         flag.SetActive(makerText.Length == 0);
@@ -129,7 +131,8 @@ public sealed class UIEngineInfoWidget : PictureCard
         maximum.SetLocalisedText(Texts.OfMaximum, maxPerformance);
         maxLevelObject.SetActive(isAtMaxLevel);
         Fill([.. stats, new("star", Texts.Traits, traits.Count == 0 ? "-" : "")]);
-        UIBuilder.Fill(traitIcons, traits.Take(MaxTraits).ToArray(), static (icon, trait) => (icon.Name, icon.Color, _) = trait);
+        UIBuilder.Fill(traitIcons, traits.Take(MaxTraits).ToArray(),
+            static (icon, trait) => (icon.Name, icon.Color, _) = trait);
         for (var i = 0; i < MaxTraits; i++) traitLockIcons[i].SetActive(i < traits.Count && traits[i].IsLocked);
         UIBuilder.Fill(engineModeSlots, engineModes, (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
     }
@@ -151,8 +154,11 @@ public sealed class UIEngineModeSlot : UIElement
     {
         ui.Node.Add<Graphic>().Painter = (canvas, rect) =>
         {
-            if (_isUnlocked) canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkControlTopColour, Theme.DarkControlBottomColour), Theme.CornerRadius);
-            else canvas.Outline(rect, Theme.CardOutline, 1.5f, Theme.CornerRadius);
+            if (_isUnlocked)
+                canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkControlTopColour, Theme.DarkControlBottomColour),
+                    Theme.CornerRadius);
+            else
+                canvas.Outline(rect, Theme.CardOutline, 1.5f, Theme.CornerRadius);
         };
         ui.Row(row =>
         {
@@ -165,7 +171,8 @@ public sealed class UIEngineModeSlot : UIElement
     public void Setup(EngineMode mode, bool open)
     {
         _isUnlocked = open;
-        if (open) UIEngineModeIcon.SetupIconLarge(icon, mode);
+        if (open)
+            UIEngineModeIcon.SetupIconLarge(icon, mode);
         else
         {
             icon.Name = "lock";

@@ -5,7 +5,14 @@ using SkiaSharp;
 public enum ResearchState { Done, Running, Open, Waiting, Locked }
 
 /// <summary>One step of a tree: its column, its row, and the step that has to be done first (-1 for none).</summary>
-public readonly record struct ResearchStep(int Id, int Column, int Row, int ParentId, string Icon, string Name, ResearchState State);
+public readonly record struct ResearchStep(
+    int Id,
+    int Column,
+    int Row,
+    int ParentId,
+    string Icon,
+    string Name,
+    ResearchState State);
 
 /// <summary>
 /// A research tree with its steps in columns, and a line from each step to the one
@@ -101,11 +108,14 @@ public sealed class ResearchTree : UIElement
             foreach (var oldElement in nodes) oldElement.Node.Destroy();
             foreach (var oldElement in _headerLabels) oldElement.Node.Destroy();
             nodes = content.AddMany<ResearchNode>(_steps.Count);
-            _headerLabels = [.. headers.Select(_ =>
-            {
-                content.Text(out var label, "", TextStyles.NameMedium, alignment: Align.Centre);
-                return label;
-            })];
+            _headerLabels =
+            [
+                .. headers.Select(_ =>
+                {
+                    content.Text(out var label, "", TextStyles.NameMedium, alignment: Align.Centre);
+                    return label;
+                })
+            ];
             foreach (var node in nodes)
             {
                 node.toggle.Group = _toggleGroup;
@@ -118,12 +128,12 @@ public sealed class ResearchTree : UIElement
         _columnHeaders = headers;
         for (var i = 0; i < nodes.Length; i++) nodes[i].Setup(_steps[i], Colour);
         for (var i = 0; i < headers.Length; i++)
-            {
-                _headerLabels[i].Text = headers[i].Text;
-                _headerLabels[i].Color = i < HeaderBackgroundColours.Length
+        {
+            _headerLabels[i].Text = headers[i].Text;
+            _headerLabels[i].Color = i < HeaderBackgroundColours.Length
                 ? Theme.GetTextColourOn(HeaderBackgroundColours[i])
                 : headers[i].Open ? Theme.Bone : Theme.FaintTextColour;
-            }
+        }
         _laidOutSize = default;
         LayoutColumns();
     }
@@ -149,14 +159,18 @@ public sealed class ResearchTree : UIElement
     public void ShowProgress(string timeLeftText, float done)
     {
         foreach (var node in nodes)
-            if (node.Step.State == ResearchState.Running) node.ShowProgress(timeLeftText, done);
+            if (node.Step.State == ResearchState.Running)
+                node.ShowProgress(timeLeftText, done);
     }
 
     protected override void OnLateFrame() => LayoutColumns();
 
     private float ColumnWidth => Math.Max(MinColumnWidth, Node.Rect.Width / Math.Max(1, _columnHeaders.Length));
     internal float GetColumnX(int column) => column * ColumnWidth;
-    internal SKPoint GetStepCentre(in ResearchStep step) => new((step.Column + .5f) * ColumnWidth, Head + (step.Row + .5f) * (Node.Rect.Height - Head) / _rowCount - 12);
+
+    internal SKPoint GetStepCentre(in ResearchStep step) => new((step.Column + .5f) * ColumnWidth,
+        Head + (step.Row + .5f) * (Node.Rect.Height - Head) / _rowCount - 12);
+
     internal IReadOnlyList<ResearchStep> Steps => _steps;
     internal IReadOnlyList<(string Text, bool Open)> ColumnHeaders => _columnHeaders;
 
@@ -168,12 +182,14 @@ public sealed class ResearchTree : UIElement
         var scrollOffset = view.Offset;
         view.Content.Rect.PlaceTopLeft(0, 0, ColumnWidth * _columnHeaders.Length, size.Height);
         view.Offset = Vector2.Clamp(scrollOffset, default, view.Range);
-        for (var i = 0; i < _headerLabels.Length; i++) _headerLabels[i].Node.Rect.PlaceTopLeft(GetColumnX(i), 10, ColumnWidth, 22);
+        for (var i = 0; i < _headerLabels.Length; i++)
+            _headerLabels[i].Node.Rect.PlaceTopLeft(GetColumnX(i), 10, ColumnWidth, 22);
         _columnSubheadingLabel.Node.Rect.PlaceTopLeft(GetColumnX(_columnWithSubheading), 31, ColumnWidth, 18);
         for (var i = 0; i < nodes.Length; i++)
         {
             var centre = GetStepCentre(_steps[i]);
-            nodes[i].Node.Rect.PlaceTopLeft(centre.X - ColumnWidth / 2, centre.Y - NodeSize / 2, ColumnWidth, NodeSize + 38);
+            nodes[i].Node.Rect.PlaceTopLeft(centre.X - ColumnWidth / 2, centre.Y - NodeSize / 2, ColumnWidth,
+                NodeSize + 38);
             nodes[i].toggle.Node.Rect.PlaceTopLeft((ColumnWidth - NodeSize) / 2, 0, NodeSize, NodeSize);
         }
         _connectingLines.Repaint();
@@ -195,13 +211,18 @@ internal sealed class ResearchTreeBackground : Graphic
         // All open columns share one panel. The locked ones are darker.
         var unlockedColumnCount = tree.ColumnHeaders.Count(static head => head.Open);
         var unlockedColumnsRightEdge = tree.GetColumnX(unlockedColumnCount);
-        if (unlockedColumnCount < tree.ColumnHeaders.Count) canvas.Fill(rect, Theme.DarkestNavy.Alpha(.62f), Theme.PanelCornerRadius);
-        if (unlockedColumnCount > 0) UIElementBackground.Paint(canvas, rect with { Right = unlockedColumnsRightEdge }, Surface.Panel);
+        if (unlockedColumnCount < tree.ColumnHeaders.Count)
+            canvas.Fill(rect, Theme.DarkestNavy.Alpha(.62f), Theme.PanelCornerRadius);
+        if (unlockedColumnCount > 0)
+            UIElementBackground.Paint(canvas, rect with { Right = unlockedColumnsRightEdge }, Surface.Panel);
         for (var i = 1; i < tree.ColumnHeaders.Count; i++)
-            if (i != unlockedColumnCount) canvas.Fill(ShapeUtility.At(tree.GetColumnX(i), 12, 1, rect.Height - 24), Theme.LineColour);
+            if (i != unlockedColumnCount)
+                canvas.Fill(ShapeUtility.At(tree.GetColumnX(i), 12, 1, rect.Height - 24), Theme.LineColour);
         for (var i = 0; i < tree.HeaderBackgroundColours.Length; i++)
         {
-            using var headerBackground = ShapeUtility.SlantedBox(ShapeUtility.At((tree.GetColumnX(i) + tree.GetColumnX(i + 1)) / 2 - 20, 8, 40, 24));
+            using var headerBackground =
+                ShapeUtility.SlantedBox(ShapeUtility.At((tree.GetColumnX(i) + tree.GetColumnX(i + 1)) / 2 - 20, 8, 40,
+                    24));
             canvas.Fill(headerBackground, tree.HeaderBackgroundColours[i]);
         }
         foreach (var step in tree.Steps)
@@ -294,8 +315,11 @@ internal sealed class ResearchNodeGraphic : UIControlGraphic
             _ => (Theme.DarkerNavy, Theme.DarkerNavy),
         };
         canvas.Fill(rect, ShapeUtility.Down(rect, topColour, bottomColour), Theme.PanelCornerRadius);
-        if (isBright) canvas.Outline(rect, Theme.Bone.Alpha(Step.State == ResearchState.Running ? .25f : .9f), 2, Theme.PanelCornerRadius);
-        if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.08f * state.HoverAmount), Theme.PanelCornerRadius);
+        if (isBright)
+            canvas.Outline(rect, Theme.Bone.Alpha(Step.State == ResearchState.Running ? .25f : .9f), 2,
+                Theme.PanelCornerRadius);
+        if (state.HoverAmount > 0)
+            canvas.Fill(rect, Theme.Bone.Alpha(.08f * state.HoverAmount), Theme.PanelCornerRadius);
         if (Step.State == ResearchState.Running)
         {
             // The line round the tile shows the progress of the step.
@@ -309,17 +333,20 @@ internal sealed class ResearchNodeGraphic : UIControlGraphic
             canvas.Stroke(progressLine, Theme.Bone, 3);
         }
         if (state.ToggleAnimationProgress > 0)
-            canvas.Fill(rect.Inset(-3 * state.ToggleAnimationProgress, -3 * state.ToggleAnimationProgress), ShapeUtility.Down(rect,
-                Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress),
-                Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)), Theme.PanelCornerRadius);
-        var colour = state.ToggleAnimationProgress > .5f ? Theme.TextOnLight : Step.State switch
-        {
-            ResearchState.Done => Theme.GetTextColourOn(Done),
-            ResearchState.Open or ResearchState.Running => Theme.Bone,
-            ResearchState.Waiting => Theme.SoftTextColour.Alpha(.8f),
-            _ => Theme.FaintTextColour.Alpha(.5f),
-        };
+            canvas.Fill(rect.Inset(-3 * state.ToggleAnimationProgress, -3 * state.ToggleAnimationProgress),
+                ShapeUtility.Down(rect, Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress),
+                    Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)), Theme.PanelCornerRadius);
+        var colour = state.ToggleAnimationProgress > .5f
+            ? Theme.TextOnLight
+            : Step.State switch
+            {
+                ResearchState.Done => Theme.GetTextColourOn(Done),
+                ResearchState.Open or ResearchState.Running => Theme.Bone,
+                ResearchState.Waiting => Theme.SoftTextColour.Alpha(.8f),
+                _ => Theme.FaintTextColour.Alpha(.5f),
+            };
         var size = rect.Width * .5f;
-        IconArt.Draw(canvas, Step.Icon, ShapeUtility.At(rect.MidX - size / 2, rect.MidY - size / 2, size, size), colour);
+        IconArt.Draw(canvas, Step.Icon, ShapeUtility.At(rect.MidX - size / 2, rect.MidY - size / 2, size, size),
+            colour);
     }
 }

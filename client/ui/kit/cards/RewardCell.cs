@@ -6,10 +6,17 @@ public enum RewardState { NotReached, Ready, Claimed, Locked }
 /// <summary>
 /// What a reward looks like: an icon for money, tokens or materials; the item itself for a badge, banner or livery.
 /// </summary>
-public sealed record RewardLook(string Sign, SKColor Colour, string Value, int Amount = 1,
-    LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
+public sealed record RewardLook(
+    string Sign,
+    SKColor Colour,
+    string Value,
+    int Amount = 1,
+    LogoLook Logo = default,
+    LiveryPropertiesEntry? Livery = null,
+    PlayerBannerData Banner = default)
 {
-    public static RewardLook Money(int moneyInThousands, int amount = 1) => new("cash", Theme.Good, GameUtility.Money(moneyInThousands, isGain: true), amount);
+    public static RewardLook Money(int moneyInThousands, int amount = 1) => new("cash", Theme.Good,
+        GameUtility.Money(moneyInThousands, isGain: true), amount);
 }
 
 /// <summary>A reward and its state: not reached yet, ready to be collected, collected, or locked.</summary>
@@ -33,7 +40,8 @@ public sealed class RewardCell : UIElement
             cell.Put("Logo", out logo).Fill(0, 20, 0, 44).Hidden();
             cell.Add(out car).Fill(4, 16, 4, 36).Hidden();
             cell.Put("Banner", out banner).Fill(12, 30, 12, 44).Hidden();
-            cell.Text(out value, "", TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(36, 9, 4, 4).ShrinkToFit(13);
+            cell.Text(out value, "", TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(36, 9, 4, 4)
+                .ShrinkToFit(13);
             // Allow two lines, because a motto can be long.
             value.Wrap = true;
             value.MaxLines = 2;
@@ -58,7 +66,11 @@ public sealed class RewardCell : UIElement
         banner.Color = SKColors.White.Alpha(state == RewardState.Claimed ? .35f : 1);
         car.Color = SKColors.White.Alpha(state == RewardState.Claimed ? .35f : 1);
         (stateIcon.Name, stateIcon.Color) =
-            state switch { RewardState.Claimed => ("check", Theme.Good), RewardState.Locked => ("lock", Theme.SoftTextColour), _ => ("", Theme.Bone) };
+            state switch
+            {
+                RewardState.Claimed => ("check", Theme.Good), RewardState.Locked => ("lock", Theme.SoftTextColour),
+                _ => ("", Theme.Bone)
+            };
         readyBadge.Waiting = state == RewardState.Ready;
         readyBadge.SetActive(readyBadge.Waiting);
         button.Interactable = onPress != null;
@@ -84,28 +96,37 @@ public sealed class RewardBackground : CachedGraphic
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        var colourStrength = _rewardState switch { RewardState.Ready => 1f, RewardState.NotReached => .62f, RewardState.Locked => .5f, _ => .18f };
+        var colourStrength = _rewardState switch
+        {
+            RewardState.Ready => 1f, RewardState.NotReached => .62f, RewardState.Locked => .5f, _ => .18f
+        };
         canvas.Save();
         using (var shape = new SKRoundRect(box, Theme.PanelCornerRadius)) canvas.ClipRoundRect(shape, antialias: true);
         canvas.Fill(box, Theme.DarkNavy);
         PrizeArt.DrawBackground(canvas, box, Theme.Mix(Theme.DarkNavy, _reward.Colour, .1f * colourStrength),
             Theme.Mix(Theme.DarkNavy, _reward.Colour, .34f * colourStrength), _reward.Colour.Alpha(colourStrength));
-        if (_rewardState == RewardState.Ready) SkyArt.DrawRays(canvas, box, new(box.MidX, box.Height * .56f), Theme.Bone.Alpha(.08f), 17);
+        if (_rewardState == RewardState.Ready)
+            SkyArt.DrawRays(canvas, box, new(box.MidX, box.Height * .56f), Theme.Bone.Alpha(.08f), 17);
         var bottomArea = box with { Top = box.Bottom - 48 };
         canvas.Fill(bottomArea, ShapeUtility.Down(bottomArea, Theme.DarkerNavy.Alpha(0), Theme.DarkerNavy.Alpha(.6f)));
         if (_reward.Sign.Length > 0)
         {
-            using var fade = new SKPaint { Color = SKColors.White.Alpha(_rewardState == RewardState.Claimed ? .35f : 1) };
+            using var fade = new SKPaint
+                { Color = SKColors.White.Alpha(_rewardState == RewardState.Claimed ? .35f : 1) };
             canvas.SaveLayer(fade);
             canvas.Translate(box.MidX, box.Bottom - 44);
             canvas.Scale(Math.Min(box.Width / 140, (box.Height - 44) / 96));
             PrizeArt.Floor(canvas, _reward.Sign == "cash" ? 34 + _reward.Amount * 12 : 40);
-            if (_reward.Sign == "cash") PrizeArt.DrawBanknotes(canvas, _reward.Amount);
-            else PrizeArt.DrawPrizeIcons(canvas, _reward.Sign, _reward.Colour, _reward.Amount);
+            if (_reward.Sign == "cash")
+                PrizeArt.DrawBanknotes(canvas, _reward.Amount);
+            else
+                PrizeArt.DrawPrizeIcons(canvas, _reward.Sign, _reward.Colour, _reward.Amount);
             canvas.Restore();
         }
         canvas.Restore();
-        if (_rewardState == RewardState.Ready) canvas.Outline(box, Theme.Amber, 2, Theme.PanelCornerRadius);
-        else UIElementBackground.DrawEdgeLight(canvas, box);
+        if (_rewardState == RewardState.Ready)
+            canvas.Outline(box, Theme.Amber, 2, Theme.PanelCornerRadius);
+        else
+            UIElementBackground.DrawEdgeLight(canvas, box);
     }
 }

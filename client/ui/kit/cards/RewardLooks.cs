@@ -8,10 +8,14 @@ public static class RewardLooks
     {
         Offer.Money => RewardLook.Money(reward.rewardValue, GetPileSize(reward.rewardValue, 300, 1_500)),
         <= Offer.InstantResearchTokens => Currency((CurrencyType)reward.rewardType, reward.rewardValue),
-        >= Offer.Material_Common1 and <= Offer.Material_Legendary3 => GetUpgradeMaterialLook(reward.rewardType - Offer.Material_Common1, reward.rewardValue),
+        >= Offer.Material_Common1 and <= Offer.Material_Legendary3 => GetUpgradeMaterialLook(
+            reward.rewardType - Offer.Material_Common1, reward.rewardValue),
         Offer.Livery => GetCosmeticItemLook(CosmeticType.livery, $"{reward.rewardValue}"),
         Offer.Banner => GetCosmeticItemLook(CosmeticType.banner, reward.rewardItemID),
-        Offer.Motto => GetCosmeticItemLook(CosmeticType.motto, reward.rewardItemID) with { Value = Name(CosmeticType.motto, reward.rewardItemID) },
+        Offer.Motto => GetCosmeticItemLook(CosmeticType.motto, reward.rewardItemID) with
+        {
+            Value = Name(CosmeticType.motto, reward.rewardItemID)
+        },
         Offer.Logo => GetCosmeticItemLook(CosmeticType.logo, reward.rewardItemID),
         _ => GetCosmeticItemLook(CosmeticType.logobackground, reward.rewardItemID),
     };
@@ -22,15 +26,19 @@ public static class RewardLooks
         var rewardLook = GetLook(reward.reward);
         return rewardLook with
         {
-            Value = reward.overrideLocID.Length > 0 ? reward.overrideLocID : reward.reward.rewardType switch
-            {
-                Offer.Livery => rewardLook.Livery?.GroupCVNID ?? rewardLook.Value,
-                Offer.Logo => Texts.Logo,
-                Offer.LogoBackground => Texts.LogoBackground,
-                <= Offer.InstantResearchTokens and var currency => $"{UIConstants.CURRENCY_ICON_ARRAY[(int)currency]} {rewardLook.Value}",
-                >= Offer.Material_Common1 and <= Offer.Material_Legendary3 and var material => $"{DevelopmentItem.DevIcon[material - Offer.Material_Common1]} {rewardLook.Value}",
-                _ => rewardLook.Value,
-            },
+            Value = reward.overrideLocID.Length > 0
+                ? reward.overrideLocID
+                : reward.reward.rewardType switch
+                {
+                    Offer.Livery => rewardLook.Livery?.GroupCVNID ?? rewardLook.Value,
+                    Offer.Logo => Texts.Logo,
+                    Offer.LogoBackground => Texts.LogoBackground,
+                    <= Offer.InstantResearchTokens and var currency =>
+                        $"{UIConstants.CURRENCY_ICON_ARRAY[(int)currency]} {rewardLook.Value}",
+                    >= Offer.Material_Common1 and <= Offer.Material_Legendary3 and var material =>
+                        $"{DevelopmentItem.DevIcon[material - Offer.Material_Common1]} {rewardLook.Value}",
+                    _ => rewardLook.Value,
+                },
         };
     }
 
@@ -39,41 +47,64 @@ public static class RewardLooks
     {
         foreach (var vehicle in payout.GainedVehicleIDs)
             if (CarRenderManager.instance.GetVehicle(vehicle) is { } car)
-                yield return (GetCosmeticItemLook(CosmeticType.livery, $"{car.defaultLiveryID}") with { Value = Texts.Car }, Localisation.Localise(car.nameCVNID));
+                yield return (
+                    GetCosmeticItemLook(CosmeticType.livery, $"{car.defaultLiveryID}") with { Value = Texts.Car },
+                    Localisation.Localise(car.nameCVNID));
         foreach (var (type, id) in payout.Cosmetics)
-            if (!payout.GainedVehicleIDs.Exists(vehicle => type == CosmeticType.livery && CarRenderManager.instance.GetVehicle(vehicle)?.defaultLiveryID.ToString() == id))
+            if (!payout.GainedVehicleIDs.Exists(vehicle =>
+                type == CosmeticType.livery
+                && CarRenderManager.instance.GetVehicle(vehicle)?.defaultLiveryID.ToString() == id))
                 yield return (GetCosmeticItemLook(type, id), Name(type, id));
         foreach (var card in payout.Cards)
-            if (Card(card) is { } rewardLook) yield return (rewardLook, Localisation.Localise(rewardLook.Value));
-        foreach (var type in Enumerable.Range(0, (int)CurrencyType.Count).Select(type => (CurrencyType)type).OrderBy(type => type != CurrencyType.Tokens))
+            if (Card(card) is { } rewardLook)
+                yield return (rewardLook, Localisation.Localise(rewardLook.Value));
+        foreach (var type in Enumerable.Range(0, (int)CurrencyType.Count).Select(type => (CurrencyType)type)
+            .OrderBy(type => type != CurrencyType.Tokens))
             if (payout.Currencies[(int)type] is > 0 and var amount)
-                yield return (type == CurrencyType.Money ? RewardLook.Money(amount, GetPileSize(amount, 300, 1_500)) : Currency(type, amount), "");
+                yield return (
+                    type == CurrencyType.Money
+                        ? RewardLook.Money(amount, GetPileSize(amount, 300, 1_500))
+                        : Currency(type, amount), "");
         for (var kind = 0; kind < payout.Materials.Count; kind++)
             if (payout.Materials[kind] is > 0 and var amount)
-                yield return (GetUpgradeMaterialLook(kind, amount), Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind)));
+                yield return (GetUpgradeMaterialLook(kind, amount),
+                    Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind)));
     }
 
-    public static RewardLook Currency(CurrencyType type, int amount) => type == CurrencyType.Money ? RewardLook.Money(amount, GetPileSize(amount, 300, 1_500))
-        : new(type switch { CurrencyType.Tokens => "token", CurrencyType.InstantResearchTokens => "instant", _ => "tournament" },
-            CurrencyColours.GetCurrencyColour(type), $"+{amount:N0}", type == CurrencyType.Tokens ? GetPileSize(amount, 5, 10) : 1);
+    public static RewardLook Currency(CurrencyType type, int amount) => type == CurrencyType.Money
+        ? RewardLook.Money(amount, GetPileSize(amount, 300, 1_500))
+        : new(
+            type switch
+            {
+                CurrencyType.Tokens => "token", CurrencyType.InstantResearchTokens => "instant", _ => "tournament"
+            }, CurrencyColours.GetCurrencyColour(type), $"+{amount:N0}",
+            type == CurrencyType.Tokens ? GetPileSize(amount, 5, 10) : 1);
 
     public static RewardLook GetUpgradeMaterialLook(int kind, int amount) =>
-        new(UIDevItem.IconNames[kind], Theme.Mix(DevelopmentItem.GetDevItemRarityColour(kind), SkiaSharp.SKColors.White, .25f), $"+{amount:N0}");
+        new(UIDevItem.IconNames[kind],
+            Theme.Mix(DevelopmentItem.GetDevItemRarityColour(kind), SkiaSharp.SKColors.White, .25f), $"+{amount:N0}");
 
-    private static int GetPileSize(int amount, int mediumAmount, int largeAmount) => amount >= largeAmount ? 3 : amount >= mediumAmount ? 2 : 1;
+    private static int GetPileSize(int amount, int mediumAmount, int largeAmount) =>
+        amount >= largeAmount ? 3 : amount >= mediumAmount ? 2 : 1;
 
     public static RewardLook GetCosmeticItemLook(CosmeticType type, string id) => type switch
     {
-        CosmeticType.livery => new("", Theme.FromHex("FF8F6B"), Texts.Livery, Livery: int.TryParse(id, out var livery) ? CarRenderManager.instance.GetLivery(livery) : null),
-        CosmeticType.logo or CosmeticType.logobackground => new("", Theme.FromHex("6CB6FF"), Texts.TeamBadge, Logo: CosmeticLooks.Logo(type, id)),
+        CosmeticType.livery => new("", Theme.FromHex("FF8F6B"), Texts.Livery,
+            Livery: int.TryParse(id, out var livery) ? CarRenderManager.instance.GetLivery(livery) : null),
+        CosmeticType.logo or CosmeticType.logobackground => new("", Theme.FromHex("6CB6FF"), Texts.TeamBadge,
+            Logo: CosmeticLooks.Logo(type, id)),
         CosmeticType.motto => new("chat", Theme.FromHex("B48CFF"), Texts.Motto),
-        _ => new("", Theme.FromHex("FFC65E"), Texts.Banner, Banner: CosmeticLooks.Banner(id, UICharacterPortraitBody.GetPlayersLogo())),
+        _ => new("", Theme.FromHex("FFC65E"), Texts.Banner,
+            Banner: CosmeticLooks.Banner(id, UICharacterPortraitBody.GetPlayersLogo())),
     };
 
     public static string Name(CosmeticType type, string id) => type switch
     {
-        CosmeticType.livery => CarRenderManager.instance.GetLivery(int.Parse(id)) is { } livery ? Localisation.Localise(livery.NameCVNID) : "",
-        CosmeticType.motto => Localisation.Localise(Game.instance.player.profileManager?.GetDataForItem(type, id) ?? ""),
+        CosmeticType.livery => CarRenderManager.instance.GetLivery(int.Parse(id)) is { } livery
+            ? Localisation.Localise(livery.NameCVNID)
+            : "",
+        CosmeticType.motto =>
+            Localisation.Localise(Game.instance.player.profileManager?.GetDataForItem(type, id) ?? ""),
         CosmeticType.logo or CosmeticType.logobackground => Localisation.Localise(Texts.TeamBadge),
         _ => Localisation.Localise(Texts.Banner),
     };

@@ -73,29 +73,38 @@ public sealed class StrategyPicture : CachedGraphic
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCornerRadius)) canvas.ClipRoundRect(head, antialias: true);
+        using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCornerRadius))
+            canvas.ClipRoundRect(head, antialias: true);
         var colours = Theme.GetRarityColours(Quality);
-        canvas.Fill(box, ShapeUtility.Down(box, Theme.Mix(colours.Dark, colours.Medium, .2f), Theme.Mix(colours.Medium, colours.Light, .25f)));
+        canvas.Fill(box,
+            ShapeUtility.Down(box, Theme.Mix(colours.Dark, colours.Medium, .2f),
+                Theme.Mix(colours.Medium, colours.Light, .25f)));
         if (PictureNumber > 1 || Sign.Length > 0)
         {
             // A large icon has the rays of the sun behind it.
             if (box.Height > 160) SkyArt.DrawRays(canvas, box, new(box.MidX, box.MidY), colours.Light.Alpha(.16f), 19);
-            canvas.DrawDisc(box.MidX, box.MidY, Math.Min(box.Width, box.Height) * .42f, Theme.Mix(colours.Medium, colours.Light, .3f).Alpha(.55f));
+            canvas.DrawDisc(box.MidX, box.MidY, Math.Min(box.Width, box.Height) * .42f,
+                Theme.Mix(colours.Medium, colours.Light, .3f).Alpha(.55f));
             var size = Math.Min(box.Width, box.Height) * .54f;
-            IconArt.Draw(canvas, Sign.Length > 0 ? Sign : IconNames[Math.Min(PictureNumber, 5)], ShapeUtility.At(box.MidX - size / 2, box.MidY - size / 2, size, size), Theme.Bone);
+            IconArt.Draw(canvas, Sign.Length > 0 ? Sign : IconNames[Math.Min(PictureNumber, 5)],
+                ShapeUtility.At(box.MidX - size / 2, box.MidY - size / 2, size, size), Theme.Bone);
             return;
         }
         canvas.Scale(box.Width / 268, box.Height / 142);
-        using var carPathPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 13, Color = Theme.Bone.Alpha(.32f) };
+        using var carPathPaint = new SKPaint
+            { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 13, Color = Theme.Bone.Alpha(.32f) };
         using (var dashEffect = SKPathEffect.CreateDash([20, 8], 0))
         {
             carPathPaint.PathEffect = dashEffect;
             canvas.DrawLine(20, 106, 252, 106, carPathPaint);
             carPathPaint.PathEffect = null;
         }
-        using var manoeuvrePath = SKPath.ParseSvgPathData(PictureNumber == 0 ? "M118 106C156 106 146 50 186 50H252" : "M20 50H96C136 50 126 106 166 106")!;
+        using var manoeuvrePath = SKPath.ParseSvgPathData(PictureNumber == 0
+            ? "M118 106C156 106 146 50 186 50H252"
+            : "M20 50H96C136 50 126 106 166 106")!;
         canvas.DrawPath(manoeuvrePath, carPathPaint);
-        using var arrow = ShapeUtility.Polygon((170, 40, 1), (208, 40, 1), (208, 26, 2), (243, 50, 2), (208, 74, 2), (208, 60, 1), (170, 60, 1));
+        using var arrow = ShapeUtility.Polygon((170, 40, 1), (208, 40, 1), (208, 26, 2), (243, 50, 2), (208, 74, 2),
+            (208, 60, 1), (170, 60, 1));
         canvas.Fill(arrow, Theme.Amber);
         canvas.DrawDisc(118, 106, 12, Theme.Bone);
         canvas.DrawDisc(118, 106, 5, Theme.NeutralBackgroundColour);

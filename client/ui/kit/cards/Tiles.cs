@@ -27,9 +27,11 @@ public sealed class Tile : UIElement
             fade.Painter = static (canvas, rect) =>
             {
                 var fadeEndY = rect.Top + 32;
-                canvas.Fill(new SKRect(rect.Left, rect.Top, rect.Right, fadeEndY), ShapeUtility.Down(new SKRect(0, rect.Top, 1, fadeEndY), BottomColour.Alpha(0), BottomColour));
+                canvas.Fill(new SKRect(rect.Left, rect.Top, rect.Right, fadeEndY),
+                    ShapeUtility.Down(new SKRect(0, rect.Top, 1, fadeEndY), BottomColour.Alpha(0), BottomColour));
                 canvas.Fill(new SKRect(rect.Left, fadeEndY, rect.Right, rect.Bottom - 6), BottomColour);
-                canvas.Fill(new SKRect(rect.Left, fadeEndY, rect.Right, rect.Bottom), BottomColour, Theme.PanelCornerRadius);
+                canvas.Fill(new SKRect(rect.Left, fadeEndY, rect.Right, rect.Bottom), BottomColour,
+                    Theme.PanelCornerRadius);
             };
             tile.Icon(out icon, "", 44).At(14, 12, 44, 44);
             tile.Name(out name).AlongBottom(22, 28, 14, 8);
@@ -114,11 +116,14 @@ public sealed class TyreCard : UIElement
             card.Icon("upgrade", 16, TextColour.Good).Right(8, 8, 16, 16).GetNode(out mFasterTyreIcon);
             card.Text(out name, "", TextStyles.NameMedium, alignment: Align.Centre).AlongTop(22, 68, 4, 4);
             card.Text(out text, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 90, 4, 4);
-            card.Text(out qualifying, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 108, 4, 4).ShrinkToFit(10);
+            card.Text(out qualifying, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 108, 4, 4)
+                .ShrinkToFit(10);
             card.Box(speedBox => speedBox.Segments(out speed, 7).Centre(84, 7)).AlongTop(7, 133);
             card.Text(out water, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 126, 4, 4);
-            card.Text(out recommendedLabel, Texts.Recommended, TextStyles.NameSmall, TextColour.Good, Align.Centre).AlongTop(18, 148, 4, 4);
-            card.Text(out warning, Texts.WrongWeatherTyre, TextStyles.NameSmall, TextColour.Bad, Align.Centre).AlongTop(18, 148, 4, 4).ShrinkToFit(10);
+            card.Text(out recommendedLabel, Texts.Recommended, TextStyles.NameSmall, TextColour.Good, Align.Centre)
+                .AlongTop(18, 148, 4, 4);
+            card.Text(out warning, Texts.WrongWeatherTyre, TextStyles.NameSmall, TextColour.Bad, Align.Centre)
+                .AlongTop(18, 148, 4, 4).ShrinkToFit(10);
         }).Fill().GetComponent(out mToggleGraphic).With<SelectedCardLifter>();
         speed.GrooveColour = Theme.FaintTextColour.Alpha(.3f);
     }
@@ -126,7 +131,8 @@ public sealed class TyreCard : UIElement
     /// <param name="speedRating">
     /// How many of the seven segments for speed are filled; 0 for tyres that are made for water.
     /// </param>
-    public void Setup(int compound, string title, string description, string qualifyingText, int speedRating, string waterText)
+    public void Setup(int compound, string title, string description, string qualifyingText, int speedRating,
+        string waterText)
     {
         tyreIcon.Compound = compound;
         name.SetLocalisedText(title);
@@ -141,8 +147,10 @@ public sealed class TyreCard : UIElement
     public void ShowAdvantages(bool isFaster, bool lastsLonger)
     {
         mFasterTyreIcon.SetActive(isFaster);
-        if (lastsLonger) mToggleGraphic.AddTintedGraphic(text, UIColors.instance.tyreStatBoostColor, Theme.GreenTextOnLight);
-        else mToggleGraphic.AddTintedGraphic(text, Theme.SoftTextColour, Theme.SoftTextOnLight);
+        if (lastsLonger)
+            mToggleGraphic.AddTintedGraphic(text, UIColors.instance.tyreStatBoostColor, Theme.GreenTextOnLight);
+        else
+            mToggleGraphic.AddTintedGraphic(text, Theme.SoftTextColour, Theme.SoftTextOnLight);
     }
 }
 
@@ -173,12 +181,18 @@ public sealed class PersonInFrontOfSun : CachedGraphic
         canvas.Scale(box.Width / 200);
         var colours = Theme.GetRarityColours(Quality);
         var sunBounds = ShapeUtility.At(96 - 57, 80 - 57, 114, 114);
-        canvas.Fill(sunBounds, ShapeUtility.Down(sunBounds, Theme.Mix(colours.Light, colours.Medium, .55f), Theme.Mix(colours.Light, colours.Medium, .2f)), 57);
+        canvas.Fill(sunBounds,
+            ShapeUtility.Down(sunBounds, Theme.Mix(colours.Light, colours.Medium, .55f),
+                Theme.Mix(colours.Light, colours.Medium, .2f)), 57);
         PortraitArt.DrawPersonInGarageLight(canvas, Look);
 
         // Darkens the lower part of the person only, so that the name in front of it can be read.
         var bottomArea = new SKRect(-20, 112, 220, 200);
-        using var shadePaint = new SKPaint { Shader = ShapeUtility.Down(bottomArea, Theme.DarkerNavy.Alpha(0), Theme.DarkerNavy.Alpha(.92f)), BlendMode = SKBlendMode.SrcATop };
+        using var shadePaint = new SKPaint
+        {
+            Shader = ShapeUtility.Down(bottomArea, Theme.DarkerNavy.Alpha(0), Theme.DarkerNavy.Alpha(.92f)),
+            BlendMode = SKBlendMode.SrcATop
+        };
         canvas.DrawRect(bottomArea, shadePaint);
         canvas.Restore();
     }

@@ -34,7 +34,8 @@ public sealed class UIRushButton : UIPurchaseButton
         base.Layout(ui);
         showFinanceDialogBox = false;
         // Give the text with the saved time a background, because it can be in front of other text of the page.
-        ui.Tag(out timeReductionText, "", Theme.Good, true).FitToContent(true, false).IgnoreLayout().Centre(100, 26, 0, -20).Hidden().GetNode(out _timeReductionNode);
+        ui.Tag(out timeReductionText, "", Theme.Good, true).FitToContent(true, false).IgnoreLayout()
+            .Centre(100, 26, 0, -20).Hidden().GetNode(out _timeReductionNode);
     }
 
     /// <param name="workName">The name of the work that the tokens pay for.</param>
@@ -53,10 +54,13 @@ public sealed class UIRushButton : UIPurchaseButton
     private void Tick()
     {
         if (_getTimeLeft?.Invoke() is not { } left || !left.HasSecondChanged(ref _lastShownSecond)) return;
-        Mode = left.TotalSeconds <= MaxSecondsLeftForInstantFinish ? RushButtonMode.FinishBuild : RushButtonMode.HalveTime;
+        Mode = left.TotalSeconds <= MaxSecondsLeftForInstantFinish
+            ? RushButtonMode.FinishBuild
+            : RushButtonMode.HalveTime;
         Setup(new() { title = _workName, tokens = _getPrice() }, Rush, true);
         title.SetLocalisedText(Mode == RushButtonMode.FinishBuild ? Texts.FinishNow : Texts.HalveTime);
-        if (!GameAccessForUI.Current.AreControlsLockedByTutorial) SetInteractable(_blockedSecondsLeft <= 0 && left.TotalSeconds > MinRushableSeconds);
+        if (!GameAccessForUI.Current.AreControlsLockedByTutorial)
+            SetInteractable(_blockedSecondsLeft <= 0 && left.TotalSeconds > MinRushableSeconds);
     }
 
     /// <summary>Rushes the work. Does nothing while the time saved by the last press is still shown.</summary>

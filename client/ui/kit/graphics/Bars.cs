@@ -3,11 +3,13 @@ using SkiaSharp;
 public static class ValueBarArt
 {
     /// <summary>Draws a bar with slanted ends.</summary>
-    public static void Paint(SKCanvas canvas, SKRect box, float filled, SKColor colour, float change = 0, SKColor colourOfChange = default, SKColor? grooveColour = null)
+    public static void Paint(SKCanvas canvas, SKRect box, float filled, SKColor colour, float change = 0,
+        SKColor colourOfChange = default, SKColor? grooveColour = null)
     {
         using (var shape = ShapeUtility.SlantedBox(box, .5f)) canvas.Fill(shape, grooveColour ?? Theme.BarGroove);
         Part(canvas, box, 0, filled, colour);
-        if (change != 0) Part(canvas, box, Math.Min(filled, filled - change), Math.Max(filled, filled - change), colourOfChange);
+        if (change != 0)
+            Part(canvas, box, Math.Min(filled, filled - change), Math.Max(filled, filled - change), colourOfChange);
     }
 
     private static void Part(SKCanvas canvas, SKRect box, float from, float to, SKColor colour)
@@ -15,7 +17,9 @@ public static class ValueBarArt
         from = Math.Clamp(from, 0, 1);
         to = Math.Clamp(to, 0, 1);
         if (to - from < .0005f) return;
-        using var part = ShapeUtility.SlantedBox(new SKRect(box.Left + from * box.Width, box.Top, box.Left + to * box.Width, box.Bottom), .5f);
+        using var part =
+            ShapeUtility.SlantedBox(
+                new SKRect(box.Left + from * box.Width, box.Top, box.Left + to * box.Width, box.Bottom), .5f);
         canvas.Fill(part, colour);
     }
 }
@@ -50,7 +54,15 @@ public sealed class ValueBar : Graphic
     /// <summary>
     /// Whether the gained part is amber instead of green, as for the rewards of the race that has just ended.
     /// </summary>
-    public bool ShowsGainInAmber { get; set { field = value; Repaint(); } }
+    public bool ShowsGainInAmber
+    {
+        get;
+        set
+        {
+            field = value;
+            Repaint();
+        }
+    }
 
     /// <summary>
     /// The colour of the empty part. Use a light one over a dark picture, where
@@ -58,8 +70,8 @@ public sealed class ValueBar : Graphic
     /// </summary>
     public SKColor GrooveColour { get; set; } = Theme.BarGroove;
 
-    protected override void Draw(SKCanvas canvas, SKRect rect) => ValueBarArt.Paint(canvas, rect, Value, Color, RecentChange,
-        RecentChange < 0 ? Theme.Bad : ShowsGainInAmber ? Theme.Amber : Theme.Good, GrooveColour);
+    protected override void Draw(SKCanvas canvas, SKRect rect) => ValueBarArt.Paint(canvas, rect, Value, Color,
+        RecentChange, RecentChange < 0 ? Theme.Bad : ShowsGainInAmber ? Theme.Amber : Theme.Good, GrooveColour);
 }
 
 /// <summary>A bar of equal pieces, for small numbers such as the races left on a contract.</summary>
@@ -96,8 +108,11 @@ public sealed class SegmentedBar : Graphic
         var height = HasSmallSegments ? Math.Min(16, rect.Height) : rect.Height;
         for (var i = 0; i < Count; i++)
         {
-            using var piece = ShapeUtility.SlantedBox(ShapeUtility.At(i * (width + gap) + (HasSmallSegments ? 2 : 0), rect.MidY - height / 2, width, height), 1);
-            canvas.Fill(piece, i >= First && i < FilledCount ? Color : HasSmallSegments ? Color.Alpha(.17f) : GrooveColour);
+            using var piece = ShapeUtility.SlantedBox(
+                ShapeUtility.At(i * (width + gap) + (HasSmallSegments ? 2 : 0), rect.MidY - height / 2, width, height),
+                1);
+            canvas.Fill(piece,
+                i >= First && i < FilledCount ? Color : HasSmallSegments ? Color.Alpha(.17f) : GrooveColour);
         }
     }
 }

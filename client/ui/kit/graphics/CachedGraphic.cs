@@ -51,12 +51,14 @@ public abstract class CachedGraphic : Graphic
         // Paint it again only when the scale has stopped changing.
         var isScaleSettled = scale == _requestedScale;
         _requestedScale = scale;
-        if (_imageTask == null || _paintedSize != rect.Size || (scale != _paintedScale && isScaleSettled)) Render(rect.Size, scale);
+        if (_imageTask == null || _paintedSize != rect.Size || (scale != _paintedScale && isScaleSettled))
+            Render(rect.Size, scale);
         else if (scale != _paintedScale) Repaint();
 
         var image = _imageTask!.GetAwaiter().GetResult();
         var margin = OuterMargin;
-        var bounds = new SKRect(-margin, -margin, -margin + image.Width / _paintedScale, -margin + image.Height / _paintedScale);
+        var bounds = new SKRect(-margin, -margin, -margin + image.Width / _paintedScale,
+            -margin + image.Height / _paintedScale);
         using var paint = new SKPaint { Color = SKColors.White.WithAlpha(Color.Alpha) };
         if (scale == _paintedScale && matrix is { SkewX: 0, SkewY: 0 })
         {
@@ -64,10 +66,12 @@ public abstract class CachedGraphic : Graphic
             // it is as sharp as graphics that are drawn directly.
             canvas.Save();
             canvas.ResetMatrix();
-            canvas.DrawImage(image, MathF.Round(matrix.TransX + bounds.Left * scale), MathF.Round(matrix.TransY + bounds.Top * scale), SKSamplingOptions.Default, paint);
+            canvas.DrawImage(image, MathF.Round(matrix.TransX + bounds.Left * scale),
+                MathF.Round(matrix.TransY + bounds.Top * scale), SKSamplingOptions.Default, paint);
             canvas.Restore();
         }
-        else canvas.DrawImage(image, bounds, SmoothSampling, paint);
+        else
+            canvas.DrawImage(image, bounds, SmoothSampling, paint);
     }
 
     private void Render(SKSize size, float scale)
@@ -76,8 +80,8 @@ public abstract class CachedGraphic : Graphic
         _paintedScale = scale;
         _paintedSize = size;
         var margin = OuterMargin;
-        var info = new SKImageInfo((int)MathF.Ceiling((size.Width + margin * 2) * scale), (int)MathF.Ceiling((size.Height + margin * 2) * scale),
-            SKColorType.Rgba8888, SKAlphaType.Premul);
+        var info = new SKImageInfo((int)MathF.Ceiling((size.Width + margin * 2) * scale),
+            (int)MathF.Ceiling((size.Height + margin * 2) * scale), SKColorType.Rgba8888, SKAlphaType.Premul);
         using var recorder = new SKPictureRecorder();
         var canvas = recorder.BeginRecording(info.Rect);
         canvas.Scale(scale);
@@ -97,7 +101,8 @@ public abstract class CachedGraphic : Graphic
 
     private void Release()
     {
-        if (_imageTask is { IsCompletedSuccessfully: true } finishedTask) finishedTask.GetAwaiter().GetResult().Dispose();
+        if (_imageTask is { IsCompletedSuccessfully: true } finishedTask)
+            finishedTask.GetAwaiter().GetResult().Dispose();
         _imageTask = null;
     }
 

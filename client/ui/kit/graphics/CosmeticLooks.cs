@@ -14,7 +14,10 @@ public static class CosmeticLooks
 {
     private const string TeamColoursBannerId = "60";
 
-    private static readonly string[] BackgroundNames = [.. LogoArt.BackgroundNames], EmblemNames = [.. LogoArt.EmblemNames], LogoBackgroundPatterns = ["half", "band", "lean", ""];
+    private static readonly string[] BackgroundNames =
+            [.. LogoArt.BackgroundNames],
+        EmblemNames = [.. LogoArt.EmblemNames],
+        LogoBackgroundPatterns = ["half", "band", "lean", ""];
 
     /// <summary>
     /// Creates a team's badge from the IDs of its emblem and its background. There are more IDs than
@@ -29,9 +32,13 @@ public static class CosmeticLooks
         {
             Emblem = EmblemNames[charge % EmblemNames.Length],
             BackgroundShape = BackgroundNames[field % BackgroundNames.Length],
-            BackgroundPattern = LogoBackgroundPatterns[(charge / EmblemNames.Length + field / BackgroundNames.Length) % LogoBackgroundPatterns.Length]
+            BackgroundPattern =
+            LogoBackgroundPatterns[
+                (charge / EmblemNames.Length + field / BackgroundNames.Length) % LogoBackgroundPatterns.Length]
         };
-        return charge / EmblemNames.Length <= LogoBackgroundPatterns.Length ? look : look with { Primary = colours.Tertiary, Tertiary = colours.Primary };
+        return charge / EmblemNames.Length <= LogoBackgroundPatterns.Length
+            ? look
+            : look with { Primary = colours.Tertiary, Tertiary = colours.Primary };
     }
 
     /// <summary>
@@ -42,7 +49,9 @@ public static class CosmeticLooks
         // Some emblems swap the first and third colour of the team. Shows a background
         // in the colours of the team's current badge, which may be swapped. Shows an
         // emblem in its own colours, whatever the current badge looks like.
-        var look = type == CosmeticType.logo ? Logo(id, "1", UICharacterPortraitBody.GetPlayersLogo([])) : Logo("1", id, UICharacterPortraitBody.GetPlayersLogo());
+        var look = type == CosmeticType.logo
+            ? Logo(id, "1", UICharacterPortraitBody.GetPlayersLogo([]))
+            : Logo("1", id, UICharacterPortraitBody.GetPlayersLogo());
         return type == CosmeticType.logo ? look : look with { Emblem = "" };
     }
 
@@ -56,7 +65,9 @@ public static class CosmeticLooks
         var number = Number(id);
         var colours = TeamLogos.GetLogo(TeamLogos.TeamNames.ElementAt(number % TeamLogos.TeamNames.Count));
         var pattern = number / TeamLogos.TeamNames.Count % UIPlayerProfileBacking.PatternCount;
-        return pattern % 2 == 0 ? new(colours.Primary, colours.Secondary, colours.Tertiary, pattern) : new(colours.Secondary, colours.Tertiary, colours.Primary, pattern);
+        return pattern % 2 == 0
+            ? new(colours.Primary, colours.Secondary, colours.Tertiary, pattern)
+            : new(colours.Secondary, colours.Tertiary, colours.Primary, pattern);
     }
 
     public static TeamProfileCard GetPlayersTeamProfileCard()
@@ -64,9 +75,11 @@ public static class CosmeticLooks
         var game = Game.instance;
         var userData = Game.instance.userDataManager;
         var logo = UICharacterPortraitBody.GetPlayersLogo();
-        var motto = game.player.profileManager?.GetDataForItem(CosmeticType.motto, userData.GetCosmeticDataID(CosmeticType.motto)) ?? "";
+        var motto = game.player.profileManager?.GetDataForItem(CosmeticType.motto,
+            userData.GetCosmeticDataID(CosmeticType.motto)) ?? "";
         return new(game.player.teamName, motto.Length == 0 ? "" : Localisation.Localise(motto), logo,
-            Banner(userData.GetCosmeticDataID(CosmeticType.banner), logo)) { Id = MultiplayerClient.instance.data.mPlayfabPlayerID };
+                Banner(userData.GetCosmeticDataID(CosmeticType.banner), logo))
+            { Id = MultiplayerClient.instance.data.mPlayfabPlayerID };
     }
 
     /// <summary>
@@ -74,29 +87,40 @@ public static class CosmeticLooks
     /// chose a badge, get one that depends on the team's name.
     /// </summary>
     /// <param name="colours">The team's colours in the race; null for colours that depend on the team's name.</param>
-    public static LogoLook GetTeamLogo(string id, string name, Dictionary<string, string> selection, TeamColor? colours = null)
+    public static LogoLook GetTeamLogo(string id, string name, Dictionary<string, string> selection,
+        TeamColor? colours = null)
     {
         var defaultLogo = TeamBadgesAndColours.LogoOf(name, colours);
-        return id.Contains('-') || !selection.TryGetValue("logo", out var logo) ? defaultLogo : Logo(logo, selection.GetValueOrDefault("logobackground", "1"), defaultLogo);
+        return id.Contains('-') || !selection.TryGetValue("logo", out var logo)
+            ? defaultLogo
+            : Logo(logo, selection.GetValueOrDefault("logobackground", "1"), defaultLogo);
     }
 
     /// <summary>
     /// The card of another team, as its player has designed it.
     /// Computer teams have cards in their own colours, like their cars.
     /// </summary>
-    public static TeamProfileCard GetTeamProfileCard(string id, string name, Dictionary<string, string> selection, LogoLook? badge = null)
+    public static TeamProfileCard GetTeamProfileCard(string id, string name, Dictionary<string, string> selection,
+        LogoLook? badge = null)
     {
         var logo = badge ?? GetTeamLogo(id, name, selection);
         var motto = selection.GetValueOrDefault("motto", "");
-        var mottoKey = motto.Length == 0 ? "" : Game.instance.player.profileManager?.GetDataForItem(CosmeticType.motto, motto) ?? "";
+        var mottoKey = motto.Length == 0
+            ? ""
+            : Game.instance.player.profileManager?.GetDataForItem(CosmeticType.motto, motto) ?? "";
         var banner = Banner(selection.GetValueOrDefault("banner", ""), logo);
         if (id.Contains('-')) banner = new(logo.Primary, logo.Secondary, logo.Tertiary, banner.TiledTextureData);
         return new(name, mottoKey.Length == 0 ? "" : Localisation.Localise(mottoKey), logo, banner) { Id = id };
     }
 
-    public static TeamProfileCard GetTeamProfileCard(Team team) => team is not OpponentTeam other ? GetPlayersTeamProfileCard()
-        : GetTeamProfileCard(other.GetPlayfabID(), other.teamName, other.profileSelectionData, TeamBadgesAndColours.LogoOf(team))
-            with { ProfilePictureUrl = other.avatarURL, Membership = other.vipStatus };
+    public static TeamProfileCard GetTeamProfileCard(Team team) => team is not OpponentTeam other
+        ? GetPlayersTeamProfileCard()
+        : GetTeamProfileCard(other.GetPlayfabID(), other.teamName, other.profileSelectionData,
+                TeamBadgesAndColours.LogoOf(team))
+            with
+            {
+                ProfilePictureUrl = other.avatarURL, Membership = other.vipStatus
+            };
 
     public static TeamProfileCard GetTeamProfileCard(ICarView car)
     {

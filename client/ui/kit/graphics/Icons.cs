@@ -63,7 +63,8 @@ public sealed class ChampionshipClassBadge : Graphic
         var slantWidth = rect.Height * Theme.SlantPerHeight / 2;
         using var slantedBox = ShapeUtility.SlantedBox(rect.Inset(slantWidth, 0));
         canvas.Fill(slantedBox, Theme.ChampionshipClassColours[step]);
-        Lettering.DrawCentred(canvas, ((char)('A' + step)).ToString(), rect.MidX, rect.MidY, 800, rect.Height * (rect.Height > 36 ? .86f : .74f), Theme.TextOnLight);
+        Lettering.DrawCentred(canvas, ((char)('A' + step)).ToString(), rect.MidX, rect.MidY, 800,
+            rect.Height * (rect.Height > 36 ? .86f : .74f), Theme.TextOnLight);
     }
 }
 
@@ -92,7 +93,8 @@ public sealed class NotificationBadge : Graphic
         if (Count <= 0 && !ShowsZero) return;
         var radius = IsOnTab ? 10 : 12;
         canvas.DrawDisc(rect.MidX, rect.MidY, radius, IsOnTab ? Theme.Amber : Theme.Bone);
-        Lettering.DrawCentred(canvas, Count > 99 ? "99" : Count.ToString(), rect.MidX, rect.MidY, 800, IsOnTab ? 14 : 16, IsOnTab ? Theme.TextOnAmber : Theme.TextOnLight);
+        Lettering.DrawCentred(canvas, Count > 99 ? "99" : Count.ToString(), rect.MidX, rect.MidY, 800,
+            IsOnTab ? 14 : 16, IsOnTab ? Theme.TextOnAmber : Theme.TextOnLight);
     }
 }
 
@@ -102,7 +104,18 @@ public sealed class TyreIcon : Graphic
     public TyreIcon() => CatchesTouches = false;
 
     public int Compound { get; set => SetAndRepaint(ref field, value); }
-    public float Left { get; set { if (MathF.Abs(field - value) >= 1 / 360f || value is 0 or 1) { field = value; Repaint(); } } } = 1;
+    public float Left
+    {
+        get;
+        set
+        {
+            if (MathF.Abs(field - value) >= 1 / 360f || value is 0 or 1)
+            {
+                field = value;
+                Repaint();
+            }
+        }
+    } = 1;
 
     /// <summary>
     /// Whether the icon is in a narrow row. The letter of the tyre
@@ -114,8 +127,10 @@ public sealed class TyreIcon : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         if (Compound is < 0 or > 9) return;
-        if (ShowsWholeWheel) TyreArt.DrawWheel(canvas, Compound, rect);
-        else TyreArt.Draw(canvas, Compound, rect, Left, Small);
+        if (ShowsWholeWheel)
+            TyreArt.DrawWheel(canvas, Compound, rect);
+        else
+            TyreArt.Draw(canvas, Compound, rect, Left, Small);
     }
 }
 
@@ -133,7 +148,8 @@ public sealed class CountryFlagGraphic : CachedGraphic, IHasPreferredSize
     {
         if (Country.Length == 0) return;
         var width = Math.Min(box.Width, box.Height * 30 / 21);
-        CountryFlagArt.Draw(canvas, Country, ShapeUtility.At(box.MidX - width / 2, box.MidY - width * .35f, width, width * .7f));
+        CountryFlagArt.Draw(canvas, Country,
+            ShapeUtility.At(box.MidX - width / 2, box.MidY - width * .35f, width, width * .7f));
     }
 }
 
@@ -158,7 +174,15 @@ public enum Crop { Square, FullWidthBust, UncroppedBust }
 public sealed class Portrait : CachedGraphic
 {
     public PortraitLook Look { get; set => SetAndInvalidate(ref field, value); }
-    public Crop Crop { get; set { field = value; Invalidate(); } }
+    public Crop Crop
+    {
+        get;
+        set
+        {
+            field = value;
+            Invalidate();
+        }
+    }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {

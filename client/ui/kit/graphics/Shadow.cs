@@ -26,7 +26,8 @@ public sealed class Shadow
                 Color = Theme.FromHex("05050C").Alpha(opacity), IsAntialias = true,
                 MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, blurSigma),
             };
-            surface.Canvas.DrawRoundRect(new SKRect(_blurWidth, _blurWidth, size - _blurWidth, size - _blurWidth), radius, radius, paint);
+            surface.Canvas.DrawRoundRect(new SKRect(_blurWidth, _blurWidth, size - _blurWidth, size - _blurWidth),
+                radius, radius, paint);
             return surface.Snapshot();
         });
     }
@@ -49,9 +50,12 @@ public sealed class Shadow
             DrawStretched(canvas, image, edgeWidth, new SKRect(0, 0, target.Width / scale, target.Height / scale));
             canvas.Restore();
         }
-        else DrawStretched(canvas, image, edgeWidth, target);
+        else
+            DrawStretched(canvas, image, edgeWidth, target);
     }
 
     private static void DrawStretched(SKCanvas canvas, SKImage image, int edgeWidth, SKRect target) =>
-        canvas.DrawImageNinePatch(image, new SKRectI(edgeWidth, edgeWidth, image.Width - edgeWidth, image.Height - edgeWidth), target, SKFilterMode.Linear);
+        canvas.DrawImageNinePatch(image,
+            new SKRectI(edgeWidth, edgeWidth, image.Width - edgeWidth, image.Height - edgeWidth), target,
+            SKFilterMode.Linear);
 }

@@ -3,7 +3,8 @@ using SkiaSharp;
 /// <summary>The scenery that is drawn behind a bundle in the shop. Each kind of bundle has its own.</summary>
 public enum ShopBundleScenery
 {
-    None, Storeroom, Vault, Paddock, Garage, Grid, Podium, CityAtNight, Seaside, Meadow, NightStint, Tunnel, Laurels, Straight, Corner, Storm,
+    None, Storeroom, Vault, Paddock, Garage, Grid, Podium, CityAtNight, Seaside, Meadow, NightStint, Tunnel, Laurels,
+    Straight, Corner, Storm,
 }
 
 /// <summary>Draws the scenery behind bundles, from a few flat shapes in the evening light.</summary>
@@ -11,9 +12,22 @@ public static class ShopBundleArt
 {
     private static readonly (string Top, string Foot, string Glow)[] Light =
     [
-        ("20223E", "292D48", "83D457"), ("1C2136", "3A3F58", "9FB4D8"), ("2A1830", "5A2A3C", "FF8F6B"), ("17283A", "2C5048", "A5E07C"), ("1B2742", "35507A", "8FC7FF"),
-        ("251C3E", "7A3A48", "FFC65E"), ("2E1B46", "8A3F5C", "FFD98A"), ("0E1B34", "17506A", "5EF0E0"), ("2B3566", "E08A5A", "FFD08A"), ("2C4A5A", "D8A860", "FFE7A8"),
-        ("0C1022", "27304E", "FFE39A"), ("2A1420", "8A2A2A", "FF7A45"), ("2A2440", "6A5030", "FFD873"), ("142A44", "2A6A9A", "9FE0FF"), ("1E2C3A", "4A6A4A", "D8F08A"), ("101118", "343848", "C8CEE0"),
+        ("20223E", "292D48", "83D457"),
+        ("1C2136", "3A3F58", "9FB4D8"),
+        ("2A1830", "5A2A3C", "FF8F6B"),
+        ("17283A", "2C5048", "A5E07C"),
+        ("1B2742", "35507A", "8FC7FF"),
+        ("251C3E", "7A3A48", "FFC65E"),
+        ("2E1B46", "8A3F5C", "FFD98A"),
+        ("0E1B34", "17506A", "5EF0E0"),
+        ("2B3566", "E08A5A", "FFD08A"),
+        ("2C4A5A", "D8A860", "FFE7A8"),
+        ("0C1022", "27304E", "FFE39A"),
+        ("2A1420", "8A2A2A", "FF7A45"),
+        ("2A2440", "6A5030", "FFD873"),
+        ("142A44", "2A6A9A", "9FE0FF"),
+        ("1E2C3A", "4A6A4A", "D8F08A"),
+        ("101118", "343848", "C8CEE0"),
     ];
 
     /// <summary>
@@ -38,33 +52,72 @@ public static class ShopBundleArt
         canvas.Translate(box.Left, box.Top);
         new Scene(canvas, w, h, floor, topColour, bottomColour, glowColour, darkColour, highlightColour).Draw(place);
         // Darken the floor in the same way in every scenery.
-        canvas.Fill(new SKRect(0, floor, w, h), ShapeUtility.Down(new SKRect(0, floor, 1, h), Theme.DarkestNavy.Alpha(.12f), Theme.DarkestNavy.Alpha(.5f)));
+        canvas.Fill(new SKRect(0, floor, w, h),
+            ShapeUtility.Down(new SKRect(0, floor, 1, h), Theme.DarkestNavy.Alpha(.12f), Theme.DarkestNavy.Alpha(.5f)));
         canvas.Restore();
     }
 
     /// <summary>Draws the objects of a scenery, such as shelves, garage doors or trees, in its colours.</summary>
-    private sealed class Scene(SKCanvas canvas, float w, float h, float floor,
-        SKColor topColour, SKColor bottomColour, SKColor glowColour, SKColor darkColour, SKColor highlightColour)
+    private sealed class Scene(
+        SKCanvas canvas,
+        float w,
+        float h,
+        float floor,
+        SKColor topColour,
+        SKColor bottomColour,
+        SKColor glowColour,
+        SKColor darkColour,
+        SKColor highlightColour)
     {
         public void Draw(ShopBundleScenery place)
         {
             switch (place)
             {
-                case ShopBundleScenery.Storeroom: DrawStoreroom(); break;
-                case ShopBundleScenery.Vault: DrawVault(); break;
-                case ShopBundleScenery.Paddock: DrawPaddock(); break;
-                case ShopBundleScenery.Garage: Garage(); break;
-                case ShopBundleScenery.Grid: Grid(); break;
-                case ShopBundleScenery.Podium: Podium(); break;
-                case ShopBundleScenery.CityAtNight: DrawCityAtNight(); break;
-                case ShopBundleScenery.Seaside: DrawSeaside(); break;
-                case ShopBundleScenery.Meadow: DrawMeadow(); break;
-                case ShopBundleScenery.NightStint: DrawNightStint(); break;
-                case ShopBundleScenery.Tunnel: DrawTunnel(); break;
-                case ShopBundleScenery.Laurels: DrawLaurels(); break;
-                case ShopBundleScenery.Straight: Straight(); break;
-                case ShopBundleScenery.Corner: Corner(); break;
-                case ShopBundleScenery.Storm: DrawStorm(); break;
+                case ShopBundleScenery.Storeroom:
+                    DrawStoreroom();
+                    break;
+                case ShopBundleScenery.Vault:
+                    DrawVault();
+                    break;
+                case ShopBundleScenery.Paddock:
+                    DrawPaddock();
+                    break;
+                case ShopBundleScenery.Garage:
+                    Garage();
+                    break;
+                case ShopBundleScenery.Grid:
+                    Grid();
+                    break;
+                case ShopBundleScenery.Podium:
+                    Podium();
+                    break;
+                case ShopBundleScenery.CityAtNight:
+                    DrawCityAtNight();
+                    break;
+                case ShopBundleScenery.Seaside:
+                    DrawSeaside();
+                    break;
+                case ShopBundleScenery.Meadow:
+                    DrawMeadow();
+                    break;
+                case ShopBundleScenery.NightStint:
+                    DrawNightStint();
+                    break;
+                case ShopBundleScenery.Tunnel:
+                    DrawTunnel();
+                    break;
+                case ShopBundleScenery.Laurels:
+                    DrawLaurels();
+                    break;
+                case ShopBundleScenery.Straight:
+                    Straight();
+                    break;
+                case ShopBundleScenery.Corner:
+                    Corner();
+                    break;
+                case ShopBundleScenery.Storm:
+                    DrawStorm();
+                    break;
             }
         }
 
@@ -77,7 +130,8 @@ public static class ShopBundleArt
                 {
                     var width = w * (.045f + i * 7 % 4 * .008f);
                     var high = h * (.07f + (i * 5 + shelf * 3) % 4 * .022f);
-                    canvas.Fill(ShapeUtility.At(w * i / 12f + 4, y - high, width, high), Theme.Mix(darkColour, highlightColour, (i + shelf) % 3 * .18f + .08f), 2);
+                    canvas.Fill(ShapeUtility.At(w * i / 12f + 4, y - high, width, high),
+                        Theme.Mix(darkColour, highlightColour, (i + shelf) % 3 * .18f + .08f), 2);
                 }
                 canvas.Fill(ShapeUtility.At(0, y, w, 3), highlightColour.Alpha(.5f));
             }
@@ -85,7 +139,9 @@ public static class ShopBundleArt
 
         private void DrawVault()
         {
-            for (var ring = 4; ring > 0; ring--) canvas.DrawDisc(w / 2, h * .42f, h * .13f * ring, ring % 2 == 0 ? darkColour.Alpha(.55f) : highlightColour.Alpha(.28f));
+            for (var ring = 4; ring > 0; ring--)
+                canvas.DrawDisc(w / 2, h * .42f, h * .13f * ring,
+                    ring % 2 == 0 ? darkColour.Alpha(.55f) : highlightColour.Alpha(.28f));
             for (var i = 0; i < 12; i++)
             {
                 var (sin, cos) = MathF.SinCos(i * MathF.PI / 6);
@@ -98,8 +154,10 @@ public static class ShopBundleArt
             for (var i = 0; i < 4; i++)
             {
                 var x = w * (i * .28f - .06f);
-                FillPolygon(darkColour.Alpha(.8f), x, floor, x, h * .42f, x + w * .12f, h * .24f, x + w * .24f, h * .42f, x + w * .24f, floor);
-                FillPolygon(highlightColour.Alpha(.5f), x + w * .12f, h * .24f, x + w * .24f, h * .42f, x + w * .24f, floor, x + w * .16f, floor);
+                FillPolygon(darkColour.Alpha(.8f), x, floor, x, h * .42f, x + w * .12f, h * .24f, x + w * .24f,
+                    h * .42f, x + w * .24f, floor);
+                FillPolygon(highlightColour.Alpha(.5f), x + w * .12f, h * .24f, x + w * .24f, h * .42f, x + w * .24f,
+                    floor, x + w * .16f, floor);
             }
         }
 
@@ -109,7 +167,9 @@ public static class ShopBundleArt
             {
                 var door = ShapeUtility.At(w * (.04f + i * .33f), h * .18f, w * .27f, floor - h * .18f);
                 canvas.Fill(door, darkColour.Alpha(.8f), 3);
-                for (var slat = 1; slat < 4; slat++) canvas.Fill(ShapeUtility.At(door.Left, door.Top + slat * h * .05f, door.Width, 1.5f), highlightColour.Alpha(.5f));
+                for (var slat = 1; slat < 4; slat++)
+                    canvas.Fill(ShapeUtility.At(door.Left, door.Top + slat * h * .05f, door.Width, 1.5f),
+                        highlightColour.Alpha(.5f));
                 canvas.Fill(ShapeUtility.At(door.Left, h * .11f, door.Width, 4), glowColour.Alpha(.75f));
             }
         }
@@ -117,7 +177,9 @@ public static class ShopBundleArt
         private void Grid()
         {
             canvas.Fill(ShapeUtility.At(w * .16f, h * .1f, w * .68f, h * .16f), darkColour, 4);
-            for (var i = 0; i < 5; i++) canvas.DrawDisc(w * (.24f + i * .13f), h * .18f, h * .05f, i < 4 ? Theme.FromHex("FF4A3A") : Theme.FromHex("5A2028"));
+            for (var i = 0; i < 5; i++)
+                canvas.DrawDisc(w * (.24f + i * .13f), h * .18f, h * .05f,
+                    i < 4 ? Theme.FromHex("FF4A3A") : Theme.FromHex("5A2028"));
             for (var i = 0; i < 4; i++)
                 FillPolygon(Theme.Bone.Alpha(.3f), w * (.1f + i * .24f), floor + 4, w * (.2f + i * .24f), floor + 4,
                     w * (.17f + i * .27f - .03f), h, w * (.05f + i * .27f - .03f), h);
@@ -131,7 +193,8 @@ public static class ShopBundleArt
                 canvas.Save();
                 canvas.Translate(GetScatteredPosition(i).X * w, GetScatteredPosition(i).Y * floor);
                 canvas.RotateDegrees(i * 37);
-                canvas.Fill(ShapeUtility.At(-3, -1.5f, 6, 3), Theme.FromHex(new[] { "FFC65E", "FF7A45", "F6EFE3", "7FE0D2" }[i % 4]).Alpha(.75f));
+                canvas.Fill(ShapeUtility.At(-3, -1.5f, 6, 3),
+                    Theme.FromHex(new[] { "FFC65E", "FF7A45", "F6EFE3", "7FE0D2" }[i % 4]).Alpha(.75f));
                 canvas.Restore();
             }
         }
@@ -143,7 +206,9 @@ public static class ShopBundleArt
                 var (x, high) = (w * i / 13f, h * (.2f + i * 7 % 5 * .075f));
                 canvas.Fill(ShapeUtility.At(x, floor - high, w / 13f - 2, high), darkColour.Alpha(.85f));
                 for (var k = 0; k < 5; k++)
-                    if ((i * 3 + k * 5) % 4 == 0) canvas.Fill(ShapeUtility.At(x + 4 + k % 2 * 6, floor - high + 6 + k * 9, 3, 4), glowColour.Alpha(.75f));
+                    if ((i * 3 + k * 5) % 4 == 0)
+                        canvas.Fill(ShapeUtility.At(x + 4 + k % 2 * 6, floor - high + 6 + k * 9, 3, 4),
+                            glowColour.Alpha(.75f));
             }
             canvas.Fill(ShapeUtility.At(0, floor, w, 2), glowColour.Alpha(.9f));
         }
@@ -152,14 +217,18 @@ public static class ShopBundleArt
         {
             canvas.DrawDisc(w * .68f, h * .42f, h * .15f, glowColour.Alpha(.9f));
             canvas.Fill(ShapeUtility.At(0, h * .5f, w, floor - h * .5f), Theme.Mix(topColour, bottomColour, .35f));
-            for (var i = 0; i < 7; i++) canvas.Fill(ShapeUtility.At(w * (.6f - i % 3 * .05f), h * .53f + i * h * .025f, w * (.16f + i % 3 * .1f), 1.6f), glowColour.Alpha(.6f));
+            for (var i = 0; i < 7; i++)
+                canvas.Fill(
+                    ShapeUtility.At(w * (.6f - i % 3 * .05f), h * .53f + i * h * .025f, w * (.16f + i % 3 * .1f), 1.6f),
+                    glowColour.Alpha(.6f));
             FillPolygon(darkColour, 0, h * .34f, w * .14f, h * .37f, w * .3f, h * .5f, w * .36f, floor, 0, floor);
         }
 
         private void DrawMeadow()
         {
             canvas.DrawDisc(w * .25f, h * .26f, h * .11f, glowColour);
-            FillPolygon(Theme.Mix(bottomColour, topColour, .55f), 0, h * .5f, w * .3f, h * .36f, w * .62f, h * .52f, w, h * .4f, w, floor, 0, floor);
+            FillPolygon(Theme.Mix(bottomColour, topColour, .55f), 0, h * .5f, w * .3f, h * .36f, w * .62f, h * .52f, w,
+                h * .4f, w, floor, 0, floor);
             for (var i = 0; i < 9; i++)
             {
                 var (x, y) = (w * (.05f + i * .115f), floor - 2);
@@ -169,10 +238,13 @@ public static class ShopBundleArt
 
         private void DrawNightStint()
         {
-            for (var i = 0; i < 30; i++) canvas.DrawDisc(GetScatteredPosition(i).X * w, GetScatteredPosition(i).Y * h * .5f, .6f + i % 3 * .4f, Theme.Bone.Alpha(.7f));
+            for (var i = 0; i < 30; i++)
+                canvas.DrawDisc(GetScatteredPosition(i).X * w, GetScatteredPosition(i).Y * h * .5f, .6f + i % 3 * .4f,
+                    Theme.Bone.Alpha(.7f));
             for (var lampPostIndex = 0; lampPostIndex < 4; lampPostIndex++)
             {
-                canvas.Fill(ShapeUtility.At(w * (.12f + lampPostIndex * .25f), h * .32f, 2, floor - h * .32f), darkColour);
+                canvas.Fill(ShapeUtility.At(w * (.12f + lampPostIndex * .25f), h * .32f, 2, floor - h * .32f),
+                    darkColour);
                 canvas.DrawDisc(w * (.12f + lampPostIndex * .25f) + 1, h * .32f, h * .02f, glowColour);
             }
         }
@@ -182,8 +254,10 @@ public static class ShopBundleArt
             for (var i = 0; i < 7; i++)
             {
                 var archScale = MathF.Pow(.74f, i);
-                canvas.Outline(ShapeUtility.At(w / 2 - w * .56f * archScale, floor - h * .66f * archScale, w * 1.12f * archScale, h * archScale),
-                    i % 2 == 0 ? glowColour.Alpha(.55f) : darkColour, 5 * archScale + 1, h * .2f * archScale);
+                canvas.Outline(
+                    ShapeUtility.At(w / 2 - w * .56f * archScale, floor - h * .66f * archScale, w * 1.12f * archScale,
+                        h * archScale), i % 2 == 0 ? glowColour.Alpha(.55f) : darkColour, 5 * archScale + 1,
+                    h * .2f * archScale);
             }
         }
 
@@ -198,7 +272,8 @@ public static class ShopBundleArt
                     canvas.Save();
                     canvas.Translate(w / 2 + MathF.Cos(angle) * h * .43f, h * .42f + MathF.Sin(angle) * h * .38f);
                     canvas.RotateRadians(angle + side * .9f);
-                    using (var leafPaint = new SKPaint { Color = glowColour.Alpha(.6f), IsAntialias = true }) canvas.DrawOval(0, 0, h * .055f, h * .02f, leafPaint);
+                    using (var leafPaint = new SKPaint { Color = glowColour.Alpha(.6f), IsAntialias = true })
+                        canvas.DrawOval(0, 0, h * .055f, h * .02f, leafPaint);
                     canvas.Restore();
                 }
         }
@@ -208,7 +283,9 @@ public static class ShopBundleArt
             for (var i = 0; i < 16; i++)
             {
                 var y = h * (.08f + i * .055f);
-                canvas.Fill(ShapeUtility.At(w * (i * 29 % 60 / 100f - .1f), y, w * (.25f + i * 13 % 5 * .1f), 1.5f + i % 3), glowColour.Alpha(.14f + i % 4 * .09f), 2);
+                canvas.Fill(
+                    ShapeUtility.At(w * (i * 29 % 60 / 100f - .1f), y, w * (.25f + i * 13 % 5 * .1f), 1.5f + i % 3),
+                    glowColour.Alpha(.14f + i % 4 * .09f), 2);
             }
         }
 

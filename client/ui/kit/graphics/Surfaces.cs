@@ -7,7 +7,15 @@ public enum Surface { Panel, Dialog, Tile, SunkenArea, Row, Plain }
 /// </summary>
 public sealed class UIElementBackground : OpaqueGraphic
 {
-    public Surface Kind { get; set { field = value; Repaint(); } }
+    public Surface Kind
+    {
+        get;
+        set
+        {
+            field = value;
+            Repaint();
+        }
+    }
 
     protected override bool IsOpaque => Kind is not (Surface.SunkenArea or Surface.Plain);
 
@@ -25,12 +33,18 @@ public sealed class UIElementBackground : OpaqueGraphic
                 var upperHalf = new SKRect(rect.Left, rect.Top, rect.Right, rect.MidY);
                 canvas.Save();
                 canvas.ClipRect(upperHalf);
-                canvas.Fill(rect, ShapeUtility.Down(upperHalf, Theme.PanelTopTint.Alpha(.6f), Theme.PanelTopTint.Alpha(0)), Theme.PanelCornerRadius);
+                canvas.Fill(rect,
+                    ShapeUtility.Down(upperHalf, Theme.PanelTopTint.Alpha(.6f), Theme.PanelTopTint.Alpha(0)),
+                    Theme.PanelCornerRadius);
                 canvas.Restore();
                 DrawEdgeLight(canvas, rect);
                 break;
-            case Surface.SunkenArea: canvas.Fill(rect, Theme.SunkenBackground, Theme.CornerRadius); break;
-            case Surface.Row: canvas.Fill(rect, Theme.DarkNavy.Alpha(.94f), Theme.CornerRadius); break;
+            case Surface.SunkenArea:
+                canvas.Fill(rect, Theme.SunkenBackground, Theme.CornerRadius);
+                break;
+            case Surface.Row:
+                canvas.Fill(rect, Theme.DarkNavy.Alpha(.94f), Theme.CornerRadius);
+                break;
         }
     }
 
@@ -39,8 +53,12 @@ public sealed class UIElementBackground : OpaqueGraphic
     {
         var edge = new SKRect(rect.Left + 8, rect.Top, rect.Right - 8, rect.Top + 1);
         if (edge.Width > 0)
-            canvas.Fill(edge, ShapeUtility.HorizontalGradient(edge,
-                [Theme.PanelEdgeHighlight.Alpha(.6f), Theme.PanelEdgeHighlight.Alpha(.13f), Theme.PanelEdgeHighlight.Alpha(0)], [0, .55f, 1]));
+            canvas.Fill(edge,
+                ShapeUtility.HorizontalGradient(edge,
+                [
+                    Theme.PanelEdgeHighlight.Alpha(.6f), Theme.PanelEdgeHighlight.Alpha(.13f),
+                    Theme.PanelEdgeHighlight.Alpha(0)
+                ], [0, .55f, 1]));
     }
 }
 
@@ -60,7 +78,8 @@ public sealed class SkyGraphic : CachedGraphic
 {
     public SkyArt.EveningSky Sky { get; set => SetAndInvalidate(ref field, value); } = SkyArt.EveningSky.Default;
 
-    protected override void Paint(SKCanvas canvas, SKRect box) => SkyArt.DrawBackdrop(canvas, box.Width, box.Height, Sky);
+    protected override void Paint(SKCanvas canvas, SKRect box) =>
+        SkyArt.DrawBackdrop(canvas, box.Width, box.Height, Sky);
 
     /// <summary>
     /// Does nothing, so that the painted image stays in memory while the sky is hidden.
@@ -74,18 +93,66 @@ public enum PanelGradientKind { Rarity, Dusk, Reward, TeamColour }
 /// <summary>The sky inside a panel, behind a face or a prize. Its bottom can fade into the panel below it.</summary>
 public sealed class PanelGradientBackground : CachedGraphic
 {
-    public PanelGradientKind Kind { get; set { field = value; Invalidate(); } }
+    public PanelGradientKind Kind
+    {
+        get;
+        set
+        {
+            field = value;
+            Invalidate();
+        }
+    }
     public int Quality { get; set => SetAndInvalidate(ref field, value); }
     public SKColor Team { get; set => SetAndInvalidate(ref field, value); } = Theme.FromHex("138A84");
-    public float SunX { get; set { field = value; Invalidate(); } } = .5f;
-    public float SunY { get; set { field = value; Invalidate(); } } = .62f;
-    public float FadeHeight { get; set { field = value; Invalidate(); } }
+    public float SunX
+    {
+        get;
+        set
+        {
+            field = value;
+            Invalidate();
+        }
+    } = .5f;
+    public float SunY
+    {
+        get;
+        set
+        {
+            field = value;
+            Invalidate();
+        }
+    } = .62f;
+    public float FadeHeight
+    {
+        get;
+        set
+        {
+            field = value;
+            Invalidate();
+        }
+    }
 
     /// <summary>
     /// Whether this sky is at the top of a panel. Only its upper corners are then round, like those of the panel.
     /// </summary>
-    public bool Head { get; set { field = value; Invalidate(); } }
-    public float CornerRadius { get; set { field = value; Invalidate(); } }
+    public bool Head
+    {
+        get;
+        set
+        {
+            field = value;
+            Invalidate();
+        }
+    }
+    public float CornerRadius
+    {
+        get;
+        set
+        {
+            field = value;
+            Invalidate();
+        }
+    }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -93,18 +160,26 @@ public sealed class PanelGradientBackground : CachedGraphic
         if (Head || CornerRadius > 0)
         {
             var radius = CornerRadius > 0 ? CornerRadius : Theme.PanelCornerRadius;
-            using var shape = new SKRoundRect(Head ? new SKRect(box.Left, box.Top, box.Right, box.Bottom + radius) : box, radius);
+            using var shape =
+                new SKRoundRect(Head ? new SKRect(box.Left, box.Top, box.Right, box.Bottom + radius) : box, radius);
             canvas.ClipRoundRect(shape, antialias: true);
         }
         switch (Kind)
         {
-            case PanelGradientKind.Rarity: SkyArt.Field(canvas, box, Theme.GetRarityColours(Quality), SunX, SunY, Quality == 5); break;
-            case PanelGradientKind.Dusk: SkyArt.DrawSkyInPanel(canvas, box, .8f, SunX, SunY); break;
+            case PanelGradientKind.Rarity:
+                SkyArt.Field(canvas, box, Theme.GetRarityColours(Quality), SunX, SunY, Quality == 5);
+                break;
+            case PanelGradientKind.Dusk:
+                SkyArt.DrawSkyInPanel(canvas, box, .8f, SunX, SunY);
+                break;
             case PanelGradientKind.Reward:
                 SkyArt.DrawSkyInPanel(canvas, box, .7f, SunX, SunY);
-                SkyArt.DrawRays(canvas, box, new(box.MidX, box.Top + box.Height * .42f), Theme.Bone.Alpha(.1f), 17, .5f);
+                SkyArt.DrawRays(canvas, box, new(box.MidX, box.Top + box.Height * .42f), Theme.Bone.Alpha(.1f), 17,
+                    .5f);
                 break;
-            case PanelGradientKind.TeamColour: canvas.Fill(box, ShapeUtility.Down(box, Theme.Mix(Team, Theme.DarkestNavy, .42f), Team)); break;
+            case PanelGradientKind.TeamColour:
+                canvas.Fill(box, ShapeUtility.Down(box, Theme.Mix(Team, Theme.DarkestNavy, .42f), Team));
+                break;
         }
         if (FadeHeight > 0) SkyArt.FadeIntoPanel(canvas, box, FadeHeight, Theme.FromHex("1B1D2C"));
         canvas.Restore();

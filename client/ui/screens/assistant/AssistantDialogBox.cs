@@ -23,7 +23,8 @@ public sealed class AssistantDialogBox : UIDialogBox
             (gmaItems, gmaObject) = Group(list, Texts.Federation, UIAssistant.Driver_End, UIAssistant.GMA_End);
             (carItems, carObject) = Group(list, Texts.Car, UIAssistant.GMA_End, UIAssistant.Car_End);
             (staffItems, staffObject) = Group(list, Texts.Staff, UIAssistant.Car_End, UIAssistant.Staff_End);
-            (engineItems, engineObject) = Group(list, Texts.OrdersEngine, UIAssistant.Staff_End, UIAssistant.CustomEngine_End);
+            (engineItems, engineObject) =
+                Group(list, Texts.OrdersEngine, UIAssistant.Staff_End, UIAssistant.CustomEngine_End);
             (otherItems, otherObject) = Group(list, Texts.FactoryAndSponsors, UIAssistant.CustomEngine_End, Count);
             list.Row(done =>
             {
@@ -37,7 +38,8 @@ public sealed class AssistantDialogBox : UIDialogBox
         backButtons = [closeButton];
     });
 
-    private static (UIAssistantItem[], Node) Group(UIBuilder list, string name, UIAssistant.Item first, UIAssistant.Item end)
+    private static (UIAssistantItem[], Node) Group(UIBuilder list, string name, UIAssistant.Item first,
+        UIAssistant.Item end)
     {
         UIAssistantItem[] rows = [];
         list.Column(group =>
@@ -55,11 +57,14 @@ public sealed class AssistantDialogBox : UIDialogBox
         foreach (var button in qualityButtons) button.Clicked.AddPermanent(OnQualityButton);
     }
 
-    public void Show(IReadOnlyList<bool> todo_list, IReadOnlyList<bool> previous_list, int num_items, bool show_new_in_list)
+    public void Show(IReadOnlyList<bool> todo_list, IReadOnlyList<bool> previous_list, int num_items,
+        bool show_new_in_list)
     {
         mShowNewInList = show_new_in_list;
-        if (num_items == 1) subtitle.SetLocalisedText(Texts.OneThingToDo);
-        else subtitle.SetLocalisedText(Texts.AssistantOpenTasks, num_items);
+        if (num_items == 1)
+            subtitle.SetLocalisedText(Texts.OneThingToDo);
+        else
+            subtitle.SetLocalisedText(Texts.AssistantOpenTasks, num_items);
         var empty = true;
         Fill(driversObject, driverItems, 0, UIAssistant.Driver_End);
         Fill(gmaObject, gmaItems, UIAssistant.Driver_End, UIAssistant.GMA_End);
@@ -84,7 +89,8 @@ public sealed class AssistantDialogBox : UIDialogBox
     }
 
     /// <returns>Whether the group has nothing to show.</returns>
-    private bool SetupTodoItems(IReadOnlyList<bool> openTaskFlags, IReadOnlyList<bool> previous, UIAssistant.Item first, UIAssistant.Item end, UIAssistantItem[] rows)
+    private bool SetupTodoItems(IReadOnlyList<bool> openTaskFlags, IReadOnlyList<bool> previous, UIAssistant.Item first,
+        UIAssistant.Item end, UIAssistantItem[] rows)
     {
         var usedRowCount = 0;
         for (var item = first; item < end && usedRowCount < rows.Length; item++)
@@ -113,7 +119,8 @@ public sealed class AssistantDialogBox : UIDialogBox
 /// <summary>A highlight behind the icon of a task that is still open.</summary>
 public sealed class WarningBackground : Graphic
 {
-    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect) => canvas.Fill(rect, Color, Theme.CornerRadius);
+    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect) =>
+        canvas.Fill(rect, Color, Theme.CornerRadius);
 }
 
 /// <summary>One task in the to-do list, with a button to the page where it is done.</summary>
@@ -135,7 +142,8 @@ public sealed class UIAssistantItem : UIElement
         {
             row.Icon(out icon, "", 24);
             row.Name(out infoText).Grow().ShrinkToFit(14);
-            row.Row(isNew => isNew.Tag(out _, Texts.New).FitToContent(true, false), 0).FitToContent(true, false).GetNode(out newNotification);
+            row.Row(isNew => isNew.Tag(out _, Texts.New).FitToContent(true, false), 0).FitToContent(true, false)
+                .GetNode(out newNotification);
             row.Box(warningBox =>
             {
                 warningBox.Put("Ground", out _warningBackground).Fill();
@@ -165,7 +173,8 @@ public sealed class UIAssistantItem : UIElement
             WarningType.Upgrade => ("up", Theme.Good),
             _ => ("", Theme.SoftTextColour),
         };
-        _warningBackground.Color = warning.Color.Alpha(!complete && urgency is (WarningType.Bad or WarningType.Good) ? .24f : 0);
+        _warningBackground.Color =
+            warning.Color.Alpha(!complete && urgency is (WarningType.Bad or WarningType.Good) ? .24f : 0);
         newNotification.SetActive(isNew);
         done.SetActive(complete);
         showMeObject.SetActive(!complete);
@@ -178,24 +187,40 @@ public sealed class UIAssistantItem : UIElement
         var driver = Game.instance.player.team.GetCar(GetCarIndex(mItem)).driver;
         switch (mItem)
         {
-            case >= Driver1_OutOfContract and <= Driver2_CanBeUpgraded when driver != null: DriverDetailsScreen.OpenWithDriver(driver); return;
-            case Driver1_ContractBreach or Driver2_ContractBreach: CarDetailsScreen.OpenWithCarIndex(GetCarIndex(mItem)); return;
-            case GMA_BannedStratsEquipped: DriverStrategyOptionsScreen.OpenWithCarIndex(Game.instance.gmaManager.HasBannedStrategy(0) ? 0 : 1); return;
-            case GMA_CanBanT7Strat: GmaManager.GotoBanSelectionScreen(); return;
-            case >= Brakes_New and <= Gearbox_New or >= Brakes_CanUpgrade and <= Gearbox_BelowAverage: PartDesignSelectionScreen.PartToOpenOn = GetPartType(mItem); break;
+            case >= Driver1_OutOfContract and <= Driver2_CanBeUpgraded when driver != null:
+                DriverDetailsScreen.OpenWithDriver(driver);
+                return;
+            case Driver1_ContractBreach or Driver2_ContractBreach:
+                CarDetailsScreen.OpenWithCarIndex(GetCarIndex(mItem));
+                return;
+            case GMA_BannedStratsEquipped:
+                DriverStrategyOptionsScreen.OpenWithCarIndex(Game.instance.gmaManager.HasBannedStrategy(0) ? 0 : 1);
+                return;
+            case GMA_CanBanT7Strat:
+                GmaManager.GotoBanSelectionScreen();
+                return;
+            case >= Brakes_New and <= Gearbox_New or >= Brakes_CanUpgrade and <= Gearbox_BelowAverage:
+                PartDesignSelectionScreen.PartToOpenOn = GetPartType(mItem);
+                break;
         }
         UIManager.instance.ChangeScreen(GetTaskDetails(mItem).Screen);
     }
 
-    public static string GetTaskText(UIAssistant.Item item) => Localisation.Localise(GetTaskDetails(item).Text, new StringVariableParser
-    {
-        subject = item == Engineer_OutOfContract ? TeamEngineer.CurrentLeadEngineer : Game.instance.player.team.GetCar(GetCarIndex(item)).driver,
-        partType = (int)GetPartType(item),
-    });
+    public static string GetTaskText(UIAssistant.Item item) => Localisation.Localise(GetTaskDetails(item).Text,
+        new StringVariableParser
+        {
+            subject = item == Engineer_OutOfContract
+                ? TeamEngineer.CurrentLeadEngineer
+                : Game.instance.player.team.GetCar(GetCarIndex(item)).driver,
+            partType = (int)GetPartType(item),
+        });
 
     /// <summary>The index of the car that a task is about, 0 or 1; 0 if the task isn't about a single car.</summary>
     private static int GetCarIndex(UIAssistant.Item item) =>
-        item is Driver2_OutOfContract or Driver2_CanBeUpgraded or Driver2_ContractBreach or Car2_ReliabilityLow or Car2_OutOfDatePart ? 1 : 0;
+        item is Driver2_OutOfContract or Driver2_CanBeUpgraded or Driver2_ContractBreach or Car2_ReliabilityLow
+            or Car2_OutOfDatePart
+            ? 1
+            : 0;
 
     private static PartType GetPartType(UIAssistant.Item item) => item switch
     {
@@ -204,24 +229,36 @@ public sealed class UIAssistantItem : UIElement
         _ => PartType.Brakes,
     };
 
-    private static (string Text, string Icon, WarningType Warning, UIScreenType Screen) GetTaskDetails(UIAssistant.Item item) => item switch
+    private static (string Text, string Icon, WarningType Warning, UIScreenType Screen) GetTaskDetails(
+        UIAssistant.Item item) => item switch
     {
-        Driver1_OutOfContract or Driver2_OutOfContract => (Texts.TaskNoContract, "helmet", WarningType.Bad, UIScreenType.DriverDetailsScreen),
-        Driver1_CanBeUpgraded or Driver2_CanBeUpgraded => (Texts.TaskLevelUp, "helmet", WarningType.Upgrade, UIScreenType.DriverDetailsScreen),
-        Driver1_ContractBreach or Driver2_ContractBreach => (Texts.TaskPromiseBroken, "helmet", WarningType.None, UIScreenType.CarDetailsScreen),
-        GMA_BannedStratsEquipped => (Texts.TaskBannedStrategy, "ban", WarningType.Bad, UIScreenType.DriverStrategyOptionsScreen),
+        Driver1_OutOfContract or Driver2_OutOfContract => (Texts.TaskNoContract, "helmet", WarningType.Bad,
+            UIScreenType.DriverDetailsScreen),
+        Driver1_CanBeUpgraded or Driver2_CanBeUpgraded => (Texts.TaskLevelUp, "helmet", WarningType.Upgrade,
+            UIScreenType.DriverDetailsScreen),
+        Driver1_ContractBreach or Driver2_ContractBreach => (Texts.TaskPromiseBroken, "helmet", WarningType.None,
+            UIScreenType.CarDetailsScreen),
+        GMA_BannedStratsEquipped => (Texts.TaskBannedStrategy, "ban", WarningType.Bad,
+            UIScreenType.DriverStrategyOptionsScreen),
         GMA_CanVotePublicBan => (Texts.TaskVote, "vote", WarningType.Good, UIScreenType.GMAOverviewScreen),
         GMA_CanBanT7Strat => (Texts.TaskChooseBan, "ban", WarningType.Good, UIScreenType.DriverStrategyOptionsScreen),
-        Brakes_New or Suspension_New or Gearbox_New => (Texts.TaskNewPart, CarPartInfo.IconOf(GetPartType(item)), WarningType.Good, UIScreenType.PartDesignSelectionScreen),
-        Car1_ReliabilityLow or Car2_ReliabilityLow => (Texts.TaskReliabilityLow, "helmet", WarningType.None, UIScreenType.PartDesignSelectionScreen),
-        Brakes_CanUpgrade or Suspension_CanUpgrade or Gearbox_CanUpgrade => (Texts.TaskUpgradePart, CarPartInfo.IconOf(GetPartType(item)), WarningType.None, UIScreenType.PartDesignSelectionScreen),
-        Brakes_BelowAverage or Suspension_BelowAverage or Gearbox_BelowAverage => (Texts.TaskPartBehind, CarPartInfo.IconOf(GetPartType(item)), WarningType.None, UIScreenType.PartDesignSelectionScreen),
-        Car1_OutOfDatePart or Car2_OutOfDatePart => (Texts.TaskOldPart, "helmet", WarningType.None, UIScreenType.PartDesignSelectionScreen),
-        Engineer_OutOfContract => (Texts.TaskEngineerContract, "person", WarningType.Bad, UIScreenType.LeadEngineerDetailsScreen),
+        Brakes_New or Suspension_New or Gearbox_New => (Texts.TaskNewPart, CarPartInfo.IconOf(GetPartType(item)),
+            WarningType.Good, UIScreenType.PartDesignSelectionScreen),
+        Car1_ReliabilityLow or Car2_ReliabilityLow => (Texts.TaskReliabilityLow, "helmet", WarningType.None,
+            UIScreenType.PartDesignSelectionScreen),
+        Brakes_CanUpgrade or Suspension_CanUpgrade or Gearbox_CanUpgrade => (Texts.TaskUpgradePart,
+            CarPartInfo.IconOf(GetPartType(item)), WarningType.None, UIScreenType.PartDesignSelectionScreen),
+        Brakes_BelowAverage or Suspension_BelowAverage or Gearbox_BelowAverage => (Texts.TaskPartBehind,
+            CarPartInfo.IconOf(GetPartType(item)), WarningType.None, UIScreenType.PartDesignSelectionScreen),
+        Car1_OutOfDatePart or Car2_OutOfDatePart => (Texts.TaskOldPart, "helmet", WarningType.None,
+            UIScreenType.PartDesignSelectionScreen),
+        Engineer_OutOfContract => (Texts.TaskEngineerContract, "person", WarningType.Bad,
+            UIScreenType.LeadEngineerDetailsScreen),
         Engineer_BelowAverage => (Texts.TaskEngineerBehind, "person", WarningType.None, UIScreenType.HireStaffScreen),
         Staff_BelowAverage => (Texts.TaskStaffBehind, "staff", WarningType.None, UIScreenType.HireStaffScreen),
         CustomEngine_New => (Texts.TaskNewCustomEngine, "engine", WarningType.None, UIScreenType.EngineSelectionScreen),
-        CustomEngine_NoProject => (Texts.TaskEngineResearch, "engine", WarningType.None, UIScreenType.PowertrainDevelopmentScreen),
+        CustomEngine_NoProject => (Texts.TaskEngineResearch, "engine", WarningType.None,
+            UIScreenType.PowertrainDevelopmentScreen),
         Sponsor_Collect => (Texts.TaskSponsorCollect, "contract", WarningType.Good, UIScreenType.SponsorsScreen),
         Sponor_Unassigned => (Texts.TaskSponsorFree, "contract", WarningType.Good, UIScreenType.SponsorsScreen),
         HQ_ProjectUnassigned => (Texts.TaskFactoryProject, "building", WarningType.None, UIScreenType.HQProjectsScreen),

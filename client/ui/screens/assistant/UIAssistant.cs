@@ -9,17 +9,21 @@ public sealed class UIAssistant : UIElement
 {
     public enum Item
     {
-        Driver1_OutOfContract, Driver2_OutOfContract, Driver1_CanBeUpgraded, Driver2_CanBeUpgraded, Driver1_ContractBreach, Driver2_ContractBreach,
-        GMA_BannedStratsEquipped, GMA_CanVotePublicBan, GMA_CanBanT7Strat,
-        Brakes_New, Suspension_New, Gearbox_New, Car1_ReliabilityLow, Car2_ReliabilityLow, Brakes_CanUpgrade, Suspension_CanUpgrade, Gearbox_CanUpgrade,
-        Brakes_BelowAverage, Suspension_BelowAverage, Gearbox_BelowAverage, Car1_OutOfDatePart, Car2_OutOfDatePart,
-        Engineer_OutOfContract, Engineer_BelowAverage, Staff_BelowAverage,
-        CustomEngine_New, CustomEngine_NoProject, Sponsor_Collect, Sponor_Unassigned, HQ_ProjectUnassigned, HQ_CanBeUpgraded, Count,
+        Driver1_OutOfContract, Driver2_OutOfContract, Driver1_CanBeUpgraded, Driver2_CanBeUpgraded,
+        Driver1_ContractBreach, Driver2_ContractBreach, GMA_BannedStratsEquipped, GMA_CanVotePublicBan,
+        GMA_CanBanT7Strat, Brakes_New, Suspension_New, Gearbox_New, Car1_ReliabilityLow, Car2_ReliabilityLow,
+        Brakes_CanUpgrade, Suspension_CanUpgrade, Gearbox_CanUpgrade, Brakes_BelowAverage, Suspension_BelowAverage,
+        Gearbox_BelowAverage, Car1_OutOfDatePart, Car2_OutOfDatePart, Engineer_OutOfContract, Engineer_BelowAverage,
+        Staff_BelowAverage, CustomEngine_New, CustomEngine_NoProject, Sponsor_Collect, Sponor_Unassigned,
+        HQ_ProjectUnassigned, HQ_CanBeUpgraded, Count,
     }
 
     /// <summary>The end of each group of tasks: the first task that no longer belongs to the group.</summary>
-    public const Item Driver_End = GMA_BannedStratsEquipped, GMA_End = Brakes_New, Car_End = Engineer_OutOfContract,
-        Staff_End = CustomEngine_New, CustomEngine_End = Sponsor_Collect;
+    public const Item Driver_End = GMA_BannedStratsEquipped,
+        GMA_End = Brakes_New,
+        Car_End = Engineer_OutOfContract,
+        Staff_End = CustomEngine_New,
+        CustomEngine_End = Sponsor_Collect;
 
     private const int LowReliabilityPercent = 50, TopChampionshipTier = 6;
     private const float Pause = 1;
@@ -29,8 +33,9 @@ public sealed class UIAssistant : UIElement
     /// </summary>
     private static readonly (Item Item, bool Bad)[] PrioritisedReminders =
     [
-        (Driver1_OutOfContract, true), (Driver2_OutOfContract, true), (GMA_BannedStratsEquipped, true), (Engineer_OutOfContract, true), (GMA_CanBanT7Strat, false),
-        (Brakes_New, false), (Suspension_New, false), (Gearbox_New, false), (Sponsor_Collect, false), (Sponor_Unassigned, false), (GMA_CanVotePublicBan, false),
+        (Driver1_OutOfContract, true), (Driver2_OutOfContract, true), (GMA_BannedStratsEquipped, true),
+        (Engineer_OutOfContract, true), (GMA_CanBanT7Strat, false), (Brakes_New, false), (Suspension_New, false),
+        (Gearbox_New, false), (Sponsor_Collect, false), (Sponor_Unassigned, false), (GMA_CanVotePublicBan, false),
     ];
 
     public NotificationBadge numItems;
@@ -56,7 +61,9 @@ public sealed class UIAssistant : UIElement
         row.ShouldStretchChildren = false;
         ui.Node.Rect.Height = 40;
         ui.ClickableBox(out urgentTaskButton, press => press
-            .Row(textRow => textRow.Tag(out highlightedItemText).FitToContent(true, false).GetComponent(out highlightedBackground), 0)
+            .Row(
+                textRow => textRow.Tag(out highlightedItemText).FitToContent(true, false)
+                    .GetComponent(out highlightedBackground), 0)
             .FitToContent(true, false)
             .Centre(0, 26)
             .With<ParentResizer>()).Height(40).GetNode(out highlightItemOject);
@@ -64,7 +71,8 @@ public sealed class UIAssistant : UIElement
         mToDoLabel = button.GetFirstBelow<Label>()!.Node;
         new UIBuilder(button).Badge(out numItems).Right(-12, -12, 28, 28).IgnoreLayout();
         numItems.ShowsZero = true;
-        new UIBuilder(button).Put<Graphic>("New", out var newTasksDot).At(15, 30, 8, 8).IgnoreLayout().GetNode(out newItems);
+        new UIBuilder(button).Put<Graphic>("New", out var newTasksDot).At(15, 30, 8, 8).IgnoreLayout()
+            .GetNode(out newItems);
         newTasksDot.CatchesTouches = false;
         newTasksDot.Painter = static (canvas, rect) => canvas.DrawDisc(rect.MidX, rect.MidY, 3, Theme.Bone);
     }
@@ -86,7 +94,9 @@ public sealed class UIAssistant : UIElement
 
     protected override void OnFrame()
     {
-        if ((mSecondsUntilRefresh -= Clock.RealDelta) > 0 || !GameAccessForUI.Current.IsPlaying || Game.instance.player.playerChampionshipData.data == null) return;
+        if ((mSecondsUntilRefresh -= Clock.RealDelta) > 0 || !GameAccessForUI.Current.IsPlaying
+            || Game.instance.player.playerChampionshipData.data == null)
+            return;
         mSecondsUntilRefresh = Pause;
         Refresh();
         mHasRefreshedTasks = true;
@@ -127,10 +137,13 @@ public sealed class UIAssistant : UIElement
             {
                 // Mark the tasks of a new driver as new, even if the previous driver had the same ones.
                 mDriverIDs[car] = driver?.itemId;
-                foreach (var item in (ReadOnlySpan<Item>)[Driver1_OutOfContract, Driver1_CanBeUpgraded, Driver1_ContractBreach]) mPreviousList[(int)item + car] = false;
+                foreach (var item in (ReadOnlySpan<Item>)
+                    [Driver1_OutOfContract, Driver1_CanBeUpgraded, Driver1_ContractBreach])
+                    mPreviousList[(int)item + car] = false;
             }
             this[Driver1_OutOfContract + car] = driver is { contractRunOut: true };
-            this[Driver1_CanBeUpgraded + car] = driver is { isAtMaxLevel: false, contractRunOut: false } && !driver.WillDriverNotSign() && driver.XP > driver.xpRequiredToLevelUp;
+            this[Driver1_CanBeUpgraded + car] = driver is { isAtMaxLevel: false, contractRunOut: false }
+                && !driver.WillDriverNotSign() && driver.XP > driver.xpRequiredToLevelUp;
             this[Driver1_ContractBreach + car] = driver?.contractDetails?.CarQuality == GameEnums.CarQuality.Best
                 && team.GetStat(CarStat.Performance, car) < team.GetStat(CarStat.Performance, 1 - car);
             this[Car1_ReliabilityLow + car] = team.GetStat(CarStat.Reliability, car) < LowReliabilityPercent;
@@ -149,7 +162,8 @@ public sealed class UIAssistant : UIElement
     {
         this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
         var isAnyPartBeingBuilt = false;
-        foreach (var (part, offset) in (ReadOnlySpan<(PartType, int)>)[(PartType.Brakes, 0), (PartType.Suspension, 1), (PartType.Gearbox, 2)])
+        foreach (var (part, offset) in (ReadOnlySpan<(PartType, int)>)
+            [(PartType.Brakes, 0), (PartType.Suspension, 1), (PartType.Gearbox, 2)])
             isAnyPartBeingBuilt |= UpdateRemindersAboutPart(part, offset);
         if (isAnyPartBeingBuilt) this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
     }
@@ -159,7 +173,9 @@ public sealed class UIAssistant : UIElement
     {
         this[Brakes_New + offset] = this[Brakes_CanUpgrade + offset] = this[Brakes_BelowAverage + offset] = false;
         var parts = Game.instance.partsManager;
-        if (Game.instance.player.playerChampionshipData.currentChampionship is not { } championship || parts.GetBuilderData(part) is not { } department) return false;
+        if (Game.instance.player.playerChampionshipData.currentChampionship is not { } championship
+            || parts.GetBuilderData(part) is not { } department)
+            return false;
         var first = parts.carParts.GetPart(0, part);
         var second = parts.carParts.GetPart(1, part);
         if (first == null || CarPartInfo.IsIdenticalForAllTeams(first)) return false;
@@ -168,8 +184,10 @@ public sealed class UIAssistant : UIElement
         this[Brakes_New + offset] = CarPartInfo.IsFinished(part);
         this[Car1_OutOfDatePart] |= first.level < department.Level;
         this[Car2_OutOfDatePart] |= second?.level < department.Level;
-        if (department.Level < championship.GetAverageRivalDepartmentLevel(part)) this[Brakes_BelowAverage + offset] = true;
-        else if (parts.balanceData?.GetPartBalanceData(part, department.Level + 1) is { } next && CarPartInfo.IsUnlocked(next))
+        if (department.Level < championship.GetAverageRivalDepartmentLevel(part))
+            this[Brakes_BelowAverage + offset] = true;
+        else if (parts.balanceData?.GetPartBalanceData(part, department.Level + 1) is { } next
+            && CarPartInfo.IsUnlocked(next))
             this[Brakes_CanUpgrade + offset] = Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next);
         return isPartBeingBuilt && !CarPartInfo.IsFinished(part);
     }
@@ -185,15 +203,18 @@ public sealed class UIAssistant : UIElement
             this[Engineer_BelowAverage] = engineer.ovr < average.EngineerOvrAverage;
         }
         this[Staff_BelowAverage] = teamHeadquarters.GetCurrentStaff() < average.StaffAverage;
-        this[HQ_ProjectUnassigned] = !teamHeadquarters.projects.IsBuilding() && teamHeadquarters.projects.CanBuildProject();
-        this[HQ_CanBeUpgraded] = teamHeadquarters is { isMaxLevel: false, isUpgrading: false } && Series >= teamHeadquarters.nextLevelUnlockTier;
+        this[HQ_ProjectUnassigned] =
+            !teamHeadquarters.projects.IsBuilding() && teamHeadquarters.projects.CanBuildProject();
+        this[HQ_CanBeUpgraded] = teamHeadquarters is { isMaxLevel: false, isUpgrading: false }
+            && Series >= teamHeadquarters.nextLevelUnlockTier;
     }
 
     private void UpdateRemindersAboutSponsors()
     {
         var data = Game.instance.userDataManager.sponsorData;
         var open = Series >= Game.instance.titleDataManager.balanceDataTable.sponsorsUnlockTier;
-        this[Sponsor_Collect] = open && data.raceComplete && (data.state == SponsorState.Complete || SponsorManager.HasObjectiveExpired(data));
+        this[Sponsor_Collect] = open && data.raceComplete
+            && (data.state == SponsorState.Complete || SponsorManager.HasObjectiveExpired(data));
         this[Sponor_Unassigned] = open && data.state == SponsorState.Choosing;
     }
 

@@ -25,18 +25,21 @@ public class BuildPartsChoiceDialog : UIDialogBox
         backButtons = [closeButton];
     });
 
-    public void Show(PartType part_type, int level, int part_cost, int staff_cost, TimeSpan time, int rush_cost, Action build, Action build_and_rush)
+    public void Show(PartType part_type, int level, int part_cost, int staff_cost, TimeSpan time, int rush_cost,
+        Action build, Action build_and_rush)
     {
         mBuildAction = build;
         mBuildAndRushAction = build_and_rush;
         partSprite.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(part_type), level);
         partName.SetLocalisedText(CarPartInfo.NameOf(part_type));
-        (usualBuildTime.Text, halvedBuildTime.Text) = (GameUtility.FormatTimeSpan(time), GameUtility.FormatTimeSpan(time / 2));
+        (usualBuildTime.Text, halvedBuildTime.Text) =
+            (GameUtility.FormatTimeSpan(time), GameUtility.FormatTimeSpan(time / 2));
         buildPuchaseButton.Setup(Price(Texts.BuildPart, 0), () => RunChoice(mBuildAction), true);
         buildAndRushPurchaseButton.Setup(Price(Texts.HalveTime, rush_cost), () => RunChoice(mBuildAndRushAction), true);
         Open();
 
-        Transaction Price(string title, int tokens) => new() { title = title, money = part_cost, staff = staff_cost, tokens = tokens };
+        Transaction Price(string title, int tokens) => new()
+            { title = title, money = part_cost, staff = staff_cost, tokens = tokens };
     }
 
     private void RunChoice(Action? chosenAction)

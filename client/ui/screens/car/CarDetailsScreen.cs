@@ -45,12 +45,13 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
     /// <param name="changedPart">
     /// The type of the part that was just fitted to this car; <c>Count</c> if none was.
     /// </param>
-    public static void OpenWithSwappedPart(int car, PartType changedPart) => UIManager.instance.ChangeScreen(UIScreenType.CarDetailsScreen, () =>
-    {
-        if (UIManager.instance.GetScreen<CarDetailsScreen>() is not { } screen) return;
-        screen.SetCarIndex(car);
-        screen.swappedPart = changedPart;
-    });
+    public static void OpenWithSwappedPart(int car, PartType changedPart) => UIManager.instance.ChangeScreen(
+        UIScreenType.CarDetailsScreen, () =>
+        {
+            if (UIManager.instance.GetScreen<CarDetailsScreen>() is not { } screen) return;
+            screen.SetCarIndex(car);
+            screen.swappedPart = changedPart;
+        });
 
     public override void OnEnter()
     {
@@ -122,7 +123,8 @@ public sealed class UICarPartHolder : UIElement
         var isStandardPart = CarPartInfo.IsIdenticalForAllTeams(car_part);
         part.Setup(CarPartInfo.ToPartOrTrophy(_type), CarPartInfo.NameOf(_type), car_part.level,
         [
-            new("speed", Texts.Performance, isStandardPart ? $"{car_part.performance}" : $"{car_part.performance}/{car_part.maxPerformance}"),
+            new("speed", Texts.Performance,
+                isStandardPart ? $"{car_part.performance}" : $"{car_part.performance}/{car_part.maxPerformance}"),
             new("spanner", Texts.Reliability, $"{car_part.reliability}%")
         ]);
         GameUtility.SetActive([part.swapButton.Node, part.buildButton.Node], !isStandardPart);
@@ -155,7 +157,8 @@ public sealed class UIEditDeckCarSetup : UIElement
             standardStatsColumn.Add(out specEngineReliability).Grow();
             standardStatsColumn.Add(out specEngineFuelEfficiency).Grow();
         }, 2).AlongBottom(120, 44, 20, 20).GetNode(out specEngineWidget);
-        specEnginePerformance.instantSet = specEngineReliability.instantSet = specEngineFuelEfficiency.instantSet = true;
+        specEnginePerformance.instantSet =
+            specEngineReliability.instantSet = specEngineFuelEfficiency.instantSet = true;
         ui.Row(row =>
         {
             row.Button(out gotoEngineScreenButton, Texts.LevelUp).Grow().Height(44);
@@ -172,13 +175,15 @@ public sealed class UIEditDeckCarSetup : UIElement
     protected override void OnCreate()
     {
         engineButton.Clicked.AddPermanent(() => EngineSwapScreen.OpenWithCarIndex(mCarIndex));
-        gotoEngineScreenButton.Clicked.AddPermanent(() => EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, false, engineInfoWidget.engine!));
+        gotoEngineScreenButton.Clicked.AddPermanent(() =>
+            EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, false, engineInfoWidget.engine!));
         engineInfoWidget.OnEngineShown = shownEngine =>
         {
             EngineLooks.SetupUpgradeButton(gotoEngineScreenButton, shownEngine);
             editModesButton.SetActive(CarPartInfo.AreEngineUpgradesUnlocked && shownEngine.CanSwapModes());
         };
-        editModesButton.Clicked.AddPermanent(() => EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, true, engineInfoWidget.engine!));
+        editModesButton.Clicked.AddPermanent(() =>
+            EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, true, engineInfoWidget.engine!));
     }
 
     public void Setup(int car)

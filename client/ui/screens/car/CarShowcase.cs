@@ -62,7 +62,8 @@ public class CarShowcase : CarRenderWidget
     {
         if (livery == null) return;
         if (_isShownIn3D) Cars.carDisplay?.ChangeLivery(livery);
-        (car.Livery, car.Series, car.Sponsor) = (CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShapeIndex(livery), CarAppearanceLookup.Sponsor(livery));
+        (car.Livery, car.Series, car.Sponsor) = (CarAppearanceLookup.GetLiveryLook(livery),
+            CarAppearanceLookup.GetBodyShapeIndex(livery), CarAppearanceLookup.Sponsor(livery));
         _studio.Livery = car.Livery;
     }
 
@@ -72,8 +73,10 @@ public class CarShowcase : CarRenderWidget
     /// </param>
     public void TurnAndSwapCar(LiveryPropertiesEntry? livery, float seconds, Action onHalfway)
     {
-        if (_isShownIn3D && livery != null) Cars.carDisplay?.RotateCarAndChangeLivery(livery, seconds, onHalfway);
-        else onHalfway();
+        if (_isShownIn3D && livery != null)
+            Cars.carDisplay?.RotateCarAndChangeLivery(livery, seconds, onHalfway);
+        else
+            onHalfway();
     }
 
     /// <summary>Shows a badge on the signs in the garage behind the car.</summary>
@@ -116,7 +119,8 @@ public sealed class StudioBackground : CachedGraphic
     {
         var floor = box.Height * .556f;
         canvas.Fill(box, Theme.FromHex("0C0C14"));
-        using (var wall = ShapeUtility.Polygon((190, 0, 0), (box.Width - 295, 0, 0), (box.Width - 380, floor, 0), (92, floor, 0)))
+        using (var wall = ShapeUtility.Polygon((190, 0, 0), (box.Width - 295, 0, 0), (box.Width - 380, floor, 0),
+            (92, floor, 0)))
         {
             canvas.Fill(wall, Theme.Mix(Livery.Primary, Theme.DarkestNavy, .35f));
             canvas.Save();
@@ -125,14 +129,20 @@ public sealed class StudioBackground : CachedGraphic
                 Theme.Mix(Livery.Secondary, Theme.DarkestNavy, .28f), isSlanted: true);
             using var seamPaint = new SKPaint { Color = Theme.DarkestNavy.Alpha(.35f), StrokeWidth = 1.5f };
             for (var x = 158f; x < box.Width; x += 186) canvas.DrawLine(x, 0, x, floor, seamPaint);
-            canvas.Fill(new SKRect(0, 0, box.Width, floor), ShapeUtility.Down(new SKRect(0, 0, 1, floor), Theme.DarkestNavy.Alpha(.55f), Theme.DarkestNavy.Alpha(0)));
+            canvas.Fill(new SKRect(0, 0, box.Width, floor),
+                ShapeUtility.Down(new SKRect(0, 0, 1, floor), Theme.DarkestNavy.Alpha(.55f),
+                    Theme.DarkestNavy.Alpha(0)));
             canvas.Restore();
         }
-        using (var stripe = ShapeUtility.Polygon((box.Width - 295, 0, 0), (box.Width - 235, 0, 0), (box.Width - 332, floor, 0), (box.Width - 380, floor, 0)))
+        using (var stripe = ShapeUtility.Polygon((box.Width - 295, 0, 0), (box.Width - 235, 0, 0),
+            (box.Width - 332, floor, 0), (box.Width - 380, floor, 0)))
             canvas.Fill(stripe, Theme.Mix(Livery.Tertiary, Theme.DarkestNavy, .55f));
-        canvas.Fill(new SKRect(0, floor, box.Width, box.Height), ShapeUtility.Down(new SKRect(0, floor, 1, box.Height), Theme.FromHex("4A3F4E"), Theme.FromHex("0E0E17")));
+        canvas.Fill(new SKRect(0, floor, box.Width, box.Height),
+            ShapeUtility.Down(new SKRect(0, floor, 1, box.Height), Theme.FromHex("4A3F4E"), Theme.FromHex("0E0E17")));
         using var tile = new SKPaint { Color = Theme.DarkestNavy.Alpha(.25f), StrokeWidth = 1.2f, IsAntialias = true };
-        for (var i = -8; i <= 8; i++) canvas.DrawLine(box.Width * .42f + i * 90, floor, box.Width * .42f + i * 330, box.Height, tile);
-        foreach (var y in new[] { .12f, .3f, .56f }) canvas.DrawLine(0, floor + (box.Height - floor) * y, box.Width, floor + (box.Height - floor) * y, tile);
+        for (var i = -8; i <= 8; i++)
+            canvas.DrawLine(box.Width * .42f + i * 90, floor, box.Width * .42f + i * 330, box.Height, tile);
+        foreach (var y in new[] { .12f, .3f, .56f })
+            canvas.DrawLine(0, floor + (box.Height - floor) * y, box.Width, floor + (box.Height - floor) * y, tile);
     }
 }

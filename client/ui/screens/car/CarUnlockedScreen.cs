@@ -12,7 +12,11 @@ public class CarUnlockedScreen : UIScreen
 
     protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
-        navBarSettings = new() { showTitle = false, showContinueButton = false, showCalendarButton = false, showBackButton = false, showStoreButton = false };
+        navBarSettings = new()
+        {
+            showTitle = false, showContinueButton = false, showCalendarButton = false, showBackButton = false,
+            showStoreButton = false
+        };
         page.Ui.Add(out stage).Fill();
         page.Ui.Put<CarImageDarkeningOverlay>("Shade", out _).Fill();
         page.Ui.Column(texts =>
@@ -51,7 +55,8 @@ public class CarUnlockedScreen : UIScreen
     /// A car that the player can collect for free, because he has enough career points. If there
     /// are several, the one that needs the most points; null if there is none.
     /// </summary>
-    public static VehicleData? Waiting => Cars.vehicleData?.Where(car => !car.inStore && GarageScreen.IsShownInGarage(car) && !InventoryManager.IsVehicleOwned(car.id)
+    public static VehicleData? Waiting => Cars.vehicleData?.Where(car => !car.inStore
+        && GarageScreen.IsShownInGarage(car) && !InventoryManager.IsVehicleOwned(car.id)
         && car.racePoints <= Game.instance.playerRank.points).MaxBy(car => car.racePoints);
 
     public override void OnExit()

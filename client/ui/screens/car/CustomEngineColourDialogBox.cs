@@ -22,7 +22,11 @@ public class CustomEngineColourDialogBox : UIDialogBox
             tabs.Tab(out casingToggle, Texts.EngineCovers);
             tabs.Tab(out detailsToggle, Texts.EngineDetails);
         }).Height(40);
-        dialog.Content.Grid(grid => colours = grid.AddMany<CustomEngineColourWidget>(CustomEngineColoursAsset.instance.colours.Length), 76, 48, 6, 10).Height(106);
+        dialog.Content
+            .Grid(
+                grid => colours =
+                    grid.AddMany<CustomEngineColourWidget>(CustomEngineColoursAsset.instance.colours.Length), 76, 48, 6,
+                10).Height(106);
         dialog.Buttons(buttons =>
         {
             storeButton = buttons.Second(Texts.MoreColours).GetFirstButton();
@@ -35,8 +39,14 @@ public class CustomEngineColourDialogBox : UIDialogBox
     protected override void OnCreate()
     {
         base.OnCreate();
-        casingToggle.Changed.AddPermanent(on => { if (on) Mark(); });
-        detailsToggle.Changed.AddPermanent(on => { if (on) Mark(); });
+        casingToggle.Changed.AddPermanent(on =>
+        {
+            if (on) Mark();
+        });
+        detailsToggle.Changed.AddPermanent(on =>
+        {
+            if (on) Mark();
+        });
         storeButton.Clicked.AddPermanent(() =>
         {
             Hide();
@@ -57,8 +67,10 @@ public class CustomEngineColourDialogBox : UIDialogBox
 
     private void ChooseColour(int colour)
     {
-        if (detailsToggle.On) mColour2 = colour;
-        else mColour1 = colour;
+        if (detailsToggle.On)
+            mColour2 = colour;
+        else
+            mColour1 = colour;
         Mark();
     }
 
@@ -71,8 +83,10 @@ public class CustomEngineColourDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        if (Engines.customEngine is { } engine && (engine.Colour1, engine.Colour2) != (mColour1, mColour2)) Engines.SetEngineColour(mColour1, mColour2, Hide);
-        else Hide();
+        if (Engines.customEngine is { } engine && (engine.Colour1, engine.Colour2) != (mColour1, mColour2))
+            Engines.SetEngineColour(mColour1, mColour2, Hide);
+        else
+            Hide();
     }
 
     public override void OnBackButton() => Hide();

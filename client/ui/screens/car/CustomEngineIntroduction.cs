@@ -3,6 +3,7 @@ public sealed class CustomEngineIntroduction : PageIntroduction
 {
     public const int Number = 1_811_409;
 
-    protected override void Layout(UIBuilder ui) => LayoutIntroduction(ui, Number, static iconBox => iconBox.Icon("engine", 40, TextColour.Good), Texts.OwnEngine,
+    protected override void Layout(UIBuilder ui) => LayoutIntroduction(ui, Number,
+        static iconBox => iconBox.Icon("engine", 40, TextColour.Good), Texts.OwnEngine,
         ("calendar", Texts.OwnEngineWeek), ("research", Texts.OwnEngineDays), ("swap", Texts.OwnEngineSlots));
 }

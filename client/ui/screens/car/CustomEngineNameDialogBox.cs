@@ -50,8 +50,10 @@ public class CustomEngineNameDialogBox : UIDialogBox
 
     public override void OnContinueButton() => Engines.SetEngineName(nameInputField.Text, Hide, error =>
     {
-        if (ProfaneUtility.GetRefusalText(error) is { } reason) invalidNameReason.Text = reason;
-        else PlayFabUtils.OnErrorCallback(error);
+        if (ProfaneUtility.GetRefusalText(error) is { } reason)
+            invalidNameReason.Text = reason;
+        else
+            PlayFabUtils.OnErrorCallback(error);
     });
 
     public override void OnBackButton() => Hide();

@@ -32,7 +32,8 @@ public class CustomEngineSwapDialogBox : UIDialogBox
         mCarIndex = car;
         mMode = mode;
         mSelectedId = -1;
-        int[] open = [.. mode == Mode.Traits ? Engines.GetTraitsToInstall() : Engines.GetSelectableEngineModes(car, slot)];
+        int[] open =
+            [.. mode == Mode.Traits ? Engines.GetTraitsToInstall() : Engines.GetSelectableEngineModes(car, slot)];
         title.SetLocalisedText(mode == Mode.Traits ? Texts.ChooseTraits : Texts.ChooseModes);
         lowModeText.SetActive(mode == Mode.Modes_Low);
         nothingToChooseText.SetActive(open.Length == 0);
@@ -40,8 +41,10 @@ public class CustomEngineSwapDialogBox : UIDialogBox
         {
             choices[i].SetActive(i < open.Length);
             if (i >= open.Length) continue;
-            if (mode == Mode.Traits) choices[i].ShowTrait(open[i], SelectTraitOrMode);
-            else choices[i].ShowMode((EngineMode)open[i], SelectTraitOrMode);
+            if (mode == Mode.Traits)
+                choices[i].ShowTrait(open[i], SelectTraitOrMode);
+            else
+                choices[i].ShowMode((EngineMode)open[i], SelectTraitOrMode);
         }
         continueButtonInteractable = false;
         Open();
@@ -57,8 +60,10 @@ public class CustomEngineSwapDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         if (mSelectedId < 0) return;
-        if (mMode == Mode.Traits) Engines.SetEngineTrait(mIndex, mSelectedId, Hide);
-        else Engines.SetEngineMode(mCarIndex, mIndex, mSelectedId, Hide);
+        if (mMode == Mode.Traits)
+            Engines.SetEngineTrait(mIndex, mSelectedId, Hide);
+        else
+            Engines.SetEngineMode(mCarIndex, mIndex, mSelectedId, Hide);
     }
 
     public override void OnBackButton() => Hide();

@@ -32,7 +32,9 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
     /// <returns>False if there is no research step to report. The dialog then stays closed.</returns>
     public bool Show()
     {
-        if (Engines.customEngine is not { Data.Building: { } researchStep } engine || Engines.GetBonus(researchStep.Col, researchStep.Idx) is not { } bonus) return false;
+        if (Engines.customEngine is not { Data.Building: { } researchStep } engine
+            || Engines.GetBonus(researchStep.Col, researchStep.Idx) is not { } bonus)
+            return false;
         var engineLook = EngineLooks.GetLook(engine);
         picture.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         engineName.Text = engine.Name;

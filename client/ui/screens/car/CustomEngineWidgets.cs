@@ -70,7 +70,8 @@ public sealed class UIEngineTraitOrModeChoice : UIElement
 
     public void ShowMode(EngineMode mode, Action<int> select)
     {
-        Fill((int)mode, SimLocalisation.GetEningeModeID(mode), SimLocalisation.GetEningeModeDescriptionID(mode), select);
+        Fill((int)mode, SimLocalisation.GetEningeModeID(mode), SimLocalisation.GetEningeModeDescriptionID(mode),
+            select);
         UIEngineModeIcon.SetupIconLarge(icon, mode);
     }
 

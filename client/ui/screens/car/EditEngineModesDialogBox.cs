@@ -26,7 +26,8 @@ public class EditEngineModesDialogBox : UIDialogBox
     {
         if (Game.instance.player.team.GetCar(car).engine is not { } engine) return;
         _engine = engine;
-        engineName.Text = $"{EngineLooks.GetName(engine)} · {Localisation.Localise(car == 0 ? Texts.Car1 : Texts.Car2)}";
+        engineName.Text =
+            $"{EngineLooks.GetName(engine)} · {Localisation.Localise(car == 0 ? Texts.Car1 : Texts.Car2)}";
         Refresh();
         Game.instance.customEngineManager.CustomEngineUpdated += Refresh;
         Open();
@@ -37,8 +38,10 @@ public class EditEngineModesDialogBox : UIDialogBox
         if (_engine is not { } engine) return;
         modes.SetActive(!engine.isCustomEngine);
         customEngineModes.SetActive(engine.isCustomEngine);
-        if (engine.isCustomEngine) customEngineModes.ShowModes();
-        else modes.Setup(engine);
+        if (engine.isCustomEngine)
+            customEngineModes.ShowModes();
+        else
+            modes.Setup(engine);
     }
 
     public override void OnBackButton()

@@ -21,7 +21,8 @@ public class EngineInfoDialogBox : UIDialogBox
                 {
                     headerRow.Space();
                     foreach (var head in (string[])[Texts.ModePower, Texts.Fuel, Texts.ModeWear])
-                        headerRow.Text(out _, head, TextStyles.Small, TextColour.Soft, Align.End).Width(UIEngineModeEntry.ColumnWidth).ShrinkToFit(11);
+                        headerRow.Text(out _, head, TextStyles.Small, TextColour.Soft, Align.End)
+                            .Width(UIEngineModeEntry.ColumnWidth).ShrinkToFit(11);
                 }, 8).Height(20);
                 engineModeSlots = list.AddMany<UIEngineModeEntry>(Modes);
             }, 6).Grow();
@@ -32,7 +33,8 @@ public class EngineInfoDialogBox : UIDialogBox
     {
         engineCard.Setup(engine, "", true, () => { });
         engineCard.ShowCardWithoutButtons();
-        UIBuilder.Fill(engineModeSlots, EngineLooks.GetModesWithUnlockState(engine.data, engine), (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
+        UIBuilder.Fill(engineModeSlots, EngineLooks.GetModesWithUnlockState(engine.data, engine),
+            (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
         Open();
     }
 
@@ -59,14 +61,17 @@ public sealed class UIEngineModeEntry : UIElement
             row.Icon(out engineModeIcon, "engine", 24);
             row.Name(out modeNameText).Grow().ShrinkToFit(13);
             row.Text(out powerText, "", TextStyles.NameSmall, alignment: Align.End).Width(ColumnWidth).ShrinkToFit(11);
-            row.Text(out fuelBurnRateText, "", TextStyles.NameSmall, alignment: Align.End).Width(ColumnWidth).ShrinkToFit(11);
-            row.Text(out carWearText, "", TextStyles.NameSmall, alignment: Align.End).Width(ColumnWidth).ShrinkToFit(11);
+            row.Text(out fuelBurnRateText, "", TextStyles.NameSmall, alignment: Align.End).Width(ColumnWidth)
+                .ShrinkToFit(11);
+            row.Text(out carWearText, "", TextStyles.NameSmall, alignment: Align.End).Width(ColumnWidth)
+                .ShrinkToFit(11);
         }, 8).Fill();
     }
 
     public void Setup(EngineMode mode, bool open)
     {
-        if (open) UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
+        if (open)
+            UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
         else
         {
             engineModeIcon.Name = "lock";

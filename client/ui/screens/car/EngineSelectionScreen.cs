@@ -26,10 +26,11 @@ public class EngineSelectionScreen : UIScreen
         page.MainButton(out researchButton, Texts.ResearchPage);
     });
 
-    public static void OpenAndScrollToEngine(EngineBalanceData? engine) => UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen, () =>
-    {
-        if (UIManager.instance.GetScreen<EngineSelectionScreen>() is { } screen) screen.mEngineTarget = engine;
-    });
+    public static void OpenAndScrollToEngine(EngineBalanceData? engine) => UIManager.instance.ChangeScreen(
+        UIScreenType.EngineSelectionScreen, () =>
+        {
+            if (UIManager.instance.GetScreen<EngineSelectionScreen>() is { } screen) screen.mEngineTarget = engine;
+        });
 
     public override void OnStart()
     {
@@ -54,7 +55,8 @@ public class EngineSelectionScreen : UIScreen
     {
         yield return Wait.EndOfFrame;
         var visibleCards = engines.FindAll(card => card.Node.IsSelfActive);
-        if (visibleCards.FindIndex(card => card.Data?.ID == mEngineTarget?.ID) is >= 0 and var index) scrollRect.NormalizedX = index / (float)Math.Max(1, visibleCards.Count - 1);
+        if (visibleCards.FindIndex(card => card.Data?.ID == mEngineTarget?.ID) is >= 0 and var index)
+            scrollRect.NormalizedX = index / (float)Math.Max(1, visibleCards.Count - 1);
     }
 
     public override void OnExit()
@@ -81,7 +83,8 @@ public class EngineSelectionScreen : UIScreen
                 engines[i].Setup(owned, "", false, () => EngineUpgradeScreen.OpenWithEngine(owned));
                 EngineLooks.SetupUpgradeButton(engines[i].upgradeButton, owned);
             }
-            else engines[i].Setup(allEngines[i]);
+            else
+                engines[i].Setup(allEngines[i]);
         }
         enginesUnlocked.SetLocalisedText(Texts.EnginesOfField, game.inventoryManager.Engines.Count, allEngines.Count);
         swapButton.SetActive(game.inventoryManager.Engines.Count > 1);

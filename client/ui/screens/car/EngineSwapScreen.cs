@@ -31,7 +31,8 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
     });
 
     public static void OpenWithCarIndex(int car) =>
-        UIManager.instance.ChangeScreen(UIScreenType.EngineSwapScreen, () => UIManager.instance.GetScreen<EngineSwapScreen>()?.SetCarIndex(car));
+        UIManager.instance.ChangeScreen(UIScreenType.EngineSwapScreen,
+            () => UIManager.instance.GetScreen<EngineSwapScreen>()?.SetCarIndex(car));
 
     public override void OnStart()
     {
@@ -62,7 +63,8 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
             engineWidgets[i].FitHeight(scrollRect);
             var engine = engines[i];
             var isFitted = team.GetCar(GetCarIndex()).engine?.itemId == engine.itemId;
-            engineWidgets[i].Setup(engine, isFitted ? Texts.EngineFitted : Texts.FitEngine, isFitted, () => FitEngine(engine));
+            engineWidgets[i].Setup(engine, isFitted ? Texts.EngineFitted : Texts.FitEngine, isFitted,
+                () => FitEngine(engine));
         }
     }
 

@@ -34,7 +34,11 @@ public class EngineUnlockedDialogBox : UIDialogBox
 
     public bool Show(int series)
     {
-        mUnlockedEngines = [.. Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed && engine.UnlockSeries == series)];
+        mUnlockedEngines =
+        [
+            .. Game.instance.balanceDataManager.GetAllEngineBalanceData()
+                .Where(engine => !engine.Removed && engine.UnlockSeries == series)
+        ];
         mIndex = 0;
         if (mUnlockedEngines.Count == 0) return false;
         AudioManager.instance.rewardingJingle.Play();
@@ -47,8 +51,10 @@ public class EngineUnlockedDialogBox : UIDialogBox
     {
         var engine = mUnlockedEngines[mIndex++];
         gotoEngineScreenButton.SetActive(mIndex > 1 && mIndex == mUnlockedEngines.Count);
-        if (Game.instance.inventoryManager.GetEngineCard(engine.ID) is { } owned) upgradeEngineWidget.Setup(owned, "", true, () => { });
-        else upgradeEngineWidget.Setup(engine);
+        if (Game.instance.inventoryManager.GetEngineCard(engine.ID) is { } owned)
+            upgradeEngineWidget.Setup(owned, "", true, () => { });
+        else
+            upgradeEngineWidget.Setup(engine);
         upgradeEngineWidget.ShowCardWithoutButtons();
     }
 

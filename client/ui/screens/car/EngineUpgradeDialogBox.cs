@@ -56,7 +56,9 @@ public class EngineUpgradeDialogBox : UIDialogBox
         mEngine = engine;
         upgradeEngineWidget.Setup(engine, "", true, () => { });
         upgradeEngineWidget.ShowCardWithoutButtons();
-        engineUpgradedHeader.SetLocalisedText(kind == UpgradeEngine.UpgradeType.Trait ? Texts.EngineTraitUpgrade : Texts.EngineUpgrade);
+        engineUpgradedHeader.SetLocalisedText(kind == UpgradeEngine.UpgradeType.Trait
+            ? Texts.EngineTraitUpgrade
+            : Texts.EngineUpgrade);
         titleText.SetLocalisedText(Texts.UpgradeFinished);
         var (stat, gain) = kind switch
         {
@@ -71,7 +73,9 @@ public class EngineUpgradeDialogBox : UIDialogBox
             upgradedStat.Setup(engine.data, engine, stat);
             upgradedStat.ShowValueChange(gain, UIEngineStatBar.GetUnit(stat));
         }
-        var trait = kind == UpgradeEngine.UpgradeType.Trait ? Game.instance.traitManager.GetTrait(engine.allTraitIds.ElementAtOrDefault(upgrade.TraitSlotIndex)) : null;
+        var trait = kind == UpgradeEngine.UpgradeType.Trait
+            ? Game.instance.traitManager.GetTrait(engine.allTraitIds.ElementAtOrDefault(upgrade.TraitSlotIndex))
+            : null;
         GameUtility.SetActive([traitAction, engineTrait], trait != null);
         if (trait != null) engineTrait.Setup(engine, trait, open: false);
         engineModeObject.SetActive(kind == UpgradeEngine.UpgradeType.EngineMode);
@@ -95,6 +99,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
     {
         base.OnContinueButton();
         Hide();
-        if (mEngine != null && UIManager.instance.currentScreen is not EngineUpgradeScreen) EngineUpgradeScreen.OpenWithEngine(mEngine);
+        if (mEngine != null && UIManager.instance.currentScreen is not EngineUpgradeScreen)
+            EngineUpgradeScreen.OpenWithEngine(mEngine);
     }
 }

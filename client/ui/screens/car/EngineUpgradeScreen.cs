@@ -37,7 +37,8 @@ public class EngineUpgradeScreen : UIScreen
         stage.Yaw = 46;
         stage.ModelSwingDegrees = 9;
         stage.CanBeTurned = true;
-        page.Ui.Text(out engineName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }).BottomLeft(24, 192, 620, 56);
+        page.Ui.Text(out engineName, "", TextStyles.Title with { Size = 56, LineHeight = 56 })
+            .BottomLeft(24, 192, 620, 56);
         engineName.IsPlainText = true;
         page.Ui.Row(statsRow =>
         {
@@ -101,21 +102,22 @@ public class EngineUpgradeScreen : UIScreen
 
     // ---- Opening the page ----
 
-    public static void OpenWithEngine(EngineInventoryItem inEngine, bool inOpenAtModes = false) => OpenWithCarIndexAndEngine(0, inOpenAtModes, inEngine);
+    public static void OpenWithEngine(EngineInventoryItem inEngine, bool inOpenAtModes = false) =>
+        OpenWithCarIndexAndEngine(0, inOpenAtModes, inEngine);
 
     /// <param name="inCarIndex">
     /// The car that gets another engine if the player presses "Swap". Ignored if only one car has this engine.
     /// </param>
     public static void OpenWithCarIndexAndEngine(int inCarIndex, bool inOpenAtModes, EngineInventoryItem inEngine) =>
         UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen, () =>
-    {
-        if (UIManager.instance.GetScreen<EngineUpgradeScreen>() is { } screen)
+        {
+            if (UIManager.instance.GetScreen<EngineUpgradeScreen>() is { } screen)
             {
                 screen.mCarIndexForEngineSwap = inCarIndex;
                 screen.mOpenAtModes = inOpenAtModes;
                 screen.mCurrentEngine = inEngine;
             }
-    });
+        });
 
     public override void OnStart()
     {
@@ -187,11 +189,14 @@ public class EngineUpgradeScreen : UIScreen
         topSpeedMax.SetLocalisedText(Texts.OfMaximum, engineData.TopSpeedMax);
         currentReliability.Text = $"{engine.reliability}%";
         currentFuelEfficiency.Text = $"{engine.fuelEfficiency}%";
-        performance.Setup(engine, EngineStats.TopSpeed, engine.performancePerLevel, engine.perfLevel, engine.maxPerformanceLevel, engine.CalculatePerformanceUpgradeCost());
-        reliability.Setup(engine, EngineStats.Reliability, engine.reliabilityPerLevel, engine.relLevel, engine.maxRelaibilityLevel, engine.CalculateReliabilityUpgradeCost());
-        fuelEfficiency.Setup(engine, EngineStats.FuelEfficiency, engine.fuelEfficiencyPerLevel, engine.feLevel, engine.maxFuelEfficiencyLevel,
-            engine.CalculateFuelEfficiencyUpgradeCost());
-        var carsWithEngine = Enumerable.Range(0, Team.CAR_COUNT).Where(car => team.GetCar(car).engine?.itemId == engine.itemId).ToArray();
+        performance.Setup(engine, EngineStats.TopSpeed, engine.performancePerLevel, engine.perfLevel,
+            engine.maxPerformanceLevel, engine.CalculatePerformanceUpgradeCost());
+        reliability.Setup(engine, EngineStats.Reliability, engine.reliabilityPerLevel, engine.relLevel,
+            engine.maxRelaibilityLevel, engine.CalculateReliabilityUpgradeCost());
+        fuelEfficiency.Setup(engine, EngineStats.FuelEfficiency, engine.fuelEfficiencyPerLevel, engine.feLevel,
+            engine.maxFuelEfficiencyLevel, engine.CalculateFuelEfficiencyUpgradeCost());
+        var carsWithEngine = Enumerable.Range(0, Team.CAR_COUNT)
+            .Where(car => team.GetCar(car).engine?.itemId == engine.itemId).ToArray();
         if (carsWithEngine.Length == 1) mCarIndexForEngineSwap = carsWithEngine[0];
         swapButton.SetActive(Game.instance.inventoryManager.Engines.Count > 1);
         researchButton.SetActive(own != null);
@@ -199,7 +204,8 @@ public class EngineUpgradeScreen : UIScreen
         upgradeModesWidget.SetActive(own == null);
         customEngineModeSlots.SetActive(own != null);
         customEngineTraitSlots.SetActive(own != null);
-        if (own == null) upgradeModesWidget.Setup(engine);
+        if (own == null)
+            upgradeModesWidget.Setup(engine);
         else
         {
             customEngineTraitSlots.ShowTraits();
@@ -209,7 +215,9 @@ public class EngineUpgradeScreen : UIScreen
         GameUtility.SetActive([traitsLockedObject, traitsLockedNote], !open && own == null);
         for (var i = 0; i < traits.Length; i++)
         {
-            var trait = own == null && i < engine.allTraitIds.Count ? Game.instance.traitManager.GetTrait(engine.allTraitIds[i]) : null;
+            var trait = own == null && i < engine.allTraitIds.Count
+                ? Game.instance.traitManager.GetTrait(engine.allTraitIds[i])
+                : null;
             traits[i].SetActive(trait != null);
             if (trait != null) traits[i].Setup(engine, trait, open);
         }
@@ -238,7 +246,8 @@ public class UIEngineStatUpgradeWidget : UIElement
 
     public void SetOnUpgrade(Action<EngineInventoryItem> upgrade) => _onUpgrade = upgrade;
 
-    public void Setup(EngineInventoryItem engine, EngineStats stat, int gainPerLevel, int level, int maxLevel, int[]? cost)
+    public void Setup(EngineInventoryItem engine, EngineStats stat, int gainPerLevel, int level, int maxLevel,
+        int[]? cost)
     {
         bar.Setup(engine.data, engine, stat);
         // Hide the levels of the team's own engine, because that engine is improved by research.
@@ -246,10 +255,17 @@ public class UIEngineStatUpgradeWidget : UIElement
         levels.Count = Math.Max(1, maxLevel);
         levels.FilledCount = Math.Max(0, level);
         var open = level < maxLevel && cost != null;
-        next.Text = open ? $"+{gainPerLevel}{UIEngineStatBar.GetUnit(stat)}" : bar.IsAtMaximum ? Localisation.Localise(Texts.HighestLevel) : "";
+        next.Text = open ? $"+{gainPerLevel}{UIEngineStatBar.GetUnit(stat)}" : bar.IsAtMaximum
+            ? Localisation.Localise(Texts.HighestLevel) : "";
         next.Color = open ? Theme.Good : Theme.SoftTextColour;
         upgradeButton.SetActive(open);
-        var title = stat switch { EngineStats.TopSpeed => Texts.UpgradeEnginePerformance, EngineStats.Reliability => Texts.UpgradeEngineReliability, _ => Texts.UpgradeEngineFuel };
-        if (open) upgradeButton.Setup(new Transaction { title = title, developmentItems = cost }, () => _onUpgrade(engine), true);
+        var title = stat switch
+        {
+            EngineStats.TopSpeed => Texts.UpgradeEnginePerformance,
+            EngineStats.Reliability => Texts.UpgradeEngineReliability, _ => Texts.UpgradeEngineFuel
+        };
+        if (open)
+            upgradeButton.Setup(new Transaction { title = title, developmentItems = cost }, () => _onUpgrade(engine),
+                true);
     }
 }

@@ -7,6 +7,7 @@ using Career;
 public class FitPartsScreen : UIScreen
 {
     public enum State { AssignPart, SwapPart }
+
     public enum NewPartState { NotFitted, FittedToA, FittedToB }
 
     private const float PartAnimationDistance = 48;
@@ -41,7 +42,8 @@ public class FitPartsScreen : UIScreen
         {
             middleBox.Box(stage => stage.Add(out newPart).Fill()).AlongTop(332, 36, -36, -36).GetNode(out mNewPartBox);
             middleBox.Row(name => name.PartLevel(out partLevelBadge), 0, Align.Centre).AlongBottom(26, 184);
-            middleBox.Text(out partName, "", TextStyles.Title with { Size = 52, LineHeight = 52 }, alignment: Align.Centre).AlongBottom(52, 124);
+            middleBox.Text(out partName, "", TextStyles.Title with { Size = 52, LineHeight = 52 },
+                alignment: Align.Centre).AlongBottom(52, 124);
             middleBox.Row(statsRow =>
             {
                 statsRow.Icon("speed", 22, TextColour.Soft);
@@ -61,7 +63,8 @@ public class FitPartsScreen : UIScreen
     /// <summary>Opens the page to fit a part that its department has finished.</summary>
     public static bool OpenWithBuiltPart(PartType type)
     {
-        UIManager.instance.ChangeScreen(UIScreenType.FitPartsScreen, () => UIManager.instance.GetScreen<FitPartsScreen>()?.AssignBuiltPart(type));
+        UIManager.instance.ChangeScreen(UIScreenType.FitPartsScreen,
+            () => UIManager.instance.GetScreen<FitPartsScreen>()?.AssignBuiltPart(type));
         return true;
     }
 
@@ -77,7 +80,8 @@ public class FitPartsScreen : UIScreen
 
     /// <summary>Opens the page where the two cars exchange their parts of one type.</summary>
     public static void OpenToSwapParts(PartType type, int car) =>
-        UIManager.instance.ChangeScreen(UIScreenType.FitPartsScreen, () => UIManager.instance.GetScreen<FitPartsScreen>()?.SwapParts(type, car));
+        UIManager.instance.ChangeScreen(UIScreenType.FitPartsScreen,
+            () => UIManager.instance.GetScreen<FitPartsScreen>()?.SwapParts(type, car));
 
     public void SwapParts(PartType type, int car)
     {
@@ -90,19 +94,21 @@ public class FitPartsScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        foreach (var (car, i) in cars.Select((car, i) => (car, i)))
-            car.toggle.Changed.Add(_ => Refresh());
+        foreach (var (car, i) in cars.Select((car, i) => (car, i))) car.toggle.Changed.Add(_ => Refresh());
         cars[0].toggle.Group = cars[1].toggle.Group = Node.Add<ToggleGroup>();
         cars[0].toggle.Group!.CanAllBeOff = true;
         fitButton.Clicked.Add(ConfirmFittingOrSwap);
         swapPartsButton.Clicked.Add(SwapPartsBetweenCars);
-        recycleButton.Clicked.Add(() => GenericConfirmationDialogBox.Confirm(Texts.RecyclePartTitle, Texts.RecyclePartInfo, Texts.Recycle, RecycleNewPart));
+        recycleButton.Clicked.Add(() =>
+            GenericConfirmationDialogBox.Confirm(Texts.RecyclePartTitle, Texts.RecyclePartInfo, Texts.Recycle,
+                RecycleNewPart));
     }
 
     public override void OnEnter()
     {
         for (var type = PartType.Brakes; mPartType == PartType.Count && type < PartType.Count; type++)
-            if (CarPartInfo.IsFinished(type)) AssignBuiltPart(type);
+            if (CarPartInfo.IsFinished(type))
+                AssignBuiltPart(type);
         screenName = mState == State.AssignPart ? Texts.NewPartTitle : Texts.SwapPartsTitle;
         navBarSettings = new() { showContinueButton = false, showBackButton = mState == State.SwapPart };
         base.OnEnter();
@@ -135,7 +141,8 @@ public class FitPartsScreen : UIScreen
     }
 
     /// <summary>The player can't go back before he has fitted or recycled a new part.</summary>
-    public override NavigationButtonEvent OnBackButton() => mState == State.AssignPart ? NavigationButtonEvent.HandledByScreen : base.OnBackButton();
+    public override NavigationButtonEvent OnBackButton() =>
+        mState == State.AssignPart ? NavigationButtonEvent.HandledByScreen : base.OnBackButton();
 
     public override void OnExit()
     {
@@ -155,7 +162,8 @@ public class FitPartsScreen : UIScreen
 
     private void ShowCars()
     {
-        mNewPartState = cars[0].toggle.On ? NewPartState.FittedToA : cars[1].toggle.On ? NewPartState.FittedToB : NewPartState.NotFitted;
+        mNewPartState = cars[0].toggle.On ? NewPartState.FittedToA : cars[1].toggle.On ? NewPartState.FittedToB
+            : NewPartState.NotFitted;
         Parts.carParts.ClearPreviewParts();
         for (var i = 0; i < cars.Length; i++)
         {
@@ -166,8 +174,13 @@ public class FitPartsScreen : UIScreen
         }
         GameUtility.SetInteractable(fitButton, mState == State.SwapPart || mNewPartState != NewPartState.NotFitted);
         GameUtility.SetInteractable(recycleButton, mNewPartState == NewPartState.NotFitted);
-        fitButton.Label.SetLocalisedText(mState == State.SwapPart ? Texts.Continue
-            : mNewPartState switch { NewPartState.FittedToA => Texts.FitToCar1, NewPartState.FittedToB => Texts.FitToCar2, _ => Texts.ChooseCar });
+        fitButton.Label.SetLocalisedText(mState == State.SwapPart
+            ? Texts.Continue
+            : mNewPartState switch
+            {
+                NewPartState.FittedToA => Texts.FitToCar1, NewPartState.FittedToB => Texts.FitToCar2,
+                _ => Texts.ChooseCar
+            });
     }
 
     private void SwapPartsBetweenCars()
@@ -191,7 +204,8 @@ public class FitPartsScreen : UIScreen
         mDriverToReturnTo = mNewPartState == NewPartState.FittedToB ? 1 : 0;
         if (mPart is not { } part) return;
         Parts.carParts.ClearPreviewParts();
-        mLastFitting = (part, mDriverToReturnTo, PartDependentStats.FromCar(mDriverToReturnTo), CarPartInfo.GetBestCarPerformance());
+        mLastFitting = (part, mDriverToReturnTo, PartDependentStats.FromCar(mDriverToReturnTo),
+            CarPartInfo.GetBestCarPerformance());
         mHasSentPartRequest = true;
         Parts.FitNewPart(part, mDriverToReturnTo, mSwapped);
     }
@@ -215,7 +229,8 @@ public class FitPartsScreen : UIScreen
         {
             if (mLastFitting is not { } lastFitting) return null;
             var now = PartDependentStats.FromCar(lastFitting.Car);
-            return new(lastFitting.New, lastFitting.Car, now.Speed - lastFitting.Before.Speed, now.Reliability - lastFitting.Before.Reliability,
+            return new(lastFitting.New, lastFitting.Car, now.Speed - lastFitting.Before.Speed,
+                now.Reliability - lastFitting.Before.Reliability,
                 CarPartInfo.GetOutpacedTeamsText(lastFitting.Best, CarPartInfo.GetBestCarPerformance()));
         }
     }
@@ -232,27 +247,37 @@ public class FitPartsScreen : UIScreen
         }
         // The backend has stored the exchange, so don't undo it when the page closes.
         mSwapped = false;
-        if (UIManager.instance.dialogBoxManager.GetDialog<RecyclePartsDialogBox>()?.IsActive() != true) OnContinuePostRecycle();
+        if (UIManager.instance.dialogBoxManager.GetDialog<RecyclePartsDialogBox>()?.IsActive() != true)
+            OnContinuePostRecycle();
     }
 
     public void OnContinuePostRecycle()
     {
-        if (Game.instance.tutorialManager.tutorialFirstCoreLoop) UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
-        else OpenCarDetailsScreen(mLastFitting != null);
+        if (Game.instance.tutorialManager.tutorialFirstCoreLoop)
+            UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+        else
+            OpenCarDetailsScreen(mLastFitting != null);
     }
 
     public void OpenCarDetailsScreen() => OpenCarDetailsScreen(false);
 
-    private void OpenCarDetailsScreen(bool hasChangedParts) => CarDetailsScreen.OpenWithSwappedPart(mDriverToReturnTo, hasChangedParts ? mPartType : PartType.Count);
+    private void OpenCarDetailsScreen(bool hasChangedParts) =>
+        CarDetailsScreen.OpenWithSwappedPart(mDriverToReturnTo, hasChangedParts ? mPartType : PartType.Count);
 
     public override void OnLateUpdate()
     {
         base.OnLateUpdate();
 
         // Move the part towards the chosen car.
-        var targetX = mNewPartState switch { NewPartState.FittedToA => -PartAnimationDistance, NewPartState.FittedToB => PartAnimationDistance, _ => 0 };
+        var targetX = mNewPartState switch
+        {
+            NewPartState.FittedToA => -PartAnimationDistance, NewPartState.FittedToB => PartAnimationDistance,
+            _ => 0
+        };
         var now = mNewPartBox.Rect.Shift.X;
-        if (now != targetX) mNewPartBox.Rect.Shift = new(MathF.Abs(targetX - now) < .5f ? targetX : now + (targetX - now) * Math.Min(1, Clock.Delta * 9), 0);
+        if (now != targetX)
+            mNewPartBox.Rect.Shift =
+                new(MathF.Abs(targetX - now) < .5f ? targetX : now + (targetX - now) * Math.Min(1, Clock.Delta * 9), 0);
         mDecorativeSun.SunCentre = new(mNewPartBox.Rect.Shift.X * .4f, 282);
     }
 }
@@ -268,7 +293,8 @@ public readonly record struct PartDependentStats(int Speed, int Reliability)
     /// new part to this car, the stats already include that part.
     /// </summary>
     public static PartDependentStats FromCar(int car) =>
-        new(Game.instance.player.team.GetStat(CarStat.Performance, car), Game.instance.player.team.GetStat(CarStat.Reliability, car));
+        new(Game.instance.player.team.GetStat(CarStat.Performance, car),
+            Game.instance.player.team.GetStat(CarStat.Reliability, car));
 }
 
 /// <summary>
@@ -289,26 +315,28 @@ public sealed class UIFitPartsDriverAndCar : UIElement
     private Icon _partIcon = null!;
     private float _swapAnimationStartX;
 
-    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>
-    {
-        card.Add(out carAndDriver).AlongTop(216);
-        card.Column(stats =>
+    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle,
+        SelectableItemGraphic.ControlKind.Picture, card =>
         {
-            stats.Add(out carStats).Grow();
-            stats.Line();
-            stats.Row(oldPartRow =>
+            card.Add(out carAndDriver).AlongTop(216);
+            card.Column(stats =>
             {
-                oldPartRow.Icon(out _partIcon, "gearbox", 24, TextColour.Soft);
-                oldPartRow.TextLine(out oldPartName).Grow();
-                oldPartRow.Name(out oldStats, "", TextColour.Soft);
-            }, 12).Height(52).GetNode(out var fittedPartRow);
-            animator = fittedPartRow.Add<Animator>().Add("Swap", Motion.FromFrames(10, Ease.OutCubic,
-                (node, t) => {
-                    node.Rect.Opacity = t;
-                    node.Rect.Shift = new(_swapAnimationStartX * (1 - t), 0);
-                }));
-        }).Fill(24, 218, 24, 6);
-    }).Fill();
+                stats.Add(out carStats).Grow();
+                stats.Line();
+                stats.Row(oldPartRow =>
+                {
+                    oldPartRow.Icon(out _partIcon, "gearbox", 24, TextColour.Soft);
+                    oldPartRow.TextLine(out oldPartName).Grow();
+                    oldPartRow.Name(out oldStats, "", TextColour.Soft);
+                }, 12).Height(52).GetNode(out var fittedPartRow);
+                animator = fittedPartRow.Add<Animator>().Add("Swap", Motion.FromFrames(10, Ease.OutCubic,
+                    (node, t) =>
+                    {
+                        node.Rect.Opacity = t;
+                        node.Rect.Shift = new(_swapAnimationStartX * (1 - t), 0);
+                    }));
+            }).Fill(24, 218, 24, 6);
+        }).Fill();
 
     /// <param name="next">The new part that the player is trying on this car; null if there is none.</param>
     /// <param name="previousStats">The car's stats without that part.</param>

@@ -17,14 +17,17 @@ public class FixPartsScreen : UIScreen
     /// Whether parts have worn in the last race, nothing has been
     /// repaired since, and the lead engineer can improve a part.
     /// </summary>
-    public static bool CanRepairAnyPart => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.WornParts) && Parts.carParts.HasPartsToImpove()
-        && Parts.carParts.Car1.Concat(Parts.carParts.Car2).Any(part => UIRepairablePartStat.GetRepairGain(part, CarStat.Performance) > 0
+    public static bool CanRepairAnyPart => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.WornParts)
+        && Parts.carParts.HasPartsToImpove()
+        && Parts.carParts.Car1.Concat(Parts.carParts.Car2).Any(part =>
+            UIRepairablePartStat.GetRepairGain(part, CarStat.Performance) > 0
             || UIRepairablePartStat.GetRepairGain(part, CarStat.Reliability) > 0);
 
     protected override void Layout(UIBuilder ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.WornParts;
-        navBarSettings = new() { showContinueButton = false, showMoney = false, showTokens = false, showImprovedPartEffect = true };
+        navBarSettings = new()
+            { showContinueButton = false, showMoney = false, showTokens = false, showImprovedPartEffect = true };
         page.FooterHeight = 128;
         drivers = new WornPartsDriverWidget[Team.CAR_COUNT];
         page.LayoutFirstCar(carPanel => carPanel.Add(out drivers[0]).Fill());
@@ -80,7 +83,8 @@ public class FixPartsScreen : UIScreen
             performanceGainLabel.Color = addsReliability.Color = Theme.Good;
         }
         helpText.SetActive(Enumerable.Range(0, (int)PartType.Count)
-            .Any(part => Parts.carParts.GetPart(0, part) is { } fittedPart && CarPartInfo.IsIdenticalForAllTeams(fittedPart)));
+            .Any(part => Parts.carParts.GetPart(0, part) is { } fittedPart
+                && CarPartInfo.IsIdenticalForAllTeams(fittedPart)));
         for (var car = 0; car < drivers.Length; car++) drivers[car].Setup(car);
         var isPartChosenForRepair = Parts.carParts.HasPartChosenForRepair();
         GameUtility.SetInteractable(continueButton, isPartChosenForRepair);

@@ -33,7 +33,8 @@ public class GarageScreen : UIScreen
 
     private static CarRenderManager Cars => CarRenderManager.instance;
     private static UserDataManager UserData => Game.instance.userDataManager;
-    internal static int PlayerLiveryId => CarRenderManager.instance.GetPlayerLiveryData()?.ID ?? CarRenderManager.PLAYER_LIVERY_DEFAULT;
+    internal static int PlayerLiveryId =>
+        CarRenderManager.instance.GetPlayerLiveryData()?.ID ?? CarRenderManager.PLAYER_LIVERY_DEFAULT;
 
     public override bool shouldFadeInOnReturn => true;
 
@@ -101,7 +102,8 @@ public class GarageScreen : UIScreen
         liveryButton.Clicked.Add(() =>
         {
             if (mSelectedWidget is not { } widget) return;
-            LiveryScreen.OpenWithVehicleData(widget.GetVehicleData(), mMode == Mode.SeriesSelect ? LiveryScreen.Mode.SeriesSelect : LiveryScreen.Mode.Frontend);
+            LiveryScreen.OpenWithVehicleData(widget.GetVehicleData(),
+                mMode == Mode.SeriesSelect ? LiveryScreen.Mode.SeriesSelect : LiveryScreen.Mode.Frontend);
         });
     }
 
@@ -113,7 +115,8 @@ public class GarageScreen : UIScreen
         garage.Preselect(vehicle);
     });
 
-    private static void Open(Action<GarageScreen> prepareScreen) => UIManager.instance.ChangeScreenFull<GarageScreen>(UIManager.ScreenTransition.Fade, .5f,
+    private static void Open(Action<GarageScreen> prepareScreen) => UIManager.instance.ChangeScreenFull<GarageScreen>(
+        UIManager.ScreenTransition.Fade, .5f,
         inPreScreenChangeAction: () => prepareScreen(UIManager.instance.GetScreen<GarageScreen>()!));
 
     public void SetMode(Mode mode)
@@ -121,12 +124,16 @@ public class GarageScreen : UIScreen
         mMode = mode;
         mPreselectVehicleID = null;
     }
+
     public void Preselect(int vehicle) => mPreselectVehicleID = vehicle;
 
     public override void OnEnter()
     {
         var series = mMode == Mode.SeriesSelect;
-        navBarSettings = new() { showContinueButton = series, showBackButton = !series, showHomeButton = !series, showStoreButton = !series };
+        navBarSettings = new()
+        {
+            showContinueButton = series, showBackButton = !series, showHomeButton = !series, showStoreButton = !series
+        };
         base.OnEnter();
         panel.SetActive(true);
         Cars.SortVehiclesByOwnership();
@@ -147,8 +154,10 @@ public class GarageScreen : UIScreen
         partsBadge.Waiting = CarPartInfo.CanImproveParts();
         engineBadge.Waiting = CarPartInfo.CanUpgradeEngine();
         engineButton.Interactable = CarPartInfo.AreEngineUpgradesUnlocked;
-        if (!engineButton.Interactable) engineButton.Label.SetLocalisedText(Texts.EngineOpensInTier, CarPartInfo.EngineUpgradesUnlockTier + 1);
-        else engineButton.Label.SetLocalisedText(Texts.OrdersEngine);
+        if (!engineButton.Interactable)
+            engineButton.Label.SetLocalisedText(Texts.EngineOpensInTier, CarPartInfo.EngineUpgradesUnlockTier + 1);
+        else
+            engineButton.Label.SetLocalisedText(Texts.OrdersEngine);
 
         ShowStats(carToggles[1].On ? 1 : 0);
         var chosenVehicle = mSelectedWidget?.GetVehicleData();
@@ -163,8 +172,10 @@ public class GarageScreen : UIScreen
             widget.toggle.SetWithoutEvent(true);
             // mChosenLivery is null if the player couldn't race with this car when he clicked it. He may have
             // bought the car since, so act as if he had clicked it again. If the car is his now, he races with it.
-            if (mChosenLivery == null) OnSelected(widget);
-            else Show(mSelectedWidget = widget);
+            if (mChosenLivery == null)
+                OnSelected(widget);
+            else
+                Show(mSelectedWidget = widget);
         }
     }
 
@@ -175,7 +186,8 @@ public class GarageScreen : UIScreen
     }
 
     /// <summary>Whether the garage shows a car. Hidden cars are only shown if the player owns them.</summary>
-    public static bool IsShownInGarage(VehicleData vehicle) => !vehicle.exclude && !vehicle.removed && (!vehicle.hidden || InventoryManager.IsVehicleOwned(vehicle.id));
+    public static bool IsShownInGarage(VehicleData vehicle) => !vehicle.exclude && !vehicle.removed
+        && (!vehicle.hidden || InventoryManager.IsVehicleOwned(vehicle.id));
 
     private void ShowVehicles()
     {
@@ -197,16 +209,23 @@ public class GarageScreen : UIScreen
     private IEnumerator<Wait> SelectDefaultCar()
     {
         yield return Wait.EndOfFrame;
-        var first = vehicleWidgets.Find(widget => widget.Node.IsSelfActive && widget.livery?.ID == PlayerLiveryId && widget.State != States.LockedByChampionship)
+        var first = vehicleWidgets.Find(widget =>
+                widget.Node.IsSelfActive && widget.livery?.ID == PlayerLiveryId
+                && widget.State != States.LockedByChampionship)
             // If the championship doesn't allow the car with which the player raced, choose another one.
-            ?? vehicleWidgets.Find(widget => widget.Node.IsSelfActive && widget.State == States.Open) ?? vehicleWidgets[0];
+            ?? vehicleWidgets.Find(widget => widget.Node.IsSelfActive && widget.State == States.Open)
+            ?? vehicleWidgets[0];
         // Scroll to the car for which the page was opened, but don't
         // select it: the car with which the player races stays selected.
-        var widgetToScrollTo = vehicleWidgets.Find(widget => widget.Node.IsSelfActive && widget.GetVehicleData().id == mPreselectVehicleID) ?? first;
+        var widgetToScrollTo =
+            vehicleWidgets.Find(widget => widget.Node.IsSelfActive && widget.GetVehicleData().id == mPreselectVehicleID)
+            ?? first;
         mPreselectVehicleID = null;
         // If the toggle is on already, switching it on raises no event, so select the car directly.
-        if (first.toggle.On) first.OnSelect(true);
-        else first.toggle.On = true;
+        if (first.toggle.On)
+            first.OnSelect(true);
+        else
+            first.toggle.On = true;
         vehicleRect.Show(widgetToScrollTo.Node, (vehicleRect.Node.Rect.Width - widgetToScrollTo.Node.Rect.Width) / 2);
 
         // Load one picture per frame, so that the page opens without a delay.
@@ -246,7 +265,8 @@ public class GarageScreen : UIScreen
         var isJoiningChampionship = mMode == Mode.SeriesSelect;
         // Beginners can't buy anything until they have finished their first races.
         var isInFirstTutorialLessons = Game.instance.tutorialManager.tutorialFirstCoreLoop;
-        useButton.SetActive(state != States.Buy && widget.livery?.ID != PlayerLiveryId && !(isJoiningChampionship && state == States.Open));
+        useButton.SetActive(state != States.Buy && widget.livery?.ID != PlayerLiveryId
+            && !(isJoiningChampionship && state == States.Open));
         useButton.Label.SetLocalisedText(state switch
         {
             States.Open => Texts.UseThisCar,
@@ -257,27 +277,36 @@ public class GarageScreen : UIScreen
         // While the player joins a championship, the button can't take
         // him to the shop. It can only open a dialog with an offer.
         useButton.Interactable = state is States.Open or States.Collect
-            || (state == States.AvailableInStore && !isInFirstTutorialLessons && (!isJoiningChampionship || widget.BundleOffer != null));
+            || (state == States.AvailableInStore && !isInFirstTutorialLessons
+                && (!isJoiningChampionship || widget.BundleOffer != null));
         // Disable "Continue" if the player can't use the car that the page shows, because he would race with
         // another one. But let him continue if he can't use any car at all.
-        if (isJoiningChampionship) continueButtonInteractable = state == States.Open || !vehicleWidgets.Exists(other => other.Node.IsSelfActive && other.State == States.Open);
+        if (isJoiningChampionship)
+            continueButtonInteractable = state == States.Open
+                || !vehicleWidgets.Exists(other => other.Node.IsSelfActive && other.State == States.Open);
 
         buyButton.SetActive(state == States.Buy);
         priceInfo.SetActive(state == States.Buy);
         if (state == States.Buy)
         {
             var isInQueue = Game.instance.raceQueueManager.isInQueue;
-            buyButton.Setup(new() { title = Texts.BuyCar, itemName = vehicle.nameCVNID, tokens = widget.Cost }, widget.OnCanBuy, true);
+            buyButton.Setup(new() { title = Texts.BuyCar, itemName = vehicle.nameCVNID, tokens = widget.Cost },
+                widget.OnCanBuy, true);
             buyButton.SetInteractable(!isInFirstTutorialLessons && !isInQueue);
-            if (isInQueue) priceInfo.SetLocalisedText(Texts.ShopClosedInQueue);
-            else priceInfo.SetLocalisedText(Texts.FreeAtCareerPoints, vehicle.racePoints, Game.instance.playerRank.points);
+            if (isInQueue)
+                priceInfo.SetLocalisedText(Texts.ShopClosedInQueue);
+            else
+                priceInfo.SetLocalisedText(Texts.FreeAtCareerPoints, vehicle.racePoints,
+                    Game.instance.playerRank.points);
         }
 
-        foreach (var button in new[] { useButton.Node.Parent!, buyButton.Node }) button.Rect.PlaceBottomRight(24, isJoiningChampionship ? 88 : 16, button.Rect.Width, 56);
+        foreach (var button in new[] { useButton.Node.Parent!, buyButton.Node })
+            button.Rect.PlaceBottomRight(24, isJoiningChampionship ? 88 : 16, button.Rect.Width, 56);
         // Leave room for the button beside the row. Its text is long in some
         // languages. Without a button, let the row reach the edge of the page.
         const float usualButtonSpace = 260, spaceAroundButtonText = 116;
-        var buttonSpace = useButton.Node.IsSelfActive ? Math.Max(usualButtonSpace, useButton.Label.PreferredWidth + spaceAroundButtonText)
+        var buttonSpace = useButton.Node.IsSelfActive
+            ? Math.Max(usualButtonSpace, useButton.Label.PreferredWidth + spaceAroundButtonText)
             : isJoiningChampionship || buyButton.Node.IsSelfActive ? usualButtonSpace : 0;
         new PlacedElement(vehicleRect.Node).AlongBottom(120, 24, 24, buttonSpace);
     }
@@ -285,9 +314,12 @@ public class GarageScreen : UIScreen
     private void OnUseCarButton()
     {
         if (mSelectedWidget is not { } widget) return;
-        if (widget.State == States.Collect) widget.OnCanBuy();
-        else if (widget.State == States.AvailableInStore) widget.OnGotoStore();
-        else UIManager.instance.OnBackButton();
+        if (widget.State == States.Collect)
+            widget.OnCanBuy();
+        else if (widget.State == States.AvailableInStore)
+            widget.OnGotoStore();
+        else
+            UIManager.instance.OnBackButton();
     }
 
     public override NavigationButtonEvent OnContinueButton()
@@ -328,7 +360,9 @@ public class GarageScreen : UIScreen
     /// </summary>
     private void SaveLivery()
     {
-        if (mChosenLivery is not { } livery || livery.ID == PlayerLiveryId || !InventoryManager.IsLiveryOwned(livery.ID)) return;
+        if (mChosenLivery is not { } livery || livery.ID == PlayerLiveryId
+            || !InventoryManager.IsLiveryOwned(livery.ID))
+            return;
         UserData.SetLiveryID(livery.ID);
         Cars.SetLiverySelection(livery.ID, null);
         Cars.EquipLivery(livery.ID, null);
@@ -438,13 +472,19 @@ public class GarageVehicleWidget : UIElement
     }
 
     /// <summary>The shop's bundle with this car; null if it isn't on sale.</summary>
-    public StoreItem? BundleOffer => StoreItemAvailability.FindBundleWithVehicle(mVehicleData.id) is { } bundle && StoreItemAvailability.IsAvailable(bundle) ? bundle : null;
+    public StoreItem? BundleOffer =>
+        StoreItemAvailability.FindBundleWithVehicle(mVehicleData.id) is { } bundle
+        && StoreItemAvailability.IsAvailable(bundle)
+            ? bundle
+            : null;
 
     /// <summary>Opens the shop's bundle with this car. If there is none, opens the shop at the classic cars.</summary>
     public void OnGotoStore()
     {
-        if (BundleOffer is { } bundle) UIManager.instance.dialogBoxManager.GetDialog<StoreDialogBox>()?.Show(bundle);
-        else StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.ClassicCar);
+        if (BundleOffer is { } bundle)
+            UIManager.instance.dialogBoxManager.GetDialog<StoreDialogBox>()?.Show(bundle);
+        else
+            StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.ClassicCar);
     }
 
     /// <summary>Buys the car, or collects it if career points have made it free. The backend sets the price.</summary>

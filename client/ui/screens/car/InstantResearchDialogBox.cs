@@ -12,37 +12,40 @@ public class InstantResearchDialogBox : UIDialogBox
     public UIEngineSelectionWidget customEngine;
     private Node mPanelNode = null!, mContentRow = null!, mTokenPackRow = null!;
 
-    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(WidthWithoutEngineCard + UIEngineSelectionWidget.Width + Theme.WideGap, 0, dialog =>
-    {
-        showFinanceTopBar = true;
-        mPanelNode = dialog.Panel.Node;
-        dialog.Content.Row(row =>
+    protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(
+        WidthWithoutEngineCard + UIEngineSelectionWidget.Width + Theme.WideGap, 0, dialog =>
         {
-            row.Add(out customEngine).Size(UIEngineSelectionWidget.Width, EngineCardHeight);
-            row.Column(shopColumn =>
+            showFinanceTopBar = true;
+            mPanelNode = dialog.Panel.Node;
+            dialog.Content.Row(row =>
             {
-                shopColumn.Row(head =>
+                row.Add(out customEngine).Size(UIEngineSelectionWidget.Width, EngineCardHeight);
+                row.Column(shopColumn =>
                 {
-                    head.Icon("instant", 40);
-                    head.Title(Texts.InstantResearch).ShrinkToFit(22).Grow();
-                    head.Title(out instantResearchTokensText);
-                    head.Space(40);
-                }, 16).Height(44);
-                shopColumn.Body(Texts.ResearchTokensInfo);
-                shopColumn.Row(packsRow => instantResearch = packsRow.AddMany<StoreScreenCurrencyItem>(PackCount), Theme.WideGap).Height(208).GetNode(out mTokenPackRow);
-                shopColumn.Body(out purchaseUnavailable);
-            }, 12).Width(WidthWithoutEngineCard - 2 * Theme.Margin).Height(ShopColumnHeight);
-        }, 24, Align.Start).GetNode(out mContentRow);
-        dialog.Close(out var closeButton);
-        backButtons = [closeButton];
-    });
+                    shopColumn.Row(head =>
+                    {
+                        head.Icon("instant", 40);
+                        head.Title(Texts.InstantResearch).ShrinkToFit(22).Grow();
+                        head.Title(out instantResearchTokensText);
+                        head.Space(40);
+                    }, 16).Height(44);
+                    shopColumn.Body(Texts.ResearchTokensInfo);
+                    shopColumn.Row(packsRow => instantResearch = packsRow.AddMany<StoreScreenCurrencyItem>(PackCount),
+                        Theme.WideGap).Height(208).GetNode(out mTokenPackRow);
+                    shopColumn.Body(out purchaseUnavailable);
+                }, 12).Width(WidthWithoutEngineCard - 2 * Theme.Margin).Height(ShopColumnHeight);
+            }, 24, Align.Start).GetNode(out mContentRow);
+            dialog.Close(out var closeButton);
+            backButtons = [closeButton];
+        });
 
     public void Show()
     {
         Fill();
         Game.instance.customEngineManager.CustomEngineUpdated += ShowEngine;
         Open();
-        if (Game.instance.raceQueueManager.isInQueue) UIManager.instance.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()?.Show();
+        if (Game.instance.raceQueueManager.isInQueue)
+            UIManager.instance.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()?.Show();
     }
 
     private void ShowEngine()
@@ -50,7 +53,8 @@ public class InstantResearchDialogBox : UIDialogBox
         var own = Game.instance.inventoryManager.Engines.Find(static card => card.isCustomEngine);
         customEngine.SetActive(own != null);
         mContentRow.Rect.Height = own == null ? ShopColumnHeight : EngineCardHeight;
-        mPanelNode.Rect.Width = own == null ? WidthWithoutEngineCard : WidthWithoutEngineCard + UIEngineSelectionWidget.Width + 24;
+        mPanelNode.Rect.Width =
+            own == null ? WidthWithoutEngineCard : WidthWithoutEngineCard + UIEngineSelectionWidget.Width + 24;
         if (own == null) return;
         customEngine.Setup(own, "", true, () => { });
         customEngine.ShowCardWithoutButtons();
@@ -61,7 +65,8 @@ public class InstantResearchDialogBox : UIDialogBox
         ShowEngine();
         var tokenCount = Game.instance.financeManager.instantResearchTokens;
         var max = Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens;
-        var packs = Game.instance.storeManager.GetPacks(Career.GameEnums.StoreSections.InstantResearch).Take(PackCount).ToList();
+        var packs = Game.instance.storeManager.GetPacks(Career.GameEnums.StoreSections.InstantResearch).Take(PackCount)
+            .ToList();
         var canBuyAnyTokenPack = false;
         for (var i = 0; i < instantResearch.Length; i++)
         {

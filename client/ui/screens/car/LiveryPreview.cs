@@ -37,7 +37,8 @@ public sealed class LiveryPreview : UIElement
     /// Whether the images of a livery are ready. Otherwise, the
     /// game would freeze for a moment when the livery is shown.
     /// </summary>
-    public static bool IsReady(LiveryPropertiesEntry livery) => !CarShowcase.IsLive || CarRenderManager.instance.carDisplay!.customizedCar.IsReady(livery);
+    public static bool IsReady(LiveryPropertiesEntry livery) =>
+        !CarShowcase.IsLive || CarRenderManager.instance.carDisplay!.customizedCar.IsReady(livery);
 
     public void Open(LiveryPropertiesEntry livery)
     {
@@ -59,7 +60,8 @@ public sealed class LiveryPreview : UIElement
 
     public void Close() => stage.Close();
 
-    public static bool IsInUse(LiveryPropertiesEntry livery) => CarRenderManager.instance.GetVehicle(livery.VehicleID) is { } car && GetCurrentLivery(car)?.ID == livery.ID;
+    public static bool IsInUse(LiveryPropertiesEntry livery) =>
+        CarRenderManager.instance.GetVehicle(livery.VehicleID) is { } car && GetCurrentLivery(car)?.ID == livery.ID;
 
     /// <summary>
     /// The livery that a car has now. If the player races with another car, this is the livery
@@ -68,8 +70,12 @@ public sealed class LiveryPreview : UIElement
     public static LiveryPropertiesEntry? GetCurrentLivery(VehicleData car)
     {
         var carRenderManager = CarRenderManager.instance;
-        return carRenderManager.GetLivery(GarageScreen.PlayerLiveryId) is { } equippedLivery && equippedLivery.VehicleID == car.id ? equippedLivery
-            : carRenderManager.GetLivery(Game.instance.userDataManager.liverySelections.GetLiveryIDForVehicle(car.id)) ?? carRenderManager.GetLivery(car.defaultLiveryID);
+        return carRenderManager.GetLivery(GarageScreen.PlayerLiveryId) is { } equippedLivery
+            && equippedLivery.VehicleID == car.id
+                ? equippedLivery
+                : carRenderManager.GetLivery(
+                    Game.instance.userDataManager.liverySelections.GetLiveryIDForVehicle(car.id))
+                ?? carRenderManager.GetLivery(car.defaultLiveryID);
     }
 
     /// <summary>
@@ -131,9 +137,13 @@ public sealed class LightSweepTransition : Graphic
         var slant = rect.Height * Theme.SlantPerHeight / 2;
         using var bandShape = ShapeUtility.Polygon((x - Width / 2 + slant, 0, 0), (x + Width / 2 + slant, 0, 0),
             (x + Width / 2 - slant, rect.Height, 0), (x - Width / 2 - slant, rect.Height, 0));
-        canvas.Fill(bandShape, SKShader.CreateLinearGradient(new(x - Width / 2, rect.MidY), new(x + Width / 2, rect.MidY + Width * Theme.SlantPerHeight),
-            [Theme.SunCore.Alpha(0), Theme.SunCore.Alpha(.2f), Theme.Bone.Alpha(.85f), Theme.SunCore.Alpha(.2f), Theme.SunCore.Alpha(0)],
-            [0, .3f, .5f, .7f, 1], SKShaderTileMode.Clamp));
+        canvas.Fill(bandShape,
+            SKShader.CreateLinearGradient(new(x - Width / 2, rect.MidY),
+                new(x + Width / 2, rect.MidY + Width * Theme.SlantPerHeight),
+                [
+                    Theme.SunCore.Alpha(0), Theme.SunCore.Alpha(.2f), Theme.Bone.Alpha(.85f), Theme.SunCore.Alpha(.2f),
+                    Theme.SunCore.Alpha(0)
+                ], [0, .3f, .5f, .7f, 1], SKShaderTileMode.Clamp));
     }
 }
 
@@ -147,9 +157,12 @@ public sealed class CarImageDarkeningOverlay : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         if (ShouldDarkenBehindTitle)
-            canvas.Fill(box, SKShader.CreateRadialGradient(new(0, 150), 680,
-                [Theme.DarkestNavy.Alpha(.85f), Theme.DarkestNavy.Alpha(.6f), Theme.DarkestNavy.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
+            canvas.Fill(box,
+                SKShader.CreateRadialGradient(new(0, 150), 680,
+                    [Theme.DarkestNavy.Alpha(.85f), Theme.DarkestNavy.Alpha(.6f), Theme.DarkestNavy.Alpha(0)],
+                    [0, .5f, 1], SKShaderTileMode.Clamp));
         var bottomArea = box with { Top = box.Bottom - 300 };
-        canvas.Fill(bottomArea, ShapeUtility.Down(bottomArea, Theme.DarkestNavy.Alpha(0), Theme.DarkestNavy.Alpha(.8f)));
+        canvas.Fill(bottomArea,
+            ShapeUtility.Down(bottomArea, Theme.DarkestNavy.Alpha(0), Theme.DarkestNavy.Alpha(.8f)));
     }
 }

@@ -32,7 +32,8 @@ public class LiveryScreen : UIScreen
     /// <summary>
     /// Whether liveries can only be looked at: in a preview, or because the player doesn't own the car yet.
     /// </summary>
-    private bool isPreview => mMode == Mode.Preview || (mSelectedVehicleData is { } vehicle && !InventoryManager.IsVehicleOwned(vehicle.id));
+    private bool isPreview => mMode == Mode.Preview
+        || (mSelectedVehicleData is { } vehicle && !InventoryManager.IsVehicleOwned(vehicle.id));
 
     /// <summary>The text key that says where a livery comes from.</summary>
     public static string GetLiverySourceTextKey(LiveryPropertiesEntry livery) =>
@@ -68,7 +69,8 @@ public class LiveryScreen : UIScreen
         page.Ui.MainButton(out applyButton, Texts.Continue).BottomRight(24, 16, 236, 56).GetNode(out applyObject);
         page.Ui.Box(locked =>
         {
-            locked.Text(out mAvailableInShopLabel, Texts.YouGetItHere, TextStyles.Small, TextColour.Soft, Align.End).AlongTop(18);
+            locked.Text(out mAvailableInShopLabel, Texts.YouGetItHere, TextStyles.Small, TextColour.Soft, Align.End)
+                .AlongTop(18);
             locked.Button(out openShopButton, " ").GetLabel(out source).Fill(0, 22);
         }).BottomRight(24, 16, 236, 70).Hidden().GetNode(out purchaseObject);
     });
@@ -81,22 +83,26 @@ public class LiveryScreen : UIScreen
         openShopButton.Clicked.Add(OnOpenShopButton);
     }
 
-    public static void OpenWithVehicleData(VehicleData vehicle, Mode mode) => OpenWithVehicleDataAndPreviewLiveries(vehicle, null, mode);
+    public static void OpenWithVehicleData(VehicleData vehicle, Mode mode) =>
+        OpenWithVehicleDataAndPreviewLiveries(vehicle, null, mode);
 
     /// <summary>The livery that the car shows on this page; null while another page is open.</summary>
-    public static LiveryPropertiesEntry? previewedLivery => (UIManager.instance.currentScreen as LiveryScreen)?.mSelectedLivery;
+    public static LiveryPropertiesEntry? previewedLivery =>
+        (UIManager.instance.currentScreen as LiveryScreen)?.mSelectedLivery;
 
     /// <summary>Opens the page with a livery that the player has just got.</summary>
     public static void OpenWithLivery(LiveryPropertiesEntry livery)
     {
-        if (Cars.GetVehicle(livery.VehicleID) is { } car) OpenWithVehicleDataAndPreviewLiveries(car, null, Mode.Frontend, livery);
+        if (Cars.GetVehicle(livery.VehicleID) is { } car)
+            OpenWithVehicleDataAndPreviewLiveries(car, null, Mode.Frontend, livery);
     }
 
     /// <param name="preview">
     /// The IDs of the liveries to show, such as those in a bundle; null to show all liveries of the car.
     /// </param>
-    public static void OpenWithVehicleDataAndPreviewLiveries(VehicleData vehicle, IReadOnlyList<int>? preview, Mode mode,
-        LiveryPropertiesEntry? chosenLivery = null) => UIManager.instance.ChangeScreenFull<LiveryScreen>(UIManager.ScreenTransition.Fade, .5f,
+    public static void OpenWithVehicleDataAndPreviewLiveries(VehicleData vehicle, IReadOnlyList<int>? preview,
+        Mode mode, LiveryPropertiesEntry? chosenLivery = null) => UIManager.instance.ChangeScreenFull<LiveryScreen>(
+        UIManager.ScreenTransition.Fade, .5f,
         inPreScreenChangeAction: () =>
         {
             var screen = UIManager.instance.GetScreen<LiveryScreen>()!;
@@ -122,19 +128,27 @@ public class LiveryScreen : UIScreen
     {
         // A player who is joining a championship can only go back to the garage.
         var isJoiningChampionship = mMode == Mode.SeriesSelect;
-        navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showHomeButton = !isJoiningChampionship, showStoreButton = !isJoiningChampionship };
+        navBarSettings = new()
+        {
+            showContinueButton = false, showCalendarButton = false, showHomeButton = !isJoiningChampionship,
+            showStoreButton = !isJoiningChampionship
+        };
         base.OnEnter();
         mSelectedVehicleData ??= Cars.GetVehicle(Cars.GetLivery(GarageScreen.PlayerLiveryId)?.VehicleID ?? 0);
         if (mSelectedVehicleData is not { } vehicle) return;
-        if (mSelectedLivery == null && GetLiveries(vehicle) is var liveries) mSelectedLivery = liveries.Find(LiveryPreview.IsInUse) ?? liveries[0];
+        if (mSelectedLivery == null && GetLiveries(vehicle) is var liveries)
+            mSelectedLivery = liveries.Find(LiveryPreview.IsInUse) ?? liveries[0];
         liveryPreview.Open(mSelectedLivery);
     }
 
     private List<LiveryPropertiesEntry> GetLiveries(VehicleData vehicle)
     {
-        if (InventoryManager.IsVehicleOwned(vehicle.id)) vehicle.SortLiveriesByOwnership();
-        else vehicle.SortLiveriesByAlwaysShow();
-        return vehicle.allVehicleLiveries.FindAll(livery => mPreviewLiveries?.Contains(livery.ID) ?? ShouldListLivery(livery, vehicle));
+        if (InventoryManager.IsVehicleOwned(vehicle.id))
+            vehicle.SortLiveriesByOwnership();
+        else
+            vehicle.SortLiveriesByAlwaysShow();
+        return vehicle.allVehicleLiveries.FindAll(livery =>
+            mPreviewLiveries?.Contains(livery.ID) ?? ShouldListLivery(livery, vehicle));
     }
 
     public override void Refresh()
@@ -151,12 +165,16 @@ public class LiveryScreen : UIScreen
             if (i < liveries.Count)
             {
                 variantEntries[i].Setup(OnSelect, OnSelect);
-                variantEntries[i].Populate(liveries[i], LiveryPreview.IsInUse(liveries[i]), liveries[i] == chosenLivery);
+                variantEntries[i].Populate(liveries[i], LiveryPreview.IsInUse(liveries[i]),
+                    liveries[i] == chosenLivery);
             }
         }
         // Scroll to a livery that was just bought, because it has moved to those that the player owns.
-        if (liveries.IndexOf(chosenLivery) is >= 0 and var now && now != place) selectionScrollRect.Show(variantEntries[now].Node);
-        if (isPreview) liveryAmountLabel.SetLocalisedText(liveries.Count < 2 ? Texts.OneLiveryForCar : Texts.LiveriesForCar, liveries.Count);
+        if (liveries.IndexOf(chosenLivery) is >= 0 and var now && now != place)
+            selectionScrollRect.Show(variantEntries[now].Node);
+        if (isPreview)
+            liveryAmountLabel.SetLocalisedText(liveries.Count < 2 ? Texts.OneLiveryForCar : Texts.LiveriesForCar,
+                liveries.Count);
         else
         {
             Cars.CountVehicleLiveries(vehicle, out var owned, out _, out var total, out _);
@@ -179,8 +197,10 @@ public class LiveryScreen : UIScreen
             SeriesData.FormulaE22 => Sections.FormulaE,
             _ => Sections.Count,
         };
-        var bundle = Game.instance.tutorialManager.isRingFenceMode ? null
-            : StoreItemAvailability.Available(section).OrderByDescending(item => item.bundle?.Ve?.Contains(vehicle.id) == true).FirstOrDefault();
+        var bundle = Game.instance.tutorialManager.isRingFenceMode
+            ? null
+            : StoreItemAvailability.Available(section)
+                .OrderByDescending(item => item.bundle?.Ve?.Contains(vehicle.id) == true).FirstOrDefault();
         carBundle.SetActive(bundle != null);
         if (bundle != null) carBundle.Setup(new StoreScreenBundleItem(bundle) { OnPreview = null });
         var isElectric = SeriesData.IsElectric(vehicle.id);
@@ -191,15 +211,19 @@ public class LiveryScreen : UIScreen
     /// <summary>
     /// Whether the page lists a livery. The remote configuration can hide those that the player doesn't own.
     /// </summary>
-    private static bool ShouldListLivery(LiveryPropertiesEntry livery, VehicleData vehicle) => InventoryManager.IsLiveryOwned(livery.ID)
-        || (!livery.OnlyShowIfOwned && (livery.AlwaysShow || livery.ID == vehicle.defaultLiveryID || Game.instance.titleDataManager.liveryStore?.settings.showLockedItems != false));
+    private static bool ShouldListLivery(LiveryPropertiesEntry livery, VehicleData vehicle) =>
+        InventoryManager.IsLiveryOwned(livery.ID)
+        || (!livery.OnlyShowIfOwned && (livery.AlwaysShow || livery.ID == vehicle.defaultLiveryID
+            || Game.instance.titleDataManager.liveryStore?.settings.showLockedItems != false));
 
     /// <summary>Opens the shop's page or dialog that sells the livery, if the livery is on sale now.</summary>
     private void OnOpenShopButton()
     {
         if (mSelectedLivery is not { } livery) return;
-        if (StoreItemAvailability.GetTodaysLiveries().Contains(livery)) UIManager.instance.ChangeScreen(UIScreenType.LiveryStoreScreen);
-        else if (StoreItemAvailability.FindBundleWithLivery(livery.ID) is { } bundle) UIManager.instance.dialogBoxManager.GetDialog<StoreDialogBox>()?.Show(bundle);
+        if (StoreItemAvailability.GetTodaysLiveries().Contains(livery))
+            UIManager.instance.ChangeScreen(UIScreenType.LiveryStoreScreen);
+        else if (StoreItemAvailability.FindBundleWithLivery(livery.ID) is { } bundle)
+            UIManager.instance.dialogBoxManager.GetDialog<StoreDialogBox>()?.Show(bundle);
     }
 
     private void OnSelect(BaseLiveryWidget widget)
@@ -216,22 +240,27 @@ public class LiveryScreen : UIScreen
         applyObject.SetActive(!isPreview);
         purchaseObject.SetActive(!owned);
         new PlacedElement(purchaseObject).BottomRight(24, applyObject.IsSelfActive ? 80 : 16, 236, 70);
-        new PlacedElement(selectionScrollRect.Node).AlongBottom(148, 16, 24, applyObject.IsSelfActive || purchaseObject.IsSelfActive ? 276 : 0);
+        new PlacedElement(selectionScrollRect.Node).AlongBottom(148, 16, 24,
+            applyObject.IsSelfActive || purchaseObject.IsSelfActive ? 276 : 0);
         source.SetLocalisedText(GetLiverySourceTextKey(livery));
         openShopButton.Interactable = navBarSettings.showStoreButton
             && (StoreItemAvailability.GetTodaysLiveries().Contains(livery)
-                || (StoreItemAvailability.FindBundleWithLivery(livery.ID) is { } bundle && StoreItemAvailability.IsAvailable(bundle)));
+                || (StoreItemAvailability.FindBundleWithLivery(livery.ID) is { } bundle
+                    && StoreItemAvailability.IsAvailable(bundle)));
         mAvailableInShopLabel.SetActive(openShopButton.Interactable);
     }
 
     /// <summary>Puts the chosen livery on the car if the player owns the livery, and then leaves the page.</summary>
     private void OnApplyButton()
     {
-        if (mSelectedLivery is not { } livery || LiveryPreview.IsInUse(livery) || !InventoryManager.IsLiveryOwned(livery.ID)) UIManager.instance.OnBackButton();
-        else LiveryPreview.EquipLivery(livery, () =>
-        {
-            if (UIManager.instance.currentScreen == this) UIManager.instance.OnBackButton();
-        });
+        if (mSelectedLivery is not { } livery || LiveryPreview.IsInUse(livery)
+            || !InventoryManager.IsLiveryOwned(livery.ID))
+            UIManager.instance.OnBackButton();
+        else
+            LiveryPreview.EquipLivery(livery, () =>
+            {
+                if (UIManager.instance.currentScreen == this) UIManager.instance.OnBackButton();
+            });
     }
 
     public override void OnExit()

@@ -20,8 +20,11 @@ public class LiveryVariantWidget : BaseLiveryWidget
         carRender.Setup(inLiveryData);
         nameText.SetLocalisedText(inLiveryData.NameCVNID);
         nameText.Color = isOwned ? Theme.Bone : Theme.SoftTextColour;
-        source.SetLocalisedText(isInUse && isOwned ? Texts.OnYourCar : isOwned ? Texts.OwnedAlready : LiveryScreen.GetLiverySourceTextKey(inLiveryData));
-        price.Text = !isOwned && StoreItemAvailability.GetTodaysLiveries().Contains(inLiveryData) ? LiveryStoreWidget.GetPriceText(inLiveryData) : "";
+        source.SetLocalisedText(isInUse && isOwned ? Texts.OnYourCar : isOwned ? Texts.OwnedAlready
+            : LiveryScreen.GetLiverySourceTextKey(inLiveryData));
+        price.Text = !isOwned && StoreItemAvailability.GetTodaysLiveries().Contains(inLiveryData)
+            ? LiveryStoreWidget.GetPriceText(inLiveryData)
+            : "";
         toggle.SetWithoutEvent(isSelectedInList);
         toggle.VisualState.FinishTransitions();
     }

@@ -41,7 +41,8 @@ public class PartDecayDialogBox : UIDialogBox
         mPart = part;
         mOnPartImproved = on_part_improved;
         wornPart.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(part.partType), part.level);
-        partName.Text = $"{Localisation.Localise(CarPartInfo.NameOf(part.partType))} · {Localisation.Localise(driver_index == 0 ? Texts.Car1 : Texts.Car2)}";
+        partName.Text =
+            $"{Localisation.Localise(CarPartInfo.NameOf(part.partType))} · {Localisation.Localise(driver_index == 0 ? Texts.Car1 : Texts.Car2)}";
         maxPerformance.SetLocalisedText(Texts.MaximumPerformance, part.maxPerformance);
         engineer.SetupLeadEngineer();
         performanceButton.Setup("speed", Texts.Performance, $"{part.GetValueWithoutEngineer(CarStat.Performance)}",

@@ -11,7 +11,11 @@ public class PartDesignSelectionScreen : UIScreen
     public UIBuildPartWidget partToBuild;
 
     /// <summary>The department that the page opens with; <c>Count</c> for the one that was shown last.</summary>
-    public static PartType PartToOpenOn { get => Services.Current.PartToOpenOn; set => Services.Current.PartToOpenOn = value; }
+    public static PartType PartToOpenOn
+    {
+        get => Services.Current.PartToOpenOn;
+        set => Services.Current.PartToOpenOn = value;
+    }
 
     protected override void Layout(UIBuilder ui) => ui.LayoutSingleItemPage(page =>
     {
@@ -35,7 +39,8 @@ public class PartDesignSelectionScreen : UIScreen
         {
             var tab = new UIBuilder(GetTab(part).Node);
             tab.Add(out toggleInfo[(int)part]).Size(14, 14);
-            tab.Text(out toggleInfo[(int)part].timeRemaining, "", TextStyles.NameSmall, alignment: Align.Centre).IgnoreLayout().AlongBottom(20, -24);
+            tab.Text(out toggleInfo[(int)part].timeRemaining, "", TextStyles.NameSmall, alignment: Align.Centre)
+                .IgnoreLayout().AlongBottom(20, -24);
         }
         partToBuild = page.Ui.Node.Add<UIBuildPartWidget>();
         partToBuild.OnDepartmentChanged = UpdateTabIcons;
@@ -61,7 +66,10 @@ public class PartDesignSelectionScreen : UIScreen
         for (var part = PartType.Brakes; part < PartType.Count; part++) toggleInfo[(int)part].Setup(part);
     }
 
-    private Toggle GetTab(PartType part) => part switch { PartType.Brakes => brakesToggle, PartType.Gearbox => gearboxToggle, _ => suspensionToggle };
+    private Toggle GetTab(PartType part) => part switch
+    {
+        PartType.Brakes => brakesToggle, PartType.Gearbox => gearboxToggle, _ => suspensionToggle
+    };
 
     public override void OnEnter()
     {
@@ -72,7 +80,8 @@ public class PartDesignSelectionScreen : UIScreen
         PartToOpenOn = PartType.Count;
     }
 
-    private PartType ChosenPart => suspensionToggle.On ? PartType.Suspension : gearboxToggle.On ? PartType.Gearbox : PartType.Brakes;
+    private PartType ChosenPart => suspensionToggle.On ? PartType.Suspension : gearboxToggle.On ? PartType.Gearbox
+        : PartType.Brakes;
 
     public override void Refresh()
     {
@@ -94,14 +103,31 @@ public class PartDesignSelectionScreen : UIScreen
 public class UIBuildPartWidget : Component
 {
     public UIPartLevelColour shownPartLevelBadge, currentLevel, nextLevel, championshipAverageLevel;
-    public Label departmentName, buildTime, staffNeeded, timeRemaining, staffAllocated, performanceText, performanceDelta, reliabilityDelta,
-        maxDepartmentLevelNote, buildHint, lockedUntilSeries, freeStaff;
+    public Label departmentName,
+        buildTime,
+        staffNeeded,
+        timeRemaining,
+        staffAllocated,
+        performanceText,
+        performanceDelta,
+        reliabilityDelta,
+        maxDepartmentLevelNote,
+        buildHint,
+        lockedUntilSeries,
+        freeStaff;
     public ChampionshipClassBadge lockedUntilClassBackground;
     public CarPartView buildingImage;
     public UICarStatBar performance, reliability;
     public ValueBar progress;
     public UIFittedPartStats[] carParts;
-    public Node newObject, specPartObject, buildingObject, completeObject, contractLockedObjects, availableStaffRow, upgradeObject, lockedByTierObject;
+    public Node newObject,
+        specPartObject,
+        buildingObject,
+        completeObject,
+        contractLockedObjects,
+        availableStaffRow,
+        upgradeObject,
+        lockedByTierObject;
     public UIPrimaryPurchaseButton buildButton;
     public UIRushButton rushButton;
     public Button upgradeButton, fitButton, chooseBuildSpeedButton;
@@ -120,7 +146,8 @@ public class UIBuildPartWidget : Component
     private int Level => Parts.GetBuilderData(mPartType)?.Level ?? 0;
 
     /// <summary>The part that the department would build now, with all bonuses of the factory.</summary>
-    private Part PartToBuild => PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, mPartType, Level, Game.instance.headquarters.bonuses);
+    private Part PartToBuild => PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, mPartType,
+        Level, Game.instance.headquarters.bonuses);
 
     public void LayoutPage(SingleItemPage page)
     {
@@ -216,7 +243,8 @@ public class UIBuildPartWidget : Component
                 locked.Put("Class", out lockedUntilClassBackground).Size(36, 24);
             }).Height(40).GetNode(out lockedByTierObject);
             departmentPanel.Button(out upgradeButton, Texts.LevelUp, "upgrade")
-                .GetComponent(out mUpgradeButtonGraphic).GetComponent(out mUpgradeIcon).Height(48).GetNode(out upgradeObject);
+                .GetComponent(out mUpgradeButtonGraphic).GetComponent(out mUpgradeIcon).Height(48)
+                .GetNode(out upgradeObject);
             new UIBuilder(upgradeButton.Node).Badge(out canAffordUpgradeObjects).IgnoreLayout().Right(-8, -8, 20, 20);
         });
 
@@ -264,7 +292,8 @@ public class UIBuildPartWidget : Component
             ShowBuildState();
             ShowDepartmentLevel();
         }
-        else ShowLockedDepartment();
+        else
+            ShowLockedDepartment();
         specPartObject.SetActive(!open);
         currentLevel.SetActive(open);
         mRivalsAverageLevelRow.SetActive(open);
@@ -282,20 +311,25 @@ public class UIBuildPartWidget : Component
         for (var car = 0; car < carParts.Length; car++)
         {
             var fittedPart = Parts.carParts.GetPart(car, part.partType);
-            carParts[car].Setup(car, fittedPart, Parts.balanceData?.GetPartBalanceData(part.partType, fittedPart?.level ?? 0), part);
+            carParts[car].Setup(car, fittedPart,
+                Parts.balanceData?.GetPartBalanceData(part.partType, fittedPart?.level ?? 0), part);
         }
     }
 
     /// <summary>Shows the standard part, which all cars have until its department opens.</summary>
     private void ShowLockedDepartment()
     {
-        foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node,
-            chooseBuildSpeedButton.Node, mGainRows, mNextLevelRow, upgradeObject, maxDepartmentLevelNote.Node })
+        foreach (var hidden in new[]
+            {
+                newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node,
+                chooseBuildSpeedButton.Node, mGainRows, mNextLevelRow, upgradeObject, maxDepartmentLevelNote.Node
+            })
             hidden.SetActive(false);
         lockedByTierObject.SetActive(true);
         // Show the lowest class of the tier, because that is where a promoted player begins.
         var series = Game.instance.titleDataManager.balanceDataTable.GetTierForPartDev(mPartType);
-        ShowUnlockRequirement(series, (int)Game.instance.titleDataManager.careerBalancingTables.Series(series)!.LowestClass);
+        ShowUnlockRequirement(series,
+            (int)Game.instance.titleDataManager.careerBalancingTables.Series(series)!.LowestClass);
     }
 
     private void ShowUnlockRequirement(int series, int place)
@@ -306,7 +340,9 @@ public class UIBuildPartWidget : Component
 
     private void ShowBuildState()
     {
-        var left = mBuildingPart is { } partInProgress ? PartsManager.GetBuildTimeRemaining(partInProgress) : TimeSpan.Zero;
+        var left = mBuildingPart is { } partInProgress
+            ? PartsManager.GetBuildTimeRemaining(partInProgress)
+            : TimeSpan.Zero;
         var isBuilding = mBuildingPart != null && left > TimeSpan.Zero;
         var done = mBuildingPart != null && left <= TimeSpan.Zero;
         newObject.SetActive(mBuildingPart == null);
@@ -322,7 +358,8 @@ public class UIBuildPartWidget : Component
             ShowTimeLeft(left);
             var partBeingBuilt = mBuildingPart;
             var rushCost = Parts.balanceData?.GetPartBalanceData(mPartType, mBuildingPart.Level)?.RushCost ?? 0;
-            rushButton.Setup(Texts.RushPart, () => PartsManager.GetBuildTimeRemaining(partBeingBuilt), () => rushCost, () => Parts.RushPart(mPartType, false));
+            rushButton.Setup(Texts.RushPart, () => PartsManager.GetBuildTimeRemaining(partBeingBuilt), () => rushCost,
+                () => Parts.RushPart(mPartType, false));
         }
         if (mBuildingPart == null) ShowNextPart();
     }
@@ -340,20 +377,25 @@ public class UIBuildPartWidget : Component
         buildButton.SetIsMainButton(!ShouldUpgradeDepartmentFirst);
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
         GameUtility.SetOptionalTextIntValue(staffNeeded, staff, UIConstants.STAFF_ICON);
-        buildButton.Setup(new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff }, BuildPart, true);
+        buildButton.Setup(
+            new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff },
+            BuildPart, true);
         buildButton.SetInteractable(Game.instance.headquarters.engineerManager.engineer is { contractRaces: > 0 });
         chooseBuildSpeedButton.Interactable = buildButton.button.Interactable;
     }
 
     /// <summary>Whether the part that the department builds next would improve neither of the two cars.</summary>
-    private bool IsNextPartUselessForCars => Enumerable.Range(0, Team.CAR_COUNT).All(car => Parts.carParts.GetPart(car, mPartType) is { } fittedPart
-        && (fittedPart.performance, fittedPart.reliability).CompareTo((PartToBuild.performance, PartToBuild.reliability)) >= 0);
+    private bool IsNextPartUselessForCars => Enumerable.Range(0, Team.CAR_COUNT).All(car =>
+        Parts.carParts.GetPart(car, mPartType) is { } fittedPart
+        && (fittedPart.performance, fittedPart.reliability).CompareTo(
+            (PartToBuild.performance, PartToBuild.reliability)) >= 0);
 
     /// <summary>
     /// Whether the page should advise the player to level up the department before he builds another part: because
     /// that part would improve neither car, or because he already has the materials for the next level.
     /// </summary>
-    private bool ShouldUpgradeDepartmentFirst => IsNextPartUselessForCars || UpgradePartDepartmentDialogBox.CanAffordNextLevel(mPartType);
+    private bool ShouldUpgradeDepartmentFirst =>
+        IsNextPartUselessForCars || UpgradePartDepartmentDialogBox.CanAffordNextLevel(mPartType);
 
     private void ShowTimeLeft(TimeSpan left)
     {
@@ -366,7 +408,8 @@ public class UIBuildPartWidget : Component
     {
         var level = Level;
         currentLevel.Setup(level);
-        championshipAverageLevel.Setup(Game.instance.player.playerChampionshipData.currentChampionship?.GetAverageRivalDepartmentLevel(mPartType) ?? 0);
+        championshipAverageLevel.Setup(Game.instance.player.playerChampionshipData.currentChampionship
+            ?.GetAverageRivalDepartmentLevel(mPartType) ?? 0);
 
         var now = Parts.balanceData?.GetPartBalanceData(mPartType, level);
         var next = Parts.balanceData?.GetPartBalanceData(mPartType, level + 1);
@@ -405,7 +448,8 @@ public class UIBuildPartWidget : Component
         var isRenewalDue = Game.instance.headquarters.engineerManager.engineer is { contractRaces: < 2 };
         leadEngineer.renewButton.SetActive(isRenewalDue);
         availableStaffRow.SetActive(!isRenewalDue);
-        GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Game.instance.headquarters.GetAvalibleStaff()), UIConstants.STAFF_ICON);
+        GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Game.instance.headquarters.GetAvalibleStaff()),
+            UIConstants.STAFF_ICON);
     }
 
     /// <summary>Called when the state of a department may have changed.</summary>
@@ -419,7 +463,8 @@ public class UIBuildPartWidget : Component
         Parts.BuildPart(type, () =>
         {
             if (!Game.instance.tutorialManager.tutorialFirstCoreLoop)
-                TweetsAboutPlayerTeam.ShowPartTweet(SourceEnum.Source.PartBuilding, type, TweetsAboutPlayerTeam.AskToAllowNotifications);
+                TweetsAboutPlayerTeam.ShowPartTweet(SourceEnum.Source.PartBuilding, type,
+                    TweetsAboutPlayerTeam.AskToAllowNotifications);
             then();
         });
     }
@@ -428,8 +473,10 @@ public class UIBuildPartWidget : Component
     private void OpenBuildDurationDialog()
     {
         if (Parts.balanceData?.GetPartBalanceData(mPartType, Level) is not { } row) return;
-        UIManager.instance.dialogBoxManager.GetDialog<BuildPartsChoiceDialog>()?.Show(mPartType, Level, Parts.GetPartBuildCost(mPartType, row.BuildCost),
-            Math.Max(0, Game.instance.headquarters.bonuses.GetPartStaffCost(row.Staff)), TimeSpan.FromMinutes(row.BuildTime), row.RushCost, BuildPart, () =>
+        UIManager.instance.dialogBoxManager.GetDialog<BuildPartsChoiceDialog>()?.Show(mPartType, Level,
+            Parts.GetPartBuildCost(mPartType, row.BuildCost),
+            Math.Max(0, Game.instance.headquarters.bonuses.GetPartStaffCost(row.Staff)),
+            TimeSpan.FromMinutes(row.BuildTime), row.RushCost, BuildPart, () =>
             {
                 var type = mPartType;
                 BuildPart(() => Parts.RushPart(type, false));
@@ -451,8 +498,10 @@ public class UIBuildPartWidget : Component
         if (!Node.Active) return;
         // If the player has paid to finish the part, the button shows
         // for a moment how much time this has saved. Refresh after that.
-        if (rushButton.IsShowingTimeReduction) mNeedsRefresh = true;
-        else Setup(type);
+        if (rushButton.IsShowingTimeReduction)
+            mNeedsRefresh = true;
+        else
+            Setup(type);
     }
 
     protected override void OnActivate()
@@ -471,8 +520,10 @@ public class UIBuildPartWidget : Component
         if (mNeedsRefresh && !rushButton.IsShowingTimeReduction) RefreshPart();
         if (mBuildingPart is not { } partBeingBuilt || !buildingObject.IsSelfActive) return;
         var left = PartsManager.GetBuildTimeRemaining(partBeingBuilt);
-        if (left > TimeSpan.Zero) ShowTimeLeft(left);
-        else Setup(mPartType);
+        if (left > TimeSpan.Zero)
+            ShowTimeLeft(left);
+        else
+            Setup(mPartType);
     }
 }
 

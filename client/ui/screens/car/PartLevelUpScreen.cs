@@ -21,7 +21,8 @@ public class PartLevelUpScreen : UIScreen
         page.Ui.Add(out newPart).AlongTop(380, 84, 320, 320);
         newPart.Yaw = 46;
         newPart.ModelSwingDegrees = 10;
-        page.Ui.Text(out partName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }, alignment: Align.Centre).AlongBottom(56, 170);
+        page.Ui.Text(out partName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }, alignment: Align.Centre)
+            .AlongBottom(56, 170);
         page.Ui.Row(levels =>
         {
             levels.PartLevel(out oldLevel);
@@ -41,7 +42,8 @@ public class PartLevelUpScreen : UIScreen
         page.MainButton(out button, Texts.Continue);
     });
 
-    public static void Open(PartType type, int previousLevel) => UIManager.instance.ChangeScreen(UIScreenType.PartLevelUpScreen,
+    public static void Open(PartType type, int previousLevel) => UIManager.instance.ChangeScreen(
+        UIScreenType.PartLevelUpScreen,
         () => UIManager.instance.GetScreen<PartLevelUpScreen>()?.SetPartType(type, previousLevel));
 
     /// <param name="startingLevel">The department's level before the upgrade.</param>
@@ -69,24 +71,27 @@ public class PartLevelUpScreen : UIScreen
         base.Refresh();
         var parts = Game.instance.partsManager;
         var level = parts.GetBuilderData(mPartType)?.Level ?? 0;
-        if (parts.balanceData?.GetPartBalanceData(mPartType, mStartingLevel) is not { } oldStats || parts.balanceData.GetPartBalanceData(mPartType, level) is not { } now) return;
+        if (parts.balanceData?.GetPartBalanceData(mPartType, mStartingLevel) is not { } oldStats
+            || parts.balanceData.GetPartBalanceData(mPartType, level) is not { } now)
+            return;
         mDecorativeSun.Colours = Theme.GetRarityColours(UIPartLevelColour.GetRarityColourIndex(level));
         newPart.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(mPartType), level);
         partName.SetLocalisedText(CarPartInfo.NameOf(mPartType));
         oldLevel.Setup(mStartingLevel);
         newLevel.Setup(level);
         // The stats include the factory's bonuses, as on the department's own page.
-        var builtPart = PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, mPartType, level, Game.instance.headquarters.bonuses);
+        var builtPart = PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, mPartType, level,
+            Game.instance.headquarters.bonuses);
         performance.Text = $"{builtPart.performance}";
         reliability.Text = $"{builtPart.reliability}%";
         ShowGain(performanceBoost, now.Perf - oldStats.Perf, "");
         ShowGain(reliabilityBoost, now.Rel - oldStats.Rel, "%");
 
         static void ShowGain(Label label, int gain, string unit)
-            {
-                label.Text = $"{gain:+0;-0;+0}{unit}";
-                label.Color = gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.SoftTextColour;
-            }
+        {
+            label.Text = $"{gain:+0;-0;+0}{unit}";
+            label.Color = gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.SoftTextColour;
+        }
     }
 
     /// <summary>Returns to the department's page, where the player can now build the new part.</summary>

@@ -24,7 +24,8 @@ public class PartRevealScreen : UIScreen
         part.Yaw = 46;
         part.IsRotating = true;
         page.Ui.Row(level => level.PartLevel(out partLevelBadge), 0, Align.Centre).AlongBottom(26, 214);
-        page.Ui.Text(out partName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }, alignment: Align.Centre).AlongBottom(56, 154);
+        page.Ui.Text(out partName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }, alignment: Align.Centre)
+            .AlongBottom(56, 154);
         page.Ui.Row(gainRow =>
         {
             gainRow.Add(out performanceComparison).Size(240, 48);

@@ -5,7 +5,10 @@ using Career;
 /// </summary>
 public class PartsDecayScreen : FixPartsScreen
 {
-    private const float IntroEndSeconds = 2.2f, SecondsUntilFirstCarPart = 2.9f, SecondsBetweenParts = 1.5f, FadeSeconds = .3f;
+    private const float IntroEndSeconds = 2.2f,
+        SecondsUntilFirstCarPart = 2.9f,
+        SecondsBetweenParts = 1.5f,
+        FadeSeconds = .3f;
 
     private Node _introTitleNode = null!;
     private float _elapsedAnimationSeconds;
@@ -60,10 +63,12 @@ public class PartsDecayScreen : FixPartsScreen
         {
             foreach (var car in drivers) car.parts[i].FadeIn(GetFadeInProgress(secondsUntilNextCarPart));
             if (!drivers[0].parts[i].Node.IsSelfActive) continue;
-            if (previousElapsedSeconds < secondsUntilNextCarPart && _elapsedAnimationSeconds >= secondsUntilNextCarPart) GameAccessForUI.Current.PlaySound("screenTransition");
+            if (previousElapsedSeconds < secondsUntilNextCarPart && _elapsedAnimationSeconds >= secondsUntilNextCarPart)
+                GameAccessForUI.Current.PlaySound("screenTransition");
             secondsUntilNextCarPart += SecondsBetweenParts;
         }
     }
 
-    private float GetFadeInProgress(float startSeconds) => Math.Clamp((_elapsedAnimationSeconds - startSeconds) / FadeSeconds, 0, 1);
+    private float GetFadeInProgress(float startSeconds) =>
+        Math.Clamp((_elapsedAnimationSeconds - startSeconds) / FadeSeconds, 0, 1);
 }

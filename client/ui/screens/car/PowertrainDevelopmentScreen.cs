@@ -65,18 +65,18 @@ public class PowertrainDevelopmentScreen : UIScreen
         tree.Colour = CustomEngineManager.GetColour(engine.Colour1);
         var steps = new List<ResearchStep>();
         for (var column = 0; column < data.Cols.Length; column++)
-            for (var index = 0; index < data.Cols[column].Length; index++)
-            {
-                var stepInPreviousColumn = engine.Data.Completed.Find(done => done.Col == column - 1);
-                var bonus = Engines.GetBonus(column, index) ?? new();
-                var (name, icon, _) = CustomEngineBonusTextsAndIcons.GetNameAndIcon(bonus);
+        for (var index = 0; index < data.Cols[column].Length; index++)
+        {
+            var stepInPreviousColumn = engine.Data.Completed.Find(done => done.Col == column - 1);
+            var bonus = Engines.GetBonus(column, index) ?? new();
+            var (name, icon, _) = CustomEngineBonusTextsAndIcons.GetNameAndIcon(bonus);
 
-                // Show only the number, because there is no room for a name. The icon says which stat is improved.
-                if ((bonus.Perf ?? bonus.Rel ?? bonus.FE) is { } gain) name = $"+{gain}";
-                steps.Add(new(Id(column, index), column, data.Cols[column][index].SlotId,
-                    column == 0 ? -1 : Id(column - 1, stepInPreviousColumn?.Idx ?? index),
-                    icon, name, ResearchTree.GetResearchState(Engines.GetUpgradeState(column, index))));
-            }
+            // Show only the number, because there is no room for a name. The icon says which stat is improved.
+            if ((bonus.Perf ?? bonus.Rel ?? bonus.FE) is { } gain) name = $"+{gain}";
+            steps.Add(new(Id(column, index), column, data.Cols[column][index].SlotId,
+                column == 0 ? -1 : Id(column - 1, stepInPreviousColumn?.Idx ?? index),
+                icon, name, ResearchTree.GetResearchState(Engines.GetUpgradeState(column, index))));
+        }
         var open = CustomEngineRules.GetOpenColumnCount(data, mCurrentDay);
         tree.Setup(steps, [.. data.Cols.Select((_, column) => (GetResearchColumnHeader(column), column < open))]);
 
@@ -97,7 +97,8 @@ public class PowertrainDevelopmentScreen : UIScreen
     {
         mSelected = id;
         upgradeDialog.SetActive(id >= 0);
-        new PlacedElement(tree.Node).AlongRight(800, Margin, 88, id < 0 ? Margin : Margin + PanelHeight + Theme.WideGap);
+        new PlacedElement(tree.Node).AlongRight(800, Margin, 88,
+            id < 0 ? Margin : Margin + PanelHeight + Theme.WideGap);
         if (id >= 0) upgradeDialog.Show(id / MaxStepsPerColumn, id % MaxStepsPerColumn);
     }
 
@@ -112,15 +113,19 @@ public class PowertrainDevelopmentScreen : UIScreen
         var next = TitleDataManager.GetNextDailyTickTime() - Services.Current.Clock.UtcNow;
         if (!next.HasSecondChanged(ref mLastSecond)) return;
         var open = mCurrentDay + CustomEngineRules.InitialOpenResearchColumns;
-        tree.ShowColumnSubheading(open, open < (Engines.GetCurrentTechTree()?.Cols.Length ?? 0) ? GameUtility.FormatTimeSpan(next) : "");
+        tree.ShowColumnSubheading(open,
+            open < (Engines.GetCurrentTechTree()?.Cols.Length ?? 0) ? GameUtility.FormatTimeSpan(next) : "");
         if (Engines.GetBuildingTimeLeft() is not { } left || engine.Data.Building is not { } runningResearch
-            || Engines.GetBonus(runningResearch.Col, runningResearch.Idx) is not { } bonus) return;
+            || Engines.GetBonus(runningResearch.Col, runningResearch.Idx) is not { } bonus)
+            return;
         if (upgradeDialog.isRushAnimationPlaying) return;
         if (left < TimeSpan.Zero) left = TimeSpan.Zero;
         tree.ShowProgress(GameUtility.FormatTimeSpan(left), 1 - (float)(left.TotalMinutes / Math.Max(1, bonus.Time)));
         if (mSelected != Id(runningResearch.Col, runningResearch.Idx)) return;
-        if (left > TimeSpan.Zero) upgradeDialog.ShowTimeLeft(left);
-        else upgradeDialog.ShowState(Project.State.Complete);
+        if (left > TimeSpan.Zero)
+            upgradeDialog.ShowTimeLeft(left);
+        else
+            upgradeDialog.ShowState(Project.State.Complete);
     }
 }
 
@@ -129,9 +134,11 @@ public static class CustomEngineBonusTextsAndIcons
 {
     public static (string Name, string Icon, string Kind) GetNameAndIcon(CustomEngineBonus bonus)
     {
-        if (bonus.Mode is { } mode) return (Localisation.Localise(SimLocalisation.GetEningeModeID((EngineMode)mode)),
-            UIEngineModeIcon.GetIconName((EngineMode)mode), Texts.EngineModeBonus);
-        if (bonus.Trait is { } id && Game.instance.traitManager.GetTrait(id) is { } trait) return (Localisation.Localise(trait.name), trait.iconName, Texts.Trait);
+        if (bonus.Mode is { } mode)
+            return (Localisation.Localise(SimLocalisation.GetEningeModeID((EngineMode)mode)),
+                UIEngineModeIcon.GetIconName((EngineMode)mode), Texts.EngineModeBonus);
+        if (bonus.Trait is { } id && Game.instance.traitManager.GetTrait(id) is { } trait)
+            return (Localisation.Localise(trait.name), trait.iconName, Texts.Trait);
         var (text, gain, icon) = bonus.Perf is { } speed ? (Texts.PerformanceBonus, speed, "speed")
             : bonus.Rel is { } reliability ? (Texts.ReliabilityBonus, reliability, "spanner")
             : (Texts.FuelBonus, bonus.FE ?? 0, "fuel");
@@ -141,7 +148,8 @@ public static class CustomEngineBonusTextsAndIcons
     public static string GetDescription(CustomEngineBonus bonus) => Localisation.Localise(
         bonus.Mode is { } mode ? SimLocalisation.GetEningeModeDescriptionID((EngineMode)mode)
         : bonus.Trait is { } trait ? Game.instance.traitManager.GetTrait(trait)?.description ?? ""
-        : bonus.Perf != null ? Texts.PerformanceBonusInfo : bonus.Rel != null ? Texts.ReliabilityBonusInfo : Texts.FuelBonusInfo);
+        : bonus.Perf != null ? Texts.PerformanceBonusInfo : bonus.Rel != null ? Texts.ReliabilityBonusInfo
+        : Texts.FuelBonusInfo);
 }
 
 /// <summary>The team's own engine: its name and generation, its stats, and how long it can still race.</summary>
@@ -177,9 +185,11 @@ public sealed class UICustomEngine : UIElement
                 week.Text(out countdownText, "", TextStyles.NameSmall).With(out _engineExpiryCountdown);
             }, 6, Align.End).GetNode(out countdownObject);
         }).BottomLeft(24, 184, 400, 23);
-        ui.Text(out engineName, "", TextStyles.Title with { Size = 60, LineHeight = 60 }).BottomLeft(24, 124, 400, 60).ShrinkToFit(36);
+        ui.Text(out engineName, "", TextStyles.Title with { Size = 60, LineHeight = 60 }).BottomLeft(24, 124, 400, 60)
+            .ShrinkToFit(36);
         engineName.IsPlainText = true;
-        ui.Row(statsRow => statsRow.EngineStats(out topSpeed, out reliability, out fuelEfficiency, isLarge: true), 8).BottomLeft(24, 84, 400, 32);
+        ui.Row(statsRow => statsRow.EngineStats(out topSpeed, out reliability, out fuelEfficiency, isLarge: true), 8)
+            .BottomLeft(24, 84, 400, 32);
         ui.Row(row =>
         {
             row.Button(out editNameButton, Texts.Name, "edit").Height(44);
@@ -201,7 +211,8 @@ public sealed class UICustomEngine : UIElement
         editColourButton.Clicked.AddPermanent(UICustomEngineButtons.OpenEngineColourDialog);
         modesButton.Clicked.AddPermanent(() =>
         {
-            if (Game.instance.inventoryManager.Engines.Find(card => card.isCustomEngine) is { } card) EngineUpgradeScreen.OpenWithEngine(card, inOpenAtModes: true);
+            if (Game.instance.inventoryManager.Engines.Find(card => card.isCustomEngine) is { } card)
+                EngineUpgradeScreen.OpenWithEngine(card, inOpenAtModes: true);
         });
         newCycleButton.Clicked.AddPermanent(() => Game.instance.customEngineManager.MarkEngineAsSeen());
     }
@@ -209,14 +220,16 @@ public sealed class UICustomEngine : UIElement
     /// <summary>
     /// Moves the light behind the engine in each frame, because the engine moves when the height of the window changes.
     /// </summary>
-    protected override void OnLateFrame() => _decorativeSun.SunCentre = new(stage.Node.Rect.AreaInParent.MidX, stage.Node.Rect.AreaInParent.MidY + 101);
+    protected override void OnLateFrame() => _decorativeSun.SunCentre =
+        new(stage.Node.Rect.AreaInParent.MidX, stage.Node.Rect.AreaInParent.MidY + 101);
 
     public void Setup(CustomEngine engine)
     {
         var engineLook = EngineLooks.GetLook(engine);
         stage.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
-        _decorativeSun.Colours = new(Theme.Mix(engineLook.First, SKColors.White, .3f), Theme.Mix(engineLook.First, Theme.DarkestNavy, .25f),
-            Theme.Mix(engineLook.First, Theme.DarkestNavy, .7f), engineLook.First);
+        _decorativeSun.Colours = new(Theme.Mix(engineLook.First, SKColors.White, .3f),
+            Theme.Mix(engineLook.First, Theme.DarkestNavy, .25f), Theme.Mix(engineLook.First, Theme.DarkestNavy, .7f),
+            engineLook.First);
         engineName.Text = engine.Name;
         engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
         var engines = Game.instance.customEngineManager;
@@ -237,7 +250,15 @@ public sealed class UICustomEngine : UIElement
 /// </summary>
 public sealed class UICustomEngineUpgrade : UIElement
 {
-    public Label topTitle, type, description, buildTime, staff, lockedReason, timeRemaining, staffAllocated, instantResearchTokens;
+    public Label topTitle,
+        type,
+        description,
+        buildTime,
+        staff,
+        lockedReason,
+        timeRemaining,
+        staffAllocated,
+        instantResearchTokens;
     public Icon icon;
     public Node availableObject, inProgressObject;
     public UIPrimaryPurchaseButton purchaseButton;
@@ -259,8 +280,9 @@ public sealed class UICustomEngineUpgrade : UIElement
     {
         ui.Node.Add<UIElementBackground>();
         ui.Put("Tile", out _tile).At(24, 24, 112, 112);
-        _tile.Painter = (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect,
-            Theme.Mix(_engineColour, SKColors.White, .08f), Theme.Mix(_engineColour, Theme.DarkestNavy, .22f)), Theme.PanelCornerRadius);
+        _tile.Painter = (canvas, rect) => canvas.Fill(rect,
+            ShapeUtility.Down(rect, Theme.Mix(_engineColour, SKColors.White, .08f),
+                Theme.Mix(_engineColour, Theme.DarkestNavy, .22f)), Theme.PanelCornerRadius);
         ui.Icon(out icon, "", 60).At(24, 24, 112, 112);
         ui.Column(textColumn =>
         {
@@ -292,7 +314,8 @@ public sealed class UICustomEngineUpgrade : UIElement
         ui.IconButton(out closeButton, "close", 40, ButtonKind.Borderless).Right(6, 6, 40, 40);
     }
 
-    protected override void OnCreate() => contractLockedObject.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
+    protected override void OnCreate() => contractLockedObject.Clicked.AddPermanent(() =>
+        UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
 
     /// <summary>
     /// Whether the remaining time is running out quickly on screen, because the player has paid to finish the research.
@@ -328,15 +351,20 @@ public sealed class UICustomEngineUpgrade : UIElement
         GameUtility.SetOptionalTextIntValue(staff, staffCount, UIConstants.STAFF_ICON);
 
         // Show the price of this research even if the player can't start it yet.
-        purchaseButton.Setup(new() { title = Texts.StartResearch, itemName = name, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0,
-                staff = staffCount, developmentItems = bonus.DevItems },
+        purchaseButton.Setup(new()
+            {
+                title = Texts.StartResearch, itemName = name, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0,
+                staff = staffCount, developmentItems = bonus.DevItems
+            },
             () => Engines.BuildEngineUpgrade(column, index), true);
-        GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);
+        GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0,
+            UIConstants.STAFF_BUSY_ICON);
         instantResearchTokens.Text = EngineLooks.ResearchTokensText;
         rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1 }, Rush, true);
         rushButton.SetInteractable(!isRushAnimationPlaying);
         ShowTimeLeft(Engines.GetBuildingTimeLeft() ?? default);
-        _canFinishBeforeWeekEnds = CustomEngineRules.CanFinishBeforeNextTournament(bonus, ServerTime.GetCurrentServerTime());
+        _canFinishBeforeWeekEnds =
+            CustomEngineRules.CanFinishBeforeNextTournament(bonus, ServerTime.GetCurrentServerTime());
         ShowState(Engines.GetUpgradeState(column, index));
         purchaseButton.SetInteractable(Engines.CanResearch(column, index));
     }
@@ -353,7 +381,8 @@ public sealed class UICustomEngineUpgrade : UIElement
         purchaseButton.SetActive(isNotStarted && hasEngineer);
         lockedReason.SetActive(!isRunning && !(canStart && hasEngineer && _canFinishBeforeWeekEnds));
         contractLockedObject.SetActive(isNotStarted && !hasEngineer);
-        contractLockedObject.Node.GetFirstBelow<Label>()!.SetLocalisedText(Texts.LeadEngineer, TeamEngineer.CurrentLeadEngineer);
+        contractLockedObject.Node.GetFirstBelow<Label>()!.SetLocalisedText(Texts.LeadEngineer,
+            TeamEngineer.CurrentLeadEngineer);
         lockedReason.SetLocalisedText(state switch
         {
             Project.State.Complete => Texts.ProjectDone,

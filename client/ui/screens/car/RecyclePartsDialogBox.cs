@@ -30,7 +30,8 @@ public class RecyclePartsDialogBox : UIDialogBox
                 statsRow.Icon("spanner", 26, TextColour.Soft);
                 statsRow.Title(out reliability);
             }, 8, Align.Centre).Height(36);
-            gainColumn.Text(out rivalsOutpacedByNewPart, "", TextStyles.NameMedium, TextColour.Good, Align.Centre).Height(24).ShrinkToFit(14);
+            gainColumn.Text(out rivalsOutpacedByNewPart, "", TextStyles.NameMedium, TextColour.Good, Align.Centre)
+                .Height(24).ShrinkToFit(14);
         }, 4).FitToContent().GetNode(out carImprovementNode);
         dialog.Content.Line();
         dialog.Content.Column(back =>
@@ -46,7 +47,8 @@ public class RecyclePartsDialogBox : UIDialogBox
         // them start at the label with the amount, which counts down meanwhile.
         dialog.Panel.Add(out currencyPop);
         var amount = devItemWidget.devItemAmout;
-        (currencyPop.currencyAmount, currencyPop.particleSpawnPoint, currencyPop.currencyAmountCanvasGroup) = (amount, amount.Node, amount.Node.Add<CanvasGroup>());
+        (currencyPop.currencyAmount, currencyPop.particleSpawnPoint, currencyPop.currencyAmountCanvasGroup) =
+            (amount, amount.Node, amount.Node.Add<CanvasGroup>());
         dialog.Action(out continueButton, Texts.Continue);
     });
 
@@ -61,7 +63,8 @@ public class RecyclePartsDialogBox : UIDialogBox
 
         // If the part isn't known, find its department by the
         // material, because each department has materials of its own.
-        var part = statGain?.Part ?? fitPartsScreen?.NewPart ?? new() { partType = (PartType)(recycled_item.DevItem % (int)PartType.Count) };
+        var part = statGain?.Part ?? fitPartsScreen?.NewPart
+            ?? new() { partType = (PartType)(recycled_item.DevItem % (int)PartType.Count) };
         picture.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(part.partType), part.level);
         carImprovementNode.SetActive(statGain != null);
         if (statGain is { } fittedPartStatGain)
@@ -72,7 +75,8 @@ public class RecyclePartsDialogBox : UIDialogBox
             rivalsOutpacedByNewPart.Text = fittedPartStatGain.OutpacedTeamsText;
             AudioManager.instance.rewardingJingle.Play();
         }
-        else titleText.SetLocalisedText(fitted_part ? Texts.OldPartRecycled : Texts.NewPartRecycled);
+        else
+            titleText.SetLocalisedText(fitted_part ? Texts.OldPartRecycled : Texts.NewPartRecycled);
         headerText.SetLocalisedText(fitted_part ? Texts.RecycledOldPart : Texts.RecycledNewPart);
         descriptionText.SetLocalisedText(fitted_part ? Texts.RecycledOldPartInfo : Texts.RecycledNewPartInfo);
         devItemWidget.SetupUsingValue(recycled_item.DevItem, recycled_item.Amount);
@@ -80,10 +84,10 @@ public class RecyclePartsDialogBox : UIDialogBox
         Open();
 
         static void ShowGain(Label label, int statGain, string unit)
-            {
-                label.Text = $"{statGain:+0;-0;0}{unit}";
-                label.Color = statGain < 0 ? Theme.Bad : statGain > 0 ? Theme.Good : Theme.SoftTextColour;
-            }
+        {
+            label.Text = $"{statGain:+0;-0;0}{unit}";
+            label.Color = statGain < 0 ? Theme.Bad : statGain > 0 ? Theme.Good : Theme.SoftTextColour;
+        }
     }
 
     public override void OnContinueButton()

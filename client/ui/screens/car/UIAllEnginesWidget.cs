@@ -29,8 +29,11 @@ public sealed class UIAllEnginesWidget : UIElement
     public void SetupEntriesData(bool inCanSelectUnowned)
     {
         var game = Game.instance;
-        var allEngines = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed).ToList();
-        var engineBeingUpgraded = UpgradeEngine.GetEngineUpgradeInProgress()?.ItemInstanceId is { } id ? game.inventoryManager.GetEngineCardByInstanceId(id) : null;
+        var allEngines = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed)
+            .ToList();
+        var engineBeingUpgraded = UpgradeEngine.GetEngineUpgradeInProgress()?.ItemInstanceId is { } id
+            ? game.inventoryManager.GetEngineCardByInstanceId(id)
+            : null;
         while (engineEntries.Count < allEngines.Count)
         {
             var entry = mTemplate.Create(scrollRect.Content);
@@ -42,11 +45,13 @@ public sealed class UIAllEnginesWidget : UIElement
             engineEntries.Add(entry);
         }
         UIBuilder.Fill(engineEntries, allEngines, (entry, engine) =>
-            entry.Setup(engine, game.inventoryManager.GetEngineCard(engine.ID), engineBeingUpgraded?.data.ID == engine.ID, inCanSelectUnowned));
+            entry.Setup(engine, game.inventoryManager.GetEngineCard(engine.ID),
+                engineBeingUpgraded?.data.ID == engine.ID, inCanSelectUnowned));
     }
 
     /// <summary>The entry of an engine; the first one if the engine is null or isn't in the row.</summary>
-    private UICarosselEngineEntry FindEngineEntry(EngineBalanceData? engine) => engineEntries.Find(one => one.Data?.ID == engine?.ID) ?? engineEntries[0];
+    private UICarosselEngineEntry FindEngineEntry(EngineBalanceData? engine) =>
+        engineEntries.Find(one => one.Data?.ID == engine?.ID) ?? engineEntries[0];
 
     public void SelectEngine(EngineBalanceData? engine)
     {
@@ -106,7 +111,8 @@ public sealed class UICarosselEngineEntry : UIElement
         var engineLook = EngineLooks.GetLook(data);
         picture.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         engineName.Text = owned == null ? Localisation.Localise(data.Name) : EngineLooks.GetName(owned);
-        state.Name = isBeingUpgraded ? "spanner" : owned != null ? "check" : InventoryManager.IsUnlocked(data) ? "gift" : "lock";
+        state.Name = isBeingUpgraded ? "spanner" : owned != null ? "check" : InventoryManager.IsUnlocked(data) ? "gift"
+            : "lock";
         toggle.Interactable = owned != null || canSelectUnowned;
     }
 }
@@ -130,9 +136,15 @@ public sealed class UIEngineMapIndicator : UIElement
     {
         flag.SetActive(!engine.IsCustom);
         flag.SetNationality((Nationality.Country)engine.NC);
-        var carsWithEngine = owned == null ? [] : Enumerable.Range(0, Team.CAR_COUNT).Where(car => Game.instance.player.team.GetCar(car).engine?.itemId == owned.itemId).ToArray();
-        if (owned == null) locationText.SetLocalisedText(Texts.HomeOpensInTier, engine.UnlockSeries + 1);
-        else if (carsWithEngine.Length == 1) locationText.SetLocalisedText(Texts.EngineInCar, carsWithEngine[0] + 1);
-        else locationText.Text = carsWithEngine.Length == 0 ? "" : Localisation.Localise(Texts.EngineInBothCars);
+        var carsWithEngine = owned == null
+            ? []
+            : Enumerable.Range(0, Team.CAR_COUNT)
+                .Where(car => Game.instance.player.team.GetCar(car).engine?.itemId == owned.itemId).ToArray();
+        if (owned == null)
+            locationText.SetLocalisedText(Texts.HomeOpensInTier, engine.UnlockSeries + 1);
+        else if (carsWithEngine.Length == 1)
+            locationText.SetLocalisedText(Texts.EngineInCar, carsWithEngine[0] + 1);
+        else
+            locationText.Text = carsWithEngine.Length == 0 ? "" : Localisation.Localise(Texts.EngineInBothCars);
     }
 }

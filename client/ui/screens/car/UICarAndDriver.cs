@@ -15,7 +15,8 @@ public sealed class UICarAndDriver : UIElement
         ui.Box(frame => frame.Add(out car).Fill()).Clipped(Theme.PanelCornerRadius);
         ui.Box(who =>
         {
-            who.Text(out carNumber, "", TextStyles.Title with { Size = 34, Slant = Theme.SlantPerHeight }).At(20, 10, 40, 40);
+            who.Text(out carNumber, "", TextStyles.Title with { Size = 34, Slant = Theme.SlantPerHeight })
+                .At(20, 10, 40, 40);
             who.Name(out driverName).At(50, 19, 220, 22);
         }).AlongTop(52);
         ui.Put("Head", out head).Right(0, 0, 76, 66);
@@ -30,8 +31,10 @@ public sealed class UICarAndDriver : UIElement
 
         // Enlarge a picture from the front, because it has empty space
         // round the car. From the side, the car fills the whole width.
-        if (angle is SideCamera.Angles.RightSide or SideCamera.Angles.LeftSide) car.Node.Rect.Fill(16, 40, 16, 4);
-        else car.Node.Rect.Fill(-18, 14, -18, -12);
+        if (angle is SideCamera.Angles.RightSide or SideCamera.Angles.LeftSide)
+            car.Node.Rect.Fill(16, 40, 16, 4);
+        else
+            car.Node.Rect.Fill(-18, 14, -18, -12);
         DrawCar();
         _background.Livery = CarAppearanceLookup.GetLiveryLook(CarRenderManager.instance.GetPlayerLiveryData());
         carNumber.Text = $"{inCar + 1}";
@@ -70,9 +73,13 @@ public sealed class CarAndDriverBackground : CachedGraphic
         using var roundedRect = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCornerRadius);
         canvas.Save();
         canvas.ClipRoundRect(roundedRect, antialias: true);
-        canvas.Fill(box, ShapeUtility.Down(box, Theme.Mix(light, Theme.FromHex("191B2E"), .8f), Theme.Mix(light, Theme.FromHex("3A2438"), .6f)));
-        canvas.Fill(box, SKShader.CreateRadialGradient(new(box.MidX, box.Bottom * .82f), box.Width * .62f,
-            [Theme.Mix(light, Theme.SunRim, .45f).Alpha(.75f), Theme.Mix(light, Theme.SunRim, .2f).Alpha(0)], null, SKShaderTileMode.Clamp));
+        canvas.Fill(box,
+            ShapeUtility.Down(box, Theme.Mix(light, Theme.FromHex("191B2E"), .8f),
+                Theme.Mix(light, Theme.FromHex("3A2438"), .6f)));
+        canvas.Fill(box,
+            SKShader.CreateRadialGradient(new(box.MidX, box.Bottom * .82f), box.Width * .62f,
+                [Theme.Mix(light, Theme.SunRim, .45f).Alpha(.75f), Theme.Mix(light, Theme.SunRim, .2f).Alpha(0)], null,
+                SKShaderTileMode.Clamp));
         var floor = new SKRect(0, box.Height * .74f, box.Width, box.Height);
         canvas.Fill(floor, ShapeUtility.Down(floor, Theme.DarkNavy.Alpha(0), Theme.DarkNavy));
         canvas.Restore();

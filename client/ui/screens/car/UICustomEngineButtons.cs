@@ -28,7 +28,8 @@ public sealed class UICustomEngineButtons : UIElement
         ui.Row(week =>
         {
             week.Icon("clock", 16, TextColour.Soft);
-            week.Text(out countdownText, "", TextStyles.NameSmall).Grow().ShrinkToFit(11).With(out _engineExpiryCountdown);
+            week.Text(out countdownText, "", TextStyles.NameSmall).Grow().ShrinkToFit(11)
+                .With(out _engineExpiryCountdown);
         }, 6).At(2 * Button + 18, 21, 120, 19).GetNode(out _engineExpiryRow);
         ui.MainButton(out newCycleButton, Texts.StartNewEngine, "").Fill(2 * Button + 14);
     }
@@ -58,8 +59,11 @@ public sealed class UICustomEngineButtons : UIElement
         newCycleButton.Clicked.AddPermanent(() => Engines.MarkEngineAsSeen());
     }
 
-    public static void OpenEngineNameDialog() => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineNameDialogBox>()?.Show();
-    public static void OpenEngineColourDialog() => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show();
+    public static void OpenEngineNameDialog() =>
+        UIManager.instance.dialogBoxManager.GetDialog<CustomEngineNameDialogBox>()?.Show();
+
+    public static void OpenEngineColourDialog() =>
+        UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show();
 
     /// <param name="engine">Null for an engine that isn't the team's own.</param>
     public void Setup(CustomEngine? engine)
@@ -73,7 +77,8 @@ public sealed class UICustomEngineButtons : UIElement
         research.Setup(engine);
         // Put the buttons at the top if the player hasn't begun work on the
         // new engine yet, because the card then shows no drivers there.
-        if (_isOnEngineCard && isNew) new PlacedElement(_editButtons).Right(10, 10, 2 * Button + 6, Button);
+        if (_isOnEngineCard && isNew)
+            new PlacedElement(_editButtons).Right(10, 10, 2 * Button + 6, Button);
         else if (_isOnEngineCard) new PlacedElement(_editButtons).BottomRight(0, 8, 2 * Button + 6, Button);
         _engineExpiryCountdown.Set(CustomEngineManager.GetEngineExpiryTime(), UITextCountdown.TextUpdateRate.Seconds);
     }
@@ -102,7 +107,10 @@ public sealed class UICustomEngineResearchStatus : UIElement
             : hasAvailableUpgrades ? ("research", Theme.Amber)
             : ("check", Theme.Good);
         _countdown.Enabled = engine.Data.Building != null;
-        if (engine.Data.Building is { } research) _countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(research.EndTime), UITextCountdown.TextUpdateRate.Seconds);
-        else buildingTime.SetLocalisedText(hasAvailableUpgrades ? Texts.ResearchPage : Texts.ProjectDone);
+        if (engine.Data.Building is { } research)
+            _countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(research.EndTime),
+                UITextCountdown.TextUpdateRate.Seconds);
+        else
+            buildingTime.SetLocalisedText(hasAvailableUpgrades ? Texts.ResearchPage : Texts.ProjectDone);
     }
 }

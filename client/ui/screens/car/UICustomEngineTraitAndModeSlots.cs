@@ -15,7 +15,8 @@ public sealed class UICustomEngineTraitAndModeSlots : UIElement
         foreach (var slot in traits) new PlacedElement(slot.Node).Height(140);
         ui.Column(panel =>
         {
-            panel.Row(carsRow => modesByCar = carsRow.AddMany<UICarEngineModes>(Team.CAR_COUNT), 16, hasFullHeightChildren: true).Grow();
+            panel.Row(carsRow => modesByCar = carsRow.AddMany<UICarEngineModes>(Team.CAR_COUNT), 16,
+                hasFullHeightChildren: true).Grow();
             foreach (var car in modesByCar) new PlacedElement(car.Node).Grow();
             panel.TextLine(Texts.ResearchFindsModes).GetNode(out _noModesNote);
         }, 12).Pad(20, 12, 20, 12).Fill().On(Surface.Panel).GetNode(out _modesNode);
@@ -34,11 +35,13 @@ public sealed class UICustomEngineTraitAndModeSlots : UIElement
             var id = engine.TraitsActive.ElementAtOrDefault(i);
             var trait = id is { } traitId ? Game.instance.traitManager.GetTrait(traitId) : null;
             traits[i].Setup(trait?.iconName ?? "star",
-                trait?.name ?? (hasTraitsToInstall ? $"{Localisation.Localise(Texts.FreeTraitSlot)} ({left})" : Texts.FreeTraitSlot),
-                trait?.description ?? (hasTraitsToInstall ? "" : Texts.NothingToSwap), trait == null ? Theme.SoftTextColour : Theme.Bone,
-                trait == null ? Texts.Choose : Texts.Swap,
-                hasTraitsToInstall || trait != null ? () => OpenSwapDialog(slot, 0, CustomEngineSwapDialogBox.Mode.Traits) : null,
-                trait == null ? null : () => Engines.RemoveEngineTrait(slot));
+                trait?.name ?? (hasTraitsToInstall
+                    ? $"{Localisation.Localise(Texts.FreeTraitSlot)} ({left})"
+                    : Texts.FreeTraitSlot), trait?.description ?? (hasTraitsToInstall ? "" : Texts.NothingToSwap),
+                trait == null ? Theme.SoftTextColour : Theme.Bone, trait == null ? Texts.Choose : Texts.Swap,
+                hasTraitsToInstall || trait != null
+                    ? () => OpenSwapDialog(slot, 0, CustomEngineSwapDialogBox.Mode.Traits)
+                    : null, trait == null ? null : () => Engines.RemoveEngineTrait(slot));
         }
     }
 
@@ -92,15 +95,18 @@ public sealed class UICustomEngineTraitSlot : UIElement
         removeButton.Clicked.AddPermanent(() => _onRemove?.Invoke());
     }
 
-    public void Setup(string iconName, string name, string descriptionKey, SkiaSharp.SKColor colour, string buttonText, Action? onSwap, Action? onRemove)
+    public void Setup(string iconName, string name, string descriptionKey, SkiaSharp.SKColor colour, string buttonText,
+        Action? onSwap, Action? onRemove)
     {
         icon.Name = iconName;
         icon.Color = colour;
         _onSwap = onSwap;
         _onRemove = onRemove;
         title.SetLocalisedText(name);
-        if (descriptionKey.Length > 0) description.SetLocalisedText(descriptionKey);
-        else description.Text = "";
+        if (descriptionKey.Length > 0)
+            description.SetLocalisedText(descriptionKey);
+        else
+            description.Text = "";
         swapButton.Interactable = onSwap != null;
         swapButton.Label.SetLocalisedText(buttonText);
         removeButton.SetActive(onRemove != null);
@@ -123,7 +129,8 @@ public sealed class UICarEngineModes : UIElement
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
-    public bool CanSwapAnyMode => Enumerable.Range(0, SlotCount).Any(slot => Engines.GetSelectableEngineModes(_carIndex, slot).Any());
+    public bool CanSwapAnyMode => Enumerable.Range(0, SlotCount)
+        .Any(slot => Engines.GetSelectableEngineModes(_carIndex, slot).Any());
 
     protected override void Layout(UIBuilder ui) => ui.Column(list =>
     {
@@ -133,11 +140,12 @@ public sealed class UICarEngineModes : UIElement
         for (var i = 0; i < SlotCount; i++)
         {
             var slot = i;
-            list.SelectableItem(out engineModeSlots[i], SelectableItemGraphic.ControlKind.Option, content => content.Row(row =>
-            {
-                row.Icon(out _engineModeIconsBySlot[slot], "engine", 22);
-                row.Name(out _engineModeNamesBySlot[slot]).Grow().ShrinkToFit(13);
-            }, 10).Fill(14, 0, 10)).Height(44);
+            list.SelectableItem(out engineModeSlots[i], SelectableItemGraphic.ControlKind.Option, content => content
+                .Row(row =>
+                {
+                    row.Icon(out _engineModeIconsBySlot[slot], "engine", 22);
+                    row.Name(out _engineModeNamesBySlot[slot]).Grow().ShrinkToFit(13);
+                }, 10).Fill(14, 0, 10)).Height(44);
             engineModeSlots[i].Group = group;
             engineModeSlots[i].Changed.Add(on =>
             {
@@ -168,10 +176,12 @@ public sealed class UICarEngineModes : UIElement
             var mode = (EngineMode)running.ElementAtOrDefault(slot);
             (_engineModeIconsBySlot[slot].Name, _engineModeNamesBySlot[slot].Text) =
                 (UIEngineModeIcon.GetIconName(mode), Localisation.Localise(SimLocalisation.GetEningeModeID(mode)));
-            engineModeSlots[slot].Node.Get<SelectableItemGraphic>()!.AddTintedGraphic(_engineModeNamesBySlot[slot], UIColors.instance.GetEngineModeColor(mode), Theme.TextOnLight);
+            engineModeSlots[slot].Node.Get<SelectableItemGraphic>()!.AddTintedGraphic(_engineModeNamesBySlot[slot],
+                UIColors.instance.GetEngineModeColor(mode), Theme.TextOnLight);
             engineModeSlots[slot].SetWithoutEvent(slot == selected);
         }
-        selectedSlot.Setup((EngineMode)running.ElementAtOrDefault(selected), Engines.GetSelectableEngineModes(_carIndex, selected).Any(),
+        selectedSlot.Setup((EngineMode)running.ElementAtOrDefault(selected),
+            Engines.GetSelectableEngineModes(_carIndex, selected).Any(),
             () => UICustomEngineTraitAndModeSlots.OpenSwapDialog(selected, _carIndex,
                 selected == 0 ? CustomEngineSwapDialogBox.Mode.Modes_Low : CustomEngineSwapDialogBox.Mode.Modes));
     }

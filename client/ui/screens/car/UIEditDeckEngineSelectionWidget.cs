@@ -23,7 +23,8 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
         ui.Segments(out pips, 1, pips: true).Right(20, 14, 100, 12);
         ui.Heading(out engineName).BottomLeft(20, 38, 280, 26).ShrinkToFit(16);
         engineName.IsPlainText = true;
-        ui.Row(row => row.EngineStats(out topSpeed, out reliability, out fuelEfficiency), 6).BottomLeft(20, 10, 372, 24).GetNode(out statsRow);
+        ui.Row(row => row.EngineStats(out topSpeed, out reliability, out fuelEfficiency), 6).BottomLeft(20, 10, 372, 24)
+            .GetNode(out statsRow);
     }
 
     protected override void OnCreate()
@@ -36,8 +37,10 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
     {
         mInventory = Game.instance.inventoryManager.Engines;
         if (mInventory.Count == 0) return;
-        mSelectedIndex = Math.Max(0, mInventory.IndexOf(inCarIndex == mCarIndex && engine is { } previousEngine && mInventory.Contains(previousEngine)
-            ? previousEngine : inDefaultEngine));
+        mSelectedIndex = Math.Max(0, mInventory.IndexOf(
+            inCarIndex == mCarIndex && engine is { } previousEngine && mInventory.Contains(previousEngine)
+                ? previousEngine
+                : inDefaultEngine));
         mCarIndex = inCarIndex;
         foreach (var part in new[] { leftArrow.Node, rightArrow.Node, pips.Node }) part.SetActive(mInventory.Count > 1);
         pips.Count = mInventory.Count;

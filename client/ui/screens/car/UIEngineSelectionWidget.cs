@@ -25,7 +25,8 @@ public sealed class UIEngineSelectionWidget : UIElement
         ui.Add(out engineInfoWidget).Fill(0, 0, 0, 72);
         ui.Row(portraitRow =>
         {
-            for (var car = 0; car < _driverPortraits.Length; car++) portraitRow.Put("Driver", out _driverPortraits[car]).Size(40, 40).Clipped(20);
+            for (var car = 0; car < _driverPortraits.Length; car++)
+                portraitRow.Put("Driver", out _driverPortraits[car]).Size(40, 40).Clipped(20);
         }, 6, Align.End).Right(10, 10, 96, 40);
         ui.IconButton(out infoButton, "info", 40, ButtonKind.Borderless).BottomRight(4, 282, 40, 40);
         ui.Add(out engineEditButtons).Fill().Hidden();
@@ -39,7 +40,8 @@ public sealed class UIEngineSelectionWidget : UIElement
     }
 
     /// <summary>Makes the card as tall as its row, within limits.</summary>
-    public void FitHeight(ScrollView scrollView) => Node.Rect.Height = Math.Clamp(scrollView.Node.Rect.Height, Min, Max);
+    public void FitHeight(ScrollView scrollView) =>
+        Node.Rect.Height = Math.Clamp(scrollView.Node.Rect.Height, Min, Max);
 
     /// <summary>Shows only the card, without buttons. Call after <c>Setup</c>.</summary>
     public void ShowCardWithoutButtons()
@@ -53,7 +55,8 @@ public sealed class UIEngineSelectionWidget : UIElement
     protected override void OnCreate()
     {
         upgradeButton.Clicked.AddPermanent(() => _onPress());
-        infoButton.Clicked.AddPermanent(() => UIManager.instance.dialogBoxManager.GetDialog<EngineInfoDialogBox>()?.Show(_engine!));
+        infoButton.Clicked.AddPermanent(() =>
+            UIManager.instance.dialogBoxManager.GetDialog<EngineInfoDialogBox>()?.Show(_engine!));
     }
 
     /// <param name="buttonText">
@@ -73,7 +76,8 @@ public sealed class UIEngineSelectionWidget : UIElement
         var team = Game.instance.player.team;
         for (var car = 0; car < _driverPortraits.Length; car++)
         {
-            var shouldShowDriver = !engineEditButtons.CanDevelopNewEngine && team.GetCar(car).engine?.itemId == engine.itemId && team.GetCar(car).driver != null;
+            var shouldShowDriver = !engineEditButtons.CanDevelopNewEngine
+                && team.GetCar(car).engine?.itemId == engine.itemId && team.GetCar(car).driver != null;
             _driverPortraits[car].SetActive(shouldShowDriver);
             if (!shouldShowDriver) continue;
             var data = DriverCardFactory.CreateCardData(team.GetCar(car).driver!);
@@ -95,7 +99,8 @@ public sealed class UIEngineSelectionWidget : UIElement
         var isOpen = InventoryManager.IsUnlocked(engine);
         upgradeButton.SetActive(isOpen);
         upgradeButton.Interactable = true;
-        upgradeButton.Label.Text = Localisation.Pair(Localisation.Localise(Texts.Join), Localisation.Format(Texts.Tier, engine.UnlockSeries + 1));
+        upgradeButton.Label.Text = Localisation.Pair(Localisation.Localise(Texts.Join),
+            Localisation.Format(Texts.Tier, engine.UnlockSeries + 1));
         lockedObjects.SetActive(!isOpen);
         lockedSeriesNumber.SetLocalisedText(Texts.HomeOpensInTier, engine.UnlockSeries + 1);
         foreach (var portrait in _driverPortraits) portrait.SetActive(false);

@@ -35,9 +35,12 @@ public sealed class UIEngineStatBar : UICarStatBar
         var engineStats = EngineLooks.GetEngineDataWithResearch(engine);
         var (name, iconName, value, max) = stat switch
         {
-            EngineStats.TopSpeed => (Texts.Performance, "speed", owned?.performance ?? engineStats.TopSpeedBase, engineStats.TopSpeedMax),
-            EngineStats.Reliability => (Texts.Reliability, "spanner", owned?.reliability ?? engineStats.ReliabilityBase, engineStats.ReliabilityMax),
-            _ => (Texts.FuelEfficiency, "fuel", owned?.fuelEfficiency ?? engineStats.FuelEfficiencyBase, engineStats.FuelEfficiencyMax),
+            EngineStats.TopSpeed => (Texts.Performance, "speed", owned?.performance ?? engineStats.TopSpeedBase,
+                engineStats.TopSpeedMax),
+            EngineStats.Reliability => (Texts.Reliability, "spanner", owned?.reliability ?? engineStats.ReliabilityBase,
+                engineStats.ReliabilityMax),
+            _ => (Texts.FuelEfficiency, "fuel", owned?.fuelEfficiency ?? engineStats.FuelEfficiencyBase,
+                engineStats.FuelEfficiencyMax),
         };
         SetTitleAndIcon(name, iconName);
         IsAtMaximum = value >= max;
@@ -46,12 +49,17 @@ public sealed class UIEngineStatBar : UICarStatBar
         var field = Game.instance.balanceDataManager.GetAllEngineBalanceData()
             .Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame()))
             .Select(EngineLooks.GetEngineDataWithResearch).ToArray();
-        (mBarMinValue, mBarMaxValue) = stat == EngineStats.TopSpeed ? (field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax)) : (0, 100);
+        (mBarMinValue, mBarMaxValue) = stat == EngineStats.TopSpeed
+            ? (field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax))
+            : (0, 100);
         mUnit = GetUnit(stat);
-        mMaxStatLerp.SetValue(max, instantSet ? AnimatedFloat.Animation.DontAnimate : AnimatedFloat.Animation.Animate, 0, Seconds, EasingUtility.Easing.Linear);
+        mMaxStatLerp.SetValue(max, instantSet ? AnimatedFloat.Animation.DontAnimate : AnimatedFloat.Animation.Animate,
+            0, Seconds, EasingUtility.Easing.Linear);
         Setup(value, mBarMinValue, mBarMaxValue);
         var highestTopSpeedInTier = Game.instance.playerRank.IsInEndGame() ? TopSpeedMaxOfTopTier : TopSpeedMax;
-        Colour(RatingColours.GetLevelColour(stat == EngineStats.TopSpeed ? (value - TopSpeedMin) / (float)(highestTopSpeedInTier - TopSpeedMin) : value / 100f));
+        Colour(RatingColours.GetLevelColour(stat == EngineStats.TopSpeed
+            ? (value - TopSpeedMin) / (float)(highestTopSpeedInTier - TopSpeedMin)
+            : value / 100f));
         // Make room for the final text, so that nothing beside it moves while the numbers grow.
         ShowValue(value, max);
         new PlacedElement(statValue.Node).MinSize(statValue.PreferredWidth);
@@ -64,7 +72,8 @@ public sealed class UIEngineStatBar : UICarStatBar
         ShowValue(shownValue, mMaxStatLerp.value);
     }
 
-    private void ShowValue(float now, float max) => Text = $"{(int)now}{mUnit} {Localisation.Format(Texts.OfMaximum, (int)max)}{mUnit}";
+    private void ShowValue(float now, float max) =>
+        Text = $"{(int)now}{mUnit} {Localisation.Format(Texts.OfMaximum, (int)max)}{mUnit}";
 
     protected override void OnFrame()
     {

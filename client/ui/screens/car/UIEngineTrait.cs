@@ -32,17 +32,24 @@ public class UIEngineTrait : UIElement
         }, 12).Height(48);
         new UIBuilder(traitDescription.Node).Put("Strike", out _strikeThrough).Fill();
         _strikeThrough.CatchesTouches = false;
-        _strikeThrough.Painter = (canvas, rect) => canvas.Fill(ShapeUtility.At(0, rect.MidY, Math.Min(rect.Width, traitDescription.PreferredWidth), 1.5f), Theme.FaintTextColour);
+        _strikeThrough.Painter = (canvas, rect) =>
+            canvas.Fill(ShapeUtility.At(0, rect.MidY, Math.Min(rect.Width, traitDescription.PreferredWidth), 1.5f),
+                Theme.FaintTextColour);
         ui.Add(out upgradeButton).Height(44);
         upgradeButton.showDevItemsOutOf = false;
     }
 
     public static LockedState GetState(BaseTrait trait, bool isTraitUpgraded) =>
-        isTraitUpgraded ? trait.isPositiveTrait ? LockedState.Fitted : LockedState.Fixed : trait.isPositiveTrait ? LockedState.Locked : LockedState.ActiveDefect;
+        isTraitUpgraded ? trait.isPositiveTrait ? LockedState.Fitted : LockedState.Fixed : trait.isPositiveTrait
+            ? LockedState.Locked : LockedState.ActiveDefect;
 
     /// <summary>A defect is red until it is repaired, and pale from then on.</summary>
     public static SkiaSharp.SKColor GetColour(LockedState state) =>
-        state switch { LockedState.ActiveDefect => Theme.Bad, LockedState.Fixed => Theme.Bone.Alpha(fixedIconAlpha), _ => Theme.Bone };
+        state switch
+        {
+            LockedState.ActiveDefect => Theme.Bad, LockedState.Fixed => Theme.Bone.Alpha(fixedIconAlpha),
+            _ => Theme.Bone
+        };
 
     /// <param name="open">Whether the trait can be unlocked or repaired here.</param>
     public void Setup(EngineInventoryItem engine, BaseTrait trait, bool open)
@@ -59,8 +66,12 @@ public class UIEngineTrait : UIElement
         (unlockStateIcon.Name, unlockStateIcon.Color) = done ? ("check", Theme.Good) : ("lock", Theme.SoftTextColour);
         upgradeButton.SetActive(open && !done);
         if (!open || done) return;
-        upgradeButton.Setup(new Transaction { title = Texts.UnlockTrait, itemName = trait.name,
-            developmentItems = Game.instance.titleDataManager.careerBalancingTables.GetTraitUpgradeMaterialAmounts(trait.traitID) }, () =>
+        upgradeButton.Setup(new Transaction
+        {
+            title = Texts.UnlockTrait, itemName = trait.name,
+            developmentItems =
+                Game.instance.titleDataManager.careerBalancingTables.GetTraitUpgradeMaterialAmounts(trait.traitID)
+        }, () =>
         {
             UpgradeEngine.UpgradeEngineTrait(engine, trait.traitID);
             UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen);

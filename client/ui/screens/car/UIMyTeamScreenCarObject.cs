@@ -16,13 +16,15 @@ public sealed class UIMyTeamScreenCarObject : UIElement
 
     protected override void Layout(UIBuilder ui)
     {
-        ui.Column(rows => carOverviews = rows.AddMany<UICarOverview>(Team.CAR_COUNT), 16, name: "Cars").Fill(24, 88, 24, 96);
+        ui.Column(rows => carOverviews = rows.AddMany<UICarOverview>(Team.CAR_COUNT), 16, name: "Cars")
+            .Fill(24, 88, 24, 96);
         foreach (var car in carOverviews) new PlacedElement(car.Node).Grow();
         ui.Row(buttonRow =>
         {
             buttonRow.Button(out repairButton, Texts.Repair, "spanner").MinSize(112);
             buttonRow.ClickableBox(out garage, press =>
-                UIHomeScreenInventoryButton.LayoutIconAndName(press, "garage", Texts.Garage, out carsUnlocked), ButtonKind.Normal).Size(148, 48);
+                    UIHomeScreenInventoryButton.LayoutIconAndName(press, "garage", Texts.Garage, out carsUnlocked),
+                ButtonKind.Normal).Size(148, 48);
             buttonRow.Add(out engines).Size(172, 48);
             buttonRow.Button(out compareButton, Texts.Compare, "podium").MinSize(112);
             buttonRow.MainButton(out partsButton, Texts.PartsOfCar).MinSize(220);
@@ -50,13 +52,17 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         for (var car = 0; car < carOverviews.Length; car++) carOverviews[car].Setup(car);
         repairButton.SetActive(FixPartsScreen.CanRepairAnyPart);
         upgradeAvailable.Waiting = Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade();
-        partsButton.Label.SetLocalisedText(CarPartInfo.FirstFinishedPart == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
+        partsButton.Label.SetLocalisedText(CarPartInfo.FirstFinishedPart == PartType.Count
+            ? Texts.PartsOfCar
+            : Texts.NewPartTitle);
         engines.Refresh();
         engineButton.Interactable = CarPartInfo.AreEngineUpgradesUnlocked;
         engineDevLocked.SetActive(!engineButton.Interactable);
-        if (!engineButton.Interactable) engines.numberOfItems.SetLocalisedText(Texts.HomeOpensInTier, CarPartInfo.EngineUpgradesUnlockTier + 1);
+        if (!engineButton.Interactable)
+            engines.numberOfItems.SetLocalisedText(Texts.HomeOpensInTier, CarPartInfo.EngineUpgradesUnlockTier + 1);
         var shownVehicles = (CarRenderManager.instance.vehicleData ?? []).FindAll(GarageScreen.IsShownInGarage);
-        carsUnlocked.SetLocalisedText(Texts.CarsOwned, shownVehicles.Count(vehicle => InventoryManager.IsVehicleOwned(vehicle.id)), shownVehicles.Count);
+        carsUnlocked.SetLocalisedText(Texts.CarsOwned,
+            shownVehicles.Count(vehicle => InventoryManager.IsVehicleOwned(vehicle.id)), shownVehicles.Count);
     }
 }
 
@@ -90,7 +96,8 @@ public sealed class UICarOverview : UIElement
     protected override void OnCreate()
     {
         editCarButton.Clicked.AddPermanent(() => CarDetailsScreen.OpenWithCarIndex(_carIndex));
-        engineModes.Clicked.AddPermanent(() => UIManager.instance.dialogBoxManager.GetDialog<EditEngineModesDialogBox>()?.Show(_carIndex));
+        engineModes.Clicked.AddPermanent(() =>
+            UIManager.instance.dialogBoxManager.GetDialog<EditEngineModesDialogBox>()?.Show(_carIndex));
     }
 
     public void Setup(int car)
@@ -99,21 +106,26 @@ public sealed class UICarOverview : UIElement
         var game = Game.instance;
         var team = Game.instance.player.team;
         carAndDriver.Setup(car, SideCamera.Angles.RightSide);
-        currentCar.SetLocalisedText(CarRenderManager.instance.GetVehicle(CarRenderManager.instance.GetPlayerLiveryData()?.VehicleID ?? 0)?.nameCVNID ?? "");
+        currentCar.SetLocalisedText(CarRenderManager.instance
+            .GetVehicle(CarRenderManager.instance.GetPlayerLiveryData()?.VehicleID ?? 0)?.nameCVNID ?? "");
         var speed = team.GetStat(CarStat.Performance, car);
         carStats.Setup(car);
         var teams = ComputerTeams.Count + 1;
-        placeAmongTeams.Setup(CarPartInfo.GetTeamPlaceByCarSpeed(speed), teams, isPlaceShared: false, isAnimated: true, shouldAnimateFromZero: false);
+        placeAmongTeams.Setup(CarPartInfo.GetTeamPlaceByCarSpeed(speed), teams, isPlaceShared: false, isAnimated: true,
+            shouldAnimateFromZero: false);
         placeAmongTeams.sliderText.Text += $" {Localisation.Format(Texts.OfMaximum, teams)}";
         var colours = UICharacterPortraitBody.GetPlayersStaffColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
         engineModes.Interactable = CarPartInfo.AreEngineUpgradesUnlocked;
         if (team.GetCar(car).engine is { } fittedEngine)
-            engine.Setup(PartOrTrophy.Engine, EngineLooks.GetName(fittedEngine), $"{fittedEngine.performance}", $"{fittedEngine.reliability}%", 0,
-                EngineLooks.GetLook(fittedEngine).First, EngineLooks.GetLook(fittedEngine).Second, EngineLooks.GetLook(fittedEngine).ShapeNumber);
+            engine.Setup(PartOrTrophy.Engine, EngineLooks.GetName(fittedEngine), $"{fittedEngine.performance}",
+                $"{fittedEngine.reliability}%", 0, EngineLooks.GetLook(fittedEngine).First,
+                EngineLooks.GetLook(fittedEngine).Second, EngineLooks.GetLook(fittedEngine).ShapeNumber);
         for (var i = 0; i < parts.Length; i++)
             if (game.partsManager.carParts.GetPart(car, i) is { } part)
-                parts[i].Setup(CarPartInfo.ToPartOrTrophy(part.partType), CarPartInfo.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%",
-                    part.performance - CarPartInfo.GetAverageRivalPerformance(part.partType), colours.Primary, colours.Secondary, part.level / 5);
+                parts[i].Setup(CarPartInfo.ToPartOrTrophy(part.partType), CarPartInfo.NameOf(part.partType),
+                    $"{part.performance}", $"{part.reliability}%",
+                    part.performance - CarPartInfo.GetAverageRivalPerformance(part.partType), colours.Primary,
+                    colours.Secondary, part.level / 5);
     }
 }
 
@@ -139,14 +151,16 @@ public sealed class UIEngineOrPartSummary : UIElement
             statsRow.Icon("spanner", 14, TextColour.Faint);
             statsRow.Name(out reliability);
         }, 3, Align.Centre).AlongBottom(24, 58);
-        ui.Text(out field, "", TextStyles.NameSmall, TextColour.Bad, Align.Centre).AlongBottom(18, 34, 5, 5).ShrinkToFit(10);
+        ui.Text(out field, "", TextStyles.NameSmall, TextColour.Bad, Align.Centre).AlongBottom(18, 34, 5, 5)
+            .ShrinkToFit(10);
     }
 
     /// <param name="ahead">
     /// By how much the part performs better than the other teams' average;
     /// negative if worse. 0 for engines, which aren't compared.
     /// </param>
-    public void Setup(PartOrTrophy kind, string name, string speed, string reliabilityText, int ahead, SKColor first, SKColor second, int variant)
+    public void Setup(PartOrTrophy kind, string name, string speed, string reliabilityText, int ahead, SKColor first,
+        SKColor second, int variant)
     {
         picture.Show(kind, first, second, variant);
         title.SetLocalisedText(name);

@@ -19,7 +19,8 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
-        ui.Row(slots => engineModeSlots = slots.AddMany<UIEngineModeSlotToggle>(SlotCount), 12, hasFullHeightChildren: true).AlongTop(SlotHeight, 16, 16, 16);
+        ui.Row(slots => engineModeSlots = slots.AddMany<UIEngineModeSlotToggle>(SlotCount), 12,
+            hasFullHeightChildren: true).AlongTop(SlotHeight, 16, 16, 16);
         var group = ui.Node.Add<ToggleGroup>();
         for (var i = 0; i < SlotCount; i++)
         {
@@ -31,7 +32,8 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
                 if (on) SetSelectedSlot(slot);
             });
         }
-        ui.Column(column => entries = column.AddMany<UIEngineModeSlotEntry>(ModesPerSlot), 12).Fill(16, SlotHeight + 28, 16, 16);
+        ui.Column(column => entries = column.AddMany<UIEngineModeSlotEntry>(ModesPerSlot), 12)
+            .Fill(16, SlotHeight + 28, 16, 16);
         foreach (var entry in entries) new PlacedElement(entry.Node).Grow();
     }
 
@@ -44,10 +46,13 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
         {
             mSelectedSlot = 0;
             for (var car = 0; car < Team.CAR_COUNT; car++)
-                for (var slot = 0; slot < SlotCount; slot++) mModeIndexByCarAndSlot[car][slot] = engine.GetEngineModeSelectionArray(car)?.ElementAtOrDefault(slot) ?? 0;
+            for (var slot = 0; slot < SlotCount; slot++)
+                mModeIndexByCarAndSlot[car][slot] =
+                    engine.GetEngineModeSelectionArray(car)?.ElementAtOrDefault(slot) ?? 0;
         }
         mEngine = engine;
-        UIBuilder.Fill(engineModeSlots, [.. Enumerable.Range(0, engine.engineModeSlotCount)], (widget, slot) => widget.Setup(engine, slot));
+        UIBuilder.Fill(engineModeSlots, [.. Enumerable.Range(0, engine.engineModeSlotCount)],
+            (widget, slot) => widget.Setup(engine, slot));
         SetSelectedSlot(mSelectedSlot);
     }
 
@@ -58,7 +63,8 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
         for (var i = 0; i < SlotCount; i++) engineModeSlots[i].toggle.SetWithoutEvent(i == slot);
         UIBuilder.Fill(entries, [.. engine.allEngineModes[slot].Ids.Index()], (entry, mode) =>
             entry.Setup(engine, slot, mode.Index, (EngineMode)mode.Item,
-                [mModeIndexByCarAndSlot[0][slot] == mode.Index, mModeIndexByCarAndSlot[1][slot] == mode.Index], ChooseMode));
+                [mModeIndexByCarAndSlot[0][slot] == mode.Index, mModeIndexByCarAndSlot[1][slot] == mode.Index],
+                ChooseMode));
     }
 
     private void ChooseMode(int car, int slot, int modeIndex)
@@ -78,12 +84,22 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     /// </summary>
     private void SaveModes(EngineInventoryItem engine)
     {
-        int?[][] chosenModeIndexes = [.. mModeIndexByCarAndSlot.Select(modeIndexes => modeIndexes.Take(engine.engineModeSlotCount).Select(modeIndex => (int?)modeIndex).ToArray())];
+        int?[][] chosenModeIndexes =
+        [
+            .. mModeIndexByCarAndSlot.Select(modeIndexes =>
+                modeIndexes.Take(engine.engineModeSlotCount).Select(modeIndex => (int?)modeIndex).ToArray())
+        ];
         switch (HasChangedModes(0), HasChangedModes(1))
         {
-            case (true, true): UpgradeEngine.SetAllEnginesModes(engine, chosenModeIndexes[0], chosenModeIndexes[1]); break;
-            case (true, false): UpgradeEngine.SetAllEngineModes(engine, chosenModeIndexes[0], 0); break;
-            case (false, true): UpgradeEngine.SetAllEngineModes(engine, chosenModeIndexes[1], 1); break;
+            case (true, true):
+                UpgradeEngine.SetAllEnginesModes(engine, chosenModeIndexes[0], chosenModeIndexes[1]);
+                break;
+            case (true, false):
+                UpgradeEngine.SetAllEngineModes(engine, chosenModeIndexes[0], 0);
+                break;
+            case (false, true):
+                UpgradeEngine.SetAllEngineModes(engine, chosenModeIndexes[1], 1);
+                break;
         }
     }
 
@@ -100,17 +116,18 @@ public sealed class UIEngineModeSlotToggle : UIElement
     public Label[] modeNames;
     public Icon[] icons;
 
-    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Option, card =>
-    {
-        card.Heading(out use).AlongTop(26, 10, 14, 10);
-        modeNames = new Label[ModesPerSlot];
-        icons = new Icon[ModesPerSlot];
-        for (var i = 0; i < ModesPerSlot; i++)
+    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle,
+        SelectableItemGraphic.ControlKind.Option, card =>
         {
-            card.Icon(out icons[i], "engine", 18).At(14, 45 + i * 26, 18, 18);
-            card.Name(out modeNames[i]).AlongTop(22, 43 + i * 26, 40, 8).ShrinkToFit(12);
-        }
-    }).Fill();
+            card.Heading(out use).AlongTop(26, 10, 14, 10);
+            modeNames = new Label[ModesPerSlot];
+            icons = new Icon[ModesPerSlot];
+            for (var i = 0; i < ModesPerSlot; i++)
+            {
+                card.Icon(out icons[i], "engine", 18).At(14, 45 + i * 26, 18, 18);
+                card.Name(out modeNames[i]).AlongTop(22, 43 + i * 26, 40, 8).ShrinkToFit(12);
+            }
+        }).Fill();
 
     public void Setup(EngineInventoryItem engine, int slot)
     {
@@ -121,14 +138,19 @@ public sealed class UIEngineModeSlotToggle : UIElement
             GameUtility.SetActive([icons[i], modeNames[i]], i < modeIDs.Length);
             if (i >= modeIDs.Length) continue;
             modeNames[i].SetLocalisedText(SimLocalisation.GetEningeModeID((EngineMode)modeIDs[i]));
-            toggle.Node.Get<SelectableItemGraphic>()!.AddTintedGraphic(modeNames[i], UIColors.instance.GetEngineModeColor((EngineMode)modeIDs[i]), Theme.TextOnLight);
-            icons[i].Name = i == 0 || engine.IsEngineModeSlotUnlocked(slot, i) ? UIEngineModeIcon.GetIconName((EngineMode)modeIDs[i]) : "lock";
+            toggle.Node.Get<SelectableItemGraphic>()!.AddTintedGraphic(modeNames[i],
+                UIColors.instance.GetEngineModeColor((EngineMode)modeIDs[i]), Theme.TextOnLight);
+            icons[i].Name = i == 0 || engine.IsEngineModeSlotUnlocked(slot, i)
+                ? UIEngineModeIcon.GetIconName((EngineMode)modeIDs[i])
+                : "lock";
         }
     }
 
     private static string GetModePurposeText(EngineMode first) =>
-        first is EngineMode.Low or EngineMode.SuperLow or EngineMode.EcoMode or EngineMode.ERSDiverterLow ? Texts.ModesForSaving
-        : first is EngineMode.High or EngineMode.Overtake or EngineMode.SuperOvertake or EngineMode.Overcharge ? Texts.ModesForAttack : Texts.ModesForRacing;
+        first is EngineMode.Low or EngineMode.SuperLow or EngineMode.EcoMode or EngineMode.ERSDiverterLow
+            ? Texts.ModesForSaving
+            : first is EngineMode.High or EngineMode.Overtake or EngineMode.SuperOvertake or EngineMode.Overcharge
+                ? Texts.ModesForAttack : Texts.ModesForRacing;
 }
 
 /// <summary>
@@ -176,14 +198,16 @@ public sealed class UIEngineModeSlotEntry : UIElement
     }
 
     /// <param name="isChosenForCar">Whether the mode is chosen for car 1 and for car 2.</param>
-    public void Setup(EngineInventoryItem engine, int slot, int modeIndex, EngineMode mode, bool[] isChosenForCar, Action<int, int, int> onModeChosen)
+    public void Setup(EngineInventoryItem engine, int slot, int modeIndex, EngineMode mode, bool[] isChosenForCar,
+        Action<int, int, int> onModeChosen)
     {
         _onChoose = car => onModeChosen(car, slot, modeIndex);
         var open = modeIndex == 0 || engine.IsEngineModeSlotUnlocked(slot, modeIndex);
         UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
         _tile.Colour = engineModeIcon.Color;
         // Highlight the mode only if it is chosen for a car that has this engine.
-        var hasEngineByCar = Array.ConvertAll([0, 1], car => Game.instance.player.team.GetCar(car).engine?.itemId == engine.itemId);
+        var hasEngineByCar = Array.ConvertAll([0, 1],
+            car => Game.instance.player.team.GetCar(car).engine?.itemId == engine.itemId);
         _tile.Used = (isChosenForCar[0] && hasEngineByCar[0]) || (isChosenForCar[1] && hasEngineByCar[1]);
         _tile.Open = open;
         _tile.Repaint();
@@ -194,7 +218,8 @@ public sealed class UIEngineModeSlotEntry : UIElement
         engineInfo.SetActive(open);
         // Until all modes of the slot are unlocked, the player can't choose between them.
         var modeCount = engine.allEngineModes[slot].Ids.Length;
-        var canChooseMode = modeCount > 1 && Enumerable.Range(1, modeCount - 1).All(other => engine.IsEngineModeSlotUnlocked(slot, other));
+        var canChooseMode = modeCount > 1 && Enumerable.Range(1, modeCount - 1)
+            .All(other => engine.IsEngineModeSlotUnlocked(slot, other));
         for (var car = 0; car < toggleCars.Length; car++)
         {
             // Only a car that has this engine can use the engine's modes.

@@ -34,7 +34,8 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
             level.Column(nameColumn =>
             {
                 nameColumn.Text(out upgradeText, "", TextStyles.NameLarge, alignment: Align.Centre);
-                nameColumn.Text(out maxLevelReachedText, "", TextStyles.Small, TextColour.Soft, Align.Centre).ShrinkToFit(11);
+                nameColumn.Text(out maxLevelReachedText, "", TextStyles.Small, TextColour.Soft, Align.Centre)
+                    .ShrinkToFit(11);
             }, 0, Align.Centre).Grow();
             level.IconButton(out increaseLevel, "forward");
         }).Height(48);
@@ -66,17 +67,22 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     /// department's current one; null if it is locked or doesn't exist.
     /// </summary>
     private static PartBalanceData? Step(PartType type, int steps) =>
-        Parts.balanceData?.GetPartBalanceData(type, (Parts.GetBuilderData(type)?.Level ?? 0) + steps) is { } level && CarPartInfo.IsUnlocked(level) ? level : null;
+        Parts.balanceData?.GetPartBalanceData(type, (Parts.GetBuilderData(type)?.Level ?? 0) + steps) is { } level
+        && CarPartInfo.IsUnlocked(level)
+            ? level
+            : null;
 
     /// <summary>Whether the next level is unlocked and the player has the materials for it.</summary>
     public static bool CanAffordNextLevel(PartType type) => Step(type, 1) != null
-        && Cost(type, 1).Index().All(item => Game.instance.userDataManager.GetAmountOfDevelopmentItem(item.Index) >= item.Item);
+        && Cost(type, 1).Index().All(item =>
+            Game.instance.userDataManager.GetAmountOfDevelopmentItem(item.Index) >= item.Item);
 
     private static int[] Cost(PartType type, int steps)
     {
         var sum = new int[9];
         for (var step = 1; step <= steps; step++)
-            foreach (var (kind, amount) in (Step(type, step)?.DevItemCost ?? []).Index()) sum[kind] += amount;
+            foreach (var (kind, amount) in (Step(type, step)?.DevItemCost ?? []).Index())
+                sum[kind] += amount;
         return sum;
     }
 
@@ -86,7 +92,8 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         mType = type;
         mOnUpgrade = upgrade;
         title.SetLocalisedText(CarPartInfo.NameOf(type));
-        purchaseButton.showFinanceDialogBox = !Game.instance.tutorialManager.IsInTutorialQueue(BuildPartTutorialStep, 2);
+        purchaseButton.showFinanceDialogBox =
+            !Game.instance.tutorialManager.IsInTutorialQueue(BuildPartTutorialStep, 2);
         Fill(1);
         Open();
         Input.FocusedControl = purchaseButton.button;
@@ -95,11 +102,15 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     private void Fill(int steps)
     {
         var level = Parts.GetBuilderData(mType)?.Level ?? 0;
-        if (steps < 1 || Step(mType, steps) is not { } next || Parts.balanceData?.GetPartBalanceData(mType, level) is not { } now) return;
+        if (steps < 1 || Step(mType, steps) is not { } next
+            || Parts.balanceData?.GetPartBalanceData(mType, level) is not { } now)
+            return;
         mLevelIncrease = steps;
         part.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(mType), level + steps);
-        upgradeText.SetLocalisedText(Texts.PartToLevel, new StringVariableParser { partType = (int)mType, intValue1 = level + steps + 1 });
-        var partAfterUpgrade = PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, mType, level + steps, Game.instance.headquarters.bonuses);
+        upgradeText.SetLocalisedText(Texts.PartToLevel,
+            new StringVariableParser { partType = (int)mType, intValue1 = level + steps + 1 });
+        var partAfterUpgrade = PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, mType,
+            level + steps, Game.instance.headquarters.bonuses);
         performance.Text = $"{partAfterUpgrade.performance}";
         reliability.Text = $"{partAfterUpgrade.reliability}%";
         performanceDelta.Text = $"+{next.Perf - now.Perf}";
@@ -107,8 +118,10 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         decreaseLevel.Interactable = steps > 1;
         increaseLevel.Interactable = Step(mType, steps + 1) != null;
         maxLevelReachedText.SetActive(!increaseLevel.Interactable);
-        if (Parts.balanceData.GetPartBalanceData(mType, level + steps + 1) is { } locked) maxLevelReachedText.ShowUnlockRequirement(locked, level + steps + 1);
-        else maxLevelReachedText.SetLocalisedText(Texts.HighestLevel);
+        if (Parts.balanceData.GetPartBalanceData(mType, level + steps + 1) is { } locked)
+            maxLevelReachedText.ShowUnlockRequirement(locked, level + steps + 1);
+        else
+            maxLevelReachedText.SetLocalisedText(Texts.HighestLevel);
         purchaseButton.Setup(new() { title = Texts.UpgradePart, developmentItems = Cost(mType, steps) }, () =>
         {
             Hide();

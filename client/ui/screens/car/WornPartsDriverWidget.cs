@@ -29,7 +29,8 @@ public sealed class WornPartsDriverWidget : UIElement
             reliability.isPercentage = true;
         }, 16, hasFullHeightChildren: true).Right(88, 10, 352, 38);
         ui.Add(out promisedBestCar).At(22, 54, 320, 24);
-        ui.Row(row => parts = row.AddMany<UIWornPart>((int)PartType.Count), 8, hasFullHeightChildren: true).AlongBottom(234, 12, 12, 12);
+        ui.Row(row => parts = row.AddMany<UIWornPart>((int)PartType.Count), 8, hasFullHeightChildren: true)
+            .AlongBottom(234, 12, 12, 12);
         foreach (var part in parts) new PlacedElement(part.Node).Grow();
     }
 
@@ -40,7 +41,9 @@ public sealed class WornPartsDriverWidget : UIElement
         promisedBestCar.Setup(Game.instance.player.team, car);
         var carParts = Game.instance.partsManager.carParts;
         for (var i = 0; i < parts.Length; i++)
-            if (carParts.GetPart(car, i) is { } part) parts[i].Setup(part, car, IsOnlyOneRepairAllowed && carParts.HasPartChosenForRepair(), OnRepairChoiceChanged);
+            if (carParts.GetPart(car, i) is { } part)
+                parts[i].Setup(part, car, IsOnlyOneRepairAllowed && carParts.HasPartChosenForRepair(),
+                    OnRepairChoiceChanged);
     }
 }
 
@@ -62,14 +65,17 @@ public sealed class UIWornPart : UIElement
         ui.ClickableBox(out improvePartButton, press => press.Add(out picture).Fill(0, 2)).AlongTop(106, 0, 6, 6);
         picture.ShouldDrawOnlyOnce = true;
         picture.Yaw = 34;
-        ui.Text(out partName, "", TextStyles.NameSmall, TextColour.Soft, Align.Centre).AlongTop(18, 106).ShrinkToFit(11);
+        ui.Text(out partName, "", TextStyles.NameSmall, TextColour.Soft, Align.Centre).AlongTop(18, 106)
+            .ShrinkToFit(11);
         ui.Add(out performance).AlongBottom(48, 54);
         ui.Add(out reliability).AlongBottom(48);
     }
 
     protected override void OnCreate() => improvePartButton.Clicked.AddPermanent(() =>
     {
-        if (mPart != null) UIManager.instance.dialogBoxManager.GetDialog<PartDecayDialogBox>()?.Show(mPart, mDriverIndex, mOnRepairChoiceChanged);
+        if (mPart != null)
+            UIManager.instance.dialogBoxManager.GetDialog<PartDecayDialogBox>()
+                ?.Show(mPart, mDriverIndex, mOnRepairChoiceChanged);
     });
 
     public void Setup(Part part, int car, bool locked, Action onRepairChoiceChanged)
@@ -79,13 +85,15 @@ public sealed class UIWornPart : UIElement
         mOnRepairChoiceChanged = onRepairChoiceChanged;
         Node.SetActive(!CarPartInfo.IsIdenticalForAllTeams(part));
         improvePartButton.Interactable = !locked
-            && (UIRepairablePartStat.GetRepairGain(part, CarStat.Performance) > 0 || UIRepairablePartStat.GetRepairGain(part, CarStat.Reliability) > 0);
+            && (UIRepairablePartStat.GetRepairGain(part, CarStat.Performance) > 0
+                || UIRepairablePartStat.GetRepairGain(part, CarStat.Reliability) > 0);
         var isWorn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
         picture.ShowPartInPlayersColours(CarPartInfo.ToPartOrTrophy(part.partType), part.level);
         // Tell the player if a new part is ready to replace this one, so that he doesn't repair the old part.
         var isNewPartReady = CarPartInfo.IsFinished(part.partType) && CarPartInfo.FindWeakerCar(part.partType) == car;
         partName.Text = isNewPartReady
-            ? Localisation.Pair(Localisation.Localise(CarPartInfo.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady))
+            ? Localisation.Pair(Localisation.Localise(CarPartInfo.NameOf(part.partType)),
+                Localisation.Localise(Texts.NewPartReady))
             : Localisation.Localise(CarPartInfo.NameOf(part.partType));
         partName.Color = isNewPartReady ? Theme.Good : isWorn ? Theme.Bone : Theme.FaintTextColour;
         picture.image.Color = SKColors.White.Alpha(isWorn ? 1 : .5f);
@@ -111,12 +119,13 @@ public sealed class UIRepairablePartStat : UIElement
     private CarStat _stat;
     private Action _onRepairChoiceChanged = () => { };
 
-    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Option, option => option.Row(row =>
-    {
-        row.Icon(out icon, "speed", 18, TextColour.Soft);
-        row.Heading(out value).Grow();
-        row.Text(out change, "", TextStyles.NameLarge, TextColour.Bad, Align.End);
-    }, 8).Fill(12, 0, 12)).Fill();
+    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle,
+        SelectableItemGraphic.ControlKind.Option, option => option.Row(row =>
+        {
+            row.Icon(out icon, "speed", 18, TextColour.Soft);
+            row.Heading(out value).Grow();
+            row.Text(out change, "", TextStyles.NameLarge, TextColour.Bad, Align.End);
+        }, 8).Fill(12, 0, 12)).Fill();
 
     protected override void OnCreate() => toggle.Changed.AddPermanent(on =>
     {
@@ -153,6 +162,7 @@ public sealed class UIRepairablePartStat : UIElement
         if (CarPartInfo.IsIdenticalForAllTeams(part)) return 0;
         var engineer = Game.instance.headquarters.engineerManager.engineer;
         return Math.Min(stat == CarStat.Performance ? engineer?.performance ?? 0 : engineer?.reliability ?? 0,
-            (stat == CarStat.Performance ? part.maxPerformance : Part.MAX_RELIABILITY) - part.GetValueWithoutEngineer(stat));
+            (stat == CarStat.Performance ? part.maxPerformance : Part.MAX_RELIABILITY)
+            - part.GetValueWithoutEngineer(stat));
     }
 }

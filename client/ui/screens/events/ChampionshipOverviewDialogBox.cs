@@ -81,7 +81,9 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
 
     private void OnViewAllSeriesButton()
     {
-        UIManager.instance.ChangeScreen(Game.instance.playerRank.IsInEndGame() ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen);
+        UIManager.instance.ChangeScreen(Game.instance.playerRank.IsInEndGame()
+            ? UIScreenType.RankOverviewScreen
+            : UIScreenType.SeriesSelectScreen);
         Hide();
     }
 

@@ -8,7 +8,8 @@ public class ConstructorScreen : UIScreen
 {
     public enum State
     {
-        WaitingOnEntityToken, CreateOrJoinGroup, CreateGroup, RequestPlayerGroup, RequestGroupData, ManageGroup, RequestLeaveGroup, RequestCreateGroup, RequestAcceptInvite,
+        WaitingOnEntityToken, CreateOrJoinGroup, CreateGroup, RequestPlayerGroup, RequestGroupData, ManageGroup,
+        RequestLeaveGroup, RequestCreateGroup, RequestAcceptInvite,
     }
 
     public const string adminRoleID = GroupWithRoles.AdminsRoleID, memberRoleID = GroupWithRoles.MembersRoleID;
@@ -27,7 +28,11 @@ public class ConstructorScreen : UIScreen
     protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.GroupTitle;
-        navBarSettings = new() { showMoney = false, showTokens = false, showStoreButton = false, showCalendarButton = false, defaultContinueButtonLabel = Texts.Continue };
+        navBarSettings = new()
+        {
+            showMoney = false, showTokens = false, showStoreButton = false, showCalendarButton = false,
+            defaultContinueButtonLabel = Texts.Continue
+        };
         page.Ui.Box(panel =>
         {
             panel.Title(out groupNameLabel).AlongTop(44, 20, 24, 24).ShrinkToFit(20);
@@ -84,8 +89,10 @@ public class ConstructorScreen : UIScreen
 
     private void Send(Action<IServerFunctions> function, Action then) => BackendClient.Send(function, reply =>
     {
-        if (PlayFabUtils.CheckForError(reply)) OnRequestRefused();
-        else then();
+        if (PlayFabUtils.CheckForError(reply))
+            OnRequestRefused();
+        else
+            then();
     }, onError: OnError);
 
     private void OnRequestRefused() => OnError(new() { Message = "The group request was refused." });
@@ -93,8 +100,10 @@ public class ConstructorScreen : UIScreen
     private void OnError(BackendError error)
     {
         Debug.Log(error.Message);
-        if (mScreenState == State.RequestAcceptInvite) Switch(State.CreateOrJoinGroup);
-        else PlayFabUtils.OnErrorCallback(error);
+        if (mScreenState == State.RequestAcceptInvite)
+            Switch(State.CreateOrJoinGroup);
+        else
+            PlayFabUtils.OnErrorCallback(error);
     }
 
     private RequestWithGroupId RequestForCurrentGroup => new() { GroupId = mCurrentGroupWithRoles.GroupId };
@@ -112,19 +121,22 @@ public class ConstructorScreen : UIScreen
         groupNameLabel.Text = mHasGroup ? mCurrentGroupWithRoles.GroupName : Localisation.Localise(Texts.GroupTitle);
     }
 
-    public void RequestOutstandingInvites() => SendRequest(server => server.Groups_ListMembershipOpportunities(), createOrJoinGroupWidget.PopulateInvites);
+    public void RequestOutstandingInvites() => SendRequest(server => server.Groups_ListMembershipOpportunities(),
+        createOrJoinGroupWidget.PopulateInvites);
 
-    public void RequestPlayerGroupData() => SendRequest(server => server.Groups_GetGroup(RequestForCurrentGroup), group =>
-    {
-        manageGroupWidget.ShowGroup(group);
-        Switch(State.ManageGroup);
-    });
+    public void RequestPlayerGroupData() => SendRequest(server => server.Groups_GetGroup(RequestForCurrentGroup),
+        group =>
+        {
+            manageGroupWidget.ShowGroup(group);
+            Switch(State.ManageGroup);
+        });
 
-    public void RequestMemberList() => SendRequest(server => server.Groups_ListGroupMembers(RequestForCurrentGroup), rolesWithMembers =>
-    {
-        mIsAdmin = IsPlayerAdmin(rolesWithMembers);
-        manageGroupWidget.ShowMembers(rolesWithMembers);
-    });
+    public void RequestMemberList() => SendRequest(server => server.Groups_ListGroupMembers(RequestForCurrentGroup),
+        rolesWithMembers =>
+        {
+            mIsAdmin = IsPlayerAdmin(rolesWithMembers);
+            manageGroupWidget.ShowMembers(rolesWithMembers);
+        });
 
     public void RequestCreateGroup(string name)
     {
@@ -146,7 +158,8 @@ public class ConstructorScreen : UIScreen
             return;
         }
         Switch(State.RequestAcceptInvite);
-        Send(server => server.Groups_AcceptGroupInvitation(new() { GroupId = group }), () => Switch(State.RequestPlayerGroup));
+        Send(server => server.Groups_AcceptGroupInvitation(new() { GroupId = group }),
+            () => Switch(State.RequestPlayerGroup));
     });
 
     /// <summary>If the player is the only admin of the group, another member becomes admin before he leaves.</summary>
@@ -160,28 +173,45 @@ public class ConstructorScreen : UIScreen
             var isLastMember = GetTotalMemberCount(rolesWithMembers) == 1;
             if (mIsAdmin && !isLastMember && GetRoleMemberCount(adminRoleID, rolesWithMembers) <= 1)
                 RequestChangeRole(GetNextAdminPlayer(rolesWithMembers), memberRoleID, adminRoleID, LeaveGroup);
-            else LeaveGroup();
+            else
+                LeaveGroup();
 
             void LeaveGroup()
             {
-                if (isLastMember) Send(server => server.Groups_DeleteGroup(RequestForCurrentGroup), () => Switch(State.RequestPlayerGroup));
-                else Send(server => server.Groups_RemoveMembers(RequestForCurrentGroup), () => Switch(State.RequestPlayerGroup));
+                if (isLastMember)
+                    Send(server => server.Groups_DeleteGroup(RequestForCurrentGroup),
+                        () => Switch(State.RequestPlayerGroup));
+                else
+                    Send(server => server.Groups_RemoveMembers(RequestForCurrentGroup),
+                        () => Switch(State.RequestPlayerGroup));
             }
         });
     }
 
     public void RequestChangeRole(string memberID, string current, string next, Action then) => Send(
-        server => server.Groups_ChangeMemberRole(new() { GroupId = mCurrentGroupWithRoles.GroupId, EntityId = memberID, OriginRoleId = current, DestinationRoleId = next }), then);
+        server => server.Groups_ChangeMemberRole(new()
+        {
+            GroupId = mCurrentGroupWithRoles.GroupId, EntityId = memberID, OriginRoleId = current,
+            DestinationRoleId = next
+        }), then);
 
     public void RequestInviteToGroup(string invitedPlayerID) =>
-        Send(server => server.Groups_InviteToGroup(new() { GroupId = mCurrentGroupWithRoles.GroupId, EntityId = invitedPlayerID }), static () => { });
+        Send(
+            server => server.Groups_InviteToGroup(new()
+                { GroupId = mCurrentGroupWithRoles.GroupId, EntityId = invitedPlayerID }), static () => { });
 
     // ---- Members and their roles ----
 
-    public bool IsPlayerAdmin(List<GroupRole> roles) => roles.Exists(role => role.RoleId == adminRoleID && role.Members.Contains(mPlayerEntity));
+    public bool IsPlayerAdmin(List<GroupRole> roles) =>
+        roles.Exists(role => role.RoleId == adminRoleID && role.Members.Contains(mPlayerEntity));
+
     public static int GetTotalMemberCount(List<GroupRole> roles) => roles.Sum(role => role.Members.Count);
-    public static int GetRoleMemberCount(string id, List<GroupRole> roles) => roles.Find(role => role.RoleId == id)?.Members.Count ?? 0;
-    public string GetNextAdminPlayer(List<GroupRole> roles) => roles.SelectMany(role => role.Members).First(member => member != mPlayerEntity);
+
+    public static int GetRoleMemberCount(string id, List<GroupRole> roles) =>
+        roles.Find(role => role.RoleId == id)?.Members.Count ?? 0;
+
+    public string GetNextAdminPlayer(List<GroupRole> roles) =>
+        roles.SelectMany(role => role.Members).First(member => member != mPlayerEntity);
 
     public override NavigationButtonEvent OnContinueButton()
     {
@@ -233,7 +263,9 @@ public class CreateOrJoinGroupWidget : UIElement
             mInvites.Add(row);
             row.invite = invitations[i];
             row.button.Clicked.Add(() => SelectInvite(row));
-            if (i < maxInviteAPIRequests) mScreen.SendRequest(server => server.Groups_GetGroup(new() { GroupId = row.invite.GroupId }), group => row.label.Text = group.GroupName);
+            if (i < maxInviteAPIRequests)
+                mScreen.SendRequest(server => server.Groups_GetGroup(new() { GroupId = row.invite.GroupId }),
+                    group => row.label.Text = group.GroupName);
         }
     }
 
@@ -282,7 +314,8 @@ public class CreateGroupWidget : UIElement
     {
         createButton.Clicked.Add(() =>
         {
-            if (groupNameInput.Text.Length is > 0 and <= GroupWithRoles.MaxNameLength) screen.RequestCreateGroup(groupNameInput.Text);
+            if (groupNameInput.Text.Length is > 0 and <= GroupWithRoles.MaxNameLength)
+                screen.RequestCreateGroup(groupNameInput.Text);
         });
         cancelButton.Clicked.Add(() => screen.Switch(ConstructorScreen.State.CreateOrJoinGroup));
     }
@@ -318,18 +351,22 @@ public class ManageGroupWidget : UIElement
         // Finds the friend by the name of his team, because players know each other by their teams.
         inviteButton.Clicked.Add(() => Game.instance.facebookFriendsManager.GetFriends(friends =>
         {
-            if (friends.Find(friend => string.Equals(friend.DisplayName, inviteeName.Text.Trim(), StringComparison.CurrentCultureIgnoreCase)) is not { } friend) return;
+            if (friends.Find(friend => string.Equals(friend.DisplayName, inviteeName.Text.Trim(),
+                    StringComparison.CurrentCultureIgnoreCase)) is not { } friend)
+                return;
             inviteeName.Text = "";
             screen.RequestInviteToGroup(friend.PlayfabID);
         }));
     }
 
     public void ShowGroup(Group group) =>
-        groupName.Text = string.Format(CultureInfo.CurrentCulture, "{0} - Started {1}", group.GroupName, group.Created.ToString("d", CultureInfo.CurrentCulture));
+        groupName.Text = string.Format(CultureInfo.CurrentCulture, "{0} - Started {1}", group.GroupName,
+            group.Created.ToString("d", CultureInfo.CurrentCulture));
 
     public void ShowMembers(List<GroupRole> roles)
     {
-        var memberTexts = roles.SelectMany(role => role.Members.Select(member => $"{member}({role.RoleName})")).ToList();
+        var memberTexts = roles.SelectMany(role => role.Members.Select(member => $"{member}({role.RoleName})"))
+            .ToList();
         memberCount.Text = $"{memberTexts.Count}/{maxGroupMembers}";
         UIBuilder.Fill(mMemberButton, memberTexts, (button, name) => button.nameLabel.Text = name);
     }

@@ -37,11 +37,16 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.RaceWithFriends;
-        navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showStoreButton = false };
+        navBarSettings = new()
+        {
+            showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false,
+            showStoreButton = false
+        };
         page.Ui.Add(out stage).Fill();
         page.Ui.Put<Graphic>("Shade", out var backgroundGradient).AlongBottom(340);
         backgroundGradient.CatchesTouches = false;
-        backgroundGradient.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(0), Theme.DarkestNavy.Alpha(.8f)));
+        backgroundGradient.Painter = static (canvas, rect) => canvas.Fill(rect,
+            ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(0), Theme.DarkestNavy.Alpha(.8f)));
         page.Ui.Column(newLobbyColumn =>
         {
             newLobbyColumn.Title(Texts.GridOfYourOwn);
@@ -70,14 +75,16 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
                 linkProfileColumn.Body(Texts.FriendsSeeEachOther, TextColour.Bone);
                 linkProfileColumn.Body(Texts.LinkProfileInfo);
                 linkProfileColumn.Space(4);
-                linkProfileColumn.Row(row => row.Button(out showProfileToOthersButton, Texts.BeSeen).MinSize(160)).Height(48);
+                linkProfileColumn.Row(row => row.Button(out showProfileToOthersButton, Texts.BeSeen).MinSize(160))
+                    .Height(48);
             }, 8).Fill(24, 256, 24, 84).GetNode(out mProfileVisibilityPanel);
             panel.Box(friendsBox =>
             {
                 friendsBox.Add(out friendsList).Fill();
                 friendsBox.Body(out mNoFriendsLabel, Texts.FriendsComeBy).Fill(0, 8);
             }).Fill(24, 254, 24, 84).GetNode(out mFriendsPanel);
-            panel.Button(out inviteFriendsButton, Texts.InviteFriends, "friends", ButtonKind.Outlined).BottomLeft(24, 20, 204, 48);
+            panel.Button(out inviteFriendsButton, Texts.InviteFriends, "friends", ButtonKind.Outlined)
+                .BottomLeft(24, 20, 204, 48);
             panel.Small(out referralText).BottomRight(24, 26, 160, 36);
             referralText.Wrap = true;
             referralText.MaxLines = 2;
@@ -93,11 +100,15 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
             char.ToUpperInvariant(typedCharacter) is var letter && RoomCodes.Alphabet.Contains(letter) ? letter : '\0';
         lobbyCodeInput.ExtractValueFromPastedText = DeeplinkListener.ExtractRoomCode;
         lobbyCodeInput.Changed.Add(_ => CheckRoomCode());
-        lobbyCodeInput.Submitted.Add(code => { if (joinLobbyButton.Interactable) JoinLobby(code, null); });
+        lobbyCodeInput.Submitted.Add(code =>
+        {
+            if (joinLobbyButton.Interactable) JoinLobby(code, null);
+        });
         createLobbyButton.Clicked.Add(() => CreateLobby(null));
         joinLobbyButton.Clicked.Add(() => JoinLobby(lobbyCodeInput.Text, null));
         pasteButton.Clicked.Add(lobbyCodeInput.Paste);
-        showProfileToOthersButton.Clicked.Add(static () => Game.instance.retentionRewards.facebookRewards.ToggleFacebookLoginState());
+        showProfileToOthersButton.Clicked.Add(static () =>
+            Game.instance.retentionRewards.facebookRewards.ToggleFacebookLoginState());
         inviteFriendsButton.Clicked.Add(OnInviteFriendsButton);
         openSecondPlayerWindowButton.Clicked.Add(OpenSecondPlayerWindow);
         friendsList.CreateRows<UIFriendListEntry>();
@@ -126,7 +137,9 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         openSecondPlayerWindowButton.SetActive(isBackendLocal && Services.Current.HasGameWindow);
         mProfileVisibilityPanel.SetActive(CanLinkFacebook);
         mFriendsPanel.SetActive(!CanLinkFacebook);
-        referralText.SetLocalisedText(Texts.ReferFriendReward, new StringVariableParser { intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0 });
+        referralText.SetLocalisedText(Texts.ReferFriendReward,
+            new StringVariableParser
+                { intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0 });
         ShowFriends();
     }
 
@@ -140,7 +153,9 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         if (mProfileVisibilityPanel.IsSelfActive != CanLinkFacebook) Refresh();
         if (World.Current.HasWindowFocus == mWasGameWindowFocused) return;
         mWasGameWindowFocused = !mWasGameWindowFocused;
-        if (mWasGameWindowFocused) pasteButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(DeeplinkListener.ExtractRoomCode(Clipboard.Text));
+        if (mWasGameWindowFocused)
+            pasteButton.Interactable =
+                PlayWithFriends_CodeResolver.IsUniqueCodeValid(DeeplinkListener.ExtractRoomCode(Clipboard.Text));
     }
 
     public override void OnExit()
@@ -158,7 +173,8 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     {
         if (mSecondPlayerWindowProcess is { HasExited: false }) return;
         mSecondPlayerWindowProcess?.Dispose();
-        mSecondPlayerWindowProcess = Process.Start(GameLauncher.CreateRestartInfo($"--join={World.Current.Options.SaveDataFolder}"));
+        mSecondPlayerWindowProcess =
+            Process.Start(GameLauncher.CreateRestartInfo($"--join={World.Current.Options.SaveDataFolder}"));
     }
 
     // ---- Checking a room's code ----
@@ -172,7 +188,9 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     private void SetInteractable(bool on)
     {
-        foreach (var button in new[] { createLobbyButton, joinLobbyButton, showProfileToOthersButton, inviteFriendsButton }) button.Interactable = on;
+        foreach (var button in new[]
+            { createLobbyButton, joinLobbyButton, showProfileToOthersButton, inviteFriendsButton })
+            button.Interactable = on;
         if (on) CheckRoomCode();
     }
 
@@ -183,13 +201,17 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         if (!Node.Active || friends.Count == 0) return;
         mFriendsData = friends;
         foreach (var invitation in FriendsLobby.invitesManager.GetQueue())
-            if (friends.Find(friend => friend.PlayfabID == invitation.SenderPlayfabID) is { } sender) sender.GroupUniqueCodeInvitationPending = invitation.GroupUniqueCode;
+            if (friends.Find(friend => friend.PlayfabID == invitation.SenderPlayfabID) is { } sender)
+                sender.GroupUniqueCodeInvitationPending = invitation.GroupUniqueCode;
         ShowFriends();
     }
 
     private void ShowFriends()
     {
-        friendsList.SetItems([.. mFriendsData.OrderBy(friend => friend.GroupUniqueCodeInvitationPending.Length == 0).ThenByDescending(friend => friend.LastLogin)]);
+        friendsList.SetItems([
+            .. mFriendsData.OrderBy(friend => friend.GroupUniqueCodeInvitationPending.Length == 0)
+                .ThenByDescending(friend => friend.LastLogin)
+        ]);
         mNoFriendsLabel.SetActive(mFriendsData.Count == 0);
     }
 
@@ -230,14 +252,17 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         PostRaceRewards.ShowPendingResult(() =>
         {
             mPostAction = inPostJoinLobbyAction;
-            if (PlayWithFriends_CodeResolver.IsUniqueCodeValid(inUniqueGroupCode) && FriendsLobby.loginManager.JoinGroup(this, inUniqueGroupCode, false)) WaitForLobby();
+            if (PlayWithFriends_CodeResolver.IsUniqueCodeValid(inUniqueGroupCode)
+                && FriendsLobby.loginManager.JoinGroup(this, inUniqueGroupCode, false))
+                WaitForLobby();
         });
     }
 
     private void WaitForLobby()
     {
         SetInteractable(false);
-        TalkingToPlayfabDialogBox.ShowWhile(static () => FriendsLobby.loginManager.IsCreatingGroup() || FriendsLobby.loginManager.IsJoiningGroup());
+        TalkingToPlayfabDialogBox.ShowWhile(static () =>
+            FriendsLobby.loginManager.IsCreatingGroup() || FriendsLobby.loginManager.IsJoiningGroup());
     }
 
     /// <summary>
@@ -252,51 +277,67 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         // From the room, the back button leads to the home screen, not to this page.
         dontAddToBackStack = true;
         // Clears the field for the next code, but only once the room's page covers this one.
-        UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, Fade, inScreenChangingAction: () => lobbyCodeInput.Text = "");
+        UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, Fade,
+            inScreenChangingAction: () => lobbyCodeInput.Text = "");
         if (!UIManager.instance.isChangingScreen) SetInteractable(true);
     }
 
     private void ShowError(PlayWithFriendsError error, bool isJoining)
     {
         SetInteractable(true);
-        if (UIManager.instance.dialogBoxManager.GetDialog<ServerMaintenanceDialogBox>() is not { } maintenanceDialog) return;
+        if (UIManager.instance.dialogBoxManager.GetDialog<ServerMaintenanceDialogBox>() is not { } maintenanceDialog)
+            return;
         maintenanceDialog.SetAction(UIManager.instance.RefreshCurrentPage);
         maintenanceDialog.Show(error, isJoining, ServerMaintenanceDialogBox.ButtonMode.OK_TriggerAction);
     }
 
     public void OnCreateGroup_Complete(RSPCreateGroup reply)
     {
-        if (reply.response == RSPCreateGroupStatus.Success) OpenLobbyScreen();
-        else ShowError(LobbyErrors.GetLobbyError(reply.response), false);
+        if (reply.response == RSPCreateGroupStatus.Success)
+            OpenLobbyScreen();
+        else
+            ShowError(LobbyErrors.GetLobbyError(reply.response), false);
     }
 
     /// <summary>Opens the room's page if the player has joined the room or was already in it.</summary>
     public void OnJoinGroup_Complete(RSPJoinGroup reply)
     {
-        if (reply.response <= RSPJoinGroupStatus.InGroup_InRace) OpenLobbyScreen();
-        else ShowError(LobbyErrors.GetLobbyError(reply.response), true);
+        if (reply.response <= RSPJoinGroupStatus.InGroup_InRace)
+            OpenLobbyScreen();
+        else
+            ShowError(LobbyErrors.GetLobbyError(reply.response), true);
     }
 
-    public void OnCreateGroup_AuthError(ServerLoginErrorStatus error) => ShowError(LobbyErrors.GetLobbyError(error), false);
-    public void OnJoinGroup_AuthError(ServerLoginErrorStatus error) => ShowError(LobbyErrors.GetLobbyError(error), true);
+    public void OnCreateGroup_AuthError(ServerLoginErrorStatus error) =>
+        ShowError(LobbyErrors.GetLobbyError(error), false);
+
+    public void OnJoinGroup_AuthError(ServerLoginErrorStatus error) =>
+        ShowError(LobbyErrors.GetLobbyError(error), true);
+
     public void OnCreateGroup_AuthFailed(RSPAuthSuccessStatus status) => ShowRaceInProgressDialog(status);
     public void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status) => ShowRaceInProgressDialog(status);
 
     private void ShowRaceInProgressDialog(RSPAuthSuccessStatus status)
     {
         SetInteractable(true);
-        if (status == RSPAuthSuccessStatus.MatchInProgress) RaceQueueManager.OfferReturnToMatch();
-        else GenericConfirmationDialogBox.ShowMessage(Texts.LobbyErrorTitle, Texts.InRaceAlready, Texts.Ok);
+        if (status == RSPAuthSuccessStatus.MatchInProgress)
+            RaceQueueManager.OfferReturnToMatch();
+        else
+            GenericConfirmationDialogBox.ShowMessage(Texts.LobbyErrorTitle, Texts.InRaceAlready, Texts.Ok);
     }
 
-    public void OnCreateGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) => ShowQueue(inQueue, actions);
-    public void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) => ShowQueue(inQueue, actions);
+    public void OnCreateGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) =>
+        ShowQueue(inQueue, actions);
 
-    private void ShowQueue(bool inQueue, IPWFLoginManagerActions actions) => HighActivityDialogBox.ShowWhileInQueue(inQueue, () =>
-    {
-        actions.Stop();
-        SetInteractable(true);
-    });
+    public void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) =>
+        ShowQueue(inQueue, actions);
+
+    private void ShowQueue(bool inQueue, IPWFLoginManagerActions actions) => HighActivityDialogBox.ShowWhileInQueue(
+        inQueue, () =>
+        {
+            actions.Stop();
+            SetInteractable(true);
+        });
 }
 
 /// <summary>Shows the code of a room in eight large boxes, so that it is easy to read out and to type.</summary>
@@ -316,8 +357,10 @@ public sealed class RoomCodeGraphic : Graphic
             var cell = ShapeUtility.At(i * (width + gap) + (i < count / 2 ? 0 : middleGap), 0, width, rect.Height);
             canvas.Fill(cell, Theme.DarkestNavy.Alpha(.7f), Theme.CornerRadius);
             var next = i == Text.Length;
-            canvas.Fill(new SKRect(cell.Left + 8, cell.Bottom - 9, cell.Right - 8, cell.Bottom - 6), next ? Theme.Amber : Theme.Bone.Alpha(i < Text.Length ? .5f : .2f));
-            if (i < Text.Length) Lettering.DrawCentred(canvas, Text[i].ToString(), cell.MidX, cell.MidY - 3, 800, 40, Theme.Bone);
+            canvas.Fill(new SKRect(cell.Left + 8, cell.Bottom - 9, cell.Right - 8, cell.Bottom - 6),
+                next ? Theme.Amber : Theme.Bone.Alpha(i < Text.Length ? .5f : .2f));
+            if (i < Text.Length)
+                Lettering.DrawCentred(canvas, Text[i].ToString(), cell.MidX, cell.MidY - 3, 800, 40, Theme.Bone);
         }
     }
 }

@@ -28,14 +28,17 @@ public sealed class DeeplinkListener : Component
     /// <summary>
     /// Finds the room's code in a text that contains a link. If there is no link, the text itself is the code.
     /// </summary>
-    public static string ExtractRoomCode(string text) => text.IndexOf(LinkPrefix, StringComparison.Ordinal) is >= 0 and var linkIndex
-        ? Read(text[linkIndex..]).GetValueOrDefault(RoomCodeKey, "") : text.Trim();
+    public static string ExtractRoomCode(string text) =>
+        text.IndexOf(LinkPrefix, StringComparison.Ordinal) is >= 0 and var linkIndex
+            ? Read(text[linkIndex..]).GetValueOrDefault(RoomCodeKey, "")
+            : text.Trim();
 
     private static Dictionary<string, string> Read(string link)
     {
         var values = new Dictionary<string, string>();
         foreach (var part in link[LinkPrefix.Length..].Split('&'))
-            if (part.Split('=') is [var key, var value]) values[key] = Uri.UnescapeDataString(value);
+            if (part.Split('=') is [var key, var value])
+                values[key] = Uri.UnescapeDataString(value);
         return values;
     }
 
@@ -44,17 +47,22 @@ public sealed class DeeplinkListener : Component
         if (!deeplink.StartsWith(LinkPrefix, StringComparison.Ordinal)) return;
         mSavedDeeplink = deeplink;
         mHasShownWaitMessage = false;
-        if (ValidState()) ProcessDeeplink();
-        else ShowWaitMessage();
+        if (ValidState())
+            ProcessDeeplink();
+        else
+            ShowWaitMessage();
     }
 
-    public void SaveInvitationAsDeeplink(PWFInviteData invitation) => OnDeeplink(ShareWrapper.CreateLobbyLink(LinkPrefix, invitation.GroupUniqueCode, invitation.GameVersion));
+    public void SaveInvitationAsDeeplink(PWFInviteData invitation) =>
+        OnDeeplink(ShareWrapper.CreateLobbyLink(LinkPrefix, invitation.GroupUniqueCode, invitation.GameVersion));
 
     private void OnScreenChange()
     {
         if (mSavedDeeplink.Length == 0) return;
-        if (ValidState()) Run(ProcessInNextFrame());
-        else ShowWaitMessage();
+        if (ValidState())
+            Run(ProcessInNextFrame());
+        else
+            ShowWaitMessage();
 
         IEnumerator<Wait> ProcessInNextFrame()
         {
@@ -72,7 +80,8 @@ public sealed class DeeplinkListener : Component
     /// Whether the player can follow a link now. He can't while he is waiting for a race, because he drives that race
     /// first.
     /// </summary>
-    public static bool ValidState() => IsInFrontend && AreRacesWithFriendsUnlocked && !Game.instance.raceQueueManager.isInQueue;
+    public static bool ValidState() =>
+        IsInFrontend && AreRacesWithFriendsUnlocked && !Game.instance.raceQueueManager.isInQueue;
 
     /// <summary>
     /// Tells the player that he can't follow the link yet: he is still in the first tier, or he waits for a
@@ -82,18 +91,23 @@ public sealed class DeeplinkListener : Component
     {
         if (mHasShownWaitMessage || !IsInFrontend) return;
         mHasShownWaitMessage = true;
-        if (!AreRacesWithFriendsUnlocked && Read(mSavedDeeplink).GetValueOrDefault(SenderKey) is { Length: > 0 } sender) FacebookFriendsManager.ReportReferrer(sender);
+        if (!AreRacesWithFriendsUnlocked && Read(mSavedDeeplink).GetValueOrDefault(SenderKey) is { Length: > 0 } sender)
+            FacebookFriendsManager.ReportReferrer(sender);
         Run(ShowMessageOnHomeScreen());
 
         // Waits until the home screen has shown the daily rewards and all other messages.
         static IEnumerator<Wait> ShowMessageOnHomeScreen()
         {
             yield return Wait.Until(() => UIManager.InstanceExists
-                && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen,
-                    dialogBoxManager: { } dialogManager }
+                && UIManager.instance is
+                {
+                    isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen,
+                    dialogBoxManager: { } dialogManager
+                }
                 && !dialogManager.IsDialogOpen());
-            if (!ValidState()) GenericConfirmationDialogBox.ShowMessage(Texts.LinkWaitsTitle,
-                AreRacesWithFriendsUnlocked ? Texts.LinkWaitsForRace : Texts.LinkWaits, Texts.Continue);
+            if (!ValidState())
+                GenericConfirmationDialogBox.ShowMessage(Texts.LinkWaitsTitle,
+                    AreRacesWithFriendsUnlocked ? Texts.LinkWaitsForRace : Texts.LinkWaits, Texts.Continue);
         }
     }
 
@@ -103,7 +117,8 @@ public sealed class DeeplinkListener : Component
         mSavedDeeplink = "";
         // Only the room's code is needed. If the player types a link into a terminal without quotes,
         // the terminal cuts off everything from the first "&" on. The code comes before that.
-        if (linkValues.GetValueOrDefault(RoomCodeKey) is { Length: > 0 } code) JoinGroup(code, linkValues.GetValueOrDefault(VersionKey, PlayFabUtils.GetClientFullVersion()));
+        if (linkValues.GetValueOrDefault(RoomCodeKey) is { Length: > 0 } code)
+            JoinGroup(code, linkValues.GetValueOrDefault(VersionKey, PlayFabUtils.GetClientFullVersion()));
     }
 
     public static void JoinGroup(string roomCode, string gameVersion)
@@ -111,8 +126,10 @@ public sealed class DeeplinkListener : Component
         var own = PlayFabUtils.GetClientFullVersion();
         if (gameVersion != own)
         {
-            Debug.Log($"[DeepLinkListener] Join Group Failed - Game Version Not Valid - Game Version: {own} - Invitation Version: {gameVersion}");
-            GenericConfirmationDialogBox.ShowMessage(Texts.JoinFailedTitle, Localisation.Format(Texts.LinkFromOtherVersion, gameVersion, own), Texts.Continue);
+            Debug.Log(
+                $"[DeepLinkListener] Join Group Failed - Game Version Not Valid - Game Version: {own} - Invitation Version: {gameVersion}");
+            GenericConfirmationDialogBox.ShowMessage(Texts.JoinFailedTitle,
+                Localisation.Format(Texts.LinkFromOtherVersion, gameVersion, own), Texts.Continue);
         }
         else if (!PlayWithFriends_CodeResolver.IsUniqueCodeValid(roomCode))
         {

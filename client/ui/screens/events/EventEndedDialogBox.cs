@@ -40,32 +40,47 @@ public class EventEndedDialogBox : UIDialogBox
     {
         mGameMode = gameMode;
         var isTournament = gameMode == GameModes.Tournament;
-        var lastEvent = Game.instance.eventManager.GetEventLocalData(Game.instance.userDataManager.GetLastPlayedEventID());
+        var lastEvent =
+            Game.instance.eventManager.GetEventLocalData(Game.instance.userDataManager.GetLastPlayedEventID());
         title.SetLocalisedText(isTournament ? Texts.TournamentCounted : lastEvent?.eventName ?? Texts.Event);
         if (isTournament)
         {
             var results = Tournament.results;
             if (results.RewardsToCollect != EndSeasonRewardsStatus.Available
-                || Game.instance.tournamentManager.GetLeaderboardRewardTier(results.PlayerTournamentPosition, results.TournamentPlayerCount) is not { } bracket) return false;
-            descriptionLabel.SetLocalisedText(Texts.TournamentResult, results.PlayerTournamentPosition + 1, TournamentManager.GetPlaceRangeName(bracket.bracket));
+                || Game.instance.tournamentManager.GetLeaderboardRewardTier(results.PlayerTournamentPosition,
+                    results.TournamentPlayerCount) is not { } bracket)
+                return false;
+            descriptionLabel.SetLocalisedText(Texts.TournamentResult, results.PlayerTournamentPosition + 1,
+                TournamentManager.GetPlaceRangeName(bracket.bracket));
             // Hides the player's row of the leaderboard if he was away for weeks,
             // because his prizes are then from an older tournament than the leaderboard.
-            var ownEntry = Game.instance.tournamentLeaderboards.PreviousLeaderboard.PlayerEntry is { StatValue: > 0 } row
+            var ownEntry = Game.instance.tournamentLeaderboards.PreviousLeaderboard.PlayerEntry is
+                    { StatValue: > 0 } row
                 && row.Position == results.PlayerTournamentPosition
-                ? row : null;
+                    ? row
+                    : null;
             leaderboardEntry.SetActive(ownEntry != null);
-            if (ownEntry != null) leaderboardEntry.Setup(Leaderboards.CreateRow(ownEntry) with { IsOwnTeam = true }, LeaderboardType.Masters);
+            if (ownEntry != null)
+                leaderboardEntry.Setup(Leaderboards.CreateRow(ownEntry) with { IsOwnTeam = true },
+                    LeaderboardType.Masters);
             ShowTrophy(results.PlayerTournamentPosition, results.TournamentPlayerCount);
             Show(bracket.rewards.types.Zip(bracket.rewards.values));
         }
         else
         {
             var bracket = Game.instance.eventManager.rewardTierInLastEvent;
-            if (bracket == null) descriptionLabel.Text = "";
-            else descriptionLabel.SetLocalisedText(Texts.TournamentResult, Game.instance.eventManager.placeInLastEvent + 1, EventManager.GetPlaceRangeName(bracket.bracketType));
+            if (bracket == null)
+                descriptionLabel.Text = "";
+            else
+                descriptionLabel.SetLocalisedText(Texts.TournamentResult,
+                    Game.instance.eventManager.placeInLastEvent + 1,
+                    EventManager.GetPlaceRangeName(bracket.bracketType));
             leaderboardEntry.SetActive(false);
             ShowTrophy(Game.instance.eventManager.placeInLastEvent, Game.instance.eventManager.lastEventTeamCount);
-            Show([(TournamentRewardType.Cash, bracket?.money ?? 0), (TournamentRewardType.PaddockTokens, bracket?.tokens ?? 0)]);
+            Show([
+                (TournamentRewardType.Cash, bracket?.money ?? 0),
+                (TournamentRewardType.PaddockTokens, bracket?.tokens ?? 0)
+            ]);
         }
         continueButtonInteractable = true;
         Open();
@@ -76,7 +91,9 @@ public class EventEndedDialogBox : UIDialogBox
     private void ShowTrophy(int place, int teams)
     {
         var share = LeaderboardPrizeBrackets.Percentage(place, teams);
-        mTrophy.TrophyName = place == 0 ? "GoldCup" : share switch { <= 10 => "SilverCup", <= 50 => "BronzeCup", _ => "CopperCup" };
+        mTrophy.TrophyName = place == 0
+            ? "GoldCup"
+            : share switch { <= 10 => "SilverCup", <= 50 => "BronzeCup", _ => "CopperCup" };
         mBackground.Team = UICharacterPortraitBody.GetPlayersLogo();
         mBackground.HasConfetti = place == 0 || share <= 10;
         if (mBackground.HasConfetti) AudioManager.instance.fanfare.Play();
@@ -85,7 +102,8 @@ public class EventEndedDialogBox : UIDialogBox
     private void Show(IEnumerable<(TournamentRewardType Type, int Value)> prizes)
     {
         var receivedPrizes = prizes.Where(static reward => reward.Value > 0).ToArray();
-        UIBuilder.Fill(rewards, receivedPrizes, (cell, reward) => cell.Setup(CreateRewardLook(reward.Type, reward.Value), RewardState.NotReached));
+        UIBuilder.Fill(rewards, receivedPrizes,
+            (cell, reward) => cell.Setup(CreateRewardLook(reward.Type, reward.Value), RewardState.NotReached));
     }
 
     private static RewardLook CreateRewardLook(TournamentRewardType type, int value) => type >= TournamentRewardType.C1
@@ -105,15 +123,19 @@ public class EventEndedDialogBox : UIDialogBox
         {
             EventManager.CollectRewards(granted =>
             {
-                if (granted == null) Hide();
-                else Payout.Apply(granted).FlyToWallet(rewards[0].Node.Parent!, () => ShowCosmetics(granted));
+                if (granted == null)
+                    Hide();
+                else
+                    Payout.Apply(granted).FlyToWallet(rewards[0].Node.Parent!, () => ShowCosmetics(granted));
             });
             return;
         }
         Tournament.CollectTournamentEndAwards(payout =>
         {
-            if (payout == null) Hide();
-            else payout.FlyToWallet(rewards[0].Node.Parent!, Hide);
+            if (payout == null)
+                Hide();
+            else
+                payout.FlyToWallet(rewards[0].Node.Parent!, Hide);
         });
     }
 

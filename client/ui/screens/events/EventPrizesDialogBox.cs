@@ -38,16 +38,26 @@ public class EventPrizesDialogBox : UIDialogBox
         var pay = events.GetPrizeMoney();
         List<(string Name, string Prize)> prizeRows =
         [
-            .. (events.GetLeaderboardRewardTiers(id) ?? []).OrderByDescending(bracket => bracket.bracketType).Select(bracket =>
+            .. (events.GetLeaderboardRewardTiers(id) ?? []).OrderByDescending(bracket => bracket.bracketType)
+            .Select(bracket =>
                 (EventManager.GetPlaceRangeName(bracket.bracketType),
-                    string.Join("   ", [.. bracket.rewards.Select(item => GetRewardTypeName(item.type)), .. FormatCurrencyPrizes(bracket)]))),
+                    string.Join("   ",
+                    [
+                        .. bracket.rewards.Select(item => GetRewardTypeName(item.type)),
+                        .. FormatCurrencyPrizes(bracket)
+                    ]))),
             .. (events.GetRewardLadder(id)?.levels ?? []).Select(level =>
-                (Localisation.Format(Texts.PointsTotal, level.pointsRequired), FormatReward(level.rewardType, level.value))),
+                (Localisation.Format(Texts.PointsTotal, level.pointsRequired),
+                    FormatReward(level.rewardType, level.value))),
         ];
-        eventPrizesTitle.SetLocalisedText(events.GetRewardLadder(id) != null ? Texts.EventPrizesPoints : Texts.EventPrizesPlace);
+        eventPrizesTitle.SetLocalisedText(events.GetRewardLadder(id) != null
+            ? Texts.EventPrizesPoints
+            : Texts.EventPrizesPlace);
         eventPrizesTitle.SetActive(prizeRows.Count > 0);
         mRaceHeader.MoveTo(mRaceHeader.Parent, prizeRows.Count + 1);
-        for (var place = 0; prizeRows.Count < RowCount; place++) prizeRows.Add((GameUtility.OrdinalString(place + 1), GameUtility.Cash(pay.ElementAtOrDefault(place), true)));
+        for (var place = 0; prizeRows.Count < RowCount; place++)
+            prizeRows.Add((GameUtility.OrdinalString(place + 1),
+                GameUtility.Cash(pay.ElementAtOrDefault(place), true)));
         for (var i = 0; i < RowCount; i++) prizes[i].Setup(prizeRows[i].Name, prizeRows[i].Prize);
         maxReward.Text = GameUtility.Cash(pay.Take(2).Sum(), true);
         Open();
@@ -63,7 +73,8 @@ public class EventPrizesDialogBox : UIDialogBox
     {
         EventRewardType.Cash => GameUtility.Cash(int.Parse(value), true),
         EventRewardType.PaddockTokens => $"{UIConstants.TOKEN_ICON} {value}",
-        EventRewardType.Livery or EventRewardType.Motto => Localisation.Pair(GetRewardTypeName(type), RewardLooks.Name(EventRewardItem.GetCosmeticType(type)!.Value, value)),
+        EventRewardType.Livery or EventRewardType.Motto => Localisation.Pair(GetRewardTypeName(type),
+            RewardLooks.Name(EventRewardItem.GetCosmeticType(type)!.Value, value)),
         _ => GetRewardTypeName(type),
     };
 

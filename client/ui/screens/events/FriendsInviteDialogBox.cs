@@ -23,7 +23,8 @@ public class FriendsInviteDialogBox : UIDialogBox
     public void Setup(PWFInviteData invitation)
     {
         mInviteData = invitation;
-        logo.badge.Look = CosmeticLooks.GetTeamLogo(invitation.SenderPlayfabID, invitation.SenderDisplayName, invitation.Cosmetics);
+        logo.badge.Look = CosmeticLooks.GetTeamLogo(invitation.SenderPlayfabID, invitation.SenderDisplayName,
+            invitation.Cosmetics);
         logo.Setup(invitation.SenderPlayfabID, invitation.AvatarURL, (VIPStatus)invitation.VIPStatus);
         message.Text = Localisation.Format(Texts.LobbyInvite, invitation.SenderDisplayName);
     }

@@ -25,7 +25,8 @@ public class FriendsInvitePlayersDialogBox : UIDialogBox
         friendsManager.GetFriends(ShowFriends);
     }
 
-    public void ShowFriends(IReadOnlyList<FriendData> friends) => friendsList.SetItems([.. friends.OrderByDescending(friend => friend.LastLogin)]);
+    public void ShowFriends(IReadOnlyList<FriendData> friends) =>
+        friendsList.SetItems([.. friends.OrderByDescending(friend => friend.LastLogin)]);
 
     /// <summary>
     /// Closes the list, and then asks for permission to show

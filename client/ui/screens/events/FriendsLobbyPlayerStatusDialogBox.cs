@@ -18,12 +18,13 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
         disableSessionCamera = false;
         ui.Node.Rect.Fill();
         ui.Row(row =>
-        {
-            row.Icon("check", 20, TextColour.Good).GetNode(out playerJoinedIcon);
-            row.Icon("close", 20, TextColour.Soft).GetNode(out playerLeftIcon);
-            row.Name(out title);
-            title.IsPlainText = title.ShouldAvoidAbbreviations = true;
-        }, 12, Align.Centre).Pad(24, 0, 24, 0).FitToContent(true, false).Anchor(.5f, 1, .5f, 1, 48, -48).On(Surface.Dialog);
+            {
+                row.Icon("check", 20, TextColour.Good).GetNode(out playerJoinedIcon);
+                row.Icon("close", 20, TextColour.Soft).GetNode(out playerLeftIcon);
+                row.Name(out title);
+                title.IsPlainText = title.ShouldAvoidAbbreviations = true;
+            }, 12, Align.Centre).Pad(24, 0, 24, 0).FitToContent(true, false).Anchor(.5f, 1, .5f, 1, 48, -48)
+            .On(Surface.Dialog);
     }
 
     public override bool ProcessesButtonInput() => false;
@@ -31,7 +32,9 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
     public void Show(PWFGroupSlot slot, EventType type)
     {
         if (IsActive() && _isShowingPlayerStatus) return;
-        ShowMessage(Localisation.Format(type == EventType.JoinLobby ? Texts.LobbyJoined : Texts.LobbyLeft, slot.playerData?.DisplayName ?? ""), type == EventType.JoinLobby);
+        ShowMessage(
+            Localisation.Format(type == EventType.JoinLobby ? Texts.LobbyJoined : Texts.LobbyLeft,
+                slot.playerData?.DisplayName ?? ""), type == EventType.JoinLobby);
         _isShowingPlayerStatus = true;
     }
 

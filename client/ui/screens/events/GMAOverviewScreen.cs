@@ -63,15 +63,19 @@ public class GMAOverviewScreen : UIScreen
                 voteRingBackground.Sprite = CreateVoteShareRing(0);
                 optionBRadial.Sprite = CreateVoteShareRing(1);
                 optionBRadial.Fill = Fill.Clockwise;
-                voteChartBox.Text(out var a, "", TextStyles.Title, alignment: Align.End).Anchor(0, .5f, .5f, .5f, 40, 0, 0, 8);
+                voteChartBox.Text(out var a, "", TextStyles.Title, alignment: Align.End)
+                    .Anchor(0, .5f, .5f, .5f, 40, 0, 0, 8);
                 voteChartBox.Text(out var b, "", TextStyles.Title).Anchor(.5f, .5f, 1, .5f, 40, 0, 8);
                 a.Color = VoteOptionColours[0];
                 b.Color = VoteOptionColours[1];
                 voteAmountText = [a, b];
             }).Height(196);
             middleColumn.Space(12);
-            middleColumn.Text(out var oneVoteInfo, Texts.OneVoteAWeek, TextStyles.Text, TextColour.Soft, Align.Centre).Height(72).GetNode(out hideOnVoteCountedObject);
-            middleColumn.Text(out var voteCountedInfo, Texts.VoteIsCounted, TextStyles.Text, TextColour.Soft, Align.Centre).Height(72).GetNode(out voteCountedObject);
+            middleColumn.Text(out var oneVoteInfo, Texts.OneVoteAWeek, TextStyles.Text, TextColour.Soft, Align.Centre)
+                .Height(72).GetNode(out hideOnVoteCountedObject);
+            middleColumn
+                .Text(out var voteCountedInfo, Texts.VoteIsCounted, TextStyles.Text, TextColour.Soft, Align.Centre)
+                .Height(72).GetNode(out voteCountedObject);
             oneVoteInfo.Wrap = voteCountedInfo.Wrap = true;
             middleColumn.Row(thanksRow =>
             {
@@ -83,7 +87,8 @@ public class GMAOverviewScreen : UIScreen
 
     private static DrawnSprite CreateVoteShareRing(int option) => new(196, 196, (canvas, box, _) =>
     {
-        using var paint = new SKPaint { Color = VoteOptionColours[option], IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 18 };
+        using var paint = new SKPaint
+            { Color = VoteOptionColours[option], IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 18 };
         canvas.DrawOval(box.MidX, box.MidY, box.Width / 2 - 10, box.Height / 2 - 10, paint);
     });
 
@@ -120,7 +125,8 @@ public class GMAOverviewScreen : UIScreen
                 own.Icon("check", 18, TextColour.Good);
                 own.Text(out mStrategyToBanLabel, "", TextStyles.NameMedium, TextColour.Good).Grow();
             }, 10).AlongTop(48, 62).GetNode(out mStrategyToBanRow);
-            right.ScrollableColumn(out _, list => tier7BannedStrats = list.AddMany<UITier7BannedStrategy>(MaxStrategiesBannedByTeams), 8)
+            right.ScrollableColumn(out _,
+                    list => tier7BannedStrats = list.AddMany<UITier7BannedStrategy>(MaxStrategiesBannedByTeams), 8)
                 .Fill(0, 118, 16).GetNode(out currentTier7BanObject);
         }, "Tier7").Fill(452);
     }
@@ -182,8 +188,10 @@ public class GMAOverviewScreen : UIScreen
         tier7PageToggle.SetWithoutEvent(mCurrentPage == Page.Tier7);
         publicVotePageObject.SetActive(mCurrentPage == Page.PublicVote);
         Tier7PageObject.SetActive(mCurrentPage == Page.Tier7);
-        if (mCurrentPage == Page.PublicVote) ShowStrategyBanVote();
-        else ShowBannedStrategies();
+        if (mCurrentPage == Page.PublicVote)
+            ShowStrategyBanVote();
+        else
+            ShowBannedStrategies();
     }
 
     private void ShowStrategyBanVote()
@@ -211,7 +219,11 @@ public class GMAOverviewScreen : UIScreen
     private void ShowVoteState(VoteState state)
     {
         if (state == VoteState.PostVoting) ShowVoteResultDate(true);
-        if (state switch { VoteState.PostVoting => Texts.VoteCounted, VoteState.InVoting => Texts.VoteOpen, VoteState.PreVoting => Texts.VoteSoon, _ => null } is { } header)
+        if (state switch
+            {
+                VoteState.PostVoting => Texts.VoteCounted, VoteState.InVoting => Texts.VoteOpen,
+                VoteState.PreVoting => Texts.VoteSoon, _ => null
+            } is { } header)
             countdownVoteHeaderText.SetLocalisedText(header);
         foreach (var option in voteOptions) option.Refresh();
     }
@@ -243,7 +255,9 @@ public class GMAOverviewScreen : UIScreen
             // counts arrive before that, the chart has to move on from this share, and not from the old one.
             optionBRadial.FillAmount = share;
         }
-        else mRadialFillLerp.SetValue(optionBRadial.FillAmount, share, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
+        else
+            mRadialFillLerp.SetValue(optionBRadial.FillAmount, share, AnimatedFloat.Animation.Animate, .5f, 2,
+                EasingUtility.Easing.InOutSin);
         SetPercentage(voteAmountText[0], (int)MathF.Round((1 - share) * 100));
         SetPercentage(voteAmountText[1], (int)MathF.Round(share * 100));
     }
@@ -254,15 +268,19 @@ public class GMAOverviewScreen : UIScreen
     {
         var hasPublicVoteBan = mGmaManager.IsCurrentBanValid(BanType.Public);
         var hasTopTierBans = mGmaManager.IsCurrentBanValid(BanType.T7);
-        if (hasPublicVoteBan && Game.instance.balanceDataManager.GetStrategyBalanceData(mGmaManager.PublicBannedStrat) is { } strategy)
+        if (hasPublicVoteBan
+            && Game.instance.balanceDataManager.GetStrategyBalanceData(mGmaManager.PublicBannedStrat) is { } strategy)
         {
             publicBannedStrat.Setup(strategy, false);
             SetPercentage(publicBannedStratPercent, mGmaManager.PublicBannedStratPercent);
         }
         UITier7BannedStrategy.Show(tier7BannedStrats, hasTopTierBans ? mGmaManager.Tier7BannedStrats : []);
-        var next = mGmaManager.StrategyBannedByPlayer is { Length: > 0 } id ? Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait : null;
+        var next = mGmaManager.StrategyBannedByPlayer is { Length: > 0 } id
+            ? Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait
+            : null;
         mStrategyToBanRow.SetActive(next != null);
-        mStrategyToBanLabel.SetLocalisedText(Texts.YourNextBan, new StringVariableParser { stringValue1 = next?.name ?? "" });
+        mStrategyToBanLabel.SetLocalisedText(Texts.YourNextBan,
+            new StringVariableParser { stringValue1 = next?.name ?? "" });
         tier7TimerObject.SetActive(hasTopTierBans);
         tier7LockedObject.SetActive(Game.instance.player.playerChampionshipData.currentSeriesID < TopChampionshipTier);
         new PlacedElement(currentTier7BanObject).Fill(0, next != null || tier7LockedObject.IsSelfActive ? 118 : 70, 16);
@@ -280,14 +298,18 @@ public class GMAOverviewScreen : UIScreen
             mRadialFillLerp.Update();
             optionBRadial.FillAmount = mRadialFillLerp.value;
         }
-        var left = mCurrentPage == Page.Tier7 ? mGmaManager.GetVoteTickCountdown(BanType.T7) : mGmaManager.GetCurrentVoteState(BanType.Public) switch
-        {
-            VoteState.PostVoting => mGmaManager.GetVoteTickCountdown(BanType.Public),
-            VoteState.InVoting => mGmaManager.GetVoteCloseCountdown(BanType.Public),
-            VoteState.PreVoting => mGmaManager.GetVoteOpenCountdown(BanType.Public),
-            _ => TimeSpan.Zero,
-        };
-        GameUtility.FormatTimeSpan(left, mCurrentPage == Page.Tier7 ? T7CountdownVoteCloseText : countdownVoteCloseText);
-        if (mCurrentPage == Page.Tier7) GameUtility.FormatTimeSpan(mGmaManager.GetVoteTickCountdown(BanType.Public), CountdownBanEndText);
+        var left = mCurrentPage == Page.Tier7
+            ? mGmaManager.GetVoteTickCountdown(BanType.T7)
+            : mGmaManager.GetCurrentVoteState(BanType.Public) switch
+            {
+                VoteState.PostVoting => mGmaManager.GetVoteTickCountdown(BanType.Public),
+                VoteState.InVoting => mGmaManager.GetVoteCloseCountdown(BanType.Public),
+                VoteState.PreVoting => mGmaManager.GetVoteOpenCountdown(BanType.Public),
+                _ => TimeSpan.Zero,
+            };
+        GameUtility.FormatTimeSpan(left,
+            mCurrentPage == Page.Tier7 ? T7CountdownVoteCloseText : countdownVoteCloseText);
+        if (mCurrentPage == Page.Tier7)
+            GameUtility.FormatTimeSpan(mGmaManager.GetVoteTickCountdown(BanType.Public), CountdownBanEndText);
     }
 }

@@ -25,7 +25,9 @@ public class GmaNewBanDialogBox : UIDialogBox
             voteOption = [LayoutVotePercentageRow(vote, 0), LayoutVotePercentageRow(vote, 1)];
         }).Height(340).GetNode(out publicBanObject);
         dialog.Content.ScrollableColumn(out _,
-                strategyList => t7BannedStrategy = strategyList.AddMany<UITier7BannedStrategy>(GMAOverviewScreen.MaxStrategiesBannedByTeams), 8)
+                strategyList =>
+                    t7BannedStrategy =
+                        strategyList.AddMany<UITier7BannedStrategy>(GMAOverviewScreen.MaxStrategiesBannedByTeams), 8)
             .GetNode(out t7BanObject);
         dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Continue).GetFirstButton());
     });

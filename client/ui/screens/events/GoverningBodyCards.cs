@@ -59,7 +59,9 @@ public class UIGMAVoteOptionWidget : UIStrategyBanCard
     {
         mVoteIndex = voteIndex;
         Refresh();
-        if (Game.instance.balanceDataManager.GetStrategyBalanceData(Manager.GetPublicVoteOption(voteIndex)) is { } strategy) Setup(strategy, false);
+        if (Game.instance.balanceDataManager.GetStrategyBalanceData(Manager.GetPublicVoteOption(voteIndex)) is
+            { } strategy)
+            Setup(strategy, false);
     }
 
     public void Refresh()
@@ -105,21 +107,26 @@ public class UITier7BannedStrategy : UIStrategy
     }
 
     /// <summary>Shows as many banned strategies as there are rows.</summary>
-    public static void Show(UITier7BannedStrategy[] rows, GmaBannedT7Strat[] bans) => UIBuilder.Fill(rows, bans, (row, ban) => row.Setup(ban));
+    public static void Show(UITier7BannedStrategy[] rows, GmaBannedT7Strat[] bans) =>
+        UIBuilder.Fill(rows, bans, (row, ban) => row.Setup(ban));
 
     public void Setup(GmaBannedT7Strat stratData)
     {
-        if (Game.instance.balanceDataManager.GetStrategyBalanceData(stratData.BannedStratId) is { } strategy) Setup(strategy, false);
+        if (Game.instance.balanceDataManager.GetStrategyBalanceData(stratData.BannedStratId) is { } strategy)
+            Setup(strategy, false);
         var isTeamKnown = stratData is { PlayerId.Length: > 0, PlayerProfile: not null };
         bannerTypeObjects[0].SetActive(isTeamKnown);
         bannerTypeObjects[1].SetActive(!isTeamKnown);
         playerName.Text = isTeamKnown ? GetBanningTeamName(stratData) : "";
         // Ends the description where the team's name and logo begin, so that they don't overlap.
-        description.Node.Parent!.Rect.Fill(108, 0, isTeamKnown ? Math.Min(260, playerName.PreferredWidth + 44) + 28 : 56);
+        description.Node.Parent!.Rect.Fill(108, 0,
+            isTeamKnown ? Math.Min(260, playerName.PreferredWidth + 44) + 28 : 56);
         if (!isTeamKnown) return;
         var id = stratData.PlayerId;
         var profile = stratData.PlayerProfile!;
-        teamLogo.badge.Look = id == MultiplayerClient.instance.data.mPlayfabPlayerID ? UICharacterPortraitBody.GetPlayersLogo() : TeamBadgesAndColours.LogoOf(playerName.Text);
+        teamLogo.badge.Look = id == MultiplayerClient.instance.data.mPlayfabPlayerID
+            ? UICharacterPortraitBody.GetPlayersLogo()
+            : TeamBadgesAndColours.LogoOf(playerName.Text);
         teamLogo.Setup(id, profile.AvatarUrl, VIPManager.GetVIPStatusFromTags(profile.Tags));
     }
 
@@ -132,6 +139,7 @@ public class UITier7BannedStrategy : UIStrategy
         var ownPlayerData = MultiplayerClient.instance.data;
         if (ban.PlayerId == ownPlayerData.mPlayfabPlayerID) return ownPlayerData.mPlayerName;
         return ban.PlayerProfile!.Tags.Exists(tag => tag.Contains(OffensiveNameMarker))
-            ? FallbackTeamNameGenerator.GetReplacementName(ban.PlayerId) : ban.PlayerProfile.DisplayName;
+            ? FallbackTeamNameGenerator.GetReplacementName(ban.PlayerId)
+            : ban.PlayerProfile.DisplayName;
     }
 }

@@ -36,9 +36,12 @@ public class KickPlayerDialogBox : UIDialogBox
         Hide();
         if (mTargetPlayerSlot is not { isPlayer: true } target) return;
         var lobbyManager = PlayWithFriends.instance.lobbyManager;
-        if (!banToggle.On) lobbyManager.KickGroupMember(target.playfabID);
-        else GenericConfirmationDialogBox.Confirm(Texts.BanTitle, Localisation.Format(Texts.BanInfo, GetPlayerName(target)), Texts.Ban,
-            () => lobbyManager.BanGroupMember(target.playfabID));
+        if (!banToggle.On)
+            lobbyManager.KickGroupMember(target.playfabID);
+        else
+            GenericConfirmationDialogBox.Confirm(Texts.BanTitle,
+                Localisation.Format(Texts.BanInfo, GetPlayerName(target)), Texts.Ban,
+                () => lobbyManager.BanGroupMember(target.playfabID));
     }
 
     public override void OnBackButton() => Hide();

@@ -1,6 +1,13 @@
 /// <summary>The data for a team's row on a leaderboard.</summary>
 /// <param name="Races">The number of tournament races that the team has driven today.</param>
-public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook Logo, long Value, bool IsOwnTeam = false, bool IsEqual = false, int Races = 0)
+public sealed record LeaderboardTableEntry(
+    int Position,
+    string Team,
+    LogoLook Logo,
+    long Value,
+    bool IsOwnTeam = false,
+    bool IsEqual = false,
+    int Races = 0)
 {
     /// <summary>Whether the team is too far down to be listed, so that its row is only shown below the list.</summary>
     public bool IsShownBelowList { get; init; }
@@ -9,7 +16,11 @@ public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook L
     public string PlayerId { get; init; } = "";
 
     /// <summary>The team's profile card, as other players see it.</summary>
-    public TeamProfileCard Card { get => field ?? new(Team, "", Logo, CosmeticLooks.Banner("", Logo)) { Id = PlayerId }; init; }
+    public TeamProfileCard Card
+    {
+        get => field ?? new(Team, "", Logo, CosmeticLooks.Banner("", Logo)) { Id = PlayerId };
+        init;
+    }
 }
 
 /// <summary>One leaderboard: its rows from the leader down, and the player's own row at the bottom.</summary>
@@ -112,13 +123,16 @@ public class LeaderboardEntry : UIElement
             row.Row(today =>
             {
                 races_completed = new Node[TournamentManager.NUMBER_RACES_PER_DAY];
-                for (var i = 0; i < races_completed.Length; i++) today.Icon("check", 14, TextColour.Good).GetNode(out races_completed[i]);
+                for (var i = 0; i < races_completed.Length; i++)
+                    today.Icon("check", 14, TextColour.Good).GetNode(out races_completed[i]);
             }, 2, Align.End).Right(120, 0, 60, 48).GetNode(out races);
         }).Fill();
         teamName.IsPlainText = motto.IsPlainText = motto.ShouldAvoidAbbreviations = true;
         button.Clicked.AddPermanent(() =>
         {
-            if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, _isOnTournamentLeaderboard, row.Card.ProfilePictureUrl);
+            if (_row is { } row)
+                LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, _isOnTournamentLeaderboard,
+                    row.Card.ProfilePictureUrl);
         });
         isPlayerContainer.Interactable = true;
         isPlayerContainer.Node.Get<SelectableItemGraphic>()!.CatchesTouches = false;
@@ -137,24 +151,35 @@ public class LeaderboardEntry : UIElement
     {
         _row = row;
         _isOnTournamentLeaderboard = type is LeaderboardType.Masters or LeaderboardType.MastersFriends;
-        teamPosition.Text = row.Position < 0 ? "-" : (row.IsEqual ? "=" : "") + GameUtility.OrdinalString(row.Position + 1);
+        teamPosition.Text =
+            row.Position < 0 ? "-" : (row.IsEqual ? "=" : "") + GameUtility.OrdinalString(row.Position + 1);
         _medal.Place = row.Position;
         // For the first three places, makes the text narrower, so
         // that the medal fits next to it even if the text is "=1st".
-        teamPosition.Node.Rect.PlaceTopLeft(16, 0, row.Position is >= 0 and < 3 && type != LeaderboardType.HallOfFame ? 36 : 60, 48);
+        teamPosition.Node.Rect.PlaceTopLeft(16, 0,
+            row.Position is >= 0 and < 3 && type != LeaderboardType.HallOfFame ? 36 : 60, 48);
         teamName.Text = row.Team;
         motto.Text = row.Card.Motto;
         teamLogo.Setup(row.Card);
         var isHallOfFame = type == LeaderboardType.HallOfFame;
         _medal.SetActive(!isHallOfFame);
         _wreath.SetActive(isHallOfFame);
-        _wreath.Color = row.Position switch { 0 => Theme.Gold, 1 => Theme.Silver, 2 => Theme.Bronze, _ => row.IsOwnTeam ? Theme.SoftTextOnLight : Theme.SoftTextColour };
-        new PlacedElement(teamLogo.Node).At(isHallOfFame ? 86 : 82, isHallOfFame ? 11 : 7, isHallOfFame ? 26 : 34, isHallOfFame ? 26 : 34);
+        _wreath.Color = row.Position switch
+        {
+            0 => Theme.Gold, 1 => Theme.Silver, 2 => Theme.Bronze,
+            _ => row.IsOwnTeam ? Theme.SoftTextOnLight : Theme.SoftTextColour
+        };
+        new PlacedElement(teamLogo.Node).At(isHallOfFame ? 86 : 82, isHallOfFame ? 11 : 7, isHallOfFame ? 26 : 34,
+            isHallOfFame ? 26 : 34);
         _scoreColourBand.Color = row.Card.Banner.backgroundGradient.DarkenForLightText();
         _scoreColourBand.ScoreRelativeToLeader = Best > 0 ? row.Value / (float)Best : 0;
         _scoreColourBand.SetActive(!row.IsOwnTeam);
-        if (_isOnTournamentLeaderboard) teamScore.SetLocalisedText(Texts.PointsTotal, (int)row.Value);
-        else teamScore.Text = type is LeaderboardType.Event or LeaderboardType.HallOfFame ? $"{row.Value:N0}" : GameUtility.Cash(row.Value);
+        if (_isOnTournamentLeaderboard)
+            teamScore.SetLocalisedText(Texts.PointsTotal, (int)row.Value);
+        else
+            teamScore.Text = type is LeaderboardType.Event or LeaderboardType.HallOfFame
+                ? $"{row.Value:N0}"
+                : GameUtility.Cash(row.Value);
         races.SetActive(_isOnTournamentLeaderboard && row.Races > 0);
         for (var i = 0; i < races_completed.Length; i++) races_completed[i].SetActive(i < row.Races);
         _nameAndMottoRow.Rect.Fill(128, 0, races.IsSelfActive ? 196 : teamScore.PreferredWidth + 32);
@@ -197,9 +222,13 @@ public sealed class TeamColourBand : Graphic
         var end = rect.Width * Math.Clamp(ScoreRelativeToLeader, 0, 1);
         var slantWidth = rect.Height * Theme.SlantPerHeight;
         canvas.Save();
-        using (var corners = new SkiaSharp.SKRoundRect(rect, Theme.CornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
-        using var band = ShapeUtility.Polygon((0, 0, 0), (end, 0, 0), (end - slantWidth, rect.Height, 0), (0, rect.Height, 0));
-        canvas.Fill(band, ShapeUtility.HorizontalGradient(new(0, 0, Math.Max(1, end), 1), [Color.Alpha(.52f), Color.Alpha(.24f), Color.Alpha(.16f)], [0, .3f, 1]));
+        using (var corners = new SkiaSharp.SKRoundRect(rect, Theme.CornerRadius))
+            canvas.ClipRoundRect(corners, antialias: true);
+        using var band = ShapeUtility.Polygon((0, 0, 0), (end, 0, 0), (end - slantWidth, rect.Height, 0),
+            (0, rect.Height, 0));
+        canvas.Fill(band,
+            ShapeUtility.HorizontalGradient(new(0, 0, Math.Max(1, end), 1),
+                [Color.Alpha(.52f), Color.Alpha(.24f), Color.Alpha(.16f)], [0, .3f, 1]));
         canvas.Restore();
     }
 }

@@ -7,7 +7,13 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
 {
     public UIPlayerProfileCard profileWidget;
     public CarViewImage carRender;
-    public Label winCount, raceCount, tierValue, podiumsValue, averageFinishingPosValue, tournamentsWonTitle, tournamentsWonValue;
+    public Label winCount,
+        raceCount,
+        tierValue,
+        podiumsValue,
+        averageFinishingPosValue,
+        tournamentsWonTitle,
+        tournamentsWonValue;
     public Node driversObject, reportedObject, tournmentObject;
     public Portrait driver1, driver2;
     public Label[] driverNames, tournamentStats;
@@ -45,7 +51,10 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
             driver1 = Driver(drivers, 0);
             driver2 = Driver(drivers, 1);
         }, 8).Right(24, 24, 264, 208).IgnoreLayout().GetNode(out driversObject);
-        dialog.Panel.Row(days => tournamentStats = [.. Enumerable.Range(0, TournamentSchedule.RaceDayCount).Select(day => Day(days, day))], 8)
+        dialog.Panel
+            .Row(
+                days => tournamentStats =
+                    [.. Enumerable.Range(0, TournamentSchedule.RaceDayCount).Select(day => Day(days, day))], 8)
             .AlongBottom(44, 84, 24, 24).IgnoreLayout().GetNode(out tournmentObject);
         dialog.Panel.Row(footer =>
         {
@@ -102,7 +111,8 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     /// <summary>Requests a team's data from the backend, and shows the team once all of it has arrived.</summary>
     public static void Open(string id, string name, bool isTournament, string picture = "")
     {
-        if (id.Length > 0 && UIManager.instance.dialogBoxManager.GetDialog<LeaderboardPlayerDialogBox>() is { } dialog) dialog.Setup(id, name, dialog.Show, isTournament, picture);
+        if (id.Length > 0 && UIManager.instance.dialogBoxManager.GetDialog<LeaderboardPlayerDialogBox>() is { } dialog)
+            dialog.Setup(id, name, dialog.Show, isTournament, picture);
     }
 
     public void Setup(string id, string name, Action onPlayerDataLoaded, bool isTournament, string picture = "")
@@ -113,38 +123,54 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         mOnPlayerDataLoaded = onPlayerDataLoaded;
         mIsTournament = isTournament;
         BackendClient.Send(server => server.Leaderboards_GetPlayerInfo(
-                new() { playfabID = id, isTournament = isTournament, tournamentID = isTournament ? Game.instance.tournamentManager.TournamentID : 0 }),
+                new()
+                {
+                    playfabID = id, isTournament = isTournament,
+                    tournamentID = isTournament ? Game.instance.tournamentManager.TournamentID : 0
+                }),
             info =>
             {
                 // Ignore the reply if the dialog shows another player by now, if a race is about
                 // to start, or if the player has been removed from the room that he is looking at.
                 // In that case, a message that leads him home is open, and must stay in front.
-                if (mPlayfabId == id && !IsRaceStarting && (UIManager.instance.currentScreen is not LobbyScreen || PlayWithFriends.IsPlayerInLobby())) Fill(info);
+                if (mPlayfabId == id && !IsRaceStarting && (UIManager.instance.currentScreen is not LobbyScreen
+                    || PlayWithFriends.IsPlayerInLobby()))
+                    Fill(info);
             }, blocksInput: true);
     }
 
     private static bool IsRaceStarting => UIManager.instance is var ui
-        && (ui.dialogBoxManager.TryGetCachedDialog<RaceStartDialogBox>()?.IsActive() == true || ui.currentScreen is MatchmakingScreen);
+        && (ui.dialogBoxManager.TryGetCachedDialog<RaceStartDialogBox>()?.IsActive() == true
+            || ui.currentScreen is MatchmakingScreen);
 
     private void Fill(LeaderboardPlayerInfo info)
     {
         var isPlayer = mPlayfabId == MultiplayerClient.instance.data.mPlayfabPlayerID;
-        var card = isPlayer ? CosmeticLooks.GetPlayersTeamProfileCard()
-            : CosmeticLooks.GetTeamProfileCard(mPlayfabId, mName, info.Cosmetics) with { ProfilePictureUrl = mAvatarURL, Membership = info.VIPStatus };
+        var card = isPlayer
+            ? CosmeticLooks.GetPlayersTeamProfileCard()
+            : CosmeticLooks.GetTeamProfileCard(mPlayfabId, mName, info.Cosmetics) with
+            {
+                ProfilePictureUrl = mAvatarURL, Membership = info.VIPStatus
+            };
         profileWidget.Setup(card);
-        carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLiveryID));
-        foreach (var (label, count) in new[] { (winCount, info.Wins), (raceCount, info.Races), (podiumsValue, info.Podiums) })
+        carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID)
+            ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLiveryID));
+        foreach (var (label, count) in new[]
+            { (winCount, info.Wins), (raceCount, info.Races), (podiumsValue, info.Podiums) })
             GameUtility.SetOptionalTextIntValue(label, count, GameUtility.NumberMode.PlayerStat);
         tierValue.Text = $"{info.Tier + 1}";
         averageFinishingPosValue.Text = $"{(info.Races > 0 ? info.TotalPlacements / (float)info.Races + 1 : 0):0.0}";
-        tournamentsWonTitle.SetLocalisedText(info.TournamentsWon < 1 ? Texts.BestTournamentPlace : Texts.TournamentsWon);
+        tournamentsWonTitle.SetLocalisedText(info.TournamentsWon < 1
+            ? Texts.BestTournamentPlace
+            : Texts.TournamentsWon);
         tournamentsWonValue.Text = info.TournamentsWon > 0 ? $"{info.TournamentsWon}"
             : info.TournamentsBestPlacement < 1 ? "-"
             : GameUtility.OrdinalString(info.TournamentsBestPlacement + 1);
 
         var cards = Game.instance.balanceDataManager;
         driversObject.SetActive(info is { Driver1.Length: > 0, Driver2.Length: > 0 });
-        foreach (var (portrait, name, id) in new[] { (driver1, driverNames[0], info.Driver1), (driver2, driverNames[1], info.Driver2) })
+        foreach (var (portrait, name, id) in new[]
+            { (driver1, driverNames[0], info.Driver1), (driver2, driverNames[1], info.Driver2) })
         {
             if (cards.GetDriverBalanceData(id) is not { } driver) continue;
             portrait.Look = DriverCardData.FromDriver(driver).Portrait.In(card.Logo);
@@ -152,11 +178,15 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         }
         var tournament = Game.instance.tournamentManager;
         tournmentObject.SetActive(mIsTournament && tournament.TournamentActive);
-        mPanel.Rect.Height = tournmentObject.IsSelfActive ? HeightWithTournamentResults : HeightWithoutTournamentResults;
+        mPanel.Rect.Height =
+            tournmentObject.IsSelfActive ? HeightWithTournamentResults : HeightWithoutTournamentResults;
         for (var day = 0; day < tournamentStats.Length; day++)
         {
-            if (day > tournament.DayIndex) tournamentStats[day].Text = "-";
-            else tournamentStats[day].SetLocalisedText(Texts.PointsTotal, info.TournamentPts.Find(points => points.Day == day)?.Val ?? 0);
+            if (day > tournament.DayIndex)
+                tournamentStats[day].Text = "-";
+            else
+                tournamentStats[day].SetLocalisedText(Texts.PointsTotal,
+                    info.TournamentPts.Find(points => points.Day == day)?.Val ?? 0);
         }
         (var onLoaded, mOnPlayerDataLoaded) = (mOnPlayerDataLoaded, null);
         onLoaded?.Invoke();
@@ -169,12 +199,13 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         Open();
     }
 
-    private void OnReportName() => GenericConfirmationDialogBox.Confirm(Texts.ReportNameTitle, Texts.ReportNameInfo, Texts.Ok, () =>
-    {
-        reportNameButton.Interactable = false;
-        ClientReports.ReportPlayerName(mPlayfabId);
-        reportedObject.SetActive(true);
-    });
+    private void OnReportName() => GenericConfirmationDialogBox.Confirm(Texts.ReportNameTitle, Texts.ReportNameInfo,
+        Texts.Ok, () =>
+        {
+            reportNameButton.Interactable = false;
+            ClientReports.ReportPlayerName(mPlayfabId);
+            reportedObject.SetActive(true);
+        });
 
     public override void OnBackButton() => Hide();
 }

@@ -42,7 +42,8 @@ public class LeaderboardLastSeasonWinner : UIElement
         profileWidget = card;
         button.Clicked.AddPermanent(() =>
         {
-            if (_winnerRow is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, false, row.Card.ProfilePictureUrl);
+            if (_winnerRow is { } row)
+                LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, false, row.Card.ProfilePictureUrl);
         });
     }
 
@@ -62,10 +63,13 @@ public class LeaderboardLastSeasonWinner : UIElement
     /// <summary>Requests each winner's car once. If the request fails, the panel just shows no car.</summary>
     protected override void OnFrame()
     {
-        if (_winnerRow is not { IsOwnTeam: false, PlayerId: { Length: > 0 } id } || !_carLiveriesByPlayerID.TryAdd(id, null)) return;
+        if (_winnerRow is not { IsOwnTeam: false, PlayerId: { Length: > 0 } id }
+            || !_carLiveriesByPlayerID.TryAdd(id, null))
+            return;
         BackendClient.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = id }), info =>
         {
-            _carLiveriesByPlayerID[id] = CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLiveryID);
+            _carLiveriesByPlayerID[id] = CarRenderManager.instance.GetLivery(info.LiveryID)
+                ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLiveryID);
             if (_winnerRow?.PlayerId == id) carRender.Setup(_carLiveriesByPlayerID[id]);
         }, onError: static _ => { });
     }
@@ -78,13 +82,19 @@ public sealed class Medal : Graphic
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        if (Place is >= 0 and < 3) IconArt.Draw(canvas, "medal", rect, Place == 0 ? Theme.Gold : Place == 1 ? Theme.Silver : Theme.Bronze);
+        if (Place is >= 0 and < 3)
+            IconArt.Draw(canvas, "medal", rect, Place == 0 ? Theme.Gold : Place == 1 ? Theme.Silver : Theme.Bronze);
     }
 }
 
 /// <summary>A range of places on a leaderboard, and its prize.</summary>
 /// <param name="LeagueChange">1 if the team moves up to the next league, -1 if it moves down, 0 if it stays.</param>
-public sealed record PlaceRangePrize(string Name, long Money, bool IsPlayersPlaceRange, int LeagueChange, int Tokens = 0)
+public sealed record PlaceRangePrize(
+    string Name,
+    long Money,
+    bool IsPlayersPlaceRange,
+    int LeagueChange,
+    int Tokens = 0)
 {
     /// <summary>
     /// The names of the prizes other than money and tokens, such as liveries and logos; empty if there are
@@ -168,8 +178,10 @@ public class LeaderboardRewardsPanel : UIElement
         promotionLine.MoveToFront();
         if (down >= 0) demotionLine.MoveTo(demotionLine.Parent, entries[down].Node.Index);
         if (up >= 0) promotionLine.MoveTo(promotionLine.Parent, entries[up].Node.Index + 1);
-        ContentHeight = type == LeaderboardType.HallOfFame ? 154 + 33 * brackets.Count
-            : Math.Min(378, 72 + 33 * Math.Min(brackets.Count, entries.Length) + 22 * ((up >= 0 ? 1 : 0) + (down >= 0 ? 1 : 0)));
+        ContentHeight = type == LeaderboardType.HallOfFame
+            ? 154 + 33 * brackets.Count
+            : Math.Min(378,
+                72 + 33 * Math.Min(brackets.Count, entries.Length) + 22 * ((up >= 0 ? 1 : 0) + (down >= 0 ? 1 : 0)));
     }
 
     protected override void OnFrame() => GameUtility.FormatTimeSpan(GetTimeLeft(_type), newSeasonStartsLabel);
@@ -186,7 +198,8 @@ public class LeaderboardRewardsPanelEntry : UIElement
         ui.SelectableItem(out playerHasRewardObject, SelectableItemGraphic.ControlKind.Option, row =>
         {
             row.Text(out nameLabel, "", TextStyles.NameSmall).At(10, 0, 120, 29);
-            row.Text(out rewardLabel, "", TextStyles.NameSmall, alignment: Align.End).Right(10, 0, 230, 29).ShrinkToFit(12);
+            row.Text(out rewardLabel, "", TextStyles.NameSmall, alignment: Align.End).Right(10, 0, 230, 29)
+                .ShrinkToFit(12);
         }).Fill().With<CanvasGroup>(group => group.CatchesTouches = false);
     }
 
@@ -195,10 +208,13 @@ public class LeaderboardRewardsPanelEntry : UIElement
         nameLabel.SetLocalisedText(bracket.Name);
         rewardLabel.Text = string.Join("  ", new[]
         {
-            bracket.CosmeticsText, bracket.Money < 1 ? "" : GameUtility.Cash(bracket.Money, true), bracket.Tokens < 1 ? "" : $"{UIConstants.TOKEN_ICON} +{bracket.Tokens}",
+            bracket.CosmeticsText,
+            bracket.Money < 1 ? "" : GameUtility.Cash(bracket.Money, true),
+            bracket.Tokens < 1 ? "" : $"{UIConstants.TOKEN_ICON} +{bracket.Tokens}",
         }.Where(static part => part.Length > 0));
         playerHasRewardObject.Node.Get<SelectableItemGraphic>()!.AddTintedGraphic(nameLabel, Theme.Bone,
-            bracket.LeagueChange > 0 ? Theme.GreenTextOnLight : bracket.LeagueChange < 0 ? Theme.RedTextOnLight : Theme.TextOnLight);
+            bracket.LeagueChange > 0 ? Theme.GreenTextOnLight : bracket.LeagueChange < 0 ? Theme.RedTextOnLight
+            : Theme.TextOnLight);
         playerHasRewardObject.SetWithoutEvent(bracket.IsPlayersPlaceRange);
         playerHasRewardObject.VisualState.FinishTransitions();
     }

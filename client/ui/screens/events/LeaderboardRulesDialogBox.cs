@@ -25,7 +25,10 @@ public class LeaderboardRulesDialogBox : UIDialogBox
         }).Height(40).GetNode(out toggleGroup);
         dialog.Content.Box(pagesBox =>
         {
-            pagesBox.Column(leaguesColumn => prizeEntries = leaguesColumn.AddMany<LeaderboardRulesPopupPrizeEntry>((int)LeaderboardTier.Platinum), 8)
+            pagesBox.Column(
+                    leaguesColumn =>
+                        prizeEntries =
+                            leaguesColumn.AddMany<LeaderboardRulesPopupPrizeEntry>((int)LeaderboardTier.Platinum), 8)
                 .Fill().GetNode(out infoContainer);
             pagesBox.Column(rulesColumn =>
             {
@@ -65,7 +68,8 @@ public class LeaderboardRulesDialogBox : UIDialogBox
         infoContainer.SetActive(!isRulesPage);
         rulesContainer.SetActive(isRulesPage);
         if (isRulesPage) return;
-        var prizes = Enum.GetValues<LeaderboardTier>().SelectMany(league => LeaderboardRewardsTables.GetLeagueRewards(league).Take(1)).ToArray();
+        var prizes = Enum.GetValues<LeaderboardTier>()
+            .SelectMany(league => LeaderboardRewardsTables.GetLeagueRewards(league).Take(1)).ToArray();
         UIBuilder.Fill(prizeEntries, prizes, (entry, prize) => entry.Setup(prize));
     }
 
@@ -117,10 +121,17 @@ public class LeaderboardTierPanel : UIElement
 
     public void Setup(LeaderboardType board, LeaderboardTier league)
     {
-        if (board == LeaderboardType.League) SetupLeagueTier(league);
-        else if (board == LeaderboardType.Global) Show("podium", Texts.BoardGlobal, UIColors.instance.leaderboardTypeColours[0]);
-        else if (board == LeaderboardType.Friends) Show("friends", Texts.BoardFriends, UIColors.instance.leaderboardTypeColours[1]);
-        else Show("trophy", board == LeaderboardType.HallOfFame ? Texts.HallOfFame : Game.instance.eventManager.GetEventLocalData()?.eventName ?? Texts.Event, Theme.Platinum);
+        if (board == LeaderboardType.League)
+            SetupLeagueTier(league);
+        else if (board == LeaderboardType.Global)
+            Show("podium", Texts.BoardGlobal, UIColors.instance.leaderboardTypeColours[0]);
+        else if (board == LeaderboardType.Friends)
+            Show("friends", Texts.BoardFriends, UIColors.instance.leaderboardTypeColours[1]);
+        else
+            Show("trophy",
+                board == LeaderboardType.HallOfFame
+                    ? Texts.HallOfFame
+                    : Game.instance.eventManager.GetEventLocalData()?.eventName ?? Texts.Event, Theme.Platinum);
     }
 
     public void SetupLeagueTier(LeaderboardTier league)

@@ -39,7 +39,8 @@ public class LeaderboardScreen : UIScreen
     private int? mEvent;
 
     private static int? EventOccurrenceNumber => Game.instance.eventManager is var events && events.IsEventRunning()
-        ? EventSchedule.GetOccurrenceNumber(events.GetEventData()!) : null;
+        ? EventSchedule.GetOccurrenceNumber(events.GetEventData()!)
+        : null;
 
     public static Func<bool> AreResultsBeingCalculated
     {
@@ -56,14 +57,16 @@ public class LeaderboardScreen : UIScreen
         page.Tab(out friendsToggle, Texts.BoardFriends);
         page.Tab(out hallOfFameToggle, Texts.HallOfFame);
         togglesObject = leagueToggle.Node.Parent!;
-        page.Ui.Box(headers => LeaderboardEntry.LayoutHeaders(headers, out mScoreHeader), "Heads").AlongTop(32, 132, 24, Beside).GetNode(out mHeaders);
+        page.Ui.Box(headers => LeaderboardEntry.LayoutHeaders(headers, out mScoreHeader), "Heads")
+            .AlongTop(32, 132, 24, Beside).GetNode(out mHeaders);
         page.RowList(out leaderboards).Fill(24, 168, Beside, 24).With(out animator);
         page.RowList(out hofLeaderboard).Fill(24, 168, Beside, 24);
         page.Ui.IconButton(out infoButton, "info", 40).Right(Beside, 84, 40, 40);
         page.Ui.Add(out seasonWinner).AlongRight(408, 24, 88, 418);
         page.Ui.Add(out rewards).BottomRight(24, 24, 408, 378);
         page.Ui.Add(out calculatingRewardsPanel).Centre(640, 170).Hidden();
-        page.Ui.Text(out noFriendsLabel, Texts.NoFriendsYet, TextStyles.Text, TextColour.Soft).AlongTop(60, 232, 40, Beside + 24).Hidden();
+        page.Ui.Text(out noFriendsLabel, Texts.NoFriendsYet, TextStyles.Text, TextColour.Soft)
+            .AlongTop(60, 232, 40, Beside + 24).Hidden();
         noFriendsLabel.Wrap = true;
         MainInfo = rewards.seasonCountdownRow;
         HofInfo = rewards.hallOfFameInfo;
@@ -83,17 +86,22 @@ public class LeaderboardScreen : UIScreen
         hallOfFameToggle.Changed.Add(on => Switch(on, LeaderboardType.HallOfFame));
         friendsToggle.Changed.Add(OnFriendsToggle);
         infoButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<LeaderboardRulesDialogBox>()?.Show(
-            mPreviousLeaderboard == LeaderboardType.League ? LeaderboardRulesDialogBox.Mode.Leagues : LeaderboardRulesDialogBox.Mode.InfoOnly));
+            mPreviousLeaderboard == LeaderboardType.League
+                ? LeaderboardRulesDialogBox.Mode.Leagues
+                : LeaderboardRulesDialogBox.Mode.InfoOnly));
     }
 
     public override void OnEnter()
     {
         var isInFrontend = !IsAfterRace;
-        navBarSettings = isInFrontend ? new() { showContinueButton = false, showMenu = true } : PostRace.GetNavigationBarSettings(title: true);
+        navBarSettings = isInFrontend
+            ? new() { showContinueButton = false, showMenu = true }
+            : PostRace.GetNavigationBarSettings(title: true);
         base.OnEnter();
         // A player who comes back, for example from the shop or the settings, sees the same board as before.
         var isEventLeaderboard = !isInFrontend ? GameAccessForUI.Current.GameMode == GameAccessForUI.EventGameMode
-            : UIManager.instance.navigationType == UIManager.NavigationType.Back ? mEvent != null : UIManager.instance.previousScreenName == nameof(EventsScreen);
+            : UIManager.instance.navigationType == UIManager.NavigationType.Back ? mEvent != null
+            : UIManager.instance.previousScreenName == nameof(EventsScreen);
         // If the event is over by now, sets its number to -1, so that OnUpdate closes the page.
         mEvent = isInFrontend && isEventLeaderboard ? EventOccurrenceNumber ?? -1 : null;
         mPreviousLeaderboard = isEventLeaderboard ? LeaderboardType.Event : LeaderboardType.League;
@@ -106,18 +114,23 @@ public class LeaderboardScreen : UIScreen
 
     private void FetchLeaderboard()
     {
-        if (mPreviousLeaderboard == LeaderboardType.Event) Game.instance.eventManager.TryRefreshLeaderboardsAsync(null, IsAfterRace);
-        else Game.instance.leaderboards.GetLeaderboardsAsync(static _ => { });
+        if (mPreviousLeaderboard == LeaderboardType.Event)
+            Game.instance.eventManager.TryRefreshLeaderboardsAsync(null, IsAfterRace);
+        else
+            Game.instance.leaderboards.GetLeaderboardsAsync(static _ => { });
         TalkingToPlayfabDialogBox.ShowWhile(static () => IsFetching);
     }
 
-    private static bool IsFetching => Game.instance.eventManager.IsSyncingLeaderboards || Game.instance.leaderboards.isRunning;
+    private static bool IsFetching =>
+        Game.instance.eventManager.IsSyncingLeaderboards || Game.instance.leaderboards.isRunning;
     private static bool IsAfterRace => GameAccessForUI.Current.State is not (EGameState.Frontend or EGameState.None);
 
     public override void Refresh()
     {
         base.Refresh();
-        SetState(mPreviousLeaderboard != LeaderboardType.Event && AreResultsBeingCalculated() ? State.Calculating : State.Normal);
+        SetState(mPreviousLeaderboard != LeaderboardType.Event && AreResultsBeingCalculated()
+            ? State.Calculating
+            : State.Normal);
         SetupLeague(mPreviousLeaderboard);
         // After a race, hides the leaderboard until it includes that race.
         if (IsAfterRace && IsFetching) GameUtility.SetActive(hideOnLeaderboardFetching, false);
@@ -127,7 +140,8 @@ public class LeaderboardScreen : UIScreen
     {
         base.OnUpdate();
         // If the leaderboards' week ends while this page is open, requests the week's results.
-        if (Game.instance.seasonRewardsManager.isOutOfDate) Game.instance.seasonRewardsManager.CheckForSeasonResults(_ => OnSeasonRewardRefreshed());
+        if (Game.instance.seasonRewardsManager.isOutOfDate)
+            Game.instance.seasonRewardsManager.CheckForSeasonResults(_ => OnSeasonRewardRefreshed());
         // When the event ends, closes the page with its leaderboard.
         if (mEvent != null && mEvent != EventOccurrenceNumber) ReturnToPreviousPage();
     }
@@ -146,8 +160,9 @@ public class LeaderboardScreen : UIScreen
 
     private void OnFriendsToggle(bool on)
     {
-        if (on) Game.instance.retentionRewards.facebookRewards.OpenFriendsPage(() => Switch(true, LeaderboardType.Friends),
-            () => ToggleOf(mPreviousLeaderboard).SetWithoutEvent(true));
+        if (on)
+            Game.instance.retentionRewards.facebookRewards.OpenFriendsPage(() => Switch(true, LeaderboardType.Friends),
+                () => ToggleOf(mPreviousLeaderboard).SetWithoutEvent(true));
     }
 
     private Toggle ToggleOf(LeaderboardType type) => type switch
@@ -175,17 +190,21 @@ public class LeaderboardScreen : UIScreen
         var isHallOfFame = type == LeaderboardType.HallOfFame;
         var areResultsBeingCalculated = mState == State.Calculating;
         leaderboards.SetActive(!isHallOfFame && !areResultsBeingCalculated);
-        noFriendsLabel.SetActive(!areResultsBeingCalculated && type == LeaderboardType.Friends && LeaderboardPanel.GetLeaderboardRows(type).All(static row => row.IsOwnTeam));
+        noFriendsLabel.SetActive(!areResultsBeingCalculated && type == LeaderboardType.Friends
+            && LeaderboardPanel.GetLeaderboardRows(type).All(static row => row.IsOwnTeam));
         hofLeaderboard.SetActive(isHallOfFame && !areResultsBeingCalculated);
         HofInfo.SetActive(isHallOfFame);
-        mScoreHeader.SetLocalisedText(isHallOfFame ? Texts.CareerPoints : type == LeaderboardType.Event ? Texts.PointsHead : Texts.WonThisWeek);
+        mScoreHeader.SetLocalisedText(isHallOfFame ? Texts.CareerPoints : type == LeaderboardType.Event
+            ? Texts.PointsHead : Texts.WonThisWeek);
         MainInfo.SetActive(!isHallOfFame);
         (isHallOfFame ? hofLeaderboard : leaderboards).Setup(type);
         rewards.Setup(type);
         rewards.SetActive(mState == State.Normal);
         // If last week's winner isn't shown, the prizes move up to the top.
-        if (LeaderboardLastSeasonWinner.FindLastWinner(type) == null) new PlacedElement(rewards.Node).Right(24, 88, 408, rewards.ContentHeight);
-        else new PlacedElement(rewards.Node).BottomRight(24, 402 - rewards.ContentHeight, 408, rewards.ContentHeight);
+        if (LeaderboardLastSeasonWinner.FindLastWinner(type) == null)
+            new PlacedElement(rewards.Node).Right(24, 88, 408, rewards.ContentHeight);
+        else
+            new PlacedElement(rewards.Node).BottomRight(24, 402 - rewards.ContentHeight, 408, rewards.ContentHeight);
         seasonWinner.Setup(type);
         if (areResultsBeingCalculated) seasonWinner.SetActive(false);
         mPreviousLeaderboard = type;
@@ -214,7 +233,8 @@ public sealed class SeasonRewardsCalculatingPanel : UIElement
 
     protected override void OnActivate() =>
         countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(Career.DayAndWeekCalculator.GetLeaderboardPrizeTime(
-            Career.DayAndWeekCalculator.GetLeaderboardWeekIndex(ServerTime.GetCurrentServerTime()) - 1)), UITextCountdown.TextUpdateRate.Seconds);
+                Career.DayAndWeekCalculator.GetLeaderboardWeekIndex(ServerTime.GetCurrentServerTime()) - 1)),
+            UITextCountdown.TextUpdateRate.Seconds);
 
     protected override void OnFrame()
     {

@@ -15,7 +15,11 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     private IPWFLobbyManager? mLobbyManager;
     private bool playerWasHost, mIsStartingRace;
 
-    public static Func<LobbyView?> Lobby { get => Services.GetPropertyOverrideOrDefault(field); set => Services.SetPropertyOverride(value); } = LobbyView.FromCurrentRoom;
+    public static Func<LobbyView?> Lobby
+    {
+        get => Services.GetPropertyOverrideOrDefault(field);
+        set => Services.SetPropertyOverride(value);
+    } = LobbyView.FromCurrentRoom;
 
     private static Button? LeaveButton => CurrentNavigationBars?.frontendTopBar.lobbyCancelButton;
     private static PlayWithFriends FriendsLobby => PlayWithFriends.instance;
@@ -24,7 +28,11 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     protected override void Layout(UIBuilder ui) => ui.LayoutStaggeredGridPage(page =>
     {
         screenName = Texts.RaceWithFriends;
-        navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showStoreButton = false };
+        navBarSettings = new()
+        {
+            showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false,
+            showStoreButton = false
+        };
         page.LayoutProgressRow(row =>
         {
             row.Put("Code", out lobbyCode).Size(420, 56);
@@ -46,7 +54,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         page.Ui.SelectableItem(out readyToggle, SelectableItemGraphic.ControlKind.Card,
                 card => card.Text(out _, Texts.IAmReady, TextStyles.NameLarge, alignment: Align.Centre).Fill())
             .BottomRight(24, 16, 330, 56).Hidden().GetNode(out readyObject);
-        page.Ui.Text(out notReadyLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).BottomRight(24, 75, 330, 18).ShrinkToFit(11);
+        page.Ui.Text(out notReadyLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre)
+            .BottomRight(24, 75, 330, 18).ShrinkToFit(11);
     });
 
     public override void OnStart()
@@ -85,7 +94,9 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             return;
         }
         // Shows no messages if the player has been removed from the room. He gets them on the home screen.
-        if (UIManager.instance is not { isChangingScreen: false, isScreenFadeActive: false } || !FriendsLobby.mIsPlayerInLobby) return;
+        if (UIManager.instance is not { isChangingScreen: false, isScreenFadeActive: false }
+            || !FriendsLobby.mIsPlayerInLobby)
+            return;
         LobbyHostTierFetcher.Update();
         UpdateOptionsIfNewHost();
         if (DialogManager.IsDialogOpen()) return;
@@ -127,9 +138,12 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     /// </summary>
     private static void PickNewMysteryCircuit()
     {
-        if (!FriendsLobby.lobbyManager.groupManager.IsPlayerHost() || FriendsLobby.lobbyManager.GetRaceDetails() is not { mysteryTrack: true } race) return;
+        if (!FriendsLobby.lobbyManager.groupManager.IsPlayerHost() || FriendsLobby.lobbyManager.GetRaceDetails() is not
+            { mysteryTrack: true } race)
+            return;
         var (circuit, layout) = PlayWithFriendsTrackSetupScreen.PickRandomCircuit();
-        FriendsLobby.lobbyManager.SetRaceDetails(new PWFRaceDetails().Setup(true, circuit, layout, race.weatherSetup, race.raceLength));
+        FriendsLobby.lobbyManager.SetRaceDetails(new PWFRaceDetails().Setup(true, circuit, layout, race.weatherSetup,
+            race.raceLength));
     }
 
     public override void OnExit()
@@ -145,18 +159,23 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         mLobbyManager = null;
     }
 
-    private static void GoToHomeScreen() => UIManager.instance.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.Fade, Fade);
+    private static void GoToHomeScreen() =>
+        UIManager.instance.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.Fade, Fade);
 
     public override void Refresh()
     {
         base.Refresh();
         if ((App.IsActive() && mLobbyManager == null) || Lobby() is not { } lobby) return;
         lobbyCode.Text = lobby.RoomCode;
-        var players = lobby.Slots.Where(lobbySlot => lobbySlot.State is LobbySlotState.Player or LobbySlotState.Disconnected or LobbySlotState.Reserved).ToArray();
+        var players = lobby.Slots.Where(lobbySlot =>
+                lobbySlot.State is LobbySlotState.Player or LobbySlotState.Disconnected or LobbySlotState.Reserved)
+            .ToArray();
         var host = players.Any(lobbySlot => lobbySlot is { IsLocalPlayersSlot: true, IsHost: true });
         raceDetails.Setup(lobby, host);
         membersPanel.Setup(lobby, host);
-        readyMemberCount.Setup(players.Count(static lobbySlot => lobbySlot is { Ready: true, State: LobbySlotState.Player }), players.Length);
+        readyMemberCount.Setup(
+            players.Count(static lobbySlot => lobbySlot is { Ready: true, State: LobbySlotState.Player }),
+            players.Length);
 
         hostOptions.SetActive(host);
         raceButton.SetActive(host);
@@ -165,7 +184,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         fillWithBotsToggle.SetWithoutEvent(!lobby.FriendsOnly);
         readyToggle.SetWithoutEvent(players.Any(lobbySlot => lobbySlot is { IsLocalPlayersSlot: true, Ready: true }));
         homeButtonInteractable = backButtonInteractable = host || !readyToggle.On;
-        var unreadyPlayers = players.Where(lobbySlot => !lobbySlot.Ready && lobbySlot.State != LobbySlotState.Disconnected).ToArray();
+        var unreadyPlayers = players
+            .Where(lobbySlot => !lobbySlot.Ready && lobbySlot.State != LobbySlotState.Disconnected).ToArray();
         raceButton.Interactable = unreadyPlayers.Length == 0;
         notReadyLabel.SetActive(!host && unreadyPlayers.Length > 0);
         ShowUnreadyPlayers(host ? raceButton.Label : notReadyLabel, unreadyPlayers);
@@ -177,9 +197,13 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     /// </summary>
     private static void ShowUnreadyPlayers(Label label, LobbySlot[] unreadyPlayers)
     {
-        if (unreadyPlayers is [{ IsLocalPlayersSlot: true }]) label.SetLocalisedText(Texts.WaitingForYou);
-        else if (unreadyPlayers is [var last]) label.Text = Localisation.Format(Texts.WaitingForTeam, last.Name);
-        else label.SetLocalisedText(unreadyPlayers.Length > 0 ? Texts.WaitingForTeams : Texts.StartTheRace, unreadyPlayers.Length);
+        if (unreadyPlayers is [{ IsLocalPlayersSlot: true }])
+            label.SetLocalisedText(Texts.WaitingForYou);
+        else if (unreadyPlayers is [var last])
+            label.Text = Localisation.Format(Texts.WaitingForTeam, last.Name);
+        else
+            label.SetLocalisedText(unreadyPlayers.Length > 0 ? Texts.WaitingForTeams : Texts.StartTheRace,
+                unreadyPlayers.Length);
     }
 
     /// <summary>
@@ -202,13 +226,15 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     private void OnRaceButton()
     {
         if (mLobbyManager is not { } lobbyManager) return;
-        if (!lobbyManager.CanStartRace()) DialogManager.GetDialog<FriendsPlayersRequiredDialogBox>()?.Show();
+        if (!lobbyManager.CanStartRace())
+            DialogManager.GetDialog<FriendsPlayersRequiredDialogBox>()?.Show();
         else
         {
             DialogManager.HideAll(true);
             mIsStartingRace = true;
             lobbyManager.StartRace();
-            TalkingToPlayfabDialogBox.ShowWhile(static () => FriendsLobby.lobbyManager.actionManager.startRaceAction.IsRunning);
+            TalkingToPlayfabDialogBox.ShowWhile(static () =>
+                FriendsLobby.lobbyManager.actionManager.startRaceAction.IsRunning);
         }
     }
 
@@ -234,14 +260,17 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     private static void OnChangeRaceButton()
     {
         if (FriendsLobby.lobbyManager.groupManager.IsPlayerHost())
-            UIManager.instance.ChangeScreenFull(UIScreenType.PlayWithFriendsTrackSetupScreen, UIManager.ScreenTransition.Fade, Fade);
+            UIManager.instance.ChangeScreenFull(UIScreenType.PlayWithFriendsTrackSetupScreen,
+                UIManager.ScreenTransition.Fade, Fade);
     }
 
     private void OnTrackInfoButton()
     {
         if (mLobbyManager?.GetRaceDetails() is { mysteryTrack: false } race
-            && Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuitName, race.circuitLayout) is { } circuit)
-            DialogManager.GetDialog<TrackInfoDialogBox>()?.Show(circuit, LobbyTexts.GetRainChance((PlayWithFriends_RaceDetails.WeatherSetup)race.weatherSetup));
+            && Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuitName, race.circuitLayout) is
+                { } circuit)
+            DialogManager.GetDialog<TrackInfoDialogBox>()?.Show(circuit,
+                LobbyTexts.GetRainChance((PlayWithFriends_RaceDetails.WeatherSetup)race.weatherSetup));
     }
 
     // ---- Changes in the room ----
@@ -259,13 +288,14 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             countdown.Hide();
         }
         if (mIsStartingRace && !FriendsLobby.lobbyManager.actionManager.startRaceAction.IsRunning)
-            {
-                isRaceCancelled = true;
-                mIsStartingRace = false;
-            }
+        {
+            isRaceCancelled = true;
+            mIsStartingRace = false;
+        }
         // Tells the player that the race was cancelled, unless a
         // message is already open that says who has left the room.
-        if (isRaceCancelled && DialogManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } statusDialog && !statusDialog.IsActive())
+        if (isRaceCancelled && DialogManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } statusDialog
+            && !statusDialog.IsActive())
             statusDialog.ShowMessage(Texts.RaceCancelledTitle, false);
     }
 
@@ -275,7 +305,9 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
 
     public void OnPlayerJoin(bool isClient, PWFGroupSlot slot)
     {
-        if (!isClient) DialogManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>()?.Show(slot, FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby);
+        if (!isClient)
+            DialogManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>()
+                ?.Show(slot, FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby);
     }
 
     public void OnPlayerLeft(bool isClient, PWFGroupSlot? slot)
@@ -285,7 +317,9 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             App.instance.facebookHelper.RemoveRaceImages();
             GoToHomeScreen();
         }
-        else if (slot != null) DialogManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>()?.Show(slot, FriendsLobbyPlayerStatusDialogBox.EventType.LeftLobby);
+        else if (slot != null)
+            DialogManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>()
+                ?.Show(slot, FriendsLobbyPlayerStatusDialogBox.EventType.LeftLobby);
     }
 
     /// <summary>
@@ -293,6 +327,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     /// lead away from this page, because the race may start at any moment.
     /// </summary>
     public void OnClientReady() => Refresh();
+
     public void OnClientUnready() => Refresh();
 
     public void OnRaceStart()

@@ -4,8 +4,15 @@ public enum LobbySlotState { Bot, Player, Disconnected, Reserved, Invited, Empty
 
 /// <summary>One of the ten slots of a room, each of which can hold a team.</summary>
 /// <param name="ChatMessage">The chat message that is shown above this slot; empty if there is none.</param>
-public sealed record LobbySlot(LobbySlotState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool IsHost = false,
-    bool IsLocalPlayersSlot = false, string ChatMessage = "", string Id = "")
+public sealed record LobbySlot(
+    LobbySlotState State,
+    string Name = "",
+    LogoLook Logo = default,
+    bool Ready = false,
+    bool IsHost = false,
+    bool IsLocalPlayersSlot = false,
+    string ChatMessage = "",
+    string Id = "")
 {
     /// <summary>The address of the player's profile picture; empty if he has none.</summary>
     public string ProfilePictureUrl { get; init; } = "";
@@ -14,8 +21,16 @@ public sealed record LobbySlot(LobbySlotState State, string Name = "", LogoLook 
 
 /// <summary>What a room for races with friends shows to its players.</summary>
 /// <param name="Circuit">Null if the host keeps the circuit secret.</param>
-public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout, string Weather, string Length, string Field,
-    bool SafetyCar, bool FriendsOnly, IReadOnlyList<LobbySlot> Slots)
+public sealed record LobbyView(
+    string RoomCode,
+    Circuit? Circuit,
+    string Layout,
+    string Weather,
+    string Length,
+    string Field,
+    bool SafetyCar,
+    bool FriendsOnly,
+    IReadOnlyList<LobbySlot> Slots)
 {
     /// <summary>The chance of rain in per cent; null if it depends on the circuit's climate.</summary>
     public int? RainChance { get; init; }
@@ -31,54 +46,71 @@ public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout,
         var circuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.GetCircuit(), race.GetLayout());
         var hidden = race.GetMysteryTrack() || circuit == null;
         return new(playWithFriends.dataManager.GetUniqueCode(), hidden ? null : circuit,
-            hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitDetailsLookup.Layout(circuit!)), LobbyTexts.Weather(race.GetWeatherSetupType()),
-            LobbyTexts.Length(race.GetRaceSetup()), LobbyTexts.Field(options, LobbyHostTierFetcher.ChampionshipTierOfHost), options.virtualSafetyCarEnabled, options.friendsOnly,
-            GetSlots(lobbyManager, options.friendsOnly, playWithFriends.invitesManager.GetInvitesSent())) { RainChance = LobbyTexts.GetRainChance(race.GetWeatherSetupType()) };
+                hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitDetailsLookup.Layout(circuit!)),
+                LobbyTexts.Weather(race.GetWeatherSetupType()), LobbyTexts.Length(race.GetRaceSetup()),
+                LobbyTexts.Field(options, LobbyHostTierFetcher.ChampionshipTierOfHost), options.virtualSafetyCarEnabled,
+                options.friendsOnly,
+                GetSlots(lobbyManager, options.friendsOnly, playWithFriends.invitesManager.GetInvitesSent()))
+            { RainChance = LobbyTexts.GetRainChance(race.GetWeatherSetupType()) };
     }
 
-    private static LobbySlot[] GetSlots(PlayWithFriends_LobbyManager lobbyManager, bool friendsOnly, List<PWFInviteSentEntry> sentInvitations)
+    private static LobbySlot[] GetSlots(PlayWithFriends_LobbyManager lobbyManager, bool friendsOnly,
+        List<PWFInviteSentEntry> sentInvitations)
     {
         var own = MultiplayerClient.instance.data.mPlayfabPlayerID;
         var pendingInvitations = new Queue<PWFInviteSentEntry>(sentInvitations);
         var slots = lobbyManager.GetGroupData();
         List<TeamColor> usedColours = [TeamColours.instance.playerColour];
-        return [.. slots.Select(slot =>
-        {
-            if (!slot.isPlayer) return pendingInvitations.TryDequeue(out var sentInvitation)
-                ? CreateInvitedSlot(sentInvitation.data) : new(friendsOnly ? LobbySlotState.Empty : LobbySlotState.Bot);
-            var name = GameUtility.TeamName(slot.playerData?.DisplayName);
-            var isPlayersSlot = slot.playfabID == own;
-            return new(slot.status switch
+        return
+        [
+            .. slots.Select(slot =>
             {
-                GroupSlotStatus.PlayerDisconnected => LobbySlotState.Disconnected, GroupSlotStatus.PlayerReserved => LobbySlotState.Reserved, _ => LobbySlotState.Player,
-            }, name, isPlayersSlot ? UICharacterPortraitBody.GetPlayersLogo() : GetLogo(slot, name, slots, usedColours),
-                slot.isReady && slot.status != GroupSlotStatus.PlayerReserved, slot.isHost, isPlayersSlot, Id: slot.playfabID)
-            {
-                ProfilePictureUrl = slot.playerData?.AvatarUrl ?? "", Membership = slot.vipStatus,
-            };
-        })];
+                if (!slot.isPlayer)
+                    return pendingInvitations.TryDequeue(out var sentInvitation)
+                        ? CreateInvitedSlot(sentInvitation.data)
+                        : new(friendsOnly ? LobbySlotState.Empty : LobbySlotState.Bot);
+                var name = GameUtility.TeamName(slot.playerData?.DisplayName);
+                var isPlayersSlot = slot.playfabID == own;
+                return new(slot.status switch
+                    {
+                        GroupSlotStatus.PlayerDisconnected => LobbySlotState.Disconnected,
+                        GroupSlotStatus.PlayerReserved => LobbySlotState.Reserved, _ => LobbySlotState.Player,
+                    }, name,
+                    isPlayersSlot ? UICharacterPortraitBody.GetPlayersLogo() : GetLogo(slot, name, slots, usedColours),
+                    slot.isReady && slot.status != GroupSlotStatus.PlayerReserved, slot.isHost, isPlayersSlot,
+                    Id: slot.playfabID)
+                {
+                    ProfilePictureUrl = slot.playerData?.AvatarUrl ?? "", Membership = slot.vipStatus,
+                };
+            })
+        ];
 
         static LobbySlot CreateInvitedSlot(FriendData friend) =>
-            new(LobbySlotState.Invited, friend.DisplayName, CosmeticLooks.GetTeamLogo(friend.PlayfabID, friend.DisplayName, friend.Cosmetics),
-                Id: friend.PlayfabID) { ProfilePictureUrl = friend.AvatarUrl };
+            new(LobbySlotState.Invited, friend.DisplayName,
+                    CosmeticLooks.GetTeamLogo(friend.PlayfabID, friend.DisplayName, friend.Cosmetics),
+                    Id: friend.PlayfabID)
+                { ProfilePictureUrl = friend.AvatarUrl };
     }
 
     private static LogoLook GetLogo(PWFGroupSlot slot, string name, PWFGroupSlot[] slots, List<TeamColor> usedColours)
     {
-        var distinctName = TeamBadgesAndColours.GetDistinctTeamName(slot.playfabID, name, slots.Select(other => (other.playfabID, other.playerData?.DisplayName ?? "")));
-        return CosmeticLooks.GetTeamLogo(slot.playfabID, distinctName, slot.Cosmetics, TeamBadgesAndColours.ChooseColours(distinctName, usedColours));
+        var distinctName = TeamBadgesAndColours.GetDistinctTeamName(slot.playfabID, name,
+            slots.Select(other => (other.playfabID, other.playerData?.DisplayName ?? "")));
+        return CosmeticLooks.GetTeamLogo(slot.playfabID, distinctName, slot.Cosmetics,
+            TeamBadgesAndColours.ChooseColours(distinctName, usedColours));
     }
 }
 
 /// <summary>Texts for the settings of a race with friends.</summary>
 public static class LobbyTexts
 {
-    public static string Weather(PlayWithFriends_RaceDetails.WeatherSetup weather) => Localisation.Localise(weather switch
-    {
-        PlayWithFriends_RaceDetails.WeatherSetup.Wet => Texts.Wet,
-        PlayWithFriends_RaceDetails.WeatherSetup.Dry => Texts.Dry,
-        _ => Texts.Random,
-    });
+    public static string Weather(PlayWithFriends_RaceDetails.WeatherSetup weather) => Localisation.Localise(
+        weather switch
+        {
+            PlayWithFriends_RaceDetails.WeatherSetup.Wet => Texts.Wet,
+            PlayWithFriends_RaceDetails.WeatherSetup.Dry => Texts.Dry,
+            _ => Texts.Random,
+        });
 
     /// <summary>The chance of rain in per cent; null if it depends on the circuit's climate.</summary>
     public static int? GetRainChance(PlayWithFriends_RaceDetails.WeatherSetup weather) => weather switch
@@ -112,7 +144,9 @@ public static class LobbyTexts
 
     /// <summary>A text that says how large the gap in lap time between the best and the worst car is.</summary>
     public static string FormatCarPerformanceGap(float normalized) =>
-        Localisation.Format(Texts.FieldSpread, Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1)).ToString("0.0", Localisation.numberFormatter));
+        Localisation.Format(Texts.FieldSpread,
+            Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1))
+                .ToString("0.0", Localisation.numberFormatter));
 }
 
 /// <summary>The tier of the room's host. It decides how fast the cars in the race are.</summary>

@@ -25,13 +25,15 @@ public class MastersCalendarScreen : UIScreen
             row.Button(out leaderboardButton, Texts.TournamentStandings, "podium");
             row.Button(out rulesButton, Texts.Rules, "info");
         });
-        page.Ui.Row(days => dayEntries = days.AddMany<UITournamentDay>(TournamentSchedule.RaceDayCount), 16, hasFullHeightChildren: true, name: "Days").Fill(24, 176, 24, 24);
+        page.Ui.Row(days => dayEntries = days.AddMany<UITournamentDay>(TournamentSchedule.RaceDayCount), 16,
+            hasFullHeightChildren: true, name: "Days").Fill(24, 176, 24, 24);
     });
 
     public override void OnStart()
     {
         base.OnStart();
-        rulesButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<ChampionshipOverviewDialogBox>()?.Show(GameModes.Tournament));
+        rulesButton.Clicked.Add(() =>
+            UIManager.instance.dialogBoxManager.GetDialog<ChampionshipOverviewDialogBox>()?.Show(GameModes.Tournament));
         leaderboardButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.MastersLeaderboardScreen));
     }
 
@@ -90,7 +92,9 @@ public class UITournamentDay : UIElement
             slot.Put<EmptyStartingGridSlot>("Look", out _).Fill();
             slot.Put("Circuit", out trackImage);
             slot.Heading(out trackName);
-            slot.Column(pastRacesColumn => results = pastRacesColumn.AddMany<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8)
+            slot.Column(
+                    pastRacesColumn =>
+                        results = pastRacesColumn.AddMany<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8)
                 .AlongBottom(160, 20, 18, 12).GetNode(out pastDayNode);
             slot.Row(time =>
             {
@@ -118,8 +122,10 @@ public class UITournamentDay : UIElement
             }, 8, hasFullHeightChildren: true).AlongBottom(76, 214, 16, 16);
             today.Small(out timerText).BottomLeft(24, 180, 230, 18);
             today.Countdown(out nextRaceTimer).BottomLeft(24, 138, 200, 40);
-            today.Text(out racesRemaining, "", TextStyles.Small, TextColour.Soft, Align.End).BottomRight(24, 150, 180, 18);
-            today.TextLine(Texts.AutomaticEntry, TextColour.Bone).AlongBottom(23, 94, 24, 100).GetNode(out automaticEntryLabel);
+            today.Text(out racesRemaining, "", TextStyles.Small, TextColour.Soft, Align.End)
+                .BottomRight(24, 150, 180, 18);
+            today.TextLine(Texts.AutomaticEntry, TextColour.Bone).AlongBottom(23, 94, 24, 100)
+                .GetNode(out automaticEntryLabel);
             today.Switch(out automaticEntryToggle).BottomRight(18, 84, 64, 40).GetNode(out automaticEntrySwitch);
             today.MainButton(out raceButton, Texts.EnterRace).AlongBottom(56, 16, 16, 6);
         }).Fill().On(Surface.Panel).GetNode(out todayNode);
@@ -173,7 +179,10 @@ public class UITournamentDay : UIElement
         if (mCircuit == null) return;
         if (!mUpdate)
         {
-            if (futureDayNode.IsSelfActive) GameUtility.FormatTimeSpan(Tournament.TimeTillNextTick + TimeSpan.FromDays(mDayIndex - Tournament.DayIndex - 1), timeUntilDayLabel);
+            if (futureDayNode.IsSelfActive)
+                GameUtility.FormatTimeSpan(
+                    Tournament.TimeTillNextTick + TimeSpan.FromDays(mDayIndex - Tournament.DayIndex - 1),
+                    timeUntilDayLabel);
             return;
         }
         var left = Queue.GetMastersTournamentCountdownSeconds();
@@ -182,9 +191,12 @@ public class UITournamentDay : UIElement
 
         // After the last start of the day, shows the time until the next day.
         var open = MastersEventScreen.IsQueued || Tournament.HasRaceLeftToday;
-        timerText.SetLocalisedText(MastersEventScreen.IsQueued ? Texts.YouStartIn : open ? Texts.NextStartIn : Tournament.DayEndCountdownText);
-        if (MastersEventScreen.IsQueued) nextRaceTimer.Text = RaceCountdownTexts.Text(left);
-        else GameUtility.FormatTimeSpan(open ? left : day, nextRaceTimer);
+        timerText.SetLocalisedText(MastersEventScreen.IsQueued ? Texts.YouStartIn : open ? Texts.NextStartIn
+            : Tournament.DayEndCountdownText);
+        if (MastersEventScreen.IsQueued)
+            nextRaceTimer.Text = RaceCountdownTexts.Text(left);
+        else
+            GameUtility.FormatTimeSpan(open ? left : day, nextRaceTimer);
         racesRemaining.SetActive(Tournament.RaceAvailable);
         if (Tournament.RacesRemaining is >= 0 and var starts)
             racesRemaining.SetLocalisedText(starts switch
@@ -220,9 +232,12 @@ public class UITournamentDay : UIElement
     /// <summary>Asks the player to confirm, because his team will then enter the next race automatically.</summary>
     private void OnAutomaticEntryToggle(bool on)
     {
-        if (on) UIManager.instance.dialogBoxManager.GetDialog<MastersNotificationDialogBox>()?.Show(null,
-            () => Queue.SetTournamentNotifyTime(Queue.tournamentNextRaceTime.AddSeconds(-BalanceData.tournamentNotificationTimeOffset)));
-        else Queue.SetTournamentNotifyTime(DateTime.MinValue);
+        if (on)
+            UIManager.instance.dialogBoxManager.GetDialog<MastersNotificationDialogBox>()?.Show(null,
+                () => Queue.SetTournamentNotifyTime(
+                    Queue.tournamentNextRaceTime.AddSeconds(-BalanceData.tournamentNotificationTimeOffset)));
+        else
+            Queue.SetTournamentNotifyTime(DateTime.MinValue);
         automaticEntryToggle.SetWithoutEvent(Queue.isNotifyActive);
     }
 }

@@ -43,7 +43,8 @@ public class MastersEventScreen : UIScreen
             head.TextLine(out dayText, "", TextColour.Bone);
         }, 12).At(24, 92, 400, 24);
         page.Ui.LargeText(out trackName).At(24, 116, 820, 84).ShrinkToFit(56);
-        page.Ui.Column(results => todaysResults = results.AddMany<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8).At(24, 236, 288, 200);
+        page.Ui.Column(results => todaysResults = results.AddMany<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY),
+            8).At(24, 236, 288, 200);
         dayEntries = page.Ui.LayoutWeekDays(TournamentSchedule.RaceDayCount);
         page.Ui.LayoutPointsAndPlace(out leaderboardButton, out points, out position);
         page.Ui.LayoutPrize(out carRender, out prizeName, prize =>
@@ -101,7 +102,8 @@ public class MastersEventScreen : UIScreen
         if (Tournament.TournamentActive) return false;
         dontAddToBackStack = true;
         // Opens the shop only once, because it may take a while to load.
-        if (UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == this) ui.ChangeScreen(UIScreenType.MastersStoreScreen);
+        if (UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == this)
+            ui.ChangeScreen(UIScreenType.MastersStoreScreen);
         return true;
     }
 
@@ -115,7 +117,8 @@ public class MastersEventScreen : UIScreen
         trackName.SetLocalisedText(today.Name);
         flag.SetNationality(today.Country);
         circuit.Outline = CircuitDetailsLookup.GetOutline(today);
-        for (var race = 0; race < todaysResults.Length; race++) todaysResults[race].SetResult(race, results.ElementAtOrDefault(race));
+        for (var race = 0; race < todaysResults.Length; race++)
+            todaysResults[race].SetResult(race, results.ElementAtOrDefault(race));
         for (var day = 0; day < dayEntries.Length; day++)
         {
             dayEntries[day].SetActive(day < Tournament.TournamentLength);
@@ -135,8 +138,11 @@ public class MastersEventScreen : UIScreen
         raceButton.SetActive(!IsQueued);
         cancelButton.SetActive(IsQueued);
         var label = calendarButton.Label;
-        if (Tournament.RaceAvailable) label.SetLocalisedText(Texts.RacesToday, Tournament.RacesCompletedToday, TournamentManager.NUMBER_RACES_PER_DAY);
-        else label.SetLocalisedText(Texts.BothRacesRun);
+        if (Tournament.RaceAvailable)
+            label.SetLocalisedText(Texts.RacesToday, Tournament.RacesCompletedToday,
+                TournamentManager.NUMBER_RACES_PER_DAY);
+        else
+            label.SetLocalisedText(Texts.BothRacesRun);
         ShowCountdown();
     }
 
@@ -181,10 +187,13 @@ public class MastersEventScreen : UIScreen
         var starts = IsQueued || Tournament.HasRaceLeftToday;
         var left = starts ? Queue.GetMastersTournamentCountdownSeconds() : Tournament.TimeTillNextTick;
         if (!left.HasSecondChanged(ref mLastSecondDayTimer)) return;
-        timerText.SetLocalisedText(IsQueued ? Texts.YouStartIn : starts ? Texts.NextStartIn : Tournament.DayEndCountdownText);
+        timerText.SetLocalisedText(IsQueued ? Texts.YouStartIn : starts ? Texts.NextStartIn
+            : Tournament.DayEndCountdownText);
         UpdateRaceButton(raceButton);
-        if (IsQueued) timer.Text = RaceCountdownTexts.Text(left);
-        else GameUtility.FormatTimeSpan(left, timer);
+        if (IsQueued)
+            timer.Text = RaceCountdownTexts.Text(left);
+        else
+            GameUtility.FormatTimeSpan(left, timer);
     }
 
     public static void OnCalendarButton()
@@ -277,12 +286,13 @@ public class UIDayEntry : UIElement
     public Label dayText, result;
     public CircuitOutlineGraphic trackImage;
 
-    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
-    {
-        card.Put("Circuit", out trackImage).Fill(24, 16, 24, 52);
-        card.Name(out dayText).AlongBottom(22, 24, 14, 8);
-        card.Small(out result).AlongBottom(18, 8, 14, 8).ShrinkToFit(12);
-    }).Fill().With<CanvasGroup>(group => group.CatchesTouches = false);
+    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle,
+        SelectableItemGraphic.ControlKind.Card, card =>
+        {
+            card.Put("Circuit", out trackImage).Fill(24, 16, 24, 52);
+            card.Name(out dayText).AlongBottom(22, 24, 14, 8);
+            card.Small(out result).AlongBottom(18, 8, 14, 8).ShrinkToFit(12);
+        }).Fill().With<CanvasGroup>(group => group.CatchesTouches = false);
 
     public void Setup(int currentDay, int entryDay)
     {
@@ -290,8 +300,9 @@ public class UIDayEntry : UIElement
         var circuit = tournament.GetCircuit(entryDay);
         var results = tournament.GetResults(entryDay);
         Setup(circuit, currentDay, entryDay);
-        if (results.Count > 0) result.SetLocalisedText(Texts.PlacesWithPoints, results.Sum(static race => race.points ?? 0),
-            string.Join(", ", results.Select(static race => GameUtility.OrdinalString(race.position ?? 0))));
+        if (results.Count > 0)
+            result.SetLocalisedText(Texts.PlacesWithPoints, results.Sum(static race => race.points ?? 0),
+                string.Join(", ", results.Select(static race => GameUtility.OrdinalString(race.position ?? 0))));
         else if (entryDay < currentDay) result.SetLocalisedText(Texts.NotRaced);
     }
 

@@ -31,9 +31,11 @@ public class MastersLeaderboardScreen : UIScreen
         page.Tab(out globalToggle, Texts.BoardGlobal);
         page.Tab(out friendsToggle, Texts.BoardFriends);
         page.Tab(out hallOfFameToggle, Texts.HallOfFame);
-        page.Ui.Box(headers => LeaderboardEntry.LayoutHeaders(headers, out mScoreHeader), "Heads").AlongTop(32, 132, 24, Beside);
+        page.Ui.Box(headers => LeaderboardEntry.LayoutHeaders(headers, out mScoreHeader), "Heads")
+            .AlongTop(32, 132, 24, Beside);
         page.RowList(out leaderboards).Fill(24, 168, Beside, 24);
-        page.Ui.Text(out noFriendsLabel, Texts.TournamentNoFriends, TextStyles.Text, TextColour.Soft).AlongTop(60, 232, 40, Beside + 24).Hidden();
+        page.Ui.Text(out noFriendsLabel, Texts.TournamentNoFriends, TextStyles.Text, TextColour.Soft)
+            .AlongTop(60, 232, 40, Beside + 24).Hidden();
         noFriendsLabel.Wrap = true;
         page.Ui.Column(side =>
         {
@@ -64,8 +66,10 @@ public class MastersLeaderboardScreen : UIScreen
         globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Masters));
         friendsToggle.Changed.Add(on =>
         {
-            if (on) Game.instance.retentionRewards.facebookRewards.OpenFriendsPage(() => Switch(true, LeaderboardType.MastersFriends),
-                () => ToggleOf(mPreviousLeaderboard).SetWithoutEvent(true));
+            if (on)
+                Game.instance.retentionRewards.facebookRewards.OpenFriendsPage(
+                    () => Switch(true, LeaderboardType.MastersFriends),
+                    () => ToggleOf(mPreviousLeaderboard).SetWithoutEvent(true));
         });
         hallOfFameToggle.Changed.Add(on => Switch(on, LeaderboardType.HallOfFame));
     }
@@ -73,7 +77,9 @@ public class MastersLeaderboardScreen : UIScreen
     public override void OnEnter()
     {
         var isInFrontend = GameAccessForUI.Current.State is EGameState.Frontend or EGameState.None;
-        navBarSettings = isInFrontend ? new() { showContinueButton = false, showCalendarButton = false } : PostRace.GetNavigationBarSettings(title: true);
+        navBarSettings = isInFrontend
+            ? new() { showContinueButton = false, showCalendarButton = false }
+            : PostRace.GetNavigationBarSettings(title: true);
         base.OnEnter();
 
         mPreviousLeaderboard = LeaderboardType.Masters;
@@ -91,7 +97,8 @@ public class MastersLeaderboardScreen : UIScreen
     }
 
     /// <summary>Whether the leaderboards are still being loaded. They are hidden in the meantime.</summary>
-    private static bool IsFetching => Game.instance.tournamentLeaderboards.isRunning || Game.instance.leaderboards.isRunning;
+    private static bool IsFetching =>
+        Game.instance.tournamentLeaderboards.isRunning || Game.instance.leaderboards.isRunning;
 
     public override void Refresh()
     {
@@ -119,7 +126,8 @@ public class MastersLeaderboardScreen : UIScreen
         mPreviousLeaderboard = type;
         leaderboards.SetActive(!IsFetching);
         leaderboards.Setup(type);
-        noFriendsLabel.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.GetLeaderboardRows(type).All(static row => row.IsOwnTeam));
+        noFriendsLabel.SetActive(type == LeaderboardType.MastersFriends
+            && LeaderboardPanel.GetLeaderboardRows(type).All(static row => row.IsOwnTeam));
         mScoreHeader.SetLocalisedText(isHallOfFame ? Texts.CareerPoints : Texts.PointsHead);
         brackets.Setup();
         rewards.SetActive(isHallOfFame);
@@ -128,10 +136,13 @@ public class MastersLeaderboardScreen : UIScreen
         // Leaves room at the bottom for the button to continue, which the page has after a race.
         var bottomMargin = navBarSettings.showContinueButton ? 96 : 24;
         new PlacedElement(rewards.Node).BottomRight(24, bottomMargin, 392, rewards.ContentHeight);
-        new PlacedElement(mSidePanel).AlongRight(392, 24, 88, isHallOfFame ? bottomMargin + rewards.ContentHeight + 16 : bottomMargin);
+        new PlacedElement(mSidePanel).AlongRight(392, 24, 88,
+            isHallOfFame ? bottomMargin + rewards.ContentHeight + 16 : bottomMargin);
         maxAvailablePointsRow.SetActive(!isHallOfFame && Tournament.TournamentActive);
         maxPoints.SetLocalisedText(Texts.PointsTotal, Tournament.GetMaxAvailablePointsToCurrentDay());
-        tournamentCountdownTitle.SetLocalisedText(Tournament.TournamentActive ? Texts.TournamentEndsIn : Texts.TournamentStartsIn);
+        tournamentCountdownTitle.SetLocalisedText(Tournament.TournamentActive
+            ? Texts.TournamentEndsIn
+            : Texts.TournamentStartsIn);
     }
 
     public override void OnUpdate()
@@ -140,7 +151,10 @@ public class MastersLeaderboardScreen : UIScreen
         // Loads the leaderboards again when a new day begins, because the last races of the previous day were only
         // counted at its end.
         if (mFetchedLeaderboardDay != CurrentDayIndex) FetchLeaderboard();
-        GameUtility.FormatTimeSpan(Tournament.TournamentActive ? Tournament.GetTournamentEndCountdown() : Tournament.GetTournamentStartCountdown(), tournamentCountdown);
+        GameUtility.FormatTimeSpan(
+            Tournament.TournamentActive
+                ? Tournament.GetTournamentEndCountdown()
+                : Tournament.GetTournamentStartCountdown(), tournamentCountdown);
     }
 }
 
@@ -155,7 +169,10 @@ public class MastersLeaderboardBracketWidget : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.ScrollableArea(out mView).Fill();
-        new UIBuilder(mView.Content).Column(list => entries = list.AddMany<MastersLeaderboardBracketEntry>((int)TournamentBracketPercentage.Count), 3).Fill();
+        new UIBuilder(mView.Content)
+            .Column(
+                list => entries = list.AddMany<MastersLeaderboardBracketEntry>((int)TournamentBracketPercentage.Count),
+                3).Fill();
     }
 
     /// <summary>

@@ -10,5 +10,6 @@ public class MastersNotificationDialogBox : QuestionDialogBox
     });
 
     public void Show(Action? cancelAction, Action? confirmAction) =>
-        Show(cancelAction, Texts.Cancel, confirmAction, Texts.EnterByItself, Texts.AutomaticEntryInfo, Texts.AutomaticEntryTitle);
+        Show(cancelAction, Texts.Cancel, confirmAction, Texts.EnterByItself, Texts.AutomaticEntryInfo,
+            Texts.AutomaticEntryTitle);
 }

@@ -10,14 +10,17 @@ public class MastersPrizesDialogBox : UIDialogBox
         dialog.Title(Texts.TournamentPrizes);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
-        dialog.Content.Column(list => rewards = list.AddMany<UITournamentRewardsWidget>((int)TournamentBracketPercentage.Count), 4).Grow();
+        dialog.Content
+            .Column(list => rewards = list.AddMany<UITournamentRewardsWidget>((int)TournamentBracketPercentage.Count),
+                4).Grow();
     });
 
     public void Show()
     {
         var brackets = Game.instance.tournamentManager.GetTournamentLeaderboardRewards();
         var playersPlaceRange = Game.instance.tournamentManager.PlayerPosition;
-        UIBuilder.Fill(rewards, brackets, (row, entry) => row.Setup(entry.bracket, entry.rewards, entry == playersPlaceRange));
+        UIBuilder.Fill(rewards, brackets,
+            (row, entry) => row.Setup(entry.bracket, entry.rewards, entry == playersPlaceRange));
         Open();
     }
 
@@ -47,7 +50,8 @@ public class UITournamentRewardsWidget : UIElement
         }).Fill().With<CanvasGroup>(static group => group.CatchesTouches = false);
     }
 
-    public void Setup(TournamentBracketPercentage bracket, TournamentLeaderboardRewardEntry entry, bool isPlayerPosition)
+    public void Setup(TournamentBracketPercentage bracket, TournamentLeaderboardRewardEntry entry,
+        bool isPlayerPosition)
     {
         placeRangeLabel.SetLocalisedText(TournamentManager.GetPlaceRangeName(bracket));
         var receivedRewards = entry.types.Zip(entry.values).Where(static reward => reward.Second > 0).ToArray();
@@ -79,7 +83,8 @@ public class UITournamentRewardItem : UIElement
         TournamentRewardType.PaddockTokens => $"{UIConstants.TOKEN_ICON} {value:N0}",
         TournamentRewardType.TournamentTokens => $"{UIConstants.TOURNAMENT_TOKEN_ICON} {value:N0}",
         TournamentRewardType.InstantResearchTokens => $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {value:N0}",
-        >= TournamentRewardType.C1 and < TournamentRewardType.Count => $"{DevelopmentItem.DevIcon[type - TournamentRewardType.C1]} {value:N0}",
+        >= TournamentRewardType.C1 and < TournamentRewardType.Count =>
+            $"{DevelopmentItem.DevIcon[type - TournamentRewardType.C1]} {value:N0}",
         _ => $"{value:N0}",
     };
 }

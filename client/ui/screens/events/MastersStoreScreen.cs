@@ -18,8 +18,9 @@ public class MastersStoreScreen : UIScreen
         screenName = Texts.TournamentShopSource;
         navBarSettings = new()
         {
-            showBackground = false, showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showTournamentToken = true,
-            showTournamentStandings = true, showPurchaseDisabledWarning = true,
+            showBackground = false, showContinueButton = false, showCalendarButton = false, showMoney = false,
+            showTokens = false, showTournamentToken = true, showTournamentStandings = true,
+            showPurchaseDisabledWarning = true,
         };
         page.Ui.Row(storesRow =>
         {
@@ -62,8 +63,10 @@ public class MastersStoreScreen : UIScreen
     {
         base.OnUpdate();
         // Also pays out the prizes of the last tournament on this page, because the player may have come to spend them.
-        if (UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui && !ui.dialogBoxManager.IsDialogOpen())
-            Game.instance.popupNotificationQueue.ShowSpecificNotification(PopupNotificationQueue.NotificationType.TournamentReward);
+        if (UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui
+            && !ui.dialogBoxManager.IsDialogOpen())
+            Game.instance.popupNotificationQueue.ShowSpecificNotification(PopupNotificationQueue.NotificationType
+                .TournamentReward);
         GameUtility.FormatTimeSpan(Tournament.GetTournamentStartCountdown(), nextTournamentCountdown);
     }
 
@@ -116,7 +119,9 @@ public class MastersStoreScreenStore : UIElement
     {
         var isTwoWeekStore = type == MastersStoreScreen.StoreType.Long;
         var store = isTwoWeekStore ? Tournament.longStore : Tournament.shortStore;
-        mNextOfferChangeTime = isTwoWeekStore ? Tournament.GetServerTimeNextLongStoreUpdate() : Tournament.GetServerTimeNextShortStoreUpdate();
+        mNextOfferChangeTime = isTwoWeekStore
+            ? Tournament.GetServerTimeNextLongStoreUpdate()
+            : Tournament.GetServerTimeNextShortStoreUpdate();
         mAreOffersBeingReplaced = false;
         title.SetLocalisedText(isTwoWeekStore ? Texts.LongStore : Texts.ShortStore);
         var livery = store == null ? null : CarRenderManager.instance.GetLivery(store.liveryID);
@@ -124,10 +129,15 @@ public class MastersStoreScreenStore : UIElement
         if (livery != null) liveryWidget.SetupForTournamentShop(livery, onBought);
         for (var i = 0; i < cosmetics.Length; i++)
         {
-            var offer = i < store?.cosmeticIDs.Length ? Tournament.storeCosts.FirstOrDefault(entry => entry.id == store.cosmeticIDs[i]) : null;
+            var offer = i < store?.cosmeticIDs.Length
+                ? Tournament.storeCosts.FirstOrDefault(entry => entry.id == store.cosmeticIDs[i])
+                : null;
             cosmetics[i].SetActive(offer != null);
-            if (offer?.type == COLOR) cosmetics[i].SetupAsCustomEngineColor(offer.id, offer.cosmeticID, offer.cosmeticCost, onBought);
-            else if (offer != null) cosmetics[i].Setup(offer.type == ICON ? CosmeticType.logo : CosmeticType.motto, offer.cosmeticID, offer.cosmeticCost, onBought);
+            if (offer?.type == COLOR)
+                cosmetics[i].SetupAsCustomEngineColor(offer.id, offer.cosmeticID, offer.cosmeticCost, onBought);
+            else if (offer != null)
+                cosmetics[i].Setup(offer.type == ICON ? CosmeticType.logo : CosmeticType.motto, offer.cosmeticID,
+                    offer.cosmeticCost, onBought);
         }
         OnFrame();
     }

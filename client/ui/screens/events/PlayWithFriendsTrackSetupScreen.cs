@@ -33,7 +33,11 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     protected override void Layout(UIBuilder ui) => ui.LayoutListPage(page =>
     {
         screenName = Texts.SetUpRace;
-        navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showHomeButton = false, showMoney = false, showTokens = false, showStoreButton = false };
+        navBarSettings = new()
+        {
+            showContinueButton = false, showCalendarButton = false, showHomeButton = false, showMoney = false,
+            showTokens = false, showStoreButton = false
+        };
         page.Ui.Add(out circuits).Fill(24, 88, 480, 24);
         page.LayoutDetailPanel(panel =>
         {
@@ -53,13 +57,16 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
                 trackDetails.Small(out trackInfo);
             }, 10).AlongTop(18, 140, 24, 24);
             circuitDetails = panel.Node.Add<UIHomeScreenCircuitDetails>();
-            panel.Row(factsRow => circuitDetails.LayoutWeatherAndTyres(factsRow, shouldShowTyreNames: false), 24).AlongTop(64, 184, 24, 24).GetNode(out mWeatherAndTyresRow);
+            panel.Row(factsRow => circuitDetails.LayoutWeatherAndTyres(factsRow, shouldShowTyreNames: false), 24)
+                .AlongTop(64, 184, 24, 24).GetNode(out mWeatherAndTyresRow);
             panel.Column(rows =>
             {
-                trackLayoutToggles = LayoutRadioButtons(rows, [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC], out var layouts);
+                trackLayoutToggles =
+                    LayoutRadioButtons(rows, [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC], out var layouts);
                 mTrackLayoutRow = layouts;
                 weatherToggles = LayoutRadioButtons(rows, [Texts.Wet, Texts.Dry, Texts.Random], out _);
-                raceLengthToggles = LayoutRadioButtons(rows, [Texts.RaceShort, Texts.RaceMedium, Texts.RaceLong], out _);
+                raceLengthToggles =
+                    LayoutRadioButtons(rows, [Texts.RaceShort, Texts.RaceMedium, Texts.RaceLong], out _);
                 var field = LayoutRadioButtons(rows, [Texts.ByTier, Texts.BySpread], out _);
                 carsMatchHostTierToggle = field[0];
                 customCarPerformanceGapToggle = field[1];
@@ -101,7 +108,8 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         RegisterChoices(trackLayoutToggles, layout => mLayoutIndex = layout);
         RegisterChoices(weatherToggles, weather => mWeatherType = (WeatherSetup)weather);
         RegisterChoices(raceLengthToggles, length => mRaceLength = (RaceLength)length);
-        RegisterChoices([carsMatchHostTierToggle, customCarPerformanceGapToggle], optionIndex => mSliderPerformanceEnabled = optionIndex == 1);
+        RegisterChoices([carsMatchHostTierToggle, customCarPerformanceGapToggle],
+            optionIndex => mSliderPerformanceEnabled = optionIndex == 1);
         virtualSafetyCarToggle.Changed.Add(on => mVirtualSafteyCarEnabled = on);
         carPerformanceGapSlider.Changed.Add(_ => UpdateSliderLabel());
 
@@ -145,7 +153,9 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     }
 
     private int TrackLayoutCount => CountTrackLayouts(mCircuitIndex);
-    private static int CountTrackLayouts(int circuit) => Circuits.pwfLayoutsDictionary.Find(entry => entry.id == circuit)?.layouts.Count ?? 1;
+
+    private static int CountTrackLayouts(int circuit) =>
+        Circuits.pwfLayoutsDictionary.Find(entry => entry.id == circuit)?.layouts.Count ?? 1;
 
     public override void Refresh()
     {
@@ -156,7 +166,8 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         flag.SetActive(place != null);
         nextCircuitButton.SetActive(place != null);
         trackName.SetLocalisedText(place?.Name ?? Texts.MysteryCircuit);
-        if (place == null) trackInfo.SetLocalisedText(Texts.MysteryInfo);
+        if (place == null)
+            trackInfo.SetLocalisedText(Texts.MysteryInfo);
         else
         {
             outline.Outline = CircuitDetailsLookup.GetOutline(place);
@@ -183,16 +194,21 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         UpdateSliderLabel();
     }
 
-    private void UpdateSliderLabel() => carPerformanceGapLabel.Text = mSliderPerformanceEnabled ? LobbyTexts.FormatCarPerformanceGap(carPerformanceGapSlider.Value) : "";
+    private void UpdateSliderLabel() => carPerformanceGapLabel.Text = mSliderPerformanceEnabled
+        ? LobbyTexts.FormatCarPerformanceGap(carPerformanceGapSlider.Value)
+        : "";
 
     public void SelectTrack(int circuit, bool mysteryTrack)
     {
         mMysteryTrack = mysteryTrack;
-        if (mysteryTrack) SelectRandomCircuit();
-        else SelectCircuit(circuit, 0);
+        if (mysteryTrack)
+            SelectRandomCircuit();
+        else
+            SelectCircuit(circuit, 0);
     }
 
-    public void OnRightChooseCircuitButton() => SelectCircuit((mCircuitIndex + 1) % Circuits.pwfLayoutsDictionary.Count, 0);
+    public void OnRightChooseCircuitButton() =>
+        SelectCircuit((mCircuitIndex + 1) % Circuits.pwfLayoutsDictionary.Count, 0);
 
     private void SelectRandomCircuit()
     {
@@ -223,8 +239,11 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
             var options = LobbyManager.GetLobbyOptions();
             options.performanceEnabled = mSliderPerformanceEnabled;
             options.virtualSafetyCarEnabled = mVirtualSafteyCarEnabled;
-            options.performanceNormalized = mSliderPerformanceEnabled ? carPerformanceGapSlider.Value : LobbyTexts.SecondsLostPerLapBySlowestCar;
-            LobbyManager.SetRaceDetails(new PWFRaceDetails().Setup(mMysteryTrack, mCircuitIndex, mLayoutIndex, (int)mWeatherType, (int)mRaceLength));
+            options.performanceNormalized = mSliderPerformanceEnabled
+                ? carPerformanceGapSlider.Value
+                : LobbyTexts.SecondsLostPerLapBySlowestCar;
+            LobbyManager.SetRaceDetails(new PWFRaceDetails().Setup(mMysteryTrack, mCircuitIndex, mLayoutIndex,
+                (int)mWeatherType, (int)mRaceLength));
             LobbyManager.SetLobbyOptions(options);
         }
         dontAddToBackStack = true;
@@ -245,7 +264,8 @@ public class TrackSetupCircuitListAdapter : UIElement
     public Action<int, bool>? OnCircuitIdOrRandomChosen { get; set; }
 
     protected override void Layout(UIBuilder ui) => ui.ScrollableColumn(out _,
-        list => list.Grid(_ => { }, 140, 112, ColumnCount, 12, shouldStretchCells: true).With(out _grid).Node.Add<ToggleGroup>()).Fill();
+        list => list.Grid(_ => { }, 140, 112, ColumnCount, 12, shouldStretchCells: true).With(out _grid).Node
+            .Add<ToggleGroup>()).Fill();
 
     public void SetItems(IReadOnlyList<CircuitDataListAdapter> rows)
     {
@@ -264,7 +284,10 @@ public class TrackSetupCircuitListAdapter : UIElement
 
     public void Mark(int circuit, bool mystery)
     {
-        foreach (var tile in _circuitWidgets) tile.toggle.SetWithoutEvent(mystery ? tile.IsMysteryCircuit : !tile.IsMysteryCircuit && tile.Circuit == circuit);
+        foreach (var tile in _circuitWidgets)
+            tile.toggle.SetWithoutEvent(mystery
+                ? tile.IsMysteryCircuit
+                : !tile.IsMysteryCircuit && tile.Circuit == circuit);
     }
 }
 
@@ -280,13 +303,15 @@ public class UICircuitData : UIElement
     public int Circuit { get; private set; }
     public bool IsMysteryCircuit { get; private set; }
 
-    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
-    {
-        card.Put("Circuit", out outline).Fill(22, 10, 22, 34);
-        card.Icon(out _mysteryCircuitIcon, "help", 44, TextColour.Soft).Fill(22, 10, 22, 34);
-        card.Text(out circuitName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(18, 10, 6, 6).ShrinkToFit(11);
-        card.Flag(out flag, 20).Right(8, 8, 20, 14);
-    }).Fill();
+    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle,
+        SelectableItemGraphic.ControlKind.Card, card =>
+        {
+            card.Put("Circuit", out outline).Fill(22, 10, 22, 34);
+            card.Icon(out _mysteryCircuitIcon, "help", 44, TextColour.Soft).Fill(22, 10, 22, 34);
+            card.Text(out circuitName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(18, 10, 6, 6)
+                .ShrinkToFit(11);
+            card.Flag(out flag, 20).Right(8, 8, 20, 14);
+        }).Fill();
 
     public void Setup(CircuitDataListAdapter row)
     {
@@ -294,7 +319,9 @@ public class UICircuitData : UIElement
         IsMysteryCircuit = row.mysteryTrack;
         outline.SetActive(!IsMysteryCircuit);
         _mysteryCircuitIcon.SetActive(IsMysteryCircuit);
-        var place = IsMysteryCircuit ? null : Game.instance.circuitManager.GetCircuitByLocationNameLayout(row.circuit, row.layout);
+        var place = IsMysteryCircuit
+            ? null
+            : Game.instance.circuitManager.GetCircuitByLocationNameLayout(row.circuit, row.layout);
         flag.SetActive(place != null);
         if (place != null)
         {

@@ -22,8 +22,10 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     {
         navBarSettings = new() { showTopBar = false };
         page.Ui.Icon("friends", 96, TextColour.Soft).Centre(96, 96, 0, -70);
-        page.Ui.Text(out _, Texts.RaceWithFriends, TextStyles.Title, alignment: Align.Centre).Anchor(0, .5f, 1, .5f, 44, -30, 24, 24);
-        page.Ui.Text(out errorLabel, "", TextStyles.Text, alignment: Align.Centre).Anchor(0, .5f, 1, .5f, 50, -84, 24, 24).Hidden();
+        page.Ui.Text(out _, Texts.RaceWithFriends, TextStyles.Title, alignment: Align.Centre)
+            .Anchor(0, .5f, 1, .5f, 44, -30, 24, 24);
+        page.Ui.Text(out errorLabel, "", TextStyles.Text, alignment: Align.Centre)
+            .Anchor(0, .5f, 1, .5f, 50, -84, 24, 24).Hidden();
         errorLabel.Wrap = true;
         page.ProgressBar(out mJoinStepLabel, out mProgressBar);
     });
@@ -54,7 +56,8 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         errorLabel.SetActive(false);
         GameUtility.SetActive([mJoinStepLabel.Node, mProgressBar.Node], true);
         FriendsLobby.loginManager.Stop();
-        if (!FriendsLobby.loginManager.JoinGroup(this, code, true) && !mInError) DisplayError(PlayWithFriendsError.Join_Failed_Client_ResolveTimeout);
+        if (!FriendsLobby.loginManager.JoinGroup(this, code, true) && !mInError)
+            DisplayError(PlayWithFriendsError.Join_Failed_Client_ResolveTimeout);
     }
 
     public override void OnUpdate()
@@ -95,22 +98,29 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         switch (reply.response)
         {
             case RSPJoinGroupStatus.InGroup_InRace:
-                Game.instance.stateManager.SetState(EGameState.MultiplayerMatchmaking, GameStateManager.StateChangeType.NoScreenChange);
+                Game.instance.stateManager.SetState(EGameState.MultiplayerMatchmaking,
+                    GameStateManager.StateChangeType.NoScreenChange);
                 break;
             case < RSPJoinGroupStatus.InGroup_InRace:
-                if (Game.instance.stateManager.currentState is FrontendState) UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, Fade);
-                else MultiplayerManager.GoToFrontend();
+                if (Game.instance.stateManager.currentState is FrontendState)
+                    UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade,
+                        Fade);
+                else
+                    MultiplayerManager.GoToFrontend();
                 break;
-            default: DisplayError(LobbyErrors.GetLobbyError(reply.response)); break;
+            default:
+                DisplayError(LobbyErrors.GetLobbyError(reply.response));
+                break;
         }
     }
 
     public void OnJoinGroup_AuthError(ServerLoginErrorStatus error) => DisplayError(LobbyErrors.GetLobbyError(error));
     public void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status) { }
 
-    public void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) => HighActivityDialogBox.ShowWhileInQueue(inQueue, () =>
-    {
-        actions.Stop();
-        MultiplayerManager.GoToFrontend();
-    });
+    public void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) =>
+        HighActivityDialogBox.ShowWhileInQueue(inQueue, () =>
+        {
+            actions.Stop();
+            MultiplayerManager.GoToFrontend();
+        });
 }

@@ -2,7 +2,13 @@ using Career;
 using SkiaSharp;
 
 /// <summary>A team's standing after a race among friends.</summary>
-public sealed record TeamResult(string Name, LogoLook Logo, int Points, bool IsPlayersTeam, bool IsComputerTeam, string Id = "")
+public sealed record TeamResult(
+    string Name,
+    LogoLook Logo,
+    int Points,
+    bool IsPlayersTeam,
+    bool IsComputerTeam,
+    string Id = "")
 {
     public string ProfilePictureUrl { get; init; } = "";
     public VIPStatus Membership { get; init; } = VIPStatus.NotVIP;
@@ -12,7 +18,13 @@ public sealed record TeamResult(string Name, LogoLook Logo, int Points, bool IsP
 }
 
 /// <summary>A driver of the player's team, with his place and his points.</summary>
-public sealed record FriendsRaceDriver(PortraitLook Portrait, string Country, string First, string Last, int Position, int Points);
+public sealed record FriendsRaceDriver(
+    PortraitLook Portrait,
+    string Country,
+    string First,
+    string Last,
+    int Position,
+    int Points);
 
 /// <summary>Computes the result of a race among friends. A team gets the points of both its cars.</summary>
 public static class FriendsRaceResults
@@ -21,22 +33,29 @@ public static class FriendsRaceResults
     {
         var game = Game.instance;
         var points = game.titleDataManager.balanceDataTable;
-        var places = game.sessionManager.eventResultsManager.driverResults.Select((result, place) => (result.teamFrontend, result.driverCard, Place: place + 1)).ToArray();
+        var places = game.sessionManager.eventResultsManager.driverResults
+            .Select((result, place) => (result.teamFrontend, result.driverCard, Place: place + 1)).ToArray();
         var teams = new List<(TeamResult Team, int Best)>();
         var drivers = new List<FriendsRaceDriver>();
-        foreach (var team in Enumerable.Range(0, TeamManager.TEAM_COUNT).Select(game.teamManager.GetTeamByIndex).OfType<Team>())
+        foreach (var team in Enumerable.Range(0, TeamManager.TEAM_COUNT).Select(game.teamManager.GetTeamByIndex)
+            .OfType<Team>())
         {
             if (TeamBadgesAndColours.IsBotExcludedFromRace(team)) continue;
             var carResults = Array.FindAll(places, car => car.teamFrontend == team);
             if (carResults.Length == 0) continue;
             var isBot = team is OpponentTeam { isBot: true };
             var teamResult = new TeamResult(team.teamName, TeamBadgesAndColours.LogoOf(team),
-                carResults.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, team.GetPlayfabID())
+                carResults.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot,
+                team.GetPlayfabID())
             {
                 ProfilePictureUrl = team.avatarURL, Membership = team.vipStatus,
-                Drivers = isBot || team.isPlayersTeam ? []
-                    : [.. carResults.Select(car => car.driverCard).OfType<DriverInventoryItem>()
-                        .Select(driver => TeamDriverPortraits.GetPortrait(team, driver))],
+                Drivers = isBot || team.isPlayersTeam
+                    ? []
+                    :
+                    [
+                        .. carResults.Select(car => car.driverCard).OfType<DriverInventoryItem>()
+                            .Select(driver => TeamDriverPortraits.GetPortrait(team, driver))
+                    ],
             };
             teams.Add((teamResult, carResults.Min(car => car.Place)));
             if (!team.isPlayersTeam) continue;
@@ -44,10 +63,15 @@ public static class FriendsRaceResults
                 if (car.driverCard is { } driver)
                 {
                     var data = DriverCardFactory.CreateCardData(driver);
-                    drivers.Add(new(data.Portrait, data.Country, data.First, data.Last, car.Place, points.GetPWFPointsForPosition(car.Place)));
+                    drivers.Add(new(data.Portrait, data.Country, data.First, data.Last, car.Place,
+                        points.GetPWFPointsForPosition(car.Place)));
                 }
         }
-        return ([.. teams.OrderByDescending(entry => entry.Team.Points).ThenBy(entry => entry.Best).Select(entry => entry.Team)], drivers);
+        return (
+        [
+            .. teams.OrderByDescending(entry => entry.Team.Points).ThenBy(entry => entry.Best)
+                .Select(entry => entry.Team)
+        ], drivers);
     }
 }
 
@@ -174,20 +198,28 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         for (var i = 0; i < drivers.Length; i++) drivers[i].Node.Rect.PlaceAlongRight(42, 136 - i * 46, 5, 5);
         ui.Text(out points, "", TextStyles.NameLarge, alignment: Align.End).AlongRight(60, 20);
         ui.ClickableBox(out openProfileButton, _ => { }).Fill();
-        openProfileButton.Clicked.AddPermanent(() => LeaderboardPlayerDialogBox.Open(mPlayfabID, teamName.Text, false, mProfilePictureUrl));
+        openProfileButton.Clicked.AddPermanent(() =>
+            LeaderboardPlayerDialogBox.Open(mPlayfabID, teamName.Text, false, mProfilePictureUrl));
     }
 
     private void PaintBackground(SKCanvas canvas, SKRect rect)
     {
         canvas.Save();
         using (var corners = new SKRoundRect(rect, Theme.CornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
-        canvas.Fill(rect, mIsOwnTeam ? Theme.Mix(Theme.SelectedControlBottomColour, Theme.DarkNavy, .3f) : Theme.DarkNavy.Alpha(.94f));
-        using var run = ShapeUtility.SlantedBox(new SKRect(-20, 0, MinColourBandWidth + (rect.Width - MinColourBandWidth - 120) * mFractionOfLeaderPoints, rect.Height), 0);
+        canvas.Fill(rect,
+            mIsOwnTeam
+                ? Theme.Mix(Theme.SelectedControlBottomColour, Theme.DarkNavy, .3f)
+                : Theme.DarkNavy.Alpha(.94f));
+        using var run = ShapeUtility.SlantedBox(
+            new SKRect(-20, 0, MinColourBandWidth + (rect.Width - MinColourBandWidth - 120) * mFractionOfLeaderPoints,
+                rect.Height), 0);
         var (leftDarkness, rightDarkness) = mIsComputerTeam ? (.74f, .84f) : (.2f, .42f);
         canvas.Fill(run, mIsOwnTeam
             ? ShapeUtility.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour)
-            : ShapeUtility.HorizontalGradient(rect, [Theme.Mix(mColour, Theme.DarkNavy, leftDarkness).DarkenForLightText(),
-                Theme.Mix(mColour, Theme.DarkNavy, rightDarkness).DarkenForLightText()]));
+            : ShapeUtility.HorizontalGradient(rect, [
+                Theme.Mix(mColour, Theme.DarkNavy, leftDarkness).DarkenForLightText(),
+                Theme.Mix(mColour, Theme.DarkNavy, rightDarkness).DarkenForLightText()
+            ]));
         canvas.Restore();
     }
 
@@ -203,8 +235,10 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         logo.badge.Look = team.Logo;
         logo.botImage.Color = team.Logo.Primary;
         logo.Setup(team.Id, team.ProfilePictureUrl, team.Membership);
-        position.Color = points.Color = teamName.Color = team.IsPlayersTeam ? Theme.TextOnLight : team.IsComputerTeam ? Theme.SoftTextColour : Theme.Bone;
-        UIBuilder.Fill(drivers, team.Drivers, (head, driver) => {
+        position.Color = points.Color = teamName.Color = team.IsPlayersTeam ? Theme.TextOnLight : team.IsComputerTeam
+            ? Theme.SoftTextColour : Theme.Bone;
+        UIBuilder.Fill(drivers, team.Drivers, (head, driver) =>
+        {
             head.Look = driver;
             head.Team = team.Logo.Primary;
         });

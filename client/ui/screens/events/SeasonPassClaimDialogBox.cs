@@ -24,7 +24,8 @@ public class SeasonPassClaimDialogBox : UIDialogBox
         sky.Head = true;
         sky.FadeHeight = 140;
         dialog.Panel.Add(out reward).AlongTop(208, 32, 84, 84).IgnoreLayout();
-        dialog.Panel.IconButton(out previewButton, "paint", 40, ButtonKind.Borderless).At(88, 36, 40, 40).IgnoreLayout();
+        dialog.Panel.IconButton(out previewButton, "paint", 40, ButtonKind.Borderless).At(88, 36, 40, 40)
+            .IgnoreLayout();
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
         dialog.Content.Space(228);
@@ -57,8 +58,10 @@ public class SeasonPassClaimDialogBox : UIDialogBox
         errorLabel.Text = "";
         continueButtonInteractable = false;
         // If the next season pass has begun since the dialog was opened, the player can't collect this reward any more.
-        if (Pass.mSeasonPassData!.data.id != mSeasonPassID) OnClaimed(new() { response = ClaimResponse.Failed_SeasonPassFinished }, new());
-        else Pass.ClaimRewards(mLevel, mPath, OnClaimed);
+        if (Pass.mSeasonPassData!.data.id != mSeasonPassID)
+            OnClaimed(new() { response = ClaimResponse.Failed_SeasonPassFinished }, new());
+        else
+            Pass.ClaimRewards(mLevel, mPath, OnClaimed);
     }
 
     private void OnClaimed(SeasonPassClaimResult result, Payout payout)

@@ -44,7 +44,8 @@ public class SeasonPassScreen : UIScreen
             now.Name(out value);
         }).BottomLeft(26, 398, 420, 26);
         page.Ui.Bar(out progress, 16).BottomLeft(26, 374, 420, 16);
-        page.Ui.OutlinedButton(out previewButton, Texts.Level, "paint").FitToContent(true, false).Right(24, 88, 300, 40);
+        page.Ui.OutlinedButton(out previewButton, Texts.Level, "paint").FitToContent(true, false)
+            .Right(24, 88, 300, 40);
         prize = previewButton.Node.GetAllBelow<Label>().First();
 
         page.Ui.Box(side =>
@@ -88,10 +89,12 @@ public class SeasonPassScreen : UIScreen
         // Refreshes the page if the player's membership has begun or ended while it was open.
         if (vip.IsSelfActive == Game.instance.vipManager.HasVIPToken()) Refresh();
         timer.SetActive(left > TimeSpan.Zero);
-        if (left > TimeSpan.Zero) GameUtility.FormatTimeSpan(left, timerLabel);
+        if (left > TimeSpan.Zero)
+            GameUtility.FormatTimeSpan(left, timerLabel);
         // If the pass has ended while the page was open, requests the next pass every five seconds, because the
         // backend's clock may be behind.
-        else if (Pass.HasEnded && left.Seconds % 5 == 0) Pass.TryUpdateSeasonPassData(true, UIManager.instance.RefreshCurrentPage);
+        else if (Pass.HasEnded && left.Seconds % 5 == 0)
+            Pass.TryUpdateSeasonPassData(true, UIManager.instance.RefreshCurrentPage);
     }
 
     public override void Refresh()
@@ -104,8 +107,10 @@ public class SeasonPassScreen : UIScreen
         title.SetLocalisedText(seasonPass.nameID);
         description.SetLocalisedText(seasonPass.descriptionID);
         level.SetLocalisedText(Texts.Level, Pass.Level);
-        if (Pass.IsComplete) value.SetLocalisedText(Texts.AllReached);
-        else value.Text = $"{done}/{requiredPoints}";
+        if (Pass.IsComplete)
+            value.SetLocalisedText(Texts.AllReached);
+        else
+            value.Text = $"{done}/{requiredPoints}";
         progress.Value = requiredPoints < 1 ? 0 : Math.Clamp(done / (float)requiredPoints, 0, 1);
         vip.SetActive(!Game.instance.vipManager.HasVIPToken());
         ShowPrize(seasonPass);
@@ -121,13 +126,17 @@ public class SeasonPassScreen : UIScreen
     /// <summary>Shows the season pass's main prize: a car with the last livery that the player can win.</summary>
     private void ShowPrize(SeasonPassDataEntry currentSeasonPass)
     {
-        var prizeLevel = currentSeasonPass.premiumRewards.FindLastIndex(rewards => rewards is [{ reward.rewardType: GlobalPlayerReward.RewardType.Livery }, ..]);
-        var livery = prizeLevel < 0 ? null : CarRenderManager.instance.GetLivery(currentSeasonPass.premiumRewards[prizeLevel][0].reward.rewardValue);
+        var prizeLevel = currentSeasonPass.premiumRewards.FindLastIndex(rewards =>
+            rewards is [{ reward.rewardType: GlobalPlayerReward.RewardType.Livery }, ..]);
+        var livery = prizeLevel < 0
+            ? null
+            : CarRenderManager.instance.GetLivery(currentSeasonPass.premiumRewards[prizeLevel][0].reward.rewardValue);
         _prizeLivery = livery;
         previewButton.SetActive(livery != null);
         car.Setup(livery);
         if (livery == null) return;
-        prize.Text = Localisation.Pair(Localisation.Format(Texts.Level, prizeLevel), Localisation.Localise(livery.NameCVNID));
+        prize.Text = Localisation.Pair(Localisation.Format(Texts.Level, prizeLevel),
+            Localisation.Localise(livery.NameCVNID));
     }
 
     /// <summary>Opens a preview that shows a livery from all sides, before the player has won it.</summary>
@@ -145,7 +154,8 @@ public class SeasonPassScreen : UIScreen
     {
         button.SetActive(reward is { reward.rewardType: GlobalPlayerReward.RewardType.Livery });
         button.Clicked.RemoveTemporaryListeners();
-        if (reward != null) button.Clicked.Add(() => Preview(CarRenderManager.instance.GetLivery(reward.reward.rewardValue)));
+        if (reward != null)
+            button.Clicked.Add(() => Preview(CarRenderManager.instance.GetLivery(reward.reward.rewardValue)));
     }
 
     /// <summary>
@@ -155,7 +165,9 @@ public class SeasonPassScreen : UIScreen
     {
         yield return Wait.EndOfFrame;
         var scrollRange = levels.Content.Rect.Width - levels.Node.Rect.Width;
-        if (scrollRange > 0) levels.NormalizedX = Math.Clamp((reachedLevel - 4) * (UISeasonPassLevelEntry.Width + 8) / scrollRange, 0, 1);
+        if (scrollRange > 0)
+            levels.NormalizedX =
+                Math.Clamp((reachedLevel - 4) * (UISeasonPassLevelEntry.Width + 8) / scrollRange, 0, 1);
     }
 }
 
@@ -229,7 +241,8 @@ public sealed class SeasonPassProgressSegment : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         canvas.Fill(new SKRect(rect.Left, rect.MidY - 5, rect.Right, rect.MidY + 5), Theme.BarGroove);
-        canvas.Fill(new SKRect(rect.Left, rect.MidY - 2, rect.Left + rect.Width * FilledShare, rect.MidY + 2), Theme.Bone);
+        canvas.Fill(new SKRect(rect.Left, rect.MidY - 2, rect.Left + rect.Width * FilledShare, rect.MidY + 2),
+            Theme.Bone);
         var isLevelReached = FilledShare >= 1;
         var numberBox = ShapeUtility.At(rect.MidX - 20, rect.MidY - 13, 40, 26);
         using var numberBackground = ShapeUtility.SlantedBox(numberBox);
@@ -240,8 +253,10 @@ public sealed class SeasonPassProgressSegment : Graphic
             canvas.Stroke(frame, Theme.Bone, 2);
         }
         var colour = isLevelReached ? Theme.TextOnLight : Theme.SoftTextColour;
-        if (Level == 0) IconArt.Draw(canvas, "chequered", ShapeUtility.At(numberBox.MidX - 9, numberBox.MidY - 9, 18, 18), colour);
-        else Lettering.DrawCentred(canvas, Level.ToString(), numberBox.MidX, numberBox.MidY, 800, 18, colour);
+        if (Level == 0)
+            IconArt.Draw(canvas, "chequered", ShapeUtility.At(numberBox.MidX - 9, numberBox.MidY - 9, 18, 18), colour);
+        else
+            Lettering.DrawCentred(canvas, Level.ToString(), numberBox.MidX, numberBox.MidY, 800, 18, colour);
     }
 }
 
@@ -249,7 +264,11 @@ public sealed class SeasonPassProgressSegment : Graphic
 /// <param name="SkyColours">The colours of the sky, from the top down to the horizon.</param>
 /// <param name="Core">The colour at the top of the sun, and of its rays.</param>
 /// <param name="SunBottomColour">The colour at the bottom of the sun.</param>
-public sealed record SeasonPassBackground(SKColor[] SkyColours, SKColor Core, SKColor SunBottomColour, SeasonPassBackground.Particles AirParticles)
+public sealed record SeasonPassBackground(
+    SKColor[] SkyColours,
+    SKColor Core,
+    SKColor SunBottomColour,
+    SeasonPassBackground.Particles AirParticles)
 {
     public enum Particles { Clear, Stars, Leaves, Snow }
 }
@@ -267,16 +286,20 @@ public static class UISeasonPassData
         CreateBackground("10243C 3B6C92 B9DCE6", "FFFFFF 9CCBE0", SeasonPassBackground.Particles.Snow),
     ];
 
-    public static SeasonPassBackground GetBackground(int seasonPassID) => Backgrounds[seasonPassID % Backgrounds.Length];
+    public static SeasonPassBackground GetBackground(int seasonPassID) =>
+        Backgrounds[seasonPassID % Backgrounds.Length];
 
-    private static SeasonPassBackground CreateBackground(string skyColours, string sunColours, SeasonPassBackground.Particles particles) =>
-        new([.. skyColours.Split(' ').Select(Theme.FromHex)], Theme.FromHex(sunColours.Split(' ')[0]), Theme.FromHex(sunColours.Split(' ')[1]), particles);
+    private static SeasonPassBackground CreateBackground(string skyColours, string sunColours,
+        SeasonPassBackground.Particles particles) =>
+        new([.. skyColours.Split(' ').Select(Theme.FromHex)], Theme.FromHex(sunColours.Split(' ')[0]),
+            Theme.FromHex(sunColours.Split(' ')[1]), particles);
 }
 
 /// <summary>Draws a low sun with rays over the whole sky, and a floor below it, as the background of a prize.</summary>
 public sealed class SunBackground : CachedGraphic
 {
-    public SeasonPassBackground Background { get; set => SetAndInvalidate(ref field, value); } = UISeasonPassData.GetBackground(1);
+    public SeasonPassBackground Background { get; set => SetAndInvalidate(ref field, value); } =
+        UISeasonPassData.GetBackground(1);
 
     /// <summary>How far the sun's centre is from the left edge, as a fraction of the page's width.</summary>
     public float X { get; set; } = .71f;
@@ -290,20 +313,29 @@ public sealed class SunBackground : CachedGraphic
         canvas.Save();
         canvas.ClipRect(box with { Bottom = y });
         // The sky is slightly transparent, so that the hills behind it can be seen.
-        canvas.Fill(box with { Bottom = y }, SKShader.CreateLinearGradient(new(0, 0), new(0, y),
-            [Background.SkyColours[0].Alpha(.9f), Background.SkyColours[1].Alpha(.8f), Background.SkyColours[2].Alpha(.6f)],
-            [0, .55f, 1], SKShaderTileMode.Clamp));
+        canvas.Fill(box with { Bottom = y },
+            SKShader.CreateLinearGradient(new(0, 0), new(0, y),
+            [
+                Background.SkyColours[0].Alpha(.9f), Background.SkyColours[1].Alpha(.8f),
+                Background.SkyColours[2].Alpha(.6f)
+            ], [0, .55f, 1], SKShaderTileMode.Clamp));
         SkyArt.DrawRays(canvas, box with { Bottom = y }, new(x, y), Background.Core.Alpha(.1f), 30);
         var sun = ShapeUtility.At(x - SunRadius, y - SunRadius * .98f, SunRadius * 2, SunRadius * 2);
-        canvas.Fill(sun, ShapeUtility.Down(sun with { Bottom = y }, Background.Core, Background.SunBottomColour), SunRadius);
+        canvas.Fill(sun, ShapeUtility.Down(sun with { Bottom = y }, Background.Core, Background.SunBottomColour),
+            SunRadius);
         canvas.Restore();
         var floor = box with { Top = y };
-        canvas.Fill(floor, ShapeUtility.Down(floor, Background.SkyColours[1].Alpha(.5f), Background.SkyColours[0].Alpha(0)));
+        canvas.Fill(floor,
+            ShapeUtility.Down(floor, Background.SkyColours[1].Alpha(.5f), Background.SkyColours[0].Alpha(0)));
         DrawParticles(canvas, box, y);
         // Darkens the left side, because the name of the pass has to be readable there, even on a light horizon.
         canvas.Fill(box with { Right = x }, ShapeUtility.HorizontalGradient(box with { Right = x },
             [Theme.DarkestNavy.Alpha(.45f), Theme.DarkestNavy.Alpha(.35f), Theme.DarkestNavy.Alpha(0)], [0, .3f, 1]));
-        using var shadow = new SKPaint { Color = Theme.DarkestNavy.Alpha(.5f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 8) };
+        using var shadow = new SKPaint
+        {
+            Color = Theme.DarkestNavy.Alpha(.5f), IsAntialias = true,
+            MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 8)
+        };
         // Draws the car's shadow. The car is always in the lower right corner, whatever size the window has.
         var (shadowX, shadowY) = (box.Width - 411, box.Height - 389);
         canvas.RotateDegrees(-18, shadowX, shadowY);
@@ -323,12 +355,17 @@ public sealed class SunBackground : CachedGraphic
             var sizeFactor = Next();
             switch (Background.AirParticles)
             {
-                case SeasonPassBackground.Particles.Stars: canvas.DrawDisc(x, y * horizonY * .8f, .7f + sizeFactor * 1.1f, Background.Core.Alpha(.25f + .5f * Next())); break;
+                case SeasonPassBackground.Particles.Stars:
+                    canvas.DrawDisc(x, y * horizonY * .8f, .7f + sizeFactor * 1.1f,
+                        Background.Core.Alpha(.25f + .5f * Next()));
+                    break;
                 case SeasonPassBackground.Particles.Snow:
-                    canvas.DrawDisc(x, y * box.Height * .62f, 1.2f + sizeFactor * sizeFactor * 4, Background.Core.Alpha(.2f + .4f * Next()));
+                    canvas.DrawDisc(x, y * box.Height * .62f, 1.2f + sizeFactor * sizeFactor * 4,
+                        Background.Core.Alpha(.2f + .4f * Next()));
                     break;
                 case SeasonPassBackground.Particles.Leaves when i % 2 == 0:
-                    leafPaint.Color = Theme.Mix(Background.Core, Background.SunBottomColour, Next()).Alpha(.35f + .5f * sizeFactor);
+                    leafPaint.Color = Theme.Mix(Background.Core, Background.SunBottomColour, Next())
+                        .Alpha(.35f + .5f * sizeFactor);
                     canvas.Save();
                     canvas.Translate(x, y * box.Height * .6f);
                     canvas.RotateDegrees(Next() * 360);

@@ -49,15 +49,19 @@ public class SeasonRewardDialogBox : UIDialogBox
     public bool Show()
     {
         var results = SeasonRewards.results;
-        if (results.RewardsToCollect != EndSeasonRewardsStatus.Available || !Enum.TryParse<LeaderboardTier>(results.PlayerLeagueTier, out var league)) return false;
+        if (results.RewardsToCollect != EndSeasonRewardsStatus.Available
+            || !Enum.TryParse<LeaderboardTier>(results.PlayerLeagueTier, out var league))
+            return false;
         var prizes = LeaderboardRewardsTables.GetLastSeasonPrizes();
         continueButton?.Label.SetLocalisedText(prizes.IsEmpty ? Texts.Continue : Texts.Collect);
         leagueObject.Setup(LeaderboardType.League, league, results.PlayerLeaguePosition, prizes.League);
-        globalObject.Setup(LeaderboardType.Global, league, results.PlayerGlobalPosition, prizes.Global ?? prizes.CosmeticRewardEntries.FirstOrDefault());
+        globalObject.Setup(LeaderboardType.Global, league, results.PlayerGlobalPosition,
+            prizes.Global ?? prizes.CosmeticRewardEntries.FirstOrDefault());
         friendsObject.Setup(LeaderboardType.Friends, league, results.PlayerFriendsPosition + 1, prizes.Friends);
         ShowTotalPrizes(prizes.Money, prizes.Tokens);
         continueButtonInteractable = true;
-        foreach (var toggle in new[] { leagueToggle, globalToggle, friendsToggle }) toggle.SetWithoutEvent(toggle == leagueToggle);
+        foreach (var toggle in new[] { leagueToggle, globalToggle, friendsToggle })
+            toggle.SetWithoutEvent(toggle == leagueToggle);
         seasonWinner.SetActive(false);
         ShowLeaderboard(true, LeaderboardType.League);
         Open();
@@ -115,7 +119,8 @@ public class SeasonRewardDialogBox : UIDialogBox
             return;
         }
         if (granted.CurrenciesDelta is { } paid) ShowTotalPrizes(paid.MN ?? 0, paid.PT ?? 0);
-        payout.FlyToWallet((moneyTotal.Node.IsSelfActive ? moneyTotal : tokensTotal).Node, () => ShowCosmetics(granted), moneyTotal, tokensTotal);
+        payout.FlyToWallet((moneyTotal.Node.IsSelfActive ? moneyTotal : tokensTotal).Node, () => ShowCosmetics(granted),
+            moneyTotal, tokensTotal);
     }
 
     /// <summary>Shows the cosmetic prizes of the season in a dialog of their own.</summary>
@@ -158,7 +163,10 @@ public class SeasonRewardPage : UIElement
             positionLabel.Text = GameUtility.OrdinalString(position);
             // Shows the range of places that gets this prize, unless it
             // is only the player's own place, which is already shown.
-            placeRangeLabel.Text = prize != null && Leaderboards.GetName(prize) is var bracket && bracket != positionLabel.Text ? bracket : "";
+            placeRangeLabel.Text =
+                prize != null && Leaderboards.GetName(prize) is var bracket && bracket != positionLabel.Text
+                    ? bracket
+                    : "";
         }
         prizeLabel.Text = string.Join("   ", new[]
         {

@@ -53,15 +53,18 @@ public sealed class TournamentWinnerScene : UIElement
     protected override void OnActivate()
     {
         Debug.Log("Getting current leaderboard");
-        PlayFabUtils.SendRequest(new GetLeaderboardRequest(TournamentLeaderboards.GLOBAL_LEADERBOARD, MaxResultsCount: 1), current =>
-        {
-            Debug.Log("Getting previous leaderboard");
-            PlayFabUtils.SendRequest(new GetLeaderboardRequest(TournamentLeaderboards.GLOBAL_LEADERBOARD, MaxResultsCount: MaxWinners, Version: current.Version - 1), last =>
+        PlayFabUtils.SendRequest(
+            new GetLeaderboardRequest(TournamentLeaderboards.GLOBAL_LEADERBOARD, MaxResultsCount: 1), current =>
             {
-                mEntries = last.Leaderboard;
-                Next();
+                Debug.Log("Getting previous leaderboard");
+                PlayFabUtils.SendRequest(
+                    new GetLeaderboardRequest(TournamentLeaderboards.GLOBAL_LEADERBOARD, MaxResultsCount: MaxWinners,
+                        Version: current.Version - 1), last =>
+                    {
+                        mEntries = last.Leaderboard;
+                        Next();
+                    }, Fail);
             }, Fail);
-        }, Fail);
     }
 
     private void Fail(BackendError error)
@@ -87,7 +90,9 @@ public sealed class TournamentWinnerScene : UIElement
         }
         BackendClient.Send(server => server.Leaderboards_GetPlayerInfo(new()
         {
-            playfabID = mEntries[mIndex].PlayerId, isTournament = true, tournamentID = Game.instance.tournamentManager.TournamentID,
+            playfabID = mEntries[mIndex].PlayerId,
+            isTournament = true,
+            tournamentID = Game.instance.tournamentManager.TournamentID,
         }), Show, Close);
     }
 
@@ -95,9 +100,11 @@ public sealed class TournamentWinnerScene : UIElement
     {
         var card = Leaderboards.CreateRow(mEntries[mIndex]).Card;
         profile.Setup(card);
-        foreach (var (place, id) in mDrivers.Zip([winner.Driver1, winner.Driver2])) place.Setup(card.Logo, Game.instance.balanceDataManager.GetDriverBalanceData(id));
+        foreach (var (place, id) in mDrivers.Zip([winner.Driver1, winner.Driver2]))
+            place.Setup(card.Logo, Game.instance.balanceDataManager.GetDriverBalanceData(id));
         carImage.Setup(CarRenderManager.instance.GetLivery(winner.LiveryID));
-        tournamentsWonLabel.Text = Localisation.Pair(Localisation.Localise(Texts.TournamentsWon), $"{winner.TournamentsWon}");
+        tournamentsWonLabel.Text =
+            Localisation.Pair(Localisation.Localise(Texts.TournamentsWon), $"{winner.TournamentsWon}");
         Run(SaveImage(winner.PlayfabID));
     }
 
@@ -105,7 +112,8 @@ public sealed class TournamentWinnerScene : UIElement
     {
         yield return Wait.Seconds(SecondsUntilCarIsDrawn);
         Directory.CreateDirectory(ImageFolder);
-        World.Current.SavePng(Path.Combine(ImageFolder, $"{player}_{Services.Current.Clock.GetLocalNow():yyyyMMdd}.png"));
+        World.Current.SavePng(
+            Path.Combine(ImageFolder, $"{player}_{Services.Current.Clock.GetLocalNow():yyyyMMdd}.png"));
         yield return Wait.Seconds(PauseSecondsAfterSavingImage);
         Next();
     }

@@ -44,7 +44,8 @@ public class UIEventRace : RaceKindCard
         new PlacedElement(circuit.Node).Fill(72, 56, 72, 396);
     }
 
-    protected override void OnCreate() => button.Clicked.AddPermanent(static () => UIManager.instance.ChangeScreen(UIScreenType.EventsScreen));
+    protected override void OnCreate() =>
+        button.Clicked.AddPermanent(static () => UIManager.instance.ChangeScreen(UIScreenType.EventsScreen));
 
     public void Setup()
     {
@@ -55,12 +56,13 @@ public class UIEventRace : RaceKindCard
         var running = data!.state is EventData.State.Running or EventData.State.Finished;
         var eventDetails = EventsManager.GetEventLocalData();
         logo.Name = eventDetails?.logo is { Length: > 0 } iconName ? iconName : "star";
-        Setup(logo.Name, eventDetails?.eventName ?? Texts.Event, Texts.Event, EventsManager.GetCircuit(), data.state == EventData.State.Running,
-            ChampionshipTexts.GetRaceWinnerPrize(GameModes.Event));
+        Setup(logo.Name, eventDetails?.eventName ?? Texts.Event, Texts.Event, EventsManager.GetCircuit(),
+            data.state == EventData.State.Running, ChampionshipTexts.GetRaceWinnerPrize(GameModes.Event));
         description.SetLocalisedText(running ? eventDetails?.description_LocID ?? "" : "");
         runningEventNode.SetActive(running);
         noEventNode.SetActive(data.state == EventData.State.Disabled);
-        startTimeContainer.SetActive(!running && !noEventNode.IsSelfActive && EventsManager.GetEventStartTimeSpan() > TimeSpan.Zero);
+        startTimeContainer.SetActive(!running && !noEventNode.IsSelfActive
+            && EventsManager.GetEventStartTimeSpan() > TimeSpan.Zero);
         for (var i = 0; i < ruleAndPrizeTexts.Length; i++)
         {
             var feature = running ? eventDetails?.features_LocID.ElementAtOrDefault(i) : null;
@@ -70,7 +72,9 @@ public class UIEventRace : RaceKindCard
     }
 
     protected override (string For, TimeSpan Left) Countdown =>
-        EventsManager.GetTimeToNextRace() is { } left ? (Texts.StartsIn, left) : (Texts.EndsIn, EventsManager.GetEventEndTimeSpan());
+        EventsManager.GetTimeToNextRace() is { } left
+            ? (Texts.StartsIn, left)
+            : (Texts.EndsIn, EventsManager.GetEventEndTimeSpan());
 
     protected override void OnFrame()
     {
@@ -80,7 +84,8 @@ public class UIEventRace : RaceKindCard
         if (EventsManager.GetEventData() != mShownEvent) Setup();
         endTimeContainer.SetActive(EventsManager.GetEventEndTimeSpan() > TimeSpan.Zero);
         if (endTimeContainer.IsSelfActive) GameUtility.FormatTimeSpan(EventsManager.GetEventEndTimeSpan(), endTime);
-        if (startTimeContainer.IsSelfActive) GameUtility.FormatTimeSpan(EventsManager.GetEventStartTimeSpan(), startTime);
+        if (startTimeContainer.IsSelfActive)
+            GameUtility.FormatTimeSpan(EventsManager.GetEventStartTimeSpan(), startTime);
     }
 }
 

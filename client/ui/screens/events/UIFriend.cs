@@ -49,9 +49,11 @@ public abstract class UIFriend : UIElement
         var isOnline = FacebookFriendsManager.IsOnline(friend);
         onlineIcon.SetActive(isOnline);
         recentlyOnlineIcon.SetActive(!isOnline);
-        var lastLoginText = timeSinceLogin.TotalDays >= 1 ? Localisation.Format(timeSinceLogin.TotalDays < 2 ? Texts.OneDayAgo : Texts.DaysAgo, (int)timeSinceLogin.TotalDays)
+        var lastLoginText = timeSinceLogin.TotalDays >= 1
+            ? Localisation.Format(timeSinceLogin.TotalDays < 2 ? Texts.OneDayAgo : Texts.DaysAgo,
+                (int)timeSinceLogin.TotalDays)
             : timeSinceLogin.TotalHours >= 1 ? Localisation.Format(Texts.HoursAgo, (int)timeSinceLogin.TotalHours)
-            : Localisation.Format(Texts.MinutesAgo, Math.Max(1, (int)timeSinceLogin.TotalMinutes));
+                : Localisation.Format(Texts.MinutesAgo, Math.Max(1, (int)timeSinceLogin.TotalMinutes));
         lastLogin.Text = $"{Localisation.Format(Texts.Tier, friend.Series + 1)} · {lastLoginText}";
         InvitationBackground.SetActive(false);
     }
@@ -89,7 +91,8 @@ public class UIFriendListEntry : UIFriend
     private void OnChallengeButton()
     {
         var friend = mFriendData;
-        Page?.CreateLobby(() => PlayWithFriends.instance.invitesManager.InviteFriend(friend, null, PlayFabUtils.OnErrorCallback));
+        Page?.CreateLobby(() =>
+            PlayWithFriends.instance.invitesManager.InviteFriend(friend, null, PlayFabUtils.OnErrorCallback));
     }
 }
 
@@ -111,17 +114,19 @@ public class UIFriendAddPlayersPopup : UIFriend
         base.Setup(friend);
         var playWithFriends = PlayWithFriends.instance;
         inviteButton.Interactable = !playWithFriends.lobbyManager.groupManager.IsPlayerInGroup(friend.PlayfabID)
-            && !playWithFriends.invitesManager.GetInvitesSent().Exists(invitation => invitation.data.PlayfabID == friend.PlayfabID);
+            && !playWithFriends.invitesManager.GetInvitesSent()
+                .Exists(invitation => invitation.data.PlayfabID == friend.PlayfabID);
     }
 
     private void OnInviteButton()
     {
         inviteButton.Interactable = false;
-        PlayWithFriends.instance.invitesManager.InviteFriend(mFriendData, _ => UIManager.instance.RefreshCurrentPage(), error =>
-        {
-            inviteButton.Interactable = true;
-            PlayFabUtils.OnErrorCallback(error);
-        });
+        PlayWithFriends.instance.invitesManager.InviteFriend(mFriendData, _ => UIManager.instance.RefreshCurrentPage(),
+            error =>
+            {
+                inviteButton.Interactable = true;
+                PlayFabUtils.OnErrorCallback(error);
+            });
     }
 }
 
@@ -134,7 +139,8 @@ public class FriendsListAdapter : UIElement
     protected override void Layout(UIBuilder ui) => ui.ScrollableArea(out view).Fill();
 
     public void CreateRows<T>() where T : UIFriend, new() =>
-        _list = new(view, new(static parent => UIBuilder.Make<T>(parent)), UIFriend.RowHeight, static (row, friend, _) => row.Setup(friend), 0);
+        _list = new(view, new(static parent => UIBuilder.Make<T>(parent)), UIFriend.RowHeight,
+            static (row, friend, _) => row.Setup(friend), 0);
 
     public void SetItems(IReadOnlyList<FriendData> friends) => _list?.SetItems(friends);
 

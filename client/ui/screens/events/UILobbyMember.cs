@@ -20,12 +20,15 @@ public class UILobbyMembersDetails : UIElement
         var lobbySlots = lobby.Slots.ToList();
         var free = lobbySlots.FindIndex(lobbySlot => lobbySlot.State is LobbySlotState.Bot or LobbySlotState.Empty);
         // Even if all free slots are held for invited friends, the player can invite another friend.
-        if (free < 0 && lobbySlots.Exists(lobbySlot => lobbySlot.State == LobbySlotState.Invited)) free = lobbySlots.Count - 1;
+        if (free < 0 && lobbySlots.Exists(lobbySlot => lobbySlot.State == LobbySlotState.Invited))
+            free = lobbySlots.Count - 1;
         // When a player leaves, those behind him move up by one slot. Their chat messages have to move with them.
-        var shownMessages = Array.ConvertAll(members, static member => (member.playfabID, Message: member.chat.currentMessage));
+        var shownMessages = Array.ConvertAll(members,
+            static member => (member.playfabID, Message: member.chat.currentMessage));
         for (var i = 0; i < members.Length; i++)
         {
-            members[i].chat.KeepShowingMessage(Array.Find(shownMessages, message => message.playfabID.Length > 0 && message.playfabID == lobby.Slots[i].Id).Message);
+            members[i].chat.KeepShowingMessage(Array.Find(shownMessages,
+                message => message.playfabID.Length > 0 && message.playfabID == lobby.Slots[i].Id).Message);
             members[i].Setup(lobby.Slots[i], i, i == free, isHost);
         }
     }
@@ -34,7 +37,8 @@ public class UILobbyMembersDetails : UIElement
     {
         if ((uint)chatEntry.chatOption >= (uint)PlayWithFriends_ChatManager.chatOptions.Length) return;
         foreach (var member in members)
-            if (member.playfabID.Length > 0 && member.playfabID == chatEntry.authorPlayfabID) member.chat.OnChat(PlayWithFriends_ChatManager.chatOptions[chatEntry.chatOption]);
+            if (member.playfabID.Length > 0 && member.playfabID == chatEntry.authorPlayfabID)
+                member.chat.OnChat(PlayWithFriends_ChatManager.chatOptions[chatEntry.chatOption]);
     }
 }
 
@@ -75,7 +79,8 @@ public class UILobbyMember : UIElement
         ui.ClickableBox(out infoButton, slot =>
         {
             slot.Add(out teamLogo).Fill(19, 42, 13, 70);
-            slot.Text(out displayName, "", TextStyles.NameMedium, alignment: Align.Centre).AlongBottom(22, 42, 10, 4).ShrinkToFit(14);
+            slot.Text(out displayName, "", TextStyles.NameMedium, alignment: Align.Centre).AlongBottom(22, 42, 10, 4)
+                .ShrinkToFit(14);
             slot.Row(row =>
             {
                 row.Icon(out slotStateIcon, "", 16);
@@ -94,7 +99,8 @@ public class UILobbyMember : UIElement
         // Adds the chat message last, so that it is drawn over the
         // slot's number and the button that removes the player.
         ui.Add(out chat).AlongTop(26, -14, -12, -12);
-        infoButton.Clicked.AddPermanent(() => LeaderboardPlayerDialogBox.Open(playfabID, _lobbySlot.Name, false, _lobbySlot.ProfilePictureUrl));
+        infoButton.Clicked.AddPermanent(() =>
+            LeaderboardPlayerDialogBox.Open(playfabID, _lobbySlot.Name, false, _lobbySlot.ProfilePictureUrl));
         kickButton.Clicked.AddPermanent(OnKickButton);
         inviteButton.Clicked.AddPermanent(OnInviteButton);
     }
@@ -114,8 +120,10 @@ public class UILobbyMember : UIElement
     /// </summary>
     private static void OnInviteButton()
     {
-        if (Game.instance.facebookFriendsManager.HasFriends()) UIManager.instance.dialogBoxManager.GetDialog<FriendsInvitePlayersDialogBox>()?.Show();
-        else ShareWrapper.ShareCurrentLobbyCode();
+        if (Game.instance.facebookFriendsManager.HasFriends())
+            UIManager.instance.dialogBoxManager.GetDialog<FriendsInvitePlayersDialogBox>()?.Show();
+        else
+            ShareWrapper.ShareCurrentLobbyCode();
     }
 
     private void PaintSlot(SKCanvas canvas, SKRect rect)
@@ -128,9 +136,12 @@ public class UILobbyMember : UIElement
         {
             var opacity = _lobbySlot.State == LobbySlotState.Invited ? .3f : 1;
             var colour = _lobbySlot.Logo.Primary;
-            canvas.Fill(slotRect, ShapeUtility.Down(slotRect, Theme.Mix(colour, Theme.DarkerNavy, .5f).Alpha(opacity), Theme.Mix(colour, Theme.DarkerNavy, .86f).Alpha(opacity)));
+            canvas.Fill(slotRect,
+                ShapeUtility.Down(slotRect, Theme.Mix(colour, Theme.DarkerNavy, .5f).Alpha(opacity),
+                    Theme.Mix(colour, Theme.DarkerNavy, .86f).Alpha(opacity)));
         }
-        if (_lobbySlot.IsLocalPlayersSlot) canvas.Fill(new SKRect(6, rect.Height - 67, rect.Width, rect.Height - 39), Theme.Bone);
+        if (_lobbySlot.IsLocalPlayersSlot)
+            canvas.Fill(new SKRect(6, rect.Height - 67, rect.Width, rect.Height - 39), Theme.Bone);
         canvas.DrawGridSlotMarking(rect, lineColour);
     }
 
@@ -148,7 +159,8 @@ public class UILobbyMember : UIElement
         teamLogo.badge.Look = lobbySlot.Logo;
         teamLogo.badge.Color = SKColors.White.Alpha(player ? 1 : .4f);
         teamLogo.Setup(lobbySlot.Id, lobbySlot.ProfilePictureUrl, lobbySlot.Membership);
-        displayName.Color = lobbySlot.IsLocalPlayersSlot ? Theme.TextOnLight : player ? Theme.Bone : Theme.FaintTextColour;
+        displayName.Color = lobbySlot.IsLocalPlayersSlot ? Theme.TextOnLight : player ? Theme.Bone
+            : Theme.FaintTextColour;
         hostIcon.SetActive(lobbySlot.IsHost && lobbySlot.State != LobbySlotState.Reserved);
         infoButton.Interactable = lobbySlot.Id.Length > 0;
         kickButton.SetActive(isHost && player && !lobbySlot.IsLocalPlayersSlot);
@@ -193,11 +205,15 @@ public class UILobbyMemberChat : UIElement
         bubble.Painter = static (canvas, rect) =>
         {
             Shadow.RaisedControl.Draw(canvas, rect);
-            using var tail = ShapeUtility.Polygon((rect.MidX - 4, rect.Bottom - 2, 0), (rect.MidX + 16, rect.Bottom - 2, 0), (rect.MidX, rect.Bottom + 12, 1));
+            using var tail = ShapeUtility.Polygon((rect.MidX - 4, rect.Bottom - 2, 0),
+                (rect.MidX + 16, rect.Bottom - 2, 0), (rect.MidX, rect.Bottom + 12, 1));
             canvas.Fill(tail, Theme.SelectedControlBottomColour);
-            canvas.Fill(rect, ShapeUtility.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), Theme.PanelCornerRadius);
+            canvas.Fill(rect,
+                ShapeUtility.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour),
+                Theme.PanelCornerRadius);
         };
-        ui.Text(out text, "", TextStyles.NameSmall, TextColour.OnLightBackground, Align.Centre).Fill(6, 0, 6).ShrinkToFit(12);
+        ui.Text(out text, "", TextStyles.NameSmall, TextColour.OnLightBackground, Align.Centre).Fill(6, 0, 6)
+            .ShrinkToFit(12);
     }
 
     public void OnChat(string message) => KeepShowingMessage((message, 0));

@@ -14,7 +14,8 @@ public class UIMastersTournamentRace : RaceKindCard
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
 
-    public static bool IsUnlocked => Game.instance.player.playerChampionshipData.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier;
+    public static bool IsUnlocked => Game.instance.player.playerChampionshipData.currentSeriesID
+        >= Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -31,7 +32,8 @@ public class UIMastersTournamentRace : RaceKindCard
     protected override void OnCreate()
     {
         button.Clicked.AddPermanent(OnRaceButton);
-        leaderboardButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.MastersLeaderboardScreen));
+        leaderboardButton.Clicked.AddPermanent(() =>
+            UIManager.instance.ChangeScreen(UIScreenType.MastersLeaderboardScreen));
     }
 
     public void RefreshPanel()
@@ -41,7 +43,9 @@ public class UIMastersTournamentRace : RaceKindCard
         var today = open && active ? Tournament.GetCircuit(Tournament.DayIndex) : null;
         Setup("tournament", Texts.Tournament, Texts.NextTournament, today, open, GetFirstPrizeText());
         icon.Color = CurrencyColours.GetCurrencyColour(Career.CurrencyType.TournamentTokens);
-        if (!open) text.SetLocalisedText(Texts.TournamentOpensInTier, Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier + 1);
+        if (!open)
+            text.SetLocalisedText(Texts.TournamentOpensInTier,
+                Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier + 1);
         else if (active) text.SetLocalisedText(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
         mCircuitRow.SetActive(today != null);
         if (today != null)
@@ -50,22 +54,30 @@ public class UIMastersTournamentRace : RaceKindCard
             trackName.SetLocalisedText(today.Name);
         }
         leaderboardButton.SetActive(open);
-        var rows = open && active ? TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.NewestLeaderboard) : [];
+        var rows = open && active
+            ? TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.NewestLeaderboard)
+            : [];
         UIBuilder.Fill(leaders, rows, (row, leader) => row.Setup(leader, LeaderboardType.Masters));
     }
 
-    private static string GetFirstPrizeText() => Tournament.GetTournamentLeaderboardRewards() is [{ rewards: var first }, ..]
-        && Array.IndexOf(first.types, Career.TournamentRewardType.Cash) is >= 0 and var cash ? GameUtility.Cash(first.values[cash], true) : "";
+    private static string GetFirstPrizeText() => Tournament.GetTournamentLeaderboardRewards() is
+            [{ rewards: var first }, ..]
+        && Array.IndexOf(first.types, Career.TournamentRewardType.Cash) is >= 0 and var cash
+            ? GameUtility.Cash(first.values[cash], true)
+            : "";
 
     /// <summary>What the clock counts down to: the next start, the next day, the end, or the next tournament.</summary>
-    protected override (string For, TimeSpan Left) Countdown => !Tournament.TournamentActive ? (Texts.StartsIn, Tournament.GetTournamentStartCountdown())
-        : Tournament.HasRaceLeftToday ? (Texts.StartsIn, Queue.GetMastersTournamentCountdownSeconds()) : (Tournament.DayEndCountdownText, Tournament.TimeTillNextTick);
+    protected override (string For, TimeSpan Left) Countdown => !Tournament.TournamentActive
+        ? (Texts.StartsIn, Tournament.GetTournamentStartCountdown())
+        : Tournament.HasRaceLeftToday ? (Texts.StartsIn, Queue.GetMastersTournamentCountdownSeconds())
+            : (Tournament.DayEndCountdownText, Tournament.TimeTillNextTick);
 
     private static void OnRaceButton()
     {
         if (!IsUnlocked) return;
         App.instance.carRenderManager?.CleanupTextureCache(null);
-        if (RaceEventsScreen.AreBothCarsReadyToRace() && !RaceEventsScreen.IsRespecNeeded()) UIHomeScreenTournamentButton.Open();
+        if (RaceEventsScreen.AreBothCarsReadyToRace() && !RaceEventsScreen.IsRespecNeeded())
+            UIHomeScreenTournamentButton.Open();
     }
 }
 
@@ -88,11 +100,16 @@ public class UIHomeScreenTournamentButton : UIElement
     {
         if (!Node.IsSelfActive) return;
         var tournament = Game.instance.tournamentManager;
-        if (tournament.TournamentActive) text.SetLocalisedText(Texts.DayOfDays, tournament.DayIndex + 1, tournament.TournamentLength);
-        else GameUtility.FormatTimeSpan(tournament.GetTournamentStartCountdown(), text);
-        text.Text = $"{Localisation.Localise(Texts.Tournament)}   <color=#BFBAC6>{(tournament.TournamentActive ? "" : Localisation.Localise(Texts.StartsIn) + " ")}{text.Text}</color>";
+        if (tournament.TournamentActive)
+            text.SetLocalisedText(Texts.DayOfDays, tournament.DayIndex + 1, tournament.TournamentLength);
+        else
+            GameUtility.FormatTimeSpan(tournament.GetTournamentStartCountdown(), text);
+        text.Text =
+            $"{Localisation.Localise(Texts.Tournament)}   <color=#BFBAC6>{(tournament.TournamentActive ? "" : Localisation.Localise(Texts.StartsIn) + " ")}{text.Text}</color>";
     }
 
     public static void Open() =>
-        UIManager.instance.ChangeScreen(Game.instance.tournamentManager.TournamentActive ? UIScreenType.MastersEventScreen : UIScreenType.MastersStoreScreen);
+        UIManager.instance.ChangeScreen(Game.instance.tournamentManager.TournamentActive
+            ? UIScreenType.MastersEventScreen
+            : UIScreenType.MastersStoreScreen);
 }

@@ -10,7 +10,8 @@ public class UIPlayWithFriendsPlayerGrid : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = LobbyScreen.MaxPlayers / 2 * (EntryHeight + Gap) - Gap;
-        ui.Grid(grid => entries = grid.AddMany<UIPlayWithFriendsPlayerEntry>(LobbyScreen.MaxPlayers), 140, EntryHeight, 2, Gap, shouldStretchCells: true).Fill();
+        ui.Grid(grid => entries = grid.AddMany<UIPlayWithFriendsPlayerEntry>(LobbyScreen.MaxPlayers), 140, EntryHeight,
+            2, Gap, shouldStretchCells: true).Fill();
     }
 
     public void Setup()
@@ -48,7 +49,8 @@ public class UIPlayWithFriendsPlayerEntry : UIElement
 
     public void Setup(LobbySlot lobbySlot, bool friendsOnly)
     {
-        var isPlayer = lobbySlot.State is LobbySlotState.Player or LobbySlotState.Disconnected or LobbySlotState.Reserved;
+        var isPlayer =
+            lobbySlot.State is LobbySlotState.Player or LobbySlotState.Disconnected or LobbySlotState.Reserved;
         backing.SetActive(isPlayer || !friendsOnly);
         playerContainer.SetActive(isPlayer);
         botContainer.SetActive(!isPlayer && !friendsOnly);

@@ -26,7 +26,8 @@ public static class WeeklyEventPageLayouts
                 pointsAndPlaceBox.LargeText(out sum).At(24, 40, 190, 84);
                 pointsAndPlaceBox.Put<TrophyGraphic>("Trophy", out var trophy).Right(24, 14, 100, 82);
                 trophy.TrophyName = "GoldCup";
-                pointsAndPlaceBox.Text(out place, "", TextStyles.NameMedium, alignment: Align.Centre).Right(14, 100, 120, 22);
+                pointsAndPlaceBox.Text(out place, "", TextStyles.NameMedium, alignment: Align.Centre)
+                    .Right(14, 100, 120, 22);
             }).Right(24, 88, 352, 140).On(Surface.Panel);
             points = sum;
             position = place;

@@ -9,10 +9,12 @@ public class UIHomeScreenRaceButton : UIElement
     private const float FADE_IN_DURATION = .5f, FadeToLobbyScreenSeconds = 1.5f;
 
     public Button raceButton, viewLobby, leaveLobby;
-    [IntentionallyNull("The large entry leads out of every queue.")] public Button? cancelButton;
+    [IntentionallyNull("The large entry leads out of every queue.")]
+    public Button? cancelButton;
     public GameModes raceMode = GameModes.Championship;
     public Node raceCountdownObject, lobbyContainer;
-    [IntentionallyNull("The large entry has the clock.")] public Label? raceCountdown;
+    [IntentionallyNull("The large entry has the clock.")]
+    public Label? raceCountdown;
     public Label lobbyFriendsCounter;
     protected bool mIsInQueue, mIsInLooby;
     protected int mLastSecond = -1;
@@ -37,7 +39,8 @@ public class UIHomeScreenRaceButton : UIElement
                 texts.Small(out text);
             }, -2).Grow();
             Node.Add<RaceButtonContent>().Set(raceButton.Node.Get<ButtonGraphic>()!, icon, name, text);
-            contentRow.Row(flagIconRow => flagIconRow.Icon("flag", 18, TextColour.Good)).GetNode(out raceCountdownObject);
+            contentRow.Row(flagIconRow => flagIconRow.Icon("flag", 18, TextColour.Good))
+                .GetNode(out raceCountdownObject);
         }, 6).Fill()).Fill();
         raceButton.Node.Get<ButtonGraphic>()!.SideMargin = 12;
         Lobby(ui);
@@ -70,7 +73,9 @@ public class UIHomeScreenRaceButton : UIElement
 
     protected void ShowFriendCount()
     {
-        if (mIsInLooby && !mIsInQueue) lobbyFriendsCounter.SetLocalisedText(Texts.FriendsInLobby, PlayWithFriends.instance.lobbyManager.groupManager.GetPlayersCount() - 1);
+        if (mIsInLooby && !mIsInQueue)
+            lobbyFriendsCounter.SetLocalisedText(Texts.FriendsInLobby,
+                PlayWithFriends.instance.lobbyManager.groupManager.GetPlayersCount() - 1);
     }
 
     // ---- Entering a race ----
@@ -80,8 +85,12 @@ public class UIHomeScreenRaceButton : UIElement
         if (HasPendingStrategyBanChoice()) return;
         switch (raceMode)
         {
-            case GameModes.Exhibition or GameModes.Event or GameModes.Tournament: Open(UIScreenType.RaceEventsScreen); return;
-            case GameModes.PlayWithFriends: OpenRaceWithFriends(); return;
+            case GameModes.Exhibition or GameModes.Event or GameModes.Tournament:
+                Open(UIScreenType.RaceEventsScreen);
+                return;
+            case GameModes.PlayWithFriends:
+                OpenRaceWithFriends();
+                return;
         }
         OpenCalendar();
     }
@@ -92,7 +101,8 @@ public class UIHomeScreenRaceButton : UIElement
     /// </summary>
     public static void OpenRaceWithFriends()
     {
-        if (!HasPendingStrategyBanChoice() && !UIManager.instance.isChangingScreen && !IsRespecNeeded()) Open(UIScreenType.CreateLobbyScreen);
+        if (!HasPendingStrategyBanChoice() && !UIManager.instance.isChangingScreen && !IsRespecNeeded())
+            Open(UIScreenType.CreateLobbyScreen);
     }
 
     private static bool HasPendingStrategyBanChoice()
@@ -111,31 +121,40 @@ public class UIHomeScreenRaceButton : UIElement
         if (Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.RaceRefund))
             Game.instance.popupNotificationQueue.ShowSpecificNotification(Notification.RaceRefund);
         else if (Game.instance.tutorialManager.tutorialsActive && ChampionshipProgress.currentChampionshipID == -1) { }
-        else if (Game.instance.userDataManager.dilemmaManager.ShouldShowDilemma()) Game.instance.userDataManager.dilemmaManager.ShowDilemma(OpenCalendar);
-        else if (IsTeamReady() && !IsRespecNeeded()) UIManager.instance.GetScreen<RaceEventsScreen>()?.TryAndGoRacing(GameModes.Championship);
+        else if (Game.instance.userDataManager.dilemmaManager.ShouldShowDilemma())
+            Game.instance.userDataManager.dilemmaManager.ShowDilemma(OpenCalendar);
+        else if (IsTeamReady() && !IsRespecNeeded())
+            UIManager.instance.GetScreen<RaceEventsScreen>()?.TryAndGoRacing(GameModes.Championship);
     }
 
     private static void Open(UIScreenType screen)
     {
-        if (UIManager.instance is { isChangingScreen: false, canChangeScreen: true } ui) ui.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, FADE_IN_DURATION);
+        if (UIManager.instance is { isChangingScreen: false, canChangeScreen: true } ui)
+            ui.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, FADE_IN_DURATION);
     }
 
     /// <summary>Whether the team can race now. If it can't, a dialog says why.</summary>
     public static bool IsTeamReady()
     {
-        if (HasExpiredContract()) DialogManager.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
-        else if (!Game.instance.gmaManager.AreEquippedStratsValid()) GmaManager.ShowBannedStratEquippedPopup();
-        else return true;
+        if (HasExpiredContract())
+            DialogManager.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
+        else if (!Game.instance.gmaManager.AreEquippedStratsValid())
+            GmaManager.ShowBannedStratEquippedPopup();
+        else
+            return true;
         return false;
     }
 
-    public static bool HasExpiredContract() => Game.instance.player.team is { driver1: null or { contractRunOut: true } } or { driver2: null or { contractRunOut: true } };
+    public static bool HasExpiredContract() =>
+        Game.instance.player.team is { driver1: null or { contractRunOut: true } } or
+            { driver2: null or { contractRunOut: true } };
 
     /// <summary>
     /// Checks whether a driver has a skill above the limit and must be retrained
     /// before the next race. If so, opens the dialog for the retraining.
     /// </summary>
-    public static bool IsRespecNeeded() => UpgradeCard.RespecDriverIfRequired(Game.instance.player.team.driver1, Game.instance.player.team.driver2, false);
+    public static bool IsRespecNeeded() => UpgradeCard.RespecDriverIfRequired(Game.instance.player.team.driver1,
+        Game.instance.player.team.driver2, false);
 
     // ---- Leaving the queue or the room ----
 
@@ -146,7 +165,9 @@ public class UIHomeScreenRaceButton : UIElement
 
     public void OnViewLobbyButton()
     {
-        if (!UIManager.instance.isChangingScreen) UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, FadeToLobbyScreenSeconds);
+        if (!UIManager.instance.isChangingScreen)
+            UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade,
+                FadeToLobbyScreenSeconds);
     }
 
     public void OnLeaveLobbyButton() => PlayWithFriends.instance.lobbyManager.AskToConfirmLeaving();
@@ -230,16 +251,19 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         flag.SetActive(place != null);
         circuit.SetActive(place != null);
         mExhibitionIcon.SetActive(place == null);
-        if (place == null) trackName.SetLocalisedText(Texts.ExhibitionRace);
+        if (place == null)
+            trackName.SetLocalisedText(Texts.ExhibitionRace);
         else
         {
             trackName.SetLocalisedText(place.Name);
             flag.SetNationality(place.Country);
             circuit.Outline = CircuitDetailsLookup.GetOutline(place);
         }
-        if (mode == GameModes.Championship && place != null) details.SetLocalisedText(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps,
-            CircuitDetailsLookup.GetLapCount(place, championship.RaceLength));
-        else details.SetLocalisedText(Texts.YourRaceStarts);
+        if (mode == GameModes.Championship && place != null)
+            details.SetLocalisedText(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps,
+                CircuitDetailsLookup.GetLapCount(place, championship.RaceLength));
+        else
+            details.SetLocalisedText(Texts.YourRaceStarts);
         prizeMoney.Text = ChampionshipTexts.GetRaceWinnerPrize(mode);
         mFirst.SetActive(prizeMoney.Text.Length > 0);
         // Hides the countdown in the tutorial championship, because its races start when the player enters them.
@@ -255,8 +279,10 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     {
         var low = Node.Rect.Height < 330;
         foreach (var picture in new[] { circuit.Node.Rect, mExhibitionIcon.Node.Rect })
-            if (low) picture.PlaceTopRight(20, 44, 124, 92);
-            else picture.Fill(60, 86, 60, 146);
+            if (low)
+                picture.PlaceTopRight(20, 44, 124, 92);
+            else
+                picture.Fill(60, 86, 60, 146);
         trackName.Node.Rect.PlaceAlongTop(40, 42, 24, low ? 144 : 24);
     }
 

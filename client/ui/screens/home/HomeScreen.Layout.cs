@@ -10,13 +10,14 @@ public partial class HomeScreen
     {
         navBarSettings = new()
         {
-            showTitle = false, showBackButton = false, showContinueButton = false, showHomeButton = false, showCalendarButton = false, showSettingsButton = true,
-            showBackground = false, showRaceCountdown = false, showAssistantButton = true,
-            showNewsButton = true, showPlayersOnline = true,
+            showTitle = false, showBackButton = false, showContinueButton = false, showHomeButton = false,
+            showCalendarButton = false, showSettingsButton = true, showBackground = false, showRaceCountdown = false,
+            showAssistantButton = true, showNewsButton = true, showPlayersOnline = true,
         };
         page.Ui.Put<Graphic>("Shade", out var shade).AlongTop(230);
         shade.CatchesTouches = false;
-        shade.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(.78f), Theme.DarkestNavy.Alpha(0)));
+        shade.Painter = static (canvas, rect) => canvas.Fill(rect,
+            ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(.78f), Theme.DarkestNavy.Alpha(0)));
         page.Ui.Put("Car", out carImage).BottomLeft(256, 220, 632, 200);
         carImage.HasDriver = false;
         page.Ui.ClickableBox(out playerButton, _ => { }).At(16, 8, 672, 72);
@@ -52,14 +53,19 @@ public partial class HomeScreen
             week.Button(out newsButton, Texts.NoNewsTitle, "news").Pad(12, 0, 14, 0).Height(32);
             week.Button(out eventButton, Texts.Event, "star").Pad(12, 0, 14, 0).Height(32);
             week.Add(out tournamentButton);
-            new UIBuilder(tournamentButton.button.Node).Row(today => TournamentRacesResults = LayoutTournamentRaceCheckMarks(today), 2);
+            new UIBuilder(tournamentButton.button.Node).Row(
+                today => TournamentRacesResults = LayoutTournamentRaceCheckMarks(today), 2);
             week.Button(out GmaButton, Texts.RulesVote, "contract").Pad(12, 0, 14, 0).Height(32);
             GmaButton.Label.Style = TextStyles.Small;
             new UIBuilder(GmaButton.Node).Badge(out voteBadge).Right(-6, -6, 16, 16).IgnoreLayout();
         }, 8, name: "Week").AlongTop(32, 156, 24, 408);
         // Lets the buttons for news, event and tournament become narrower.
         // Otherwise, they would cover the button for the next race.
-        foreach (var (buttonNode, min) in new[] { (newsButton.Node, 120), (eventButton.Node, 236), (tournamentButton.Node, 180), (tournamentButton.button.Node, 180) })
+        foreach (var (buttonNode, min) in new[]
+            {
+                (newsButton.Node, 120), (eventButton.Node, 236), (tournamentButton.Node, 180),
+                (tournamentButton.button.Node, 180)
+            })
             buttonNode.GetOrAdd<LayoutElement>().MinWidth = min;
         headline = newsButton.Node.GetAllBelow<Label>().First();
         eventName = eventButton.Node.GetAllBelow<Label>().First();
@@ -87,7 +93,8 @@ public partial class HomeScreen
                 smallTileGrid.Add(out staffTile);
                 smallTileGrid.Add(out sponsorsTile);
             }, 190, 56, 2, 8, true).Width(388).Grow();
-            foreach (var tile in new[] { factoryTile, scoutingTile, staffTile, sponsorsTile }) tile.LayoutForHalfHeight();
+            foreach (var tile in new[] { factoryTile, scoutingTile, staffTile, sponsorsTile })
+                tile.LayoutForHalfHeight();
             factoryTileWidget = factoryTile.Node.Add<UIHomeScreenHQWidget>();
             factoryTileWidget.LayoutTile(factoryTile);
             staff = staffTile.Node.Add<UIHomeScreenStaffButton>();
@@ -107,9 +114,11 @@ public partial class HomeScreen
     {
         rows.Box(races =>
         {
-            LayoutPageLink(races, out AllEventsButton, out _allEventsButtonText, "flag", "6CB6FF", Texts.AllEvents).Fill();
+            LayoutPageLink(races, out AllEventsButton, out _allEventsButtonText, "flag", "6CB6FF", Texts.AllEvents)
+                .Fill();
             var buttonContent = new UIBuilder(AllEventsButton.Node);
-            buttonContent.Row(end => end.Icon("lock", 18, TextColour.Faint).GetNode(out AllEventsDevLock), 0, Align.End).Fill();
+            buttonContent.Row(end => end.Icon("lock", 18, TextColour.Faint).GetNode(out AllEventsDevLock), 0, Align.End)
+                .Fill();
             AllEventsButton.Node.Find("Arrow")!.Add<HiddenWhileOtherIsShown>().Other = AllEventsDevLock;
             AllEventsTierInfo = AllEventsDevLock;
             races.Add(out ExhibitionButton).Fill();
@@ -121,28 +130,35 @@ public partial class HomeScreen
             TournamentRaceCountdown = TournamentButton.raceCountdownObject;
             races.Icon("star", 16, TextColour.Soft).Right(0, 0, 16, 16).Hidden().GetNode(out ExhibitionEvent);
             new UIBuilder(TournamentButton.Node).Row(tournament =>
-            {
-                tournament.Icon(out var icon, "tournament", 16);
-                icon.Color = Theme.FromHex("B48CFF");
-                tournament.Text(out _, "", TextStyles.NameSmall, TextColour.Soft).With(out tournamentTimer);
-                tournament.Space(2);
-                tournament.Icon("forward", 14, TextColour.Soft);
-            }, 4, Align.End).AlongRight(170).With<CanvasGroup>(static group => group.CatchesTouches = false).Hidden().GetNode(out TournamentEvent);
+                {
+                    tournament.Icon(out var icon, "tournament", 16);
+                    icon.Color = Theme.FromHex("B48CFF");
+                    tournament.Text(out _, "", TextStyles.NameSmall, TextColour.Soft).With(out tournamentTimer);
+                    tournament.Space(2);
+                    tournament.Icon("forward", 14, TextColour.Soft);
+                }, 4, Align.End).AlongRight(170).With<CanvasGroup>(static group => group.CatchesTouches = false)
+                .Hidden()
+                .GetNode(out TournamentEvent);
             TournamentRacesResultsCountdown = LayoutTournamentRaceCheckMarks(new(TournamentRaceCountdown));
         }).Grow().GetNode(out _raceButtons);
         rows.Line().GetNode(out _racesSeparator);
         LayoutPageLink(rows, out careerButton, out _careerButtonText, "trophy", "F2C14E", Texts.CareerLadder).Grow();
         rows.Line().GetNode(out _leaderboardSeparator);
-        LayoutPageLink(rows, out leaderboardButton, out _leaderboardButtonText, "podium", "B48CFF", Texts.Leaderboard).Grow();
+        LayoutPageLink(rows, out leaderboardButton, out _leaderboardButtonText, "podium", "B48CFF", Texts.Leaderboard)
+            .Grow();
         leaderboardController = leaderboardButton.Node.Add<UIHomeScreenLeaderboardController>();
         leaderboardController.place = _leaderboardButtonText;
-        LayoutPageLink(rows, out RaceWithFriendsButton, out _raceWithFriendsButtonText, "friends", "8FD66B", Texts.RaceWithFriends).Grow();
+        LayoutPageLink(rows, out RaceWithFriendsButton, out _raceWithFriendsButtonText, "friends", "8FD66B",
+            Texts.RaceWithFriends).Grow();
         var friendsButtonUi = new UIBuilder(RaceWithFriendsButton.Node);
         friendsButtonUi.Row(end => end.Icon("lock", 18, TextColour.Faint).GetNode(out RWFDevLock), 0, Align.End).Fill();
         RWFTierInfo = RWFDevLock;
         RaceWithFriendsButton.Node.Find("Arrow")!.Add<HiddenWhileOtherIsShown>().Other = RWFDevLock;
-        friendsButtonUi.Row(end => end.Text(out FriendsCounter, "", TextStyles.NameMedium, TextColour.Soft), 0, Align.End).Fill(0, 0, 24);
-        LayoutPageLink(rows, out var backToRoomButton, out var buttonContent, "friends", "8FD66B", Texts.RaceWithFriends).Grow().Hidden().GetNode(out LobbyActive);
+        friendsButtonUi
+            .Row(end => end.Text(out FriendsCounter, "", TextStyles.NameMedium, TextColour.Soft), 0, Align.End)
+            .Fill(0, 0, 24);
+        LayoutPageLink(rows, out var backToRoomButton, out var buttonContent, "friends", "8FD66B",
+            Texts.RaceWithFriends).Grow().Hidden().GetNode(out LobbyActive);
         buttonContent.SetLocalisedText(Texts.BackToRoom);
         backToRoomButton.Clicked.AddPermanent(() => careerRace.OnViewLobbyButton());
     }
@@ -150,11 +166,13 @@ public partial class HomeScreen
     private static Node[] LayoutTournamentRaceCheckMarks(UIBuilder row)
     {
         var checkMarks = new Node[TournamentRacesPerDay];
-        for (var i = 0; i < checkMarks.Length; i++) row.Icon("check", 16, TextColour.Good).Hidden().GetNode(out checkMarks[i]);
+        for (var i = 0; i < checkMarks.Length; i++)
+            row.Icon("check", 16, TextColour.Good).Hidden().GetNode(out checkMarks[i]);
         return checkMarks;
     }
 
-    private static PlacedElement LayoutPageLink(UIBuilder ui, out Button button, out Label text, string icon, string colour, string name)
+    private static PlacedElement LayoutPageLink(UIBuilder ui, out Button button, out Label text, string icon,
+        string colour, string name)
     {
         (Icon iconWidget, Label title, Label description) = (null!, null!, null!);
         var row = ui.ClickableBox(out button, press => press.Row(contentRow =>

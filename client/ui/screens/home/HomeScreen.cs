@@ -14,9 +14,25 @@ public partial class HomeScreen : UIScreen
     public NotificationBadge voteBadge, dailyRewardBadge;
     public UIHomeScreenChampionshipWidget championshipWidget;
     public UIHomeScreenCosmeticNotification cosmeticNotifcation;
-    public Button RewardsButton, GmaButton, GarageButton, CareerRaceButton, AllEventsButton, TournamentRaceButton, RaceWithFriendsButton, careerButton, leaderboardButton;
-    public Node CareerRaceCountdown, AllEventsDevLock, AllEventsTierInfo, TournamentEvent, TournamentRaceCountdown, ExhibitionEvent, ExhibitionRaceCountdown,
-        RWFDevLock, RWFTierInfo, LobbyActive;
+    public Button RewardsButton,
+        GmaButton,
+        GarageButton,
+        CareerRaceButton,
+        AllEventsButton,
+        TournamentRaceButton,
+        RaceWithFriendsButton,
+        careerButton,
+        leaderboardButton;
+    public Node CareerRaceCountdown,
+        AllEventsDevLock,
+        AllEventsTierInfo,
+        TournamentEvent,
+        TournamentRaceCountdown,
+        ExhibitionEvent,
+        ExhibitionRaceCountdown,
+        RWFDevLock,
+        RWFTierInfo,
+        LobbyActive;
     public Label RaceTrackText, FriendsCounter;
     public UITextCountdown tournamentTimer;
     public UIHomeScreenCareerButton careerRace;
@@ -35,7 +51,10 @@ public partial class HomeScreen : UIScreen
     public Button playerButton, newsButton, eventButton;
     public Label headline, eventName;
     public UIHomeScreenLeaderboardController leaderboardController;
-    private Label _allEventsButtonText = null!, _raceWithFriendsButtonText = null!, _careerButtonText = null!, _leaderboardButtonText = null!;
+    private Label _allEventsButtonText = null!,
+        _raceWithFriendsButtonText = null!,
+        _careerButtonText = null!,
+        _leaderboardButtonText = null!;
     private Node _leaderboardSeparator = null!, _raceButtons = null!, _racesSeparator = null!;
 
     private bool _isCarIn3D;
@@ -51,11 +70,15 @@ public partial class HomeScreen : UIScreen
         AllEventsButton.Clicked.Add(UIHomeScreenExhibitionButton.OnButton);
         RaceWithFriendsButton.Clicked.Add(UIHomeScreenRaceButton.OpenRaceWithFriends);
         newsButton.Clicked.Add(() => Game.instance.newsManager.ShowNews(true, Game.instance.newsManager.Headline));
-        eventButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.eventManager.IsEventRunning() ? UIScreenType.EventsScreen : UIScreenType.RaceEventsScreen));
+        eventButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.eventManager.IsEventRunning()
+            ? UIScreenType.EventsScreen
+            : UIScreenType.RaceEventsScreen));
         OpenOnClick(playerButton, UIScreenType.PlayerScreen);
         // The top tier has ranks instead of a next tier, so the button then opens the page of ranks.
-        careerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.playerRank.IsInEndGame() && !ChampionshipProgress.wasTierPromoted
-            ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen));
+        careerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(
+            Game.instance.playerRank.IsInEndGame() && !ChampionshipProgress.wasTierPromoted
+                ? UIScreenType.RankOverviewScreen
+                : UIScreenType.SeriesSelectScreen));
         OpenOnClick(leaderboardButton, UIScreenType.LeaderboardScreen);
         OpenOnClick(driversTile.button, UIScreenType.DriverScreen);
         OpenOnClick(carTile.button, UIScreenType.CarScreen);
@@ -69,7 +92,8 @@ public partial class HomeScreen : UIScreen
         if (_isCarIn3D) backgroundType = UIBackground.Type.Scene;
         carImage.SetActive(!_isCarIn3D);
 
-        static void OpenOnClick(Button button, UIScreenType screen) => button.Clicked.Add(() => UIManager.instance.ChangeScreen(screen));
+        static void OpenOnClick(Button button, UIScreenType screen) =>
+            button.Clicked.Add(() => UIManager.instance.ChangeScreen(screen));
     }
 
     public override void OnEnter()
@@ -148,7 +172,8 @@ public partial class HomeScreen : UIScreen
     private static void AskForTrackingOrNotificationConsent()
     {
         if (!App.IsActive()) return;
-        if (UsageConsent.ShouldAskForConsent) UIManager.instance.dialogBoxManager.GetDialog<UsageConsentDialogBox>()?.Show();
+        if (UsageConsent.ShouldAskForConsent)
+            UIManager.instance.dialogBoxManager.GetDialog<UsageConsentDialogBox>()?.Show();
         else if (ChampionshipProgress.currentSeriesID > 0) App.instance.notifications.AskForPermission();
     }
 
@@ -172,7 +197,8 @@ public partial class HomeScreen : UIScreen
     private void ShowCar()
     {
         if (!_isCarIn3D && CarRenderManager.instance.GetPlayerLiveryData() is { } playerLivery)
-            (carImage.Livery, carImage.Series) = (CarAppearanceLookup.GetLiveryLook(playerLivery), CarAppearanceLookup.GetBodyShapeIndex(playerLivery));
+            (carImage.Livery, carImage.Series) = (CarAppearanceLookup.GetLiveryLook(playerLivery),
+                CarAppearanceLookup.GetBodyShapeIndex(playerLivery));
         if (!_isCarIn3D || CarRenderManager.instance is not { carDisplay: { } carDisplay } carRenderManager) return;
         carRenderManager.ShowPlayersCar();
         carDisplay.SetBackdrop((int)FrontendCarDisplay.GetBackdropOfSeries(ChampionshipProgress.currentSeriesID));
@@ -199,8 +225,10 @@ public partial class HomeScreen : UIScreen
 
     public static void OnGmaButton()
     {
-        if (Game.instance.gmaManager.mPlayerCanSelectT7Stat) GmaManager.GotoBanSelectionScreen();
-        else UIManager.instance.ChangeScreen(UIScreenType.GMAOverviewScreen);
+        if (Game.instance.gmaManager.mPlayerCanSelectT7Stat)
+            GmaManager.GotoBanSelectionScreen();
+        else
+            UIManager.instance.ChangeScreen(UIScreenType.GMAOverviewScreen);
     }
 
     public static void OnGarageButton() => GarageScreen.OpenWithMode(GarageScreen.Mode.Frontend);
@@ -225,8 +253,10 @@ public partial class HomeScreen : UIScreen
     public void SetupButtons()
     {
         var availableRaces = RaceAvailability.GetCurrent();
-        GameUtility.SetActive([AllEventsDevLock, AllEventsTierInfo, RWFDevLock, RWFTierInfo], availableRaces.AreRacesWithFriendsLocked);
-        GameUtility.SetActive(RewardsButton, !Game.instance.tutorialManager.tutorialFirstCoreLoop && Game.instance.dailyLoginManager.hasRewards);
+        GameUtility.SetActive([AllEventsDevLock, AllEventsTierInfo, RWFDevLock, RWFTierInfo],
+            availableRaces.AreRacesWithFriendsLocked);
+        GameUtility.SetActive(RewardsButton,
+            !Game.instance.tutorialManager.tutorialFirstCoreLoop && Game.instance.dailyLoginManager.hasRewards);
         GameUtility.SetInteractable(CareerRaceButton, availableRaces.CanRaceInCareer);
         careerRace.Refresh();
         GameUtility.SetInteractable(RaceWithFriendsButton, availableRaces.CanRaceWithFriends);
@@ -239,24 +269,29 @@ public partial class HomeScreen : UIScreen
         ExhibitionButton.SetActive(availableRaces.IsQueuedFor(GameModes.Exhibition));
         // Hides these buttons if the player waits for a race of an
         // event, because the large button already shows that race.
-        _raceButtons.SetActive(availableRaces.ShouldShowEventsPageButton || availableRaces.ShouldShowTournament || availableRaces.IsQueuedFor(GameModes.Exhibition));
+        _raceButtons.SetActive(availableRaces.ShouldShowEventsPageButton || availableRaces.ShouldShowTournament
+            || availableRaces.IsQueuedFor(GameModes.Exhibition));
         _racesSeparator.SetActive(_raceButtons.IsSelfActive);
         LobbyActive.SetActive(availableRaces.Lobby);
         GameUtility.SetActive(RaceWithFriendsButton, !availableRaces.Lobby);
         TournamentRaceCountdown.SetActive(availableRaces.IsQueuedFor(GameModes.Tournament));
         ExhibitionRaceCountdown.SetActive(ExhibitionButton.Node.IsSelfActive);
         CareerRaceCountdown.SetActive(availableRaces.IsQueuedFor(GameModes.Championship));
-        TournamentEvent.SetActive(availableRaces.IsAutoEntryOn || (availableRaces.Tournament && !availableRaces.IsQueuedFor(GameModes.Tournament)));
+        TournamentEvent.SetActive(availableRaces.IsAutoEntryOn
+            || (availableRaces.Tournament && !availableRaces.IsQueuedFor(GameModes.Tournament)));
         ExhibitionEvent.SetActive(false);
-        if (availableRaces.Tournament) tournamentTimer.Set(Services.Current.Clock.UtcNow + Game.instance.tournamentManager.GetTournamentEndCountdown(),
-            UITextCountdown.TextUpdateRate.Minutes);
+        if (availableRaces.Tournament)
+            tournamentTimer.Set(
+                Services.Current.Clock.UtcNow + Game.instance.tournamentManager.GetTournamentEndCountdown(),
+                UITextCountdown.TextUpdateRate.Minutes);
         if (availableRaces.Tournament)
             for (var i = 0; i < TournamentRacesResults.Length; i++)
             {
                 TournamentRacesResults[i].SetActive(i < Game.instance.tournamentManager.RacesCompletedToday);
                 TournamentRacesResultsCountdown[i].SetActive(i < Game.instance.tournamentManager.RacesCompletedToday);
             }
-        TournamentRacesResults[0].Parent!.SetActive(availableRaces.Tournament && Game.instance.tournamentManager.RacesCompletedToday > 0);
+        TournamentRacesResults[0].Parent!.SetActive(availableRaces.Tournament
+            && Game.instance.tournamentManager.RacesCompletedToday > 0);
         GameUtility.SetActive(GmaButton, !availableRaces.AreRacesWithFriendsLocked);
         voteBadge.Waiting = Game.instance.gmaManager is { IsInPublicVoting: true, CurrentStratVoted: null };
         GameUtility.SetOptionalTextIntValue(FriendsCounter, Game.instance.facebookFriendsManager.GetFriendsCount());
@@ -265,7 +300,8 @@ public partial class HomeScreen : UIScreen
         _raceWithFriendsButtonText.SetLocalisedText(availableRaces.AreRacesWithFriendsLocked ? Texts.HomeOpensInTier
             : availableRaces.CanRaceWithFriends ? Texts.FriendsRow
             : Texts.InAnotherRace, RaceAvailability.RacesWithFriendsUnlockTier + 1);
-        _allEventsButtonText.SetLocalisedText(availableRaces.AreRacesWithFriendsLocked ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces,
+        _allEventsButtonText.SetLocalisedText(
+            availableRaces.AreRacesWithFriendsLocked ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces,
             RaceAvailability.RacesWithFriendsUnlockTier + 1);
         ShowEvent(availableRaces.AreRacesWithFriendsLocked);
         ShowRaceKinds(availableRaces);
@@ -277,20 +313,31 @@ public partial class HomeScreen : UIScreen
         // TournamentButton opens the page with all events, and usually says so. While the player waits for a tournament
         // race, the button shows this race instead.
         if (availableRaces.IsQueuedFor(GameModes.Tournament))
-            TournamentButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("tournament", Theme.FromHex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
-        else TournamentButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("flag", Theme.FromHex("6CB6FF"), Texts.AllEvents, Texts.AllKindsOfRaces);
-        ExhibitionButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("cash", Theme.FromHex("8FD66B"), Texts.ExhibitionRace, Texts.ExhibitionInfo);
+            TournamentButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("tournament", Theme.FromHex("B48CFF"),
+                Texts.Tournament, Texts.YourRaceStarts);
+        else
+            TournamentButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("flag", Theme.FromHex("6CB6FF"),
+                Texts.AllEvents, Texts.AllKindsOfRaces);
+        ExhibitionButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("cash", Theme.FromHex("8FD66B"),
+            Texts.ExhibitionRace, Texts.ExhibitionInfo);
     }
 
     private void ShowCareerProgress()
     {
-        if (ChampionshipProgress.wasPromoted || ChampionshipProgress.wasTierPromoted) _careerButtonText.SetLocalisedText(Texts.PromotedTitle);
-        else if (ChampionshipProgress.currentChampionship is not { } championship) return;
-        else if (championship.IsTutorialChampionship()) _careerButtonText.SetLocalisedText(championship.Name);
-        else if (Game.instance.playerRank.PointsToNextRank is { } pointsToNextRank) _careerButtonText.SetLocalisedText(Texts.PointsToPromotion, pointsToNextRank);
-        else if (Game.instance.playerRank.IsInEndGame()) _careerButtonText.SetLocalisedText(Texts.EndGameTitle);
-        else _careerButtonText.SetLocalisedText(Texts.PointsToPromotion,
-            Math.Max(0, championship.PointsForPromotion - ChampionshipProgress.GetTotalChampionshipPoints(championship)));
+        if (ChampionshipProgress.wasPromoted || ChampionshipProgress.wasTierPromoted)
+            _careerButtonText.SetLocalisedText(Texts.PromotedTitle);
+        else if (ChampionshipProgress.currentChampionship is not { } championship)
+            return;
+        else if (championship.IsTutorialChampionship())
+            _careerButtonText.SetLocalisedText(championship.Name);
+        else if (Game.instance.playerRank.PointsToNextRank is { } pointsToNextRank)
+            _careerButtonText.SetLocalisedText(Texts.PointsToPromotion, pointsToNextRank);
+        else if (Game.instance.playerRank.IsInEndGame())
+            _careerButtonText.SetLocalisedText(Texts.EndGameTitle);
+        else
+            _careerButtonText.SetLocalisedText(Texts.PointsToPromotion,
+                Math.Max(0,
+                    championship.PointsForPromotion - ChampionshipProgress.GetTotalChampionshipPoints(championship)));
     }
 
     /// <summary>
@@ -301,14 +348,17 @@ public partial class HomeScreen : UIScreen
     {
         var events = Game.instance.eventManager;
         var running = Game.instance.eventManager.IsEventRunning();
-        var currentEvent = !areEventsLocked && (running || events.GetEventData() is { state: EventData.State.Announcement })
+        var currentEvent = !areEventsLocked
+            && (running || events.GetEventData() is { state: EventData.State.Announcement })
             && Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.ShowEvent)
-            ? events.GetEventLocalData() : null;
+                ? events.GetEventLocalData()
+                : null;
         eventButton.SetActive(currentEvent != null);
         if (currentEvent == null) return;
         eventButton.Node.GetFirstBelow<Icon>()!.Name = currentEvent.logo;
         var left = GameUtility.FormatTimeSpan(running ? events.GetEventEndTimeSpan() : events.GetEventStartTimeSpan());
-        eventName.Text = $"{Localisation.Localise(currentEvent.eventName)}   <color=#BFBAC6>{Localisation.Localise(running ? Texts.EndsIn : Texts.StartsIn)} {left}</color>";
+        eventName.Text =
+            $"{Localisation.Localise(currentEvent.eventName)}   <color=#BFBAC6>{Localisation.Localise(running ? Texts.EndsIn : Texts.StartsIn)} {left}</color>";
     }
 
     private void ShowHeadline()
@@ -317,7 +367,8 @@ public partial class HomeScreen : UIScreen
         if (Game.instance.newsManager.Headline is { } newestNewsItem) headline.Text = newestNewsItem.Title;
     }
 
-    private void ShowOffer() => banner.SetActive(!Game.instance.tutorialManager.tutorialFirstCoreLoop && banner.UpdateState());
+    private void ShowOffer() =>
+        banner.SetActive(!Game.instance.tutorialManager.tutorialFirstCoreLoop && banner.UpdateState());
 
     private void ShowTiles()
     {

@@ -35,8 +35,10 @@ public class UIHomeScreenDrivers : Component
         _shownDriverState = State();
         var team = Game.instance.player.team;
         for (var i = 0; i < drivers.Length; i++) drivers[i].Setup(team.GetCar(i).driver);
-        tile.Setup("", default, Texts.Drivers, _shownDriverState is (false, > 0) ? Localisation.Format(Texts.UpgradesAvailable, _shownDriverState.CanUpgrade)
-            : Localisation.Format(Texts.HomeContracts, team.driver1?.contractRaceCount ?? 0, team.driver2?.contractRaceCount ?? 0),
+        tile.Setup("", default, Texts.Drivers, _shownDriverState is (false, > 0)
+                ? Localisation.Format(Texts.UpgradesAvailable, _shownDriverState.CanUpgrade)
+                : Localisation.Format(Texts.HomeContracts, team.driver1?.contractRaceCount ?? 0,
+                    team.driver2?.contractRaceCount ?? 0),
             (_shownDriverState.OutOfContract ? 1 : 0) + _shownDriverState.CanUpgrade);
         outOfContract.SetActive(_shownDriverState.OutOfContract);
         canUpgrade.SetActive(_shownDriverState.CanUpgrade > 0);
@@ -85,7 +87,8 @@ public sealed class UIHomeScreenStrategies : UIElement
         tierLocked.SetActive(!UIStrategy.AreStrategiesUnlocked);
         Show(driver1, 0);
         Show(driver2, 1);
-        numCards.Text = $"{Game.instance.inventoryManager.GetAllValidStrategyCardsCount()}/{Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Strategy)}";
+        numCards.Text =
+            $"{Game.instance.inventoryManager.GetAllValidStrategyCardsCount()}/{Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Strategy)}";
     }
 
     private static void Show(Icon icon, int car)
@@ -135,7 +138,8 @@ public class UIHomeScreenCarButton : Component
     private static readonly PartType[] BuildablePartTypes = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
 
     private static (bool IsBuilding, int Finished) State() => (!Game.instance.tutorialManager.tutorialFirstCoreLoop
-        && Array.Exists(BuildablePartTypes, static part => Game.instance.partsManager.GetBuildingPart(part) != null), BuildablePartTypes.Count(CarPartInfo.IsFinished));
+        && Array.Exists(BuildablePartTypes, static part => Game.instance.partsManager.GetBuildingPart(part) != null),
+        BuildablePartTypes.Count(CarPartInfo.IsFinished));
 
     /// <summary>Updates the tile when a part is finished while the page is open.</summary>
     protected override void OnFrame()
@@ -150,17 +154,22 @@ public class UIHomeScreenCarButton : Component
         picture.Setup(CarRenderManager.instance.GetPlayerLiveryData());
         if (Game.instance.player.playerChampionshipData.currentChampionship is { } championship)
         {
-            car1Perf.Setup(team.GetStat(CarStat.Performance, 0), championship.PerformanceMin, championship.PerformanceMax);
-            car2Perf.Setup(team.GetStat(CarStat.Performance, 1), championship.PerformanceMin, championship.PerformanceMax);
+            car1Perf.Setup(team.GetStat(CarStat.Performance, 0), championship.PerformanceMin,
+                championship.PerformanceMax);
+            car2Perf.Setup(team.GetStat(CarStat.Performance, 1), championship.PerformanceMin,
+                championship.PerformanceMax);
         }
 
         _shownPartProgress = State();
-        tile.Setup("", default, Texts.Car, "", _shownPartProgress.Finished > 0 ? _shownPartProgress.Finished : parts.CanPlayerAffordAnyPartUpgrade() ? 1 : 0);
+        tile.Setup("", default, Texts.Car, "",
+            _shownPartProgress.Finished > 0 ? _shownPartProgress.Finished : parts.CanPlayerAffordAnyPartUpgrade() ? 1
+            : 0);
         _partBuildProgressRow.SetActive(_shownPartProgress.IsBuilding);
         buildPartButton.SetActive(!_shownPartProgress.IsBuilding);
         foreach (var partDepartmentWidget in partWidget) partDepartmentWidget.Setup();
 
-        var engineUpgradeProgress = _shownPartProgress.IsBuilding ? null : UIHomeScreenInventoryButton.GetEngineUpgradeProgress();
+        var engineUpgradeProgress =
+            _shownPartProgress.IsBuilding ? null : UIHomeScreenInventoryButton.GetEngineUpgradeProgress();
         inProgressSlider.SetActive(engineUpgradeProgress != null);
         if (engineUpgradeProgress is { } engine)
         {
@@ -189,10 +198,10 @@ public sealed class CarPerformanceBar : UIElement
     }
 
     public void Setup(int performance, int minPerformance, int maxPerformance)
-        {
-            value.Text = $"{performance}";
-            bar.Value = (performance - minPerformance) / (float)Math.Max(1, maxPerformance - minPerformance);
-        }
+    {
+        value.Text = $"{performance}";
+        bar.Value = (performance - minPerformance) / (float)Math.Max(1, maxPerformance - minPerformance);
+    }
 }
 
 /// <summary>
@@ -235,8 +244,10 @@ public sealed class UIPartDevInfoWidget : UIElement
         icon.Color = mBuildingPart == null ? Theme.FaintTextColour : Theme.Bone;
         buildingTime.SetActive(isBuilding);
         completeObject.SetActive(mBuildingPart != null && !isBuilding);
-        if (isBuilding) GameUtility.FormatTimeSpan(left, buildingTime);
-        else mBuildingPart = null;
+        if (isBuilding)
+            GameUtility.FormatTimeSpan(left, buildingTime);
+        else
+            mBuildingPart = null;
     }
 
     protected override void OnFrame()
@@ -258,7 +269,8 @@ public sealed class UIHomeScreenInventoryButton : UIElement
 
     protected override void Layout(UIBuilder ui)
     {
-        ui.ClickableBox(out button, press => LayoutIconAndName(press, "engine", Texts.Engines, out numberOfItems), ButtonKind.Normal).Fill();
+        ui.ClickableBox(out button, press => LayoutIconAndName(press, "engine", Texts.Engines, out numberOfItems),
+            ButtonKind.Normal).Fill();
         ui.Bar(out inProgressSlider).AlongBottom(3, 0, 8, 8);
     }
 
@@ -282,9 +294,12 @@ public sealed class UIHomeScreenInventoryButton : UIElement
     {
         var engineUpgradeProgress = GetEngineUpgradeProgress();
         inProgressSlider.SetActive(engineUpgradeProgress != null);
-        if (engineUpgradeProgress is { } engine) (numberOfItems.Text, inProgressSlider.Value) = engine;
-        else numberOfItems.SetLocalisedText(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetNumberOf(InventoryItemType.Engine),
-            Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Engine));
+        if (engineUpgradeProgress is { } engine)
+            (numberOfItems.Text, inProgressSlider.Value) = engine;
+        else
+            numberOfItems.SetLocalisedText(Texts.OwnedOfTotal,
+                Game.instance.inventoryManager.GetNumberOf(InventoryItemType.Engine),
+                Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Engine));
     }
 
     /// <summary>
@@ -296,8 +311,10 @@ public sealed class UIHomeScreenInventoryButton : UIElement
         if (UpgradeEngine.GetEngineUpgradeInProgress() is not { } upgrade) return null;
         var left = Math.Max(1, upgrade.RacesLeft);
         var whole = Game.instance.inventoryManager.GetEngineCardByInstanceId(upgrade.ItemInstanceId) is { } engine
-            ? Math.Max(left, UpgradeEngine.GetUpgradeTime((UpgradeEngine.UpgradeType)upgrade.UpgradeType, engine)) : left;
-        return (Localisation.Format(left == 1 ? Texts.UpgradeOneRaceLeft : Texts.UpgradeRacesLeft, $"{left}"), (whole - left + 1) / (whole + 1f));
+            ? Math.Max(left, UpgradeEngine.GetUpgradeTime((UpgradeEngine.UpgradeType)upgrade.UpgradeType, engine))
+            : left;
+        return (Localisation.Format(left == 1 ? Texts.UpgradeOneRaceLeft : Texts.UpgradeRacesLeft, $"{left}"),
+            (whole - left + 1) / (whole + 1f));
     }
 }
 
@@ -309,7 +326,8 @@ public class UIHomeScreenScouting : Component
     public void LayoutTile(Tile on) => interestedDriversCountLabel = on.text;
 
     public void Refresh() =>
-        interestedDriversCountLabel.Text = Localisation.Pair(Localisation.Localise(Texts.Interested), $"{Game.instance.inventoryManager.GetAllValidUnhiredDriversCount()}");
+        interestedDriversCountLabel.Text = Localisation.Pair(Localisation.Localise(Texts.Interested),
+            $"{Game.instance.inventoryManager.GetAllValidUnhiredDriversCount()}");
 }
 
 /// <summary>The factory on the home screen: its level, and how long its extension and its project still take.</summary>
@@ -352,7 +370,9 @@ public class UIHomeScreenHQWidget : Component
         var isOpen = Headquarters.IsOpen;
         tile.button.Interactable = isOpen;
         tile.Setup("building", Theme.FromHex("8A9CF0"), Texts.Factory, "",
-            isOpen && !PlayersHeadquarters.projects.IsBuilding() && PlayersHeadquarters.projects.CanBuildProject() ? 1 : 0);
+            isOpen && !PlayersHeadquarters.projects.IsBuilding() && PlayersHeadquarters.projects.CanBuildProject()
+                ? 1
+                : 0);
         hqLevel.SetActive(isOpen);
         _timerRow.SetActive(isOpen);
         tile.text.SetActive(!isOpen);
@@ -365,12 +385,15 @@ public class UIHomeScreenHQWidget : Component
         // Put the factory's level to the right of the tile's name. The width of the name depends on the language.
         hqLevel.Node.Rect.PlaceAlongTop(18, 9, 60 + tile.name.PreferredWidth, 22);
         hqMaxLevelObject.SetActive(!PlayersHeadquarters.isUpgrading && PlayersHeadquarters.isMaxLevel);
-        projectsComplete.SetActive(!PlayersHeadquarters.projects.IsBuilding() && !PlayersHeadquarters.projects.CanBuildProject());
+        projectsComplete.SetActive(!PlayersHeadquarters.projects.IsBuilding()
+            && !PlayersHeadquarters.projects.CanBuildProject());
         ShowRemainingBuildTimes();
     }
 
-    private static TimeSpan? HqUpgradeTimeLeft => PlayersHeadquarters.isUpgrading ? PlayersHeadquarters.GetUpgradeTimeLeft() : null;
-    private static TimeSpan? ProjectTimeLeft => PlayersHeadquarters.projects.IsBuilding() ? PlayersHeadquarters.GetProjectTimeLeft() : null;
+    private static TimeSpan? HqUpgradeTimeLeft =>
+        PlayersHeadquarters.isUpgrading ? PlayersHeadquarters.GetUpgradeTimeLeft() : null;
+    private static TimeSpan? ProjectTimeLeft =>
+        PlayersHeadquarters.projects.IsBuilding() ? PlayersHeadquarters.GetProjectTimeLeft() : null;
 
     private void ShowRemainingBuildTimes()
     {
@@ -392,9 +415,12 @@ public class UIHomeScreenHQWidget : Component
 
     protected override void OnFrame()
     {
-        if (!Game.IsActiveAndComplete() || !Headquarters.IsOpen || (HqUpgradeTimeLeft == null && ProjectTimeLeft == null)) return;
+        if (!Game.IsActiveAndComplete() || !Headquarters.IsOpen
+            || (HqUpgradeTimeLeft == null && ProjectTimeLeft == null))
+            return;
         ShowRemainingBuildTimes();
-        if (HqUpgradeTimeLeft <= TimeSpan.Zero || ProjectTimeLeft <= TimeSpan.Zero) HeadquartersUpgrade.CheckRefreshTimers();
+        if (HqUpgradeTimeLeft <= TimeSpan.Zero || ProjectTimeLeft <= TimeSpan.Zero)
+            HeadquartersUpgrade.CheckRefreshTimers();
     }
 }
 
@@ -413,7 +439,8 @@ public class UIHomeScreenStaffButton : Component
         new UIBuilder(on.button.Node).Icon(out engineerOutOfContract, "contract", 16, TextColour.Bad);
     }
 
-    private static (int Free, int Busy) State() => (Math.Max(0, PlayersHeadquarters.GetAvalibleStaff()), PlayersHeadquarters.GetAssignedStaff());
+    private static (int Free, int Busy) State() => (Math.Max(0, PlayersHeadquarters.GetAvalibleStaff()),
+        PlayersHeadquarters.GetAssignedStaff());
 
     public void Refresh()
     {
@@ -424,8 +451,10 @@ public class UIHomeScreenStaffButton : Component
         tile.Setup("staff", Theme.FromHex("7FD0C0"), Texts.Staff, "", isContractOver ? 1 : 0);
         engineerOutOfContract.SetActive(isContractOver);
         engineerOutOfContract.Node.Rect.PlaceTopLeft(60 + tile.name.PreferredWidth, 10, 16, 16);
-        if (isOpen) tile.text.SetLocalisedText(Texts.HomeStaff, _shownStaffCounts.Free, _shownStaffCounts.Busy);
-        else tile.text.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.StaffUnlockTier + 1);
+        if (isOpen)
+            tile.text.SetLocalisedText(Texts.HomeStaff, _shownStaffCounts.Free, _shownStaffCounts.Busy);
+        else
+            tile.text.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.StaffUnlockTier + 1);
     }
 
     /// <summary>Updates the tile, because the staff who built a part are free again once it is finished.</summary>

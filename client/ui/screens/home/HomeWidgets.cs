@@ -53,7 +53,8 @@ public class UIHomeScreenChampionshipWidget : UIElement
         weeklyRaceProgress.Setup();
     }
 
-    public static void OnViewChampionship() => UIManager.instance.dialogBoxManager.GetDialog<ChampionshipOverviewDialogBox>()?.Show(GameModes.Championship);
+    public static void OnViewChampionship() => UIManager.instance.dialogBoxManager
+        .GetDialog<ChampionshipOverviewDialogBox>()?.Show(GameModes.Championship);
 }
 
 /// <summary>The player's progress in the season pass.</summary>
@@ -100,9 +101,11 @@ public class UIHomeScreenSeasonPassWidget : UIElement
         disabled.SetActive(state == SeasonPassData.State.Disabled);
         button.Clicked.Remove(OnButton);
         if (hasSeasonPassStarted) button.Clicked.Add(OnButton);
-        if (hasReward) timerLabel.SetLocalisedText(Texts.Collect);
+        if (hasReward)
+            timerLabel.SetLocalisedText(Texts.Collect);
         else if (hasSeasonPassStarted && player != null) ShowProgress();
-        if (state == SeasonPassData.State.Announcement) GameUtility.FormatTimeSpan(Pass.GetSeasonPassStartTimeSpan(), timerLabel);
+        if (state == SeasonPassData.State.Announcement)
+            GameUtility.FormatTimeSpan(Pass.GetSeasonPassStartTimeSpan(), timerLabel);
     }
 
     private void ShowProgress()

@@ -11,5 +11,7 @@ public class NotificationsWidget : UIElement
     public void Refresh() => label.Count = Game.IsActive() ? Enum.GetValues<NotificationType>().Count(IsAvailable) : 0;
 
     private static bool IsAvailable(NotificationType type) =>
-        type == NotificationType.FreeMoney ? UIHomeScreenCashButton.HasFreeReward : Game.instance.retentionRewards.adRewards.CanWatchAdvert();
+        type == NotificationType.FreeMoney
+            ? UIHomeScreenCashButton.HasFreeReward
+            : Game.instance.retentionRewards.adRewards.CanWatchAdvert();
 }

@@ -4,15 +4,23 @@
 /// </summary>
 /// <param name="Series">0 is the first tier.</param>
 /// <param name="Tournament">Whether a tournament is running that the player's tier can enter.</param>
-public readonly record struct RaceAvailability(GameModes Mode, int Series, bool IsQueued, bool Lobby, int TournamentUnlockTier, bool Tournament, bool IsAutoEntryOn)
+public readonly record struct RaceAvailability(
+    GameModes Mode,
+    int Series,
+    bool IsQueued,
+    bool Lobby,
+    int TournamentUnlockTier,
+    bool Tournament,
+    bool IsAutoEntryOn)
 {
     public static RaceAvailability GetCurrent()
     {
         var game = Game.instance;
         var series = game.player.playerChampionshipData.currentSeriesID;
         var unlock = game.titleDataManager.balanceDataTable.tournamentUnlockTier;
-        return new(MultiplayerClient.instance.data.mGameMode, series, game.raceQueueManager.isInQueue, PlayWithFriends.IsPlayerInLobby(), unlock,
-            series >= unlock && game.tournamentManager.TournamentActive, game.raceQueueManager.isNotifyActive);
+        return new(MultiplayerClient.instance.data.mGameMode, series, game.raceQueueManager.isInQueue,
+            PlayWithFriends.IsPlayerInLobby(), unlock, series >= unlock && game.tournamentManager.TournamentActive,
+            game.raceQueueManager.isNotifyActive);
     }
 
     public const int RacesWithFriendsUnlockTier = Career.EventSchedule.FirstSeriesWithEvents;
@@ -20,12 +28,17 @@ public readonly record struct RaceAvailability(GameModes Mode, int Series, bool 
     public bool AreRacesWithFriendsLocked => Series < RacesWithFriendsUnlockTier;
     public bool IsQueuedFor(GameModes mode) => IsQueued && Mode == mode;
 
-    private bool IsQueuedForEvent => IsQueued && Mode is (GameModes.Exhibition or GameModes.Event or GameModes.Tournament);
+    private bool IsQueuedForEvent =>
+        IsQueued && Mode is (GameModes.Exhibition or GameModes.Event or GameModes.Tournament);
 
     public bool CanRaceInCareer => !Lobby && !IsQueued;
-    public bool CanRaceWithFriends => !AreRacesWithFriendsLocked && !(IsQueuedForEvent || IsQueuedFor(GameModes.Championship));
+    public bool CanRaceWithFriends =>
+        !AreRacesWithFriendsLocked && !(IsQueuedForEvent || IsQueuedFor(GameModes.Championship));
     public bool CanOpenEventsPage => !AreRacesWithFriendsLocked && !Lobby && !IsQueued && !Tournament;
-    public bool CanRaceInTournament => !AreRacesWithFriendsLocked && Series >= TournamentUnlockTier && !Lobby && (!IsQueued || Mode == GameModes.Tournament);
+    public bool CanRaceInTournament => !AreRacesWithFriendsLocked && Series >= TournamentUnlockTier && !Lobby
+        && (!IsQueued || Mode == GameModes.Tournament);
     public bool ShouldShowEventsPageButton => !Tournament && !IsQueuedForEvent;
-    public bool ShouldShowTournament => Tournament ? !(IsQueuedFor(GameModes.Exhibition) || IsQueuedFor(GameModes.Event)) : IsQueuedFor(GameModes.Tournament);
+    public bool ShouldShowTournament => Tournament
+        ? !(IsQueuedFor(GameModes.Exhibition) || IsQueuedFor(GameModes.Event))
+        : IsQueuedFor(GameModes.Tournament);
 }

@@ -17,14 +17,18 @@ public class UIHomeScreenCashButton : HomeScreenShopButton
     public static string GetRewardText() => string.Join("  ", FreeRewardsManager.GetRewards().Select(Amount));
 
     public static string Amount(GlobalPlayerReward reward) => reward.rewardType == GlobalPlayerReward.RewardType.Money
-        ? GameUtility.Cash(reward.rewardValue, isGain: true) : $"{UIConstants.TOKEN_ICON} +{reward.rewardValue}";
+        ? GameUtility.Cash(reward.rewardValue, isGain: true)
+        : $"{UIConstants.TOKEN_ICON} +{reward.rewardValue}";
 
     public bool UpdateState()
     {
-        if (HasFreeReward) ShowOffer("cash", Theme.Good, Texts.FreeMoney, OpenRewards);
-        else ShowOffer("play", Theme.Good, Texts.WatchSponsor, RetentionRewardsDialogBox.WatchNextAdvert);
+        if (HasFreeReward)
+            ShowOffer("cash", Theme.Good, Texts.FreeMoney, OpenRewards);
+        else
+            ShowOffer("play", Theme.Good, Texts.WatchSponsor, RetentionRewardsDialogBox.WatchNextAdvert);
         return HasFreeReward || Rewards.adRewards.CanWatchAdvert();
     }
 
-    private static void OpenRewards() => UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show();
+    private static void OpenRewards() =>
+        UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show();
 }

@@ -28,8 +28,12 @@ public class UIHomeScreenDynamicBanner : StoreScreenItem
 
     private void Fill()
     {
-        if (mLivery != null) Setup(LiveryStoreWidget.CreateOffer(mLivery));
-        else if (mItem != null) Setup(mItem.section == Sections.PromotionDeals ? new StoreScreenPromotionDeal(mItem) : StoreScreenBundleItem.CreatePopupOffer(mItem));
+        if (mLivery != null)
+            Setup(LiveryStoreWidget.CreateOffer(mLivery));
+        else if (mItem != null)
+            Setup(mItem.section == Sections.PromotionDeals
+                ? new StoreScreenPromotionDeal(mItem)
+                : StoreScreenBundleItem.CreatePopupOffer(mItem));
     }
 
     /// <summary>Updates the price and the button. Returns whether the offer is still available.</summary>

@@ -32,7 +32,8 @@ public class UIHomeScreenLeaderboardController : Component
         SetNextContainer();
     }
 
-    private static bool HasFriends => SignInMethod.Current.IsLoggedInToExternalAccount || Game.instance.facebookFriendsManager.GetFriendsCount() > 0;
+    private static bool HasFriends => SignInMethod.Current.IsLoggedInToExternalAccount
+        || Game.instance.facebookFriendsManager.GetFriendsCount() > 0;
 
     /// <summary>
     /// Shows the team's place on the next leaderboard. Skips the friends' leaderboard if the player has no friends. If
@@ -53,7 +54,9 @@ public class UIHomeScreenLeaderboardController : Component
     private void Show(LeaderboardType board)
     {
         if (AllLeaderboards.GetPlayerPlace(board) is { } own)
-            place.Text = Localisation.Pair(Localisation.Localise(Leaderboards.GetName(board)), GameUtility.OrdinalString(own + 1));
-        else if (AllLeaderboards.GetPlayerPlace(LeaderboardType.League) == null) place.SetLocalisedText(Texts.BestTeamsOfWeek);
+            place.Text = Localisation.Pair(Localisation.Localise(Leaderboards.GetName(board)),
+                GameUtility.OrdinalString(own + 1));
+        else if (AllLeaderboards.GetPlayerPlace(LeaderboardType.League) == null)
+            place.SetLocalisedText(Texts.BestTeamsOfWeek);
     }
 }

@@ -5,8 +5,11 @@ public class UIHomeScreenStarterPackWidget : HomeScreenShopButton
 {
     public bool UpdateState()
     {
-        if (StoreItemAvailability.Available(Sections.Starter1).Concat(StoreItemAvailability.Available(Sections.Starter2)).FirstOrDefault() is not { } pack) return false;
-        ShowOffer("pack", Theme.Amber, pack.CVN_ID, () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.StarterPacks));
+        if (StoreItemAvailability.Available(Sections.Starter1)
+                .Concat(StoreItemAvailability.Available(Sections.Starter2)).FirstOrDefault() is not { } pack)
+            return false;
+        ShowOffer("pack", Theme.Amber, pack.CVN_ID,
+            () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.StarterPacks));
         return true;
     }
 }

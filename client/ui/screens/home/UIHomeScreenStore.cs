@@ -31,18 +31,24 @@ public class UIHomeScreenStore : UIElement
     public void Setup()
     {
         (shopIcon.Name, shopIcon.Color) = CanCollectDailyPayment ? ("crown", Theme.Gold) : ("store", Theme.Bone);
-        if (CanCollectDailyPayment) label.SetLocalisedText(Texts.TodaysPayWaits);
-        else if (UIHomeScreenCashButton.HasFreeReward) label.Text = UIHomeScreenCashButton.GetRewardText();
-        else label.SetLocalisedText(Texts.LiveriesAndMore);
+        if (CanCollectDailyPayment)
+            label.SetLocalisedText(Texts.TodaysPayWaits);
+        else if (UIHomeScreenCashButton.HasFreeReward)
+            label.Text = UIHomeScreenCashButton.GetRewardText();
+        else
+            label.SetLocalisedText(Texts.LiveriesAndMore);
         badge.Waiting = CanCollectDailyPayment;
         badge.Count = CanCollectDailyPayment ? 0 : Game.instance.storeManager.dailyDeals.GetNewDealsCount();
     }
 
     private static void OnButton()
     {
-        if (CanCollectDailyPayment) StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip);
-        else if (UIHomeScreenCashButton.HasFreeReward) StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.FreeMoney);
-        else UIManager.instance.ChangeScreen(UIScreenType.StoreScreen);
+        if (CanCollectDailyPayment)
+            StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip);
+        else if (UIHomeScreenCashButton.HasFreeReward)
+            StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.FreeMoney);
+        else
+            UIManager.instance.ChangeScreen(UIScreenType.StoreScreen);
     }
 }
 

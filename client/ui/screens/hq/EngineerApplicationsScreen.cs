@@ -58,8 +58,10 @@ public class EngineerApplicationsScreen : UIScreen
         leadEngineer.SetupLeadEngineer();
         for (var slot = 0; slot < applicants.Length; slot++)
         {
-            if (slot < PlayersHeadquarters.engineerManager.applicantSlotCount) applicants[slot].Setup(slot);
-            else applicants[slot].SetLocked();
+            if (slot < PlayersHeadquarters.engineerManager.applicantSlotCount)
+                applicants[slot].Setup(slot);
+            else
+                applicants[slot].SetLocked();
         }
 
         // Highlights the button to hire the best applicant or, if none is
@@ -68,11 +70,13 @@ public class EngineerApplicationsScreen : UIScreen
         var isContractEnding = PlayersHeadquarters.engineerManager.engineer is { contractRaces: < 2 };
         var best = PlayersHeadquarters.engineerManager.GetApplicantSlotsBestFirst()[0];
         var isApplicantBetter = PlayersHeadquarters.engineerManager.GetApplicant(best)?.ovr > ovr;
-        for (var slot = 0; slot < applicants.Length; slot++) applicants[slot].hireEngineerButton.SetIsMainButton(isApplicantBetter && slot == best);
+        for (var slot = 0; slot < applicants.Length; slot++)
+            applicants[slot].hireEngineerButton.SetIsMainButton(isApplicantBetter && slot == best);
         leadEngineer.racesRemainingText.Color = isContractEnding ? Theme.Bad : Theme.SoftTextColour;
         leadEngineer.renewButton.SetActive(isContractEnding);
         leadEngineer.renewButton.SetIsMainButton(!isApplicantBetter);
-        engineerTotal.Text = $"{PlayersHeadquarters.engineerManager.applicantCount}/{PlayersHeadquarters.engineerManager.applicantSlotCount}";
+        engineerTotal.Text =
+            $"{PlayersHeadquarters.engineerManager.applicantCount}/{PlayersHeadquarters.engineerManager.applicantSlotCount}";
     }
 }
 
@@ -136,7 +140,8 @@ public class UIEngineerApplicant : UIElement
         {
             fillSlotButton.Setup(new()
             {
-                title = Texts.FindApplicant, money = Game.instance.titleDataManager.careerBalancingTables.Engineers.applicantFillCost,
+                title = Texts.FindApplicant,
+                money = Game.instance.titleDataManager.careerBalancingTables.Engineers.applicantFillCost,
             }, () => HeadquartersUpgrade.FillApplicantSlot(mSlotIndex), true);
             return;
         }
@@ -144,13 +149,17 @@ public class UIEngineerApplicant : UIElement
         engineer.SetupApplicant(slot);
         engineer.ShowSkillDifferencesToOther(applicant, engineerManager.engineer);
         // There is only one lead engineer, so the present one leaves for good.
-        var replacedEngineerText = engineerManager.engineer == null ? "" : Localisation.Format(Texts.ReplacesPerson, engineerManager.engineer.profileData.FullName());
-        hireEngineerButton.Setup(new() { title = Texts.HireEngineer, itemName = replacedEngineerText, money = applicant.signOnFee },
+        var replacedEngineerText = engineerManager.engineer == null
+            ? ""
+            : Localisation.Format(Texts.ReplacesPerson, engineerManager.engineer.profileData.FullName());
+        hireEngineerButton.Setup(
+            new() { title = Texts.HireEngineer, itemName = replacedEngineerText, money = applicant.signOnFee },
             () => HeadquartersUpgrade.HireEngineer(slot, name, () =>
             {
                 // Only leaves the page if the applicant was hired. If he had already
                 // gone, the page shows who has replaced him, and nothing was paid.
-                if (engineerManager.engineer?.profileData.Name == name) UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen);
+                if (engineerManager.engineer?.profileData.Name == name)
+                    UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen);
             }), true);
     }
 }

@@ -11,7 +11,8 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
         dialog.Panel.Row(row => row.HQLevel(out hqLevel), 0).At(24, 20, 200, 26).IgnoreLayout();
         dialog.Content.Space(222);
         dialog.Content.Text(out nameText, "", TextStyles.NameLarge, TextColour.Soft, Align.Centre);
-        dialog.Content.Text(out descriptionText, "", TextStyles.Title with { Size = 30, LineHeight = 34 }, TextColour.Bone, Align.Centre).Height(102);
+        dialog.Content.Text(out descriptionText, "", TextStyles.Title with { Size = 30, LineHeight = 34 },
+            TextColour.Bone, Align.Centre).Height(102);
         descriptionText.Wrap = true;
         descriptionText.MaxLines = 3;
         dialog.Content.Row(done =>
@@ -35,14 +36,16 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
         descriptionText.SetLocalisedText(project.desc);
         hqLevel.Setup(project.hqLvl);
         icon.Name = ProjectIcons.Icon(project);
-        icon.Color = Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Good, Theme.Bone, .2f);
+        icon.Color = Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Good, Theme.Bone,
+            .2f);
         AudioManager.instance.rewardingJingle.Play();
         return true;
     }
 
     public override void OnContinueButton()
     {
-        UIManager.instance.ChangeScreen(UIScreenType.HQProjectsScreen, () => UIManager.instance.GetScreen<HQProjectsScreen>()
+        UIManager.instance.ChangeScreen(UIScreenType.HQProjectsScreen, () => UIManager.instance
+            .GetScreen<HQProjectsScreen>()
             ?.SetTargetProjectId(Game.instance.headquarters.projects.lastProjectCompleted?.id ?? -1));
         Hide();
     }

@@ -43,9 +43,12 @@ public class HQProjectsScreen : UIScreen
         UIManager.instance.EnableHQ(true);
         // If the player hasn't seen the message about the last finished
         // project, selects that project here instead, and removes the message.
-        if (mTargetProjectId < 0 && Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.ProjectFinished))
+        if (mTargetProjectId < 0
+            && Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType
+                .ProjectFinished))
             mTargetProjectId = PlayersHeadquarters.projects.lastProjectCompleted?.id ?? -1;
-        Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.ProjectFinished);
+        Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType
+            .ProjectFinished);
         PlayersHeadquarters.projects.MarkProjectAsAnnounced();
     }
 
@@ -69,10 +72,17 @@ public class HQProjectsScreen : UIScreen
         tree.Colour = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Bone;
         var rows = AssignProjectsToRows();
         var levels = Enumerable.Range(1, Projects.Max(project => project.hqLvl));
-        tree.HeaderBackgroundColours = [.. levels.Select(level =>
-            level <= PlayersHeadquarters.hqLevel ? UIHQLevel.ColourOf(level) : Theme.Mix(UIHQLevel.ColourOf(level), Theme.DarkerNavy, .65f))];
-        tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent,
-                ProjectIcons.Icon(project), project.name, ResearchTree.GetResearchState(PlayersHeadquarters.projects.GetState(project)))),
+        tree.HeaderBackgroundColours =
+        [
+            .. levels.Select(level =>
+                level <= PlayersHeadquarters.hqLevel
+                    ? UIHQLevel.ColourOf(level)
+                    : Theme.Mix(UIHQLevel.ColourOf(level), Theme.DarkerNavy, .65f))
+        ];
+        tree.Setup(
+            Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent,
+                ProjectIcons.Icon(project), project.name,
+                ResearchTree.GetResearchState(PlayersHeadquarters.projects.GetState(project)))),
             [.. levels.Select(level => ($"{level}", level <= PlayersHeadquarters.hqLevel))]);
         mLastSecond = -1;
         tree.SelectStep(mTargetProjectId);
@@ -104,7 +114,8 @@ public class HQProjectsScreen : UIScreen
         var selectedProject = ProjectsManager.GetProject(id);
         projectSummary.SetActive(selectedProject != null);
         tree.WidthCoveredByPanel = selectedProject != null ? 352 + Theme.WideGap : 0;
-        if (selectedProject != null) projectSummary.Setup(selectedProject, PlayersHeadquarters.projects.GetState(selectedProject));
+        if (selectedProject != null)
+            projectSummary.Setup(selectedProject, PlayersHeadquarters.projects.GetState(selectedProject));
     }
 
     public override void OnUpdate()
@@ -117,9 +128,12 @@ public class HQProjectsScreen : UIScreen
         var second = Headquarters.ServerTimeMilliseconds / 1000;
         if (second == mLastSecond) return;
         mLastSecond = second;
-        tree.ShowColumnSubheading(PlayersHeadquarters.hqLevel, PlayersHeadquarters.isUpgrading ? GameUtility.FormatTimeSpan(upgradeTimeLeft) : "");
-        if (running != null) tree.ShowProgress(GameUtility.FormatTimeSpan(project),
-            1 - (float)(project.TotalMinutes / Math.Max(1, ProjectsManager.GetProject(running.ProjectID)?.buildTimeMins ?? 1)));
+        tree.ShowColumnSubheading(PlayersHeadquarters.hqLevel,
+            PlayersHeadquarters.isUpgrading ? GameUtility.FormatTimeSpan(upgradeTimeLeft) : "");
+        if (running != null)
+            tree.ShowProgress(GameUtility.FormatTimeSpan(project),
+                1 - (float)(project.TotalMinutes
+                    / Math.Max(1, ProjectsManager.GetProject(running.ProjectID)?.buildTimeMins ?? 1)));
     }
 }
 
@@ -127,7 +141,14 @@ public class HQProjectsScreen : UIScreen
 public class UIProject : UIElement
 {
     public PrizePicture picture;
-    public Label nameText, descriptionText, buildTimeText, costMoneyText, costStaffText, staffAllocated, buildTimeRemaining, lockedLevelRequired;
+    public Label nameText,
+        descriptionText,
+        buildTimeText,
+        costMoneyText,
+        costStaffText,
+        staffAllocated,
+        buildTimeRemaining,
+        lockedLevelRequired;
     public UIHQLevel hqLevel;
     public Node idleObject, completeObject, inProgressObject, lockedObject;
     public UIPrimaryPurchaseButton buildProjectButton;
@@ -144,7 +165,8 @@ public class UIProject : UIElement
         ui.Put("Picture", out picture).Fill(0, 0, 0, 320);
         ui.Put<Graphic>("Fade", out var fade).AlongBottom(80, 319);
         fade.CatchesTouches = false;
-        fade.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkNavy.Alpha(0), Theme.DarkNavy));
+        fade.Painter = static (canvas, rect) =>
+            canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkNavy.Alpha(0), Theme.DarkNavy));
         ui.Row(row => row.HQLevel(out hqLevel), 0).At(24, 20, 200, 26);
         ui.IconButton(out closeButton, "close", kind: ButtonKind.Borderless).Right(8, 8, 48, 48);
         ui.Column(column =>
@@ -198,7 +220,8 @@ public class UIProject : UIElement
         hqLevel.Setup(inProject.hqLvl);
         nameText.SetLocalisedText(inProject.name);
         descriptionText.SetLocalisedText(inProject.desc);
-        var locked = inState is Project.State.LockedHQ or Project.State.LockedPreqrequisites or Project.State.LockedOtherInProgress;
+        var locked = inState is Project.State.LockedHQ or Project.State.LockedPreqrequisites
+            or Project.State.LockedOtherInProgress;
         completeObject.SetActive(inState == Project.State.Complete);
         inProgressObject.SetActive(inState == Project.State.InProgress);
         idleObject.SetActive(inState is not (Project.State.Complete or Project.State.InProgress));
@@ -207,27 +230,38 @@ public class UIProject : UIElement
         var staff = PlayersHeadquarters.bonuses.GetProjectStaffCost(inProject.staff);
         var freeStaff = PlayersHeadquarters.GetAvalibleStaff();
         // If too few people are free, show only how many are needed, because "8 of 2 free" would make no sense.
-        if (staff <= freeStaff) costStaffText.SetLocalisedText(Texts.StaffOfFree, staff, freeStaff);
-        else GameUtility.SetOptionalTextIntValue(costStaffText, staff);
+        if (staff <= freeStaff)
+            costStaffText.SetLocalisedText(Texts.StaffOfFree, staff, freeStaff);
+        else
+            GameUtility.SetOptionalTextIntValue(costStaffText, staff);
         costMoneyText.Text = GameUtility.Money(inProject.cost);
-        if (inState == Project.State.LockedHQ) lockedLevelRequired.SetLocalisedText(Texts.OpensWithFactoryLevel, inProject.hqLvl);
-        else if (locked) lockedLevelRequired.SetLocalisedText(inState == Project.State.LockedOtherInProgress ? Texts.OtherProjectRuns : Texts.NeedsProjectBefore);
+        if (inState == Project.State.LockedHQ)
+            lockedLevelRequired.SetLocalisedText(Texts.OpensWithFactoryLevel, inProject.hqLvl);
+        else if (locked)
+            lockedLevelRequired.SetLocalisedText(inState == Project.State.LockedOtherInProgress
+                ? Texts.OtherProjectRuns
+                : Texts.NeedsProjectBefore);
         buildProjectButton.SetActive(inState == Project.State.Idle);
         rushButton.SetActive(inState == Project.State.InProgress);
         if (inState == Project.State.InProgress)
         {
             ShowTimeLeft();
-            GameUtility.SetOptionalTextIntValue(staffAllocated, PlayersHeadquarters.projects.GetProjectInProgress()?.StaffAllocated ?? 0, UIConstants.STAFF_BUSY_ICON);
-            rushButton.Setup(Texts.RushProject, PlayersHeadquarters.GetProjectTimeLeft, PlayersHeadquarters.GetProjectRushCost, () => HeadquartersUpgrade.RushProject());
+            GameUtility.SetOptionalTextIntValue(staffAllocated,
+                PlayersHeadquarters.projects.GetProjectInProgress()?.StaffAllocated ?? 0, UIConstants.STAFF_BUSY_ICON);
+            rushButton.Setup(Texts.RushProject, PlayersHeadquarters.GetProjectTimeLeft,
+                PlayersHeadquarters.GetProjectRushCost, () => HeadquartersUpgrade.RushProject());
         }
-        buildProjectButton.Setup(new() { title = Texts.StartProject, money = inProject.cost, staff = staff }, StartProject, true);
+        buildProjectButton.Setup(new() { title = Texts.StartProject, money = inProject.cost, staff = staff },
+            StartProject, true);
         buildProjectButton.title.SetLocalisedText(Texts.BeginProject);
     }
 
     private void StartProject() => HeadquartersUpgrade.BuildProject(mProject.id,
-        () => Game.instance.tweetManager.SendTweet((SourceEnum.Source)mProject.tweet, null, TweetsAboutPlayerTeam.AskToAllowNotifications));
+        () => Game.instance.tweetManager.SendTweet((SourceEnum.Source)mProject.tweet, null,
+            TweetsAboutPlayerTeam.AskToAllowNotifications));
 
-    private void ShowTimeLeft() => GameUtility.FormatTimeSpan(PlayersHeadquarters.GetProjectTimeLeft(), buildTimeRemaining);
+    private void ShowTimeLeft() =>
+        GameUtility.FormatTimeSpan(PlayersHeadquarters.GetProjectTimeLeft(), buildTimeRemaining);
 
     protected override void OnFrame()
     {

@@ -28,10 +28,11 @@ public class HQScreen : UIScreen
         page.Ui.Put("Factory", out picture).BottomLeft(-24, 0, 620, 620);
         page.Ui.Add(out constructionLabel).At(0, 0, 220, 48);
         page.Ui.Row(empty =>
-        {
-            empty.Icon("building", 26, TextColour.Soft);
-            empty.Heading(Texts.FactorySite);
-        }, 14).Pad(20, 0, 24, 0).FitToContent(true, false).BottomLeft(24, 24, 200, 64).On(Surface.Panel).GetNode(out unbuiltHQ);
+            {
+                empty.Icon("building", 26, TextColour.Soft);
+                empty.Heading(Texts.FactorySite);
+            }, 14).Pad(20, 0, 24, 0).FitToContent(true, false).BottomLeft(24, 24, 200, 64).On(Surface.Panel)
+            .GetNode(out unbuiltHQ);
         page.Ui.Column(side =>
         {
             side.Add(out levelWidget).Height(UIHeadquartersLevelWidget.DefaultHeight);
@@ -71,10 +72,14 @@ public class HQScreen : UIScreen
         unbuiltHQ.SetActive(!Game.instance.tutorialManager.hasBuiltHQ);
         picture.SetActive(Scene == null && !unbuiltHQ.IsSelfActive);
         var livery = CarRenderManager.instance.GetPlayerLiveryData();
-        if (Scene is { } scene) scene.RainStrength = rain;
-        else (picture.Level, picture.Livery, picture.Series) =
-            (PlayersHeadquarters.hqLevel, CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShapeIndex(livery));
-        avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {PlayersHeadquarters.engineerManager.applicantCount}";
+        if (Scene is { } scene)
+            scene.RainStrength = rain;
+        else
+            (picture.Level, picture.Livery, picture.Series) =
+                (PlayersHeadquarters.hqLevel, CarAppearanceLookup.GetLiveryLook(livery),
+                    CarAppearanceLookup.GetBodyShapeIndex(livery));
+        avalibleEngineers.Text =
+            $"{Localisation.Localise(Texts.Engineers)}  {PlayersHeadquarters.engineerManager.applicantCount}";
         levelWidget.Setup();
         staffWidget.Setup();
         activeProject.Setup();
@@ -96,21 +101,24 @@ public sealed class UIConstructionLabel : UIElement
 {
     private static readonly string[] BuildingNames =
     [
-        Texts.PieceWorkshop, Texts.PieceOffices, Texts.PieceWindTunnel, Texts.PieceRaceDock, Texts.PieceDesignStudio, Texts.PieceEngineHouse, Texts.PieceSimulator,
-        Texts.PieceControlTower, Texts.PieceTestTrack, Texts.PieceWinterGarden,
+        Texts.PieceWorkshop, Texts.PieceOffices, Texts.PieceWindTunnel, Texts.PieceRaceDock, Texts.PieceDesignStudio,
+        Texts.PieceEngineHouse, Texts.PieceSimulator, Texts.PieceControlTower, Texts.PieceTestTrack,
+        Texts.PieceWinterGarden,
     ];
 
     public Label name;
     private Node _labelNode = null!;
 
     /// <summary>Returns the name of the building that the factory gets at a level. Levels are counted from 1.</summary>
-    public static string GetUnlockedBuildingName(int level) => BuildingNames[Math.Clamp(level, 1, BuildingNames.Length) - 1];
+    public static string GetUnlockedBuildingName(int level) =>
+        BuildingNames[Math.Clamp(level, 1, BuildingNames.Length) - 1];
 
     protected override void Layout(UIBuilder ui) => ui.Box(label =>
     {
         label.Put<Graphic>("Stalk", out var connectingLine).At(109, 26, 2, 34);
         connectingLine.CatchesTouches = false;
-        connectingLine.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.Bone, Theme.Bone.Alpha(0)));
+        connectingLine.Painter = static (canvas, rect) =>
+            canvas.Fill(rect, ShapeUtility.Down(rect, Theme.Bone, Theme.Bone.Alpha(0)));
         label.Row(row => row.Tag(out name).FitToContent(true, false), 0, Align.Centre).AlongTop(26);
     }).GetNode(out _labelNode);
 
@@ -124,9 +132,12 @@ public sealed class UIConstructionLabel : UIElement
 
     protected override void OnLateFrame()
     {
-        if (!_labelNode.IsSelfActive || FactoryScene.Current is not { Node.Active: true } scene || Node.FindInSelfOrAncestors<Canvas>() is not { } canvas) return;
+        if (!_labelNode.IsSelfActive || FactoryScene.Current is not { Node.Active: true } scene
+            || Node.FindInSelfOrAncestors<Canvas>() is not { } canvas)
+            return;
         var sitePosition = scene.camera.ToViewport(scene.ConstructionSiteTop);
-        Node.Rect.PlaceTopLeft(sitePosition.X * canvas.Size.X - 110, (1 - sitePosition.Y) * canvas.Size.Y - 60, 220, 60);
+        Node.Rect.PlaceTopLeft(sitePosition.X * canvas.Size.X - 110, (1 - sitePosition.Y) * canvas.Size.Y - 60, 220,
+            60);
     }
 }
 
@@ -146,7 +157,8 @@ public class UIHeadquartersLevelWidget : UIElement
     private Node mNextLevelNode = null!;
 
     /// <summary>Whether the time of the extension is over, so that the backend has to confirm it.</summary>
-    public bool upgradeFinished => PlayersHeadquarters.isUpgrading && PlayersHeadquarters.GetUpgradeTimeLeft() <= TimeSpan.Zero;
+    public bool upgradeFinished =>
+        PlayersHeadquarters.isUpgrading && PlayersHeadquarters.GetUpgradeTimeLeft() <= TimeSpan.Zero;
 
     private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
@@ -185,14 +197,16 @@ public class UIHeadquartersLevelWidget : UIElement
 
     public void Setup()
     {
-        var mode = PlayersHeadquarters.isMaxLevel ? Mode.Maxed : PlayersHeadquarters.isUpgrading ? Mode.Rush : Mode.Upgrade;
+        var mode = PlayersHeadquarters.isMaxLevel ? Mode.Maxed : PlayersHeadquarters.isUpgrading ? Mode.Rush
+            : Mode.Upgrade;
         levelNumber.Setup(PlayersHeadquarters.hqLevel);
         nextLevel.Setup(PlayersHeadquarters.hqLevel + 1);
         levels.FilledCount = PlayersHeadquarters.hqLevel;
         maxLevelObject.SetActive(mode == Mode.Maxed);
         timeLeftText.SetActive(mode == Mode.Rush);
         rushButton.SetActive(mode == Mode.Rush);
-        nextLevelBuildingName.SetLocalisedText(UIConstructionLabel.GetUnlockedBuildingName(PlayersHeadquarters.hqLevel + 1));
+        nextLevelBuildingName.SetLocalisedText(
+            UIConstructionLabel.GetUnlockedBuildingName(PlayersHeadquarters.hqLevel + 1));
 
         var requiredTier = mode == Mode.Upgrade ? PlayersHeadquarters.nextLevelUnlockTier : 0;
         var locked = Game.instance.player.playerChampionshipData.currentSeriesID < requiredTier;
@@ -202,23 +216,30 @@ public class UIHeadquartersLevelWidget : UIElement
         new PlacedElement(Node).Height(upgradeObject.IsSelfActive ? DefaultHeight : 118);
         lockedTier.SetLocalisedText(Texts.HomeOpensInTier, requiredTier + 1);
         upgradeHqButton.SetActive(mode == Mode.Upgrade && !locked);
-        if (mode != Mode.Maxed) staffCapacity.SetLocalisedText(Texts.StaffRoomGain,
-            PlayersHeadquarters.GetMaxStaffForHQLevel(PlayersHeadquarters.hqLevel + 1) - PlayersHeadquarters.GetMaxStaffForCurrentHQLevel());
-        if (mode == Mode.Rush) rushButton.Setup(Texts.RushFactory, PlayersHeadquarters.GetUpgradeTimeLeft, PlayersHeadquarters.GetRushCost, () => HeadquartersUpgrade.RushHQ());
+        if (mode != Mode.Maxed)
+            staffCapacity.SetLocalisedText(Texts.StaffRoomGain,
+                PlayersHeadquarters.GetMaxStaffForHQLevel(PlayersHeadquarters.hqLevel + 1)
+                - PlayersHeadquarters.GetMaxStaffForCurrentHQLevel());
+        if (mode == Mode.Rush)
+            rushButton.Setup(Texts.RushFactory, PlayersHeadquarters.GetUpgradeTimeLeft, PlayersHeadquarters.GetRushCost,
+                () => HeadquartersUpgrade.RushHQ());
         else if (mode == Mode.Upgrade)
         {
-            upgradeHqButton.Setup(new() { title = Texts.UpgradeFactory, money = PlayersHeadquarters.GetUpgradeCost() }, OnUpgradeHQ, true);
+            upgradeHqButton.Setup(new() { title = Texts.UpgradeFactory, money = PlayersHeadquarters.GetUpgradeCost() },
+                OnUpgradeHQ, true);
             upgradeHqButton.title.SetLocalisedText(Texts.LevelUp);
         }
         OnFrame();
     }
 
     private static void OnUpgradeHQ() => HeadquartersUpgrade.UpgradeHQ(() =>
-        Game.instance.tweetManager.SendTweet(SourceEnum.Source.HQUpgradeStarted, null, TweetsAboutPlayerTeam.AskToAllowNotifications));
+        Game.instance.tweetManager.SendTweet(SourceEnum.Source.HQUpgradeStarted, null,
+            TweetsAboutPlayerTeam.AskToAllowNotifications));
 
     protected override void OnFrame()
     {
-        if (Game.IsActive() && PlayersHeadquarters.isUpgrading) GameUtility.FormatTimeSpan(PlayersHeadquarters.GetUpgradeTimeLeft(), timeLeftText);
+        if (Game.IsActive() && PlayersHeadquarters.isUpgrading)
+            GameUtility.FormatTimeSpan(PlayersHeadquarters.GetUpgradeTimeLeft(), timeLeftText);
     }
 }
 
@@ -226,14 +247,17 @@ public class UIHeadquartersLevelWidget : UIElement
 public sealed class UIHeadquartersStaffIconWidget : UIElement
 {
     public const int PeoplePerIcon = 10;
-    private static readonly SKColor Available = Theme.FromHex("B9C6FF"), BusyColour = Theme.Mix(Available, Theme.DarkNavy, .6f);
+    private static readonly SKColor Available = Theme.FromHex("B9C6FF"),
+        BusyColour = Theme.Mix(Available, Theme.DarkNavy, .6f);
 
     public Icon filled;
 
     protected override void Layout(UIBuilder ui) => ui.Icon(out filled, "staff", 28).Fill();
 
     public void Setup(bool is_filled, bool filled_busy, bool empty_available) =>
-        filled.Color = is_filled ? filled_busy ? BusyColour : Available : Theme.Bone.Alpha(empty_available ? .17f : .07f);
+        filled.Color = is_filled
+            ? filled_busy ? BusyColour : Available
+            : Theme.Bone.Alpha(empty_available ? .17f : .07f);
 }
 
 /// <summary>Shows how many people work in the factory, and how many more there is room for.</summary>
@@ -260,7 +284,8 @@ public class UIHeadquartersStaffWidget : UIElement
             head.Small(out avalibleStaff, "", TextColour.Bone);
             head.Small(out occupiedStaff);
         }, 12).Height(28);
-        staff.Grid(iconGrid => staffIcons = iconGrid.AddMany<UIHeadquartersStaffIconWidget>(MaxIcons), 30, 28, IconsPerRow, 0).FitToContent();
+        staff.Grid(iconGrid => staffIcons = iconGrid.AddMany<UIHeadquartersStaffIconWidget>(MaxIcons), 30, 28,
+            IconsPerRow, 0).FitToContent();
         staff.Space();
         staff.Row(full =>
         {
@@ -304,14 +329,18 @@ public class UIHeadquartersStaffWidget : UIElement
             staffIcons[i].SetActive(i < Math.Max(IconsPerRow, capacity / UIHeadquartersStaffIconWidget.PeoplePerIcon));
             staffIcons[i].Setup(now >= minStaffForIcon, now - free >= minStaffForIcon, capacity >= minStaffForIcon);
         }
-        new PlacedElement(Node).Height(capacity > IconsPerRow * UIHeadquartersStaffIconWidget.PeoplePerIcon ? 178 : 150);
+        new PlacedElement(Node).Height(capacity > IconsPerRow * UIHeadquartersStaffIconWidget.PeoplePerIcon
+            ? 178
+            : 150);
         maxHQLevelObject.SetActive(now >= capacity && PlayersHeadquarters.isMaxStaffLevel);
         // Suggests a larger factory if there is no room for more
         // staff. In the first tier, the factory can't be extended yet.
-        noStaffToHireObject.SetActive(now >= capacity && !PlayersHeadquarters.isMaxStaffLevel && GameAccessForUI.Current.PlayerSeriesId > 0);
+        noStaffToHireObject.SetActive(now >= capacity && !PlayersHeadquarters.isMaxStaffLevel
+            && GameAccessForUI.Current.PlayerSeriesId > 0);
         if (noStaffToHireObject.IsSelfActive)
         {
-            nextStaffUpgradeAmount.SetLocalisedText(Texts.StaffRoomGain, PlayersHeadquarters.GetMaxStaffForHQLevel(PlayersHeadquarters.hqLevel + 1) - capacity);
+            nextStaffUpgradeAmount.SetLocalisedText(Texts.StaffRoomGain,
+                PlayersHeadquarters.GetMaxStaffForHQLevel(PlayersHeadquarters.hqLevel + 1) - capacity);
             hqLevel.Setup(PlayersHeadquarters.hqLevel + 1);
             gotoHQButton.SetActive(UIManager.instance.currentScreen is not HQScreen);
         }
@@ -324,14 +353,18 @@ public class UIHeadquartersStaffWidget : UIElement
     /// </summary>
     public void ModifyStaffMultiplier(int inValue)
     {
-        var maxHireableStaffGroups = (PlayersHeadquarters.GetMaxStaffForCurrentHQLevel() - PlayersHeadquarters.GetCurrentStaff()) / UIHeadquartersStaffIconWidget.PeoplePerIcon;
+        var maxHireableStaffGroups =
+            (PlayersHeadquarters.GetMaxStaffForCurrentHQLevel() - PlayersHeadquarters.GetCurrentStaff())
+            / UIHeadquartersStaffIconWidget.PeoplePerIcon;
         mStaffMultiplier = Math.Clamp(mStaffMultiplier + inValue, 1, Math.Max(1, maxHireableStaffGroups));
         minusStaffButton.Interactable = mStaffMultiplier > 1;
         plusStaffButton.Interactable = mStaffMultiplier < maxHireableStaffGroups;
-        upgradeStaffButton.Setup(new() { title = Texts.HireStaff, money = PlayersHeadquarters.GetStaffUpgradeCost(mStaffMultiplier) },
+        upgradeStaffButton.Setup(
+            new() { title = Texts.HireStaff, money = PlayersHeadquarters.GetStaffUpgradeCost(mStaffMultiplier) },
             () => HeadquartersUpgrade.UpgradeStaff(mStaffMultiplier, OnStaffUpgraded), true);
         // Between the plus and minus buttons, there is only room for a number and an icon.
-        upgradeStaffButton.title.Text = $"+{mStaffMultiplier * UIHeadquartersStaffIconWidget.PeoplePerIcon} {UIConstants.STAFF_ICON}";
+        upgradeStaffButton.title.Text =
+            $"+{mStaffMultiplier * UIHeadquartersStaffIconWidget.PeoplePerIcon} {UIConstants.STAFF_ICON}";
     }
 
     /// <summary>
@@ -384,19 +417,26 @@ public sealed class UIActiveProject : UIElement
 
     public void Setup()
     {
-        var running = PlayersHeadquarters.projects.GetProjectInProgress() is { } now ? ProjectsManager.GetProject(now.ProjectID) : null;
-        foreach (var progressNode in new[] { buildTimeRemaining.Node, staffAllocated.Node, progressBar.Node, rushButton.Node }) progressNode.SetActive(running != null);
+        var running = PlayersHeadquarters.projects.GetProjectInProgress() is { } now
+            ? ProjectsManager.GetProject(now.ProjectID)
+            : null;
+        foreach (var progressNode in new[]
+            { buildTimeRemaining.Node, staffAllocated.Node, progressBar.Node, rushButton.Node })
+            progressNode.SetActive(running != null);
         new PlacedElement(Node).Height(running != null ? 148 : 84);
         if (running != null)
         {
-            GameUtility.SetOptionalTextIntValue(staffAllocated, PlayersHeadquarters.projects.GetProjectInProgress()?.StaffAllocated ?? 0, UIConstants.STAFF_BUSY_ICON);
-            rushButton.Setup(Texts.RushProject, PlayersHeadquarters.GetProjectTimeLeft, PlayersHeadquarters.GetProjectRushCost, () => HeadquartersUpgrade.RushProject());
+            GameUtility.SetOptionalTextIntValue(staffAllocated,
+                PlayersHeadquarters.projects.GetProjectInProgress()?.StaffAllocated ?? 0, UIConstants.STAFF_BUSY_ICON);
+            rushButton.Setup(Texts.RushProject, PlayersHeadquarters.GetProjectTimeLeft,
+                PlayersHeadquarters.GetProjectRushCost, () => HeadquartersUpgrade.RushProject());
         }
         icon.Name = running == null ? "upgrade" : ProjectIcons.Icon(running);
         var canStartProject = PlayersHeadquarters.projects.CanBuildProject();
         nameText.SetLocalisedText(running?.name ?? (canStartProject ? Texts.NoProjectRuns : Texts.ProjectsFinished));
         descriptionText.SetLocalisedText(running?.desc
-            ?? (canStartProject ? Texts.ChooseProject : PlayersHeadquarters.isMaxLevel ? Texts.ProjectsAllWork : Texts.ProjectsNeedLevel));
+            ?? (canStartProject ? Texts.ChooseProject : PlayersHeadquarters.isMaxLevel ? Texts.ProjectsAllWork
+                : Texts.ProjectsNeedLevel));
         OnFrame();
     }
 

@@ -30,7 +30,11 @@ public class HireStaffScreen : UIScreen
                 time.Text(out pitstopTimeLabel, "", TextStyles.HugeName).Grow();
                 time.Box(levelTexts =>
                 {
-                    foreach (var (text, i) in new[] { Texts.PitStopPoor, Texts.PitStopSlow, Texts.PitStopAverage, Texts.PitStopQuick, Texts.PitStopFast }
+                    foreach (var (text, i) in new[]
+                        {
+                            Texts.PitStopPoor, Texts.PitStopSlow, Texts.PitStopAverage, Texts.PitStopQuick,
+                            Texts.PitStopFast
+                        }
                         .Select((text, i) => (text, i)))
                     {
                         levelTexts.Text(out var label, text, TextStyles.Title, alignment: Align.End).Fill();
@@ -61,11 +65,16 @@ public class HireStaffScreen : UIScreen
     {
         switch (pitStopSpeedLevel)
         {
-            case 0: return ref poorLabel;
-            case 1: return ref slowLabel;
-            case 2: return ref averageLabel;
-            case 3: return ref quickLabel;
-            default: return ref fastLabel;
+            case 0:
+                return ref poorLabel;
+            case 1:
+                return ref slowLabel;
+            case 2:
+                return ref averageLabel;
+            case 3:
+                return ref quickLabel;
+            default:
+                return ref fastLabel;
         }
     }
 
@@ -73,7 +82,8 @@ public class HireStaffScreen : UIScreen
     {
         base.OnStart();
         carImage.Prepare(this);
-        engineerDetailsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
+        engineerDetailsButton.Clicked.Add(() =>
+            UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
         applicantsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
     }
 
@@ -97,14 +107,17 @@ public class HireStaffScreen : UIScreen
         leadEngineer.SetupLeadEngineer();
 
         bool isPitTimeImproved = false, isPitTimeWorsened = false;
-        var time = Game.instance.player.team.GetPitTime(0, ref isPitTimeImproved, ref isPitTimeWorsened, includeTraits: false);
+        var time = Game.instance.player.team.GetPitTime(0, ref isPitTimeImproved, ref isPitTimeWorsened,
+            includeTraits: false);
         // A pit stop time on the border between two ratings gets the better rating.
         var level = Game.instance.titleDataManager.careerBalancingTables.Engineers.GetPitStopTimeRating(time);
-        var shownPitStopSpeedLevel = Math.Min((int)(level * PitStopSpeedLevelCount + .0001f), PitStopSpeedLevelCount - 1);
+        var shownPitStopSpeedLevel =
+            Math.Min((int)(level * PitStopSpeedLevelCount + .0001f), PitStopSpeedLevelCount - 1);
         pitstopTimeLabel.Text = GameUtility.FormatSeconds(time);
         for (var pitStopSpeedLevel = 0; pitStopSpeedLevel < PitStopSpeedLevelCount; pitStopSpeedLevel++)
             GetPitStopSpeedLabel(pitStopSpeedLevel).SetActive(pitStopSpeedLevel == shownPitStopSpeedLevel);
         pitstopSpeedImageColor.FilledCount = shownPitStopSpeedLevel + 1;
-        pitstopSpeedImageColor.Color = pitstopTimeLabel.Color = GetPitStopSpeedLabel(shownPitStopSpeedLevel).Color = GameUtility.GetFrontEndStatColor(level, 1);
+        pitstopSpeedImageColor.Color = pitstopTimeLabel.Color = GetPitStopSpeedLabel(shownPitStopSpeedLevel).Color =
+            GameUtility.GetFrontEndStatColor(level, 1);
     }
 }

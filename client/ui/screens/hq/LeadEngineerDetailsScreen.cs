@@ -35,7 +35,8 @@ public class LeadEngineerDetailsScreen : UIScreen
         {
             stats.Heading(Texts.Skills).Height(30);
             skills = new UIEngineerStatBar[3];
-            foreach (var (use, i) in new[] { (Texts.EngineerPerformanceUse, 0), (Texts.EngineerReliabilityUse, 1), (Texts.EngineerPitUse, 2) })
+            foreach (var (use, i) in new[]
+                { (Texts.EngineerPerformanceUse, 0), (Texts.EngineerReliabilityUse, 1), (Texts.EngineerPitUse, 2) })
             {
                 if (i > 0) stats.Line();
                 stats.Add(out skills[i]).Grow(1.2f);
@@ -75,7 +76,8 @@ public class LeadEngineerDetailsScreen : UIScreen
             }, 8).Height(30);
             applicants.Space();
             bestApplicant = applicants.Node.Add<UIEngineer>();
-            applicants.ClickableBox(out compareButton, row => row.Column(who => bestApplicant.LayoutSummary(who), 4).Fill()).Height(98);
+            applicants.ClickableBox(out compareButton,
+                row => row.Column(who => bestApplicant.LayoutSummary(who), 4).Fill()).Height(98);
             applicants.Body(out noApplicantsLabel, Texts.NobodyApplies);
             applicants.Space();
         });
@@ -85,24 +87,30 @@ public class LeadEngineerDetailsScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        foreach (var button in new[] { applicantsButton, compareButton }) button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
+        foreach (var button in new[] { applicantsButton, compareButton })
+            button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
     }
 
     public override void Refresh()
     {
         base.Refresh();
         leadEngineer.SetupLeadEngineer();
-        applicantsAvalible.Text = $"{Localisation.Localise(Texts.Applicants)}  {PlayersHeadquarters.engineerManager.applicantCount}";
+        applicantsAvalible.Text =
+            $"{Localisation.Localise(Texts.Applicants)}  {PlayersHeadquarters.engineerManager.applicantCount}";
         ShowBestApplicant();
         if (PlayersHeadquarters.engineerManager.engineer is not { } engineer) return;
-        if (Game.instance.titleDataManager.careerBalancingTables.Engineers.GetBonus(engineer.bonusID) is not { value: not 0 })
+        if (Game.instance.titleDataManager.careerBalancingTables.Engineers.GetBonus(engineer.bonusID) is not
+            { value: not 0 })
             leadEngineer.bonusDescription.SetLocalisedText(Texts.NoEngineerBonus);
-        else if (leadEngineer.bonusDescription.Text == leadEngineer.bonusName.Text) leadEngineer.bonusDescription.SetLocalisedText("");
+        else if (leadEngineer.bonusDescription.Text == leadEngineer.bonusName.Text)
+            leadEngineer.bonusDescription.SetLocalisedText("");
         person.Look = leadEngineer.portrait.body.picture.Look;
         person.Quality = (int)engineer.GetRarity();
         for (var i = 0; i < skills.Length; i++)
-            if (i == UIEngineerStatBar.PitStopSkill) skills[i].ShowPitStopTime(0);
-            else skills[i].Setup(engineer, i);
+            if (i == UIEngineerStatBar.PitStopSkill)
+                skills[i].ShowPitStopTime(0);
+            else
+                skills[i].Setup(engineer, i);
     }
 
     private void ShowBestApplicant()

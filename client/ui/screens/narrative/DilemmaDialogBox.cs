@@ -40,7 +40,8 @@ public class DilemmaDialogBox : UIDialogBox
                 row.Node.Add<ToggleGroup>().CanAllBeOff = true;
             }, 16, hasFullHeightChildren: true).Grow();
             dialog.Content.Space(4);
-            dialog.Content.Row(footer => footer.MainButton(out continueButton, Texts.GiveAnswer, "").Width(260), alignment: Align.End).Height(56);
+            dialog.Content.Row(footer => footer.MainButton(out continueButton, Texts.GiveAnswer, "").Width(260),
+                alignment: Align.End).Height(56);
         });
         driverPortrait = mSpeaker.driverPortrait;
         engineerPortrait = mSpeaker.engineerPortrait;
@@ -66,8 +67,9 @@ public class DilemmaDialogBox : UIDialogBox
         for (var i = 0; i < options.Length; i++)
         {
             options[i].SetActive(i < dilemma.options.Count);
-            if (i < dilemma.options.Count) options[i].Setup(i, dilemma.options[i], mDriverSubject, is_interview, ShowTweetAboutAnswer,
-                isWaitingForBackend => continueButtonInteractable = !isWaitingForBackend);
+            if (i < dilemma.options.Count)
+                options[i].Setup(i, dilemma.options[i], mDriverSubject, is_interview, ShowTweetAboutAnswer,
+                    isWaitingForBackend => continueButtonInteractable = !isWaitingForBackend);
         }
         SetupSender(dilemma.sender);
         Open();
@@ -103,14 +105,17 @@ public class DilemmaDialogBox : UIDialogBox
                 var fan = Services.Current.GameValuesForTexts.CreateFan();
                 ShowSender(fan?.name ?? "", Texts.Fan);
                 // The fan's face is kept, because he may write a post about the answer afterwards.
-                if (fan is Fan fanPerson) engineerPortrait.SetFanPortrait(fanPerson.GetPortrait());
-                else engineerPortrait.SetRandomFanPortrait(fan?.gender ?? Person.Gender.Female);
+                if (fan is Fan fanPerson)
+                    engineerPortrait.SetFanPortrait(fanPerson.GetPortrait());
+                else
+                    engineerPortrait.SetRandomFanPortrait(fan?.gender ?? Person.Gender.Female);
                 mSpeaker.Show(engineerPortrait);
                 mSender = fan;
                 break;
             case Dilemma.Sender.BestDriver or Dilemma.Sender.WorstDriver when FindAskingDriver(sender) is { } driver:
                 ShowSender($"{driver.data.FirstName} {driver.data.LastName}", Texts.Driver, driver);
-                driverPortrait.body.SetDriverPortrait(PortraitData.Generate(driver.data.Portrait), isPlayersDriver: true);
+                driverPortrait.body.SetDriverPortrait(PortraitData.Generate(driver.data.Portrait),
+                    isPlayersDriver: true);
                 mSpeaker.Show(driverPortrait);
                 mSender = driver;
                 break;
@@ -146,7 +151,9 @@ public class DilemmaDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         base.OnContinueButton();
-        if (Array.FindIndex(toggles, toggle => toggle.On) is >= 0 and var selectedIndex && options[selectedIndex].Node.IsSelfActive) options[selectedIndex].SelectOption();
+        if (Array.FindIndex(toggles, toggle => toggle.On) is >= 0 and var selectedIndex
+            && options[selectedIndex].Node.IsSelfActive)
+            options[selectedIndex].SelectOption();
     }
 
     /// <summary>
@@ -163,8 +170,12 @@ public class DilemmaDialogBox : UIDialogBox
         mPress = null;
         mDriverSubject = null;
         mDilemmaCompleteCallback = null;
-        if (press != null) Game.instance.tweetManager.SendMediaTweet((SourceEnum.Source)tweet, press, onDilemmaCompleted, values: textVariables);
-        else Game.instance.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, onDilemmaCompleted, values: textVariables);
+        if (press != null)
+            Game.instance.tweetManager.SendMediaTweet((SourceEnum.Source)tweet, press, onDilemmaCompleted,
+                values: textVariables);
+        else
+            Game.instance.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, onDilemmaCompleted,
+                values: textVariables);
     }
 }
 
@@ -173,15 +184,22 @@ public static class PressLogos
 {
     private static readonly (string Field, string Charge, string Division, string Colours)[] Logos =
     [
-        ("round", "bolt", "plain", "F6EFE3 D7263D 16181F"), ("square", "wave", "plain", "2C56B4 F6EFE3 F6EFE3"), ("shield", "peak", "half", "16181F F2C14E F6EFE3"),
-        ("round", "sun", "half", "F2B32A 16181F D7263D"), ("square", "drop", "band", "138A84 F6EFE3 16181F"), ("lozenge", "chev", "plain", "D7263D F6EFE3 16181F"),
-        ("hex", "chev", "lean", "5A39B8 F6EFE3 F2C14E"), ("round", "peak", "band", "6CB6FF 16181F F6EFE3"), ("hex", "wave", "half", "83D457 16181F F6EFE3"),
+        ("round", "bolt", "plain", "F6EFE3 D7263D 16181F"),
+        ("square", "wave", "plain", "2C56B4 F6EFE3 F6EFE3"),
+        ("shield", "peak", "half", "16181F F2C14E F6EFE3"),
+        ("round", "sun", "half", "F2B32A 16181F D7263D"),
+        ("square", "drop", "band", "138A84 F6EFE3 16181F"),
+        ("lozenge", "chev", "plain", "D7263D F6EFE3 16181F"),
+        ("hex", "chev", "lean", "5A39B8 F6EFE3 F2C14E"),
+        ("round", "peak", "band", "6CB6FF 16181F F6EFE3"),
+        ("hex", "wave", "half", "83D457 16181F F6EFE3"),
     ];
 
     public static LogoLook GetLogo(int index)
     {
         var (field, charge, patternName, colours) = Logos[Math.Clamp(index - 1, 0, Logos.Length - 1)];
         var hexColours = colours.Split(' ');
-        return new(field, charge, patternName, Theme.FromHex(hexColours[0]), Theme.FromHex(hexColours[1]), Theme.FromHex(hexColours[2]));
+        return new(field, charge, patternName, Theme.FromHex(hexColours[0]), Theme.FromHex(hexColours[1]),
+            Theme.FromHex(hexColours[2]));
     }
 }

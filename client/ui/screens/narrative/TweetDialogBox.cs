@@ -8,8 +8,10 @@ public class TweetDialogBox : UIDialogBox
     private const int GoverningBodyPresidentLogoIndex = 1, ConstructionManagerLogoIndex = 5;
 
     private static readonly PortraitLook
-        ConstructionManagerPortrait = new() { Head = 2, SkinTone = 2, Age = 1, Hair = 1, Beard = 3, HairColour = 1, Staff = true },
-        GoverningBodyPresidentPortrait = new() { Female = true, Head = 4, SkinTone = 2, Age = 2, Hair = 3, Glasses = 1, HairColour = 5, Staff = true };
+        ConstructionManagerPortrait = new()
+            { Head = 2, SkinTone = 2, Age = 1, Hair = 1, Beard = 3, HairColour = 1, Staff = true },
+        GoverningBodyPresidentPortrait = new()
+            { Female = true, Head = 4, SkinTone = 2, Age = 2, Hair = 3, Glasses = 1, HairColour = 5, Staff = true };
 
     public Label senderName, senderHandle, senderType, tweetText;
     public UICharacterPortrait driverPortrait, engineerPortrait;
@@ -80,18 +82,21 @@ public class TweetDialogBox : UIDialogBox
         {
             case DriverInventoryItem driver:
                 ShowSpeaker(driverPortrait.Node);
-                driverPortrait.body.SetDriverPortrait(PortraitData.Generate(driver.data.Portrait), isPlayersDriver: true);
+                driverPortrait.body.SetDriverPortrait(PortraitData.Generate(driver.data.Portrait),
+                    isPlayersDriver: true);
                 Sign(person, Texts.PersonsHandle, Texts.Driver);
                 break;
             case TeamEngineer { profile: var profile }:
                 ShowSpeaker(engineerPortrait.Node);
                 engineerPortrait.SetEngineerPortrait(profile.PortraitData);
-                Sign(person, profile.TweetHandle.Length > 0 ? profile.TweetHandle : Texts.PersonsHandle, Texts.LeadEngineer);
+                Sign(person, profile.TweetHandle.Length > 0 ? profile.TweetHandle : Texts.PersonsHandle,
+                    Texts.LeadEngineer);
                 break;
             case Fan fan:
                 ShowSpeaker(engineerPortrait.Node);
                 engineerPortrait.SetFanPortrait(fan.GetPortrait());
-                Sign(person, $"KRD_TweetHandles_{GameUtility.GetRandomInc(FirstFanHandleTextId, LastFanHandleTextId)}", Texts.Fan);
+                Sign(person, $"KRD_TweetHandles_{GameUtility.GetRandomInc(FirstFanHandleTextId, LastFanHandleTextId)}",
+                    Texts.Fan);
                 break;
         }
     }
@@ -113,15 +118,21 @@ public class TweetDialogBox : UIDialogBox
 
     public void SetupUnique(UniquePeopleDatabase.UniquePeopleDBEntry unique_entry)
     {
-        ShowSpeaker(unique_entry.GetLogoIndex() switch { GoverningBodyPresidentLogoIndex => GMAHead, ConstructionManagerLogoIndex => builder, _ => null });
+        ShowSpeaker(unique_entry.GetLogoIndex() switch
+        {
+            GoverningBodyPresidentLogoIndex => GMAHead, ConstructionManagerLogoIndex => builder, _ => null
+        });
         senderName.Text = unique_entry.GetName();
         senderHandle.Text = unique_entry.GetHandle();
-        senderType.SetLocalisedText(unique_entry.GetLogoIndex() == GoverningBodyPresidentLogoIndex ? Texts.Federation : Texts.Builder);
+        senderType.SetLocalisedText(unique_entry.GetLogoIndex() == GoverningBodyPresidentLogoIndex
+            ? Texts.Federation
+            : Texts.Builder);
     }
 
     private void ShowSpeaker(Node? speaker)
     {
-        foreach (var speakerNode in new[] { driverPortrait.Node, engineerPortrait.Node, mediaObject, builder, GMAHead }) speakerNode.SetActive(speakerNode == speaker);
+        foreach (var speakerNode in new[] { driverPortrait.Node, engineerPortrait.Node, mediaObject, builder, GMAHead })
+            speakerNode.SetActive(speakerNode == speaker);
     }
 
     public void ShowCommon(TweetQueueEntry tweet)
@@ -149,7 +160,8 @@ public class TweetDialogBox : UIDialogBox
     {
         var onDone = mOnCloseAction;
         var tweetManager = Game.IsActive() ? Game.instance.tweetManager : null;
-        if (tweetManager?.HasQueuedTweets() == true) tweetManager.ShowNextTweetInQueue();
+        if (tweetManager?.HasQueuedTweets() == true)
+            tweetManager.ShowNextTweetInQueue();
         else
         {
             Hide();

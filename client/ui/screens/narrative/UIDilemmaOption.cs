@@ -52,7 +52,8 @@ public class UIDilemmaOption : UIElement
     /// <param name="onWaitingForBackendChanged">
     /// Called with true when the answer is sent, and with false if it didn't reach the backend.
     /// </param>
-    public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> onAnswered, Action<bool> onWaitingForBackendChanged)
+    public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview,
+        Action<int> onAnswered, Action<bool> onWaitingForBackendChanged)
     {
         mIndex = index;
         mOption = option;
@@ -62,7 +63,8 @@ public class UIDilemmaOption : UIElement
         mOnBusyChanged = onWaitingForBackendChanged;
         optionText.SetLocalisedText(option.ID, driver);
         var outcome = option.outcome;
-        UIDilemmaOutcomeBase[] rows = [driverXP, engineerPerf, engineerRel, engineerPit, engineerTrait, materials, tokens, money];
+        UIDilemmaOutcomeBase[] rows =
+            [driverXP, engineerPerf, engineerRel, engineerPit, engineerTrait, materials, tokens, money];
         var hasEffect = driverTempTrait.Setup(outcome, driver);
         foreach (var row in rows) hasEffect |= row.Setup(outcome);
         noOutcome.SetActive(!hasEffect);
@@ -78,7 +80,8 @@ public class UIDilemmaOption : UIElement
     private void OnButton()
     {
         mOnBusyChanged(true);
-        Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => mOnAnswered(mOption?.tweet ?? -1), mIsInterview, () => mOnBusyChanged(false));
+        Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver,
+            () => mOnAnswered(mOption?.tweet ?? -1), mIsInterview, () => mOnBusyChanged(false));
     }
 }
 
@@ -104,6 +107,7 @@ public abstract class UIDilemmaOutcomeBase : UIElement
 
     /// <returns>Whether the answer has this effect.</returns>
     public virtual bool Setup(DilemmaOutcome outcome) => false;
+
     public virtual bool Setup(DilemmaOutcome outcome, DriverInventoryItem? driver) => false;
 
     protected bool Show(string iconName, string name, string amount, bool isPositive)
@@ -132,7 +136,8 @@ public sealed class UIDilemmaOptionCurrency : UIDilemmaOutcomeBase
 
     public CurrencyType currencyType;
 
-    public override bool Setup(DilemmaOutcome outcome) => (currencyType == CurrencyType.Money ? outcome.MN : outcome.PT) is not { } amount ? Hide()
+    public override bool Setup(DilemmaOutcome outcome) =>
+        (currencyType == CurrencyType.Money ? outcome.MN : outcome.PT) is not { } amount ? Hide()
         : currencyType == CurrencyType.Tokens ? Show("token", Texts.Tokens, $"{amount:+0;-0;+0}", amount >= 0)
         : Show("cash", Texts.Money, GameUtility.Money(amount, true), amount >= 0);
 }
@@ -157,8 +162,10 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
     {
         var (change, now, iconName, name) = engineerStat switch
         {
-            Engineer.Stat.PartPerformance => (outcome.EngineerPerf, LeadEngineer?.performance, "speed", Texts.EngineerPerformance),
-            Engineer.Stat.PartReliability => (outcome.EngineerRel, LeadEngineer?.reliability, "spanner", Texts.EngineerReliability),
+            Engineer.Stat.PartPerformance => (outcome.EngineerPerf, LeadEngineer?.performance, "speed",
+                Texts.EngineerPerformance),
+            Engineer.Stat.PartReliability => (outcome.EngineerRel, LeadEngineer?.reliability, "spanner",
+                Texts.EngineerReliability),
             _ => (outcome.EngineerPit, LeadEngineer?.pitstop, "pit", Texts.PitStop),
         };
         if (change is not { } by) return Hide();
@@ -173,7 +180,9 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
         var pitStopTimeBefore = engineerManager.GetPitStopTime(LeadEngineer);
         var pitStopTimeAfter = engineerManager.GetPitStopTime(new() { pitstop = next });
         statValue.Text = GameUtility.FormatSeconds(pitStopTimeAfter);
-        return Show(iconName, name, $"({GameUtility.GetDisplayedDifference(pitStopTimeAfter, pitStopTimeBefore):+0.0;-0.0;0.0})", pitStopTimeAfter < pitStopTimeBefore);
+        return Show(iconName, name,
+            $"({GameUtility.GetDisplayedDifference(pitStopTimeAfter, pitStopTimeBefore):+0.0;-0.0;0.0})",
+            pitStopTimeAfter < pitStopTimeBefore);
     }
 
     private static Engineer? LeadEngineer => Game.instance.headquarters.engineerManager.engineer;
@@ -183,9 +192,10 @@ public sealed class UIDilemmaOptionEngineerTrait : UIDilemmaOutcomeBase
 {
     public override bool Setup(DilemmaOutcome outcome) => outcome.EngineerTrait is { } id
         && Game.instance.titleDataManager.careerBalancingTables.Engineers.GetBonus(id) is { } bonus
-        ? Show(ProjectIcons.Icon(bonus.icon), Localisation.Localise(Texts.LeadEngineer, TeamEngineer.CurrentLeadEngineer),
-            Localisation.GetTextOrKey(bonus.nameID), !bonus.isNegTrait)
-        : Hide();
+            ? Show(ProjectIcons.Icon(bonus.icon),
+                Localisation.Localise(Texts.LeadEngineer, TeamEngineer.CurrentLeadEngineer),
+                Localisation.GetTextOrKey(bonus.nameID), !bonus.isNegTrait)
+            : Hide();
 }
 
 public sealed class UIDilemmaOptionMaterials : UIDilemmaOutcomeBase
@@ -195,9 +205,12 @@ public sealed class UIDilemmaOptionMaterials : UIDilemmaOutcomeBase
     public override bool Setup(DilemmaOutcome outcome)
     {
         if (outcome.Materials is not { } materialAmounts) return Hide();
-        var shownMaterials = materialAmounts.Select((amount, kind) => (amount, kind)).Where(entry => entry.amount != 0).Take(Max);
+        var shownMaterials = materialAmounts.Select((amount, kind) => (amount, kind)).Where(entry => entry.amount != 0)
+            .Take(Max);
         return Show("gift", Texts.Materials,
-            string.Join("  ", shownMaterials.Select(entry => $"{DevelopmentItem.DevIcon[entry.kind]} {entry.amount:+0;-0}")), materialAmounts.Sum() >= 0);
+            string.Join("  ",
+                shownMaterials.Select(entry => $"{DevelopmentItem.DevIcon[entry.kind]} {entry.amount:+0;-0}")),
+            materialAmounts.Sum() >= 0);
     }
 }
 
@@ -213,15 +226,18 @@ public sealed class UIDilemmaOutcomeTempTrait : UIDilemmaOutcomeBase
         base.Layout(ui);
         ui.Node.Rect.Height += DescriptionHeight;
         nameLabel.Node.Parent!.Rect.Fill(0, 1, 0, DescriptionHeight);
-        ui.Text(out traitDescription, "", TextStyles.Small, TextColour.Soft, Align.End).AlongBottom(DescriptionHeight, 2);
+        ui.Text(out traitDescription, "", TextStyles.Small, TextColour.Soft, Align.End)
+            .AlongBottom(DescriptionHeight, 2);
     }
 
     public override bool Setup(DilemmaOutcome outcome, DriverInventoryItem? driver)
     {
         if ((outcome.TempTrait ?? outcome.BothTempTrait) is not { } id
-            || Game.instance.traitManager.GetTrait(TraitManager.GetTraitIDFromDesignString($"DS{id}")) is not { } trait) return Hide();
+            || Game.instance.traitManager.GetTrait(TraitManager.GetTraitIDFromDesignString($"DS{id}")) is not { } trait)
+            return Hide();
         traitDescription.Text = Localisation.Localise(trait.description, trait.SetupLocalisation());
-        return Show(trait.iconName, outcome.TempTrait != null && driver != null ? driver.name : Texts.BothDrivers, Localisation.GetTextOrKey(trait.name), trait.isPositiveTrait);
+        return Show(trait.iconName, outcome.TempTrait != null && driver != null ? driver.name : Texts.BothDrivers,
+            Localisation.GetTextOrKey(trait.name), trait.isPositiveTrait);
     }
 }
 
@@ -229,6 +245,8 @@ public sealed class UIDilemmaOptionXP : UIDilemmaOutcomeBase
 {
     public override bool Setup(DilemmaOutcome outcome)
     {
-        return outcome.XPBoth is { } xp ? Show("upgrade", Texts.BothDrivers, $"+{Localisation.Format(Texts.XpAmount, xp)}", true) : Hide();
+        return outcome.XPBoth is { } xp
+            ? Show("upgrade", Texts.BothDrivers, $"+{Localisation.Format(Texts.XpAmount, xp)}", true)
+            : Hide();
     }
 }

@@ -14,7 +14,8 @@ public class BenchmarkScreen : UIScreen
     {
         screenName = Texts.PictureQuality;
         backgroundType = UIBackground.Type.Scene;
-        navBarSettings = new() { showMoney = false, showTokens = false, showCalendarButton = false, showContinueButton = false };
+        navBarSettings = new()
+            { showMoney = false, showTokens = false, showCalendarButton = false, showContinueButton = false };
         // Darkens the bottom of the page, because the floor below the car is bright there.
         page.Ui.Put<CarImageDarkeningOverlay>("Shade", out _).Fill();
         page.ProgressBar(out selectedQualityLevelText, out progress);
@@ -45,7 +46,8 @@ public class BenchmarkScreen : UIScreen
     {
         base.OnFrame();
         mBenchmarker.Update();
-        if (mBenchmarker.GetResult(out var level)) ShowResult(level);
+        if (mBenchmarker.GetResult(out var level))
+            ShowResult(level);
         else if (mBenchmarker.IsRunning && MathF.Abs(progress.Value - mBenchmarker.progress) > .001f)
         {
             progress.Value = mBenchmarker.progress;

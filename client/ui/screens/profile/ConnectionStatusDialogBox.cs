@@ -48,7 +48,9 @@ public class ConnectionStatusDialogBox : UIDialogBox
         mIsConnectionLost = isConnectionLost;
         connectionLostNotice.SetActive(isConnectionLost);
         connectionSlowNotice.SetActive(!isConnectionLost);
-        _reasonLabel.SetLocalisedText(Game.IsActive() && Game.instance.sessionManager.isSessionActive ? Texts.ComputerDrivesOn : Texts.ConnectionAwaited);
+        _reasonLabel.SetLocalisedText(Game.IsActive() && Game.instance.sessionManager.isSessionActive
+            ? Texts.ComputerDrivesOn
+            : Texts.ConnectionAwaited);
         Open();
     }
 

@@ -5,13 +5,20 @@ using Career;
 /// range of places, or an event. <c>Text</c> is the motto if the prize is a motto,
 /// and empty if it is a livery. For all other prizes, it names the kind of prize.
 /// </summary>
-public sealed record CosmeticAward(string PlaceRangeName, CosmeticType Kind, string Text,
-    LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
+public sealed record CosmeticAward(
+    string PlaceRangeName,
+    CosmeticType Kind,
+    string Text,
+    LogoLook Logo = default,
+    LiveryPropertiesEntry? Livery = null,
+    PlayerBannerData Banner = default)
 {
     public static CosmeticAward Create(string bracket, CosmeticType type, string id) => type switch
     {
-        CosmeticType.livery when int.TryParse(id, out var number) && CarRenderManager.instance.GetLivery(number) is { } livery => new(bracket, type, "", Livery: livery),
-        CosmeticType.banner => new(bracket, type, Texts.Banner, Banner: CosmeticLooks.Banner(id, UICharacterPortraitBody.GetPlayersLogo())),
+        CosmeticType.livery when int.TryParse(id, out var number)
+            && CarRenderManager.instance.GetLivery(number) is { } livery => new(bracket, type, "", Livery: livery),
+        CosmeticType.banner => new(bracket, type, Texts.Banner,
+            Banner: CosmeticLooks.Banner(id, UICharacterPortraitBody.GetPlayersLogo())),
         CosmeticType.motto => new(bracket, type, RewardLooks.Name(type, id)),
         _ => new(bracket, type, CareerStatistics.GetCosmeticTypeName(type), CosmeticLooks.Logo(type, id)),
     };
@@ -32,7 +39,8 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     {
         mPanel = dialog.Panel.Node;
         dialog.Title(Texts.CosmeticsWonTitle);
-        dialog.Content.ScrollableColumn(out scrollRect, list => rewards = list.AddMany<CosmeticAwardedEntry>(16)).Grow();
+        dialog.Content.ScrollableColumn(out scrollRect, list => rewards = list.AddMany<CosmeticAwardedEntry>(16))
+            .Grow();
         dialog.Buttons(buttons =>
         {
             showMeButton = buttons.Second(Texts.ShowMe).GetFirstButton();
@@ -56,7 +64,8 @@ public class CosmeticAwardedDialogBox : UIDialogBox
         foreach (var bracket in LeaderboardRewardsTables.GetLastSeasonPrizes().CosmeticRewardEntries)
         {
             var place = Leaderboards.GetName(bracket);
-            awards.AddRange(bracket.liveries.Where(granted.Liveries.Contains).Select(id => CosmeticAward.Create(place, CosmeticType.livery, $"{id}")));
+            awards.AddRange(bracket.liveries.Where(granted.Liveries.Contains)
+                .Select(id => CosmeticAward.Create(place, CosmeticType.livery, $"{id}")));
             Add(CosmeticType.motto, bracket.mottos, granted.Mottos);
             Add(CosmeticType.logo, bracket.logos, granted.Logos);
             Add(CosmeticType.logobackground, bracket.logoBackgrounds, granted.LogoBackgrounds);
@@ -79,10 +88,14 @@ public class CosmeticAwardedDialogBox : UIDialogBox
         var place = EventManager.GetPlaceRangeName(bracket);
         (CosmeticType Type, IEnumerable<string> Ids)[] grantedItems =
         [
-            (CosmeticType.motto, granted.Mottos), (CosmeticType.banner, granted.Banners), (CosmeticType.logo, granted.Logos),
-            (CosmeticType.logobackground, granted.LogoBackgrounds), (CosmeticType.livery, granted.Liveries.Select(id => $"{id}")),
+            (CosmeticType.motto, granted.Mottos),
+            (CosmeticType.banner, granted.Banners),
+            (CosmeticType.logo, granted.Logos),
+            (CosmeticType.logobackground, granted.LogoBackgrounds),
+            (CosmeticType.livery, granted.Liveries.Select(id => $"{id}")),
         ];
-        CosmeticAward[] awards = [.. grantedItems.SelectMany(kind => kind.Ids.Select(id => CosmeticAward.Create(place, kind.Type, id)))];
+        CosmeticAward[] awards =
+            [.. grantedItems.SelectMany(kind => kind.Ids.Select(id => CosmeticAward.Create(place, kind.Type, id)))];
         if (awards.Length > 0) Show(awards);
         return awards.Length > 0;
     }
@@ -104,8 +117,10 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     public void OnShowMe()
     {
         Hide();
-        if (mLivery is { } livery) LiveryScreen.OpenWithLivery(livery);
-        else EditProfileScreen.OpenAtTab(mFirst);
+        if (mLivery is { } livery)
+            LiveryScreen.OpenWithLivery(livery);
+        else
+            EditProfileScreen.OpenAtTab(mFirst);
     }
 
     public override void OnContinueButton() => Hide();

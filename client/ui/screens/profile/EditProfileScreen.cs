@@ -35,14 +35,15 @@ public class EditProfileScreen : UIScreen
 
     /// <summary>Opens the page on the tab for this kind of item.</summary>
     /// <param name="id">The item that is selected at once; null for none.</param>
-    public static void OpenAtTab(CosmeticType type, string? id = null) => UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen, () =>
-    {
-        if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen)
+    public static void OpenAtTab(CosmeticType type, string? id = null) => UIManager.instance.ChangeScreen(
+        UIScreenType.EditProfileScreen, () =>
+        {
+            if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen)
             {
                 screen._initialTab = (Mode)Math.Max(0, Array.FindIndex(CosmeticTabs, kind => kind.Type == type));
                 screen._initialCosmeticItemID = id;
             }
-    });
+        });
 
     protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
@@ -69,7 +70,8 @@ public class EditProfileScreen : UIScreen
             for (var i = 0; i < CosmeticTabs.Length; i++)
             {
                 var (kind, index) = (CosmeticTabs[i], i);
-                panel.ScrollableColumn(out lists[i], column => column.Grid(_ => { }, kind.Width, kind.Height, kind.Columns, 8, shouldStretchCells: true)
+                panel.ScrollableColumn(out lists[i], column => column
+                    .Grid(_ => { }, kind.Width, kind.Height, kind.Columns, 8, shouldStretchCells: true)
                     .GetComponent(out _cosmeticGridsByTab[index])).Fill(16, 16, 24, 16);
             }
         }, "Choices").AlongRight(624, 24, 144, 24).On(Surface.Panel).GetNode(out cosmeticItemsPanel);
@@ -126,8 +128,9 @@ public class EditProfileScreen : UIScreen
     /// <summary>All items of a kind that the player has or can still get, his own first.</summary>
     private static List<CosmeticContainer> GetVisibleItems(CosmeticType type) =>
     [
-        .. (Game.instance.player.profileManager?.GetAsset(type)?.GetAllItems() ?? []).Where(item => item.isVisible || UserData.IsCosmeticOwned(type, item.ID))
-            .OrderByDescending(item => UserData.IsCosmeticOwned(type, item.ID)),
+        .. (Game.instance.player.profileManager?.GetAsset(type)?.GetAllItems() ?? [])
+        .Where(item => item.isVisible || UserData.IsCosmeticOwned(type, item.ID))
+        .OrderByDescending(item => UserData.IsCosmeticOwned(type, item.ID)),
     ];
 
     private void Fill(int kind)
@@ -149,7 +152,8 @@ public class EditProfileScreen : UIScreen
     private void ShowSelectedItem(int kind)
     {
         foreach (var entry in _cosmeticEntriesByTab[kind])
-            entry.SetState(entry.Id == UserData.GetCosmeticDataID(CosmeticTabs[kind].Type), News.QueueHasItem(CosmeticTabs[kind].Type, entry.Id));
+            entry.SetState(entry.Id == UserData.GetCosmeticDataID(CosmeticTabs[kind].Type),
+                News.QueueHasItem(CosmeticTabs[kind].Type, entry.Id));
     }
 
     private void SetupToggleLabels()
@@ -158,7 +162,8 @@ public class EditProfileScreen : UIScreen
         {
             var type = CosmeticTabs[i].Type;
             var items = GetVisibleItems(type);
-            ownedItemCountLabel[i].Text = $"{items.Count(item => UserData.IsCosmeticOwned(type, item.ID))}/{items.Count}";
+            ownedItemCountLabel[i].Text =
+                $"{items.Count(item => UserData.IsCosmeticOwned(type, item.ID))}/{items.Count}";
             newItems[i].Count = News.QueueCountForType(type);
         }
     }

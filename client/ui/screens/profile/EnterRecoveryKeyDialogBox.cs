@@ -17,7 +17,8 @@ public class EnterRecoveryKeyDialogBox : QuestionDialogBox
         keyInputField.Changed.AddPermanent(_ => continueButtonInteractable = Key != "");
     });
 
-    public override void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID, string? inTextID, string? inTitleID)
+    public override void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID,
+        string? inTextID, string? inTitleID)
     {
         keyInputField.Text = "";
         continueButtonInteractable = false;

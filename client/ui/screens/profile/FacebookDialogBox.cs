@@ -19,7 +19,8 @@ public class FacebookDialogBox : UIDialogBox
         dialog.Body(Texts.LinkProfileInfo);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
-        dialog.Content.Column(part => part.Text(out rewardAmount, "", TextStyles.NameLarge, TextColour.Amber)).GetNode(out rewardPanel);
+        dialog.Content.Column(part => part.Text(out rewardAmount, "", TextStyles.NameLarge, TextColour.Amber))
+            .GetNode(out rewardPanel);
         dialog.Content.Row(part => part.TextLine(Texts.OneMoment)).Height(56).GetNode(out pleaseWaitRow);
         dialog.Action(out loginButton, Texts.BeSeen);
         dialog.Action(out claimButton, Texts.Collect);
@@ -38,7 +39,8 @@ public class FacebookDialogBox : UIDialogBox
     {
         var isWaitingForReply = mode == OpenMode.DisplayProgress;
         var reward = FacebookRewardsManager.GetReward();
-        rewardPanel.SetActive(!isWaitingForReply && reward != null && !Game.instance.userDataManager.hasPreviouslyLinkedFacebook);
+        rewardPanel.SetActive(!isWaitingForReply && reward != null
+            && !Game.instance.userDataManager.hasPreviouslyLinkedFacebook);
         pleaseWaitRow.SetActive(isWaitingForReply);
         loginButton.Node.Parent!.SetActive(mode == OpenMode.LinkAccount);
         claimButton.Node.Parent!.SetActive(mode == OpenMode.ClaimReward);
@@ -60,8 +62,10 @@ public class FacebookDialogBox : UIDialogBox
         claimButton.Interactable = false;
         Rewards.ClaimRewardPlayFab(payout =>
         {
-            if (payout == null) HideAndRunCloseAction();
-            else payout.FlyToWallet(rewardAmount.Node, HideAndRunCloseAction, rewardAmount);
+            if (payout == null)
+                HideAndRunCloseAction();
+            else
+                payout.FlyToWallet(rewardAmount.Node, HideAndRunCloseAction, rewardAmount);
         });
     }
 

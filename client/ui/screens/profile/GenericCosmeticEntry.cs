@@ -29,7 +29,8 @@ public class GenericCosmeticEntry : UIElement
             cell.Put("Ring", out _selectionRing).Fill();
         }).Fill();
         button.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
-        ui.ClickableBox(out var unlockHelpButton, cell => cell.Box(lockBox => lockBox.Icon("lock", 16, TextColour.Soft).Fill(4, 4, 4, 4))
+        ui.ClickableBox(out var unlockHelpButton, cell => cell
+            .Box(lockBox => lockBox.Icon("lock", 16, TextColour.Soft).Fill(4, 4, 4, 4))
             .On(Surface.SunkenArea).Right(4, 4, 24, 24)).Fill().GetNode(out notOwnedOverlay);
         Label unlockHelpText = null!;
         ui.Box(bubble => bubble.Small(out unlockHelpText, "", TextColour.Bone).Fill(6, 4, 6, 4).ShrinkToFit(11), "Help")
@@ -57,9 +58,12 @@ public class GenericCosmeticEntry : UIElement
         logo.SetActive(type is CosmeticType.logo or CosmeticType.logobackground);
         banner.SetActive(type == CosmeticType.banner);
         motto.SetActive(type == CosmeticType.motto);
-        if (type == CosmeticType.banner) banner.Banner = CosmeticLooks.Banner(item.ID, UICharacterPortraitBody.GetPlayersLogo());
-        else if (type == CosmeticType.motto) motto.SetLocalisedText(item.data);
-        else logo.Look = CosmeticLooks.Logo(type, item.ID);
+        if (type == CosmeticType.banner)
+            banner.Banner = CosmeticLooks.Banner(item.ID, UICharacterPortraitBody.GetPlayersLogo());
+        else if (type == CosmeticType.motto)
+            motto.SetLocalisedText(item.data);
+        else
+            logo.Look = CosmeticLooks.Logo(type, item.ID);
         notOwnedOverlay.SetActive(!owned);
         unlockPopup.Setup(type, item.ID);
         button.Node.Rect.Opacity = owned ? 1 : .55f;

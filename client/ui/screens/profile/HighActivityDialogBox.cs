@@ -23,8 +23,10 @@ public class HighActivityDialogBox : UIDialogBox
     public static void ShowWhileInQueue(bool inQueue, Action onLeaveQueue)
     {
         var dialogManager = UIManager.instance.dialogBoxManager;
-        if (inQueue) dialogManager.GetDialog<HighActivityDialogBox>()?.Show(onLeaveQueue);
-        else dialogManager.TryGetCachedDialog<HighActivityDialogBox>()?.Hide();
+        if (inQueue)
+            dialogManager.GetDialog<HighActivityDialogBox>()?.Show(onLeaveQueue);
+        else
+            dialogManager.TryGetCachedDialog<HighActivityDialogBox>()?.Hide();
     }
 
     public override void OnContinueButton()

@@ -21,7 +21,8 @@ public class LanguageSelectDialogBox : UIDialogBox
             languageLabel = selection.displayText[0];
             languageRightButton = selection.incrementButton;
             languageCounters = selection.pips[..Localisation.supportedLanguages.Count];
-            for (var i = 0; i < selection.pipContainers.Length; i++) selection.pipContainers[i].SetActive(i < languageCounters.Length);
+            for (var i = 0; i < selection.pipContainers.Length; i++)
+                selection.pipContainers[i].SetActive(i < languageCounters.Length);
             selection.Enabled = false;
         }).Height(48);
         dialog.Buttons(buttons => backButtons = [closeButton = buttons.MainButton(Texts.Continue).GetFirstButton()]);

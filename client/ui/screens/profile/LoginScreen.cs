@@ -10,12 +10,20 @@ public class LoginScreen : UIScreen
     private const float barTimerUpdateIntervalSec = .25f, loadingTextChangeIntervalSec = 2;
 
     private static readonly string[] loadingTextIds =
-        [Texts.Loading1, Texts.Loading2, Texts.Loading3, Texts.Loading4, Texts.Loading5, Texts.Loading6, Texts.Loading7, Texts.Loading8];
+    [
+        Texts.Loading1, Texts.Loading2, Texts.Loading3, Texts.Loading4, Texts.Loading5, Texts.Loading6, Texts.Loading7,
+        Texts.Loading8
+    ];
 
     public Label titleText, progressLabel, playFabIDText;
     public Node titleObject, loginBox, loginAccountBox, loginTypeBox, playfabIDContainer;
     public UIDownloadProgress downloadProgressBar;
-    public Button newPlayerButton, continuePlayerButton, signInWithFacebook, signInWithApple, continueOnDeviceButton, backButton;
+    public Button newPlayerButton,
+        continuePlayerButton,
+        signInWithFacebook,
+        signInWithApple,
+        continueOnDeviceButton,
+        backButton;
     public ValueBar progressBar;
 
     private readonly AnimatedFloat progressFloat = new();
@@ -92,11 +100,14 @@ public class LoginScreen : UIScreen
 
         // After a restart of the game, this bar continues where the loading page's bar has stopped.
         var manager = UIManager.instance;
-        mInitialProgressBarValue = manager.previousScreenName == nameof(TitleLoadingScreen) ? manager.GetScreen<TitleLoadingScreen>()?.progressBar.Value ?? 0 : 0;
+        mInitialProgressBarValue = manager.previousScreenName == nameof(TitleLoadingScreen)
+            ? manager.GetScreen<TitleLoadingScreen>()?.progressBar.Value ?? 0
+            : 0;
         mUpdateBarTimer = barTimerUpdateIntervalSec;
         mChangeLoadingTextTimer = 0;
         mLastProgressValue = RandomUtility.GetRandom(0, mBootState?.loadingProgress01 ?? 0);
-        progressFloat.SetValue(0, mLastProgressValue, AnimatedFloat.Animation.Animate, 0, barTimerUpdateIntervalSec, EasingUtility.Easing.InOutQuad);
+        progressFloat.SetValue(0, mLastProgressValue, AnimatedFloat.Animation.Animate, 0, barTimerUpdateIntervalSec,
+            EasingUtility.Easing.InOutQuad);
         signInWithApple.Node.SetActive(false);
         signInWithFacebook.Label.SetLocalisedText(SignInMethod.Current.Name);
         OnFrame();
@@ -151,7 +162,8 @@ public class LoginScreen : UIScreen
         mLastProgressValue = done < .8f ? Math.Clamp(done + .1f, 0, .9f) : Math.Max(done, mLastProgressValue);
         if (mLastProgressValue < .8f)
         {
-            progressFloat.SetValue(mLastProgressValue, AnimatedFloat.Animation.Animate, 0, barTimerUpdateIntervalSec, EasingUtility.Easing.InOutQuad);
+            progressFloat.SetValue(mLastProgressValue, AnimatedFloat.Animation.Animate, 0, barTimerUpdateIntervalSec,
+                EasingUtility.Easing.InOutQuad);
             return;
         }
         progressFloat.FinishAnimation();
@@ -160,7 +172,8 @@ public class LoginScreen : UIScreen
 
     private void ShowFirstPage()
     {
-        var shouldAskForAccount = SignInMethod.Current.IsTokenOnlyForFirstLogin || !Preferences.Has(SHOW_LOGIN_BUTTONS_KEY);
+        var shouldAskForAccount =
+            SignInMethod.Current.IsTokenOnlyForFirstLogin || !Preferences.Has(SHOW_LOGIN_BUTTONS_KEY);
         loginAccountBox.SetActive(shouldAskForAccount);
         loginTypeBox.SetActive(!shouldAskForAccount);
         backButton.Node.SetActive(shouldAskForAccount);
@@ -175,15 +188,21 @@ public class LoginScreen : UIScreen
                 ShowFirstPage();
                 SetInteractable(true);
                 break;
-            case PlayfabState.ConnectToPlayFab: AnimateProgress(progressFloat.value + .25f, 1, 3); break;
-            case PlayfabState.VerifyClientVersion: AnimateProgress(progressFloat.value + .25f, 3, 5); break;
-            case PlayfabState.CheckReconnect or PlayfabState.Finished_Frontend or PlayfabState.Finished_InRace or PlayfabState.Finished_PreTutorial:
+            case PlayfabState.ConnectToPlayFab:
+                AnimateProgress(progressFloat.value + .25f, 1, 3);
+                break;
+            case PlayfabState.VerifyClientVersion:
+                AnimateProgress(progressFloat.value + .25f, 3, 5);
+                break;
+            case PlayfabState.CheckReconnect or PlayfabState.Finished_Frontend or PlayfabState.Finished_InRace
+                or PlayfabState.Finished_PreTutorial:
                 AnimateProgress(1, .5f, 1.5f);
                 break;
         }
 
-        void AnimateProgress(float value, float minSeconds, float maxSeconds) => progressFloat.SetValue(value, AnimatedFloat.Animation.Animate, 0,
-            RandomUtility.GetRandom(minSeconds, maxSeconds), EasingUtility.Easing.InOutQuad);
+        void AnimateProgress(float value, float minSeconds, float maxSeconds) => progressFloat.SetValue(value,
+            AnimatedFloat.Animation.Animate, 0, RandomUtility.GetRandom(minSeconds, maxSeconds),
+            EasingUtility.Easing.InOutQuad);
     }
 
     private void OnStateLeft(PlayfabState inState)
@@ -204,7 +223,9 @@ public class LoginScreen : UIScreen
     /// <summary>Shows how much of the newer content has been downloaded; false if there is no download.</summary>
     private bool ShowDownloadProgress(BootAppState bootState)
     {
-        if (bootState.assetBundlesState != AssetBundlesState.Downloading || AssetBundleManager.instance.state != AssetBundleManager.State.ReadyToDownload) return false;
+        if (bootState.assetBundlesState != AssetBundlesState.Downloading
+            || AssetBundleManager.instance.state != AssetBundleManager.State.ReadyToDownload)
+            return false;
         AssetBundleManager.instance.GetDownloadProgress(out var total, out var done);
         if (total == 0) return false;
         downloadProgressBar.Setup(done, total);
@@ -226,7 +247,11 @@ public class LoginScreen : UIScreen
 
     private void SetInteractable(bool inInteractable)
     {
-        foreach (var button in new[] { newPlayerButton, continuePlayerButton, signInWithFacebook, signInWithApple, continueOnDeviceButton, backButton })
+        foreach (var button in new[]
+            {
+                newPlayerButton, continuePlayerButton, signInWithFacebook, signInWithApple, continueOnDeviceButton,
+                backButton
+            })
             button.Interactable = inInteractable;
     }
 
@@ -241,8 +266,10 @@ public class LoginScreen : UIScreen
         // begins on this machine at once, and an existing career asks for its key.
         if (SignInMethod.Current.IsTokenOnlyForFirstLogin)
         {
-            if (state == State.NewGame) OnDeviceIdButton();
-            else OnFacebookButton();
+            if (state == State.NewGame)
+                OnDeviceIdButton();
+            else
+                OnFacebookButton();
             return;
         }
         loginAccountBox.SetActive(false);
@@ -270,15 +297,20 @@ public class LoginScreen : UIScreen
     private void OnFacebookButton()
     {
         if (DisableButtonsAndGetBootState() is not { } bootState) return;
-        if (mState == State.NewGame) bootState.OnPlayerChoiceFacebookLoginOrCreate(OnErrorFacebookLogin, OnCancelFacebookLogin);
-        else bootState.OnPlayerChoiceFacebook(OnErrorFacebookLogin, OnCancelFacebookLogin);
+        if (mState == State.NewGame)
+            bootState.OnPlayerChoiceFacebookLoginOrCreate(OnErrorFacebookLogin, OnCancelFacebookLogin);
+        else
+            bootState.OnPlayerChoiceFacebook(OnErrorFacebookLogin, OnCancelFacebookLogin);
     }
 
     private void OnSignInWithAppleButton()
     {
         if (DisableButtonsAndGetBootState() is not { } bootState) return;
-        if (mState == State.NewGame) bootState.OnPlayerChoiceSignInWithAppleLoginOrCreate(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
-        else bootState.OnPlayerChoiceSignInWithApple(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
+        if (mState == State.NewGame)
+            bootState.OnPlayerChoiceSignInWithAppleLoginOrCreate(OnErrorSignInWithAppleLogin,
+                OnCancelSignInWithAppleLogin);
+        else
+            bootState.OnPlayerChoiceSignInWithApple(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
     }
 
     private void OnErrorFacebookLogin() => ShowFailure(SignInMethod.Current.FailureText);

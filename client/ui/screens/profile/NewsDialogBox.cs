@@ -22,10 +22,12 @@ public class NewsDialogBox : UIDialogBox
             footer.Row(pageButtonsRow =>
             {
                 pageButtonsRow.IconButton(out prevBtn, "back");
-                pageButtonsRow.Text(out numberOfNewsItems, "", TextStyles.NameMedium, TextColour.Soft, Align.Centre).Width(44);
+                pageButtonsRow.Text(out numberOfNewsItems, "", TextStyles.NameMedium, TextColour.Soft, Align.Centre)
+                    .Width(44);
                 pageButtonsRow.IconButton(out nextBtn, "forward");
             }, 4).Width(148).Height(48).GetNode(out buttonContainer);
-            footer.Row(linkRow => linkRow.Button(out openURLButton, "", "forward").GetLabel(out openURLButtonText).MinSize(112).GetNode(out openURLContainer))
+            footer.Row(linkRow => linkRow.Button(out openURLButton, "", "forward").GetLabel(out openURLButtonText)
+                    .MinSize(112).GetNode(out openURLContainer))
                 .With<HorizontalGroup>(static row => row.MainAxisAlignment = Align.End).Grow();
             footer.Button(out var closeButton, Texts.Close).MinSize(120);
             backButtons = [closeButton];
@@ -67,7 +69,8 @@ public class NewsDialogBox : UIDialogBox
         prevBtn.Interactable = mCurrentNewsIndex > 0;
         nextBtn.Interactable = mCurrentNewsIndex + 1 < mNewsItems.Count;
         openURLContainer.SetActive(CurrentItem.OpenUrl != null);
-        if (CurrentItem.OpenUrl is { } link) openURLButtonText.SetLocalisedText(link.Button.Length > 0 ? link.Button : Texts.NewsOpenPage);
+        if (CurrentItem.OpenUrl is { } link)
+            openURLButtonText.SetLocalisedText(link.Button.Length > 0 ? link.Button : Texts.NewsOpenPage);
         imageContainer.SetActive(CurrentItem.Image != null);
         image.Sprite = CurrentItem.Image;
     }

@@ -26,7 +26,8 @@ public class NotificationsDialogBox : UIDialogBox
     public override void OnBackButton()
     {
         AppNotifications.RemindMeLater();
-        if (UIManager.instance.currentScreen is PreferencesScreen preferencesScreen) preferencesScreen.RefreshNotificationState();
+        if (UIManager.instance.currentScreen is PreferencesScreen preferencesScreen)
+            preferencesScreen.RefreshNotificationState();
         Hide();
     }
 }

@@ -30,13 +30,16 @@ public class PlayerScreen : UIScreen
                 average.TextLine(Texts.AverageFinish);
             }, 8, name: "Average").Pad(16, 0, 16, 0).FitToContent(true, false).Height(48).On(Surface.Row);
             buttonRow.Button(out editBanner, Texts.EditCard, "edit");
-            buttonRow.Button(out manageAccountButton, Texts.AccountSecured, "check").GetNode(out accountSecuredContainer);
-            buttonRow.Button(out secureAccountButton, Texts.SecureAccount, "warning").GetNode(out accountNotSecuredContainer);
+            buttonRow.Button(out manageAccountButton, Texts.AccountSecured, "check")
+                .GetNode(out accountSecuredContainer);
+            buttonRow.Button(out secureAccountButton, Texts.SecureAccount, "warning")
+                .GetNode(out accountNotSecuredContainer);
         }, 8).At(24, 340, 760, 48);
         new UIBuilder(editBanner.Node).Badge(out editBannerNotification).IgnoreLayout().Right(-8, -8, 24, 24);
         page.Ui.Box(achievementsBox =>
         {
-            achievementsBox.Grid(grid => rewardStatWidgets = grid.AddMany<UIPlayerRewardStat>((int)CareerStat.Count), 308, 128, 4, 0, shouldStretchCells: true).Fill(0, 6, 0, 6);
+            achievementsBox.Grid(grid => rewardStatWidgets = grid.AddMany<UIPlayerRewardStat>((int)CareerStat.Count),
+                308, 128, 4, 0, shouldStretchCells: true).Fill(0, 6, 0, 6);
             achievementsBox.Line().Anchor(0, .5f, 1, .5f, 1, paddingLeft: 16, paddingRight: 16);
         }, "Career").AlongBottom(268, 16, 24, 24).On(Surface.Panel);
     });
@@ -80,7 +83,8 @@ public class PlayerScreen : UIScreen
         profileWidget.Setup(CosmeticLooks.GetPlayersTeamProfileCard());
         averageFinshingText.Text = $"{CareerStatistics.AveragePlace:0.0}";
         editBannerNotification.Count = CareerStatistics.GetAchievementsToLevelUp();
-        for (var stat = CareerStat.Wins; stat < CareerStat.Count; stat++) rewardStatWidgets[(int)stat].Setup(CareerStatistics.GetStatReward(stat));
+        for (var stat = CareerStat.Wins; stat < CareerStat.Count; stat++)
+            rewardStatWidgets[(int)stat].Setup(CareerStatistics.GetStatReward(stat));
     }
 
     public static void OnManageAccountButton() => Services.Current.PreferencesScreenModel.ShowAccountManagement();
@@ -133,9 +137,11 @@ public class UIPlayerProfileCard : UIElement
         ui.LargeText(out userName).Anchor(0, .5f, 1, .5f, 84, 12, 188, 112);
         ui.Text(out motto, "", TextStyles.Large).Anchor(0, .5f, 1, .5f, 26, -45, 190, 70);
         new PlacedElement(userName.Node).ShrinkToFit(32);
-        userName.IsPlainText = userName.ShouldAvoidAbbreviations = motto.IsPlainText = motto.ShouldAvoidAbbreviations = true;
+        userName.IsPlainText = userName.ShouldAvoidAbbreviations =
+            motto.IsPlainText = motto.ShouldAvoidAbbreviations = true;
         Line(CosmeticType.banner, outline => outline.Fill());
-        foreach (var badge in new[] { CosmeticType.logo, CosmeticType.logobackground }) Line(badge, outline => outline.Anchor(0, .5f, 1, .5f, 160, 0, 16, 408));
+        foreach (var badge in new[] { CosmeticType.logo, CosmeticType.logobackground })
+            Line(badge, outline => outline.Anchor(0, .5f, 1, .5f, 160, 0, 16, 408));
         Line(CosmeticType.motto, outline => outline.Anchor(0, .5f, 1, .5f, 38, -45, 178, 60));
 
         void Line(CosmeticType type, Action<PlacedElement> place)
@@ -190,13 +196,15 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
                 texts.Heading(out userName).ShrinkToFit(15);
                 // The font is narrow, so that long mottos are still large enough to be read.
                 texts.Text(out motto, "", TextStyles.Small with { Width = 75, Weight = 600 }, TextColour.Soft)
-                    .With<FontSizeFitter>(text => {
+                    .With<FontSizeFitter>(text =>
+                    {
                         text.MinFontSize = 12;
                         text.ShouldHideIfTooLong = true;
                     });
             }, 0, Align.Centre).Grow();
         }, 12).Fill(12, 0, 44, 6);
-        userName.IsPlainText = userName.ShouldAvoidAbbreviations = motto.IsPlainText = motto.ShouldAvoidAbbreviations = true;
+        userName.IsPlainText = userName.ShouldAvoidAbbreviations =
+            motto.IsPlainText = motto.ShouldAvoidAbbreviations = true;
     }
 }
 
@@ -213,18 +221,24 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
     {
         Shadow.Panel.Draw(canvas, box);
         canvas.Save();
-        using (var corners = new SKRoundRect(box, Theme.PanelCornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
+        using (var corners = new SKRoundRect(box, Theme.PanelCornerRadius))
+            canvas.ClipRoundRect(corners, antialias: true);
         // Darkens the banner behind the texts, but a light banner only a little, because its texts are dark.
         var darkness = Banner.backgroundGradient.IsLight() ? .12f : .45f;
-        canvas.Fill(box, ShapeUtility.HorizontalGradient(box,
-            Array.ConvertAll([1, .9f, .68f, 0], share => Theme.Mix(Banner.backgroundGradient, Theme.DarkestNavy, darkness * share)), [0, .52f, .78f, 1]));
+        canvas.Fill(box,
+            ShapeUtility.HorizontalGradient(box,
+                Array.ConvertAll([1, .9f, .68f, 0],
+                    share => Theme.Mix(Banner.backgroundGradient, Theme.DarkestNavy, darkness * share)),
+                [0, .52f, .78f, 1]));
         var slantOffset = box.Height * Theme.SlantPerHeight / 2;
+
         void DrawStripe(float leftX, float width, SKColor colour)
         {
             using var stripe = ShapeUtility.Polygon((leftX + slantOffset, 0, 0), (leftX + width + slantOffset, 0, 0),
                 (leftX + width - slantOffset, box.Height, 0), (leftX - slantOffset, box.Height, 0));
             canvas.Fill(stripe, colour);
         }
+
         // Scales the shapes, so that small banners in a list look like the large card.
         var scale = box.Height / 236;
         switch (Banner.TiledTextureData)
@@ -232,35 +246,43 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
             case 0:
                 DrawStripe(box.Width - 44 * scale, 200 * scale, Banner.GradientColourData);
                 DrawStripe(box.Width - 64 * scale, 10 * scale, Banner.SlideColourData);
-                for (var i = 0; i < 4; i++) DrawStripe(box.Width - (88 + i * 22) * scale, (10 - i * 2) * scale, Banner.SlideColourData.Alpha(.2f - i * .04f));
+                for (var i = 0; i < 4; i++)
+                    DrawStripe(box.Width - (88 + i * 22) * scale, (10 - i * 2) * scale,
+                        Banner.SlideColourData.Alpha(.2f - i * .04f));
                 break;
             case 1:
                 for (var i = 0; i < 3; i++)
                 {
                     var tip = box.Width - (30 + i * 46) * scale;
                     var halfHeight = box.Height / 2;
-                    using var arrow = ShapeUtility.Polygon((tip - halfHeight, 0, 0), (tip - halfHeight + 26 * scale, 0, 0),
-                        (tip + 26 * scale, halfHeight, 0), (tip - halfHeight + 26 * scale, box.Height, 0),
-                        (tip - halfHeight, box.Height, 0), (tip, halfHeight, 0));
-                    canvas.Fill(arrow, (i == 0 ? Banner.GradientColourData : Banner.SlideColourData).Alpha(1 - i * .35f));
+                    using var arrow = ShapeUtility.Polygon((tip - halfHeight, 0, 0),
+                        (tip - halfHeight + 26 * scale, 0, 0), (tip + 26 * scale, halfHeight, 0),
+                        (tip - halfHeight + 26 * scale, box.Height, 0), (tip - halfHeight, box.Height, 0),
+                        (tip, halfHeight, 0));
+                    canvas.Fill(arrow,
+                        (i == 0 ? Banner.GradientColourData : Banner.SlideColourData).Alpha(1 - i * .35f));
                 }
                 break;
             case 2:
                 // Draws the stripes close to the bottom edge, because
                 // they would touch the texts of a small card otherwise.
-                canvas.Fill(ShapeUtility.At(0, box.Height - 18 * scale, box.Width, 18 * scale), Banner.GradientColourData);
+                canvas.Fill(ShapeUtility.At(0, box.Height - 18 * scale, box.Width, 18 * scale),
+                    Banner.GradientColourData);
                 canvas.Fill(ShapeUtility.At(0, box.Height - 26 * scale, box.Width, 4 * scale), Banner.SlideColourData);
                 break;
             case 3:
-                SkyArt.DrawRays(canvas, box, new(box.Right - 60 * scale, box.Bottom), Banner.GradientColourData.Alpha(.3f), 21);
-                canvas.DrawCircle(box.Right - 60 * scale, box.Bottom, 74 * scale, new SKPaint { Color = Banner.GradientColourData, IsAntialias = true });
+                SkyArt.DrawRays(canvas, box, new(box.Right - 60 * scale, box.Bottom),
+                    Banner.GradientColourData.Alpha(.3f), 21);
+                canvas.DrawCircle(box.Right - 60 * scale, box.Bottom, 74 * scale,
+                    new SKPaint { Color = Banner.GradientColourData, IsAntialias = true });
                 break;
             case 4:
                 for (var row = 0; row < 8; row++)
-                    for (var column = 0; column < 5; column++)
-                        if ((row + column) % 2 == 0)
-                            canvas.Fill(ShapeUtility.At(box.Width - (column + 1) * box.Height / 8, row * box.Height / 8, box.Height / 8, box.Height / 8),
-                                Banner.SlideColourData.Alpha(.9f - column * .17f));
+                for (var column = 0; column < 5; column++)
+                    if ((row + column) % 2 == 0)
+                        canvas.Fill(
+                            ShapeUtility.At(box.Width - (column + 1) * box.Height / 8, row * box.Height / 8,
+                                box.Height / 8, box.Height / 8), Banner.SlideColourData.Alpha(.9f - column * .17f));
                 break;
             default:
                 DrawStripe(box.Width - 136 * scale, 66 * scale, Banner.GradientColourData);
@@ -268,8 +290,10 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
                 DrawStripe(box.Width - 38 * scale, 7 * scale, Banner.SlideColourData.Alpha(.6f));
                 break;
         }
-        canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Right, box.Bottom), box.Width * .65f,
-            [Theme.SunCore.Alpha(.4f), Theme.SunRim.Alpha(.1f), Theme.SunRim.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
+        canvas.Fill(box,
+            SKShader.CreateRadialGradient(new(box.Right, box.Bottom), box.Width * .65f,
+                [Theme.SunCore.Alpha(.4f), Theme.SunRim.Alpha(.1f), Theme.SunRim.Alpha(0)], [0, .5f, 1],
+                SKShaderTileMode.Clamp));
         canvas.Restore();
         UIElementBackground.DrawEdgeLight(canvas, box);
     }
@@ -295,7 +319,8 @@ public class UIPlayerRewardStat : UIElement
             tile.TextLine(out titleLabel).At(54, 50, 200, 23);
             tile.Bar(out progressSlider, 8).AlongTop(8, 84, 16, 16);
             tile.Small(out progressCountLabel).At(16, 98, 130, 18);
-            tile.Text(out rewardValueLabel, "", TextStyles.Small, TextColour.Soft, Align.End).Right(16, 98, 130, 18).ShrinkToFit(11);
+            tile.Text(out rewardValueLabel, "", TextStyles.Small, TextColour.Soft, Align.End).Right(16, 98, 130, 18)
+                .ShrinkToFit(11);
         }).Fill();
     }
 
@@ -308,9 +333,14 @@ public class UIPlayerRewardStat : UIElement
         levelLabel.SetLocalisedText(Texts.Level, stat.Level);
         progressSlider.Value = stat.Completed ? 1 : Math.Clamp(stat.Progress / (float)Math.Max(1, stat.Target), 0, 1);
         progressSlider.Color = stat.Ready ? Theme.Amber : Theme.Bone;
-        progressCountLabel.Text = stat.Completed ? "" : $"{CareerStatistics.Amount(stat.Stat, stat.Progress)} / {CareerStatistics.Amount(stat.Stat, stat.Target)}";
-        if (stat.Ready) rewardValueLabel.Text = Localisation.Pair(Localisation.Localise(Texts.Collect), Localisation.Localise(stat.Reward));
-        else rewardValueLabel.SetLocalisedText(stat.Completed ? Texts.AllReached : stat.Reward);
+        progressCountLabel.Text = stat.Completed
+            ? ""
+            : $"{CareerStatistics.Amount(stat.Stat, stat.Progress)} / {CareerStatistics.Amount(stat.Stat, stat.Target)}";
+        if (stat.Ready)
+            rewardValueLabel.Text =
+                Localisation.Pair(Localisation.Localise(Texts.Collect), Localisation.Localise(stat.Reward));
+        else
+            rewardValueLabel.SetLocalisedText(stat.Completed ? Texts.AllReached : stat.Reward);
         rewardValueLabel.Color = stat.Ready ? Theme.Amber : Theme.SoftTextColour;
         collectRewardButton.Interactable = stat.Ready;
     }

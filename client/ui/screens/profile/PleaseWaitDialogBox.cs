@@ -21,6 +21,7 @@ public class PleaseWaitDialogBox : UIDialogBox
         mAutoHide = inAutoHide;
         Open();
         Run(WaitAndRunAction());
+
         IEnumerator<Wait> WaitAndRunAction()
         {
             yield return Wait.EndOfFrame;

@@ -5,23 +5,65 @@
 public class PreferencesScreen : UIScreen
 {
     public enum VibrationLevel { Off, Low, Medium, High }
+
     public enum Quality { Low = 1, Medium, High, VeryHigh }
 
-    public static readonly string musicPreference = PreferenceKeys.Music, sfxPreference = PreferenceKeys.Sfx, autoManageERSPreference = PreferenceKeys.AutoManageERS;
-    public static readonly string autoOpenRadioMessagesPreference = PreferenceKeys.AutoOpenRadioMessages, vibrationPreference = PreferenceKeys.VibrationLevel;
+    public static readonly string musicPreference = PreferenceKeys.Music,
+        sfxPreference = PreferenceKeys.Sfx,
+        autoManageERSPreference = PreferenceKeys.AutoManageERS;
+    public static readonly string autoOpenRadioMessagesPreference = PreferenceKeys.AutoOpenRadioMessages,
+        vibrationPreference = PreferenceKeys.VibrationLevel;
 
-    public Node languageContainer, hapticOptions, targetedAds, FBProfilePicObject, securedContainer, notSecuredContainer, hideStrategiesObject;
+    public Node languageContainer,
+        hapticOptions,
+        targetedAds,
+        FBProfilePicObject,
+        securedContainer,
+        notSecuredContainer,
+        hideStrategiesObject;
     public Button languageLeftButton, languageRightButton, vibrationButtonLeft, vibrationButtonRight;
     public Node[] languageCounters, vibrationCounters;
-    public Label languageLabel, vibrationLevelLabel, notificationButtonText, notificationSubTextOn, notificationSubTextOff, versionLabel, facebookLoginButtonLabel, playFabIDLabel;
-    public Toggle musicToggle, sfxToggle, autoManageERSToggle, autoOpenRadioMessagesToggle, tutorialsToggle,
-        targetedAdsToggle, toggleFBProfilePic, hideStrategiesToggle, usageRecordingToggle;
-    public Toggle devHqNotificationsToggle, sponsorNotificationsToggle, tournamentNotificationsToggle, FriendsOnNotificationsToggle;
-    public Node devHqNotificationContainer, sponsorNotificationContainer, tournamentNotificationContainer, friendsOnNotificationContainer;
+    public Label languageLabel,
+        vibrationLevelLabel,
+        notificationButtonText,
+        notificationSubTextOn,
+        notificationSubTextOff,
+        versionLabel,
+        facebookLoginButtonLabel,
+        playFabIDLabel;
+    public Toggle musicToggle,
+        sfxToggle,
+        autoManageERSToggle,
+        autoOpenRadioMessagesToggle,
+        tutorialsToggle,
+        targetedAdsToggle,
+        toggleFBProfilePic,
+        hideStrategiesToggle,
+        usageRecordingToggle;
+    public Toggle devHqNotificationsToggle,
+        sponsorNotificationsToggle,
+        tournamentNotificationsToggle,
+        FriendsOnNotificationsToggle;
+    public Node devHqNotificationContainer,
+        sponsorNotificationContainer,
+        tournamentNotificationContainer,
+        friendsOnNotificationContainer;
     public UIArrowSelection qualitySelection;
-    public Button notificationsButton, privacyPolicyButton, termsOfServiceButton, dropRatesButton, enginePrivacyPolicy,
-        getInTouchButton, creditsButton, facebookLoginButton, benchmarkButton;
-    public Button requestDataButton, deleteAccountButton, secureAccount, manageAccountButton, recoverAccount, resetProgressButton;
+    public Button notificationsButton,
+        privacyPolicyButton,
+        termsOfServiceButton,
+        dropRatesButton,
+        enginePrivacyPolicy,
+        getInTouchButton,
+        creditsButton,
+        facebookLoginButton,
+        benchmarkButton;
+    public Button requestDataButton,
+        deleteAccountButton,
+        secureAccount,
+        manageAccountButton,
+        recoverAccount,
+        resetProgressButton;
 
     private Node recoverAccountRow, dropRatesRow, usageRecordingRow, benchmarkRow;
     private DeviceLanguage mLanguage;
@@ -50,10 +92,12 @@ public class PreferencesScreen : UIScreen
             rows.Switch(out sfxToggle, Texts.Effects);
             rows.Row(Texts.PictureQuality, row => row.Stepper(out qualitySelection), Texts.ChangesOnLeaving);
             rows.Button(out benchmarkButton, Texts.QualityForMachine, Texts.TryQuality).GetNode(out benchmarkRow);
-            rows.Row(Texts.Vibration, row => LayoutStepper(row, out vibrationButtonLeft, out vibrationLevelLabel, out vibrationButtonRight,
-                4, out vibrationCounters)).GetNode(out hapticOptions);
-            rows.Row(Texts.Language, row => LayoutStepper(row, out languageLeftButton, out languageLabel, out languageRightButton,
-                7, out languageCounters), Texts.ChangesOnLeaving).GetNode(out languageContainer);
+            rows.Row(Texts.Vibration,
+                row => LayoutStepper(row, out vibrationButtonLeft, out vibrationLevelLabel, out vibrationButtonRight, 4,
+                    out vibrationCounters)).GetNode(out hapticOptions);
+            rows.Row(Texts.Language,
+                row => LayoutStepper(row, out languageLeftButton, out languageLabel, out languageRightButton, 7,
+                    out languageCounters), Texts.ChangesOnLeaving).GetNode(out languageContainer);
         });
         page.Section(Texts.Racing, "wheel", rows =>
         {
@@ -64,20 +108,25 @@ public class PreferencesScreen : UIScreen
         });
         page.Section(Texts.Notifications, "news", rows =>
         {
-            rows.Button(out notificationsButton, Texts.Notifications, "").GetComponent(out notificationButtonText, "Button");
+            rows.Button(out notificationsButton, Texts.Notifications, "")
+                .GetComponent(out notificationButtonText, "Button");
             rows.Column.Small(out notificationSubTextOn, Texts.NotificationsAreOff).Height(28);
             rows.Column.Small(out notificationSubTextOff, Texts.NotificationsAreOn).Height(28);
             rows.Switch(out devHqNotificationsToggle, Texts.NotifyFactory).GetNode(out devHqNotificationContainer);
             rows.Switch(out sponsorNotificationsToggle, Texts.NotifySponsors).GetNode(out sponsorNotificationContainer);
-            rows.Switch(out tournamentNotificationsToggle, Texts.NotifyTournament).GetNode(out tournamentNotificationContainer);
-            rows.Switch(out FriendsOnNotificationsToggle, Texts.NotifyFriends).GetNode(out friendsOnNotificationContainer);
+            rows.Switch(out tournamentNotificationsToggle, Texts.NotifyTournament)
+                .GetNode(out tournamentNotificationContainer);
+            rows.Switch(out FriendsOnNotificationsToggle, Texts.NotifyFriends)
+                .GetNode(out friendsOnNotificationContainer);
         });
         page.Section(Texts.Account, "person", rows =>
         {
-            rows.Button(out secureAccount, Texts.ProgressOnMachine, Texts.SecureAccount).GetNode(out notSecuredContainer);
+            rows.Button(out secureAccount, Texts.ProgressOnMachine, Texts.SecureAccount)
+                .GetNode(out notSecuredContainer);
             rows.Button(out manageAccountButton, Texts.AccountSecured, Texts.Change).GetNode(out securedContainer);
             rows.Button(out recoverAccount, Texts.PlayedBefore, Texts.RecoverAccount).GetNode(out recoverAccountRow);
-            rows.Button(out facebookLoginButton, Texts.LinkProfileTitle, "").GetComponent(out facebookLoginButtonLabel, "Button");
+            rows.Button(out facebookLoginButton, Texts.LinkProfileTitle, "")
+                .GetComponent(out facebookLoginButtonLabel, "Button");
             rows.Switch(out toggleFBProfilePic, Texts.UseProfilePicture).GetNode(out FBProfilePicObject);
             rows.Switch(out targetedAdsToggle, Texts.AdsOnTitle).GetNode(out targetedAds);
             rows.Button(out requestDataButton, Texts.WhatGameKnows, Texts.RequestData);
@@ -91,14 +140,16 @@ public class PreferencesScreen : UIScreen
             rows.Button(out privacyPolicyButton, Texts.Privacy, Texts.Read);
             rows.Button(out termsOfServiceButton, Texts.TermsOfService, Texts.Read);
             rows.Button(out dropRatesButton, Texts.PackOdds, Texts.Read).GetNode(out dropRatesRow);
-            rows.Button(out enginePrivacyPolicy, Texts.MeasurementsAndPrivacy, Texts.Read).GetNode(out usageRecordingRow);
+            rows.Button(out enginePrivacyPolicy, Texts.MeasurementsAndPrivacy, Texts.Read)
+                .GetNode(out usageRecordingRow);
             rows.Switch(out usageRecordingToggle, Texts.UsageSwitch);
             rows.Row(Texts.Version, row => row.TextLine(out versionLabel, "", TextColour.Soft));
             rows.Row(Texts.PlayerNumber, row => row.TextLine(out playFabIDLabel, "", TextColour.Soft));
         });
     });
 
-    private static void LayoutStepper(UIBuilder row, out Button left, out Label label, out Button right, int count, out Node[] positionDots)
+    private static void LayoutStepper(UIBuilder row, out Button left, out Label label, out Button right, int count,
+        out Node[] positionDots)
     {
         row.Stepper(out var selection);
         left = selection.decrementButton;
@@ -156,7 +207,8 @@ public class PreferencesScreen : UIScreen
         // Remembers the current language and picture quality, because
         // the player's choice only takes effect when he leaves the page.
         (mChanged, mLanguage, mCurrentQualitySetting) = (false, Localisation.currentLanguage, Model.GraphicsQuality);
-        qualitySelection.Setup(Enum.GetValues<Quality>(), OnPreferenceChanged, [Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh], (int)mCurrentQualitySetting - 1);
+        qualitySelection.Setup(Enum.GetValues<Quality>(), OnPreferenceChanged,
+            [Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh], (int)mCurrentQualitySetting - 1);
     }
 
     public override void Refresh()
@@ -164,7 +216,8 @@ public class PreferencesScreen : UIScreen
         base.Refresh();
         // Hides the test of the picture quality during a race, because
         // the page of this test can only be opened in the menus.
-        benchmarkRow.SetActive(Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Frontend);
+        benchmarkRow.SetActive(Game.IsActive()
+            && Game.instance.stateManager.currentState?.group == EGameStateGroup.Frontend);
         if (mChanged) SetContinueButtonLabelLocalise(Texts.SaveChanges);
         SetLanguage();
         hapticOptions.SetActive(Model.IsVibrationAvailable);
@@ -185,7 +238,8 @@ public class PreferencesScreen : UIScreen
         HideUnavailableSettings();
         securedContainer.SetActive(Model.IsAccountSecured);
         notSecuredContainer.SetActive(!Model.IsAccountSecured);
-        recoverAccount.Interactable = secureAccount.Interactable = manageAccountButton.Interactable = !Model.IsPlayerInLobby;
+        recoverAccount.Interactable =
+            secureAccount.Interactable = manageAccountButton.Interactable = !Model.IsPlayerInLobby;
     }
 
     public override void OnExit()
@@ -235,8 +289,13 @@ public class PreferencesScreen : UIScreen
 
     private void OnMusicToggle(bool on) => SaveTogglePreference(musicPreference, on, ApplyMusicSettings);
     private void OnSfxToggle(bool on) => SaveTogglePreference(sfxPreference, on, ApplySfxSettings);
-    private void OnAutoManageERSToggle(bool on) => SaveTogglePreference(autoManageERSPreference, on, ApplyAutoManageERS);
-    private void OnAutoOpenRadioMessagesToggle(bool on) => SaveTogglePreference(autoOpenRadioMessagesPreference, on, ApplyAutoOpenRadioMessages);
+
+    private void OnAutoManageERSToggle(bool on) =>
+        SaveTogglePreference(autoManageERSPreference, on, ApplyAutoManageERS);
+
+    private void OnAutoOpenRadioMessagesToggle(bool on) =>
+        SaveTogglePreference(autoOpenRadioMessagesPreference, on, ApplyAutoOpenRadioMessages);
+
     private void OnTutorialsToggle(bool on) => Model.ResetSeenTooltips();
     private void OnHideTeamInfoValueChanged(bool on) => Model.SetHideTeamInfo(on);
 
@@ -246,7 +305,9 @@ public class PreferencesScreen : UIScreen
         hideStrategiesToggle.SetWithoutEvent(Model.AreStrategiesHiddenFromRivals);
     }
 
-    private void ApplyMusicSettings() => Apply(musicPreference, 1, musicToggle, on => Model.SetMusicOrSfxEnabled(true, on));
+    private void ApplyMusicSettings() =>
+        Apply(musicPreference, 1, musicToggle, on => Model.SetMusicOrSfxEnabled(true, on));
+
     private void ApplySfxSettings() => Apply(sfxPreference, 1, sfxToggle, on => Model.SetMusicOrSfxEnabled(false, on));
     private void ApplyAutoManageERS() => Apply(autoManageERSPreference, 0, autoManageERSToggle);
     private void ApplyAutoOpenRadioMessages() => Apply(autoOpenRadioMessagesPreference, 0, autoOpenRadioMessagesToggle);
@@ -316,7 +377,8 @@ public class PreferencesScreen : UIScreen
     // ---- Notifications ----
 
     public void RefreshNotificationState() =>
-        SetNotificationsState(Model.IsNotificationServiceStarted, Model.CanShowNotifications && Model.IsNotificationServiceStarted && Accepted);
+        SetNotificationsState(Model.IsNotificationServiceStarted,
+            Model.CanShowNotifications && Model.IsNotificationServiceStarted && Accepted);
 
     private static bool Accepted
     {
@@ -326,12 +388,16 @@ public class PreferencesScreen : UIScreen
 
     private void SetNotificationsState(bool accepted, bool enabled)
     {
-        GameUtility.SetActive([devHqNotificationContainer, sponsorNotificationContainer, friendsOnNotificationContainer], enabled);
-        tournamentNotificationContainer.SetActive(enabled && GameAccessForUI.Current.PlayerSeriesId >= Model.TournamentUnlockTier);
+        GameUtility.SetActive(
+            [devHqNotificationContainer, sponsorNotificationContainer, friendsOnNotificationContainer], enabled);
+        tournamentNotificationContainer.SetActive(enabled
+            && GameAccessForUI.Current.PlayerSeriesId >= Model.TournamentUnlockTier);
         notificationButtonText.SetLocalisedText(enabled ? Texts.NotificationsOff : Texts.NotificationsOn);
         notificationSubTextOff.SetActive(enabled);
         notificationSubTextOn.SetActive(!enabled);
-        notificationSubTextOn.SetLocalisedText(Model.CanShowNotifications ? Texts.NotificationsAreOff : Texts.DesktopShowsNone);
+        notificationSubTextOn.SetLocalisedText(Model.CanShowNotifications
+            ? Texts.NotificationsAreOff
+            : Texts.DesktopShowsNone);
         notificationsButton.Interactable = Model.CanShowNotifications;
         notificationsButton.Clicked.RemoveTemporaryListeners();
         notificationsButton.Clicked.Add(accepted ? OnNotificationToggle : OnEnableNotifications);
@@ -358,24 +424,35 @@ public class PreferencesScreen : UIScreen
     {
         devHqNotificationsToggle.SetWithoutEvent(Preferences.GetInt(PreferenceKeys.HQNotifications, 1) == 1);
         sponsorNotificationsToggle.SetWithoutEvent(Preferences.GetInt(PreferenceKeys.SponsorNotifications, 1) == 1);
-        tournamentNotificationsToggle.SetWithoutEvent(Preferences.GetInt(PreferenceKeys.TournamentNotifications, 1) == 1);
+        tournamentNotificationsToggle.SetWithoutEvent(
+            Preferences.GetInt(PreferenceKeys.TournamentNotifications, 1) == 1);
         FriendsOnNotificationsToggle.SetWithoutEvent(Model.IsFriendsOnlineNotificationOn);
     }
 
-    private void OnHqNotificationsValueChanged(bool on) => AppNotifications.SetNotificationEnabled(AppNotifications.HQ_NOTIFICATIONS_ENABLED, on);
-    private void OnSponsorNotificationsValueChanged(bool on) => AppNotifications.SetNotificationEnabled(AppNotifications.SPONSOR_NOTIFICATIONS_ENABLED, on);
-    private void OnTournamentNotificationsValueChanged(bool on) => AppNotifications.SetNotificationEnabled(AppNotifications.TOURNAMENT_NOTIFICATIONS_ENABLED, on);
+    private void OnHqNotificationsValueChanged(bool on) =>
+        AppNotifications.SetNotificationEnabled(AppNotifications.HQ_NOTIFICATIONS_ENABLED, on);
+
+    private void OnSponsorNotificationsValueChanged(bool on) =>
+        AppNotifications.SetNotificationEnabled(AppNotifications.SPONSOR_NOTIFICATIONS_ENABLED, on);
+
+    private void OnTournamentNotificationsValueChanged(bool on) =>
+        AppNotifications.SetNotificationEnabled(AppNotifications.TOURNAMENT_NOTIFICATIONS_ENABLED, on);
+
     private void OnFriendsNotificationsValueChanged(bool on) => Model.SetNotifyFriendsOnline(on);
 
     private void LoadTargetedAdsState() => targetedAdsToggle.SetWithoutEvent(false);
 
     private void OnTargetedAdsValueChange(bool on)
     {
-        if (on) GenericConfirmationDialogBox.ShowMessage(Texts.AdsOnTitle, Texts.AdsOnInfo, Texts.Continue);
-        else UIManager.instance.dialogBoxManager.GetDialog<GDPRDialogBox>()?.Show(GDPRDialogBox.Type.RevokePerm, OnShowInstructionsRevokeTagetedAds, LoadTargetedAdsState);
+        if (on)
+            GenericConfirmationDialogBox.ShowMessage(Texts.AdsOnTitle, Texts.AdsOnInfo, Texts.Continue);
+        else
+            UIManager.instance.dialogBoxManager.GetDialog<GDPRDialogBox>()?.Show(GDPRDialogBox.Type.RevokePerm,
+                OnShowInstructionsRevokeTagetedAds, LoadTargetedAdsState);
     }
 
-    private static void OnShowInstructionsRevokeTagetedAds() => GenericConfirmationDialogBox.ShowMessage(Texts.AdsOffTitle, Texts.AdsOffInfo, Texts.Continue);
+    private static void OnShowInstructionsRevokeTagetedAds() =>
+        GenericConfirmationDialogBox.ShowMessage(Texts.AdsOffTitle, Texts.AdsOffInfo, Texts.Continue);
 
     // ---- Account ----
 
@@ -401,30 +478,37 @@ public class PreferencesScreen : UIScreen
         UpdateFacebookButtonLabel();
     }
 
-    private static RequestDataDialogBox? EmailDialog => UIManager.instance.dialogBoxManager.GetDialog<RequestDataDialogBox>();
+    private static RequestDataDialogBox? EmailDialog =>
+        UIManager.instance.dialogBoxManager.GetDialog<RequestDataDialogBox>();
 
     private void OnRequestDataButton() =>
-        EmailDialog?.Show(null, Texts.Cancel, OnDataRequestEmail, Texts.Continue, Texts.RequestDataInfo, Texts.RequestDataTitle);
+        EmailDialog?.Show(null, Texts.Cancel, OnDataRequestEmail, Texts.Continue, Texts.RequestDataInfo,
+            Texts.RequestDataTitle);
 
     private void OnDataRequestEmail() => Model.RequestExportData(EmailDialog!.emailAddress, OnRequestDataConfirmed);
 
     private void OnRequestDataConfirmed() =>
-        GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle, Both(Localisation.Format(Texts.RequestDataSent, Model.PlayerDataExportPath)),
-            Texts.Confirm, OnEnginePrivacyPolicy);
+        GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle,
+            Both(Localisation.Format(Texts.RequestDataSent, Model.PlayerDataExportPath)), Texts.Confirm,
+            OnEnginePrivacyPolicy);
 
     private void OnDeleteAccountButton() =>
-        GenericConfirmationDialogBox.Confirm(Texts.DeleteAccountTitle, Texts.DeleteAccountInfo, Texts.Continue, OnNextDeleteStep);
+        GenericConfirmationDialogBox.Confirm(Texts.DeleteAccountTitle, Texts.DeleteAccountInfo, Texts.Continue,
+            OnNextDeleteStep);
 
     private void OnNextDeleteStep() =>
-        EmailDialog?.Show(null, Texts.Cancel, OnDeleteEmail, Texts.Delete, Texts.DeleteAccountMail, Texts.DeleteAccountTitle);
+        EmailDialog?.Show(null, Texts.Cancel, OnDeleteEmail, Texts.Delete, Texts.DeleteAccountMail,
+            Texts.DeleteAccountTitle);
 
     private void OnDeleteEmail() => Model.RequestDeleteAccount(EmailDialog!.emailAddress, OnDeleteConfirmed);
 
-    private void OnDeleteConfirmed() => GenericConfirmationDialogBox.ShowMessage(Texts.DeleteAccountTitle, Both(Texts.DeleteAccountDone), Texts.Confirm, OnFinalDeleteStep);
+    private void OnDeleteConfirmed() => GenericConfirmationDialogBox.ShowMessage(Texts.DeleteAccountTitle,
+        Both(Texts.DeleteAccountDone), Texts.Confirm, OnFinalDeleteStep);
 
     private void OnFinalDeleteStep() => OnEnginePrivacyPolicy();
 
-    private static string Both(string first) => $"{Localisation.GetTextOrKey(first)}\n\n{Localisation.Localise(Texts.PrivacyPolicyHint)}";
+    private static string Both(string first) =>
+        $"{Localisation.GetTextOrKey(first)}\n\n{Localisation.Localise(Texts.PrivacyPolicyHint)}";
 
     // ---- Opening other pages ----
 
@@ -439,7 +523,8 @@ public class PreferencesScreen : UIScreen
     private void OnDropRatesButton() { }
 
     private void OnResetProgressButton() =>
-        GenericConfirmationDialogBox.Confirm(Texts.ResetProgressTitle, Texts.ResetProgressInfo, Texts.Confirm, () => Model.ResetProgress());
+        GenericConfirmationDialogBox.Confirm(Texts.ResetProgressTitle, Texts.ResetProgressInfo, Texts.Confirm,
+            () => Model.ResetProgress());
 
     public static void OnGetInTouchButton() => GameAccessForUI.Current.OpenPage(GameWebPage.Support);
 }

@@ -20,9 +20,11 @@ public class RateUsDialogBox : UIDialogBox
         backButtons = [closeButton];
     });
 
-    public static bool HasAskedForReviewThisVersion() => Preferences.GetText(PreferenceKeys.LastReviewRequestGameVersion, "0.0") == VersionUtility.GetVersion();
+    public static bool HasAskedForReviewThisVersion() =>
+        Preferences.GetText(PreferenceKeys.LastReviewRequestGameVersion, "0.0") == VersionUtility.GetVersion();
 
-    public static bool CanShowRateDialog() => UsageConsent.IsGiven && Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.RateUsAndroid)
+    public static bool CanShowRateDialog() => UsageConsent.IsGiven
+        && Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.RateUsAndroid)
         && !Game.instance.tutorialManager.tutorialsActive && !HasAskedForReviewThisVersion();
 
     public static void SaveAskingForReview()

@@ -15,7 +15,8 @@ public class RecoverAccountDialogBox : UIDialogBox
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
         dialog.Action(out recoverFacebookButton, Texts.EnterKey).GetNode(out recoverFacebookPanel);
-        dialog.Action(out recoverSignInWithAppleButton, Texts.WithDeviceAccount).GetNode(out recoverSignInWithApplePanel);
+        dialog.Action(out recoverSignInWithAppleButton, Texts.WithDeviceAccount)
+            .GetNode(out recoverSignInWithApplePanel);
         recoverFacebookButton.Clicked.AddPermanent(OnRecoverFacebook);
         recoverSignInWithAppleButton.Clicked.AddPermanent(OnRecoverSignInWithApple);
         recoverSignInWithApplePanel.Parent!.SetActive(AppleSigninManager.IsPlatformSupported);
@@ -33,7 +34,8 @@ public class RecoverAccountDialogBox : UIDialogBox
         Hide();
     }
 
-    private void SetButtonsInteractable(bool on) => recoverFacebookButton.Interactable = recoverSignInWithAppleButton.Interactable = on;
+    private void SetButtonsInteractable(bool on) =>
+        recoverFacebookButton.Interactable = recoverSignInWithAppleButton.Interactable = on;
 
     private void OnRecoverFacebook()
     {
@@ -56,8 +58,10 @@ public class RecoverAccountDialogBox : UIDialogBox
     private void OnRecoverSuccess(PlayerLoginResponse response)
     {
         SetButtonsInteractable(true);
-        if (response.authSuccess) App.instance.Run(DelayLoginState(this));
-        else OnRecoverError();
+        if (response.authSuccess)
+            App.instance.Run(DelayLoginState(this));
+        else
+            OnRecoverError();
     }
 
     private void OnRecoverError()
@@ -65,9 +69,13 @@ public class RecoverAccountDialogBox : UIDialogBox
         Hide();
         var linkedAccountType = AccountManager.GetSecureAccountType();
         var triedAccountType = mTryRecoverAccountType;
-        var (text, confirm) = linkedAccountType == SecureAccountType.NONE ? (Texts.RecoverNothingFound, Texts.LinkThisTeam)
+        var (text, confirm) = linkedAccountType == SecureAccountType.NONE
+            ? (Texts.RecoverNothingFound, Texts.LinkThisTeam)
             : linkedAccountType == triedAccountType ? (Texts.RecoverNothingFound, "")
-            : (linkedAccountType == SecureAccountType.FACEBOOK ? Texts.RecoverFoundOnFriendsAccount : Texts.RecoverFoundOnDeviceAccount, Texts.LinkAsWell);
+                : (
+                    linkedAccountType == SecureAccountType.FACEBOOK
+                        ? Texts.RecoverFoundOnFriendsAccount
+                        : Texts.RecoverFoundOnDeviceAccount, Texts.LinkAsWell);
         GenericConfirmationDialogBox.Confirm(Texts.SignInFailedTitle, text, confirm, confirm == "" ? null : TryToLink);
     }
 
@@ -75,10 +83,14 @@ public class RecoverAccountDialogBox : UIDialogBox
 
     private void TryToLink()
     {
-        if (UIManager.instance.dialogBoxManager.GetDialog<SecureAccountManagementDialogBox>() is not { } accountSecurityDialog) return;
+        if (UIManager.instance.dialogBoxManager.GetDialog<SecureAccountManagementDialogBox>() is not
+            { } accountSecurityDialog)
+            return;
         accountSecurityDialog.Show();
-        if (mTryRecoverAccountType == SecureAccountType.FACEBOOK) accountSecurityDialog.LinkWithFacebook();
-        else accountSecurityDialog.LinkWithSignInWithApple();
+        if (mTryRecoverAccountType == SecureAccountType.FACEBOOK)
+            accountSecurityDialog.LinkWithFacebook();
+        else
+            accountSecurityDialog.LinkWithSignInWithApple();
     }
 
     /// <summary>

@@ -13,7 +13,9 @@ public class RecoveryKeyDialogBox : UIDialogBox
     {
         dialog.Title(out title);
         dialog.Body(out text);
-        dialog.Content.Box(box => box.Text(out key, "", TextStyles.NameLarge, TextColour.Amber, Align.Centre).Fill(12, 0, 12, 0)).Height(64).On(Surface.Row);
+        dialog.Content
+            .Box(box => box.Text(out key, "", TextStyles.NameLarge, TextColour.Amber, Align.Centre).Fill(12, 0, 12, 0))
+            .Height(64).On(Surface.Row);
         key.IsPlainText = true;
         key.Wrap = true;
         key.MaxLines = 2;
@@ -76,8 +78,11 @@ public class RecoveryKeyDialogBox : UIDialogBox
     {
         yield return Wait.Until(() => GameAccessForUI.Current.PlayerId == player && Game.IsActiveAndComplete()
             && Game.instance is { raceQueueManager.isInQueue: false, stateManager.isChangingState: false }
-            && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen or PreferencesScreen,
-                dialogBoxManager: { isReady: true } dialogManager }
+            && UIManager.instance is
+            {
+                isChangingScreen: false, currentScreen: HomeScreen or PreferencesScreen,
+                dialogBoxManager: { isReady: true } dialogManager
+            }
             && !dialogManager.IsDialogOpen());
         UIManager.instance.dialogBoxManager.GetDialog<RecoveryKeyDialogBox>()?.Show(newKey, static () => { });
     }

@@ -18,7 +18,8 @@ public class RequestDataDialogBox : QuestionDialogBox
         emailInputField.Changed.AddPermanent(OnEmailChanged);
     });
 
-    public override void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID, string? inTextID, string? inTitleID)
+    public override void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID,
+        string? inTextID, string? inTitleID)
     {
         emailInputField.Text = "";
         OnEmailChanged("");

@@ -28,7 +28,8 @@ public class SecureAccountTypeWidget : UIElement
 
     public void ClearListeners()
     {
-        foreach (var button in new[] { secureButton, swapButton, logoutButton }) button.Clicked.RemoveTemporaryListeners();
+        foreach (var button in new[] { secureButton, swapButton, logoutButton })
+            button.Clicked.RemoveTemporaryListeners();
     }
 
     public void SetAsSelected() => Show(logoutPanel);
@@ -83,49 +84,70 @@ public class SecureAccountManagementDialogBox : UIDialogBox
     private void Setup(SecureAccountType kind)
     {
         info.SetLocalisedText(kind == SecureAccountType.NONE ? Texts.SecureKeyInfo : Texts.SecuredKeyInfo);
-        newRecoveryKeyButton.Node.SetActive(kind != SecureAccountType.NONE && SignInMethod.Current.IsTokenOnlyForFirstLogin);
+        newRecoveryKeyButton.Node.SetActive(kind != SecureAccountType.NONE
+            && SignInMethod.Current.IsTokenOnlyForFirstLogin);
         foreach (var platform in securePlatforms)
         {
-            platform.nameLabel.SetLocalisedText(platform.type == SecureAccountType.FACEBOOK ? SignInMethod.Current.Title : Texts.WithDeviceAccount);
-            platform.typePanel.SetActive(platform.type == SecureAccountType.FACEBOOK || AppleSigninManager.IsPlatformSupported);
+            platform.nameLabel.SetLocalisedText(platform.type == SecureAccountType.FACEBOOK
+                ? SignInMethod.Current.Title
+                : Texts.WithDeviceAccount);
+            platform.typePanel.SetActive(platform.type == SecureAccountType.FACEBOOK
+                || AppleSigninManager.IsPlatformSupported);
             platform.ClearListeners();
-            if (kind == platform.type) platform.SetAsSelected();
-            else if (kind == SecureAccountType.NONE) platform.SetAsSecurable();
-            else platform.SetAsSwappable();
+            if (kind == platform.type)
+                platform.SetAsSelected();
+            else if (kind == SecureAccountType.NONE)
+                platform.SetAsSecurable();
+            else
+                platform.SetAsSwappable();
             Action onLink = platform.type == SecureAccountType.FACEBOOK ? LinkWithFacebook : LinkWithSignInWithApple;
             platform.secureButton.Clicked.Add(onLink);
             platform.swapButton.Clicked.Add(onLink);
-            platform.logoutButton.Clicked.Add(platform.type == SecureAccountType.FACEBOOK ? OnLogoutFacebookButton : OnLogoutSignInWithAppleButton);
+            platform.logoutButton.Clicked.Add(platform.type == SecureAccountType.FACEBOOK
+                ? OnLogoutFacebookButton
+                : OnLogoutSignInWithAppleButton);
         }
     }
 
-    public void LinkWithFacebook() => AccountManager.LinkAccountWithFacebook(OnAccountLinked, OnFacebookLinkFailed, static () => { });
-    public void LinkWithSignInWithApple() => AccountManager.LinkAccountWithSignInWithApple(OnAccountLinked, OnSignInWithAppleLinkFailed, static () => { });
+    public void LinkWithFacebook() =>
+        AccountManager.LinkAccountWithFacebook(OnAccountLinked, OnFacebookLinkFailed, static () => { });
+
+    public void LinkWithSignInWithApple() =>
+        AccountManager.LinkAccountWithSignInWithApple(OnAccountLinked, OnSignInWithAppleLinkFailed, static () => { });
+
     private void OnAccountLinked(bool isLinked) => Refresh();
 
-    private void OnFacebookLinkFailed() => AskToRecover(() => AccountManager.RecoverFacebookAccount(OnRecoverSuccess, OnRecoverError, static () => { }));
-    private void OnSignInWithAppleLinkFailed() => AskToRecover(() => AccountManager.RecoverSignInWithAppleAccount(OnRecoverSuccess, OnRecoverError, static () => { }));
+    private void OnFacebookLinkFailed() => AskToRecover(() =>
+        AccountManager.RecoverFacebookAccount(OnRecoverSuccess, OnRecoverError, static () => { }));
+
+    private void OnSignInWithAppleLinkFailed() => AskToRecover(() =>
+        AccountManager.RecoverSignInWithAppleAccount(OnRecoverSuccess, OnRecoverError, static () => { }));
 
     private void AskToRecover(Action onRecover)
     {
         Hide();
-        GenericConfirmationDialogBox.Confirm(Texts.LinkFailedTitle, Texts.LinkFailedInfo, Texts.LoadOtherTeam, onRecover);
+        GenericConfirmationDialogBox.Confirm(Texts.LinkFailedTitle, Texts.LinkFailedInfo, Texts.LoadOtherTeam,
+            onRecover);
     }
 
     private void OnRecoverSuccess(PlayerLoginResponse response)
     {
-        if (response.authSuccess) App.instance.Run(RecoverAccountDialogBox.DelayLoginState(this));
-        else OnRecoverError();
+        if (response.authSuccess)
+            App.instance.Run(RecoverAccountDialogBox.DelayLoginState(this));
+        else
+            OnRecoverError();
     }
 
-    private static void OnRecoverError() => GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle, Texts.RecoverNothingFound, Texts.Continue);
+    private static void OnRecoverError() =>
+        GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle, Texts.RecoverNothingFound, Texts.Continue);
 
     /// <summary>
     /// Asks the player to confirm that he wants to sign out, because this machine then forgets
     /// his career. Only the recovery key opens the career again, and he may have lost this key.
     /// </summary>
     private static void OnLogoutFacebookButton() =>
-        GenericConfirmationDialogBox.Confirm(Texts.SignOut, Texts.SignOutInfo, Texts.SignOut, AccountManager.LogOutFacebookAccount);
+        GenericConfirmationDialogBox.Confirm(Texts.SignOut, Texts.SignOutInfo, Texts.SignOut,
+            AccountManager.LogOutFacebookAccount);
 
     private static void OnLogoutSignInWithAppleButton() => AccountManager.LogOutSignInWithAppleAccount();
 

@@ -2,6 +2,7 @@
 public class ServerMaintenanceDialogBox : UIDialogBox
 {
     public enum ButtonMode { Quit, Reboot, OK, OK_TriggerAction }
+
     public enum DialogTextType { UnableToFindMatchText, UnableToLoginText, LoginQueueText }
 
     public Label titleLabel, descriptionLabel, secondaryDescriptionLabel, continueButtonText, errorCodeLabel;
@@ -16,7 +17,8 @@ public class ServerMaintenanceDialogBox : UIDialogBox
         dialog.Body(out descriptionLabel);
         dialog.Body(out secondaryDescriptionLabel);
         dialog.Content.Small(out errorCodeLabel);
-        dialog.Buttons(buttons => continueButton = buttons.MainButton().GetLabel(out continueButtonText).GetFirstButton());
+        dialog.Buttons(buttons =>
+            continueButton = buttons.MainButton().GetLabel(out continueButtonText).GetFirstButton());
     });
 
     public void SetAction(Action? inAction) => mAction = inAction;
@@ -25,7 +27,9 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     {
         mMode = inMode;
         var queue = inTextType == DialogTextType.LoginQueueText;
-        continueButtonText.SetLocalisedText(queue ? Texts.LeaveQueue : inMode switch { ButtonMode.Quit => Texts.Quit, ButtonMode.Reboot => Texts.Restart, _ => Texts.Okay });
+        continueButtonText.SetLocalisedText(queue
+            ? Texts.LeaveQueue
+            : inMode switch { ButtonMode.Quit => Texts.Quit, ButtonMode.Reboot => Texts.Restart, _ => Texts.Okay });
         secondaryDescriptionLabel.Node.SetActive(queue);
         errorCodeLabel.Node.SetActive(inTextType == DialogTextType.UnableToFindMatchText);
         titleLabel.SetLocalisedText(queue ? Texts.LoginQueueTitle : Texts.ServerUnavailableTitle);
@@ -36,7 +40,8 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     public void Show(MatchMakingError inError, ButtonMode inMode)
     {
         Show(inMode, DialogTextType.UnableToFindMatchText);
-        if (inError == MatchMakingError.ServerResolver_Timeout && IsOnlyMatchServerUnreachable) descriptionLabel.SetLocalisedText(Texts.RacePortSilent);
+        if (inError == MatchMakingError.ServerResolver_Timeout && IsOnlyMatchServerUnreachable)
+            descriptionLabel.SetLocalisedText(Texts.RacePortSilent);
         errorCodeLabel.Text = inError.ToString();
     }
 
@@ -65,7 +70,8 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     /// <summary>
     /// Whether the backend replies but the match server has never done so. In this case it doesn't help to try again.
     /// </summary>
-    private static bool IsOnlyMatchServerUnreachable => Services.Current.Backend is Backend.RemoteBackend { IsReachable: true }
+    private static bool IsOnlyMatchServerUnreachable =>
+        Services.Current.Backend is Backend.RemoteBackend { IsReachable: true }
         && MultiplayerClient.instance.managers.resolver.hasNoServerReplied;
 
     /// <summary>
@@ -74,7 +80,8 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     /// </summary>
     public static string GetReconnectErrorText(PlayWithFriendsError error) =>
         error is PlayWithFriendsError.Join_Failed_Client_InvalidCode or PlayWithFriendsError.Join_Failed_GroupNotFound
-        ? Texts.RoomIsClosed : GetErrorText(error, true);
+            ? Texts.RoomIsClosed
+            : GetErrorText(error, true);
 
     public void ShowQueue(int inPosition)
     {

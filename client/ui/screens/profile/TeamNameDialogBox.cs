@@ -24,7 +24,8 @@ public class TeamNameDialogBox : UIElement
         }, 12).Fill(24, 24, 24, 24);
         nameInputField.TypedTextLabel!.IsPlainText = true;
         // These characters aren't allowed, because they would be read as formatting wherever the name is shown.
-        nameInputField.FilterCharacter = (_, _, letter) => letter is '<' or '>' || char.IsControl(letter) ? '\0' : letter;
+        nameInputField.FilterCharacter =
+            (_, _, letter) => letter is '<' or '>' || char.IsControl(letter) ? '\0' : letter;
     }
 
     protected override void OnCreate() => nameInputField.Changed.AddPermanent(OnNameChanged);
@@ -41,7 +42,8 @@ public class TeamNameDialogBox : UIElement
     {
         var nameCheckResult = ProfaneUtility.IsAllowableUserName(name);
         var same = string.Equals(name.Trim(), CurrentName, StringComparison.OrdinalIgnoreCase);
-        var price = TeamNameGenerator.IsDefaultTeamName(CurrentName, MultiplayerClient.instance.data.mPlayfabPlayerID) ? 0
+        var price = TeamNameGenerator.IsDefaultTeamName(CurrentName, MultiplayerClient.instance.data.mPlayfabPlayerID)
+            ? 0
             : Game.instance.titleDataManager.balanceDataTable.nameChangeCost;
         purchaseButton.Setup(new Transaction { title = Texts.ChangeName, tokens = price }, OnConfirm, true);
         purchaseButton.SetInteractable(nameCheckResult == ProfaneUtility.Result.Okay && !same);
@@ -51,23 +53,30 @@ public class TeamNameDialogBox : UIElement
     public void OnConfirm()
     {
         var previousName = CurrentName;
-        PlayFabUtils.SendRequest(new UpdateDisplayNameRequest(nameInputField.Text), accepted => Pay(accepted.DisplayName, previousName), error =>
-        {
-            if (ProfaneUtility.GetRefusalText(error) is { } reason) invalidNameReason.Text = reason;
-            else PlayFabUtils.OnErrorCallback(error);
-        }, blocksInput: true);
+        PlayFabUtils.SendRequest(new UpdateDisplayNameRequest(nameInputField.Text),
+            accepted => Pay(accepted.DisplayName, previousName), error =>
+            {
+                if (ProfaneUtility.GetRefusalText(error) is { } reason)
+                    invalidNameReason.Text = reason;
+                else
+                    PlayFabUtils.OnErrorCallback(error);
+            }, blocksInput: true);
     }
 
-    private void Pay(string name, string previousName) => BackendClient.Send(server => server.Player_CompleteNameChangePurchase(), balances =>
-    {
-        if (Game.instance.financeManager.tokens - balances.PT is > 0 and var price)
-            TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.TeamChangeName, Career.CurrencyType.Tokens, price);
-        Payout.Apply(balances);
-        MultiplayerClient.instance.data.SetPlayerName(name);
-        Show();
-        OnRenamed();
-    }, () => RestoreName(previousName), blocksInput: true);
+    private void Pay(string name, string previousName) => BackendClient.Send(
+        server => server.Player_CompleteNameChangePurchase(), balances =>
+        {
+            if (Game.instance.financeManager.tokens - balances.PT is > 0 and var price)
+                TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.TeamChangeName,
+                    Career.CurrencyType.Tokens, price);
+            Payout.Apply(balances);
+            MultiplayerClient.instance.data.SetPlayerName(name);
+            Show();
+            OnRenamed();
+        }, () => RestoreName(previousName), blocksInput: true);
 
     /// <summary>Restores the old name of the team, because the payment for the new one has failed.</summary>
-    private void RestoreName(string previousName) => PlayFabUtils.SendRequest(new UpdateDisplayNameRequest(previousName), _ => Show(), _ => Show(), blocksInput: true);
+    private void RestoreName(string previousName) =>
+        PlayFabUtils.SendRequest(new UpdateDisplayNameRequest(previousName), _ => Show(), _ => Show(),
+            blocksInput: true);
 }

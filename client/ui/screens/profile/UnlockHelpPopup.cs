@@ -16,8 +16,10 @@ public class UnlockHelpPopup : TextHelpInfo
 
     public override void SetActive(bool open)
     {
-        if (open) unlockText.Text = CareerStatistics.GetUnlockCondition(mType, mItemId) is { Length: > 0 } unlockCondition
-            ? unlockCondition : Localisation.Localise(Texts.LookFromPassOrShop);
+        if (open)
+            unlockText.Text = CareerStatistics.GetUnlockCondition(mType, mItemId) is { Length: > 0 } unlockCondition
+                ? unlockCondition
+                : Localisation.Localise(Texts.LookFromPassOrShop);
         base.SetActive(open);
     }
 }

@@ -57,8 +57,10 @@ public class UpdateClientDialogBox : UIDialogBox
 
     private void OnUpdateNowButton()
     {
-        if (mMode != Mode.SoftUpdate) OpenDownloadPage();
-        else BackendClient.Send(server => server.Version_SetSoftUpdateRewardData(), _ => OpenDownloadPage());
+        if (mMode != Mode.SoftUpdate)
+            OpenDownloadPage();
+        else
+            BackendClient.Send(server => server.Version_SetSoftUpdateRewardData(), _ => OpenDownloadPage());
     }
 
     /// <summary>
@@ -67,8 +69,10 @@ public class UpdateClientDialogBox : UIDialogBox
     /// </summary>
     private void OpenDownloadPage()
     {
-        if (HasDownloadPage && !App.instance.clientVersionManager.OpenAppStore() && mMode != Mode.HardUpdate) OnContinueButton();
-        else App.QuitGame();
+        if (HasDownloadPage && !App.instance.clientVersionManager.OpenAppStore() && mMode != Mode.HardUpdate)
+            OnContinueButton();
+        else
+            App.QuitGame();
     }
 
     /// <summary>Continues without the update, unless the player must install it.</summary>

@@ -73,7 +73,8 @@ public class CalendarScreen : UIScreen
             enteredRace.Setup(Queue.GetCircuitOfEnteredRace(), (int)mode);
             foreach (var race in races) race.SetActive(false);
         }
-        else SetupRaces();
+        else
+            SetupRaces();
     }
 
     /// <summary>
@@ -94,9 +95,12 @@ public class CalendarScreen : UIScreen
 
             // In the tutorial, the first slot shows the championship's
             // second race, and the second slot shows its first race.
-            var (raceIndex, shownCircuitIndex) = tutorial ? (k, 1 - k) : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);
-            races[k].Setup(championship.Races[shownCircuitIndex], (int)GameModes.Championship, ChampionshipProgress.entryFee, championship.RaceEntryFeeTokens, raceIndex,
-                max, k == 0, tutorial ? 1 - k : k);
+            var (raceIndex, shownCircuitIndex) = tutorial
+                ? (k, 1 - k)
+                : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);
+            races[k].Setup(championship.Races[shownCircuitIndex], (int)GameModes.Championship,
+                ChampionshipProgress.entryFee, championship.RaceEntryFeeTokens, raceIndex, max, k == 0,
+                tutorial ? 1 - k : k);
         }
     }
 
@@ -107,6 +111,7 @@ public class CalendarScreen : UIScreen
 
     private static void OnPrizes()
     {
-        if (ChampionshipProgress.currentChampionship is { } championship) UIManager.instance.dialogBoxManager.GetDialog<ConfirmChampionshipDialogBox>()?.Show(championship, false);
+        if (ChampionshipProgress.currentChampionship is { } championship)
+            UIManager.instance.dialogBoxManager.GetDialog<ConfirmChampionshipDialogBox>()?.Show(championship, false);
     }
 }

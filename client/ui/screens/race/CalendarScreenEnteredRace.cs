@@ -61,7 +61,8 @@ public class CalendarScreenEnteredRace : UIElement
                     prize.Name(out prizeMoneyLabel);
                 }, 0);
             }).Height(60);
-            column.Row(circuitDetails.LayoutWeatherAndTyres, 24).Pad(16, 12, 16, 12).On(Surface.SunkenArea).Height(78).GetNode(out mCircuitInfo);
+            column.Row(circuitDetails.LayoutWeatherAndTyres, 24).Pad(16, 12, 16, 12).On(Surface.SunkenArea).Height(78)
+                .GetNode(out mCircuitInfo);
             column.Add(out drivers1).Height(76);
             column.Add(out drivers2).Height(76);
             column.Column(tips =>
@@ -75,7 +76,11 @@ public class CalendarScreenEnteredRace : UIElement
                     tip.Body(out circuitDetails.trackTip, "", TextColour.Bone).Grow();
                 }, 12).Height(40);
                 tips.Add(out CalendarTutorialTip tutorialTip).Height(52);
-                tutorialTip.tips = [new("tyres", Texts.TyresTip, "tyre"), new("style", Texts.StyleTip, "speed"), new("engine", Texts.EngineTip, "engine")];
+                tutorialTip.tips =
+                [
+                    new("tyres", Texts.TyresTip, "tyre"), new("style", Texts.StyleTip, "speed"),
+                    new("engine", Texts.EngineTip, "engine")
+                ];
             }).FitToContent().GetNode(out tipContainer);
             column.Space();
             column.Row(row => row.Button(out cancelButton, Texts.LeaveQueue), alignment: Align.End).Height(48);
@@ -87,7 +92,8 @@ public class CalendarScreenEnteredRace : UIElement
         mMode = (GameModes)inMode;
         mUpdate = true;
         mCircuitInfo.SetActive(circuit != null);
-        circuitDetails.Setup(circuit, mMode == GameModes.Event ? Game.instance.eventManager.GetEventChampionshipData() : null);
+        circuitDetails.Setup(circuit,
+            mMode == GameModes.Event ? Game.instance.eventManager.GetEventChampionshipData() : null);
         animator.SetBool(ANIM_BOOL, true);
         flag.SetActive(circuit != null);
         trackImage.SetActive(circuit != null);
@@ -114,7 +120,8 @@ public class CalendarScreenEnteredRace : UIElement
         OnFrame();
         if (areStrategiesLocked) return;
         // If an event lends the player a team, its drivers and strategies race, not the player's own.
-        if (CurrentEventRules.CanSelectTeam && Game.instance.eventManager.GetEventTeamData(Game.instance.eventManager.selectedTeamID) is { } eventTeam)
+        if (CurrentEventRules.CanSelectTeam
+            && Game.instance.eventManager.GetEventTeamData(Game.instance.eventManager.selectedTeamID) is { } eventTeam)
         {
             drivers1.Setup(eventTeam.driversCar1[0], eventTeam.strategyCar1);
             drivers2.Setup(eventTeam.driversCar2[0], eventTeam.strategyCar2);
@@ -130,8 +137,10 @@ public class CalendarScreenEnteredRace : UIElement
     {
         if (!mUpdate) return;
         var queue = Game.instance.raceQueueManager;
-        if (queue.isInQueue) raceCountdown.Text = RaceCountdownTexts.Text(queue.GetTimeToNextStart(mMode));
-        else Left();
+        if (queue.isInQueue)
+            raceCountdown.Text = RaceCountdownTexts.Text(queue.GetTimeToNextStart(mMode));
+        else
+            Left();
     }
 }
 

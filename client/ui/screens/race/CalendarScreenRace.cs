@@ -9,11 +9,15 @@ public class CalendarScreenRace : UIElement
     public Node[] lockedObjects, openObjects;
     public Node[] upcomingRaceObjects = [];
     public CircuitOutlineGraphic lockedTrackImage, openTrackImage;
-    [IntentionallyNull("Only the next race can be entered.")] public UIPurchaseButton? enterRaceButton;
-    [IntentionallyNull("Only the next race can be entered.")] public Label? enterRaceTimer, raceCountdown;
-    [IntentionallyNull("The next race has its fee on the button.")] public Label? entryFeeLabel, tokenFeeLabel;
+    [IntentionallyNull("Only the next race can be entered.")]
+    public UIPurchaseButton? enterRaceButton;
+    [IntentionallyNull("Only the next race can be entered.")]
+    public Label? enterRaceTimer, raceCountdown;
+    [IntentionallyNull("The next race has its fee on the button.")]
+    public Label? entryFeeLabel, tokenFeeLabel;
     public Label prizeMoneyLabel;
-    [IntentionallyNull("Only the next race can be entered.")] public Node[]? enterRaceObjects, raceCountdownObjects;
+    [IntentionallyNull("Only the next race can be entered.")]
+    public Node[]? enterRaceObjects, raceCountdownObjects;
     protected Label lockedText = null!;
 
     private Circuit? mCircuit;
@@ -66,8 +70,8 @@ public class CalendarScreenRace : UIElement
 
     protected override void OnDeactivate() => mCircuit = null;
 
-    public void Setup(ChampionshipData.CircuitAndLayout race, int inMode, int entry_fee, int token_entry_fee, int race_index,
-        int total_available_points, bool is_next_race, int offset)
+    public void Setup(ChampionshipData.CircuitAndLayout race, int inMode, int entry_fee, int token_entry_fee,
+        int race_index, int total_available_points, bool is_next_race, int offset)
     {
         mMode = inMode;
         mRaceIndex = race_index;
@@ -79,10 +83,13 @@ public class CalendarScreenRace : UIElement
         GameUtility.SetActive(upcomingRaceObjects, !is_next_race);
         GameUtility.SetActive(enterRaceObjects, is_next_race && !mIsInQueue);
         GameUtility.SetActive(raceCountdownObjects, is_next_race && mIsInQueue);
-        if (inMode == (int)GameModes.Event) SetupEvent(offset);
-        else SetupChampionship(race_index, offset);
+        if (inMode == (int)GameModes.Event)
+            SetupEvent(offset);
+        else
+            SetupChampionship(race_index, offset);
         // In a series that isn't raced online, only the next race has a start time.
-        if (inMode == (int)GameModes.Championship && Queue.isInOfflineSeries) GameUtility.SetActive(upcomingRaceObjects, false);
+        if (inMode == (int)GameModes.Championship && Queue.isInOfflineSeries)
+            GameUtility.SetActive(upcomingRaceObjects, false);
         // The tutorial's races start when the player enters them, so they show no start time.
         var isTutorial = ChampionshipProgress.currentChampionship?.IsTutorialChampionship() == true;
         if (isTutorial) (enterRaceTimer ?? upcomingTimer).Node.Parent!.SetActive(false);
@@ -95,19 +102,23 @@ public class CalendarScreenRace : UIElement
             trackName.SetLocalisedText(mCircuit.Name);
             flag.SetNationality(mCircuit.Country);
             openTrackImage.Outline = lockedTrackImage.Outline = CircuitDetailsLookup.GetOutline(mCircuit);
-            ShowDetails(mCircuit, CircuitDetailsLookup.GetLapCount(mCircuit, ChampionshipProgress.currentChampionship?.RaceLength ?? 0));
+            ShowDetails(mCircuit,
+                CircuitDetailsLookup.GetLapCount(mCircuit, ChampionshipProgress.currentChampionship?.RaceLength ?? 0));
             // Under a later race, names the race that comes before it. Otherwise it would look as if the later race
             // could be entered now.
-            if (inMode == (int)GameModes.Championship && !is_next_race && Queue.isInOfflineSeries && !isTutorial) ShowPreviousRace(details);
+            if (inMode == (int)GameModes.Championship && !is_next_race && Queue.isInOfflineSeries && !isTutorial)
+                ShowPreviousRace(details);
         }
         if (ChampionshipProgress.currentChampionship is { } current)
-            GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipTexts.GetRaceWinnerPrize(current), true));
+            GameUtility.SetOptionalText(prizeMoneyLabel,
+                GameUtility.Cash(ChampionshipTexts.GetRaceWinnerPrize(current), true));
         GameUtility.SetOptionalText(entryFeeLabel, GameUtility.Cash(entry_fee));
         GameUtility.SetOptionalText(tokenFeeLabel, $"{UIConstants.TOKEN_ICON} {token_entry_fee}");
         tokenFeeLabel?.SetActive(token_entry_fee >= 1);
         if (enterRaceButton != null)
         {
-            enterRaceButton.Setup(new() { title = Texts.EnterRace, money = entry_fee, tokens = token_entry_fee }, OnEnterRace, true);
+            enterRaceButton.Setup(new() { title = Texts.EnterRace, money = entry_fee, tokens = token_entry_fee },
+                OnEnterRace, true);
             enterRaceButton.OverrideShowFinanceDialogBox(false);
         }
         UpdateCountdown();
@@ -119,7 +130,8 @@ public class CalendarScreenRace : UIElement
     {
         var championship = ChampionshipProgress.currentChampionship!;
         mAdditionalSeconds = TimeSpan.FromSeconds((double)inOffset * championship.WaitTime);
-        var locked = !championship.IsTutorialChampionship() && ChampionshipProgress.IsRaceLockedInCurrentChampionship(inRaceIndex);
+        var locked = !championship.IsTutorialChampionship()
+            && ChampionshipProgress.IsRaceLockedInCurrentChampionship(inRaceIndex);
         ShowLock(locked);
         // A locked race says which race has to be driven first.
         if (locked) ShowPreviousRace(lockedText);
@@ -130,12 +142,15 @@ public class CalendarScreenRace : UIElement
         var races = ChampionshipProgress.currentChampionship!.Races;
         var previousRace = races[(mRaceIndex + races.Count - 1) % races.Count];
         text.Text = Localisation.Format(Texts.AfterRace,
-            Localisation.GetTextOrKey(Game.instance.circuitManager.GetCircuitByLocationNameLayout(previousRace.circuit, previousRace.layout)?.Name ?? ""));
+            Localisation.GetTextOrKey(Game.instance.circuitManager
+                .GetCircuitByLocationNameLayout(previousRace.circuit, previousRace.layout)?.Name ?? ""));
     }
 
     private void SetupEvent(int inOffset)
     {
-        mAdditionalSeconds = TimeSpan.FromSeconds((double)inOffset * (Game.instance.eventManager.GetEventChampionshipData()?.waitTime ?? 0));
+        mAdditionalSeconds =
+            TimeSpan.FromSeconds((double)inOffset
+                * (Game.instance.eventManager.GetEventChampionshipData()?.waitTime ?? 0));
         ShowLock(false);
     }
 
@@ -151,20 +166,26 @@ public class CalendarScreenRace : UIElement
     private void UpdateCountdown()
     {
         if (!mIsReady) return;
-        var left = mMode == (int)GameModes.Event ? Queue.GetRaceEventCountdownSeconds() : Queue.GetCalendarCountdownSeconds();
+        var left = mMode == (int)GameModes.Event
+            ? Queue.GetRaceEventCountdownSeconds()
+            : Queue.GetCalendarCountdownSeconds();
         if (!left.HasSecondChanged(ref mLastSecond)) return;
-        if (!mIsNextRace) GameUtility.FormatTimeSpan(left + mAdditionalSeconds, upcomingTimer);
-        else if (mIsInQueue) GameUtility.SetOptionalText(raceCountdown, RaceCountdownTexts.Text(left));
+        if (!mIsNextRace)
+            GameUtility.FormatTimeSpan(left + mAdditionalSeconds, upcomingTimer);
+        else if (mIsInQueue)
+            GameUtility.SetOptionalText(raceCountdown, RaceCountdownTexts.Text(left));
         else if (enterRaceTimer != null)
         {
-            GameUtility.FormatTimeSpan(mMode == (int)GameModes.Event ? left : Queue.GetTimeToNextEnterableRace(), enterRaceTimer);
+            GameUtility.FormatTimeSpan(mMode == (int)GameModes.Event ? left : Queue.GetTimeToNextEnterableRace(),
+                enterRaceTimer);
             enterRaceButton?.ShowRaceEntryState((GameModes)mMode);
         }
     }
 
     public void OnEnterRace()
     {
-        if (mMode == (int)GameModes.Championship && ChampionshipProgress.currentChampionship?.IsTutorialChampionship() == true)
+        if (mMode == (int)GameModes.Championship
+            && ChampionshipProgress.currentChampionship?.IsTutorialChampionship() == true)
         {
             MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
             ChampionshipProgress.raceIndex = mRaceIndex;
@@ -172,8 +193,10 @@ public class CalendarScreenRace : UIElement
             return;
         }
         MultiplayerClient.instance.data.SetGameMode((GameModes)mMode);
-        if (mMode == (int)GameModes.Event) Game.instance.eventManager.selectedRaceIndex = mRaceIndex;
-        else ChampionshipProgress.raceIndex = mRaceIndex;
+        if (mMode == (int)GameModes.Event)
+            Game.instance.eventManager.selectedRaceIndex = mRaceIndex;
+        else
+            ChampionshipProgress.raceIndex = mRaceIndex;
         Queue.PayForRace((GameModes)mMode, OnPaidForRace);
     }
 
@@ -191,7 +214,9 @@ public static class RaceCountdownTexts
     public static string Text(TimeSpan left)
     {
         if (left < TimeSpan.Zero) left = TimeSpan.Zero;
-        return left.TotalHours < 1 ? $"{left.Minutes:00}:{left.Seconds:00}" : $"{(int)left.TotalHours}:{left.Minutes:00}:{left.Seconds:00}";
+        return left.TotalHours < 1
+            ? $"{left.Minutes:00}:{left.Seconds:00}"
+            : $"{(int)left.TotalHours}:{left.Minutes:00}:{left.Seconds:00}";
     }
 
     /// <summary>
@@ -202,10 +227,14 @@ public static class RaceCountdownTexts
     {
         var queue = Game.instance.raceQueueManager;
         var secondsUntilEntryOpens = queue.GetSecondsUntilEntryOpens(mode);
-        if (queue.isInQueue) title.SetLocalisedText(Texts.InAnotherRace);
-        else if (secondsUntilEntryOpens == 0) title.SetLocalisedText(Texts.EnterRace);
-        else if (secondsUntilEntryOpens is { } seconds) title.SetLocalisedText(Texts.EntriesOpenIn, seconds);
-        else title.SetLocalisedText(Texts.EntriesClosed);
+        if (queue.isInQueue)
+            title.SetLocalisedText(Texts.InAnotherRace);
+        else if (secondsUntilEntryOpens == 0)
+            title.SetLocalisedText(Texts.EnterRace);
+        else if (secondsUntilEntryOpens is { } seconds)
+            title.SetLocalisedText(Texts.EntriesOpenIn, seconds);
+        else
+            title.SetLocalisedText(Texts.EntriesClosed);
         return secondsUntilEntryOpens == 0 && !queue.isInQueue;
     }
 }
@@ -268,12 +297,15 @@ public sealed class CalendarNextRace : CalendarScreenRace
         base.ShowLock(locked);
         Node.SetGraphicsAlpha(1);
         openTrackImage.Locked = locked;
-        if (locked) mStartsInLabel.Text = Localisation.Format(Texts.CircuitStartsIn,
-            Localisation.GetTextOrKey(Game.instance.raceQueueManager.GetCircuitOfNextEnterableRace()?.Name ?? ""));
-        else mStartsInLabel.SetLocalisedText(Texts.StartsIn);
+        if (locked)
+            mStartsInLabel.Text = Localisation.Format(Texts.CircuitStartsIn,
+                Localisation.GetTextOrKey(Game.instance.raceQueueManager.GetCircuitOfNextEnterableRace()?.Name ?? ""));
+        else
+            mStartsInLabel.SetLocalisedText(Texts.StartsIn);
     }
 
-    protected override void ShowDetails(Circuit circuit, int laps) => details.SetLocalisedText(Texts.LapsAndTip, laps, circuit.Tip);
+    protected override void ShowDetails(Circuit circuit, int laps) =>
+        details.SetLocalisedText(Texts.LapsAndTip, laps, circuit.Tip);
 }
 
 /// <summary>An empty slot on the starting grid.</summary>
@@ -281,7 +313,8 @@ public sealed class EmptyStartingGridSlot : Graphic
 {
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        canvas.Fill(new SkiaSharp.SKRect(6, 6, rect.Width, rect.Height - 6), Theme.DarkestNavy.Alpha(.42f * Color.Alpha / 255));
+        canvas.Fill(new SkiaSharp.SKRect(6, 6, rect.Width, rect.Height - 6),
+            Theme.DarkestNavy.Alpha(.42f * Color.Alpha / 255));
         canvas.DrawGridSlotMarking(rect, Theme.Bone.Alpha(.86f * Color.Alpha / 255));
     }
 }

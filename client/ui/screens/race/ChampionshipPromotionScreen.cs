@@ -28,7 +28,8 @@ public class ChampionshipPromotionScreen : UIScreen
     /// The tier in which the player has just completed a class. After the last class of a tier, this
     /// is the previous tier, because the player has already been promoted to the next one.
     /// </summary>
-    private static int CelebratedSeriesID => ChampionshipProgress.currentSeriesID - (ChampionshipProgress.wasPromoted && !ChampionshipProgress.HasJoined() ? 1 : 0);
+    private static int CelebratedSeriesID => ChampionshipProgress.currentSeriesID
+        - (ChampionshipProgress.wasPromoted && !ChampionshipProgress.HasJoined() ? 1 : 0);
 
     protected override void Layout(UIBuilder ui) => ui.LayoutRaceResultPage(page =>
     {
@@ -59,7 +60,8 @@ public class ChampionshipPromotionScreen : UIScreen
                 row.Box(whole =>
                 {
                     whole.Put("Trophy", out tier.trophy).Fill(0, 0, 0, 76);
-                    whole.Text(out tier.seriesNumber, "", TextStyles.Title, alignment: Align.Centre).AlongBottom(42, 20);
+                    whole.Text(out tier.seriesNumber, "", TextStyles.Title, alignment: Align.Centre)
+                        .AlongBottom(42, 20);
                 }).Width(150).On(Surface.SunkenArea);
                 medals = row.AddMany<MedalEntry>(4);
                 foreach (var medal in medals) new PlacedElement(medal.Node).Grow();
@@ -115,7 +117,7 @@ public class ChampionshipPromotionScreen : UIScreen
         mIsCarIn3D = CarShowcase.IsLive;
         if (!mIsCarIn3D) return;
         backgroundType = UIBackground.Type.Scene;
-        mBackground.Enabled = false;    // hides the drawn sky, but not its confetti
+        mBackground.Enabled = false; // hides the drawn sky, but not its confetti
     }
 
     public override void OnEnter()
@@ -138,7 +140,9 @@ public class ChampionshipPromotionScreen : UIScreen
 
     public void SetupMedalTable()
     {
-        if (Game.instance.seriesManager.GetSeriesData(CelebratedSeriesID) is not { } series || ChampionshipProgress.currentChampionship is not { } current) return;
+        if (Game.instance.seriesManager.GetSeriesData(CelebratedSeriesID) is not { } series
+            || ChampionshipProgress.currentChampionship is not { } current)
+            return;
         tier.Setup(series);
         mNumberOfMedals = (int)series.LowestClass + 1;
         mNumberCompleted = 0;
@@ -155,16 +159,20 @@ public class ChampionshipPromotionScreen : UIScreen
         ShowMedalCount();
         SetupTiers(CelebratedSeriesID, !ChampionshipProgress.HasJoined());
         SetupUnlocks(series, current.Class);
-        newChampionshipLabel.Text = current.Class > Place.A ? ChampionshipTexts.GetClassLetter(current.Class - 1) : $"{CelebratedSeriesID + 2}";
+        newChampionshipLabel.Text = current.Class > Place.A
+            ? ChampionshipTexts.GetClassLetter(current.Class - 1)
+            : $"{CelebratedSeriesID + 2}";
     }
 
-    private void ShowMedalCount() => numMedalsCollected.SetLocalisedText(Texts.MedalsWon, mNumberCompleted, mNumberOfMedals);
+    private void ShowMedalCount() =>
+        numMedalsCollected.SetLocalisedText(Texts.MedalsWon, mNumberCompleted, mNumberOfMedals);
 
     public void SetupTiers(int series_id, bool series_promotion)
     {
         GameUtility.SetActive(lockedObject, !series_promotion);
         GameUtility.SetActive(unlockedObject, series_promotion);
-        (series_promotion ? unlockedNextTier : lockedNextTier).SetLocalisedText(series_promotion ? Texts.TierUnlocked : Texts.TierLocked, series_id + 2);
+        (series_promotion ? unlockedNextTier : lockedNextTier).SetLocalisedText(
+            series_promotion ? Texts.TierUnlocked : Texts.TierLocked, series_id + 2);
     }
 
     private void SetupUnlocks(SeriesData series, Place championship_class)
@@ -186,7 +194,8 @@ public class ChampionshipPromotionScreen : UIScreen
     public void OnViewUnlockedButton()
     {
         if (ChampionshipProgress.currentChampionship is { } current)
-            UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(CelebratedSeriesID, (int)current.Class, false);
+            UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()
+                ?.Show(CelebratedSeriesID, (int)current.Class, false);
     }
 
     /// <summary>
@@ -202,7 +211,8 @@ public class ChampionshipPromotionScreen : UIScreen
 /// <summary>Called by the celebration's animation when the medal appears, and when the player can continue.</summary>
 public class ChampionshipPromotionScreenAnimationEventListener : Component
 {
-    private static ChampionshipPromotionScreen? PromotionScreen => UIManager.instance.currentScreen as ChampionshipPromotionScreen;
+    private static ChampionshipPromotionScreen? PromotionScreen =>
+        UIManager.instance.currentScreen as ChampionshipPromotionScreen;
 
     public void OnShowMedal() => PromotionScreen?.ShowMedal();
     public void OnEnableContinue() => PromotionScreen?.EnableContinueButton();
@@ -223,7 +233,8 @@ public class MedalEntry : UIElement
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Box(frame => frame.Icon(out classMedal, "medal", 112).Fill()).Fill(0, 20, 0, 76).GetNode(out var medal);
         animator = medal.Add<Animator>();
-        animator.Add(NewMedal, Motion.FromFrames(12, Ease.OutBack, (node, t) => node.Rect.Scale = new(.4f + .6f * t, .4f + .6f * t)));
+        animator.Add(NewMedal,
+            Motion.FromFrames(12, Ease.OutBack, (node, t) => node.Rect.Scale = new(.4f + .6f * t, .4f + .6f * t)));
         animator.Add(HasMedal, Motion.FromFrames(1, Ease.Linear, (node, _) => node.Rect.Scale = new(1, 1)));
         ui.Box(footer => footer.Put("Class", out classBackground).Centre(58, 42)).AlongBottom(42, 20);
     }

@@ -33,7 +33,8 @@ public class CircuitOverviewScreen : UIScreen
                     {
                         head.Flag(out locationFlag, 36);
                         head.TextLine(out circuitLayoutText).Grow();
-                        head.Tag(out _, Texts.Tournament).GetNode(out mTournamentBadge).With<UIEnableForGameMode>(static modeFilter =>
+                        head.Tag(out _, Texts.Tournament).GetNode(out mTournamentBadge)
+                            .With<UIEnableForGameMode>(static modeFilter =>
                             {
                                 modeFilter.checkForGameMode = true;
                                 modeFilter.gameMode = (int)GameModes.Tournament;
@@ -72,7 +73,9 @@ public class CircuitOverviewScreen : UIScreen
         navBarSettings.showTopBar = !mTutorialControlled;
         mCircuitPanel.SetActive(!mTutorialControlled);
         nextScreenButton.SetActive(!mTutorialControlled);
-        bonusObjective.SetActive(!tutorial.tutorialFirstCoreLoop && mode is not (GameModes.Event or GameModes.PlayWithFriends) && Game.instance.localSimManager.quickRace == null);
+        bonusObjective.SetActive(!tutorial.tutorialFirstCoreLoop
+            && mode is not (GameModes.Event or GameModes.PlayWithFriends)
+            && Game.instance.localSimManager.quickRace == null);
         base.OnEnter();
         mTournamentBadge.SetActive(mode != GameModes.NotSet);
         AudioManager.instance.sessionIntro.Play();
@@ -92,7 +95,8 @@ public class CircuitOverviewScreen : UIScreen
         tip.SetLocalisedText(circuit.Tip);
         tyres.Setup();
         outline.Outline = CircuitDetailsLookup.GetOutline(circuit);
-        if (bonusObjective.IsSelfActive) bonusObjectiveLabel.Text = GameUtility.OrdinalString(Game.instance.sessionManager.target.position);
+        if (bonusObjective.IsSelfActive)
+            bonusObjectiveLabel.Text = GameUtility.OrdinalString(Game.instance.sessionManager.target.position);
     }
 
     public override void OnUpdate()
@@ -100,8 +104,10 @@ public class CircuitOverviewScreen : UIScreen
         base.OnUpdate();
         if (!mTutorialControlled)
         {
-            if (mScreenTimer >= 0) CurrentNavigationBars?.preRaceTopBar.SetTimerValue(mScreenTimer);
-            else OnContinueButton();
+            if (mScreenTimer >= 0)
+                CurrentNavigationBars?.preRaceTopBar.SetTimerValue(mScreenTimer);
+            else
+                OnContinueButton();
         }
         mScreenTimer -= Clock.Delta;
     }

@@ -116,7 +116,8 @@ public class UIMiniTrackEntry : UIElement
 
     public void Setup(ChampionshipData.CircuitAndLayout race)
     {
-        if (Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) is not { } circuit) return;
+        if (Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) is not { } circuit)
+            return;
         outline.Outline = CircuitDetailsLookup.GetOutline(circuit);
         trackName.SetLocalisedText(circuit.Name);
         flag.SetNationality(circuit.Country);

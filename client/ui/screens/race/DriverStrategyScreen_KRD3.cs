@@ -97,15 +97,20 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
 
     private void UpdateContinueLabel()
     {
-        mContinueLabel.SetLocalisedText(mVehicle is { IsGoingToPit: true } ? Texts.Cancel : mPitReady ? Texts.Pit : Texts.Confirm);
+        mContinueLabel.SetLocalisedText(mVehicle is { IsGoingToPit: true } ? Texts.Cancel : mPitReady ? Texts.Pit
+            : Texts.Confirm);
         pitStopTime.Text = GameUtility.FormatSeconds(mVehicle?.DriverOrderReceiver?.PitTime ?? 0);
     }
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (mVehicle is not { DriverOrderReceiver: { } orders } car || GoToNextPitState()) return NavigationButtonEvent.HandledByScreen;
-        if (car.IsGoingToPit) orders.CancelPit();
-        else orders.Pit(tyreSelectionWidget.chosenCompound, carConditionWidget.repairToggle.On, fuelWidget.HasFuelChange ? fuelWidget.TargetFuelLaps : null);
+        if (mVehicle is not { DriverOrderReceiver: { } orders } car || GoToNextPitState())
+            return NavigationButtonEvent.HandledByScreen;
+        if (car.IsGoingToPit)
+            orders.CancelPit();
+        else
+            orders.Pit(tyreSelectionWidget.chosenCompound, carConditionWidget.repairToggle.On,
+                fuelWidget.HasFuelChange ? fuelWidget.TargetFuelLaps : null);
         ReturnToRace();
         return NavigationButtonEvent.HandledByScreen;
     }

@@ -17,7 +17,8 @@ public class EndGameDialogBox : UIDialogBox
     /// </summary>
     public static void ScheduleIfNotSeen()
     {
-        if (Preferences.GetInt(PlayerChampionship.HAS_SHOWN_END_GAME) != 1) Preferences.SetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME, 1);
+        if (Preferences.GetInt(PlayerChampionship.HAS_SHOWN_END_GAME) != 1)
+            Preferences.SetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME, 1);
     }
 
     public static bool ShouldOpenOnHomeScreen => Preferences.GetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME) == 1;
@@ -39,7 +40,8 @@ public class EndGameDialogBox : UIDialogBox
         var playerRank = Game.instance.playerRank;
         var own = playerRank.GetCurrentEndGameRank();
         var next = playerRank.GetNextEndGameRank();
-        info.Text = Localisation.Format(Texts.EndGameInfo, own == null ? "" : PlayerRankFormatter.Name(own), next == null ? "" : PlayerRankFormatter.Name(next));
+        info.Text = Localisation.Format(Texts.EndGameInfo, own == null ? "" : PlayerRankFormatter.Name(own),
+            next == null ? "" : PlayerRankFormatter.Name(next));
         Open();
     }
 

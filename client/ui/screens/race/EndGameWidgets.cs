@@ -78,9 +78,9 @@ public class UIEndGameWidget : UIElement
     {
         var points = Game.instance.playerRank.endGameRankPoints;
         foreach (var slider in pointsSliders)
-            {
-                slider.Value = Math.Clamp((points - minimum) / (float)Math.Max(1, maximum - minimum), 0, 1);
-                slider.Color = PlayerRankFormatter.GetRankGroupColour(group);
-            }
+        {
+            slider.Value = Math.Clamp((points - minimum) / (float)Math.Max(1, maximum - minimum), 0, 1);
+            slider.Color = PlayerRankFormatter.GetRankGroupColour(group);
+        }
     }
 }

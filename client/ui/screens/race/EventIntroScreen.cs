@@ -33,8 +33,11 @@ public class EventIntroScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        foreach (var (mode, logo) in new[] { (GameModes.Championship, careerLogo), (GameModes.WMC, WMCLogo), (GameModes.Exhibition, exhibitionLogo),
-            (GameModes.Event, eventLogo), (GameModes.PlayWithFriends, playWithFriendsLogo) })
+        foreach (var (mode, logo) in new[]
+            {
+                (GameModes.Championship, careerLogo), (GameModes.WMC, WMCLogo), (GameModes.Exhibition, exhibitionLogo),
+                (GameModes.Event, eventLogo), (GameModes.PlayWithFriends, playWithFriendsLogo)
+            })
             logo.SetActive(mode == Mode);
         CarRenderManager.instance.CleanupTextureCache(null);
         AudioManager.instance.rewardingJingle.Play();
@@ -49,7 +52,8 @@ public class EventIntroScreen : UIScreen
 
     public static void ChangeScreen()
     {
-        if (Mode is GameModes.PlayWithFriends or GameModes.Exhibition or GameModes.Championship) UIManager.instance.GetScreen<RaceEventsScreen>()?.ChangeScreen(Mode);
+        if (Mode is GameModes.PlayWithFriends or GameModes.Exhibition or GameModes.Championship)
+            UIManager.instance.GetScreen<RaceEventsScreen>()?.ChangeScreen(Mode);
     }
 }
 
@@ -58,6 +62,7 @@ public class EventIntroScreenAnimListener : Component
 {
     public void ChangeScreen()
     {
-        if (UIManager.instance is { isChangingScreen: false, currentScreen: EventIntroScreen }) EventIntroScreen.ChangeScreen();
+        if (UIManager.instance is { isChangingScreen: false, currentScreen: EventIntroScreen })
+            EventIntroScreen.ChangeScreen();
     }
 }

@@ -8,7 +8,15 @@ public class EventsScreen : UIScreen
 {
     private const int MaxRuleAndPrizeTexts = 4, MaxShownDays = 7;
 
-    public Label trackName, dayText, descriptionLabel, endTime, points, position, prizeName, prizeProgress, countdownTitle;
+    public Label trackName,
+        dayText,
+        descriptionLabel,
+        endTime,
+        points,
+        position,
+        prizeName,
+        prizeProgress,
+        countdownTitle;
     public Label[] raceTimers;
     public UIEventFeatureBoxEntry[] featureBoxes;
     public UIDayEntry[] dayEntries;
@@ -71,8 +79,10 @@ public class EventsScreen : UIScreen
                 raceTimers = [timer];
             }, 8, Align.End).BottomRight(24, 84, 352, 24).GetNode(out teamContainer);
             mainContent.Add(out raceButton).BottomRight(24, 16, 352, 56).GetNode(out race);
-            mainContent.MainButton(out selectTeamButton, Texts.ChooseTeam).BottomRight(24, 16, 352, 56).GetNode(out teamSelection);
-            mainContent.Button(out changeTeamButton, Texts.ChooseTeam, "swap").FitToContent(true, false).BottomLeft(24, 172, 300, 48);
+            mainContent.MainButton(out selectTeamButton, Texts.ChooseTeam).BottomRight(24, 16, 352, 56)
+                .GetNode(out teamSelection);
+            mainContent.Button(out changeTeamButton, Texts.ChooseTeam, "swap").FitToContent(true, false)
+                .BottomLeft(24, 172, 300, 48);
             mainContent.TextLine(Texts.NoEvent).BottomRight(24, 16, 352, 56).GetNode(out disabled);
         }, "Hub").Fill().GetNode(out mEventOverview);
         page.Add(out enteredRace).Fill(24, 88, 24, 24).Hidden().GetNode(out entered);
@@ -140,7 +150,8 @@ public class EventsScreen : UIScreen
         {
             var featureBoxIndex = eventDetails?.featureBoxIDs.IndexOf(featureBox.featureBoxID) ?? -1;
             featureBox.SetActive(featureBoxIndex >= 0);
-            if (featureBoxIndex >= 0) featureBox.Setup(eventDetails!.features_LocID.ElementAtOrDefault(featureBoxIndex) ?? "");
+            if (featureBoxIndex >= 0)
+                featureBox.Setup(eventDetails!.features_LocID.ElementAtOrDefault(featureBoxIndex) ?? "");
         }
     }
 
@@ -164,8 +175,10 @@ public class EventsScreen : UIScreen
     {
         var ownEntry = Event.leaderboardPlayer;
         points.Text = $"{ownEntry?.StatValue ?? 0}";
-        if (ownEntry is { StatValue: > 0 }) position.Text = GameUtility.OrdinalString(ownEntry.Position + 1);
-        else position.SetLocalisedText(Texts.NotRaced);
+        if (ownEntry is { StatValue: > 0 })
+            position.Text = GameUtility.OrdinalString(ownEntry.Position + 1);
+        else
+            position.SetLocalisedText(Texts.NotRaced);
         ShowPrize();
     }
 
@@ -182,13 +195,20 @@ public class EventsScreen : UIScreen
         var hasEventStore = Event.GetEventChampionshipData() is { rewardStructure: EventRewardStructureType.Store };
         storeButton.SetActive(hasEventStore);
         prizesButton.SetActive(!hasEventStore);
-        if (prize != null && InventoryManager.IsLiveryOwned(prize.ID)) prizeProgress.SetLocalisedText(Texts.Yours);
-        else if (hasEventStore) prizeProgress.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0}{(EventManager.GetPriceInStars(prize) is { } price ? $" / {price:N0}" : "")}";
+        if (prize != null && InventoryManager.IsLiveryOwned(prize.ID))
+            prizeProgress.SetLocalisedText(Texts.Yours);
+        else if (hasEventStore)
+            prizeProgress.Text =
+                $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0}{(EventManager.GetPriceInStars(prize) is { } price ? $" / {price:N0}" : "")}";
         else if (Event.GetRewardLadder(id) is { levels: [.., var last] })
-            prizeProgress.Text = $"{Event.leaderboardPlayer?.StatValue ?? 0} / {Localisation.Format(Texts.MaximumPoints, last.pointsRequired)}";
-        else if (Event.GetLeaderboardRewardTiers(id)?.LastOrDefault(bracket => bracket.rewards.Exists(item => item.type == EventRewardType.Livery))
-            is { } bracket) prizeProgress.Text = EventManager.GetPlaceRangeName(bracket.bracketType);
-        else prizeProgress.Text = "";
+            prizeProgress.Text =
+                $"{Event.leaderboardPlayer?.StatValue ?? 0} / {Localisation.Format(Texts.MaximumPoints, last.pointsRequired)}";
+        else if (Event.GetLeaderboardRewardTiers(id)
+                ?.LastOrDefault(bracket => bracket.rewards.Exists(item => item.type == EventRewardType.Livery))
+            is { } bracket)
+            prizeProgress.Text = EventManager.GetPlaceRangeName(bracket.bracketType);
+        else
+            prizeProgress.Text = "";
     }
 
     public void SetupRace()
@@ -201,7 +221,8 @@ public class EventsScreen : UIScreen
         teamSelection.SetActive(data != null && !isTeamChosen);
         teamContainer.SetActive(data != null && isTeamChosen);
         changeTeamButton.SetActive(data is { hasTeamSelect: true } && isTeamChosen && !queued);
-        if (Event.GetEventTeamData(Event.selectedTeamID) is { } team) changeTeamButton.Label.SetLocalisedText(team.teamName);
+        if (Event.GetEventTeamData(Event.selectedTeamID) is { } team)
+            changeTeamButton.Label.SetLocalisedText(team.teamName);
         race.SetActive(data != null && isTeamChosen && !queued);
         entered.SetActive(data != null && isTeamChosen && queued);
         mEventOverview.SetActive(!entered.IsSelfActive);
@@ -209,8 +230,11 @@ public class EventsScreen : UIScreen
         if (race.IsSelfActive)
         {
             var stars = data!.GetEntryFeeInEventCurrency(Game.instance.userDataManager.HasRacedInEventToday());
-            raceButton.Setup(new() { title = Texts.EnterRace, money = data.feeMoney,
-                tokens = data.isEventCurrencyPayment ? 0 : data.feeTokens, eventCurrency = stars }, OnEnterRace, true);
+            raceButton.Setup(new()
+            {
+                title = Texts.EnterRace, money = data.feeMoney,
+                tokens = data.isEventCurrencyPayment ? 0 : data.feeTokens, eventCurrency = stars
+            }, OnEnterRace, true);
             raceButton.OverrideShowFinanceDialogBox(false);
             raceButton.ShowRaceEntryState(GameModes.Event);
         }

@@ -106,7 +106,8 @@ public class EventsSelectTeamScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        UIBuilder.Fill(entries, Event.GetEventTeams(), (entry, team) => entry.Setup(team, team.teamID == mSelectedTeam?.teamID));
+        UIBuilder.Fill(entries, Event.GetEventTeams(),
+            (entry, team) => entry.Setup(team, team.teamID == mSelectedTeam?.teamID));
     }
 
     /// <summary>Leaves the page when the event has ended.</summary>
@@ -122,7 +123,8 @@ public class EventsSelectTeamScreen : UIScreen
         base.OnExit();
     }
 
-    private static LiveryPropertiesEntry? GetLivery(EventSelectTeamData? team) => CarRenderManager.instance.liveryData?.Find(entry => entry.ID == team?.liveryID);
+    private static LiveryPropertiesEntry? GetLivery(EventSelectTeamData? team) =>
+        CarRenderManager.instance.liveryData?.Find(entry => entry.ID == team?.liveryID);
 
     public void SelecTeam(EventSelectTeamData? team) => DoSelectTeam(team);
 
@@ -163,7 +165,8 @@ public class EventsSelectTeamEntry : UIElement
         }).Fill();
         toggle.Changed.AddPermanent(on =>
         {
-            if (on && mTeamData != null && UIManager.instance.currentScreen is EventsSelectTeamScreen screen) screen.DoSelectTeam(mTeamData);
+            if (on && mTeamData != null && UIManager.instance.currentScreen is EventsSelectTeamScreen screen)
+                screen.DoSelectTeam(mTeamData);
         });
     }
 
@@ -171,7 +174,8 @@ public class EventsSelectTeamEntry : UIElement
     {
         mTeamData = team;
         teamName.SetLocalisedText(team.teamName);
-        if ((CarRenderManager.instance.GetLivery(team.liveryID) ?? CarRenderManager.instance.GetDefaultLivery()) is { } livery)
+        if ((CarRenderManager.instance.GetLivery(team.liveryID) ?? CarRenderManager.instance.GetDefaultLivery()) is
+            { } livery)
             carImage.Livery = CarAppearanceLookup.GetLiveryLook(livery);
         toggle.SetWithoutEvent(selected);
     }

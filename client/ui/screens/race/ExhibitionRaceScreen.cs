@@ -12,14 +12,16 @@ public class UIExhibitionRace : RaceKindCard
     {
         var series = Game.instance.player.playerChampionshipData.currentSeriesID;
         var unlockTier = Game.instance.titleDataManager.balanceDataTable.exhibitionUnlockTier;
-        Setup("cash", Texts.ExhibitionRace, Texts.ExhibitionInfo, null, series >= unlockTier, ExhibitionRaceScreen.GetBestResultPrizeText());
+        Setup("cash", Texts.ExhibitionRace, Texts.ExhibitionInfo, null, series >= unlockTier,
+            ExhibitionRaceScreen.GetBestResultPrizeText());
         prizeTitle.SetLocalisedText(Texts.BestResult);
         if (series < unlockTier) text.SetLocalisedText(Texts.HomeOpensInTier, unlockTier + 1);
     }
 
     public static void OnRaceButton()
     {
-        if (UIHomeScreenRaceButton.IsTeamReady() && !UIHomeScreenRaceButton.IsRespecNeeded() && RaceEventsScreen.AreBothCarsReadyToRace())
+        if (UIHomeScreenRaceButton.IsTeamReady() && !UIHomeScreenRaceButton.IsRespecNeeded()
+            && RaceEventsScreen.AreBothCarsReadyToRace())
             UIManager.instance.ChangeScreen(UIScreenType.ExhibitionRaceScreen);
     }
 }
@@ -114,13 +116,16 @@ public class ExhibitionRaceScreen : UIScreen
         mEntry.SetActive(true);
         backButtonInteractable = true;
         if (ChampionshipProgress.currentSeries is not { } series) return;
-        raceButton.Setup(new() { title = Texts.EnterRace, money = series.ExCost, tokens = series.ExCostTokens }, OnEnterRace, true);
+        raceButton.Setup(new() { title = Texts.EnterRace, money = series.ExCost, tokens = series.ExCostTokens },
+            OnEnterRace, true);
         raceButton.OverrideShowFinanceDialogBox(false);
         mLastSecond = int.MinValue;
         OnUpdate();
     }
 
-    private static List<int> PaymentsByPlace => ChampionshipProgress.currentSeries is { } series ? Game.instance.seriesManager.GetPerRacePayments(series) ?? [] : [];
+    private static List<int> PaymentsByPlace => ChampionshipProgress.currentSeries is { } series
+        ? Game.instance.seriesManager.GetPerRacePayments(series) ?? []
+        : [];
 
     public static string GetFirstPrizeText() => GameUtility.Cash(PaymentsByPlace.FirstOrDefault(), true);
 

@@ -8,8 +8,16 @@ public class GridScreen : UIScreen
     private const float Step = 26.5f, EntryWidth = 300, DriverResultHeight = 200;
 
     /// <summary>The qualifying results of both cars of a team.</summary>
-    public record struct TeamQualifyingResult(Team Team, DriverInventoryItem? Driver1, float Driver1Delta, DriverInventoryItem? Driver2, float Driver2Delta,
-        int TeamPos, int Driver1Pos, int Driver2Pos, bool Ready);
+    public record struct TeamQualifyingResult(
+        Team Team,
+        DriverInventoryItem? Driver1,
+        float Driver1Delta,
+        DriverInventoryItem? Driver2,
+        float Driver2Delta,
+        int TeamPos,
+        int Driver1Pos,
+        int Driver2Pos,
+        bool Ready);
 
     public Node gridEntryRoot;
     public UIGridScreenGridEntry[] gridEntry;
@@ -27,12 +35,17 @@ public class GridScreen : UIScreen
         screenName = Texts.StartingGrid;
         navBarSettings = PreRace.GetNavigationBarSettings(timer: true);
         eveningSky = SkyArt.EveningSky.Grid;
-        page.Ui.Box(grid => gridEntry = grid.AddMany<UIGridScreenGridEntry>(Cars), "Grid").At(24, 92, EntryWidth * 2 + 16, 600).GetNode(out gridEntryRoot);
-        for (var i = 0; i < Cars; i++) gridEntry[i].Node.Rect.PlaceTopLeft(i % 2 * (EntryWidth + 16), i * Step, EntryWidth, 48);
+        page.Ui.Box(grid => gridEntry = grid.AddMany<UIGridScreenGridEntry>(Cars), "Grid")
+            .At(24, 92, EntryWidth * 2 + 16, 600).GetNode(out gridEntryRoot);
+        for (var i = 0; i < Cars; i++)
+            gridEntry[i].Node.Rect.PlaceTopLeft(i % 2 * (EntryWidth + 16), i * Step, EntryWidth, 48);
         driverResult = page.Ui.AddMany<UIGridScreenDriverResult>(2);
-        for (var i = 0; i < 2; i++) driverResult[i].Node.Rect.PlaceAlongTop(DriverResultHeight, 92 + i * (DriverResultHeight + 12), EntryWidth * 2 + 64, 24);
+        for (var i = 0; i < 2; i++)
+            driverResult[i].Node.Rect.PlaceAlongTop(DriverResultHeight, 92 + i * (DriverResultHeight + 12),
+                EntryWidth * 2 + 64, 24);
         page.Ui.Add(out bonusObjective).AlongTop(56, 92 + 2 * (DriverResultHeight + 12), EntryWidth * 2 + 64, 24);
-        page.Ui.TextLine(out gridOrderRuleLabel).AlongTop(23, 104 + 2 * (DriverResultHeight + 12) + 56, EntryWidth * 2 + 84, 24);
+        page.Ui.TextLine(out gridOrderRuleLabel)
+            .AlongTop(23, 104 + 2 * (DriverResultHeight + 12) + 56, EntryWidth * 2 + 84, 24);
         page.MainButton(out continueButton, Texts.StartTheRace);
     });
 
@@ -50,7 +63,8 @@ public class GridScreen : UIScreen
         bonusObjective.SetActive(Game.instance.sessionManager.target.position > 0);
         // In races without other players, shows a button with which the player can start the race without waiting. This
         // page belongs to LocalSimPostQualifyingState, but when it opens, the game may still be in LocalSimSetupState.
-        continueButton.SetActive(Game.instance.stateManager.currentState is LocalSimSetupState or LocalSimPostQualifyingState);
+        continueButton.SetActive(
+            Game.instance.stateManager.currentState is LocalSimSetupState or LocalSimPostQualifyingState);
         CarRenderManager.instance.Enable();
         gridOrderRuleLabel.SetLocalisedText(TeamBadgesAndColours.GridRuleText);
         SetupTeams();
@@ -74,7 +88,8 @@ public class GridScreen : UIScreen
     public void SetupTeams()
     {
         // Puts hidden teams behind all others, so that the visible places have no gaps.
-        var entries = Game.instance.sessionManager.eventResultsManager.GetQualifyingResults().OfType<QualifyingResultsEntry>()
+        var entries = Game.instance.sessionManager.eventResultsManager.GetQualifyingResults()
+            .OfType<QualifyingResultsEntry>()
             .OrderBy(entry => TeamBadgesAndColours.IsBotExcludedFromRace(entry.team)).ToArray();
         var isQualifyingPowerUsed = TeamBadgesAndColours.CurrentRaceRules?.UsesQualifyingPower() ?? true;
         for (var i = 0; i < Cars; i++)
@@ -86,20 +101,25 @@ public class GridScreen : UIScreen
         Array.Fill(mPlayerDriverIndex, -1);
         pdiIndex = 0;
         for (var i = 0; i < entries.Length && pdiIndex < 2; i++)
-            if (entries[i].team.isPlayersTeam) mPlayerDriverIndex[pdiIndex++] = i;
+            if (entries[i].team.isPlayersTeam)
+                mPlayerDriverIndex[pdiIndex++] = i;
         for (var i = 0; i < 2; i++)
         {
             driverResult[i].SetActive(i < pdiIndex);
-            if (i < pdiIndex) driverResult[i].Setup(entries[mPlayerDriverIndex[i]], mPlayerDriverIndex[i] + 1, isQualifyingPowerUsed);
+            if (i < pdiIndex)
+                driverResult[i].Setup(entries[mPlayerDriverIndex[i]], mPlayerDriverIndex[i] + 1, isQualifyingPowerUsed);
         }
     }
 
     /// <summary>Returns the tyre compound on which the car starts; the soft one if the car can't be found.</summary>
     internal static int GetStartingCompound(QualifyingResultsEntry entry) =>
-        entry.team.simTeamData?.GetSimulationDriver(entry.carID) is { } driver && Game.instance.vehicleManager.GetVehicle(driver) is { } car
-            ? (int)car.vehicleData.tyreSet.GetCompound() : (int)Compound.Soft;
+        entry.team.simTeamData?.GetSimulationDriver(entry.carID) is { } driver
+        && Game.instance.vehicleManager.GetVehicle(driver) is { } car
+            ? (int)car.vehicleData.tyreSet.GetCompound()
+            : (int)Compound.Soft;
 
-    internal static int GetQualifyingPower(QualifyingResultsEntry entry) => entry.carID == 0 ? entry.team.Q1 : entry.team.Q2;
+    internal static int GetQualifyingPower(QualifyingResultsEntry entry) =>
+        entry.carID == 0 ? entry.team.Q1 : entry.team.Q2;
 }
 
 /// <summary>A place on the grid: the car's driver, team and tyres. The rival's place is marked.</summary>
@@ -126,13 +146,15 @@ public class UIGridScreenGridEntry : UIElement
         own.Color = Theme.Bone;
         ui.ClickableBox(out viewRivalButton, static _ => { }).Fill();
         viewRivalButton.Clicked.Add(RivalScreen.Open);
-        ui.Text(out positionLabel, "", TextStyles.SlantedNameMedium, alignment: Align.Centre).At(2, 11, 40, 26).ShrinkToFit(14);
+        ui.Text(out positionLabel, "", TextStyles.SlantedNameMedium, alignment: Align.Centre).At(2, 11, 40, 26)
+            .ShrinkToFit(14);
         ui.Put("Colour", out teamColorSlash).At(48, 12, 8, 24);
         ui.Put("Head", out portrait).At(62, 4, 40, 40);
         ui.Text(out driverLastNameLabel, "", TextStyles.NameMedium).AlongTop(22, 4, 112, 102).ShrinkToFit(15);
         ui.Text(out teamNameLabel, "", TextStyles.Small, TextColour.Soft).AlongTop(18, 26, 112, 102).ShrinkToFit(11);
         ui.Add(out teamLogo).Right(70, 12, 24, 24);
-        ui.Text(out qualifyingPowerLabel, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(38, 15, 28, 18).GetNode(out qualifyingParent);
+        ui.Text(out qualifyingPowerLabel, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(38, 15, 28, 18)
+            .GetNode(out qualifyingParent);
         ui.Put("Tyre", out tyreImage).Right(8, 11, 26, 26);
         driverLastNameLabel.IsPlainText = teamNameLabel.IsPlainText = true;
     }
@@ -175,7 +197,8 @@ public class UIGridScreenDriverResult : UIElement
     {
         ui.Node.Add<UIElementBackground>();
         ui.Add(out carRender).Fill(190, 92, 16, 16);
-        ui.Text(out positionLabel, "", TextStyles.HugeName with { Slant = Theme.SlantPerHeight }).BottomLeft(24, 12, 200, 84);
+        ui.Text(out positionLabel, "", TextStyles.HugeName with { Slant = Theme.SlantPerHeight })
+            .BottomLeft(24, 12, 200, 84);
         ui.Put("Head", out portrait).At(20, 20, 72, 72);
         ui.Row(name =>
         {

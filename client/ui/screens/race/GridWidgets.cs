@@ -135,7 +135,8 @@ public class RaceGridCarWidget : UIElement
         timeText.Text = GameUtility.GetGapTimeText(gap);
         driverName.Text = $"{entry.driver?.firstName} {entry.driver?.lastName}".Trim();
         qualifyingStat.Text = $"{owner.GetStat(DriverStat.Qualifying, car)}";
-        engineTopSpeed.Text = $"{owner.GetStat(CarStat.Performance, car)} {Localisation.Localise(Texts.PerformanceShort)}";
+        engineTopSpeed.Text =
+            $"{owner.GetStat(CarStat.Performance, car)} {Localisation.Localise(Texts.PerformanceShort)}";
         playerTag.SetActive(owner.isPlayersTeam);
         rivalTag.SetActive(!owner.isPlayersTeam && owner.isRival);
     }

@@ -20,11 +20,13 @@ public class LeagueIntroScreen : UIScreen
         page.Ui.Put<ResultBackground>("Rays", out _).Fill().GetNode(out mBackground);
         page.Ui.Put<Graphic>("Shade", out var darkeningOverlay).AlongTop(340);
         darkeningOverlay.CatchesTouches = false;
-        darkeningOverlay.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(.82f), Theme.DarkestNavy.Alpha(0)));
+        darkeningOverlay.Painter = static (canvas, rect) => canvas.Fill(rect,
+            ShapeUtility.Down(rect, Theme.DarkestNavy.Alpha(.82f), Theme.DarkestNavy.Alpha(0)));
         page.Ui.Add(out car).Fill(120, 320, 120, 80);
         page.Ui.Column(texts =>
         {
-            texts.Row(logoRow => logoRow.ChampionshipLogo(out championship.championshipLogo).Size(112, 112), 0, Align.Centre).Height(112);
+            texts.Row(logoRow => logoRow.ChampionshipLogo(out championship.championshipLogo).Size(112, 112), 0,
+                Align.Centre).Height(112);
             texts.Text(out _, Texts.WelcomeTo, TextStyles.Large, TextColour.Bone, Align.Centre);
             texts.Text(out championship.championshipName, "", TextStyles.HugeName, alignment: Align.Centre);
             texts.Space(12);

@@ -41,16 +41,20 @@ public class MatchmakingScreen : UIScreen
         mShownTeamCount = -1;
         // The list doesn't show who was really found, it only fills up. For a race on this machine, that takes a fixed
         // time. How long the match server takes isn't known, so the list imitates a search until a match is found.
-        searchingList.Setup(Game.instance.stateManager.currentState is LocalSimMatchmakingState ? LocalSimMatchmakingState.Seconds : null);
+        searchingList.Setup(Game.instance.stateManager.currentState is LocalSimMatchmakingState
+            ? LocalSimMatchmakingState.Seconds
+            : null);
         cancelButton.Interactable = true;
         // Hides the button to cancel before a race of the tutorial,
         // because the tutorial can't continue without this race.
         cancelButton.SetActive(!Game.instance.localSimManager.isTutorialRace);
         var carRenderManager = CarRenderManager.instance;
         carRenderManager.Enable();
-        carRenderManager.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, Game.instance.player.team.GetLiveryData(), null, false);
+        carRenderManager.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true,
+            Game.instance.player.team.GetLiveryData(), null, false);
         carRenderManager.carDisplay?.SetWeather(0);
-        carRenderManager.carDisplay?.SetBackdrop((int)FrontendCarDisplay.GetBackdropOfSeries(Game.instance.player.playerChampionshipData.currentSeriesID));
+        carRenderManager.carDisplay?.SetBackdrop(
+            (int)FrontendCarDisplay.GetBackdropOfSeries(Game.instance.player.playerChampionshipData.currentSeriesID));
         carRenderManager.carDisplay?.ApplySignUITextures(GetGarageLogo());
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.FindingPlayers);
     }
@@ -93,7 +97,8 @@ public class MatchmakingScreen : UIScreen
         if (mError != MatchMakingError.None || inError == MatchMakingError.None) return;
         mError = inError;
         Debug.LogWarning($"No match after {Clock.Time - mTimeOnEnter:0} s: {inError}");
-        UIManager.instance.dialogBoxManager.GetDialog<ServerMaintenanceDialogBox>()?.Show(inError, ServerMaintenanceDialogBox.ButtonMode.Reboot);
+        UIManager.instance.dialogBoxManager.GetDialog<ServerMaintenanceDialogBox>()
+            ?.Show(inError, ServerMaintenanceDialogBox.ButtonMode.Reboot);
     }
 
     /// <summary>
@@ -110,8 +115,10 @@ public class MatchmakingScreen : UIScreen
     public static void OnQueueUpdate(bool inQueue, int position)
     {
         var dialog = UIManager.instance.dialogBoxManager.GetDialog<HighActivityDialogBox>();
-        if (inQueue) dialog?.Show();
-        else dialog?.Hide();
+        if (inQueue)
+            dialog?.Show();
+        else
+            dialog?.Hide();
     }
 
     /// <summary>Stops the search. The player returns to the home screen and gets his entry fee back.</summary>

@@ -11,7 +11,8 @@ public class MatchmakingSearchingList : UIElement
     public int FoundTeamCount => _playerSlots.Count(slot => slot.isReady);
     public static int Count => MaxPlayerSlots;
 
-    protected override void Layout(UIBuilder ui) => ui.Row(row => _playerSlots = row.AddMany<SearchingForPlayerWidget>(MaxPlayerSlots), 8).Fill();
+    protected override void Layout(UIBuilder ui) =>
+        ui.Row(row => _playerSlots = row.AddMany<SearchingForPlayerWidget>(MaxPlayerSlots), 8).Fill();
 
     /// <param name="secondsLeft">Seconds within which the grid fills up; null if that isn't known yet.</param>
     public void Setup(float? secondsLeft = null)
@@ -76,7 +77,8 @@ public class MatchmakingSearchingList : UIElement
             SetReady(target);
         }
 
-        Wait Pause((float Min, float Max) seconds) => Wait.Seconds(RandomUtility.GetRandom(seconds.Min, seconds.Max, random));
+        Wait Pause((float Min, float Max) seconds) =>
+            Wait.Seconds(RandomUtility.GetRandom(seconds.Min, seconds.Max, random));
     }
 
     private void SetReady(int slotIndex) => _playerSlots[slotIndex].SetReady();
@@ -98,7 +100,8 @@ public class SearchingForPlayerWidget : UIElement
         ui.Box(ready =>
         {
             ready.Put<SlantedBackground>("Plate", out _).Fill();
-            ready.Text(out var takenSlotLabel, "", TextStyles.SlantedNameMedium, TextColour.OnLightBackground, Align.Centre).Fill();
+            ready.Text(out var takenSlotLabel, "", TextStyles.SlantedNameMedium, TextColour.OnLightBackground,
+                Align.Centre).Fill();
             playerSlotNumberLabels = [freeSlotLabel, takenSlotLabel];
         }).Fill().GetNode(out takenSlotNode).Hidden();
     }

@@ -19,7 +19,8 @@ public class NextRaceScreen : UIScreen
 
     public override void OnEnter()
     {
-        if (Game.IsActive() && circuitDetails.circuit == null) circuitDetails.Setup(Game.instance.player.playerChampionshipData.GetCurrentRace());
+        if (Game.IsActive() && circuitDetails.circuit == null)
+            circuitDetails.Setup(Game.instance.player.playerChampionshipData.GetCurrentRace());
         if (Game.IsActive() && Game.IsActiveAndComplete() && circuitDetails.circuit is { } circuit)
         {
             map.Show(circuit.CircuitEnum, true);

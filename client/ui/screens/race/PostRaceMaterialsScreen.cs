@@ -11,7 +11,10 @@ public class PostRaceMaterialsScreen : UIScreen
     private static readonly float[] SecondsBetweenCardsByRarity = [.35f, .35f, .5f];
 
     public static readonly string[] ENGINEER_STRINGS =
-        [Texts.EngineerFoundMaterials1, Texts.EngineerFoundMaterials2, Texts.EngineerFoundMaterials3, Texts.EngineerFoundMaterials4, Texts.EngineerFoundMaterials5];
+    [
+        Texts.EngineerFoundMaterials1, Texts.EngineerFoundMaterials2, Texts.EngineerFoundMaterials3,
+        Texts.EngineerFoundMaterials4, Texts.EngineerFoundMaterials5
+    ];
 
     /// <param name="type">The material's index.</param>
     /// <param name="trait">The driver's trait that has added the material; 0 if none has.</param>
@@ -32,18 +35,21 @@ public class PostRaceMaterialsScreen : UIScreen
     {
         screenName = Texts.Materials;
         navBarSettings = PostRace.GetNavigationBarSettings(title: true);
-        page.Ui.Box(materialsPanel => materialsPanel.ScrollableRow(out materialsScrollRect,
-                row => row.Add(out UIMaterialReward template).Hidden().GetNode(out devItemTemplate), 16).Fill(), "Materials")
+        page.Ui.Box(
+                materialsPanel => materialsPanel.ScrollableRow(out materialsScrollRect,
+                    row => row.Add(out UIMaterialReward template).Hidden().GetNode(out devItemTemplate), 16).Fill(),
+                "Materials")
             .AlongTop(CardHeight, Top, 24).With(out materialsCanvasGroup).GetNode(out materialContainer);
         page.Ui.Row(footer => footer.Box(engineerPanel =>
-        {
-            engineer = engineerPanel.Node.Add<UIEngineer>();
-            engineerPanel.Add(out engineer.portrait).BottomLeft(4, 0, 206, 206);
-            engineer.portrait.body.picture.Crop = Crop.FullWidthBust;
-            engineerPanel.Heading(out engineer.lastName).At(214, 26, 400, 26);
-            engineerPanel.Small(out engineer.role).At(214, 52, 400, 18);
-            engineerPanel.Body(out engineerText, "", TextColour.Bone).At(214, 80, 420, 50);
-        }, "Engineer").Size(656, 148).On(Surface.Panel).GetNode(out mEngineer), 16, Align.Centre, name: "Foot").AlongBottom(148, 96, 24, 24);
+            {
+                engineer = engineerPanel.Node.Add<UIEngineer>();
+                engineerPanel.Add(out engineer.portrait).BottomLeft(4, 0, 206, 206);
+                engineer.portrait.body.picture.Crop = Crop.FullWidthBust;
+                engineerPanel.Heading(out engineer.lastName).At(214, 26, 400, 26);
+                engineerPanel.Small(out engineer.role).At(214, 52, 400, 18);
+                engineerPanel.Body(out engineerText, "", TextColour.Bone).At(214, 80, 420, 50);
+            }, "Engineer").Size(656, 148).On(Surface.Panel).GetNode(out mEngineer), 16, Align.Centre, name: "Foot")
+            .AlongBottom(148, 96, 24, 24);
         page.Ui.Box(seasonPassPanel =>
         {
             seasonPassPanel.Add(out UIMaterialRewardRow extra).Fill().GetNode(out vipActiveObject);
@@ -62,14 +68,17 @@ public class PostRaceMaterialsScreen : UIScreen
         base.OnStart();
         devItemTemplate.SetActive(false);
         var row = devItemTemplate.Parent!;
-        mDevItems = [.. Enumerable.Range(0, SLOT_COUNT).Select(_ =>
-        {
-            new UIBuilder(row).Box(name: "Slot").Size(CardWidth, CardHeight).GetNode(out var slot);
-            var card = UIBuilder.Make<UIMaterialReward>(slot);
-            card.Node.Rect.Fill();
-            card.SetActive(false);
-            return card;
-        })];
+        mDevItems =
+        [
+            .. Enumerable.Range(0, SLOT_COUNT).Select(_ =>
+            {
+                new UIBuilder(row).Box(name: "Slot").Size(CardWidth, CardHeight).GetNode(out var slot);
+                var card = UIBuilder.Make<UIMaterialReward>(slot);
+                card.Node.Rect.Fill();
+                card.SetActive(false);
+                return card;
+            })
+        ];
     }
 
     public override void OnEnter()
@@ -84,14 +93,16 @@ public class PostRaceMaterialsScreen : UIScreen
         if (PostRaceRewards.GetPostRaceRewards()?.DC is { } materialRewards)
         {
             // The season pass is only mentioned if there is one.
-            vipInactiveObject.Parent!.SetActive(materialRewards.DevItem != -1 || Game.instance.seasonPassManager.mSeasonPassData != null);
+            vipInactiveObject.Parent!.SetActive(materialRewards.DevItem != -1
+                || Game.instance.seasonPassManager.mSeasonPassData != null);
             vipInactiveObject.SetActive(materialRewards.DevItem == -1);
             vipActiveObject.SetActive(materialRewards.DevItem != -1);
             if (materialRewards.DevItem != -1) vipItem.Setup(materialRewards.DevItem, materialRewards.Amount, false, 0);
         }
         mEngineer.SetActive(Headquarters.IsOpen && Game.instance.headquarters.engineerManager.engineer != null);
         materialContainer.SetActive(true);
-        materialContainer.Rect.PlaceAlongTop(CardHeight, mEngineer.IsSelfActive || vipInactiveObject.Parent!.IsSelfActive ? Top : TopOfCentredCards, Margin);
+        materialContainer.Rect.PlaceAlongTop(CardHeight,
+            mEngineer.IsSelfActive || vipInactiveObject.Parent!.IsSelfActive ? Top : TopOfCentredCards, Margin);
         Run(Reveal());
 
         if (!Headquarters.IsOpen) return;
@@ -102,8 +113,10 @@ public class PostRaceMaterialsScreen : UIScreen
     public override NavigationButtonEvent OnContinueButton()
     {
         if (!PostRace.CanContinue) return NavigationButtonEvent.HandledByScreen;
-        if (!mIsAnimationComplete) mSkipAnimations = true;
-        else PostRace.ShowNextPage(null);
+        if (!mIsAnimationComplete)
+            mSkipAnimations = true;
+        else
+            PostRace.ShowNextPage(null);
         return NavigationButtonEvent.HandledByScreen;
     }
 
@@ -126,7 +139,8 @@ public class PostRaceMaterialsScreen : UIScreen
             card.SetActive(true);
             AudioManager.instance.screenTransition.Play();
             card.Setup(item.type, item.value, item.trait != 0, item.trait);
-            if (!mSkipAnimations) yield return Pause(SecondsBetweenCardsByRarity[DevelopmentItem.GetDevItemRarityValue(item.type)]);
+            if (!mSkipAnimations)
+                yield return Pause(SecondsBetweenCardsByRarity[DevelopmentItem.GetDevItemRarityValue(item.type)]);
         }
         for (var i = shownCardCount; i < SLOT_COUNT; i++) mDevItems[i].Node.Parent!.SetActive(false);
         mIsAnimationComplete = true;
@@ -159,9 +173,11 @@ public class PostRaceMaterialsScreen : UIScreen
         mGainedMaterials.Clear();
         if (PostRaceRewards.GetPostRaceRewards()?.DC is not { } materialRewards) return;
         for (var type = 0; type < materialRewards.Delta.Length; type++)
-            if (materialRewards.Delta[type] > 0 && mGainedMaterials.Count < SLOT_COUNT) mGainedMaterials.Add(new(type, materialRewards.Delta[type], 0));
+            if (materialRewards.Delta[type] > 0 && mGainedMaterials.Count < SLOT_COUNT)
+                mGainedMaterials.Add(new(type, materialRewards.Delta[type], 0));
         foreach (var trait in materialRewards.TraitDeltas)
-            foreach (var item in trait.Items) mGainedMaterials.Add(new(item.DevItem, item.Amount, trait.TraitId));
+        foreach (var item in trait.Items)
+            mGainedMaterials.Add(new(item.DevItem, item.Amount, trait.TraitId));
         mGainedMaterials.Sort((a, b) => a.type != b.type ? a.type.CompareTo(b.type) : a.trait.CompareTo(b.trait));
     }
 
@@ -170,11 +186,15 @@ public class PostRaceMaterialsScreen : UIScreen
     {
         var bounds = slot.Rect.AreaInParent;
         var start = materialsScrollRect.Offset.X;
-        var target = Math.Clamp(bounds.Right + 24 - materialsScrollRect.Node.Rect.Width, 0, materialsScrollRect.Range.X);
+        var target = Math.Clamp(bounds.Right + 24 - materialsScrollRect.Node.Rect.Width, 0,
+            materialsScrollRect.Range.X);
         for (var time = 0f; start != target && time < ScrollSeconds;)
         {
             time = mSkipAnimations ? ScrollSeconds : time + Clock.Delta;
-            materialsScrollRect.Offset = materialsScrollRect.Offset with { X = EasingUtility.InOutQuart(start, target, Math.Clamp(time / ScrollSeconds, 0, 1)) };
+            materialsScrollRect.Offset = materialsScrollRect.Offset with
+            {
+                X = EasingUtility.InOutQuart(start, target, Math.Clamp(time / ScrollSeconds, 0, 1))
+            };
             yield return Wait.NextFrame;
         }
     }
@@ -186,7 +206,8 @@ public class PostRaceMaterialsScreen : UIScreen
 public class UIMaterialReward : UIDevItem
 {
     public Icon traitImage;
-    [IntentionallyNull("A line has no room for it.")] public UIDepartmentUpgradeMaterial departmentUpgradeMaterial;
+    [IntentionallyNull("A line has no room for it.")]
+    public UIDepartmentUpgradeMaterial departmentUpgradeMaterial;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -209,7 +230,8 @@ public class UIMaterialReward : UIDevItem
 
     public void Setup(int inDevItem, int inValue, bool tagAsFromTrait, int traitId)
     {
-        if (tagAsFromTrait && Game.instance.traitManager.GetTrait(traitId) is { } trait) traitImage.Name = trait.iconName;
+        if (tagAsFromTrait && Game.instance.traitManager.GetTrait(traitId) is { } trait)
+            traitImage.Name = trait.iconName;
         traitImage.SetActive(tagAsFromTrait);
         SetupUsingValue(inDevItem, inValue);
         if (departmentUpgradeMaterial == null) return;
@@ -253,9 +275,13 @@ public sealed class UIDepartmentUpgradeMaterial : UIElement
         var game = Game.instance;
         var type = (PartType)(material % (int)PartType.Count);
         var next = (game.partsManager.GetBuilderData(type)?.Level ?? 0) + 1;
-        var cost = CarPartInfo.IsOpen(type) && game.partsManager.balanceData?.GetPartBalanceData(type, next) is { } nextLevelData && CarPartInfo.IsUnlocked(nextLevelData)
-            ? nextLevelData.DevItemCost.ElementAtOrDefault(material) : 0;
-        var amount = Math.Max(gainedAmount, PostRaceRewards.GetPostRaceRewards()?.DC?.DevCurrency.DevItems.ElementAtOrDefault(material) ?? 0);
+        var cost = CarPartInfo.IsOpen(type)
+            && game.partsManager.balanceData?.GetPartBalanceData(type, next) is { } nextLevelData
+            && CarPartInfo.IsUnlocked(nextLevelData)
+                ? nextLevelData.DevItemCost.ElementAtOrDefault(material)
+                : 0;
+        var amount = Math.Max(gainedAmount,
+            PostRaceRewards.GetPostRaceRewards()?.DC?.DevCurrency.DevItems.ElementAtOrDefault(material) ?? 0);
         mDepartmentRow.SetActive(cost > 0);
         progress.SetActive(cost > 0);
         neededAmount.SetActive(cost > 0);
@@ -264,14 +290,17 @@ public sealed class UIDepartmentUpgradeMaterial : UIElement
         ownedAmount.Text = $"{amount:N0}";
         if (cost == 0)
         {
-            ownedAmount.SetLocalisedText(Texts.YouHaveTokens, new StringVariableParser { stringValue1 = ownedAmount.Text });
+            ownedAmount.SetLocalisedText(Texts.YouHaveTokens,
+                new StringVariableParser { stringValue1 = ownedAmount.Text });
             return;
         }
         departmentIcon.Name = CarPartInfo.IconOf(type);
         departmentName.SetLocalisedText(CarPartInfo.NameOf(type));
         level.SetLocalisedText(Texts.Level, next + 1);
-        if (amount < cost) neededAmount.SetLocalisedText(Texts.OfMaximum, cost);
-        else neededAmount.Text = "";
+        if (amount < cost)
+            neededAmount.SetLocalisedText(Texts.OfMaximum, cost);
+        else
+            neededAmount.Text = "";
         progress.Value = Math.Min(1, amount / (float)cost);
         progress.RecentChange = Math.Min(1, gainedAmount / (float)cost);
     }

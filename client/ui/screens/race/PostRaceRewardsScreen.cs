@@ -16,7 +16,10 @@ public class PostRaceRewardsScreen : UIScreen
     public Node championshipPoints;
     private int mGameMode;
 
-    private readonly record struct TraitTweetsToSend(Source source, DriverInventoryItem driver, List<TemporaryTrait> traits);
+    private readonly record struct TraitTweetsToSend(
+        Source source,
+        DriverInventoryItem driver,
+        List<TemporaryTrait> traits);
 
     protected override void Layout(UIBuilder ui) => ui.LayoutRaceResultPage(page =>
     {
@@ -26,8 +29,11 @@ public class PostRaceRewardsScreen : UIScreen
         page.Add(out standingWidget).Fill();
         championshipPoints = standingWidget.pointsLabel.Node;
         page.Add(out prizeMoneyWidget).Right(24, 24, 696, 300);
-        gameModeContainer = [.. Enumerable.Range(0, (int)GameModes.Tournament + 1).Select(mode =>
-            page.Ui.Box(name: $"{(GameModes)mode}").Right(24, 340, 696, 228).Hidden().Node)];
+        gameModeContainer =
+        [
+            .. Enumerable.Range(0, (int)GameModes.Tournament + 1).Select(mode =>
+                page.Ui.Box(name: $"{(GameModes)mode}").Right(24, 340, 696, 228).Hidden().Node)
+        ];
         In(GameModes.Championship).Add(out championshipWidget).Fill();
         In(GameModes.Event).Add(out eventsWidget).Fill();
         In(GameModes.Tournament).Add<UIRaceRewardsMastersTournament>().Fill();
@@ -43,10 +49,14 @@ public class PostRaceRewardsScreen : UIScreen
         if (rewards != null) mGameMode = rewards.GM;
         if (mGameMode == 0) mGameMode = (int)GameModes.Championship;
         // The tutorial's championship doesn't lead to promotion, so no progress is shown.
-        var isTutorialChampionship = Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && mGameMode == (int)GameModes.Championship;
-        for (var i = 0; i < gameModeContainer.Length; i++) gameModeContainer[i].SetActive(i == mGameMode && !isTutorialChampionship);
+        var isTutorialChampionship =
+            Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true
+            && mGameMode == (int)GameModes.Championship;
+        for (var i = 0; i < gameModeContainer.Length; i++)
+            gameModeContainer[i].SetActive(i == mGameMode && !isTutorialChampionship);
         prizeMoneyWidget.Node.Rect.PlaceTopRight(24, 24, 696, prizeMoneyWidget.NeededHeight);
-        foreach (var gameModePanel in gameModeContainer) gameModePanel.Rect.PlaceTopRight(24, 40 + prizeMoneyWidget.NeededHeight, 696, 228);
+        foreach (var gameModePanel in gameModeContainer)
+            gameModePanel.Rect.PlaceTopRight(24, 40 + prizeMoneyWidget.NeededHeight, 696, 228);
         standingWidget.ShowTeamWithOptionalPoints(mGameMode == (int)GameModes.Championship);
         if (mGameMode == (int)GameModes.Event) eventsWidget.Setup(rewards);
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PostRace_Results);
@@ -88,7 +98,10 @@ public class PostRaceRewardsScreen : UIScreen
         foreach (var result in PostRaceRewards.GetPostRaceDriverData())
         {
             if (Game.instance.inventoryManager.GetDriverCard(result.ID) is not { } driver) continue;
-            List<TemporaryTrait> traits = [.. result.AddedTraits.Select(id => result.Traits.Find(trait => trait.ID == id)).OfType<TemporaryTrait>()];
+            List<TemporaryTrait> traits =
+            [
+                .. result.AddedTraits.Select(id => result.Traits.Find(trait => trait.ID == id)).OfType<TemporaryTrait>()
+            ];
             if (traits.Count == 0) continue;
             GameUtility.ShuffleList(traits);
             tweets.Add(new(TweetsAboutPlayerTeam.GetTweetTopicForTrait(traits[0].ID), driver, traits));
@@ -106,8 +119,11 @@ public class PostRaceRewardsScreen : UIScreen
     {
         continueButtonInteractable = false;
         // The tutorial shows the page with the materials after one race only.
-        var shouldSkipMaterialsPage = Game.instance.tutorialManager is { tutorialFirstCoreLoop: true, sessionTutorialId: not TutorialManager.RACE_1 };
-        PostRace.ShowNextPage(!shouldSkipMaterialsPage && PostRaceRewards.HasMaterialRewards() ? UIScreenType.PostRaceMaterialsScreen : null);
+        var shouldSkipMaterialsPage = Game.instance.tutorialManager is
+            { tutorialFirstCoreLoop: true, sessionTutorialId: not TutorialManager.RACE_1 };
+        PostRace.ShowNextPage(!shouldSkipMaterialsPage && PostRaceRewards.HasMaterialRewards()
+            ? UIScreenType.PostRaceMaterialsScreen
+            : null);
     }
 
     /// <summary>
@@ -120,7 +136,8 @@ public class PostRaceRewardsScreen : UIScreen
         return new()
         {
             GM = (int)MultiplayerClient.instance.data.mGameMode,
-            Pts = standings.Select((car, i) => car.driver.IsPlayersDriver() ? progress.GetPointsForPosition(i + 1) : 0).Sum()
+            Pts = standings.Select((car, i) => car.driver.IsPlayersDriver() ? progress.GetPointsForPosition(i + 1) : 0)
+                .Sum()
         };
     }
 }

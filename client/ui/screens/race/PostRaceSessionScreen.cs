@@ -25,12 +25,15 @@ public class PostRaceSessionScreen : UIScreen
             side.Small(out trackLayout);
             side.Space(16);
             side.Small(Texts.TyresOfTheDay);
-            side.Row(tyres => tyresAvailable = [.. Enumerable.Range(0, Theme.Tyres.Length).Select(compound =>
-            {
-                var tyre = tyres.Put("Tyre", out TyreIcon tyreIcon).Size(40, 40).Hidden();
-                tyreIcon.Compound = compound;
-                return tyre.Node;
-            })], 12).Height(48);
+            side.Row(tyres => tyresAvailable =
+            [
+                .. Enumerable.Range(0, Theme.Tyres.Length).Select(compound =>
+                {
+                    var tyre = tyres.Put("Tyre", out TyreIcon tyreIcon).Size(40, 40).Hidden();
+                    tyreIcon.Compound = compound;
+                    return tyre.Node;
+                })
+            ], 12).Height(48);
             side.Column(fastestLapPanel =>
             {
                 fastestLapPanel.Space(12);
@@ -59,7 +62,8 @@ public class PostRaceSessionScreen : UIScreen
         if (session.eventDetails?.circuit is { } circuit)
         {
             trackName.SetLocalisedText(circuit.Name);
-            trackLayout.Text = $"{Localisation.Localise(CircuitDetailsLookup.Layout(circuit))} · {Localisation.Format(Texts.LapCount, session.lapCount)}";
+            trackLayout.Text =
+                $"{Localisation.Localise(CircuitDetailsLookup.Layout(circuit))} · {Localisation.Format(Texts.LapCount, session.lapCount)}";
             _circuitOutline.Outline = CircuitDetailsLookup.GetOutline(circuit);
         }
         var fastestVehicle = session.GetVehicleWithFastestLap();
@@ -76,7 +80,8 @@ public class PostRaceSessionScreen : UIScreen
     {
         // The continue button says that it leads back to the private
         // room with friends, but only while that room exists.
-        navBarSettings.defaultContinueButtonLabel = PlayWithFriends.IsPlayerInLobby() ? Texts.BackToRoom : Texts.Continue;
+        navBarSettings.defaultContinueButtonLabel =
+            PlayWithFriends.IsPlayerInLobby() ? Texts.BackToRoom : Texts.Continue;
         base.Refresh();
     }
 
@@ -120,10 +125,13 @@ public class PostRaceSessionScreen : UIScreen
     /// </summary>
     private static UIScreenType? LeaderboardPage => MultiplayerClient.instance.data.mGameMode switch
     {
-        _ when !PostRace.IsCareerRace || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true => null,
+        _ when !PostRace.IsCareerRace
+            || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship()
+            == true => null,
         GameModes.Tournament => UIScreenType.MastersLeaderboardScreen,
         GameModes.PlayWithFriends => null,
-        GameModes.Event when Game.instance.eventManager.GetEventChampionshipData() is { rewardStructure: not Career.EventRewardStructureType.Leaderboard } => null,
+        GameModes.Event when Game.instance.eventManager.GetEventChampionshipData() is
+            { rewardStructure: not Career.EventRewardStructureType.Leaderboard } => null,
         _ => UIScreenType.LeaderboardScreen,
     };
 }
@@ -148,11 +156,16 @@ public class UITyreHistoryWidget : UIElement
     {
         ui.Box(headers =>
         {
-            headers.Text(out _, Texts.Driver, TextStyles.NameSmall, TextColour.Soft).At(UITyreHistoryEntry.Name, 0, 160, 18);
-            headers.Text(out _, Texts.GapHead, TextStyles.NameSmall, TextColour.Soft, Align.End).At(UITyreHistoryEntry.GapToWinnerX - 20, 0, 100, 18);
-            headers.Text(out _, Texts.PitStops, TextStyles.NameSmall, TextColour.Soft, Align.End).At(UITyreHistoryEntry.PitStopsX - 60, 0, 100, 18);
-            headers.Text(out _, Texts.TyresAndLaps, TextStyles.NameSmall, TextColour.Soft).At(UITyreHistoryEntry.StintsX, 0, 200, 18);
-            headers.Text(out mPointsHeader, Texts.PointsHead, TextStyles.NameSmall, TextColour.Soft, Align.End).Right(12, 0, 100, 18);
+            headers.Text(out _, Texts.Driver, TextStyles.NameSmall, TextColour.Soft)
+                .At(UITyreHistoryEntry.Name, 0, 160, 18);
+            headers.Text(out _, Texts.GapHead, TextStyles.NameSmall, TextColour.Soft, Align.End)
+                .At(UITyreHistoryEntry.GapToWinnerX - 20, 0, 100, 18);
+            headers.Text(out _, Texts.PitStops, TextStyles.NameSmall, TextColour.Soft, Align.End)
+                .At(UITyreHistoryEntry.PitStopsX - 60, 0, 100, 18);
+            headers.Text(out _, Texts.TyresAndLaps, TextStyles.NameSmall, TextColour.Soft)
+                .At(UITyreHistoryEntry.StintsX, 0, 200, 18);
+            headers.Text(out mPointsHeader, Texts.PointsHead, TextStyles.NameSmall, TextColour.Soft, Align.End)
+                .Right(12, 0, 100, 18);
         }).AlongTop(20);
         ui.Add(out driversGrid).Fill(0, 22);
         var rows = driversGrid.Node.Add<VerticalGroup>();
@@ -183,14 +196,20 @@ public class UITyreHistoryWidget : UIElement
         {
             var result = results[k];
             if (TeamBadgesAndColours.IsBotExcludedFromRace(result.teamFrontend)) continue;
-            if (result.teamFrontend is OpponentTeam { isBot: true } bot && MultiplayerClient.instance.data.mGameMode != GameModes.PlayWithFriends)
+            if (result.teamFrontend is OpponentTeam { isBot: true } bot
+                && MultiplayerClient.instance.data.mGameMode != GameModes.PlayWithFriends)
             {
-                if (game.player.playerChampionshipData.currentSeriesID >= 6) bot.mHideData = true;
-                else ValidateUnbannedBotStrats(bot, bot.GetCarIndex(result.driverCard));
+                if (game.player.playerChampionshipData.currentSeriesID >= 6)
+                    bot.mHideData = true;
+                else
+                    ValidateUnbannedBotStrats(bot, bot.GetCarIndex(result.driverCard));
             }
             // A race with friends can hide the cars of computer teams. If
             // they started ahead of this car, they don't count as overtaken.
-            var offset = hidden ? result.qualifyingPosition - 1 - humanResults.Count(humanResult => humanResult.qualifyingPosition < result.qualifyingPosition) : 0;
+            var offset = hidden
+                ? result.qualifyingPosition - 1 - humanResults.Count(humanResult =>
+                    humanResult.qualifyingPosition < result.qualifyingPosition)
+                : 0;
             var entry = driversGrid.GetOrCreateItem<UITyreHistoryEntry>(row++)!;
             entry.SetActive(true);
             entry.Setup(result, k + 1, offset);
@@ -207,7 +226,8 @@ public class UITyreHistoryWidget : UIElement
     public void ValidateUnbannedBotStrats(OpponentTeam team, int? carIndex)
     {
         if (carIndex is not { } index) return;
-        if (team.GetCar(index).strategy is not { } own || !Game.instance.gmaManager.IsStratagyBanned(own.itemId)) return;
+        if (team.GetCar(index).strategy is not { } own || !Game.instance.gmaManager.IsStratagyBanned(own.itemId))
+            return;
         mUnbannedStrats ??= Game.instance.gmaManager.GetAvailableUnbannedStrats();
         if (mUnbannedStrats.Count < 2) return;
         var free = mUnbannedStrats.FindAll(strategy => strategy.ID != team.GetOtherCar(index).strategy?.itemId);
@@ -240,7 +260,9 @@ public class UITyreHistoryEntry : UIElement
         ui.Put("Back", out backing).Fill();
         backing.Kind = Surface.Row;
         ui.Put<Graphic>("Own", out var own).Fill().GetNode(out playerObject);
-        own.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), Theme.CornerRadius);
+        own.Painter = static (canvas, rect) => canvas.Fill(rect,
+            ShapeUtility.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour),
+            Theme.CornerRadius);
         ui.ClickableBox(out button, _ => { }).Fill();
         ui.Row(row =>
         {
@@ -256,13 +278,18 @@ public class UITyreHistoryEntry : UIElement
             delta.Icon(out positionDeltaArrow, "up", 14);
             delta.Text(out positionDeltaLabel, "", TextStyles.NameSmall);
         }, 2).AlongLeft(48, 246);
-        ui.Row(row => row.Text(out gapLabel, "", TextStyles.NameSmall, alignment: Align.End).Grow().ShrinkToFit(11)).AlongLeft(80, GapToWinnerX);
-        ui.Row(row => row.Text(out stops, "", TextStyles.NameSmall, alignment: Align.End).Grow()).AlongLeft(40, PitStopsX);
+        ui.Row(row => row.Text(out gapLabel, "", TextStyles.NameSmall, alignment: Align.End).Grow().ShrinkToFit(11))
+            .AlongLeft(80, GapToWinnerX);
+        ui.Row(row => row.Text(out stops, "", TextStyles.NameSmall, alignment: Align.End).Grow())
+            .AlongLeft(40, PitStopsX);
         ui.Add(out strategy).Fill(StintsX, 2, 90, 2);
-        ui.Row(row => row.Text(out pointsLabel, "", TextStyles.NameMedium, alignment: Align.End).Grow()).AlongRight(80, 12).GetNode(out points);
-        ui.Row(row => row.Text(out exhibitionLabel, "", TextStyles.NameSmall, alignment: Align.End).Grow()).AlongRight(120, 12).GetNode(out exhibition);
+        ui.Row(row => row.Text(out pointsLabel, "", TextStyles.NameMedium, alignment: Align.End).Grow())
+            .AlongRight(80, 12).GetNode(out points);
+        ui.Row(row => row.Text(out exhibitionLabel, "", TextStyles.NameSmall, alignment: Align.End).Grow())
+            .AlongRight(120, 12).GetNode(out exhibition);
         driverName.IsPlainText = true;
-        highlightedText = [driverPosition, driverName, gapLabel, stops, positionDeltaLabel, pointsLabel, exhibitionLabel];
+        highlightedText =
+            [driverPosition, driverName, gapLabel, stops, positionDeltaLabel, pointsLabel, exhibitionLabel];
         button.Clicked.AddPermanent(OnButton);
     }
 
@@ -300,7 +327,8 @@ public class UITyreHistoryEntry : UIElement
     {
         var game = Game.instance;
         var hasPrizeMoney = MultiplayerClient.instance.data.mGameMode == GameModes.Exhibition;
-        var pay = game.player.playerChampionshipData.exhibitionRacePayment?.ElementAtOrDefault(result.racePosition - 1) ?? 0;
+        var pay = game.player.playerChampionshipData.exhibitionRacePayment?.ElementAtOrDefault(result.racePosition - 1)
+            ?? 0;
         exhibition.SetActive(hasPrizeMoney && pay > 0);
         if (hasPrizeMoney) exhibitionLabel.Text = GameUtility.Cash(pay);
         points.SetActive(!hasPrizeMoney && (result.racePoints >= 1 || game.playerRank.IsInEndGame()));
@@ -309,7 +337,8 @@ public class UITyreHistoryEntry : UIElement
 
     public void OnButton()
     {
-        if (mDriverResults != null) UIManager.instance.dialogBoxManager.GetDialog<StandingsDriverDialogBox>()?.Show(mDriverResults);
+        if (mDriverResults != null)
+            UIManager.instance.dialogBoxManager.GetDialog<StandingsDriverDialogBox>()?.Show(mDriverResults);
     }
 
     protected override void OnDeactivate() => mDriverResults = null;
@@ -337,7 +366,9 @@ public class UITyreHistoryStrategy : UIElement
         compoundGrid.itemTemplate = new(static parent => UIBuilder.Make<UITyreHistoryStrategyEntry>(parent));
     }
 
-    public void Setup(List<SessionStints.SessionStintData> stints, SkiaSharp.SKColor textColour) => UpdateStrategy(stints, textColour);
+    public void Setup(List<SessionStints.SessionStintData> stints, SkiaSharp.SKColor textColour) =>
+        UpdateStrategy(stints, textColour);
+
     public void Reset() => compoundGrid.HideListItems();
 
     public void UpdateStrategy(List<SessionStints.SessionStintData> stints, SkiaSharp.SKColor textColour)
@@ -364,14 +395,16 @@ public class UITyreHistoryStrategy : UIElement
         mTotalLaps = 0;
         mVehicleLaps = Math.Max(1, stints[^1].lapCount + stints[^1].startingLap - 1);
         var left = 1 + stints.Skip(1).Count(stint => stint.changedTyres);
-        mWidth = Math.Clamp(mLapWidth * mVehicleLaps, Math.Min(Math.Max(MinStintWidth, left * MinReadableWidth), mTotalWidth), mTotalWidth);
+        mWidth = Math.Clamp(mLapWidth * mVehicleLaps,
+            Math.Min(Math.Max(MinStintWidth, left * MinReadableWidth), mTotalWidth), mTotalWidth);
         for (var i = 0; i < stints.Count; i++)
         {
             // A pit stop without new tyres doesn't begin a new stint,
             // so the laps after it belong to the previous stint.
             if (i > 0 && !stints[i].changedTyres) continue;
             mLaps = stints[i].lapCount;
-            for (var next = i + 1; next < stints.Count && !stints[next].changedTyres; next++) mLaps += stints[next].lapCount;
+            for (var next = i + 1; next < stints.Count && !stints[next].changedTyres; next++)
+                mLaps += stints[next].lapCount;
             DrawStints(i, stints[i], --left);
         }
     }
@@ -388,7 +421,9 @@ public class UITyreHistoryStrategy : UIElement
         else if (mCircuitLaps <= end && (end != (int)mCircuitLaps || mLaps < 1)) return;
         mTotalLaps = end;
         mLastPosition += mSize;
-        mSize = mLaps < 1 && end < mCircuitLaps ? MinReadableWidth : Math.Max(mLaps * WidthPerLap + MinStintWidth, mLaps / mVehicleLaps * mWidth);
+        mSize = mLaps < 1 && end < mCircuitLaps
+            ? MinReadableWidth
+            : Math.Max(mLaps * WidthPerLap + MinStintWidth, mLaps / mVehicleLaps * mWidth);
         mSize = Math.Max(0, Math.Min(mSize, mWidth - mLastPosition - left * MinReadableWidth));
         var stintEntry = compoundGrid.GetOrCreateItem<UITyreHistoryStrategyEntry>(index)!;
         stintEntry.SetActive(true);
@@ -413,7 +448,8 @@ public class UITyreHistoryStrategyEntry : UIElement
         ui.Text(out laps, "", TextStyles.NameSmall).Fill(24, 0, 0, 3);
     }
 
-    public void Setup(SessionStints.SessionStintData? inStint, float inPosition, float inWidth, int inLaps, SkiaSharp.SKColor inTextColour)
+    public void Setup(SessionStints.SessionStintData? inStint, float inPosition, float inWidth, int inLaps,
+        SkiaSharp.SKColor inTextColour)
     {
         if (inStint == null) return;
         tyreIcon.SetTyre(inStint.tyreCompound);

@@ -56,7 +56,8 @@ public class UICircuitDetailsWidget : UIElement
                     box.Box().Fill().On(Surface.Row).GetNode(out level.onBackground);
                     box.Box().Fill().On(Surface.SunkenArea).GetNode(out level.offBackground);
                     box.Box(text => text.Text(out _, i == 0 ? Texts.Low : i == 1 ? Texts.Medium : Texts.High,
-                        TextStyles.NameSmall, alignment: Align.Centre).Fill()).Fill().With<CanvasGroup>(out level.textCanvas);
+                            TextStyles.NameSmall, alignment: Align.Centre).Fill()).Fill()
+                        .With<CanvasGroup>(out level.textCanvas);
                 }).Grow();
             }
         }, 4, hasFullHeightChildren: true).Height(24);
@@ -96,7 +97,9 @@ public class UITrackSummaryWidget : UIElement
     public void Setup()
     {
         if (Game.instance.sessionManager.mEventDetails?.circuit is { } entry
-            && Game.instance.circuitManager.GetCircuitByLocationNameLayout(entry.CircuitEnum, entry.Layout) is { } circuit) SetupForCircuit(circuit);
+            && Game.instance.circuitManager.GetCircuitByLocationNameLayout(entry.CircuitEnum, entry.Layout) is
+                { } circuit)
+            SetupForCircuit(circuit);
     }
 
     public void SetupForCircuit(Circuit circuit)
@@ -137,7 +140,9 @@ public class UIPreRaceDriverDetails : UIElement
         var compound = TyreSet.GetTyreCompound((TyreOption)session.eventResultsManager.GetTyreOptionChoice(car));
         driverPortrait.Show(team, team.GetCar(car).driver);
         driverName.Text = team.GetCar(car).driver?.name ?? "";
-        driverPosition.Text = session.eventResultsManager.GetQualifyingPosition(team, car) is > 0 and var place ? GameUtility.OrdinalString(place) : "-";
+        driverPosition.Text = session.eventResultsManager.GetQualifyingPosition(team, car) is > 0 and var place
+            ? GameUtility.OrdinalString(place)
+            : "-";
         tyreWearIcon.Compound = (int)compound;
         tyreCompound.SetLocalisedText(TyreSet.GetNameKey(compound));
         lapsOfFuelLabel.SetLocalisedText(Texts.LapCount, session.lapCount);
@@ -160,7 +165,8 @@ public class PreRaceSessionScreen : UIScreen
         screenName = Texts.BeforeTheRace;
         page.Ui.ScrollableRow(out var view, steps =>
         {
-            steps.Column(carsColumn => driversDetails = carsColumn.AddMany<UIPreRaceDriverDetails>(2), 16, name: nameof(SetupStep.CarSetup)).Size(600, 400);
+            steps.Column(carsColumn => driversDetails = carsColumn.AddMany<UIPreRaceDriverDetails>(2), 16,
+                name: nameof(SetupStep.CarSetup)).Size(600, 400);
             steps.Box(name: nameof(SetupStep.MechanicBonus)).Size(600, 400);
         }).Fill(24, 88, 24, 96);
         scroll = view.Node.Add<UIPreRaceSessionScreenStagedScroll>();

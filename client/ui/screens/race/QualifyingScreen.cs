@@ -45,10 +45,11 @@ public class QualifyingScreen : UIScreen
                 playerDriverInfo = map.AddMany<UIQualifyingDriverTargetInfo>(2);
             }, "Cars").Fill();
             page.Ui.Column(teams =>
-            {
-                teams.Small(Texts.CarsOut).Height(24);
-                qualifyingTeams = teams.AddMany<UIQualifyingTeam>(OtherTeamCount);
-            }, 4).Pad(16, 12, 16, 14).FitToContent().Right(24, 96, 240, 400).On(Surface.Panel).GetNode(out qualifyingTeamsObject);
+                {
+                    teams.Small(Texts.CarsOut).Height(24);
+                    qualifyingTeams = teams.AddMany<UIQualifyingTeam>(OtherTeamCount);
+                }, 4).Pad(16, 12, 16, 14).FitToContent().Right(24, 96, 240, 400).On(Surface.Panel)
+                .GetNode(out qualifyingTeamsObject);
             page.Ui.Box(footer =>
             {
                 footer.Box(session =>
@@ -73,7 +74,8 @@ public class QualifyingScreen : UIScreen
     {
         map.Put("Discs", out opponentAndOwnCarMarkers[kind]).Fill();
         opponentAndOwnCarMarkers[kind].CatchesTouches = false;
-        opponentAndOwnCarMarkers[kind].Painter = (canvas, _) => Array.ForEach(getCarLabels(), car => car.DrawCarMarker(canvas));
+        opponentAndOwnCarMarkers[kind].Painter =
+            (canvas, _) => Array.ForEach(getCarLabels(), car => car.DrawCarMarker(canvas));
     }
 
     public override void OnStart()
@@ -105,7 +107,8 @@ public class QualifyingScreen : UIScreen
 
     private void ShowTeams()
     {
-        var otherTeams = Game.instance.teamManager.teams.OfType<Team>().Where(team => !team.isPlayersTeam).Take(OtherTeamCount).ToArray();
+        var otherTeams = Game.instance.teamManager.teams.OfType<Team>().Where(team => !team.isPlayersTeam)
+            .Take(OtherTeamCount).ToArray();
         UIBuilder.Fill(qualifyingTeams, otherTeams, (entry, team) => entry.Setup(team));
         qualifyingTeamsObject.SetActive(otherTeams.Any(team => !TeamBadgesAndColours.IsBotExcludedFromRace(team)));
     }
@@ -116,7 +119,8 @@ public class QualifyingScreen : UIScreen
         var free = 0;
         foreach (var (vehicle, car) in map.Vehicles.Zip(map.Data))
         {
-            if (car.team.isPlayersTeam) playerDriverInfo[car.carID].Setup(vehicle);
+            if (car.team.isPlayersTeam)
+                playerDriverInfo[car.carID].Setup(vehicle);
             else if (free < driverTargetInfo.Length) driverTargetInfo[free++].Setup(vehicle);
         }
     }
@@ -124,10 +128,13 @@ public class QualifyingScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (Game.IsActive() && Game.instance.stateManager.currentState is IQualifyingGameState setup) qualifyingSlider.Value = 1 - setup.GetPercentTime();
-        carImage.Node.Rect.Shift = new(20 + CarLength / 2 + qualifyingSlider.Value * (qualifyingSlider.Node.Rect.Width - CarLength), 0);
+        if (Game.IsActive() && Game.instance.stateManager.currentState is IQualifyingGameState setup)
+            qualifyingSlider.Value = 1 - setup.GetPercentTime();
+        carImage.Node.Rect.Shift =
+            new(20 + CarLength / 2 + qualifyingSlider.Value * (qualifyingSlider.Node.Rect.Width - CarLength), 0);
         foreach (var kind in opponentAndOwnCarMarkers) kind.Repaint();
-        if ((_secondsSinceNameOverlapCheck += Clock.Delta) >= SecondsBetweenNameOverlapChecks) HideOverlappingDriverNames();
+        if ((_secondsSinceNameOverlapCheck += Clock.Delta) >= SecondsBetweenNameOverlapChecks)
+            HideOverlappingDriverNames();
     }
 
     /// <summary>
@@ -137,7 +144,8 @@ public class QualifyingScreen : UIScreen
     private void HideOverlappingDriverNames()
     {
         _secondsSinceNameOverlapCheck = 0;
-        UIQualifyingDriverTargetInfo[] activeDriverInfos = [.. playerDriverInfo.Concat(driverTargetInfo).Where(info => info.IsUsed())];
+        UIQualifyingDriverTargetInfo[] activeDriverInfos =
+            [.. playerDriverInfo.Concat(driverTargetInfo).Where(info => info.IsUsed())];
         foreach (var info in activeDriverInfos) info.ShowName(false);
         foreach (var info in activeDriverInfos) info.ShowName(!activeDriverInfos.Any(info.WouldNamePlateOverlap));
     }
@@ -156,7 +164,11 @@ public class QualifyingScreen : UIScreen
 /// </summary>
 public class UIQualifyingDriverTargetInfo : UIElement
 {
-    private const float Height = 28, BadgeWidth = 38, GapAboveCar = 4, PlayerCarMarkerSize = 35, OtherCarMarkerSize = 25;
+    private const float Height = 28,
+        BadgeWidth = 38,
+        GapAboveCar = 4,
+        PlayerCarMarkerSize = 35,
+        OtherCarMarkerSize = 25;
 
     public UITeamLogo teamLogo;
     public Label driverNameLabel;
@@ -187,7 +199,8 @@ public class UIQualifyingDriverTargetInfo : UIElement
         var results = Game.instance.sessionManager.eventResultsManager;
         teamLogo.Setup(inVehicle.team);
         driverNameLabel.Text = inVehicle.driver?.lastName ?? "";
-        mNamePlate.Color = own ? TeamBadgesAndColours.GetTeamColours(inVehicle.team).primaryColor : Theme.DarkNavy.Alpha(.85f);
+        mNamePlate.Color =
+            own ? TeamBadgesAndColours.GetTeamColours(inVehicle.team).primaryColor : Theme.DarkNavy.Alpha(.85f);
         driverNameLabel.Color = own && mNamePlate.Color.IsLight() ? Theme.TextOnLight : Theme.Bone;
         tyreIcon.Compound = (int)TyreSet.GetTyreCompound((TyreOption)results.GetTyreOptionChoice(inVehicle.carID));
         tyreIcon.SetActive(own);
@@ -207,24 +220,31 @@ public class UIQualifyingDriverTargetInfo : UIElement
     public bool WouldNamePlateOverlap(UIQualifyingDriverTargetInfo other)
     {
         var ownNameRect = GetNamePlateRect(mWidthWithName + 8);
-        return other != this && (ownNameRect.IntersectsWith(other.GetNamePlateRect(other.mWidth)) || ownNameRect.IntersectsWith(other.CarMarkerRect));
+        return other != this && (ownNameRect.IntersectsWith(other.GetNamePlateRect(other.mWidth))
+            || ownNameRect.IntersectsWith(other.CarMarkerRect));
     }
 
-    private SKRect GetNamePlateRect(float width) => ShapeUtility.At(mCar.X - width / 2, mCar.Y - Height - GapAboveCar - mCarMarkerSize / 2, width, Height);
-    private SKRect CarMarkerRect => ShapeUtility.At(mCar.X - mCarMarkerSize / 2, mCar.Y - mCarMarkerSize / 2, mCarMarkerSize, mCarMarkerSize);
+    private SKRect GetNamePlateRect(float width) => ShapeUtility.At(mCar.X - width / 2,
+        mCar.Y - Height - GapAboveCar - mCarMarkerSize / 2, width, Height);
+
+    private SKRect CarMarkerRect => ShapeUtility.At(mCar.X - mCarMarkerSize / 2, mCar.Y - mCarMarkerSize / 2,
+        mCarMarkerSize, mCarMarkerSize);
 
     public void DrawCarMarker(SKCanvas canvas)
     {
         if (mVehicle == null || !Node.IsSelfActive) return;
         canvas.DrawDisc(mCar.X, mCar.Y, mCarMarkerSize / 2, Theme.Bone);
-        canvas.DrawDisc(mCar.X, mCar.Y, mCarMarkerSize / 2 - 2.5f, TeamBadgesAndColours.GetTeamColours(mVehicle.team).carColor);
+        canvas.DrawDisc(mCar.X, mCar.Y, mCarMarkerSize / 2 - 2.5f,
+            TeamBadgesAndColours.GetTeamColours(mVehicle.team).carColor);
     }
 
     protected override void OnLateFrame() => MoveNamePlateToCar();
 
     private void MoveNamePlateToCar()
     {
-        if (mVehicle == null || !mVehicle.IsAlive() || !App.IsActive() || App.instance.sessionCameraManager?.cameraController is not { } view) return;
+        if (mVehicle == null || !mVehicle.IsAlive() || !App.IsActive()
+            || App.instance.sessionCameraManager?.cameraController is not { } view)
+            return;
         var viewportPosition = view.GetCamera().ToViewport(mVehicle.Node.Transform.Position);
         var canvas = Node.FindInSelfOrAncestors<Canvas>()?.Size ?? new(1280, 720);
         mCar = new(viewportPosition.X * canvas.X, (1 - viewportPosition.Y) * canvas.Y);

@@ -12,18 +12,19 @@ public class UIShowDeckTeamEntry : UIElement
     private int mTeamID = -1;
     private bool mIsTeamEntry;
 
-    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
-    {
-        row.Put("Team", out teamColorSash).AlongLeft(4);
-        teamColorSash.Painter = (canvas, rect) => canvas.Fill(rect, teamColorSash.Color);
-        row.Text(out position, "", TextStyles.NameSmall).AlongLeft(44, 14);
-        row.Add(out teamLogo).Anchor(0, .5f, 0, .5f, 28, paddingLeft: 60, paddingRight: -88);
-        row.Name(out teamName).Fill(98, 0, 90);
-        row.Icon("star", 14, TextColour.Amber).AlongRight(14, 70).GetNode(out playerHighlight);
-        row.Icon("flag", 14, TextColour.Bad).AlongRight(14, 70).GetNode(out rivalObject);
-        row.Text(out points, "", TextStyles.SlantedNameMedium, alignment: Align.End).AlongRight(50, 14);
-        teamName.IsPlainText = true;
-    }).Fill();
+    protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle, SelectableItemGraphic.ControlKind.Row,
+        row =>
+        {
+            row.Put("Team", out teamColorSash).AlongLeft(4);
+            teamColorSash.Painter = (canvas, rect) => canvas.Fill(rect, teamColorSash.Color);
+            row.Text(out position, "", TextStyles.NameSmall).AlongLeft(44, 14);
+            row.Add(out teamLogo).Anchor(0, .5f, 0, .5f, 28, paddingLeft: 60, paddingRight: -88);
+            row.Name(out teamName).Fill(98, 0, 90);
+            row.Icon("star", 14, TextColour.Amber).AlongRight(14, 70).GetNode(out playerHighlight);
+            row.Icon("flag", 14, TextColour.Bad).AlongRight(14, 70).GetNode(out rivalObject);
+            row.Text(out points, "", TextStyles.SlantedNameMedium, alignment: Align.End).AlongRight(50, 14);
+            teamName.IsPlainText = true;
+        }).Fill();
 
     public int teamID => mTeamID;
     public bool isTeamEntry => mIsTeamEntry;
@@ -105,6 +106,7 @@ public class RaceCardBreakdownWidget : UIElement
         cards.Add(out UIEngineName engine).Height(40);
         return (driver, strategy, engine, place);
     }
+
     private readonly HashSet<string> mPlayersReported = [];
 
     private static EventResultsManager Results => Game.instance.sessionManager.eventResultsManager;
@@ -133,14 +135,17 @@ public class RaceCardBreakdownWidget : UIElement
     public void OnTeamToggleChanged()
     {
         foreach (var entry in teamEntries)
-            if (entry.toggle.On) SelectTeam(entry.teamID, false);
+            if (entry.toggle.On)
+                SelectTeam(entry.teamID, false);
     }
 
     public void SelectTeam(int inTeamID, bool isInitialSelection)
     {
-        if (Results.teamResults.Find(result => result.team.simTeamData?.teamID == inTeamID) is not { } selectedResult) return;
+        if (Results.teamResults.Find(result => result.team.simTeamData?.teamID == inTeamID) is not { } selectedResult)
+            return;
         mPlayfabID = selectedResult.team.GetPlayfabID();
-        reportPlayerName.SetActive(selectedResult.team is OpponentTeam { isBot: false } && !mPlayersReported.Contains(mPlayfabID));
+        reportPlayerName.SetActive(selectedResult.team is OpponentTeam { isBot: false }
+            && !mPlayersReported.Contains(mPlayfabID));
         SetupTeam(selectedResult.team);
     }
 

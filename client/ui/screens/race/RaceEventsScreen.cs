@@ -49,7 +49,8 @@ public class RaceEventsScreen : UIScreen
     public static bool AreBothCarsReadyToRace()
     {
         if (Game.instance.player.team is { } team && team.IsComplete()) return true;
-        GenericConfirmationDialogBox.ExplainUnavailableAction(Texts.InvalidDeckTitle, Texts.InvalidDeckInfo, Texts.Okay);
+        GenericConfirmationDialogBox.ExplainUnavailableAction(Texts.InvalidDeckTitle, Texts.InvalidDeckInfo,
+            Texts.Okay);
         return false;
     }
 
@@ -69,10 +70,13 @@ public class RaceEventsScreen : UIScreen
             GameModes.PlayWithFriends => UIScreenType.CreateLobbyScreen,
             GameModes.Exhibition => UIScreenType.ExhibitionRaceScreen,
             // After a promotion to the next tier, the player first has to join a championship there.
-            GameModes.Championship => ChampionshipProgress.wasTierPromoted ? UIScreenType.SeriesSelectScreen : UIScreenType.CalendarScreen,
+            GameModes.Championship => ChampionshipProgress.wasTierPromoted
+                ? UIScreenType.SeriesSelectScreen
+                : UIScreenType.CalendarScreen,
             _ => null,
         };
-        if (target is { } screen) UIManager.instance.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, FADE_IN_DURATION);
+        if (target is { } screen)
+            UIManager.instance.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, FADE_IN_DURATION);
     }
 
     /// <summary>
@@ -92,7 +96,8 @@ public class RaceEventsScreen : UIScreen
     public static void StartTutorialRace()
     {
         TutorialSessionState.DoPreLoad();
-        App.instance.stateManager.GetState<LoadingAssetsState>()!.SetPostLoadingStates(AppState.StateType.Playing, EGameState.TutorialStartState);
+        App.instance.stateManager.GetState<LoadingAssetsState>()!.SetPostLoadingStates(AppState.StateType.Playing,
+            EGameState.TutorialStartState);
         App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
     }
 }
@@ -131,7 +136,8 @@ public abstract class RaceKindCard : UIElement
             {
                 factsBox.Small(out countdownTitle).At(0, 0, 180, 18);
                 factsBox.Heading(out countdownText).At(0, 20, 180, 26);
-                factsBox.Text(out prizeTitle, Texts.FirstPlace, TextStyles.Small, TextColour.Soft, Align.End).Right(0, 0, 170, 18).ShrinkToFit(10);
+                factsBox.Text(out prizeTitle, Texts.FirstPlace, TextStyles.Small, TextColour.Soft, Align.End)
+                    .Right(0, 0, 170, 18).ShrinkToFit(10);
                 factsBox.Value(out prize).Right(0, 22, 200, 22);
             }).AlongBottom(46, 20, 24, 24).GetNode(out _countdownAndPrizeBox);
         }).Fill();

@@ -19,7 +19,11 @@ public class RacePodiumScreen : UIScreen
     public Label placementText, gapText;
     public Image driverPhoto;
     public Portrait driverPortrait;
-    private Label mDriver = null!, mTeam = null!, mStartPlaceLabel = null!, mPlacesGainedLabel = null!, mPitStopsLabel = null!;
+    private Label mDriver = null!,
+        mTeam = null!,
+        mStartPlaceLabel = null!,
+        mPlacesGainedLabel = null!,
+        mPitStopsLabel = null!;
     private Icon mPlacesGainedArrow = null!;
     private Node mGapToWinnerRow = null!;
     private ResultBackground mBackground = null!;
@@ -54,7 +58,8 @@ public class RacePodiumScreen : UIScreen
                 LayoutFact(factsColumn, Texts.PitStops, out mPitStopsLabel);
             }, 10).Pad(16, 14, 12, 14).FitToContent().BottomLeft(304, 96, 152, 190).On(Surface.Panel);
         }, "Own result").AlongLeft(456, 24).GetNode(out playerResultParent);
-        page.Ui.Box(artBox => artBox.Add(out trophyWidget).Fill(0, 72, 0, 104), "Podium art").AlongLeft(456, 24).GetNode(out podiumArtParent);
+        page.Ui.Box(artBox => artBox.Add(out trophyWidget).Fill(0, 72, 0, 104), "Podium art").AlongLeft(456, 24)
+            .GetNode(out podiumArtParent);
         page.Ui.Column(texts =>
         {
             texts.Title(out mDriver).ShrinkToFit(24);
@@ -70,7 +75,8 @@ public class RacePodiumScreen : UIScreen
             for (var place = 0; place < PodiumPlaceCount; place++)
             {
                 var (column, height) = PodiumSteps[place];
-                stage.Add(out cards[place]).Anchor(column / 3f, 0, (column + 1) / 3f, 1, paddingLeft: 4, paddingRight: 4);
+                stage.Add(out cards[place])
+                    .Anchor(column / 3f, 0, (column + 1) / 3f, 1, paddingLeft: 4, paddingRight: 4);
                 cards[place].SetStepHeight(height);
             }
             stage.Add(out podiumCars).AlongBottom(178);
@@ -147,11 +153,13 @@ public class RacePodiumScreen : UIScreen
         game.playerRank.numSessionRaces++;
         var mode = MultiplayerClient.instance.data.mGameMode;
         if (mode is GameModes.Championship or GameModes.Tournament && App.IsActive())
-            App.instance.notifications.SetLastRacePlacement(game.sessionManager.GetPositionOfHighestPlacedPlayerDriver() - 1);
+            App.instance.notifications.SetLastRacePlacement(game.sessionManager.GetPositionOfHighestPlacedPlayerDriver()
+                - 1);
         game.upsellManager.OnPostRace();
     }
 
-    public void SetupCards() => UIBuilder.Fill(driverCards, Results.driverResults, (card, result) => card.Setup(result));
+    public void SetupCards() =>
+        UIBuilder.Fill(driverCards, Results.driverResults, (card, result) => card.Setup(result));
 
     /// <summary>Shows the three drivers one after another, beginning with the third.</summary>
     private IEnumerator<Wait> Reveal()
@@ -186,8 +194,10 @@ public class RacePodiumScreen : UIScreen
         mDriver.Text = best.driverCard?.name ?? "";
         // In the tutorial, the team has no name yet, so only its place is shown.
         var place = GameUtility.OrdinalString(best.racePosition);
-        mTeam.Text = Game.instance.tutorialManager.tutorialFirstCoreLoop ? place
-            : Localisation.Localise(Texts.FinishedForTeam, new StringVariableParser { ordinalNumberString = place, stringValue1 = best.teamFrontend.teamName });
+        mTeam.Text = Game.instance.tutorialManager.tutorialFirstCoreLoop
+            ? place
+            : Localisation.Localise(Texts.FinishedForTeam,
+                new StringVariableParser { ordinalNumberString = place, stringValue1 = best.teamFrontend.teamName });
         if (best.racePosition <= PodiumPlaceCount)
         {
             trophyWidget.Setup();
@@ -208,7 +218,8 @@ public class RacePodiumScreen : UIScreen
         var placesGained = result.qualifyingPosition - result.racePosition;
         mStartPlaceLabel.Text = GameUtility.OrdinalString(result.qualifyingPosition);
         mPlacesGainedArrow.SetActive(placesGained != 0);
-        (mPlacesGainedArrow.Name, mPlacesGainedArrow.Color) = placesGained > 0 ? ("up", Theme.Good) : ("down", Theme.Bad);
+        (mPlacesGainedArrow.Name, mPlacesGainedArrow.Color) =
+            placesGained > 0 ? ("up", Theme.Good) : ("down", Theme.Bad);
         mPlacesGainedLabel.Text = placesGained == 0 ? "" : $"{Math.Abs(placesGained)}";
         mPlacesGainedLabel.Color = mPlacesGainedArrow.Color;
         mGapToWinnerRow.SetActive(result.gap.Length > 0);
@@ -229,7 +240,8 @@ public class RacePodiumScreen : UIScreen
         }
         if (mIsPlayerOnThePodium && mReviewManager.TryToAskForReview()) return NavigationButtonEvent.HandledByScreen;
         // Doesn't ask whether there is a reward, because that could be the unseen one of an earlier race.
-        if (!PostRace.IsCareerRace || PostRaceRewards.mState == PostRaceRewards.State.Finished) Continue();
+        if (!PostRace.IsCareerRace || PostRaceRewards.mState == PostRaceRewards.State.Finished)
+            Continue();
         else
         {
             PostRaceRewards.WaitForRaceResults(Continue, () => App.instance.RestartGame(false, true));
@@ -245,7 +257,8 @@ public class RacePodiumScreen : UIScreen
         mIsLeaving = true;
         continueButtonInteractable = false;
         PostRace.ChangeScreen(!PostRace.IsCareerRace ? UIScreenType.PostRaceSessionScreen
-            : MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends ? UIScreenType.RaceWithFriendsResultsScreen : UIScreenType.PostRaceRewardsScreen);
+            : MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends
+                ? UIScreenType.RaceWithFriendsResultsScreen : UIScreenType.PostRaceRewardsScreen);
     }
 }
 
@@ -255,8 +268,8 @@ public static class PostRace
     public static NavigationBarSettings GetNavigationBarSettings(bool title = false) => new()
     {
         topBar = UINavigationBars.TopBar.PostRace, showRaceInfo = true, showTitle = title, showBackground = false,
-        showBackButton = false, showHomeButton = false, showCalendarButton = false,
-        showStoreButton = false, showMoney = false, showTokens = false, showRaceCountdown = false, defaultContinueButtonLabel = Texts.Continue,
+        showBackButton = false, showHomeButton = false, showCalendarButton = false, showStoreButton = false,
+        showMoney = false, showTokens = false, showRaceCountdown = false, defaultContinueButtonLabel = Texts.Continue,
     };
 
     /// <summary>The lowest place that is still celebrated.</summary>
@@ -272,7 +285,8 @@ public static class PostRace
     /// Whether the table of results is shown after the rewards. It isn't shown in the menus, because the race is no
     /// longer loaded there, nor in the tutorial, because the player already knows his result.
     /// </summary>
-    public static bool HasResultsTable => Game.instance.stateManager.currentState is { } state && !state.IsFrontend() && !Game.instance.tutorialManager.tutorialFirstCoreLoop;
+    public static bool HasResultsTable => Game.instance.stateManager.currentState is { } state && !state.IsFrontend()
+        && !Game.instance.tutorialManager.tutorialFirstCoreLoop;
 
     /// <summary>
     /// Opens the given page. If it is null, all rewards have been shown. The table of results then follows or, if there
@@ -280,21 +294,25 @@ public static class PostRace
     /// </summary>
     public static void ShowNextPage(UIScreenType? next)
     {
-        if (next is { } page) ChangeScreen(page);
+        if (next is { } page)
+            ChangeScreen(page);
         else if (Game.instance.stateManager.currentState is not { } state || state.IsFrontend())
         {
             PostRaceRewards.ProcessRewards();
-            UIManager.instance.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.FadeFrom, .75f, inDeferredCheck: true);
+            UIManager.instance.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.FadeFrom, .75f,
+                inDeferredCheck: true);
         }
         else if (!HasResultsTable)
         {
             PostRaceRewards.ProcessRewards();
             MultiplayerManager.GoToFrontend();
         }
-        else ChangeScreen(UIScreenType.PostRaceSessionScreen);
+        else
+            ChangeScreen(UIScreenType.PostRaceSessionScreen);
     }
 
-    public static void ChangeScreen(UIScreenType screen) => UIManager.instance.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, 1.5f, inDeferredCheck: true);
+    public static void ChangeScreen(UIScreenType screen) =>
+        UIManager.instance.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, 1.5f, inDeferredCheck: true);
 }
 
 /// <summary>A driver on his step of the podium. The steps of the player's own drivers have a light colour.</summary>
@@ -324,7 +342,9 @@ public class UIRacePodiumDriverEntry : UIElement
             nonPlayerBacking = [back];
             step.Put<Graphic>("Own", out var own).Fill().GetNode(out playerSetActive);
             own.Painter = static (canvas, rect) =>
-                canvas.Fill(rect, ShapeUtility.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), Theme.PanelCornerRadius);
+                canvas.Fill(rect,
+                    ShapeUtility.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour),
+                    Theme.PanelCornerRadius);
             step.Put("Colour", out teamColour).AlongTop(8, 0, 6, 6);
             step.Put("Place", out mPlaceBackground).At(12, 20, 76, 36);
             step.Text(out positionText, "", TextStyles.SlantedNameLarge, alignment: Align.Centre).At(12, 25, 76, 26);
@@ -403,19 +423,23 @@ public class PodiumCars : FrontendCarImage
     {
         renderType = RenderMode.Podium;
         drawnCars = new CarPicture[3];
-        for (var column = 0; column < 3; column++) ui.Put("Car", out drawnCars[column]).Anchor(column / 3f, 0, (column + 1) / 3f, 0, 72, 42, 8, 8);
+        for (var column = 0; column < 3; column++)
+            ui.Put("Car", out drawnCars[column]).Anchor(column / 3f, 0, (column + 1) / 3f, 0, 72, 42, 8, 8);
         base.Layout(ui);
     }
 
-    public void RenderPodium(IReadOnlyList<RaceResultDriverEntry> inResults, Func<RaceResultDriverEntry, LiveryPropertiesEntry?> livery)
+    public void RenderPodium(IReadOnlyList<RaceResultDriverEntry> inResults,
+        Func<RaceResultDriverEntry, LiveryPropertiesEntry?> livery)
     {
-        var liveries = Enumerable.Range(0, 3).Select(place => place < inResults.Count ? livery(inResults[place]) : null).ToArray();
+        var liveries = Enumerable.Range(0, 3).Select(place => place < inResults.Count ? livery(inResults[place]) : null)
+            .ToArray();
         RenderPodium(liveries[0], liveries[1], liveries[2]);
         for (var place = 0; place < 3; place++)
         {
             var car = drawnCars[ColumnsByPlace[place]];
             car.SetActive(image.Sprite == null && liveries[place] != null);
-            if (liveries[place] != null) car.Show(inResults[place].teamFrontend, inResults[place].driver.teamDriverID + 1);
+            if (liveries[place] != null)
+                car.Show(inResults[place].teamFrontend, inResults[place].driver.teamDriverID + 1);
         }
     }
 }

@@ -7,7 +7,13 @@ public class RaceStartDialogBox : UIDialogBox
     public Label countdown, trackName, pwfTrackName;
     public Flag flag, pwfFlag;
     public CircuitOutlineGraphic trackImage, pwfTrackImage, mastersTournamentTrackImage;
-    public Node calendarRaceObject, exhibitionRaceObject, eventObject, playWithFriendsObject, mastersTournamentObject, pwfTimerContainer, pwfRaceStartContainer;
+    public Node calendarRaceObject,
+        exhibitionRaceObject,
+        eventObject,
+        playWithFriendsObject,
+        mastersTournamentObject,
+        pwfTimerContainer,
+        pwfRaceStartContainer;
     private Icon mMysteryCircuitIcon = null!;
     private int mLastSecond = -1;
 
@@ -17,20 +23,27 @@ public class RaceStartDialogBox : UIDialogBox
     {
         dialog.Panel.Node.Rect.Height = 436;
         LayoutCircuit(dialog, Texts.ToTheGrid, out trackName, out flag, out trackImage).GetNode(out calendarRaceObject);
-        LayoutCircuit(dialog, Texts.RaceWithFriends, out pwfTrackName, out pwfFlag, out pwfTrackImage).GetNode(out playWithFriendsObject);
-        new UIBuilder(playWithFriendsObject).Icon(out mMysteryCircuitIcon, "help", 120, TextColour.Bone).Fill(72, 56, 72, 204);
-        LayoutCircuit(dialog, Texts.Tournament, out _, out var tournamentCountryFlag, out mastersTournamentTrackImage).GetNode(out mastersTournamentObject);
+        LayoutCircuit(dialog, Texts.RaceWithFriends, out pwfTrackName, out pwfFlag, out pwfTrackImage)
+            .GetNode(out playWithFriendsObject);
+        new UIBuilder(playWithFriendsObject).Icon(out mMysteryCircuitIcon, "help", 120, TextColour.Bone)
+            .Fill(72, 56, 72, 204);
+        LayoutCircuit(dialog, Texts.Tournament, out _, out var tournamentCountryFlag, out mastersTournamentTrackImage)
+            .GetNode(out mastersTournamentObject);
         tournamentCountryFlag.SetActive(false);
         Sign(dialog, "cash", Texts.ExhibitionRace).GetNode(out exhibitionRaceObject);
         Sign(dialog, "star", Texts.Event).GetNode(out eventObject);
         dialog.Panel.Box(countdownBox =>
         {
-            countdownBox.Text(out countdown, "", TextStyles.HugeName with { Slant = Theme.SlantPerHeight }, alignment: Align.Centre).Fill().GetNode(out pwfTimerContainer);
-            countdownBox.Text(out _, Texts.RaceStartsNow, TextStyles.SlantedNameLarge, TextColour.Amber, Align.Centre).Fill().GetNode(out pwfRaceStartContainer);
+            countdownBox
+                .Text(out countdown, "", TextStyles.HugeName with { Slant = Theme.SlantPerHeight },
+                    alignment: Align.Centre).Fill().GetNode(out pwfTimerContainer);
+            countdownBox.Text(out _, Texts.RaceStartsNow, TextStyles.SlantedNameLarge, TextColour.Amber, Align.Centre)
+                .Fill().GetNode(out pwfRaceStartContainer);
         }).AlongBottom(84, 20, 24, 24).IgnoreLayout();
     });
 
-    private static PlacedElement LayoutCircuit(DialogFrame dialog, string mode, out Label name, out Flag flag, out CircuitOutlineGraphic circuit)
+    private static PlacedElement LayoutCircuit(DialogFrame dialog, string mode, out Label name, out Flag flag,
+        out CircuitOutlineGraphic circuit)
     {
         var place = dialog.Panel.Box().Fill().IgnoreLayout();
         var ui = new UIBuilder(place.Node);
@@ -60,14 +73,16 @@ public class RaceStartDialogBox : UIDialogBox
             GameModes.Tournament => mastersTournamentObject,
             _ => null,
         }, starts: false);
-        if (Mode == GameModes.Championship && Game.instance.player.playerChampionshipData.GetCurrentRace() is { } circuit)
+        if (Mode == GameModes.Championship && Game.instance.player.playerChampionshipData.GetCurrentRace() is
+            { } circuit)
         {
             trackName.SetLocalisedText(circuit.Name);
             flag.SetNationality(circuit.Country);
             trackImage.Outline = CircuitDetailsLookup.GetOutline(circuit);
         }
         if (Mode == GameModes.Tournament && Game.instance.tournamentManager is { TournamentActive: true } tournament)
-            mastersTournamentTrackImage.Outline = CircuitDetailsLookup.GetOutline(tournament.GetCircuit(tournament.DayIndex)!);
+            mastersTournamentTrackImage.Outline =
+                CircuitDetailsLookup.GetOutline(tournament.GetCircuit(tournament.DayIndex)!);
         if (Mode == GameModes.PlayWithFriends) ShowLobbyRace();
         if (Mode == GameModes.Event) Game.instance.eventManager.Name(eventObject);
         Open();
@@ -77,7 +92,9 @@ public class RaceStartDialogBox : UIDialogBox
     private void ShowLobbyRace()
     {
         var race = PlayWithFriends.instance.lobbyManager.GetRaceDetails();
-        var circuit = race.mysteryTrack ? null : Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuitName, race.circuitLayout);
+        var circuit = race.mysteryTrack
+            ? null
+            : Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuitName, race.circuitLayout);
         pwfTrackName.SetLocalisedText(circuit?.Name ?? Texts.MysteryCircuit);
         pwfFlag.SetActive(circuit != null);
         pwfTrackImage.SetActive(circuit != null);
@@ -97,7 +114,8 @@ public class RaceStartDialogBox : UIDialogBox
 
     private void ShowPanel(Node? panel, bool starts)
     {
-        foreach (var panelNode in new[] { calendarRaceObject, exhibitionRaceObject, eventObject, playWithFriendsObject, mastersTournamentObject })
+        foreach (var panelNode in new[]
+            { calendarRaceObject, exhibitionRaceObject, eventObject, playWithFriendsObject, mastersTournamentObject })
             panelNode.SetActive(panelNode == panel);
         pwfTimerContainer.SetActive(!starts);
         pwfRaceStartContainer.SetActive(starts);
@@ -112,7 +130,8 @@ public class RaceStartDialogBox : UIDialogBox
     private void UpdateCountdown()
     {
         if (!pwfTimerContainer.IsSelfActive || !Game.IsActive()) return;
-        var seconds = Math.Max(0, Mode == GameModes.PlayWithFriends ? (int)PlayWithFriends.instance.lobbyManager.GetRaceStartTimeRemainingSec()
+        var seconds = Math.Max(0, Mode == GameModes.PlayWithFriends
+            ? (int)PlayWithFriends.instance.lobbyManager.GetRaceStartTimeRemainingSec()
             : (int)Game.instance.raceQueueManager.GetTimeToRace().TotalSeconds);
         // Stops at the start of the race, because the clock then begins to count down to the next race.
         if (mLastSecond >= 0 && seconds >= mLastSecond) return;

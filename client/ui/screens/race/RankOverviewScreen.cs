@@ -76,8 +76,9 @@ public class RankOverviewScreen : UIScreen
         for (var i = 0; i < badges.Length; i++)
         {
             badges[i].SetActive(i < ranks.Count);
-            if (i < ranks.Count) badges[i].Setup(ranks[i], i + 1 < ranks.Count ? ranks[i + 1].Threshold : ranks[i].Threshold,
-                rank.endGameRankPoints, i == rank.currentEndGameRankIndex);
+            if (i < ranks.Count)
+                badges[i].Setup(ranks[i], i + 1 < ranks.Count ? ranks[i + 1].Threshold : ranks[i].Threshold,
+                    rank.endGameRankPoints, i == rank.currentEndGameRankIndex);
         }
         ShowStanding(rank);
         // Each group of ranks (such as silver) is a championship of its own. A player who is promoted
@@ -86,7 +87,8 @@ public class RankOverviewScreen : UIScreen
             .TakeLast(RankGroupCount + 1).Select(Game.instance.seriesManager.GetChampionship).ToArray();
         for (var rankGroupIndex = 0; rankGroupIndex < RankGroupCount; rankGroupIndex++)
             _prizePanels[rankGroupIndex].Setup(championships[rankGroupIndex + 1]!, PlayerRankRules.GetPromotionBonus(
-                Game.instance.player.playerChampionshipData.data!, championships[rankGroupIndex]!, championships[rankGroupIndex + 1]!));
+                Game.instance.player.playerChampionshipData.data!, championships[rankGroupIndex]!,
+                championships[rankGroupIndex + 1]!));
         scrollRectTarget = ranks.Count < 2 ? 0 : rank.currentEndGameRankIndex / (ranks.Count - 1f);
     }
 
@@ -98,7 +100,8 @@ public class RankOverviewScreen : UIScreen
         rankName.Text = PlayerRankFormatter.Name(now);
         pointsToNextRank.SetActive(rank.GetNextEndGameRank() != null);
         progress.Value = rank.ProgressToNextRank;
-        if (rank.PointsToNextRank is { } pointsLeft) pointsToNextRank.SetLocalisedText(Texts.PointsToPromotion, pointsLeft);
+        if (rank.PointsToNextRank is { } pointsLeft)
+            pointsToNextRank.SetLocalisedText(Texts.PointsToPromotion, pointsLeft);
     }
 
     /// <summary>
@@ -107,7 +110,8 @@ public class RankOverviewScreen : UIScreen
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
-        var width = Math.Max(MinColumnWidth, (scrollRect.Node.Rect.Width - 2 * 24 - (RankGroupCount - 1) * ColumnGap) / RankGroupCount);
+        var width = Math.Max(MinColumnWidth,
+            (scrollRect.Node.Rect.Width - 2 * 24 - (RankGroupCount - 1) * ColumnGap) / RankGroupCount);
         foreach (var column in _columns) column.Rect.Width = width;
     }
 
@@ -130,7 +134,8 @@ public class UIRankOverviewWidget : UIElement
     {
         _background = ui.Node.Add<UIElementBackground>();
         ui.Put("Badge", out badge).Fill(16, 10, 16, 64);
-        ui.Text(out rankName, "", TextStyles.NameLarge, alignment: Align.Centre).AlongBottom(24, 36, 8, 8).ShrinkToFit(13);
+        ui.Text(out rankName, "", TextStyles.NameLarge, alignment: Align.Centre).AlongBottom(24, 36, 8, 8)
+            .ShrinkToFit(13);
         ui.Text(out requiredPoints, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongBottom(18, 18, 8, 8);
         ui.Bar(out slider, 4).AlongBottom(4, 8, 20, 20);
     }
@@ -141,7 +146,9 @@ public class UIRankOverviewWidget : UIElement
         badge.IsShining = current;
         rankName.Text = PlayerRankFormatter.Name(rank);
         requiredPoints.SetLocalisedText(Texts.RankPoints, rank.Start());
-        slider.Value = next <= rank.Threshold ? points > rank.Threshold ? 1 : 0 : (points - rank.Threshold) / (float)(next - rank.Threshold);
+        slider.Value = next <= rank.Threshold
+            ? points > rank.Threshold ? 1 : 0
+            : (points - rank.Threshold) / (float)(next - rank.Threshold);
         slider.SetActive(current || points > rank.Threshold);
         Node.SetGraphicsAlpha(points > rank.Threshold || current ? 1 : .62f);
         _background.Color = _background.Color.Alpha(1);
@@ -171,7 +178,8 @@ public class UIRankPrizes : UIElement
             prizeList.Box(line =>
             {
                 line.Text(out _, name, TextStyles.Small, TextColour.Soft).Fill(0, 0, 76).ShrinkToFit(10);
-                line.Text(out _, "", TextStyles.NameSmall, alignment: Align.End).AlongRight(74).ShrinkToFit(11).Named("Value");
+                line.Text(out _, "", TextStyles.NameSmall, alignment: Align.End).AlongRight(74).ShrinkToFit(11)
+                    .Named("Value");
             }).Height(22).GetComponent(out value, "Value");
         }
     }
@@ -181,7 +189,8 @@ public class UIRankPrizes : UIElement
     /// 0 if the player has already received it, because it is only paid once.
     /// </param>
     public void Setup(ChampionshipData championship, int bonus) =>
-        (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (GameUtility.Money(ChampionshipTexts.GetRaceWinnerPrize(championship)),
+        (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (
+            GameUtility.Money(ChampionshipTexts.GetRaceWinnerPrize(championship)),
             GameUtility.Money(championship.RaceEntryFee),
             bonus > 0 ? GameUtility.Money(bonus) : Localisation.Localise(Texts.Yours));
 }

@@ -33,7 +33,8 @@ public class UIRankUpDriver : UIElement
             levelUpObjects = [ready];
         }).AlongTop(20, 50, 124, 18);
         ui.Bar(out xpSlider, 7).AlongTop(7, 76, 124, 18);
-        ui.Row(row => traits = row.AddMany<UITempTraitModifiedWidget>(4)).AlongBottom(32, 0, 124, 18).GetNode(out traitsObject);
+        ui.Row(row => traits = row.AddMany<UITempTraitModifiedWidget>(4)).AlongBottom(32, 0, 124, 18)
+            .GetNode(out traitsObject);
     }
 
     public void Setup(DriverInventoryItem driver, RewardsResult? inRewards, int inCarID)
@@ -41,8 +42,10 @@ public class UIRankUpDriver : UIElement
         driverWidget?.Setup(driver);
         var rewards = inRewards ?? CreateRewardsFromStandings();
         driverPositionLabel.Text = GameUtility.OrdinalString(inCarID == 0 ? rewards.D1P : rewards.D2P);
-        var gainedXP = PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.GainedXP ?? 0;
-        if (driver.isAtMaxLevel) GameUtility.SetActive(levelUpObjects, false);
+        var gainedXP = PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.GainedXP
+            ?? 0;
+        if (driver.isAtMaxLevel)
+            GameUtility.SetActive(levelUpObjects, false);
         else
         {
             (mXP, mTargetXP) = (Math.Max(0, driver.XP - gainedXP), driver.xpRequiredToLevelUp);
@@ -96,7 +99,8 @@ public class UIRankUpDriver : UIElement
         {
             var removedTraitIndex = i - added.Length;
             traits[i].SetActive(removedTraitIndex < removed.Length);
-            if (removedTraitIndex < removed.Length) traits[i].Setup(removedTraitIndex < 0 ? added[i] : removed[removedTraitIndex], removedTraitIndex < 0);
+            if (removedTraitIndex < removed.Length)
+                traits[i].Setup(removedTraitIndex < 0 ? added[i] : removed[removedTraitIndex], removedTraitIndex < 0);
         }
     }
 }
@@ -112,10 +116,26 @@ public class RankUpScreen : UIScreen
     public static readonly float[] StateTimes = [1, 3, 2, 1, 2, 1, 1];
 
     public UIRankUpDriver[] drivers;
-    public Label driver1Pos, driver2Pos, positionLabel, previousBest, newPoints, championshipPoints, championshipTarget, championshipPointsRequired, sponsorDescription;
+    public Label driver1Pos,
+        driver2Pos,
+        positionLabel,
+        previousBest,
+        newPoints,
+        championshipPoints,
+        championshipTarget,
+        championshipPointsRequired,
+        sponsorDescription;
     public UICurrencyPopWidget raceCurrency;
-    public Node beatenPreviousBest, notBeatenPreviousBest, beatRivalContainer, beatRivalObject, beatRivalNoSlotsObject, lostRivalObject, sponsorObject, sponsorComplete,
-        sponsorFailed, noSponsor;
+    public Node beatenPreviousBest,
+        notBeatenPreviousBest,
+        beatRivalContainer,
+        beatRivalObject,
+        beatRivalNoSlotsObject,
+        lostRivalObject,
+        sponsorObject,
+        sponsorComplete,
+        sponsorFailed,
+        noSponsor;
     public ValueBar[] championshipPointsSliders;
     private bool mBeatPreviousBest;
     private State mCurrentState;
@@ -198,11 +218,13 @@ public class RankUpScreen : UIScreen
     {
         var rewards = PostRaceRewards.GetPostRaceRewards();
         for (var i = 0; i < drivers.Length; i++)
-            if (PostRaceRewards.GetDriverInLastRace(i) is { } driver) drivers[i].Setup(driver, rewards, i);
+            if (PostRaceRewards.GetDriverInLastRace(i) is { } driver)
+                drivers[i].Setup(driver, rewards, i);
         if (rewards == null) throw new InvalidOperationException("Rewards are null in the rank up screen.");
 
         (driver1Pos.Text, driver2Pos.Text, positionLabel.Text) =
-            (GameUtility.OrdinalString(rewards.D1P), GameUtility.OrdinalString(rewards.D2P), GameUtility.OrdinalString(rewards.Pos + 1));
+            (GameUtility.OrdinalString(rewards.D1P), GameUtility.OrdinalString(rewards.D2P),
+                GameUtility.OrdinalString(rewards.Pos + 1));
         Game.instance.playerRank.SetHasFinishedRace(true);
         raceCurrency?.Setup(CurrencyType.Money, rewards.RewardsDelta.MN ?? 0);
         var best = ChampionshipProgress.GetBestResultForCurrentRace();
@@ -215,7 +237,8 @@ public class RankUpScreen : UIScreen
         mChampionshipPoints = ChampionshipProgress.GetTotalChampionshipPoints(championship);
         mChampionshipTarget = championship.PointsForPromotion;
         ShowPoints(mChampionshipPoints);
-        championshipLerp.SetValue(mChampionshipPoints, mChampionshipPoints + rewards.Pts, AnimatedFloat.Animation.Animate, 0, 2, EasingUtility.Easing.Linear);
+        championshipLerp.SetValue(mChampionshipPoints, mChampionshipPoints + rewards.Pts,
+            AnimatedFloat.Animation.Animate, 0, 2, EasingUtility.Easing.Linear);
         SetupBeatRival(rewards);
     }
 
@@ -225,7 +248,8 @@ public class RankUpScreen : UIScreen
         championshipPoints.Text = $"{mChampionshipPoints}";
         championshipTarget.Text = $"{mChampionshipTarget}";
         championshipPointsRequired.Text = $"{mChampionshipTarget - mChampionshipPoints}";
-        foreach (var slider in championshipPointsSliders) slider.Value = mChampionshipTarget <= 0 ? 1 : Math.Clamp(points / mChampionshipTarget, 0, 1);
+        foreach (var slider in championshipPointsSliders)
+            slider.Value = mChampionshipTarget <= 0 ? 1 : Math.Clamp(points / mChampionshipTarget, 0, 1);
     }
 
     public void SetupBeatRival(RewardsResult rewards)
@@ -256,11 +280,21 @@ public class RankUpScreen : UIScreen
     {
         switch (mCurrentState)
         {
-            case State.PopIntroParticles: raceCurrency?.PopParticles(null); break;
-            case State.XP: DoDriverXP(); break;
-            case State.SponsorObjective: ShowSponsorTargetResult(); break;
-            case State.ChampionshipPoints when mBeatPreviousBest: DoChampionshipPoints(); break;
-            case State.ChampionshipPoints or State.Continue: continueButtonInteractable = true; break;
+            case State.PopIntroParticles:
+                raceCurrency?.PopParticles(null);
+                break;
+            case State.XP:
+                DoDriverXP();
+                break;
+            case State.SponsorObjective:
+                ShowSponsorTargetResult();
+                break;
+            case State.ChampionshipPoints when mBeatPreviousBest:
+                DoChampionshipPoints();
+                break;
+            case State.ChampionshipPoints or State.Continue:
+                continueButtonInteractable = true;
+                break;
         }
     }
 
@@ -270,7 +304,8 @@ public class RankUpScreen : UIScreen
         var target = race.target.position;
         var isTargetMet = race.GetPositionOfHighestPlacedPlayerDriver() <= race.target.position;
         (target > 0 ? sponsorObject : noSponsor).SetActive(true);
-        sponsorDescription.Text = $"{Localisation.Localise(Texts.SponsorsTarget)} {GameUtility.OrdinalString(Math.Max(1, target))}";
+        sponsorDescription.Text =
+            $"{Localisation.Localise(Texts.SponsorsTarget)} {GameUtility.OrdinalString(Math.Max(1, target))}";
         sponsorComplete.SetActive(isTargetMet);
         sponsorFailed.SetActive(!isTargetMet);
     }
@@ -279,7 +314,8 @@ public class RankUpScreen : UIScreen
     {
         var results = PostRaceRewards.GetPostRaceDriverData();
         for (var i = 0; i < drivers.Length; i++)
-            if (results.Find(result => result.ID == PostRaceRewards.GetDriverInLastRace(i)?.itemId) is { } result) drivers[i].DoXP(result.XP, StateTimes[(int)State.XP] * .9f);
+            if (results.Find(result => result.ID == PostRaceRewards.GetDriverInLastRace(i)?.itemId) is { } result)
+                drivers[i].DoXP(result.XP, StateTimes[(int)State.XP] * .9f);
     }
 
     public void DoChampionshipPoints() => Run(DoChampionshipPointsAnimations());
@@ -308,13 +344,15 @@ public class RankUpScreen : UIScreen
     /// </returns>
     public bool ShowDriverTraits()
     {
-        var resultsWithNewTraits = PostRaceRewards.GetPostRaceDriverData().FindAll(result => result.AddedTraits.Length > 0);
+        var resultsWithNewTraits =
+            PostRaceRewards.GetPostRaceDriverData().FindAll(result => result.AddedTraits.Length > 0);
         var open = resultsWithNewTraits.Count;
         foreach (var result in resultsWithNewTraits)
-            Game.instance.tweetManager.SendTweet(GetTweetKindForNewTraits(result.AddedTraits), Game.instance.inventoryManager.GetDriverCard(result.ID), () =>
-            {
-                if (--open == 0) ContinueImpl();
-            });
+            Game.instance.tweetManager.SendTweet(GetTweetKindForNewTraits(result.AddedTraits),
+                Game.instance.inventoryManager.GetDriverCard(result.ID), () =>
+                {
+                    if (--open == 0) ContinueImpl();
+                });
         return resultsWithNewTraits.Count > 0;
     }
 
@@ -325,14 +363,16 @@ public class RankUpScreen : UIScreen
     public static SourceEnum.Source GetTweetKindForNewTraits(int[] added)
     {
         var tweetKinds = Array.ConvertAll(added, TweetsAboutPlayerTeam.GetTweetTopicForTrait);
-        return tweetKinds.Contains(SourceEnum.Source.TraitWorseCar) ? SourceEnum.Source.TraitWorseCar : tweetKinds is [var first, ..] ? first : SourceEnum.Source.Count;
+        return tweetKinds.Contains(SourceEnum.Source.TraitWorseCar) ? SourceEnum.Source.TraitWorseCar
+            : tweetKinds is [var first, ..] ? first : SourceEnum.Source.Count;
     }
 
     public void ContinueImpl()
     {
         if (Game.instance.stateManager.currentState?.IsFrontend() == false)
         {
-            UIManager.instance.ChangeScreenFull(UIScreenType.PostRaceSessionScreen, UIManager.ScreenTransition.Fade, .75f);
+            UIManager.instance.ChangeScreenFull(UIScreenType.PostRaceSessionScreen, UIManager.ScreenTransition.Fade,
+                .75f);
             return;
         }
         PostRaceRewards.ProcessRewards();

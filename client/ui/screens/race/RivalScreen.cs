@@ -11,7 +11,8 @@ public class RivalScreen : UIScreen
     /// <summary>Opens the page, unless the starting grid is already closing because the race begins.</summary>
     public static void Open()
     {
-        if (UIManager.instance is { canChangeScreen: true, isChangingScreen: false } ui) ui.Show(UIScenes.BuildScreenByClassName(nameof(RivalScreen)));
+        if (UIManager.instance is { canChangeScreen: true, isChangingScreen: false } ui)
+            ui.Show(UIScenes.BuildScreenByClassName(nameof(RivalScreen)));
     }
 
     private static Team? Rival => Game.instance.teamManager.GetRivalTeam();

@@ -26,7 +26,8 @@ public class SeriesSelectScreen : UIScreen
         screenName = Texts.CareerLadder;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
         SeriesSelectScreenSeries[] seriesWidgets = [];
-        page.Ui.ScrollableRow(out scrollRect, row => seriesWidgets = row.AddMany<SeriesSelectScreenSeries>(7), 16).Fill(0, 88, 0, 24);
+        page.Ui.ScrollableRow(out scrollRect, row => seriesWidgets = row.AddMany<SeriesSelectScreenSeries>(7), 16)
+            .Fill(0, 88, 0, 24);
         var group = scrollRect.Content.Get<HorizontalGroup>()!;
         group.ShouldStretchChildren = true;
         group.PaddingLeft = 24;
@@ -64,7 +65,8 @@ public class SeriesSelectScreen : UIScreen
             series[i].SetActive(data != null);
             if (data != null && series[i].Setup(data, i, mViewMode) is { } column) mTargetChampionshipColumn = column;
         }
-        if (!mViewMode && mIsScrollingToClass && !Tutorial.isRingFenceMode) mTargetChampionshipColumn?.PrepareForUnlock();
+        if (!mViewMode && mIsScrollingToClass && !Tutorial.isRingFenceMode)
+            mTargetChampionshipColumn?.PrepareForUnlock();
     }
 
     public override void OnUpdate()
@@ -74,15 +76,18 @@ public class SeriesSelectScreen : UIScreen
 
         // Waits until the page has opened, and then scrolls to the
         // player's class. In the tutorial, jumps there at once.
-        if (Tutorial.isRingFenceMode) mTimer = 1;
+        if (Tutorial.isRingFenceMode)
+            mTimer = 1;
         else if (screenIntroAnimator.Time < .5f) return;
         mTimer += Clock.Delta * scrollSpeed;
         var progress = Math.Min(mTimer, 1);
         var contentRect = scrollRect.Content.Rect;
         var view = scrollRect.Node.Rect.Width;
-        tracker.Rect.PlaceTopLeft(target.Node.Rect.AreaInParent.Left + target.Node.Parent!.Rect.AreaInParent.Left, 0, 1, 1);
+        tracker.Rect.PlaceTopLeft(target.Node.Rect.AreaInParent.Left + target.Node.Parent!.Rect.AreaInParent.Left, 0, 1,
+            1);
         var x = tracker.Rect.AreaInParent.Left - offset;
-        scrollRect.NormalizedPosition = new(contentRect.Width <= view ? 0 : progress * Math.Clamp(x / (contentRect.Width - view), 0, 1), 1);
+        scrollRect.NormalizedPosition =
+            new(contentRect.Width <= view ? 0 : progress * Math.Clamp(x / (contentRect.Width - view), 0, 1), 1);
         if (mTimer < 1) return;
         if (!mViewMode) target.SetupUnlockedStates();
         mIsScrollingToClass = false;
@@ -135,7 +140,8 @@ public class SeriesSelectScreenSeries : UIElement
     {
         mSeriesID = series_id;
         series.Setup(series_data);
-        mUnlockedDriversAndStrategiesLabel.Text = ChampionshipTexts.Unlocks(series_data.GetAllDriversUnlocked().Count, series_data.GetAllStrategiesUnlocked().Count);
+        mUnlockedDriversAndStrategiesLabel.Text = ChampionshipTexts.Unlocks(series_data.GetAllDriversUnlocked().Count,
+            series_data.GetAllStrategiesUnlocked().Count);
         viewAllRewardsButton.SetActive(mUnlockedDriversAndStrategiesLabel.Text.Length > 0);
         var progress = Game.instance.player.playerChampionshipData;
         if (series_id != progress.currentSeriesID)
@@ -152,14 +158,16 @@ public class SeriesSelectScreenSeries : UIElement
             var championshipClass = series_data.LowestClass - i;
             championshipColumns[i].SetActive(championshipClass >= 0);
             if (championshipClass < 0) continue;
-            championshipColumns[i].Setup(mChampionships, championshipClass, series_id, progress.IsChampionshipLocked(series_id, championshipClass), view_mode);
+            championshipColumns[i].Setup(mChampionships, championshipClass, series_id,
+                progress.IsChampionshipLocked(series_id, championshipClass), view_mode);
             if (championshipClass == progress.highestClass) best = championshipColumns[i];
         }
         mChampionships.Clear();
         return best;
     }
 
-    private void OnViewAllRewardsButton() => UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(mSeriesID, (int)Place.A, true);
+    private void OnViewAllRewardsButton() => UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()
+        ?.Show(mSeriesID, (int)Place.A, true);
 }
 
 /// <summary>A column for one class of the player's tier, with its championships and what it unlocks.</summary>
@@ -188,13 +196,16 @@ public class ChampionshipClassColumn : UIElement
         ui.Node.Rect.Width = 262;
         ui.Box(connectingLinesBox =>
         {
-            mChampionshipConnectingLines = [.. Enumerable.Range(0, MaxChampionshipsPerClass * MaxChampionshipsPerClass).Select(index =>
-            {
-                connectingLinesBox.Put("Links", out ChampionshipLinkLines classLinks).Fill().Hidden();
-                classLinks.LeftColumnChampionshipCount = index / MaxChampionshipsPerClass + 1;
-                classLinks.RightColumnChampionshipCount = index % MaxChampionshipsPerClass + 1;
-                return classLinks.Node;
-            })];
+            mChampionshipConnectingLines =
+            [
+                .. Enumerable.Range(0, MaxChampionshipsPerClass * MaxChampionshipsPerClass).Select(index =>
+                {
+                    connectingLinesBox.Put("Links", out ChampionshipLinkLines classLinks).Fill().Hidden();
+                    classLinks.LeftColumnChampionshipCount = index / MaxChampionshipsPerClass + 1;
+                    classLinks.RightColumnChampionshipCount = index % MaxChampionshipsPerClass + 1;
+                    return classLinks.Node;
+                })
+            ];
         }, "Links").AlongLeft(16, -16, 64, 96).GetNode(out linksObject);
         _1to1 = mChampionshipConnectingLines[0];
         _1to2 = mChampionshipConnectingLines[1];
@@ -224,7 +235,8 @@ public class ChampionshipClassColumn : UIElement
         viewUnlocksButton.Clicked.AddPermanent(OnViewUnlocks);
     }
 
-    public void Setup(List<ChampionshipData> championships, Place championship_class, int series_id, bool is_locked, bool view_mode)
+    public void Setup(List<ChampionshipData> championships, Place championship_class, int series_id, bool is_locked,
+        bool view_mode)
     {
         mSeriesID = series_id;
         mChampionshipClass = championship_class;
@@ -233,21 +245,28 @@ public class ChampionshipClassColumn : UIElement
         classMedal.Color = MedalPalette.Colour(championship_class);
 
         var series = Game.instance.seriesManager.GetSeriesData(series_id)!;
-        var unlocks = ChampionshipTexts.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class), series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
+        var unlocks = ChampionshipTexts.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class),
+            series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
         unlocksString.Text = unlocks;
-        mUnlockConditionLabel.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipTexts.GetClassLetter(championship_class));
-        unlocksPanel.SetActive(unlocks.Length > 0 && !(progress.IsCurrentSeries(series_id) && progress.highestClass < championship_class));
+        mUnlockConditionLabel.Text =
+            Localisation.Format(Texts.OpensAfterClass, ChampionshipTexts.GetClassLetter(championship_class));
+        unlocksPanel.SetActive(unlocks.Length > 0
+            && !(progress.IsCurrentSeries(series_id) && progress.highestClass < championship_class));
 
         var shownChampionshipCount = 0;
         var championshipsInPreviousClass = 0;
         // In the top tier, shows only the championship for the player's
         // rank or, if he hasn't joined one yet, the first championship.
         var onlyShownChampionship = series.EndGame
-            ? championships.Find(championship => progress.HasJoined() && progress.IsCurrentChampionship(championship.ID)) ?? championships[0] : null;
-        foreach (var championship in championships.Where(championship => onlyShownChampionship == null ? championship.showInSeriesSelect : championship == onlyShownChampionship))
+            ? championships.Find(championship =>
+                progress.HasJoined() && progress.IsCurrentChampionship(championship.ID)) ?? championships[0]
+            : null;
+        foreach (var championship in championships.Where(championship =>
+            onlyShownChampionship == null ? championship.showInSeriesSelect : championship == onlyShownChampionship))
         {
             if (championship.Class == championship_class + 1) championshipsInPreviousClass++;
-            if (championship.Class != championship_class || shownChampionshipCount == seriesItemButtons.Length) continue;
+            if (championship.Class != championship_class || shownChampionshipCount == seriesItemButtons.Length)
+                continue;
             seriesItemButtons[shownChampionshipCount].SetActive(true);
             seriesItemButtons[shownChampionshipCount++].Setup(championship, is_locked, view_mode);
         }
@@ -267,7 +286,9 @@ public class ChampionshipClassColumn : UIElement
 
     public void PrepareForUnlock() => Array.ForEach(seriesItemButtons, button => button.PrepareForUnlock());
     public void SetupUnlockedStates() => Array.ForEach(seriesItemButtons, button => button.PlayUnlockedAnimation());
-    private void OnViewUnlocks() => UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(mSeriesID, (int)mChampionshipClass, false);
+
+    private void OnViewUnlocks() => UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()
+        ?.Show(mSeriesID, (int)mChampionshipClass, false);
 }
 
 /// <summary>
@@ -275,7 +296,8 @@ public class ChampionshipClassColumn : UIElement
 /// </summary>
 public static class MedalPalette
 {
-    private static readonly SkiaSharp.SKColor[] MedalColours = [Theme.FromHex("F2C14E"), Theme.FromHex("AEB6C8"), Theme.FromHex("C9853F")];
+    private static readonly SkiaSharp.SKColor[] MedalColours =
+        [Theme.FromHex("F2C14E"), Theme.FromHex("AEB6C8"), Theme.FromHex("C9853F")];
 
     /// <summary>
     /// The colour of black medals. It isn't darker, because black
@@ -283,7 +305,8 @@ public static class MedalPalette
     /// </summary>
     private static readonly SkiaSharp.SKColor LowestMedalColour = Theme.FromHex("6E6673");
 
-    public static SkiaSharp.SKColor Colour(Place place) => (uint)place < 3 ? MedalColours[(int)place] : LowestMedalColour;
+    public static SkiaSharp.SKColor Colour(Place place) =>
+        (uint)place < 3 ? MedalColours[(int)place] : LowestMedalColour;
 }
 
 /// <summary>Draws lines from the championships of one class to those of the next class.</summary>
@@ -296,11 +319,12 @@ public sealed class ChampionshipLinkLines : Graphic
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        using var linePaint = new SkiaSharp.SKPaint { Color = Theme.Bone.Alpha(.4f), StrokeWidth = 3, IsAntialias = true };
+        using var linePaint = new SkiaSharp.SKPaint
+            { Color = Theme.Bone.Alpha(.4f), StrokeWidth = 3, IsAntialias = true };
         for (var from = 0; from < LeftColumnChampionshipCount; from++)
-            for (var to = 0; to < RightColumnChampionshipCount; to++)
-                canvas.DrawLine(0, (from + .5f) * rect.Height / LeftColumnChampionshipCount,
-                    rect.Width, (to + .5f) * rect.Height / RightColumnChampionshipCount, linePaint);
+        for (var to = 0; to < RightColumnChampionshipCount; to++)
+            canvas.DrawLine(0, (from + .5f) * rect.Height / LeftColumnChampionshipCount,
+                rect.Width, (to + .5f) * rect.Height / RightColumnChampionshipCount, linePaint);
     }
 }
 
@@ -329,7 +353,8 @@ public class SeriesItemButton : UIElement
         var card = openChampionship = lockedChampionship = ui.Node.Add<UIChampionship>();
         card.unlockedAnimator = ui.Node.Add<Animator>();
         card.unlockedAnimator.Add("SeriesItemReveal", Motion.FromFrames(14, Ease.OutCubic,
-            (node, t) => {
+            (node, t) =>
+            {
                 node.Rect.Opacity = .3f + .7f * t;
                 node.Rect.Shift = new(24 * (1 - t), 0);
             }));
@@ -378,7 +403,8 @@ public class SeriesItemButton : UIElement
             row.Icon("lock", 16, TextColour.Faint);
             row.Text(out mUnlockInfo, "", TextStyles.NameSmall, TextColour.Soft).Grow();
         }).AlongBottom(24, 20, 22, 16).GetNode(out lockedState);
-        ui.Text(out noCarLabel, "", TextStyles.NameSmall, TextColour.Bad).AlongBottom(18, 72, 22, 16).GetNode(out noCarState);
+        ui.Text(out noCarLabel, "", TextStyles.NameSmall, TextColour.Bad).AlongBottom(18, 72, 22, 16)
+            .GetNode(out noCarState);
         ui.MainButton(out joinButton, Texts.Join).AlongBottom(48, 14, 20, 8).GetNode(out var joinButtonNode);
         joinObjects = [joinButtonNode];
         joinButton.Clicked.AddPermanent(OnJoinSeriesButton);
@@ -394,22 +420,29 @@ public class SeriesItemButton : UIElement
         var current = ChampionshipProgress.currentChampionship;
         var open = results != null || !locked;
         var isCompleted = ChampionshipProgress.wasPromoted || (current != null && current.Class < inChampionship.Class);
-        var isCurrentChampionship = ChampionshipProgress.HasJoined() && ChampionshipProgress.IsCurrentChampionship(inChampionship.ID) && !ChampionshipProgress.wasPromoted;
+        var isCurrentChampionship = ChampionshipProgress.HasJoined()
+            && ChampionshipProgress.IsCurrentChampionship(inChampionship.ID) && !ChampionshipProgress.wasPromoted;
 
         // A player who has joined a championship can't join another one of the same class.
         mIsLocked = !open
             || (current != null && ChampionshipProgress.HasJoined() && current.Class == inChampionship.Class
                 && current.ID != inChampionship.ID && !ChampionshipProgress.wasPromoted);
         var carFilter = ChampionshipTexts.Filter(inChampionship);
-        var isCarMissing = carFilter is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(carFilter.vehiclesIDs[0]);
+        var isCarMissing = carFilter is { vehiclesIDs.Length: 1 }
+            && !InventoryManager.IsVehicleOwned(carFilter.vehiclesIDs[0]);
         noCarState.SetActive(!mIsLocked && isCarMissing);
-        if (isCarMissing) noCarLabel.Text = Localisation.Format(Texts.CarMissing, Localisation.GetTextOrKey(ChampionshipTexts.GetCarTypeLocID(inChampionship)));
+        if (isCarMissing)
+            noCarLabel.Text = Localisation.Format(Texts.CarMissing,
+                Localisation.GetTextOrKey(ChampionshipTexts.GetCarTypeLocID(inChampionship)));
 
         for (var i = 0; i < circuits.Length; i++)
         {
             var race = inChampionship.Races.ElementAtOrDefault(i);
             circuits[i].SetActive(race != null);
-            if (race != null) circuits[i].Outline = CircuitDetailsLookup.GetOutline(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout));
+            if (race != null)
+                circuits[i].Outline =
+                    CircuitDetailsLookup.GetOutline(
+                        Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout));
             circuits[i].Locked = mIsLocked;
         }
         // Shows no progress in the first championship of the top tier,
@@ -417,7 +450,8 @@ public class SeriesItemButton : UIElement
         var shouldShowProgress = inChampionship.ID != FirstTopTierChampionshipID;
         completeState.SetActive(shouldShowProgress && results != null && isCompleted);
         inProgressState.SetActive(shouldShowProgress && isCurrentChampionship);
-        GameUtility.SetActive(joinObjects, !mIsLocked && !view_mode && !isCurrentChampionship && !(results != null && isCompleted));
+        GameUtility.SetActive(joinObjects,
+            !mIsLocked && !view_mode && !isCurrentChampionship && !(results != null && isCompleted));
         // Disables the button to join while the player waits for a race of his previous championship. Otherwise,
         // this race would be listed among the results of the new championship, although it brings no points there.
         joinButton.Interactable = !isCarMissing && Game.instance.raceQueueManager.queuedMode != GameModes.Championship;
@@ -425,7 +459,8 @@ public class SeriesItemButton : UIElement
         // Says which class the player has to complete first. For the
         // lowest class of a tier, this is class A of the previous tier.
         var isLowestClass = ChampionshipProgress.currentSeries?.LowestClass == inChampionship.Class;
-        mUnlockInfo.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipTexts.GetClassLetter(isLowestClass ? Place.A : inChampionship.Class + 1));
+        mUnlockInfo.Text = Localisation.Format(Texts.OpensAfterClass,
+            ChampionshipTexts.GetClassLetter(isLowestClass ? Place.A : inChampionship.Class + 1));
         Node.SetGraphicsAlpha(mIsLocked ? .62f : 1);
     }
 
@@ -460,8 +495,10 @@ public class SeriesItemButton : UIElement
             return;
         }
         var dialogManager = UIManager.instance.dialogBoxManager;
-        if (ChampionshipProgress.currentSeries is { EndGame: true }) dialogManager.GetDialog<WelcomeToEndgameDialogBox>()?.Show(championship);
-        else dialogManager.GetDialog<ConfirmChampionshipDialogBox>()?.Show(championship, true);
+        if (ChampionshipProgress.currentSeries is { EndGame: true })
+            dialogManager.GetDialog<WelcomeToEndgameDialogBox>()?.Show(championship);
+        else
+            dialogManager.GetDialog<ConfirmChampionshipDialogBox>()?.Show(championship, true);
     }
 
     public static void OnJoined() => UIManager.instance.ChangeScreen(UIScreenType.LeagueIntroScreen);

@@ -7,7 +7,14 @@ public class SessionLoadingScreen : UIScreen
     public UISessionManagerTrackDetails trackDetails;
     public UIHomeScreenCircuitDetails circuitDetails;
     public UIChampionship championshipWidget;
-    public Node NotRacedObject, RacedObject, championshipMode, exhibitionMode, playWithFriendsMode, eventMode, wmcMode, mastersTournamentMode;
+    public Node NotRacedObject,
+        RacedObject,
+        championshipMode,
+        exhibitionMode,
+        playWithFriendsMode,
+        eventMode,
+        wmcMode,
+        mastersTournamentMode;
     public Node loadingContainer, waitingForPlayersContainer, loadingIcon;
     public UIPlayWithFriendsPlayerGrid pwfFriendsGrid;
     public ValueBar progress;
@@ -21,8 +28,10 @@ public class SessionLoadingScreen : UIScreen
     private Career.CircuitEntry? mShownCircuit;
 
     private static float StartDelaySeconds =>
-        DesignDataManager.instance.matchmakingData.DesignData.GameModesWaitTimes.FirstOrDefault()?.WaitTimes.FirstOrDefault()?.MaxWaitIterations ?? 7;
-    private static Career.ChampionshipData? Championship => Game.instance.player.playerChampionshipData.currentChampionship;
+        DesignDataManager.instance.matchmakingData.DesignData.GameModesWaitTimes.FirstOrDefault()?.WaitTimes
+            .FirstOrDefault()?.MaxWaitIterations ?? 7;
+    private static Career.ChampionshipData? Championship =>
+        Game.instance.player.playerChampionshipData.currentChampionship;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutLoadingPage(page =>
     {
@@ -114,8 +123,10 @@ public class SessionLoadingScreen : UIScreen
         pwfFriendsGrid.SetActive(mode == GameModes.PlayWithFriends && PlayWithFriends.IsPlayerInLobby());
         if (pwfFriendsGrid.Node.IsSelfActive) pwfFriendsGrid.Setup();
         // Makes the car smaller if the list of friends is shown next to it.
-        if (pwfFriendsGrid.Node.IsSelfActive) carImage.Node.Rect.PlaceBottomRight(50, 36, 300, 300);
-        else carImage.Node.Rect.PlaceBottomRight(8, 60, 384, 384);
+        if (pwfFriendsGrid.Node.IsSelfActive)
+            carImage.Node.Rect.PlaceBottomRight(50, 36, 300, 300);
+        else
+            carImage.Node.Rect.PlaceBottomRight(8, 60, 384, 384);
         eventMode.SetActive(mode == GameModes.Event);
         if (mode == GameModes.Event) Game.instance.eventManager.Name(eventMode);
         wmcMode.SetActive(mode == GameModes.WMC);
@@ -154,10 +165,13 @@ public class SessionLoadingScreen : UIScreen
         map.Show((int)circuit.CircuitEnum, false);
         trackDetails.Setup();
         var mode = MultiplayerClient.instance.data.mGameMode;
-        circuitDetails.Setup(Game.instance.circuitManager.GetCircuitByLocationNameLayout(circuit.CircuitEnum, circuit.Layout),
+        circuitDetails.Setup(
+            Game.instance.circuitManager.GetCircuitByLocationNameLayout(circuit.CircuitEnum, circuit.Layout),
             mode == GameModes.Event ? Game.instance.eventManager.GetEventChampionshipData() : null,
             mode == GameModes.PlayWithFriends && PlayWithFriends.IsPlayerInLobby()
-                ? LobbyTexts.GetRainChance(PlayWithFriends.instance.lobbyManager.dataManager.GetRaceDetails().GetWeatherSetupType()) : null);
+                ? LobbyTexts.GetRainChance(PlayWithFriends.instance.lobbyManager.dataManager.GetRaceDetails()
+                    .GetWeatherSetupType())
+                : null);
         laps.SetLocalisedText(Texts.LapCount, details.lapCount);
         loadingHint.SetLocalisedText(circuit.Tip);
     }
@@ -168,7 +182,9 @@ public class SessionLoadingScreen : UIScreen
         if (!Game.IsActive()) return;
         ShowCircuit();
         UpdateStates(false);
-        var target = App.IsActive() && App.instance.stateManager.currentState is LoadingAssetsState loadingState ? loadingState.GetLoadingProgressNormalised01() : 1;
+        var target = App.IsActive() && App.instance.stateManager.currentState is LoadingAssetsState loadingState
+            ? loadingState.GetLoadingProgressNormalised01()
+            : 1;
         progress.Value = Math.Max(progress.Value, Math.Min(target, progress.Value + Clock.Delta));
     }
 
@@ -213,7 +229,8 @@ public class UISessionManagerTrackDetails : UIElement
 {
     public Label trackName;
     public Flag trackFlag;
-    [IntentionallyNull("The page places it.")] public CircuitOutlineGraphic trackImage;
+    [IntentionallyNull("The page places it.")]
+    public CircuitOutlineGraphic trackImage;
 
     protected override void Layout(UIBuilder ui)
     {

@@ -30,7 +30,8 @@ public class SessionStandingsScreen : UIScreen
     {
         base.OnEnter();
         mHasSeenDriverStandings = false;
-        seriesDetails.Get<Label>()!.SetLocalisedText(Game.instance.player.playerChampionshipData.currentChampionship?.Name ?? "");
+        seriesDetails.Get<Label>()!.SetLocalisedText(Game.instance.player.playerChampionshipData.currentChampionship
+            ?.Name ?? "");
         teams.OnEnter();
         drivers.Setup();
         ShowDrivers(driverStandingsToggle.On);

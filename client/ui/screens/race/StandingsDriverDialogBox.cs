@@ -84,7 +84,8 @@ public class StandingsDriverDialogBox : UIDialogBox
         var opponent = team as OpponentTeam;
         (mIsBot, mPlayfabId) = (opponent?.isBot ?? false, opponent?.GetPlayfabID() ?? "");
         GameUtility.SetOptionalTextIntValue(carPerformance,
-            opponent == null ? team.GetStat(CarStat.Performance, car.carIndex) : car.carIndex == 0 ? opponent.Car1Perf : opponent.Car2Perf);
+            opponent == null ? team.GetStat(CarStat.Performance, car.carIndex) : car.carIndex == 0 ? opponent.Car1Perf
+            : opponent.Car2Perf);
         reportNameButton.Interactable = opponent != null;
         reportedObject.SetActive(false);
 
@@ -95,11 +96,14 @@ public class StandingsDriverDialogBox : UIDialogBox
         if (!isInfoHidden)
         {
             if (car.strategy is { } card) strategy.Setup(card);
-            if (car.engine is { isCustomEngine: false } boughtEngine) ShowEngine(boughtEngine);
+            if (car.engine is { isCustomEngine: false } boughtEngine)
+                ShowEngine(boughtEngine);
             else if (car.engine != null)
             {
-                if (opponent == null) ShowCustomEngine(Game.instance.customEngineManager.customEngine);
-                else GetCustomEngineData();
+                if (opponent == null)
+                    ShowCustomEngine(Game.instance.customEngineManager.customEngine);
+                else
+                    GetCustomEngineData();
             }
         }
         Open();
@@ -107,11 +111,13 @@ public class StandingsDriverDialogBox : UIDialogBox
 
     /// <summary>Requests the engine that an opponent has built himself, because only the backend knows it.</summary>
     public void GetCustomEngineData() =>
-        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([nameof(CustomEngine)], mPlayfabId), OnTitleDataResponse, static _ => { }, blocksInput: true);
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([nameof(CustomEngine)], mPlayfabId), OnTitleDataResponse,
+            static _ => { }, blocksInput: true);
 
     public void OnTitleDataResponse(ConfigOrPlayerDataReply inResult)
     {
-        if (inResult.Data.TryGetValue(nameof(CustomEngine), out var json)) ShowCustomEngine(Json.Read<CustomEngine>(json));
+        if (inResult.Data.TryGetValue(nameof(CustomEngine), out var json))
+            ShowCustomEngine(Json.Read<CustomEngine>(json));
     }
 
     private void SetEngineVisible(bool isVisible)
@@ -126,21 +132,33 @@ public class StandingsDriverDialogBox : UIDialogBox
     {
         SetEngineVisible(true);
         engine.Show(engineItem.data, engineItem,
-            modes: [.. RaceCarBuilder.Modes(engineItem.data, engineItem.state, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))]);
+            modes:
+            [
+                .. RaceCarBuilder.Modes(engineItem.data, engineItem.state, mCarIndex)
+                    .Select(static mode => ((VLTShared.EngineMode)mode, true))
+            ]);
     }
 
     private void ShowCustomEngine(CustomEngine? customEngine)
     {
         if (customEngine is not { Data: var data }) return;
         SetEngineVisible(true);
-        engine.Setup(customEngine.Name, "", data.Perf, Game.instance.customEngineManager.GetMaxTopSpeed(), EngineLooks.GetLook(customEngine),
-            EngineLooks.CreateCardFacts(data.Rel, Game.instance.customEngineManager.GetMaxReliability(), data.FE, Game.instance.customEngineManager.GetMaxFuelEfficiency()),
-            [.. data.TraitsActive.OfType<int>().Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(static trait => (trait.iconName, Theme.Bone, false))],
-            [.. CustomEngineRules.GetCarEngineModes(data, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))],
-            logo: mLogo, makerText: Localisation.Format(Texts.EngineMark, customEngine.Mark));
+        engine.Setup(customEngine.Name, "", data.Perf, Game.instance.customEngineManager.GetMaxTopSpeed(),
+            EngineLooks.GetLook(customEngine),
+            EngineLooks.CreateCardFacts(data.Rel, Game.instance.customEngineManager.GetMaxReliability(), data.FE,
+                Game.instance.customEngineManager.GetMaxFuelEfficiency()),
+            [
+                .. data.TraitsActive.OfType<int>().Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>()
+                    .Select(static trait => (trait.iconName, Theme.Bone, false))
+            ],
+            [
+                .. CustomEngineRules.GetCarEngineModes(data, mCarIndex)
+                    .Select(static mode => ((VLTShared.EngineMode)mode, true))
+            ], logo: mLogo, makerText: Localisation.Format(Texts.EngineMark, customEngine.Mark));
     }
 
-    public void OnReportName() => GenericConfirmationDialogBox.Confirm(Texts.ReportNameTitle, Texts.ReportNameInfo, Texts.Ok, ReportName);
+    public void OnReportName() =>
+        GenericConfirmationDialogBox.Confirm(Texts.ReportNameTitle, Texts.ReportNameInfo, Texts.Ok, ReportName);
 
     private void ReportName()
     {

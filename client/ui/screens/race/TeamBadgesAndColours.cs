@@ -3,23 +3,33 @@ using Career;
 /// <summary>How the teams of a race are told apart: by badge and colour.</summary>
 public static class TeamBadgesAndColours
 {
-    private static readonly string[] BadgeShapes = [.. LogoArt.BackgroundNames], BadgeSymbols = [.. LogoArt.EmblemNames], BadgePatterns = ["lean", "half", "band"];
+    private static readonly string[] BadgeShapes =
+            [.. LogoArt.BackgroundNames],
+        BadgeSymbols = [.. LogoArt.EmblemNames],
+        BadgePatterns = ["lean", "half", "band"];
 
-    public static TeamColor GetTeamColours(Team team) => team.isPlayersTeam ? TeamColours.instance.playerColour
+    public static TeamColor GetTeamColours(Team team) => team.isPlayersTeam
+        ? TeamColours.instance.playerColour
         : team.simTeamData?.GetTeamColor()
-            ?? TeamColours.instance.teamColours[Math.Max(0, (int)(team.GetPlayerData()?.playerTeamIndex ?? 0)) % TeamColours.instance.teamColours.Count];
+        ?? TeamColours.instance.teamColours[
+            Math.Max(0, (int)(team.GetPlayerData()?.playerTeamIndex ?? 0)) % TeamColours.instance.teamColours.Count];
 
     public static LogoLook LogoOf(Team team) => team switch
     {
         { isPlayersTeam: true } => UICharacterPortraitBody.GetPlayersLogo(),
-        OpponentTeam { isBot: false } other => CosmeticLooks.GetTeamLogo(other.GetPlayfabID(), other.nameForGeneratedBadge, other.profileSelectionData, GetTeamColours(team)),
+        OpponentTeam { isBot: false } other => CosmeticLooks.GetTeamLogo(other.GetPlayfabID(),
+            other.nameForGeneratedBadge, other.profileSelectionData, GetTeamColours(team)),
         _ => LogoOf(team.teamName, GetTeamColours(team)),
     };
 
-    public static LogoLook LogoOf(ICarView car) => car.IsPlayerCar ? UICharacterPortraitBody.GetPlayersLogo() : TeamOf(car) is { } team ? LogoOf(team) : LogoOf(car.TeamName);
+    public static LogoLook LogoOf(ICarView car) => car.IsPlayerCar ? UICharacterPortraitBody.GetPlayersLogo()
+        : TeamOf(car) is { } team ? LogoOf(team) : LogoOf(car.TeamName);
 
     /// <summary>The team that a car races for; null in a race that is only a demonstration.</summary>
-    public static Team? TeamOf(ICarView car) => Game.IsActive() && Game.instance.teamManager.GetTeamByID(car.Team) is { } team && team.teamName == car.TeamName ? team : null;
+    public static Team? TeamOf(ICarView car) =>
+        Game.IsActive() && Game.instance.teamManager.GetTeamByID(car.Team) is { } team && team.teamName == car.TeamName
+            ? team
+            : null;
 
     /// <summary>
     /// The badge of the team with this name. If no badge has been designed for the team, creates one from its name, so
@@ -30,9 +40,11 @@ public static class TeamBadgesAndColours
         if (TeamLogos.TeamNames.Contains(name)) return TeamLogos.GetLogo(name);
         var number = Number(name);
         var colourIndex = number % TeamColours.instance.teamColours.Count;
-        var logo = new TeamLogo(number / 7 % BadgeSymbols.Length, number % BadgeShapes.Length, colourIndex, TeamLogo.INVALID_INDEX, colourIndex, TeamLogo.INVALID_INDEX);
-        return new(BadgeShapes[logo.backgroundIconIndex], BadgeSymbols[logo.logoIconIndex], BadgePatterns[number / 3 % 3],
-            colours?.primaryColor ?? logo.GetBackgroundColor(), colours?.secondaryColor ?? logo.GetLogoColor(),
+        var logo = new TeamLogo(number / 7 % BadgeSymbols.Length, number % BadgeShapes.Length, colourIndex,
+            TeamLogo.INVALID_INDEX, colourIndex, TeamLogo.INVALID_INDEX);
+        return new(BadgeShapes[logo.backgroundIconIndex], BadgeSymbols[logo.logoIconIndex],
+            BadgePatterns[number / 3 % 3], colours?.primaryColor ?? logo.GetBackgroundColor(),
+            colours?.secondaryColor ?? logo.GetLogoColor(),
             (colours ?? TeamColours.instance.teamColours[colourIndex]).tertiaryColor);
     }
 
@@ -40,8 +52,10 @@ public static class TeamBadgesAndColours
 
     /// <summary>Returns the colours of the team with this name.</summary>
     public static TeamColor GetColoursByTeamName(string name) =>
-        TeamColours.instance.teamColours[Array.FindIndex(BuiltInTeams.All, team => team.Name == name) is >= 0 and var builtInTeamIndex
-            ? builtInTeamIndex : Number(name) % TeamColours.instance.teamColours.Count];
+        TeamColours.instance.teamColours[
+            Array.FindIndex(BuiltInTeams.All, team => team.Name == name) is >= 0 and var builtInTeamIndex
+                ? builtInTeamIndex
+                : Number(name) % TeamColours.instance.teamColours.Count];
 
     /// <summary>
     /// Chooses colours for the team with this name: the usual ones or, if another team in the
@@ -50,7 +64,8 @@ public static class TeamBadgesAndColours
     public static TeamColor ChooseColours(string name, List<TeamColor> usedColours)
     {
         var colour = GetColoursByTeamName(name);
-        if (usedColours.Contains(colour)) colour = TeamColours.instance.teamColours.Except(usedColours).FirstOrDefault() ?? colour;
+        if (usedColours.Contains(colour))
+            colour = TeamColours.instance.teamColours.Except(usedColours).FirstOrDefault() ?? colour;
         usedColours.Add(colour);
         return colour;
     }
@@ -75,12 +90,17 @@ public static class TeamBadgesAndColours
     /// hidden.
     /// </summary>
     public static bool IsBotExcludedFromRace(Vehicle car) =>
-        car is RacingVehicle racing && Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { } team && IsBotExcludedFromRace(team);
-    public static bool IsBotExcludedFromRace(Team team) => team is OpponentTeam { isBot: true } && Game.instance.IsUsingNoPlayWithFriendsBots();
+        car is RacingVehicle racing && Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { } team
+        && IsBotExcludedFromRace(team);
+
+    public static bool IsBotExcludedFromRace(Team team) =>
+        team is OpponentTeam { isBot: true } && Game.instance.IsUsingNoPlayWithFriendsBots();
 
     /// <summary>The rules of the current race; null if it has none of its own.</summary>
     public static ChampionshipRulesetData? CurrentRaceRules =>
-        MultiplayerGame.instance.circuitDetails is { } raceDetails ? Game.instance.titleDataManager.GetRules(raceDetails.rulesetID) : null;
+        MultiplayerGame.instance.circuitDetails is { } raceDetails
+            ? Game.instance.titleDataManager.GetRules(raceDetails.rulesetID)
+            : null;
 
     /// <summary>The text that says how the starting grid is decided.</summary>
     public static string GridRuleText => (RuleType?)CurrentRaceRules?.qualifying switch
@@ -97,12 +117,18 @@ public static class TeamDriverPortraits
     public static void Show(this HeadPortrait head, Team team, DriverInventoryItem? driver)
     {
         head.SetActive(driver != null);
-        if (driver != null) (head.Look, head.Team) = (GetPortrait(team, driver), TeamBadgesAndColours.GetTeamColours(team).primaryColor);
+        if (driver != null)
+            (head.Look, head.Team) =
+                (GetPortrait(team, driver), TeamBadgesAndColours.GetTeamColours(team).primaryColor);
     }
 
     /// <summary>A driver's face, with overalls in the colours of a team's badge.</summary>
     public static PortraitLook In(this PortraitLook portrait, LogoLook team) =>
-        portrait with { PrimaryClothesColour = team.Primary, SecondaryClothesColour = team.Secondary, TertiaryClothesColour = team.Tertiary };
+        portrait with
+        {
+            PrimaryClothesColour = team.Primary, SecondaryClothesColour = team.Secondary,
+            TertiaryClothesColour = team.Tertiary
+        };
 
     /// <summary>A driver's face, with the overalls of the team that he races for.</summary>
     public static PortraitLook GetPortrait(Team team, DriverInventoryItem driver)

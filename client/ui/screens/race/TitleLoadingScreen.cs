@@ -40,7 +40,8 @@ public class TitleLoadingScreen : UIScreen
     public void SetProgress(bool force)
     {
         if (App.IsActive() && App.instance.stateManager.currentState is LoadingAssetsState loadingState)
-            mTargetProgress = mStartTargetProgress + (1 - mStartTargetProgress) * loadingState.GetLoadingProgressNormalised01();
+            mTargetProgress = mStartTargetProgress
+                + (1 - mStartTargetProgress) * loadingState.GetLoadingProgressNormalised01();
         if (!force && mCurrentProgress >= mTargetProgress) return;
         mCurrentProgress = Math.Clamp(Math.Min(mTargetProgress, mCurrentProgress + Clock.RealDelta), 0, 1);
         progressLabel.Text = $"{MathF.Round(mCurrentProgress * 100)}%";

@@ -78,7 +78,8 @@ public class UIHomeScreenCircuitDetails : Component
         mRainChance = rain;
         // The tutorial's races are always dry, whatever the circuit's climate.
         var championship = Game.instance.player.playerChampionshipData?.currentChampionship;
-        rain ??= championship?.IsTutorialChampionship() == true ? 0 : eventData is { isWet: true } ? 100 : inCircuit.RainChance;
+        rain ??= championship?.IsTutorialChampionship() == true ? 0 : eventData is { isWet: true } ? 100
+            : inCircuit.RainChance;
         GameUtility.SetActive(wetRaceContainer, rain > 99);
         GameUtility.SetActive(chanceOfRainContainer, rain < 100);
         trackName?.SetLocalisedText(inCircuit.Name);
@@ -87,10 +88,13 @@ public class UIHomeScreenCircuitDetails : Component
         GameUtility.SetOptionalText(chanceOfRain, $"{rain}%");
         climate?.SetLocalisedText(CircuitDetailsLookup.Climate(inCircuit.Climate));
 
-        var rules = championship == null ? null : Game.instance.titleDataManager.GetRules(eventData?.ruleset ?? championship.Ruleset);
+        var rules = championship == null
+            ? null
+            : Game.instance.titleDataManager.GetRules(eventData?.ruleset ?? championship.Ruleset);
         // Events without pit stops are driven on all-weather tyres.
         int[] compounds = eventData != null && rules is { pitting: false } ? [(int)Compound.AllWeather]
-            : rules?.GetDryCompoundCount() == 2 ? [inCircuit.T1, inCircuit.T3] : [inCircuit.T1, inCircuit.T2, inCircuit.T3];
+            : rules?.GetDryCompoundCount() == 2 ? [inCircuit.T1, inCircuit.T3]
+            : [inCircuit.T1, inCircuit.T2, inCircuit.T3];
         for (var i = 0; i < tyreIcons.Length; i++)
         {
             tyreIcons[i].SetActive(i < compounds.Length);
@@ -104,14 +108,16 @@ public class UIHomeScreenCircuitDetails : Component
         if (trackOutline != null) trackOutline.Outline = CircuitDetailsLookup.GetOutline(inCircuit);
         var trait = Game.instance.traitManager.GetTrackTrait(inCircuit.Trait);
         GameUtility.SetActive(trackTrait, trait != null);
-        if (trait != null) trackTrait?.Setup(trait.name, trait.description, trait.icon[(trait.icon.IndexOf('_') + 1)..]);
+        if (trait != null)
+            trackTrait?.Setup(trait.name, trait.description, trait.icon[(trait.icon.IndexOf('_') + 1)..]);
         foreach (var text in trackBio) text.SetLocalisedText(inCircuit.Bio);
         trackTip?.SetLocalisedText(inCircuit.Tip);
     }
 
     public void OnInfoButton()
     {
-        if (mCircuit != null) UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()?.Show(mCircuit, mRainChance, mEvent);
+        if (mCircuit != null)
+            UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()?.Show(mCircuit, mRainChance, mEvent);
     }
 }
 

@@ -53,7 +53,8 @@ public class TravelArrangementsScreen : UIScreen
         for (var i = 0; i < travelArrangementsWidget.Length; i++)
         {
             travelArrangementsWidget[i].Setup(i);
-            if (UIManager.instance.previousScreenName == nameof(CalendarScreen)) travelArrangementsWidget[i].ShowStrategyTab();
+            if (UIManager.instance.previousScreenName == nameof(CalendarScreen))
+                travelArrangementsWidget[i].ShowStrategyTab();
         }
         SetupRaceButton();
     }
@@ -61,7 +62,8 @@ public class TravelArrangementsScreen : UIScreen
     private void ShowOwnBestResultAtCircuit()
     {
         circuitDetails.Setup(ChampionshipProgress.GetCurrentRace());
-        var max = Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(ChampionshipProgress.currentChampionship);
+        var max = Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(ChampionshipProgress
+            .currentChampionship);
         var best = ChampionshipProgress.GetBestResultForCurrentRace();
         NotRacedObject.SetActive(best == 0);
         RacedObject.SetActive(best != 0);
@@ -74,11 +76,14 @@ public class TravelArrangementsScreen : UIScreen
     {
         var cost = mGameMode switch
         {
-            GameModes.Championship when ChampionshipProgress.currentChampionship is { } championship => (ChampionshipProgress.entryFee, championship.RaceEntryFeeTokens),
-            GameModes.Exhibition when ChampionshipProgress.currentSeries is { } series => (series.ExCost, series.ExCostTokens),
+            GameModes.Championship when ChampionshipProgress.currentChampionship is { } championship => (
+                ChampionshipProgress.entryFee, championship.RaceEntryFeeTokens),
+            GameModes.Exhibition when ChampionshipProgress.currentSeries is { } series => (series.ExCost,
+                series.ExCostTokens),
             _ => ((int Money, int Tokens)?)null,
         };
-        if (cost is { } fee) raceButton.Setup(new() { title = Texts.EnterRace, money = fee.Money, tokens = fee.Tokens }, Continue, true);
+        if (cost is { } fee)
+            raceButton.Setup(new() { title = Texts.EnterRace, money = fee.Money, tokens = fee.Tokens }, Continue, true);
         raceButton.OverrideShowFinanceDialogBox(false);
         raceButton.SetInteractable(!Array.Exists(travelArrangementsWidget, car => car.hasContractExpired));
     }
@@ -105,7 +110,14 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
     public UIStrategy strategy;
     public UICarStatBar topSpeedQualifying, qualifyingPowerQualifying;
     public UIEditDeckDriverStatBar driverQualifying;
-    public Node contractContainer, renewContract, renegotiateContract, wontSignContract, carStatsObject, driverStatsObject, strategyObject, qualifyingPowerObject;
+    public Node contractContainer,
+        renewContract,
+        renegotiateContract,
+        wontSignContract,
+        carStatsObject,
+        driverStatsObject,
+        strategyObject,
+        qualifyingPowerObject;
     public Label wontSignDetailsText;
     public UIPurchaseButton renewContractButton;
     public Button changeStrategyButton, renegotiateContractButton, driverDetailsButton, carDetailsButton;
@@ -148,7 +160,8 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
         ui.Box(contract =>
         {
             contract.Add(out renewContractButton).AlongBottom(48).GetNode(out renewContract);
-            contract.Button(out renegotiateContractButton, Texts.ContractTalks).AlongBottom(48).GetNode(out renegotiateContract);
+            contract.Button(out renegotiateContractButton, Texts.ContractTalks).AlongBottom(48)
+                .GetNode(out renegotiateContract);
             contract.Body(out wontSignDetailsText, "", TextColour.Bad).AlongBottom(48).GetNode(out wontSignContract);
         }).AlongBottom(100).GetNode(out contractContainer);
     }
@@ -174,9 +187,12 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
         var team = Game.instance.player.team;
         var championship = Game.instance.player.playerChampionshipData.currentChampionship ?? new();
         if (team.GetCar(car_index).strategy is { } card) strategy.Setup(card);
-        topSpeedQualifying.Setup(team.GetStat(CarStat.Performance, car_index), championship.PerformanceMin, championship.PerformanceMax, true, (int)CarStat.Performance);
+        topSpeedQualifying.Setup(team.GetStat(CarStat.Performance, car_index), championship.PerformanceMin,
+            championship.PerformanceMax, true, (int)CarStat.Performance);
         topSpeedQualifying.SetCarStatModifierActive(car_index);
-        if (Driver is { } driver) driverQualifying.SetupDriverStat(driver.GetStat(DriverBalanceData.DriverStats.Qualifying), DriverBalanceData.DriverStats.Qualifying);
+        if (Driver is { } driver)
+            driverQualifying.SetupDriverStat(driver.GetStat(DriverBalanceData.DriverStats.Qualifying),
+                DriverBalanceData.DriverStats.Qualifying);
         qualifyingPowerQualifying.Setup(team.GetQualifyingPower(car_index), 0, 200);
         UpdateDriverContractStatus();
     }
@@ -218,13 +234,16 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
     private void Show(bool on, Node selectedTabPage)
     {
         if (!on) return;
-        foreach (var tabPage in new[] { carStatsObject, driverStatsObject, strategyObject, qualifyingPowerObject }) tabPage.SetActive(tabPage == selectedTabPage);
+        foreach (var tabPage in new[] { carStatsObject, driverStatsObject, strategyObject, qualifyingPowerObject })
+            tabPage.SetActive(tabPage == selectedTabPage);
     }
 
     public void ShowStrategyTab()
     {
-        if (strategyToggle.On) OnStrategy(true);
-        else strategyToggle.On = true;
+        if (strategyToggle.On)
+            OnStrategy(true);
+        else
+            strategyToggle.On = true;
     }
 }
 

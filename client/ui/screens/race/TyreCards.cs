@@ -33,7 +33,8 @@ public class UITyreEntryFrontend : UIElement
             {
                 name.Title(out tyreSetName);
                 name.Icon("upgrade", 22, TextColour.Good).GetNode(out var speedBoostIcon);
-                name.Tag(out _, Texts.WrongWeatherTyre, Theme.DangerTopColour).FitToContent(true, false).GetNode(out var warning);
+                name.Tag(out _, Texts.WrongWeatherTyre, Theme.DangerTopColour).FitToContent(true, false)
+                    .GetNode(out var warning);
                 warningObject = [warning];
                 statBoost = [speedBoostIcon];
             }, 12).Height(40);
@@ -72,7 +73,8 @@ public class UITyreEntryFrontend : UIElement
 
     public void Setup(int inVehicleIndex, Compound inCompound, bool inIsRecommended)
     {
-        (mVehicleIndex, mCompound, mIsRecommended, mTyrePlan) = (inVehicleIndex, inCompound, inIsRecommended, RaceTyrePlanner.CreatePlan(inVehicleIndex));
+        (mVehicleIndex, mCompound, mIsRecommended, mTyrePlan) = (inVehicleIndex, inCompound, inIsRecommended,
+            RaceTyrePlanner.CreatePlan(inVehicleIndex));
         tyreRenderColor.Compound = (int)inCompound;
         qualifyingPower.Text = GetQualifyingBoostText(inCompound);
         tyreSetName.SetLocalisedText(TyreSet.GetNameKey(inCompound));
@@ -83,7 +85,8 @@ public class UITyreEntryFrontend : UIElement
         var weather = Game.instance.sessionManager.eventDetails.weather;
         _recommendedLabel.SetLocalisedText(TyreSet.GetTread(mCompound) == Tread.Slick
             || weather.GetInitialWetness() > 0 || weather.GetRainAtNormalizedTime(0) != RainType.None
-            ? Texts.Recommended : Texts.RecommendedForRain);
+                ? Texts.Recommended
+                : Texts.RecommendedForRain);
         GameUtility.SetActive(warningObject, IsTooSlippery(mTyrePlan, mCompound));
         SetCompoundDetails();
         SetLapRange();
@@ -93,16 +96,20 @@ public class UITyreEntryFrontend : UIElement
     public bool IsRecommendedCompound() => mIsRecommended;
 
     public static string GetQualifyingBoostText(Compound compound) =>
-        Game.instance.sessionManager.GetTyreQualifyingBoost(compound) is var powerChange && powerChange < 0 ? $"{powerChange}" : $"+{powerChange}";
+        Game.instance.sessionManager.GetTyreQualifyingBoost(compound) is var powerChange && powerChange < 0
+            ? $"{powerChange}"
+            : $"+{powerChange}";
 
     /// <summary>
     /// Whether a car can start on this compound in the current weather. It can if the compound is of the same
     /// kind as the best one (such as a rain tyre), or loses less time than <see cref="MaxSecondsLostOnSuitableTyre"/>.
     /// </summary>
     private static bool IsWeatherAppropriate(TyrePlan? plan, Compound compound) =>
-        plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.GetSecondsLostIfStartingOn(compound) < MaxSecondsLostOnSuitableTyre;
+        plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound)
+        || plan.GetSecondsLostIfStartingOn(compound) < MaxSecondsLostOnSuitableTyre;
 
-    public static bool IsTooSlippery(TyrePlan? plan, Compound compound) => TyreSet.GetTread(compound) == Tread.Slick && !IsWeatherAppropriate(plan, compound);
+    public static bool IsTooSlippery(TyrePlan? plan, Compound compound) =>
+        TyreSet.GetTread(compound) == Tread.Slick && !IsWeatherAppropriate(plan, compound);
 
     public void SetCompoundDetails()
     {
@@ -130,14 +137,18 @@ public class UITyreEntryFrontend : UIElement
 
     /// <summary>Whether the car's strategy makes this compound quicker, and whether it makes it last longer.</summary>
     public static (bool IsQuicker, bool Lasts) GetStrategyCardTyreBoosts(int car, Compound compound) =>
-        Game.instance.player.team.GetCar(car).strategy?.data?.trait is { } trait && trait.AffectsTyreCompound((int)compound)
-            ? (trait.affectsUITyreSpeed, trait.affectsUITyreWear) : default;
+        Game.instance.player.team.GetCar(car).strategy?.data?.trait is { } trait
+        && trait.AffectsTyreCompound((int)compound)
+            ? (trait.affectsUITyreSpeed, trait.affectsUITyreWear)
+            : default;
 
     public static int GetSpeedSegmentCount(Compound compound) => (int)MathF.Round(TyreSet.GetSpeedForUI(compound) * 7);
 
-    private static int TrackWaterPercentage => (int)MathF.Round(100 * Game.instance.sessionManager.eventDetails.weather.GetInitialWetness());
+    private static int TrackWaterPercentage =>
+        (int)MathF.Round(100 * Game.instance.sessionManager.eventDetails.weather.GetInitialWetness());
 
-    public static string GetLapRangeText(int car, Compound compound) => RaceHudUtility.FormatTyreLaps(RaceTyrePlanner.GetTyreLifeInLaps(car, compound));
+    public static string GetLapRangeText(int car, Compound compound) =>
+        RaceHudUtility.FormatTyreLaps(RaceTyrePlanner.GetTyreLifeInLaps(car, compound));
 }
 
 /// <summary>A toggle to choose a tyre compound.</summary>
@@ -165,7 +176,10 @@ public class UIDeckSelectTyreToggle : UIElement
         compound = inCompound;
         var isSlick = TyreSet.GetTread(inCompound) == Tread.Slick;
         var lapRange = UITyreEntryFrontend.GetLapRangeText(inCarIndex, inCompound);
-        var water = isSlick ? "" : Localisation.Format(Texts.WaterOf, TyrePerformanceUtility.FormatRecommendedTrackWater(TyreSet.GetTread(inCompound)));
+        var water = isSlick
+            ? ""
+            : Localisation.Format(Texts.WaterOf,
+                TyrePerformanceUtility.FormatRecommendedTrackWater(TyreSet.GetTread(inCompound)));
         icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), lapRange,
             $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.GetQualifyingBoostText(inCompound)}",
             isSlick ? UITyreEntryFrontend.GetSpeedSegmentCount(inCompound) : 0, water);
@@ -184,7 +198,8 @@ public class UIDeckSelectTyreToggle : UIElement
 /// <summary>Lets the player choose one of the race's compounds for one of his cars.</summary>
 public class UITyreScreenSelectionWidget : UIElement
 {
-    private static readonly TyreOption[] TyreOptionsInDisplayOrder = [TyreOption.First, TyreOption.Second, TyreOption.Third, TyreOption.Intermediates, TyreOption.Wets];
+    private static readonly TyreOption[] TyreOptionsInDisplayOrder =
+        [TyreOption.First, TyreOption.Second, TyreOption.Third, TyreOption.Intermediates, TyreOption.Wets];
 
     public UIDeckSelectTyreToggle[] tyres;
     public Label title;
@@ -214,11 +229,13 @@ public class UITyreScreenSelectionWidget : UIElement
         foreach (var tyre in tyres) tyre.toggle.Group = tyreEntryGroup;
 
         animator = ui.Node.Add<Animator>();
-        animator.Add("Open", Motion.FromFrames(7, Ease.OutCubic, static (node, t) => {
+        animator.Add("Open", Motion.FromFrames(7, Ease.OutCubic, static (node, t) =>
+        {
             node.Rect.Opacity = t;
             node.Rect.Shift = new(0, -24 * (1 - t));
         }));
-        animator.Add("Close", Motion.FromFrames(4, Ease.InQuad, static (node, t) => {
+        animator.Add("Close", Motion.FromFrames(4, Ease.InQuad, static (node, t) =>
+        {
             node.Rect.Opacity = 1 - t;
             node.Rect.Shift = new(0, -24 * t);
         }));
@@ -255,7 +272,9 @@ public class UITyreScreenSelectionWidget : UIElement
             tyres[i].SetActive(!(two && TyreOptionsInDisplayOrder[i] == TyreOption.Second));
             tyres[i].RemoveListener();
             tyres[i].Setup(mTarget!.carID,
-                TyreSet.GetTyreCompound(two && TyreOptionsInDisplayOrder[i] == TyreOption.Third ? TyreOption.Second : TyreOptionsInDisplayOrder[i]), false);
+                TyreSet.GetTyreCompound(two && TyreOptionsInDisplayOrder[i] == TyreOption.Third
+                    ? TyreOption.Second
+                    : TyreOptionsInDisplayOrder[i]), false);
             tyres[i].toggle.SetWithoutEvent(tyres[i].compound == inDefaultCompound);
             tyres[i].AddListener(OnTyreSelectionToggled);
         }
@@ -269,7 +288,8 @@ public class UITyreScreenSelectionWidget : UIElement
     public void OnTyreSelectionToggled()
     {
         if (mIsClosing) return;
-        if (Array.Find(tyres, tyre => tyre.toggle.On && tyre.Node.IsSelfActive) is { } selectedTyre) mSelectedTyre = selectedTyre.compound;
+        if (Array.Find(tyres, tyre => tyre.toggle.On && tyre.Node.IsSelfActive) is { } selectedTyre)
+            mSelectedTyre = selectedTyre.compound;
         StartClose();
     }
 
@@ -330,5 +350,6 @@ public class UIFrontendCircuitTyreOptions : UIElement
         }).Fill();
     }
 
-    public void Setup() => UIBuilder.Fill([firstOption, secondOption, thirdOption], [.. TyreSet.DryCompounds], (option, compound) => option.Setup(compound));
+    public void Setup() => UIBuilder.Fill([firstOption, secondOption, thirdOption], [.. TyreSet.DryCompounds],
+        (option, compound) => option.Setup(compound));
 }

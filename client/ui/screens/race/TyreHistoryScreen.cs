@@ -12,12 +12,15 @@ public class TyreHistoryScreen : UIScreen
         page.Ui.Row(row =>
         {
             row.TextLine(Texts.TyresOfTheDay);
-            tyresAvailable = [.. Enumerable.Range(0, Theme.Tyres.Length).Select(compound =>
-            {
-                var tyre = row.Put("Tyre", out TyreIcon tyreIcon).Size(40, 40).Hidden();
-                tyreIcon.Compound = compound;
-                return tyre.Node;
-            })];
+            tyresAvailable =
+            [
+                .. Enumerable.Range(0, Theme.Tyres.Length).Select(compound =>
+                {
+                    var tyre = row.Put("Tyre", out TyreIcon tyreIcon).Size(40, 40).Hidden();
+                    tyreIcon.Compound = compound;
+                    return tyre.Node;
+                })
+            ];
         }, 12).BottomLeft(24, 24, 600, 48);
         page.Ui.Box(name: "Toggles").Hidden().GetNode(out toggles);
     });

@@ -143,7 +143,10 @@ public class UITyreScreenTyreWidget : UIElement
         mDriver = inDriver;
         driver.Setup(inDriver);
         driver.head.Show(Game.instance.player.team, inDriver);
-        var tutorialCompound = Game.instance.tutorialManager.GetNextTutorialData()?.recommendedTyres is { Length: 2 } tyres ? tyres[inCarId] : (Compound?)null;
+        var tutorialCompound =
+            Game.instance.tutorialManager.GetNextTutorialData()?.recommendedTyres is { Length: 2 } tyres
+                ? tyres[inCarId]
+                : (Compound?)null;
         mRecommendedCompound = tutorialCompound ?? GetRecommendedTyre(inCarId);
         SetTyre(tutorialCompound ?? RaceTyrePlanner.GetChosenStartCompound(inCarId) ?? mRecommendedCompound);
         SetCompactLayout(false);
@@ -167,7 +170,8 @@ public class UITyreScreenTyreWidget : UIElement
         var team = Game.instance.player.team;
         var power = mCarId == 0 ? team.Q1 : team.Q2;
         qualifyingPower.Text = $"{power + Game.instance.sessionManager.GetTyreQualifyingBoost(mSelectedCompound)}";
-        if (TeamBadgesAndColours.CurrentRaceRules is { } rules) qualifyingWidget.SetActive(rules.UsesQualifyingPower() && power > 0);
+        if (TeamBadgesAndColours.CurrentRaceRules is { } rules)
+            qualifyingWidget.SetActive(rules.UsesQualifyingPower() && power > 0);
     }
 
     /// <summary>
@@ -229,9 +233,12 @@ public sealed class WeatherForecastRow(UIBuilder row)
         _waterLabel.SetActive(water > 0);
         _waterLabel.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = $"{water}%" });
         var change = Enumerable.Range(1, visibleLapCount).FirstOrDefault(lap => IsRaining(lap) != isRainingNow);
-        if (change > 0) Show(_nextWeatherWidgets, change, isRainingNow ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
-        else if (visibleLapCount == laps && !isRainingNow) Show(_nextWeatherWidgets, 0, Texts.DryRace);
-        else Show(_nextWeatherWidgets, 0, Texts.WeatherHolds, visibleLapCount);
+        if (change > 0)
+            Show(_nextWeatherWidgets, change, isRainingNow ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
+        else if (visibleLapCount == laps && !isRainingNow)
+            Show(_nextWeatherWidgets, 0, Texts.DryRace);
+        else
+            Show(_nextWeatherWidgets, 0, Texts.WeatherHolds, visibleLapCount);
 
         RainType GetRain(int lap) => weather.GetRainAtNormalizedTime((float)lap / laps);
         bool IsRaining(int lap) => GetRain(lap) != RainType.None;
@@ -249,7 +256,8 @@ public static class PreRace
 {
     public static NavigationBarSettings GetNavigationBarSettings(bool timer = false, bool title = true) => new()
     {
-        topBar = UINavigationBars.TopBar.PreRace, showRaceInfo = true, showTimer = timer, showTitle = title, showBackButton = false, showContinueButton = false,
-        showHomeButton = false, showCalendarButton = false, showStoreButton = false, showMoney = false, showTokens = false, showRaceCountdown = false,
+        topBar = UINavigationBars.TopBar.PreRace, showRaceInfo = true, showTimer = timer, showTitle = title,
+        showBackButton = false, showContinueButton = false, showHomeButton = false, showCalendarButton = false,
+        showStoreButton = false, showMoney = false, showTokens = false, showRaceCountdown = false,
     };
 }

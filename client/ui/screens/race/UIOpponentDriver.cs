@@ -23,14 +23,16 @@ public class UIOpponentDriver : UIElement
     public void Setup(Team team, DriverInventoryItem? driver)
     {
         this.SetActive(driver != null);
-        if (driver != null) Show(DriverCardFactory.CreateCardData(driver), TeamDriverPortraits.GetPortrait(team, driver));
+        if (driver != null)
+            Show(DriverCardFactory.CreateCardData(driver), TeamDriverPortraits.GetPortrait(team, driver));
     }
 
     /// <summary>Shows a driver of a team on a leaderboard. Hides this widget if the driver is null.</summary>
     public void Setup(LogoLook team, DriverBalanceData? driver)
     {
         this.SetActive(driver != null);
-        if (driver != null) Show(DriverCardData.FromDriver(driver), DriverCardData.FromDriver(driver).Portrait.In(team));
+        if (driver != null)
+            Show(DriverCardData.FromDriver(driver), DriverCardData.FromDriver(driver).Portrait.In(team));
     }
 
     private void Show(DriverCardData data, PortraitLook portraitLook)

@@ -31,7 +31,8 @@ public class UIPostEventStandingsListEntry : UIElement
     {
         mDriverResults = inResult;
         var team = inResult.teamFrontend;
-        backing.Color = Theme.NeutralBackgroundColour.Alpha(inResult.racePosition % 2 == 0 ? alternativeBackingAlpha : 1);
+        backing.Color =
+            Theme.NeutralBackgroundColour.Alpha(inResult.racePosition % 2 == 0 ? alternativeBackingAlpha : 1);
         rivalHighlight.SetActive(team.isRival);
         playerHighlight.SetActive(team.isPlayersTeam);
         positionText.Text = $"{inResult.racePosition}";
@@ -46,7 +47,8 @@ public class UIPostEventStandingsListEntry : UIElement
 
     public void OnButton()
     {
-        if (mDriverResults != null) UIManager.instance.dialogBoxManager.GetDialog<StandingsDriverDialogBox>()?.Show(mDriverResults);
+        if (mDriverResults != null)
+            UIManager.instance.dialogBoxManager.GetDialog<StandingsDriverDialogBox>()?.Show(mDriverResults);
     }
 
     protected override void OnDeactivate() => mDriverResults = null;

@@ -61,11 +61,13 @@ public class UIRacePodiumTrophyWidget : UIElement
     /// The width and height of the trophy's picture, in the units of the
     /// page's layout. Despite the method's name, no car is measured.
     /// </returns>
-    public (float Width, float Height) GetCarPixelRect() => (Math.Max(16, trophyImage.Node.Rect.Width), Math.Max(16, trophyImage.Node.Rect.Height));
+    public (float Width, float Height) GetCarPixelRect() => (Math.Max(16, trophyImage.Node.Rect.Width),
+        Math.Max(16, trophyImage.Node.Rect.Height));
 
     public void CreateTrophyModel()
     {
-        var name = rankedTrophyModels[Math.Clamp(Game.instance.player.playerChampionshipData.currentSeriesID, 0, rankedTrophyModels.Length - 1)];
+        var name = rankedTrophyModels[
+            Math.Clamp(Game.instance.player.playerChampionshipData.currentSeriesID, 0, rankedTrophyModels.Length - 1)];
         _drawnTrophy.TrophyName = name;
         _trophyModel?.Destroy();
         _trophyModel = new Node(name, trophyPosition);
@@ -78,7 +80,8 @@ public class UIRacePodiumTrophyWidget : UIElement
         trophyRenderer.Material = metalMaterial;
         trophyRenderer.CastsShadows = false;
         trophyCamera.Node.Transform.Position = TrophyWorldPosition + CalculateCameraDistance();
-        trophyCamera.Node.Transform.LookAt(TrophyWorldPosition + new Vector3(0, MeasureTarget(trophyPosition).Centre.Y, 0));
+        trophyCamera.Node.Transform.LookAt(TrophyWorldPosition
+            + new Vector3(0, MeasureTarget(trophyPosition).Centre.Y, 0));
         trophyCamera.FocusPoint = TrophyWorldPosition;
     }
 
@@ -107,7 +110,9 @@ public class UIRacePodiumTrophyWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (_trophyModel != null) _trophyModel.Transform.LocalEulerAngles = new(0, (float)(Clock.RealTime * RotationDegreesPerSecond % 360), 0);
+        if (_trophyModel != null)
+            _trophyModel.Transform.LocalEulerAngles =
+                new(0, (float)(Clock.RealTime * RotationDegreesPerSecond % 360), 0);
         _drawnTrophy.SetActive(trophyCamera.Target is not { HasContent: true });
     }
 
@@ -139,11 +144,19 @@ public sealed class TrophyGraphic : CachedGraphic
         canvas.Translate(0, plinthHeight);
 
         using var metalShader = SKShader.CreateLinearGradient(new(-.62f, 0), new(.62f, 0),
-            [Theme.Mix(metalColour, Theme.DarkestNavy, .55f), Theme.Mix(metalColour, Theme.DarkestNavy, .2f), Theme.Mix(metalColour, SKColors.White, .55f),
-                metalColour, Theme.Mix(metalColour, Theme.DarkestNavy, .35f), Theme.Mix(metalColour, Theme.PanelEdgeHighlight, .5f)],
+            [
+                Theme.Mix(metalColour, Theme.DarkestNavy, .55f), Theme.Mix(metalColour, Theme.DarkestNavy, .2f),
+                Theme.Mix(metalColour, SKColors.White, .55f),
+                metalColour, Theme.Mix(metalColour, Theme.DarkestNavy, .35f),
+                Theme.Mix(metalColour, Theme.PanelEdgeHighlight, .5f)
+            ],
             [0, .22f, .36f, .52f, .86f, 1], SKShaderTileMode.Clamp);
         using var cupPaint = new SKPaint { IsAntialias = true, Shader = metalShader };
-        using var handlePaint = new SKPaint { IsAntialias = true, Shader = metalShader, Style = SKPaintStyle.Stroke, StrokeWidth = .07f, StrokeCap = SKStrokeCap.Round };
+        using var handlePaint = new SKPaint
+        {
+            IsAntialias = true, Shader = metalShader, Style = SKPaintStyle.Stroke, StrokeWidth = .07f,
+            StrokeCap = SKStrokeCap.Round
+        };
         foreach (var side in new[] { 1, -1 })
         {
             using var handleBuilder = new SKPathBuilder();

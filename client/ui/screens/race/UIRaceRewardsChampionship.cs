@@ -64,14 +64,16 @@ public class UIRaceRewardsChampionship : UIElement
                 points.Heading(out endGamePoints);
                 points.TextLine(out endGameThreshold);
             }).BottomLeft(24, 14, 400, 26);
-            topTierBox.Text(out mRankPoints, "", TextStyles.SlantedNameLarge, alignment: Align.End).Right(24, 16, 200, 26);
+            topTierBox.Text(out mRankPoints, "", TextStyles.SlantedNameLarge, alignment: Align.End)
+                .Right(24, 16, 200, 26);
         }).Hidden().GetNode(out endGamePanel);
         ui.Row(done =>
-        {
-            done.Icon("medal", 28, TextColour.Amber);
-            done.Text(out _, Texts.PromotedTitle, TextStyles.NameLarge, TextColour.Amber);
-            done.Heading(out mPromotionCashBonus);
-        }, 12, Align.End).BottomRight(24, 14, 400, 34).With<Animator>(animator => animator.DefaultState = "Pop").Hidden().GetNode(out promoted);
+            {
+                done.Icon("medal", 28, TextColour.Amber);
+                done.Text(out _, Texts.PromotedTitle, TextStyles.NameLarge, TextColour.Amber);
+                done.Heading(out mPromotionCashBonus);
+            }, 12, Align.End).BottomRight(24, 14, 400, 34).With<Animator>(animator => animator.DefaultState = "Pop")
+            .Hidden().GetNode(out promoted);
         promoted.Get<Animator>()!.Add("Pop", CommonNodeAnimations.Pop);
     }
 
@@ -83,11 +85,15 @@ public class UIRaceRewardsChampionship : UIElement
         var rewards = PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewardsScreen.CreateRewardsFromStandings();
         var isInTopTier = Game.instance.playerRank.IsInEndGame();
         // Hides the progress towards promotion in the tutorial's championship, where points don't lead to a promotion.
-        careerObject.SetActive(!isInTopTier && Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() != true);
+        careerObject.SetActive(!isInTopTier
+            && Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() != true);
         endGamePanel.SetActive(isInTopTier);
-        if (isInTopTier) ShowTopTierRankProgress(rewards);
-        else SetupChampionship(rewards);
-        Run(PostRaceRewardsScreen.CountUp(mPointsToAdd, mMode == Mode.Championship, added => Show(mPreviousPoints + added), ShowPromotion));
+        if (isInTopTier)
+            ShowTopTierRankProgress(rewards);
+        else
+            SetupChampionship(rewards);
+        Run(PostRaceRewardsScreen.CountUp(mPointsToAdd, mMode == Mode.Championship,
+            added => Show(mPreviousPoints + added), ShowPromotion));
     }
 
     /// <summary>
@@ -121,7 +127,8 @@ public class UIRaceRewardsChampionship : UIElement
         var missingPoints = mPointsForPromotion - mPreviousPoints - mPointsToAdd;
         // If promotion would take more than ten races like this one, shows the missing points
         // instead of the number of races, because so high a number would discourage the player.
-        if (missingPoints > mPointsToAdd * MaxShownRacesToPromotion) championshipWidget.promotionLabel.SetLocalisedText(Texts.PointsToPromotion, missingPoints);
+        if (missingPoints > mPointsToAdd * MaxShownRacesToPromotion)
+            championshipWidget.promotionLabel.SetLocalisedText(Texts.PointsToPromotion, missingPoints);
         else if (missingPoints > 0)
             championshipWidget.promotionLabel.Text = Localisation.Format(Texts.RacesLikeThis,
                 ContractFormatter.FormatRaceCount((missingPoints + mPointsToAdd - 1) / mPointsToAdd));
@@ -145,12 +152,17 @@ public class UIRaceRewardsChampionship : UIElement
         currentRankBadge.Setup(current);
         turnOffAtMaxRank.SetActive(next != null);
         nextRankBadge.Setup(next);
-        if (current != null) foreach (var bar in endGameSlider) bar.Color = PlayerRankFormatter.GetRankGroupColour(current.Group);
+        if (current != null)
+            foreach (var bar in endGameSlider)
+                bar.Color = PlayerRankFormatter.GetRankGroupColour(current.Group);
         endGameThreshold.SetLocalisedText(Texts.OfPoints, next?.Start() ?? mPointsForPromotion);
         // Shows the bonus for a new rank. The bonus for a new class is shown on a page of its own.
         var progress = Game.instance.player.playerChampionshipData;
-        var bonus = rewards.ChampID is { } newChampionshipID && progress is { data: { } championshipProgress, currentChampionship: { } left }
-            && Game.instance.seriesManager.GetChampionship(newChampionshipID) is { } championship ? PlayerRankRules.GetPromotionBonus(championshipProgress, left, championship) : 0;
+        var bonus = rewards.ChampID is { } newChampionshipID
+            && progress is { data: { } championshipProgress, currentChampionship: { } left }
+            && Game.instance.seriesManager.GetChampionship(newChampionshipID) is { } championship
+                ? PlayerRankRules.GetPromotionBonus(championshipProgress, left, championship)
+                : 0;
         mPromotionCashBonus.SetActive(bonus > 0);
         mPromotionCashBonus.Text = GameUtility.Cash(bonus, true);
         Show(mPreviousPoints);
@@ -158,8 +170,10 @@ public class UIRaceRewardsChampionship : UIElement
 
     private void Show(int points)
     {
-        if (mMode == Mode.Championship) pointsLabel.SetLocalisedText(Texts.PointsTotal, points);
-        else endGamePoints.SetLocalisedText(Texts.RankPoints, points);
+        if (mMode == Mode.Championship)
+            pointsLabel.SetLocalisedText(Texts.PointsTotal, points);
+        else
+            endGamePoints.SetLocalisedText(Texts.RankPoints, points);
         var pointRange = Math.Max(1, mPointsForPromotion - mPointsAtBarStart);
         foreach (var bar in mMode == Mode.Championship ? pointsSlider : endGameSlider)
         {

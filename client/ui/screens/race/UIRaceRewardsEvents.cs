@@ -55,10 +55,11 @@ public class UIRaceRewardsEvents : UIElement
         logo.Color = UIColors.instance.currencyColour[(int)CurrencyType.EventCurrency];
         ui.Heading(out _eventName).At(84, 29, 300, 26).ShrinkToFit(16);
         ui.Row(wonPrizesRow =>
-        {
-            wonPrizesRow.Icon("medal", 28, TextColour.Amber);
-            wonPrizesRow.Text(out _prizesLabel, "", TextStyles.NameLarge, TextColour.Amber).ShrinkToFit(16);
-        }, 12, Align.End).BottomRight(24, 14, 420, 34).With<Animator>(animator => animator.DefaultState = "Pop").Hidden().GetNode(out _wonPrizesRow);
+            {
+                wonPrizesRow.Icon("medal", 28, TextColour.Amber);
+                wonPrizesRow.Text(out _prizesLabel, "", TextStyles.NameLarge, TextColour.Amber).ShrinkToFit(16);
+            }, 12, Align.End).BottomRight(24, 14, 420, 34).With<Animator>(animator => animator.DefaultState = "Pop")
+            .Hidden().GetNode(out _wonPrizesRow);
         _wonPrizesRow.Get<Animator>()!.Add("Pop", CommonNodeAnimations.Pop);
         ui.Text(out pointsAmount, "", TextStyles.Clock, alignment: Align.End).Right(24, 22, 280, 40);
         ui.Box(progress =>
@@ -78,27 +79,36 @@ public class UIRaceRewardsEvents : UIElement
         pointsAmount.SetLocalisedText(Texts.EventPointsWon, pointsWon);
         var steps = events.GetRewardLadder(results?.EventID ?? 0)?.levels ?? [];
         var next = steps.Where(level => level.pointsRequired > total).MinBy(level => level.pointsRequired);
-        var reachedPrizesText = string.Join("   ", steps.Where(level => level.pointsRequired > total - pointsWon && level.pointsRequired <= total).Select(GetPrizeText));
-        _prizesLabel.Text = reachedPrizesText.Length > 0 ? Localisation.Pair(Localisation.Localise(Texts.TournamentPrizes), reachedPrizesText) : "";
-        if (events.GetLeaderboardRewardTiers(results?.EventID ?? 0) is { } brackets) events.TryRefreshLeaderboardsAsync(_ => ShowLeaderboardPlace(brackets, total), true);
+        var reachedPrizesText = string.Join("   ",
+            steps.Where(level => level.pointsRequired > total - pointsWon && level.pointsRequired <= total)
+                .Select(GetPrizeText));
+        _prizesLabel.Text = reachedPrizesText.Length > 0
+            ? Localisation.Pair(Localisation.Localise(Texts.TournamentPrizes), reachedPrizesText)
+            : "";
+        if (events.GetLeaderboardRewardTiers(results?.EventID ?? 0) is { } brackets)
+            events.TryRefreshLeaderboardsAsync(_ => ShowLeaderboardPlace(brackets, total), true);
         _wonPrizesRow.SetActive(false);
         if (_prizesLabel.Text.Length > 0) Run(ShowWonPrizes());
         ladderProgress.SetActive(next != null);
-        nextPointsAmount.SetLocalisedText(next == null ? Texts.PointsOfEvent : Texts.PointsToNextReward, total, next?.pointsRequired ?? 0);
+        nextPointsAmount.SetLocalisedText(next == null ? Texts.PointsOfEvent : Texts.PointsToNextReward, total,
+            next?.pointsRequired ?? 0);
         if (next != null)
         {
             pointsSlider.Value = total / (float)next.pointsRequired;
             pointsSlider.RecentChange = pointsWon / (float)next.pointsRequired;
         }
-        if (results?.Rewards?.EC is { } stars && events.GetMainPrize() is { } prize && EventManager.GetPriceInStars(prize) is { } price)
+        if (results?.Rewards?.EC is { } stars && events.GetMainPrize() is { } prize
+            && EventManager.GetPriceInStars(prize) is { } price)
             ShowStarsSavedForLivery(stars, pointsWon, price, prize.NameCVNID);
 
         // Returns a prize as text. If the player already had the cosmetic item, returns the tokens that he got instead.
         string GetPrizeText(EventLadderLevel step) =>
             results?.Rewards?.CosmeticItems
-                .Find(item => item.IsDuplicate && (item.ItemType, item.ItemID) == ($"{EventRewardItem.GetCosmeticType(step.rewardType)}", step.value))
+                    .Find(item => item.IsDuplicate && (item.ItemType, item.ItemID)
+                        == ($"{EventRewardItem.GetCosmeticType(step.rewardType)}", step.value))
                 is { Currency: { } tokens }
-                ? EventPrizesDialogBox.FormatReward(EventRewardType.PaddockTokens, tokens) : EventPrizesDialogBox.FormatReward(step.rewardType, step.value);
+                ? EventPrizesDialogBox.FormatReward(EventRewardType.PaddockTokens, tokens)
+                : EventPrizesDialogBox.FormatReward(step.rewardType, step.value);
     }
 
     /// <summary>Shows the player's place on the leaderboard, for events whose prizes depend on it.</summary>
@@ -106,10 +116,13 @@ public class UIRaceRewardsEvents : UIElement
     {
         var events = Game.instance.eventManager;
         if (!Node.Active || events.leaderboardPlayer is not { } ownEntry || ownEntry.StatValue != total
-            || LeaderboardPrizeBrackets.GetBracket(brackets, ownEntry.Position, events.leaderboardTeamCount) is not { } bracket) return;
+            || LeaderboardPrizeBrackets.GetBracket(brackets, ownEntry.Position, events.leaderboardTeamCount) is not
+                { } bracket)
+            return;
         nextPointsAmount.SetLocalisedText(Texts.PointsOfEvent, total);
         var points = nextPointsAmount.Text;
-        nextPointsAmount.SetLocalisedText(Texts.TournamentResult, ownEntry.Position + 1, EventManager.GetPlaceRangeName(bracket.bracketType));
+        nextPointsAmount.SetLocalisedText(Texts.TournamentResult, ownEntry.Position + 1,
+            EventManager.GetPlaceRangeName(bracket.bracketType));
         nextPointsAmount.Text = $"{nextPointsAmount.Text}   {points}";
     }
 
@@ -129,6 +142,7 @@ public class UIRaceRewardsEvents : UIElement
         ladderProgress.SetActive(true);
         pointsSlider.Value = Math.Min(1, stars / (float)price);
         pointsSlider.RecentChange = Math.Min(pointsSlider.Value, starsWon / (float)price);
-        nextPointsAmount.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0} / {price:N0}   {Localisation.Localise(livery)}";
+        nextPointsAmount.Text =
+            $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0} / {price:N0}   {Localisation.Localise(livery)}";
     }
 }

@@ -3,12 +3,18 @@ using Career;
 /// <summary>The money that the team has won in the race: a line for each source, and the total.</summary>
 public class UIRaceRewardsPrizeMoney : UIElement
 {
-    public Label racePositionRewardLabel, payDriverLabel, bonusTargetLabel, bonusRewardLabel, eventPriceTotal, totalEarningsLabel;
+    public Label racePositionRewardLabel,
+        payDriverLabel,
+        bonusTargetLabel,
+        bonusRewardLabel,
+        eventPriceTotal,
+        totalEarningsLabel;
     public Node bonusWidget, bonusAchievedTick, bonusNotHit, eventPrize;
     private const float HeaderHeight = 88, LineHeight = 70;
 
     /// <summary>The height that this panel needs for the lines that it shows after the current race.</summary>
-    public float NeededHeight => HeaderHeight + LineHeight * (2 + new[] { bonusWidget, eventPrize }.Count(line => line.IsSelfActive));
+    public float NeededHeight =>
+        HeaderHeight + LineHeight * (2 + new[] { bonusWidget, eventPrize }.Count(line => line.IsSelfActive));
 
     protected override void Layout(UIBuilder ui)
     {
@@ -74,18 +80,26 @@ public class UIRaceRewardsPrizeMoney : UIElement
             bonusRewardLabel.Text = GameUtility.Cash(sponsorMoney, true);
         }
 
-        bonusWidget.SetActive(target > 0 && !(Game.instance.tutorialManager is { tutorialsActive: true, sessionTutorialId: <= 2 }));
+        bonusWidget.SetActive(target > 0 && !(Game.instance.tutorialManager is
+            { tutorialsActive: true, sessionTutorialId: <= 2 }));
         eventPrize.SetActive(rewards.GM == (int)GameModes.Event && rewards.Rewards?.EC != null);
         GameUtility.SetOptionalTextIntValue(eventPriceTotal, rewards.Rewards?.EC ?? 0, UIConstants.EVENT_CURRENCY_ICON);
-        if (rewards.GM == (int)GameModes.Tournament && rewards.Rewards?.TT != null) ShowTournamentRewards(rewards.RewardsDelta, places);
-        else totalEarningsLabel.Text = GameUtility.Cash(rewards.RewardsDelta.MN ?? 0, true);
+        if (rewards.GM == (int)GameModes.Tournament && rewards.Rewards?.TT != null)
+            ShowTournamentRewards(rewards.RewardsDelta, places);
+        else
+            totalEarningsLabel.Text = GameUtility.Cash(rewards.RewardsDelta.MN ?? 0, true);
     }
 
     private void ShowTournamentRewards(RewardsDelta delta, int moneyForPlaces)
     {
         var tokens = delta.TT ?? 0;
-        racePositionRewardLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}" + (moneyForPlaces <= 0 ? "" : $"     {racePositionRewardLabel.Text}");
-        if (delta.MN is > 0 and var money) totalEarningsLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}     {GameUtility.Cash(money, true)}";
-        else GameUtility.SetOptionalTextIntValueWithSign(totalEarningsLabel, tokens, UIConstants.TOURNAMENT_TOKEN_ICON, true, GameUtility.NumberMode.Abbreviation);
+        racePositionRewardLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}"
+            + (moneyForPlaces <= 0 ? "" : $"     {racePositionRewardLabel.Text}");
+        if (delta.MN is > 0 and var money)
+            totalEarningsLabel.Text =
+                $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}     {GameUtility.Cash(money, true)}";
+        else
+            GameUtility.SetOptionalTextIntValueWithSign(totalEarningsLabel, tokens, UIConstants.TOURNAMENT_TOKEN_ICON,
+                true, GameUtility.NumberMode.Abbreviation);
     }
 }

@@ -66,7 +66,8 @@ public class UIRaceRewardsStandings : UIElement
         mBackground.HasConfetti = rewards.Pos < PostRace.LowestCelebratedPlace;
         for (var i = 0; i < 2; i++)
         {
-            ShowDriver(i, i == 0 ? rewards.D1P : rewards.D2P, game.eventManager.FindRaceDriver(rewards, i, out var isEventDriver));
+            ShowDriver(i, i == 0 ? rewards.D1P : rewards.D2P,
+                game.eventManager.FindRaceDriver(rewards, i, out var isEventDriver));
             // Hides the experience of drivers whom an event has lent to the player, because they gain none.
             if (isEventDriver) GameUtility.SetActive([XPObjects[i], MaxObjects[i], vipObjects[i]], false);
         }
@@ -101,13 +102,15 @@ public class UIRaceRewardsStandings : UIElement
             vipObjects[car].SetActive(false);
             return;
         }
-        var gainedXP = PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.GainedXP ?? 0;
+        var gainedXP = PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.GainedXP
+            ?? 0;
         // Shows at least 0, because the player may have spent the driver's experience since the race.
         var previousXP = Math.Max(0, driver.XP - gainedXP);
         driverXPLabel[car].SetLocalisedText(Texts.XpGained, gainedXP);
         var requiredXP = (float)Math.Max(1, driver.xpRequiredToLevelUp);
         Run(PostRaceRewardsScreen.CountUp(gainedXP, false,
-            xp => {
+            xp =>
+            {
                 mXPBars[car].Value = Math.Min(1, (previousXP + xp) / requiredXP);
                 mXPBars[car].RecentChange = Math.Min(xp / requiredXP, 1);
             }));

@@ -32,8 +32,12 @@ public class UnlocksDialogBox : UIDialogBox
     {
         if (Game.instance.seriesManager.GetSeriesData(series_id) is not { } series) return;
         var place = (ChampionshipData.ChampionshipClass)champ_class;
-        var driverList = (inShowDataForWholeChampionship ? series.GetAllDriversUnlocked() : series.GetDriversUnlockedAtClass(place)) ?? [];
-        var strategyList = (inShowDataForWholeChampionship ? series.GetAllStrategiesUnlocked() : series.GetStrategiesUnlockedAtClass(place)) ?? [];
+        var driverList = (inShowDataForWholeChampionship
+            ? series.GetAllDriversUnlocked()
+            : series.GetDriversUnlockedAtClass(place)) ?? [];
+        var strategyList = (inShowDataForWholeChampionship
+            ? series.GetAllStrategiesUnlocked()
+            : series.GetStrategiesUnlockedAtClass(place)) ?? [];
         Head(driversObject, driversTitle, driverList.Count, Texts.NewDriver, Texts.NewDrivers);
         UIBuilder.Fill(ref drivers, driverList, static (card, driver) => card.Setup(DriverCardData.FromDriver(driver)));
         Head(strategiesObject, strategiesTitle, strategyList.Count, Texts.NewStrategy, Texts.NewStrategies);
@@ -44,7 +48,8 @@ public class UnlocksDialogBox : UIDialogBox
     private static void ShowStrategy(StrategyCard card, StrategyBalanceData strategy)
     {
         if (strategy.trait is not { } trait) return;
-        card.Setup(new(trait.name, Localisation.Localise(trait.cardDescription, trait.SetupLocalisation()), "", Math.Min(strategy.UnlockSeries, 5), 0));
+        card.Setup(new(trait.name, Localisation.Localise(trait.cardDescription, trait.SetupLocalisation()), "",
+            Math.Min(strategy.UnlockSeries, 5), 0));
         card.picture.Sign = trait.iconName;
     }
 

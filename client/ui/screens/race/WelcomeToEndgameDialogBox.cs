@@ -31,7 +31,8 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
                 slot.Put<RankBadge>("Badge", out var badge).Fill(4, 8, 4, 34);
                 badge.MetalColour = PlayerRankFormatter.GetRankGroupColour(group);
                 badge.BarCount = steps;
-                slot.Text(out name, "", TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(20, 10, 4, 4).ShrinkToFit(11);
+                slot.Text(out name, "", TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(20, 10, 4, 4)
+                    .ShrinkToFit(11);
             }).Grow().On(Surface.SunkenArea);
             return name;
         }
@@ -42,7 +43,8 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
         Open();
         mChampionship = championship;
         if (Game.instance.playerRank.endGameRankData is [var first, var second, var third, ..])
-            (copper1.Text, bronze3.Text, bronze2.Text) = (PlayerRankFormatter.Name(first), PlayerRankFormatter.Name(second), PlayerRankFormatter.Name(third));
+            (copper1.Text, bronze3.Text, bronze2.Text) = (PlayerRankFormatter.Name(first),
+                PlayerRankFormatter.Name(second), PlayerRankFormatter.Name(third));
         info.Text = Localisation.Format(Texts.EndGameInfo, copper1.Text, bronze3.Text);
         EndGameDialogBox.MarkAsSeen();
     }

@@ -43,7 +43,8 @@ public abstract class UIChampionshipStatComparision : UIElement
     protected abstract UIScreenType ScreenToImproveStat { get; }
     protected virtual int MinTierToImproveStat => 0;
 
-    protected static ChampionshipData Championship => Game.instance.player.playerChampionshipData.currentChampionship ?? new();
+    protected static ChampionshipData Championship =>
+        Game.instance.player.playerChampionshipData.currentChampionship ?? new();
 
     protected override void Layout(UIBuilder ui)
     {
@@ -103,7 +104,8 @@ public abstract class UIChampionshipStatComparision : UIElement
     }
 
     /// <summary>Returns a number as text, in the colour that shows how good this value is.</summary>
-    protected string GetColouredText(int number) => $"<color=#{(uint)GetValueColour(number) & 0xFFFFFF:X6}>{number}</color>";
+    protected string GetColouredText(int number) =>
+        $"<color=#{(uint)GetValueColour(number) & 0xFFFFFF:X6}>{number}</color>";
 
     protected virtual SkiaSharp.SKColor GetValueColour(int number) => RatingColours.GetSkillColour(number);
 
@@ -115,7 +117,8 @@ public abstract class UIChampionshipStatComparision : UIElement
         _ => ComparisonResult.Good,
     };
 
-    public static SkiaSharp.SKColor GetColour(float level) => UIColors.instance.comparisonLevelColours[3 - (int)GetComparisonResult(level)].colour;
+    public static SkiaSharp.SKColor GetColour(float level) =>
+        UIColors.instance.comparisonLevelColours[3 - (int)GetComparisonResult(level)].colour;
 
     public void ColourImages(SkiaSharp.SKColor colour)
     {
@@ -136,7 +139,8 @@ public class UIChampionshipStatComparisonCar : UIChampionshipStatComparision
     }
 
     protected override SkiaSharp.SKColor GetValueColour(int number) =>
-        RatingColours.GetLevelColour((number - Range.ChampionshipMin) / (float)(Range.ChampionshipMax - Range.ChampionshipMin));
+        RatingColours.GetLevelColour((number - Range.ChampionshipMin)
+            / (float)(Range.ChampionshipMax - Range.ChampionshipMin));
 
     protected override void Display()
     {
@@ -177,8 +181,10 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
 
     protected override void Display()
     {
-        Show((Game.instance.headquarters.engineerManager.engineer?.ovr ?? 0) + Game.instance.headquarters.GetCurrentStaff());
-        average.SetLocalisedText(Texts.FieldHeadquarters, Range.StaffAverage, GetColouredText(Range.EngineerOvrAverage));
+        Show((Game.instance.headquarters.engineerManager.engineer?.ovr ?? 0)
+            + Game.instance.headquarters.GetCurrentStaff());
+        average.SetLocalisedText(Texts.FieldHeadquarters, Range.StaffAverage,
+            GetColouredText(Range.EngineerOvrAverage));
     }
 
     /// <summary>

@@ -8,9 +8,23 @@ public class UIChampionship : Component
 {
     private const float refreshRateT7TimerSec = 1;
 
-    public Label championshipName, numberOfRaces, carCategory, difficulty, pointsDistribution, pointsDistributionDescription, promotionBonus,
-        raceFee, firstPlaceReward, refueling, safetyCar, qualifying,
-        tyreCompounds, pointsLabel, requiredPoints, promotionLabel, rotationTimeLabel;
+    public Label championshipName,
+        numberOfRaces,
+        carCategory,
+        difficulty,
+        pointsDistribution,
+        pointsDistributionDescription,
+        promotionBonus,
+        raceFee,
+        firstPlaceReward,
+        refueling,
+        safetyCar,
+        qualifying,
+        tyreCompounds,
+        pointsLabel,
+        requiredPoints,
+        promotionLabel,
+        rotationTimeLabel;
     public ChampionshipClassBadge classBackground;
     public Image championshipLogo;
     public UIEndGameWidget endGameWidget;
@@ -32,24 +46,30 @@ public class UIChampionship : Component
         if (classBackground != null) classBackground.Class = (int)championship.Class;
         carCategory?.SetLocalisedText(ChampionshipTexts.GetCarTypeLocID(championship));
         difficulty?.SetLocalisedText(ChampionshipTexts.Difficulty(championship.Difficulty));
-        GameUtility.SetOptionalText(promotionBonus, ChampionshipTexts.Amount(championship.PromotionBonus, championship.PromotionBonusTokens, true));
+        GameUtility.SetOptionalText(promotionBonus,
+            ChampionshipTexts.Amount(championship.PromotionBonus, championship.PromotionBonusTokens, true));
         if (game.seriesManager.GetPointsDistribution(championship.PointsDist) is { } points)
         {
             pointsDistribution?.SetLocalisedText(points.Name, points.Points.Count);
             pointsDistributionDescription?.SetLocalisedText(points.Description, points.GetPoints(1));
         }
-        GameUtility.SetOptionalText(raceFee, ChampionshipTexts.Amount(championship.RaceEntryFee, championship.RaceEntryFeeTokens));
-        GameUtility.SetOptionalText(firstPlaceReward, GameUtility.Cash(ChampionshipTexts.GetRaceWinnerPrize(championship), true));
+        GameUtility.SetOptionalText(raceFee,
+            ChampionshipTexts.Amount(championship.RaceEntryFee, championship.RaceEntryFeeTokens));
+        GameUtility.SetOptionalText(firstPlaceReward,
+            GameUtility.Cash(ChampionshipTexts.GetRaceWinnerPrize(championship), true));
 
         var isInTopTier = game.playerRank.IsInEndGame();
         // Hides the progress towards promotion in the tutorial's championship,
         // because that ends after its races, not at a number of points.
         GameUtility.SetActive(careerProgressionObject, !isInTopTier && !championship.IsTutorialChampionship());
         GameUtility.SetActive(rankProgressNodes, isInTopTier);
-        if (isInTopTier) ShowRank(game.playerRank);
-        else SetupPoints(ChampionshipProgress.GetTotalChampionshipPoints(championship), championship);
+        if (isInTopTier)
+            ShowRank(game.playerRank);
+        else
+            SetupPoints(ChampionshipProgress.GetTotalChampionshipPoints(championship), championship);
         UpdateTier7RefreshTimer();
-        if (game.titleDataManager.GetRules(championship.Ruleset) is { } rules) ChampionshipTexts.ShowRules(rules, refueling, safetyCar, qualifying, tyreCompounds);
+        if (game.titleDataManager.GetRules(championship.Ruleset) is { } rules)
+            ChampionshipTexts.ShowRules(rules, refueling, safetyCar, qualifying, tyreCompounds);
     }
 
     /// <summary>Shows how many points the player has, and how many he needs for promotion.</summary>
@@ -61,8 +81,11 @@ public class UIChampionship : Component
         if (pointsSlider != null) pointsSlider.Value = target <= 0 ? 1 : Math.Min(1, points / (float)target);
         // Shows no points in the tutorial's championship, because it ends after its races, whatever the points.
         if (championship.IsTutorialChampionship() && pointsLabel != null) pointsLabel.Text = "";
-        if (championship.Class == 0) promotionLabel?.SetLocalisedText(Texts.PromotionNextTier);
-        else promotionLabel?.Text = Localisation.Format(Texts.PromotionToClass, ChampionshipTexts.GetClassLetter(championship.Class - 1));
+        if (championship.Class == 0)
+            promotionLabel?.SetLocalisedText(Texts.PromotionNextTier);
+        else
+            promotionLabel?.Text = Localisation.Format(Texts.PromotionToClass,
+                ChampionshipTexts.GetClassLetter(championship.Class - 1));
     }
 
     /// <summary>
@@ -78,19 +101,24 @@ public class UIChampionship : Component
         if (pointsSlider != null) pointsSlider.Value = player.ProgressToNextRank;
         if (promotionLabel != null) promotionLabel.Text = PlayerRankFormatter.Name(rank);
         requiredPoints?.SetActive(next != null);
-        if (player.PointsToNextRank is { } pointsLeft) requiredPoints?.SetLocalisedText(Texts.PointsToPromotion, pointsLeft);
+        if (player.PointsToNextRank is { } pointsLeft)
+            requiredPoints?.SetLocalisedText(Texts.PointsToPromotion, pointsLeft);
     }
 
     private void ShowPoints(int points, string target)
     {
-        if (pointsLabel != null) pointsLabel.Text = $"{points:N0}<size=80%><color=#BFBAC6> {target}{Localisation.Localise(Texts.PointsShort)}</color></size>";
+        if (pointsLabel != null)
+            pointsLabel.Text =
+                $"{points:N0}<size=80%><color=#BFBAC6> {target}{Localisation.Localise(Texts.PointsShort)}</color></size>";
     }
 
     /// <summary>Shows the time until the top tier gets its next race calendar, which changes every day.</summary>
     public void UpdateTier7RefreshTimer()
     {
         if (rotationContainer == null) return;
-        var left = Game.IsActive() && Game.instance.playerRank.IsInEndGame() ? Game.instance.titleDataManager.GetNextTier7RefreshTimeSpan() : TimeSpan.MinValue;
+        var left = Game.IsActive() && Game.instance.playerRank.IsInEndGame()
+            ? Game.instance.titleDataManager.GetNextTier7RefreshTimeSpan()
+            : TimeSpan.MinValue;
         rotationContainer.SetActive(left != TimeSpan.MinValue);
         if (left != TimeSpan.MinValue) GameUtility.FormatTimeSpan(left, rotationTimeLabel);
     }
@@ -121,21 +149,33 @@ public sealed partial class UIBuilder
 /// <summary>Texts and numbers about championships that several pages use.</summary>
 public static class ChampionshipTexts
 {
-    private static readonly string[] DifficultyTexts = [Texts.DifficultyVeryEasy, Texts.DifficultyEasy, Texts.DifficultyMedium, Texts.DifficultyHard, Texts.DifficultyVeryHard];
+    private static readonly string[] DifficultyTexts =
+    [
+        Texts.DifficultyVeryEasy, Texts.DifficultyEasy, Texts.DifficultyMedium, Texts.DifficultyHard,
+        Texts.DifficultyVeryHard
+    ];
 
-    public static string GetClassLetter(ChampionshipData.ChampionshipClass place) => ChampionshipData.ChampionshipClassLetter[Math.Clamp((int)place, 0, 9)];
-    public static string Difficulty(GameEnums.Difficulty difficulty) => DifficultyTexts[Math.Clamp((int)difficulty, 0, 4)];
+    public static string GetClassLetter(ChampionshipData.ChampionshipClass place) =>
+        ChampionshipData.ChampionshipClassLetter[Math.Clamp((int)place, 0, 9)];
+
+    public static string Difficulty(GameEnums.Difficulty difficulty) =>
+        DifficultyTexts[Math.Clamp((int)difficulty, 0, 4)];
 
     /// <summary>The text key for the kind of car that a championship allows; empty if it isn't known.</summary>
     public static string GetCarTypeLocID(ChampionshipData championship) => Filter(championship)?.cvnID ?? "";
+
     public static VehicleFilter? Filter(ChampionshipData championship) =>
-        Game.instance.titleDataManager.careerBalancingTables.Vehicles.championshipFilters.Find(filter => filter.name == championship.CarType);
+        Game.instance.titleDataManager.careerBalancingTables.Vehicles.championshipFilters.Find(filter =>
+            filter.name == championship.CarType);
 
     /// <summary>Returns an amount of money and, if there are any, tokens as one text.</summary>
     public static string Amount(long moneyInThousands, int tokens, bool isGain = false) =>
-        tokens < 1 ? GameUtility.Cash(moneyInThousands, isGain) : $"{GameUtility.Cash(moneyInThousands, isGain)}  {UIConstants.TOKEN_ICON} {(isGain ? "+" : "")}{tokens:N0}";
+        tokens < 1
+            ? GameUtility.Cash(moneyInThousands, isGain)
+            : $"{GameUtility.Cash(moneyInThousands, isGain)}  {UIConstants.TOKEN_ICON} {(isGain ? "+" : "")}{tokens:N0}";
 
-    public static int GetRaceWinnerPrize(ChampionshipData championship) => Game.instance.seriesManager.GetPerRacePayments(championship) is [var first, ..] ? first : 0;
+    public static int GetRaceWinnerPrize(ChampionshipData championship) =>
+        Game.instance.seriesManager.GetPerRacePayments(championship) is [var first, ..] ? first : 0;
 
     /// <summary>
     /// The prize for winning the next race of this game mode, as text. Empty
@@ -143,13 +183,15 @@ public static class ChampionshipTexts
     /// </summary>
     public static string GetRaceWinnerPrize(GameModes mode) => mode switch
     {
-        GameModes.Championship when Game.instance.player.playerChampionshipData.currentChampionship is { } championship => GameUtility.Cash(GetRaceWinnerPrize(championship), true),
+        GameModes.Championship when Game.instance.player.playerChampionshipData.currentChampionship is { } championship
+            => GameUtility.Cash(GetRaceWinnerPrize(championship), true),
         GameModes.Exhibition => ExhibitionRaceScreen.GetFirstPrizeText(),
         GameModes.Event => GameUtility.Cash(Game.instance.eventManager.GetPrizeMoney().FirstOrDefault(), true),
         _ => "",
     };
 
-    public static void ShowRules(ChampionshipRulesetData rules, Label? refuelling, Label? safetyCar, Label? qualifying, Label? tyres)
+    public static void ShowRules(ChampionshipRulesetData rules, Label? refuelling, Label? safetyCar, Label? qualifying,
+        Label? tyres)
     {
         refuelling?.SetLocalisedText(rules.refueling ? Texts.Refuelling : Texts.NoRefuelling);
         safetyCar?.SetLocalisedText((RuleType)rules.safetyCar switch
@@ -175,8 +217,11 @@ public static class ChampionshipTexts
     public static string Unlocks(int drivers, int strategies)
     {
         var parts = new List<string>(2);
-        if (drivers > 0) parts.Add(Localisation.Format(drivers == 1 ? Texts.OneDriverUnlocked : Texts.DriversUnlocked, drivers));
-        if (strategies > 0) parts.Add(Localisation.Format(strategies == 1 ? Texts.OneStrategyUnlocked : Texts.StrategiesUnlocked, strategies));
+        if (drivers > 0)
+            parts.Add(Localisation.Format(drivers == 1 ? Texts.OneDriverUnlocked : Texts.DriversUnlocked, drivers));
+        if (strategies > 0)
+            parts.Add(Localisation.Format(strategies == 1 ? Texts.OneStrategyUnlocked : Texts.StrategiesUnlocked,
+                strategies));
         return string.Join(" · ", parts);
     }
 }
@@ -243,7 +288,8 @@ public class UISeries : Component
         if (series == null) return;
         var current = Game.instance.player.playerChampionshipData.currentSeriesID;
         seriesName?.SetLocalisedText(Texts.Tier, series.ID + 1);
-        numberOfClasses?.SetLocalisedText((int)series.LowestClass == 0 ? Texts.OneClass : Texts.ClassCount, (int)series.LowestClass + 1);
+        numberOfClasses?.SetLocalisedText((int)series.LowestClass == 0 ? Texts.OneClass : Texts.ClassCount,
+            (int)series.LowestClass + 1);
         GameUtility.SetOptionalText(seriesNumber, $"{series.ID + 1:00}");
         if (trophy != null)
         {
@@ -260,6 +306,8 @@ public class UISeries : Component
         GameUtility.SetActive(lockedObjects, current < series.ID);
         GameUtility.SetActive(completedTurnOnObjects, series.ID < current);
         GameUtility.SetOptionalText(otherUnlocksText,
-            current < series.ID ? string.Join(" · ", series.AdditionalUnlockStrings.Select(static text => Localisation.Localise(text))) : "");
+            current < series.ID
+                ? string.Join(" · ", series.AdditionalUnlockStrings.Select(static text => Localisation.Localise(text)))
+                : "");
     }
 }

@@ -29,7 +29,9 @@ public class NoInternetConnectionDialogBox : UIDialogBox
     /// <summary>Opens this dialog if there is no connection, unless it is already open.</summary>
     public static void ShowIfOffline()
     {
-        if (!IsOnline && UIManager.instance.dialogBoxManager?.GetDialog<NoInternetConnectionDialogBox>() is { } dialog && !dialog.IsActive()) dialog.Show();
+        if (!IsOnline && UIManager.instance.dialogBoxManager?.GetDialog<NoInternetConnectionDialogBox>() is { } dialog
+            && !dialog.IsActive())
+            dialog.Show();
     }
 
     public void Show()

@@ -9,7 +9,8 @@ public abstract class PageIntroduction : FullScreenTooltip
     private const int MaxVisibleLines = 3;
 
     /// <param name="number">The ID under which the game remembers that the player has read this introduction.</param>
-    protected void LayoutIntroduction(UIBuilder ui, int number, Action<UIBuilder> layoutIcon, string title, params (string Icon, string Text)[] lines)
+    protected void LayoutIntroduction(UIBuilder ui, int number, Action<UIBuilder> layoutIcon, string title,
+        params (string Icon, string Text)[] lines)
     {
         mID = number;
         ui.Put<Graphic>("Scrim", out var backdrop).Fill();
@@ -19,11 +20,14 @@ public abstract class PageIntroduction : FullScreenTooltip
         {
             texts.Row(layoutIcon).Height(40);
             texts.Title(title);
-            if (lines.Length <= MaxVisibleLines) LayoutTextLines(texts);
+            if (lines.Length <= MaxVisibleLines)
+                LayoutTextLines(texts);
             else
             {
-                texts.ScrollableColumn(out var view, LayoutTextLines, LineGap).Height(MaxVisibleLines * (LineHeight + LineGap) - LineGap);
-                stagedScroll = view.Node.Add(new TutorialStagedScroll { scrollRect = view, stages = [.. textLineNodes.Where((_, i) => i % MaxVisibleLines == 0)] });
+                texts.ScrollableColumn(out var view, LayoutTextLines, LineGap)
+                    .Height(MaxVisibleLines * (LineHeight + LineGap) - LineGap);
+                stagedScroll = view.Node.Add(new TutorialStagedScroll
+                    { scrollRect = view, stages = [.. textLineNodes.Where((_, i) => i % MaxVisibleLines == 0)] });
             }
             texts.Space(4);
             texts.Box(footer => footer.MainButton(out continueButton, Texts.Continue, "").Fill(0, 0, -11)).Height(56);
@@ -38,7 +42,8 @@ public abstract class PageIntroduction : FullScreenTooltip
             var first = Math.Min(textLineNodes.Count, MaxVisibleLines);
             for (var i = 0; i < first; i++) textLineNodes[i].Rect.Opacity = Math.Clamp(t * (first + 1) - i - 1, 0, 1);
         }));
-        animator.Add(AnimationHashes.RunOutroAnim, new Motion(OutroSeconds, static (node, t) => node.Rect.Opacity = 1 - t))
+        animator.Add(AnimationHashes.RunOutroAnim,
+                new Motion(OutroSeconds, static (node, t) => node.Rect.Opacity = 1 - t))
             .At(AnimationHashes.RunOutroAnim, 1, CloseAnimationFinished);
 
         void LayoutTextLines(UIBuilder column)

@@ -15,9 +15,11 @@ public class AdvertDialogBox : UIDialogBox
 
     protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(760, 480, dialog =>
     {
-        dialog.Panel.ClickableBox(out advertisingBoardButton, card => card.Put("Board", out board).Fill()).AlongTop(328).IgnoreLayout();
+        dialog.Panel.ClickableBox(out advertisingBoardButton, card => card.Put("Board", out board).Fill()).AlongTop(328)
+            .IgnoreLayout();
         dialog.Panel.Text(out sponsorText, "", TextStyles.Text, TextColour.Soft).AlongBottom(52, 24, 24, 260);
-        dialog.Panel.Text(out time, "", TextStyles.SlantedNameLarge, TextColour.Amber, Align.End).BottomRight(88, 24, 120, 52);
+        dialog.Panel.Text(out time, "", TextStyles.SlantedNameLarge, TextColour.Amber, Align.End)
+            .BottomRight(88, 24, 120, 52);
         sponsorText.Wrap = true;
         dialog.Close(out var closeButton);
         backButtons = [closeButton];

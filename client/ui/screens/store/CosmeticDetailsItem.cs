@@ -21,19 +21,26 @@ public class CosmeticDetailsItem : UIElement
     public void Setup(string id, CosmeticType cosmeticType)
     {
         var profileManager = Game.instance.player.profileManager;
-        var glowColours = profileManager == null ? null : UICardColorsAsset.instance.GetColoursForRarity(profileManager.GetRarity(cosmeticType, id));
+        var glowColours = profileManager == null
+            ? null
+            : UICardColorsAsset.instance.GetColoursForRarity(profileManager.GetRarity(cosmeticType, id));
         rarityImageToColour.Painter = (canvas, rect) =>
         {
             if (glowColours != null)
-                canvas.Fill(rect, SkiaSharp.SKShader.CreateRadialGradient(new(rect.MidX, rect.MidY), rect.Height * .62f,
-                    [glowColours.primaryColour.Alpha(.6f), glowColours.primaryColour.Alpha(0)], null, SkiaSharp.SKShaderTileMode.Clamp));
+                canvas.Fill(rect,
+                    SkiaSharp.SKShader.CreateRadialGradient(new(rect.MidX, rect.MidY), rect.Height * .62f,
+                        [glowColours.primaryColour.Alpha(.6f), glowColours.primaryColour.Alpha(0)], null,
+                        SkiaSharp.SKShaderTileMode.Clamp));
         };
         rarityImageToColour.Repaint();
         profile.SetActive(cosmeticType == CosmeticType.logo);
         banner.SetActive(cosmeticType == CosmeticType.banner);
         motto.SetActive(cosmeticType == CosmeticType.motto);
-        if (cosmeticType == CosmeticType.logo) profile.Look = CosmeticLooks.Logo(cosmeticType, id);
-        else if (cosmeticType == CosmeticType.banner) banner.Banner = CosmeticLooks.Banner(id, UICharacterPortraitBody.GetPlayersLogo());
-        else motto.SetLocalisedText(profileManager?.GetDataForItem(cosmeticType, id) ?? "");
+        if (cosmeticType == CosmeticType.logo)
+            profile.Look = CosmeticLooks.Logo(cosmeticType, id);
+        else if (cosmeticType == CosmeticType.banner)
+            banner.Banner = CosmeticLooks.Banner(id, UICharacterPortraitBody.GetPlayersLogo());
+        else
+            motto.SetLocalisedText(profileManager?.GetDataForItem(cosmeticType, id) ?? "");
     }
 }

@@ -54,7 +54,8 @@ public class CosmeticWidget : UIElement
 
     private SKColor Colour => CustomEngineManager.GetColour(int.TryParse(mCosmeticID, out var colour) ? colour : 0);
 
-    private bool IsOwned => mIsEngineColour ? Game.instance.userDataManager.customEngine?.Colours.Contains(int.Parse(mCosmeticID)) == true
+    private bool IsOwned => mIsEngineColour
+        ? Game.instance.userDataManager.customEngine?.Colours.Contains(int.Parse(mCosmeticID)) == true
         : Game.instance.userDataManager.IsCosmeticOwned(mCosmeticType, mCosmeticID);
 
     /// <summary>Offers a badge or a motto.</summary>
@@ -66,8 +67,11 @@ public class CosmeticWidget : UIElement
     {
         mCosmeticType = type;
         mIsEngineColour = false;
-        if (type == CosmeticType.logo) iconImage.Look = CosmeticLooks.Logo(type, $"{cosmeticID}");
-        else mottoText.SetLocalisedText(Game.instance.player.profileManager?.GetDataForItem(type, $"{cosmeticID}") ?? "");
+        if (type == CosmeticType.logo)
+            iconImage.Look = CosmeticLooks.Logo(type, $"{cosmeticID}");
+        else
+            mottoText.SetLocalisedText(Game.instance.player.profileManager?.GetDataForItem(type, $"{cosmeticID}")
+                ?? "");
         Fill(type == CosmeticType.logo ? Texts.TeamBadge : Texts.Motto, cosmeticID, cosmeticCost, onBought);
     }
 
@@ -93,8 +97,11 @@ public class CosmeticWidget : UIElement
         GameUtility.SetActive([colorImage.Node, engineImage.Node], mIsEngineColour);
         // Sets the name that the player sees when he confirms the
         // purchase. For a motto, this name includes the motto's text.
-        var offerName = mottoText.Node.IsSelfActive ? Localisation.Pair(Localisation.Localise(kind), mottoText.Text) : kind;
-        purchaseButton.Setup(new Transaction { title = Texts.Buy, itemName = offerName, tournamentTokens = cost }, CreatePurchaseAction(), false);
+        var offerName = mottoText.Node.IsSelfActive
+            ? Localisation.Pair(Localisation.Localise(kind), mottoText.Text)
+            : kind;
+        purchaseButton.Setup(new Transaction { title = Texts.Buy, itemName = offerName, tournamentTokens = cost },
+            CreatePurchaseAction(), false);
         purchaseButton.title.SetActive(false);
         refreshingObject.SetActive(false);
         RefreshInteractiveState();
@@ -117,7 +124,8 @@ public class CosmeticWidget : UIElement
         lockedObject.SetActive(!IsOwned && mIsEngineColour && !Game.instance.playerRank.IsInEndGame());
         unlockTierLabel.SetLocalisedText(Texts.HomeOpensInTier, Game.instance.seriesManager.series.Count);
         purchaseButton.SetActive(!IsOwned && !lockedObject.IsSelfActive);
-        purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue && Game.instance.financeManager.tournamentTokens >= mCosmeticCost);
+        purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue
+            && Game.instance.financeManager.tournamentTokens >= mCosmeticCost);
     }
 
     /// <summary>
@@ -125,8 +133,10 @@ public class CosmeticWidget : UIElement
     /// </summary>
     private void OnUseButton()
     {
-        if (mIsEngineColour) UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show();
-        else EditProfileScreen.OpenAtTab(mCosmeticType, mCosmeticID);
+        if (mIsEngineColour)
+            UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show();
+        else
+            EditProfileScreen.OpenAtTab(mCosmeticType, mCosmeticID);
     }
 
     /// <summary>
@@ -140,7 +150,8 @@ public class CosmeticWidget : UIElement
             var colour = new CustomEnginePurchaseColourRequest { CosmeticID = mItemID };
             return () => BackendClient.Send(server => server.CustomEngine_PurchaseColour(colour), result =>
             {
-                BackendClient.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.EngineColor);
+                BackendClient.Pay(CurrencyType.TournamentTokens, result.TT,
+                    TallyhornManager.VCPurchaseEvent.EngineColor);
                 if (Game.instance.userDataManager.customEngine is { } engine && !engine.Colours.Contains(result.CID))
                 {
                     engine.Colours.Add(result.CID);
@@ -149,7 +160,8 @@ public class CosmeticWidget : UIElement
                 OnBought();
             }, blocksInput: true);
         }
-        var purchaseRequest = new RequestPurchaseCosmetic { cosmeticType = (int)mCosmeticType, cosmeticID = mCosmeticID, cosmeticCost = mCosmeticCost };
+        var purchaseRequest = new RequestPurchaseCosmetic
+            { cosmeticType = (int)mCosmeticType, cosmeticID = mCosmeticID, cosmeticCost = mCosmeticCost };
         return () => BackendClient.Send(server => server.Cosmetics_PurchaseCosmetic(purchaseRequest), result =>
         {
             BackendClient.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.CarCosmetic);

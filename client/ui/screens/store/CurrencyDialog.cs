@@ -1,7 +1,13 @@
 using Career;
 
 /// <summary>Shows how much of a currency the player has or lacks, and sells packs of it.</summary>
-public abstract class CurrencyDialog(CurrencyType currency, string iconName, string name, string shortName, string info, string missingAmountMessage) : UIDialogBox
+public abstract class CurrencyDialog(
+    CurrencyType currency,
+    string iconName,
+    string name,
+    string shortName,
+    string info,
+    string missingAmountMessage) : UIDialogBox
 {
     private const int MaxPacks = 6, PacksPerRow = 3;
     private const float PackHeight = 208;
@@ -10,7 +16,10 @@ public abstract class CurrencyDialog(CurrencyType currency, string iconName, str
     public Node bankBalance, requiredMoney;
     public StoreScreenCurrencyItem[] offers;
     private Node mPackGrid = null!;
-    private string FormatAmount(int amount) => currency == CurrencyType.Money ? GameUtility.Cash(amount) : $"{UIConstants.TOKEN_ICON} {amount:N0}";
+
+    private string FormatAmount(int amount) => currency == CurrencyType.Money
+        ? GameUtility.Cash(amount)
+        : $"{UIConstants.TOKEN_ICON} {amount:N0}";
 
     protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
@@ -23,7 +32,9 @@ public abstract class CurrencyDialog(CurrencyType currency, string iconName, str
         }, 16).Height(44);
         dialog.Body(out balanceLabel).GetNode(out bankBalance);
         dialog.Body(out requiredMoneyLabel).GetNode(out requiredMoney);
-        dialog.Content.Grid(grid => offers = grid.AddMany<StoreScreenCurrencyItem>(MaxPacks), 160, PackHeight, PacksPerRow, Theme.WideGap).GetNode(out mPackGrid);
+        dialog.Content
+            .Grid(grid => offers = grid.AddMany<StoreScreenCurrencyItem>(MaxPacks), 160, PackHeight, PacksPerRow,
+                Theme.WideGap).GetNode(out mPackGrid);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
     });
@@ -35,7 +46,8 @@ public abstract class CurrencyDialog(CurrencyType currency, string iconName, str
     {
         Fill(missingAmount);
         Open();
-        if (Game.instance.raceQueueManager.isInQueue) UIManager.instance.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()?.Show();
+        if (Game.instance.raceQueueManager.isInQueue)
+            UIManager.instance.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()?.Show();
     }
 
     private void Fill(int missingAmount)
@@ -45,7 +57,9 @@ public abstract class CurrencyDialog(CurrencyType currency, string iconName, str
         title.SetLocalisedText(missingAmount > 0 ? shortName : name);
         balanceLabel.Text = Localisation.Format(info, FormatAmount(Game.instance.financeManager.Get(currency)));
         requiredMoneyLabel.Text = Localisation.Format(missingAmountMessage, FormatAmount(missingAmount));
-        var packs = Game.instance.storeManager.GetPacks(currency == CurrencyType.Money ? GameEnums.StoreSections.Money : GameEnums.StoreSections.Tokens)
+        var packs = Game.instance.storeManager.GetPacks(currency == CurrencyType.Money
+                ? GameEnums.StoreSections.Money
+                : GameEnums.StoreSections.Tokens)
             .Take(offers.Length).ToList();
         mPackGrid.Rect.Height = packs.Count > PacksPerRow ? 2 * PackHeight + Theme.WideGap : PackHeight;
         for (var i = 0; i < offers.Length; i++)

@@ -32,7 +32,8 @@ public class DailyLoginDialogBox : UIDialogBox
             row.TextLine(Texts.NextPresentIn);
             row.Text(out _, "", TextStyles.SlantedNameMedium).With(out next);
         }, 8, Align.End).Right(72, 22, 500, 23).IgnoreLayout().GetNode(out nextRewardCountdownRow);
-        dialog.Content.Row(row => days = row.AddMany<DailyLoginDayEntry>(Days), 8, Align.Centre).IgnoreLayout().GetNode(out mDayRow);
+        dialog.Content.Row(row => days = row.AddMany<DailyLoginDayEntry>(Days), 8, Align.Centre).IgnoreLayout()
+            .GetNode(out mDayRow);
         mDayRow.Add<SlidingRows>();
         dialog.Content.Box(adsPanel =>
         {
@@ -96,8 +97,10 @@ public class DailyLoginDialogBox : UIDialogBox
         cell.button.Interactable = false;
         DailyRewardsManager.WatchAdvertAndClaimReward(payout =>
         {
-            if (payout == null) Refresh();
-            else payout.FlyToWallet(cell.Node, Refresh);
+            if (payout == null)
+                Refresh();
+            else
+                payout.FlyToWallet(cell.Node, Refresh);
         });
     }
 
@@ -110,8 +113,10 @@ public class DailyLoginDialogBox : UIDialogBox
         day.button.Interactable = false;
         DailyRewardsManager.Claim(payout =>
         {
-            if (payout == null) Refresh();
-            else payout.FlyToWallet(day.Node, Refresh, day.amount);
+            if (payout == null)
+                Refresh();
+            else
+                payout.FlyToWallet(day.Node, Refresh, day.amount);
         });
     }
 
@@ -129,7 +134,13 @@ public class DailyLoginDialogBox : UIDialogBox
 /// </summary>
 public class DailyLoginDayEntry : UIElement
 {
-    private const float WidthBeforeCollecting = 110, WidthAfterCollecting = 141, LastDayWidth = 146, TodayWidth = 296, OtherDayHeight = 184, LastDayHeight = 224, TodayHeight = 272;
+    private const float WidthBeforeCollecting = 110,
+        WidthAfterCollecting = 141,
+        LastDayWidth = 146,
+        TodayWidth = 296,
+        OtherDayHeight = 184,
+        LastDayHeight = 224,
+        TodayHeight = 272;
 
     public Label dayLabel, todayLabel;
     public RewardCell reward;
@@ -151,7 +162,8 @@ public class DailyLoginDayEntry : UIElement
         }, "Today").Fill().GetNode(out today);
     }
 
-    public void Setup(int day, RewardLook rewardLook, RewardState state, bool isTodaysRewardReady, bool isToday, Action<DailyLoginDayEntry> onClaim)
+    public void Setup(int day, RewardLook rewardLook, RewardState state, bool isTodaysRewardReady, bool isToday,
+        Action<DailyLoginDayEntry> onClaim)
     {
         var now = state == RewardState.Ready;
         Node.Rect.Size = now ? new(TodayWidth, TodayHeight)
@@ -159,7 +171,8 @@ public class DailyLoginDayEntry : UIElement
             : new(isTodaysRewardReady ? WidthBeforeCollecting : WidthAfterCollecting, OtherDayHeight);
         dayLabel.SetLocalisedText(Texts.DayNumber, day + 1);
         todayLabel.Text = dayLabel.Text;
-        (dayLabel.Color, dayLabel.Style) = isToday ? (Theme.Bone, TextStyles.NameMedium) : (Theme.SoftTextColour, TextStyles.NameSmall);
+        (dayLabel.Color, dayLabel.Style) =
+            isToday ? (Theme.Bone, TextStyles.NameMedium) : (Theme.SoftTextColour, TextStyles.NameSmall);
         dayLabel.SetActive(!now);
         reward.SetActive(!now);
         today.SetActive(now);
@@ -175,19 +188,30 @@ public class DailyLoginDayEntry : UIElement
 /// <summary>An image of today's present in front of the rays of the sun.</summary>
 public sealed class DailyRewardGraphic : CachedGraphic
 {
-    public RewardLook Reward { get; set { field = value; Invalidate(); } } = new("", Theme.Bone, "");
+    public RewardLook Reward
+    {
+        get;
+        set
+        {
+            field = value;
+            Invalidate();
+        }
+    } = new("", Theme.Bone, "");
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         canvas.Save();
-        using (var corners = new SKRoundRect(box, Theme.PanelCornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
+        using (var corners = new SKRoundRect(box, Theme.PanelCornerRadius))
+            canvas.ClipRoundRect(corners, antialias: true);
         SkyArt.DrawSkyInPanel(canvas, box, .95f, .5f, .66f);
         SkyArt.DrawRays(canvas, box, new(box.MidX, box.Height * .66f), Theme.Bone.Alpha(.12f), 21);
         canvas.Translate(box.MidX, box.Height * .665f);
         canvas.Scale(1.15f);
         PrizeArt.Floor(canvas, 76);
-        if (Reward.Sign == "cash") PrizeArt.DrawBanknotes(canvas, 3);
-        else PrizeArt.DrawPrizeIcons(canvas, Reward.Sign, Reward.Colour, Reward.Amount);
+        if (Reward.Sign == "cash")
+            PrizeArt.DrawBanknotes(canvas, 3);
+        else
+            PrizeArt.DrawPrizeIcons(canvas, Reward.Sign, Reward.Colour, Reward.Amount);
         canvas.Restore();
         UIElementBackground.DrawEdgeLight(canvas, box);
     }

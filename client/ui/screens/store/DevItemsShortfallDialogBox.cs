@@ -19,7 +19,8 @@ public class DevItemsShortfallDialogBox : UIDialogBox
             devItems = new Label[TransactionColumns.MaterialTypeCount];
             devItemObjects = new Node[TransactionColumns.MaterialTypeCount];
             for (var i = 0; i < devItems.Length; i++)
-                row.Text(out devItems[i], "", TextStyles.NameMedium with { LineHeight = 20 }, alignment: Align.Centre).GetNode(out devItemObjects[i]);
+                row.Text(out devItems[i], "", TextStyles.NameMedium with { LineHeight = 20 }, alignment: Align.Centre)
+                    .GetNode(out devItemObjects[i]);
             row.Space();
             row.Heading(out tokens);
         }, 12).Pad(16, 0, 16, 0).Height(56).On(Surface.SunkenArea);
@@ -41,7 +42,8 @@ public class DevItemsShortfallDialogBox : UIDialogBox
         var next = 0;
         for (var kind = 0; kind < totalRequiredMaterials.Length; kind++)
         {
-            var missingAmount = totalRequiredMaterials[kind] - Game.instance.userDataManager.GetAmountOfDevelopmentItem(kind);
+            var missingAmount = totalRequiredMaterials[kind]
+                - Game.instance.userDataManager.GetAmountOfDevelopmentItem(kind);
             if (missingAmount <= 0) continue;
             owned[kind] -= missingAmount;
             price += Game.instance.titleDataManager.GetDevelopmentItemTokenCost(kind) * missingAmount;
@@ -51,7 +53,11 @@ public class DevItemsShortfallDialogBox : UIDialogBox
         var priceInTokens = (int)MathF.Round(price, MidpointRounding.ToEven);
         tokens.Text = $"{UIConstants.TOKEN_ICON} {priceInTokens:N0}";
         descriptionText.SetLocalisedText(Texts.BuyMissingMaterials, priceInTokens);
-        var whole = new Transaction(cost, false) { developmentItems = owned, title = Texts.Buy, itemName = cost.itemName.Length > 0 ? cost.itemName : cost.title };
+        var whole = new Transaction(cost, false)
+        {
+            developmentItems = owned, title = Texts.Buy,
+            itemName = cost.itemName.Length > 0 ? cost.itemName : cost.title
+        };
         whole.tokens += priceInTokens;
         purchaseButton.showDevItemsOutOf = false;
         purchaseButton.Setup(whole, OnPurchase, true);

@@ -43,7 +43,9 @@ public class UITransactionEntry : UIElement
             staffObject = LayoutColumn(row, out staff);
             developmentItems = new Label[TransactionColumns.MaterialTypeCount];
             developmentItemsObjects = new Node[TransactionColumns.MaterialTypeCount];
-            for (var i = 0; i < developmentItems.Length; i++) developmentItemsObjects[i] = LayoutColumn(row, out developmentItems[i], TransactionColumns.NarrowColumnWidth);
+            for (var i = 0; i < developmentItems.Length; i++)
+                developmentItemsObjects[i] =
+                    LayoutColumn(row, out developmentItems[i], TransactionColumns.NarrowColumnWidth);
         }, 8).Fill();
     }
 
@@ -60,24 +62,29 @@ public class UITransactionEntry : UIElement
         TransactionColumns.ShowAmount(money, transaction.money, UIConstants.CASH_ICON, isIncome, true);
         TransactionColumns.ShowAmount(tokens, transaction.tokens, UIConstants.TOKEN_ICON, isIncome);
         TransactionColumns.ShowAmount(staff, transaction.staff, UIConstants.STAFF_ICON, isIncome);
-        TransactionColumns.ShowAmount(eventCurrency, transaction.eventCurrency, UIConstants.EVENT_CURRENCY_ICON, isIncome);
-        TransactionColumns.ShowAmount(tournamentTokens, transaction.tournamentTokens, UIConstants.TOURNAMENT_TOKEN_ICON, isIncome);
+        TransactionColumns.ShowAmount(eventCurrency, transaction.eventCurrency, UIConstants.EVENT_CURRENCY_ICON,
+            isIncome);
+        TransactionColumns.ShowAmount(tournamentTokens, transaction.tournamentTokens, UIConstants.TOURNAMENT_TOKEN_ICON,
+            isIncome);
         var next = 0;
         foreach (var count in transaction.developmentItems ?? [])
-            if (count > 0) developmentItems[next++].Text = $"{(isIncome ? "+" : "")}{count}";
+            if (count > 0)
+                developmentItems[next++].Text = $"{(isIncome ? "+" : "")}{count}";
     }
 
     public void ShowStandardTransaction() => ShowCustomTransaction(true, true, true, false, []);
     public void ShowTournamentTransaction() => ShowCustomTransaction(false, false, false, true, []);
 
-    public void ShowCustomTransaction(bool showMoney, bool showTokens, bool showStaff, bool showTournamentTokens, int[] materialAmountsByKind)
+    public void ShowCustomTransaction(bool showMoney, bool showTokens, bool showStaff, bool showTournamentTokens,
+        int[] materialAmountsByKind)
     {
         moneyObject.SetActive(showMoney);
         tokensObject.SetActive(showTokens);
         staffObject.SetActive(showStaff);
         tournamentTokensObject.SetActive(showTournamentTokens);
         var materialKindCount = materialAmountsByKind.Count(total => total != 0);
-        for (var i = 0; i < developmentItemsObjects.Length; i++) developmentItemsObjects[i].SetActive(i < materialKindCount);
+        for (var i = 0; i < developmentItemsObjects.Length; i++)
+            developmentItemsObjects[i].SetActive(i < materialKindCount);
     }
 }
 
@@ -87,7 +94,12 @@ public class UITransactionEntry : UIElement
 public class FinanceDialogBox : UIDialogBox
 {
     public UITransactionEntry transactionEntry, remainingBalanceEntry;
-    public Node moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, staffHeader, eventCurrencyHeader;
+    public Node moneyHeader,
+        tokensHeader,
+        tournamentTokensHeader,
+        instantResearchTokensHeader,
+        staffHeader,
+        eventCurrencyHeader;
     public Node[] developmentItemsHeaders;
     public Label[] developmentItemTitles;
 
@@ -98,7 +110,12 @@ public class FinanceDialogBox : UIDialogBox
     private const float MinWidth = 560, NameWidth = 210;
 
     private readonly int[] mDevItemsTotal = new int[TransactionColumns.MaterialTypeCount];
-    private int mMoneyTotal, mTokensTotal, mTournamentTokensTotal, mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal;
+    private int mMoneyTotal,
+        mTokensTotal,
+        mTournamentTokensTotal,
+        mInstantResearchTokensTotal,
+        mStaffTotal,
+        mEventCurrencyTotal;
     private WalletAmountAnimation[]? mPaymentAnimations;
     private Node mPanel = null!;
     private Action? mConfirmAction;
@@ -123,7 +140,8 @@ public class FinanceDialogBox : UIDialogBox
             developmentItemsHeaders = new Node[TransactionColumns.MaterialTypeCount];
             developmentItemTitles = new Label[TransactionColumns.MaterialTypeCount];
             for (var i = 0; i < developmentItemTitles.Length; i++)
-                headers.Value(out developmentItemTitles[i]).Width(TransactionColumns.NarrowColumnWidth).GetNode(out developmentItemsHeaders[i]);
+                headers.Value(out developmentItemTitles[i]).Width(TransactionColumns.NarrowColumnWidth)
+                    .GetNode(out developmentItemsHeaders[i]);
         }, 8).Height(22);
         dialog.RowsWithoutGaps(rows =>
         {
@@ -192,7 +210,8 @@ public class FinanceDialogBox : UIDialogBox
         mInstantResearchTokensTotal = factor * transaction.instantResearchTokens;
         mStaffTotal = factor * transaction.staff;
         mEventCurrencyTotal = factor * transaction.eventCurrency;
-        for (var kind = 0; kind < mDevItemsTotal.Length; kind++) mDevItemsTotal[kind] = factor * (transaction.developmentItems?.ElementAtOrDefault(kind) ?? 0);
+        for (var kind = 0; kind < mDevItemsTotal.Length; kind++)
+            mDevItemsTotal[kind] = factor * (transaction.developmentItems?.ElementAtOrDefault(kind) ?? 0);
     }
 
     /// <summary>
@@ -206,9 +225,13 @@ public class FinanceDialogBox : UIDialogBox
 
         foreach (var entry in new[] { transactionEntry, remainingBalanceEntry })
         {
-            if (materials) entry.ShowCustomTransaction(mMoneyTotal != 0, mTokensTotal != 0, mStaffTotal != 0, tournament, mDevItemsTotal);
-            else if (tournament) entry.ShowTournamentTransaction();
-            else entry.ShowStandardTransaction();
+            if (materials)
+                entry.ShowCustomTransaction(mMoneyTotal != 0, mTokensTotal != 0, mStaffTotal != 0, tournament,
+                    mDevItemsTotal);
+            else if (tournament)
+                entry.ShowTournamentTransaction();
+            else
+                entry.ShowStandardTransaction();
             entry.eventCurrencyObject.SetActive(mEventCurrencyTotal != 0);
         }
         moneyHeader.SetActive(materials ? mMoneyTotal != 0 : !tournament);
@@ -219,13 +242,20 @@ public class FinanceDialogBox : UIDialogBox
         eventCurrencyHeader.SetActive(mEventCurrencyTotal != 0);
         var next = 0;
         for (var kind = 0; materials && kind < mDevItemsTotal.Length; kind++)
-            if (mDevItemsTotal[kind] != 0) developmentItemTitles[next++].Text = DevelopmentItem.DevIcon[kind];
+            if (mDevItemsTotal[kind] != 0)
+                developmentItemTitles[next++].Text = DevelopmentItem.DevIcon[kind];
         for (var i = 0; i < developmentItemsHeaders.Length; i++) developmentItemsHeaders[i].SetActive(i < next);
 
         // The dialog grows with its columns, because research for an engine can cost all nine materials.
-        var wideColumnCount = new[] { moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, eventCurrencyHeader, staffHeader }
+        var wideColumnCount = new[]
+            {
+                moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, eventCurrencyHeader,
+                staffHeader
+            }
             .Count(head => head.IsSelfActive);
-        mPanel.Rect.Width = Math.Max(MinWidth, NameWidth + wideColumnCount * (TransactionColumns.WideColumnWidth + 8) + next * (TransactionColumns.NarrowColumnWidth + 8));
+        mPanel.Rect.Width = Math.Max(MinWidth,
+            NameWidth + wideColumnCount * (TransactionColumns.WideColumnWidth + 8)
+            + next * (TransactionColumns.NarrowColumnWidth + 8));
     }
 
     private void ShowRemainingBalance()
@@ -233,7 +263,8 @@ public class FinanceDialogBox : UIDialogBox
         var finances = Game.instance.financeManager;
         remainingBalanceEntry.SetActive(mMoneyTotal < 0 || mTokensTotal < 0);
         remainingBalanceEntry.money.Text = mMoneyTotal < 0 ? GameUtility.Cash(finances.money + mMoneyTotal) : "";
-        remainingBalanceEntry.tokens.Text = mTokensTotal < 0 ? $"{UIConstants.TOKEN_ICON} {finances.tokens + mTokensTotal:N0}" : "";
+        remainingBalanceEntry.tokens.Text =
+            mTokensTotal < 0 ? $"{UIConstants.TOKEN_ICON} {finances.tokens + mTokensTotal:N0}" : "";
     }
 
     public override void OnContinueButton()

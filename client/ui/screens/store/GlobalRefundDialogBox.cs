@@ -17,7 +17,9 @@ public class GlobalRefundDialogBox : UIDialogBox
 
     public void Show()
     {
-        gift.Setup(RewardLooks.Currency(CurrencyType.Money, Game.instance.titleDataManager.balanceDataTable.refundAmount), RewardState.NotReached);
+        gift.Setup(
+            RewardLooks.Currency(CurrencyType.Money, Game.instance.titleDataManager.balanceDataTable.refundAmount),
+            RewardState.NotReached);
         continueButtonInteractable = true;
         Open();
     }

@@ -25,7 +25,8 @@ public class LiveryStoreDealsWidget : UIElement
             }, -2).Grow();
             row.Icon("forward", 14, TextColour.Soft);
         }, 12).Pad(16, 0, 16, 0).Fill(), ButtonKind.Normal).Fill();
-        storeButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f));
+        storeButton.Clicked.AddPermanent(() =>
+            UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f));
     }
 
     /// <summary>Call whenever the page with this button opens.</summary>
@@ -39,7 +40,10 @@ public class LiveryStoreDealsWidget : UIElement
     private void ShowNotification()
     {
         var liveryCount = StoreItemAvailability.GetTodaysLiveries().Count;
-        notificationText.SetLocalisedText(mLastViewedDayIndex != ServerDayIndex && liveryCount > 0 ? Texts.NewLiveriesInStore : Texts.LiveriesOfTheDay, liveryCount);
+        notificationText.SetLocalisedText(
+            mLastViewedDayIndex != ServerDayIndex && liveryCount > 0
+                ? Texts.NewLiveriesInStore
+                : Texts.LiveriesOfTheDay, liveryCount);
     }
 
     /// <summary>Updates the button when a new day begins, because the shop then sells other liveries.</summary>

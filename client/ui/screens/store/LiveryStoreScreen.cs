@@ -20,11 +20,14 @@ public class LiveryStoreScreen : UIScreen
     private DateTime mRefreshTime;
 
     public override bool shouldFadeInOnReturn => true;
-    public override bool isPrepared => StoreItemAvailability.GetTodaysLiveries() is not [var first, ..] || LiveryPreview.IsReady(mInitiallySelectedLivery ?? first);
+    public override bool isPrepared => StoreItemAvailability.GetTodaysLiveries() is not [var first, ..]
+        || LiveryPreview.IsReady(mInitiallySelectedLivery ?? first);
 
     /// <summary>Opens the page with this livery selected.</summary>
-    public static void OpenWithLivery(LiveryPropertiesEntry livery) => UIManager.instance.ChangeScreenFull<LiveryStoreScreen>(UIManager.ScreenTransition.Fade, .5f,
-        inPreScreenChangeAction: () => UIManager.instance.GetScreen<LiveryStoreScreen>()!.mInitiallySelectedLivery = livery);
+    public static void OpenWithLivery(LiveryPropertiesEntry livery) =>
+        UIManager.instance.ChangeScreenFull<LiveryStoreScreen>(UIManager.ScreenTransition.Fade, .5f,
+            inPreScreenChangeAction: () =>
+                UIManager.instance.GetScreen<LiveryStoreScreen>()!.mInitiallySelectedLivery = livery);
 
     protected override void Layout(UIBuilder ui) => ui.LayoutLargePicturePage(page =>
     {
@@ -42,7 +45,8 @@ public class LiveryStoreScreen : UIScreen
         toggleGroup = scrollRect.Content.Add<ToggleGroup>();
         mTemplate = ui.Template<LiveryStoreWidget>();
         liveryWidgets = [mTemplate.Create(scrollRect.Content)];
-        page.Ui.Text(out availabilityLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).BottomRight(24, 80, 236, 18).ShrinkToFit(11);
+        page.Ui.Text(out availabilityLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre)
+            .BottomRight(24, 80, 236, 18).ShrinkToFit(11);
         page.Add(out buyButton).BottomRight(24, 16, 236, 56);
         page.Ui.MainButton(out wearButton, Texts.WearIt, "check").BottomRight(24, 16, 236, 56);
     });
@@ -100,7 +104,8 @@ public class LiveryStoreScreen : UIScreen
         var queued = Game.instance.raceQueueManager.isInQueue;
         buyButton.SetActive(!owned);
         wearButton.SetActive(owned && isCarOwned && !LiveryPreview.IsInUse(livery));
-        buyButton.Setup(LiveryStoreWidget.CreateTransaction(livery), () => LiveryStoreWidget.Buy(livery, CurrencyType.Money, static () => { }), false);
+        buyButton.Setup(LiveryStoreWidget.CreateTransaction(livery),
+            () => LiveryStoreWidget.Buy(livery, CurrencyType.Money, static () => { }), false);
         buyButton.SetInteractable(isCarOwned && !queued);
         availabilityLabel.SetLocalisedText(owned ? LiveryPreview.IsInUse(livery) ? Texts.OnYourCar : Texts.OwnedAlready
             : !isCarOwned ? Texts.YouNeedTheCar : queued ? Texts.ShopClosedInQueue : "");

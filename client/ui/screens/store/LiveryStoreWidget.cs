@@ -90,7 +90,8 @@ public class LiveryStoreWidget : UIElement
         carNameText.SetLocalisedText(CarRenderManager.instance.GetVehicle(inLivery.VehicleID)?.nameCVNID ?? "");
         toggle.SetWithoutEvent(isSelected);
         toggle.VisualState.FinishTransitions();
-        SetState(!InventoryManager.IsVehicleOwned(inLivery.VehicleID) ? State.VehicleNotOwned : InventoryManager.IsLiveryOwned(inLivery.ID) ? State.Purchased : State.Available);
+        SetState(!InventoryManager.IsVehicleOwned(inLivery.VehicleID) ? State.VehicleNotOwned
+            : InventoryManager.IsLiveryOwned(inLivery.ID) ? State.Purchased : State.Available);
     }
 
     public void SetState(State inState)
@@ -104,10 +105,14 @@ public class LiveryStoreWidget : UIElement
             _ => ("lock", Theme.SoftTextColour)
         };
         price.Color = inState == State.Available ? Theme.Bone : Theme.SoftTextColour;
-        if (inState == State.Purchased) price.SetLocalisedText(Texts.OwnedAlready);
-        else if (inState == State.Refreshing) price.SetLocalisedText(Texts.ShelvesBeingFilled);
-        else if (mOnBought != null) price.SetLocalisedText(inState == State.VehicleNotOwned ? Texts.YouNeedTheCar : "");
-        else price.Text = GetPriceText(livery);
+        if (inState == State.Purchased)
+            price.SetLocalisedText(Texts.OwnedAlready);
+        else if (inState == State.Refreshing)
+            price.SetLocalisedText(Texts.ShelvesBeingFilled);
+        else if (mOnBought != null)
+            price.SetLocalisedText(inState == State.VehicleNotOwned ? Texts.YouNeedTheCar : "");
+        else
+            price.Text = GetPriceText(livery);
     }
 
     /// <summary>The price of a livery: in money or, if it has no price in money, in tokens.</summary>
@@ -135,7 +140,11 @@ public class LiveryStoreWidget : UIElement
     }
 
     public static Transaction CreateTransaction(LiveryPropertiesEntry livery) =>
-        new() { title = Texts.BuyLivery, itemName = livery.NameCVNID, money = livery.CostMoney, tokens = livery.CostMoney > 0 ? 0 : livery.PaddockTokens };
+        new()
+        {
+            title = Texts.BuyLivery, itemName = livery.NameCVNID, money = livery.CostMoney,
+            tokens = livery.CostMoney > 0 ? 0 : livery.PaddockTokens
+        };
 
     /// <summary>
     /// Creates the offer for a single livery of the day. After
@@ -145,8 +154,11 @@ public class LiveryStoreWidget : UIElement
     {
         Title = Localisation.Localise(livery.NameCVNID),
         Text = Localisation.Localise(CarRenderManager.instance.GetVehicle(livery.VehicleID)?.nameCVNID ?? ""),
-        Car = livery, EndTime = TitleDataManager.GetNextDailyTickTime(), Price = CreateTransaction(livery),
-        OnPreview = () => LiveryStoreScreen.OpenWithLivery(livery), OnPress = () => Buy(livery, CurrencyType.Money, () => LiveryStoreScreen.OpenWithLivery(livery)),
+        Car = livery,
+        EndTime = TitleDataManager.GetNextDailyTickTime(),
+        Price = CreateTransaction(livery),
+        OnPreview = () => LiveryStoreScreen.OpenWithLivery(livery),
+        OnPress = () => Buy(livery, CurrencyType.Money, () => LiveryStoreScreen.OpenWithLivery(livery)),
     };
 
     /// <summary>
@@ -157,9 +169,11 @@ public class LiveryStoreWidget : UIElement
     {
         var purchaseRequest = new RequestPurchaseLivery { liveryID = livery.ID };
         BackendClient.Send(server => currency == CurrencyType.TournamentTokens
-            ? server.Liveries_PurchaseTournamentLivery(purchaseRequest) : server.Liveries_PurchaseLivery(purchaseRequest), result =>
+            ? server.Liveries_PurchaseTournamentLivery(purchaseRequest)
+            : server.Liveries_PurchaseLivery(purchaseRequest), result =>
         {
-            Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = result.LiveryId });
+            Payout.Apply(new GlobalPlayerResult
+                { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = result.LiveryId });
             Payout.Apply(result);
             Game.instance.storeManager.RefreshStoreScreen();
             onBought();

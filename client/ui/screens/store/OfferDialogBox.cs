@@ -48,7 +48,8 @@ public abstract class OfferDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (mShownOffer.IsOver) Hide();
+        if (mShownOffer.IsOver)
+            Hide();
         else if (mShownOffer.IsSaleOver) Fill();
     }
 

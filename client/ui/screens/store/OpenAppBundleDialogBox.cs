@@ -19,7 +19,8 @@ public class OpenAppBundleDialogBox : OfferDialogBox
         Sections.FormulaE => Texts.ElectricCarOffer,
         Sections.ClassicCar => Texts.ClassicCarOffer,
         Sections.SixtiesCar => Texts.SixtiesCarOffer,
-        Sections.Daily or Sections.HomeScreen or Sections.ConvertBundles or Sections.DailyBundles or Sections.LiveryBundles => Texts.SpecialOffer,
+        Sections.Daily or Sections.HomeScreen or Sections.ConvertBundles or Sections.DailyBundles
+            or Sections.LiveryBundles => Texts.SpecialOffer,
         _ => null,
     };
 

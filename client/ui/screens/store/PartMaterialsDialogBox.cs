@@ -9,7 +9,8 @@ public class PartMaterialsDialogBox : UIDialogBox
     {
         closesWithPage = true;
         dialog.Title(Texts.Materials);
-        dialog.Content.Grid(grid => devItems = grid.AddMany<UIOwnedMaterial>(TransactionColumns.MaterialTypeCount), 160, 112, 3, 12, true).Height(360);
+        dialog.Content.Grid(grid => devItems = grid.AddMany<UIOwnedMaterial>(TransactionColumns.MaterialTypeCount), 160,
+            112, 3, 12, true).Height(360);
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Close).GetFirstButton()];
@@ -41,7 +42,8 @@ public sealed class UIOwnedMaterial : UIDevItem
         ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Put("Edge", out SlantedStripe edge).AlongTop(4, 0, 4, 4);
         rarityColour = [edge];
-        ui.Text(out devItemName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 13, 8, 8).ShrinkToFit(11);
+        ui.Text(out devItemName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 13, 8, 8)
+            .ShrinkToFit(11);
         ui.Text(out devItemAmout, "", TextStyles.NameLarge, alignment: Align.Centre).AlongTop(26, 33, 8, 8);
         ui.Text(out rarityText, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 61, 8, 8);
         LayoutUnlockTier(ui, Align.Centre).AlongTop(18, 83, 8, 8);

@@ -28,7 +28,8 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         dialog.Content.Space(228);
         dialog.Title(out itemName, isCentred: true);
         itemName.IsPlainText = true;
-        dialog.Content.Row(row => contents = row.AddMany<PurchaseCompleteItem>(Max), 8, Align.Centre).Height(96).GetNode(out row);
+        dialog.Content.Row(row => contents = row.AddMany<PurchaseCompleteItem>(Max), 8, Align.Centre).Height(96)
+            .GetNode(out row);
         dialog.Buttons(buttons =>
         {
             useButton = buttons.Second(Texts.Use).GetFirstButton();
@@ -53,8 +54,10 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         var receivedRewards = RewardLooks.GetLook(payout).ToList();
         mainItem.SetActive(receivedRewards.Count > 0);
         if (receivedRewards.Count > 0) mainItem.Setup(receivedRewards[0].Face);
-        if (name.Length > 0) itemName.SetLocalisedText(name);
-        else itemName.Text = receivedRewards.Count > 0 ? receivedRewards[0].Name : "";
+        if (name.Length > 0)
+            itemName.SetLocalisedText(name);
+        else
+            itemName.Text = receivedRewards.Count > 0 ? receivedRewards[0].Name : "";
         row.SetActive(receivedRewards.Count > 1);
         mainItem.Node.Parent!.Rect.Height = receivedRewards.Count > 1 ? Height : HeightWithOneItem;
         for (var i = 0; i < contents.Length; i++)
@@ -84,8 +87,10 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         var (type, id) = mPayout.Cosmetics.Contains(previewedItem) ? previewedItem : mPayout.Cosmetics[0];
         mOnClosed = () =>
         {
-            if (type != CosmeticType.livery) EditProfileScreen.OpenAtTab(type, id);
-            else if (CarRenderManager.instance.GetLivery(int.Parse(id)) is { } livery) LiveryScreen.OpenWithLivery(livery);
+            if (type != CosmeticType.livery)
+                EditProfileScreen.OpenAtTab(type, id);
+            else if (CarRenderManager.instance.GetLivery(int.Parse(id)) is { } livery)
+                LiveryScreen.OpenWithLivery(livery);
         };
         OnContinueButton();
     }

@@ -18,8 +18,12 @@ public class PurchasesDisabledDialogBox : UIDialogBox
     public static void HideUnlessPageSellsItems()
     {
         var ui = UIManager.instance;
-        if (ui.dialogBoxManager?.TryGetCachedDialog<PurchasesDisabledDialogBox>() is not { } dialog || !dialog.IsActive()) return;
-        if (!Game.instance.raceQueueManager.isInQueue || ui.currentScreen is not { navBarSettings.showPurchaseDisabledWarning: true }) dialog.Hide();
+        if (ui.dialogBoxManager?.TryGetCachedDialog<PurchasesDisabledDialogBox>() is not { } dialog
+            || !dialog.IsActive())
+            return;
+        if (!Game.instance.raceQueueManager.isInQueue || ui.currentScreen is not
+            { navBarSettings.showPurchaseDisabledWarning: true })
+            dialog.Hide();
     }
 
     public override void OnBackButton() => Hide();

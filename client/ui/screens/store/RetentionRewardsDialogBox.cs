@@ -26,7 +26,8 @@ public class RetentionRewardsDialogBox : UIDialogBox
         backButtons = [closeButton];
         mPanel = dialog.Panel.Node;
         mDialogContent = dialog.Content.Node;
-        dialog.Panel.Row(row => rewards = row.AddMany<RewardCell>(Max), 16, Align.Centre).AlongTop(140, 96, 24, 24).IgnoreLayout();
+        dialog.Panel.Row(row => rewards = row.AddMany<RewardCell>(Max), 16, Align.Centre).AlongTop(140, 96, 24, 24)
+            .IgnoreLayout();
         dialog.Content.Space(276);
         dialog.Title(Texts.FreeRewardTitle, isCentred: true);
         dialog.Body(out text);
@@ -60,7 +61,8 @@ public class RetentionRewardsDialogBox : UIDialogBox
         var state = Free.GetFreeRewardState();
         var offered = FreeRewardsManager.GetRewards();
         UIBuilder.Fill(rewards, offered,
-            (cell, reward) => cell.Setup(RewardLooks.GetLook(reward), state == FreeRewardState.Collected ? RewardState.Claimed : RewardState.NotReached));
+            (cell, reward) => cell.Setup(RewardLooks.GetLook(reward),
+                state == FreeRewardState.Collected ? RewardState.Claimed : RewardState.NotReached));
         text.SetLocalisedText(state switch
         {
             FreeRewardState.Ready => Texts.FreeRewardText,
@@ -84,12 +86,13 @@ public class RetentionRewardsDialogBox : UIDialogBox
             var state = AdvertRewards.GetAdRewardState(i);
             adEntries[i].SetActive(reward != null);
             hasAdverts |= reward != null;
-            if (reward != null) adEntries[i].Setup(RewardLooks.GetLook(reward), state switch
-            {
-                AdvertRewardState.Ready => RewardState.Ready,
-                AdvertRewardState.Collected => RewardState.Claimed,
-                _ => RewardState.Locked,
-            }, state == AdvertRewardState.Ready ? () => OnWatchButton(adEntries[index]) : null);
+            if (reward != null)
+                adEntries[i].Setup(RewardLooks.GetLook(reward), state switch
+                {
+                    AdvertRewardState.Ready => RewardState.Ready,
+                    AdvertRewardState.Collected => RewardState.Claimed,
+                    _ => RewardState.Locked,
+                }, state == AdvertRewardState.Ready ? () => OnWatchButton(adEntries[index]) : null);
         }
         advertPanel.SetActive(hasAdverts);
         mPanel.Rect.Height = Height + (hasAdverts ? AdsHeight : 0);
@@ -103,8 +106,10 @@ public class RetentionRewardsDialogBox : UIDialogBox
         card.button.Interactable = false;
         AdvertRewards.WatchAdvertAndClaimReward(payout =>
         {
-            if (payout == null) Setup();
-            else payout.FlyToWallet(card.Node, Setup);
+            if (payout == null)
+                Setup();
+            else
+                payout.FlyToWallet(card.Node, Setup);
         });
     }
 
@@ -118,7 +123,9 @@ public class RetentionRewardsDialogBox : UIDialogBox
         var next = AdvertRewards.GetNextAdIndex();
         AdvertRewards.WatchAdvertAndClaimReward(payout =>
         {
-            if (payout == null || UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>() is not { } dialog) return;
+            if (payout == null || UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>() is not
+                { } dialog)
+                return;
             dialog.Show();
             var card = dialog.adEntries[Math.Min(next, Cards - 1)];
             card.Setup(RewardLooks.GetLook(reward), RewardState.Ready);
@@ -129,7 +136,9 @@ public class RetentionRewardsDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if ((timerObject.IsSelfActive && !Free.IsInCooldown()) || (resetContainer.Active && !AdvertRewards.IsResetting())) Setup();
+        if ((timerObject.IsSelfActive && !Free.IsInCooldown())
+            || (resetContainer.Active && !AdvertRewards.IsResetting()))
+            Setup();
     }
 
     public override void OnContinueButton()
@@ -137,15 +146,19 @@ public class RetentionRewardsDialogBox : UIDialogBox
         continueButtonInteractable = false;
         Free.ClaimFreeReward(payout =>
         {
-            if (payout == null) Setup();
-            else payout.FlyToWallet(rewards[0].Node.Parent!, Setup);
+            if (payout == null)
+                Setup();
+            else
+                payout.FlyToWallet(rewards[0].Node.Parent!, Setup);
         });
     }
 
     public override void OnBackButton()
     {
         Hide();
-        if (UIManager.instance.currentScreen is StoreScreen shop) shop.Refresh();
-        else StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip);
+        if (UIManager.instance.currentScreen is StoreScreen shop)
+            shop.Refresh();
+        else
+            StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip);
     }
 }

@@ -70,7 +70,11 @@ public class StoreOffer
             Colour = reward.Colour;
             Amount = reward.Amount;
         }
-        Contents.Add((amount < 100 ? reward.Sign : reward.Sign switch { "cash" => "cashes", "token" => "tokens", var iconName => iconName }, reward.Colour, reward.Value));
+        Contents.Add((
+            amount < 100
+                ? reward.Sign
+                : reward.Sign switch { "cash" => "cashes", "token" => "tokens", var iconName => iconName },
+            reward.Colour, reward.Value));
     }
 
     public void ShowCosmetic(CosmeticDetailsItem item)

@@ -15,8 +15,10 @@ public partial class StoreScreen
     private IEnumerable<StoreOffer> GetOffers(StoreSegment segment) => segment switch
     {
         StoreSegment.Deals => GetBundleOffers(Sections.HomeScreen),
-        StoreSegment.PromotionDeals => GetItemsForSale(Sections.PromotionDeals).Select(item => new StoreScreenPromotionDeal(item)),
-        StoreSegment.StarterPacks => GetItemsForSale(Sections.Starter1).Select(Once).Concat(GetBundleOffers(Sections.Starter2)),
+        StoreSegment.PromotionDeals => GetItemsForSale(Sections.PromotionDeals)
+            .Select(item => new StoreScreenPromotionDeal(item)),
+        StoreSegment.StarterPacks => GetItemsForSale(Sections.Starter1).Select(Once)
+            .Concat(GetBundleOffers(Sections.Starter2)),
         StoreSegment.ConvertBundles => GetBundleOffers(Sections.ConvertBundles),
         StoreSegment.DailyBundles => GetBundleOffers(Sections.DailyBundles),
         StoreSegment.LiveryBundles => GetBundleOffers(Sections.LiveryBundles),
@@ -45,10 +47,12 @@ public partial class StoreScreen
     {
         mItemIdsForSale.UnionWith(StoreItemAvailability.Available(section).Select(static item => item.itemId));
         return Game.instance.storeManager.GetStoreItems(section).Where(item => StoreItemAvailability.IsAvailable(item)
-            || (mItemIdsForSale.Contains(item.itemId) && StoreItemAvailability.IsOwnedOrBought(item) && StoreItemAvailability.IsOffered(item)));
+            || (mItemIdsForSale.Contains(item.itemId) && StoreItemAvailability.IsOwnedOrBought(item)
+                && StoreItemAvailability.IsOffered(item)));
     }
 
-    private IEnumerable<StoreOffer> GetBundleOffers(Sections section) => GetItemsForSale(section).Select(item => new StoreScreenBundleItem(item));
+    private IEnumerable<StoreOffer> GetBundleOffers(Sections section) =>
+        GetItemsForSale(section).Select(item => new StoreScreenBundleItem(item));
 
     private static IEnumerable<StoreOffer> LiveryStore()
     {
@@ -56,10 +60,18 @@ public partial class StoreScreen
         if (today.Count == 0) yield break;
         yield return new()
         {
-            Title = Localisation.Localise(Texts.LiveriesOfTheDay), Text = Localisation.Format(Texts.LiveriesUntilTomorrow, today.Count), ButtonText = Texts.HaveALook,
-            Car = today.Find(livery => !InventoryManager.IsLiveryOwned(livery.ID)) ?? today[0], EndTime = TitleDataManager.GetNextDailyTickTime(),
-            Contents = [.. today.Select(livery => ("paint", Theme.FromHex("7FE0D2"), Localisation.Localise(livery.NameCVNID)))],
-            OnPress = () => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f),
+            Title = Localisation.Localise(Texts.LiveriesOfTheDay),
+            Text = Localisation.Format(Texts.LiveriesUntilTomorrow, today.Count),
+            ButtonText = Texts.HaveALook,
+            Car = today.Find(livery => !InventoryManager.IsLiveryOwned(livery.ID)) ?? today[0],
+            EndTime = TitleDataManager.GetNextDailyTickTime(),
+            Contents =
+            [
+                .. today.Select(livery => ("paint", Theme.FromHex("7FE0D2"), Localisation.Localise(livery.NameCVNID)))
+            ],
+            OnPress = () =>
+                UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade,
+                    .5f),
         };
     }
 
@@ -72,31 +84,38 @@ public partial class StoreScreen
         if (carRenderManager.GetVehicle(Career.SeriesData.FormulaE22) is not { } car) yield break;
         yield return new()
         {
-            Title = Localisation.Localise(car.nameCVNID), Text = Localisation.Localise(Texts.CarKindElectric), ButtonText = Texts.HaveALook,
-            Car = carRenderManager.GetLivery(car.defaultLiveryID), Background = ShopBundleScenery.CityAtNight,
+            Title = Localisation.Localise(car.nameCVNID),
+            Text = Localisation.Localise(Texts.CarKindElectric),
+            ButtonText = Texts.HaveALook,
+            Car = carRenderManager.GetLivery(car.defaultLiveryID),
+            Background = ShopBundleScenery.CityAtNight,
             OnPress = () => LiveryScreen.OpenWithVehicleData(car, LiveryScreen.Mode.Preview),
         };
     }
 
     private static IEnumerable<StoreOffer> GetCurrencyPackOffers(Sections section) =>
-        Game.instance.storeManager.GetStoreItems(section).Where(StoreItemAvailability.IsAvailable).Select((item, size) =>
-    {
-        var offer = new StoreScreenBundleItem(item);
-        offer.Price!.itemName = Localisation.Pair(offer.Title, offer.Text);
-        offer.Amount = size + 1;
-        offer.Text = offer.Title;
-        var raceFee = Game.instance.player.playerChampionshipData.currentChampionship?.RaceEntryFee ?? 0;
-        if (item.bundle?.MN is > 0 and var money)
-        {
-            offer.Title = GameUtility.Cash(money, isGain: true);
-            if (raceFee > 0 && money / raceFee > 1) offer.Mark ??= Localisation.Format(Texts.PaysForRaces, money / raceFee);
-        }
-        else if (item.bundle?.PT is > 0 and var tokens) offer.Title = $"{UIConstants.TOKEN_ICON} +{tokens:N0}";
-        else if (item.bundle?.IR is > 0 and var steps)
-            (offer.Title, offer.Text) = ($"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{steps:N0}  {offer.Title}",
-                Localisation.Format(steps == 1 ? Texts.ResearchStep : Texts.ResearchSteps, steps));
-        return offer;
-    });
+        Game.instance.storeManager.GetStoreItems(section).Where(StoreItemAvailability.IsAvailable)
+            .Select((item, size) =>
+            {
+                var offer = new StoreScreenBundleItem(item);
+                offer.Price!.itemName = Localisation.Pair(offer.Title, offer.Text);
+                offer.Amount = size + 1;
+                offer.Text = offer.Title;
+                var raceFee = Game.instance.player.playerChampionshipData.currentChampionship?.RaceEntryFee ?? 0;
+                if (item.bundle?.MN is > 0 and var money)
+                {
+                    offer.Title = GameUtility.Cash(money, isGain: true);
+                    if (raceFee > 0 && money / raceFee > 1)
+                        offer.Mark ??= Localisation.Format(Texts.PaysForRaces, money / raceFee);
+                }
+                else if (item.bundle?.PT is > 0 and var tokens)
+                    offer.Title = $"{UIConstants.TOKEN_ICON} +{tokens:N0}";
+                else if (item.bundle?.IR is > 0 and var steps)
+                    (offer.Title, offer.Text) = (
+                        $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{steps:N0}  {offer.Title}",
+                        Localisation.Format(steps == 1 ? Texts.ResearchStep : Texts.ResearchSteps, steps));
+                return offer;
+            });
 
     /// <summary>The free reward, with the time until the next one.</summary>
     private static IEnumerable<StoreOffer> GetFreeRewardOffers()
@@ -106,9 +125,15 @@ public partial class StoreScreen
         if (rewards.Count == 0) yield break;
         yield return new()
         {
-            Title = Localisation.Localise(Texts.FreeRewardTitle), Text = free.IsInCooldown() ? "" : UIHomeScreenCashButton.GetRewardText(),
-            Icon = rewards[0].Sign, Colour = rewards[0].Colour, Contents = [.. rewards.Select(reward => (reward.Sign, reward.Colour, reward.Value))],
-            ButtonText = Texts.Collect, CanBeCollected = !free.IsInCooldown(), Closed = free.IsInCooldown(), EndTime = free.IsInCooldown() ? free.GetNextCollectTime() : null,
+            Title = Localisation.Localise(Texts.FreeRewardTitle),
+            Text = free.IsInCooldown() ? "" : UIHomeScreenCashButton.GetRewardText(),
+            Icon = rewards[0].Sign,
+            Colour = rewards[0].Colour,
+            Contents = [.. rewards.Select(reward => (reward.Sign, reward.Colour, reward.Value))],
+            ButtonText = Texts.Collect,
+            CanBeCollected = !free.IsInCooldown(),
+            Closed = free.IsInCooldown(),
+            EndTime = free.IsInCooldown() ? free.GetNextCollectTime() : null,
             OnPress = () => UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show(),
         };
     }
@@ -122,10 +147,14 @@ public partial class StoreScreen
         var rewardLook = next == null ? null : RewardLooks.GetLook(next);
         yield return new()
         {
-            Title = Localisation.Localise(Texts.SponsorsCards), Text = next == null ? Localisation.Localise(Texts.FreeRewardLater) : UIHomeScreenCashButton.Amount(next),
-            Icon = rewardLook?.Sign ?? "clock", Colour = rewardLook?.Colour ?? Theme.Bone,
+            Title = Localisation.Localise(Texts.SponsorsCards),
+            Text = next == null ? Localisation.Localise(Texts.FreeRewardLater) : UIHomeScreenCashButton.Amount(next),
+            Icon = rewardLook?.Sign ?? "clock",
+            Colour = rewardLook?.Colour ?? Theme.Bone,
             Contents = rewardLook == null ? [] : [(rewardLook.Sign, rewardLook.Colour, rewardLook.Value)],
-            ButtonText = Texts.HaveALook, EndTime = next == null ? cards.GetNextRewardResetTime() : null, Closed = !cards.CanWatchAdvert(),
+            ButtonText = Texts.HaveALook,
+            EndTime = next == null ? cards.GetNextRewardResetTime() : null,
+            Closed = !cards.CanWatchAdvert(),
             OnPress = RetentionRewardsDialogBox.WatchNextAdvert,
         };
     }

@@ -8,8 +8,8 @@ public partial class StoreScreen : UIScreen
 
     public enum StoreSegment
     {
-        FreeMoney, Deals, LiveryStore, ClassicCar, SixtiesCar, DriverXP, StarterPacks, Tokens, Materials, Money, SpecialEffect, InstantResearch,
-        Vip, PromotionDeals, ConvertBundles, DailyBundles, LiveryBundles, Count,
+        FreeMoney, Deals, LiveryStore, ClassicCar, SixtiesCar, DriverXP, StarterPacks, Tokens, Materials, Money,
+        SpecialEffect, InstantResearch, Vip, PromotionDeals, ConvertBundles, DailyBundles, LiveryBundles, Count,
     }
 
     private const int OfferCardsCreatedInAdvance = 12;
@@ -27,7 +27,8 @@ public partial class StoreScreen : UIScreen
     /// <summary>
     /// The card with the player's membership. The animation of his daily payment starts at this card.
     /// </summary>
-    public Node MembershipCard => Array.Find(cards, static card => card.Node.Active && card.offer is StoreScreenVIP)?.Node ?? lead.Node;
+    public Node MembershipCard =>
+        Array.Find(cards, static card => card.Node.Active && card.offer is StoreScreenVIP)?.Node ?? lead.Node;
 
     private StoreSegment mOpeningTab = StoreSegment.Count;
     private StoreSection mCurrentSection = StoreSection.SpecialOffers;
@@ -47,8 +48,10 @@ public partial class StoreScreen : UIScreen
         toggles = new Toggle[(int)StoreSection.Count];
         string[] tabNames = [Texts.Offers, Texts.Cars, Texts.Development, Texts.Money, Texts.Tokens];
         for (var i = 0; i < toggles.Length; i++) page.Tab(out toggles[i], tabNames[i]);
-        new UIBuilder(toggles[(int)GetStoreSection(StoreSegment.FreeMoney)].Node).Badge(out freeRewardBadge).IgnoreLayout().Right(-4, -4, 16, 16);
-        page.Ui.Text(out shopStatusLabel, Texts.PaidWithWinnings, TextStyles.Small, TextColour.Soft, Align.End).Right(24, 96, 400, 20).ShrinkToFit(11);
+        new UIBuilder(toggles[(int)GetStoreSection(StoreSegment.FreeMoney)].Node).Badge(out freeRewardBadge)
+            .IgnoreLayout().Right(-4, -4, 16, 16);
+        page.Ui.Text(out shopStatusLabel, Texts.PaidWithWinnings, TextStyles.Small, TextColour.Soft, Align.End)
+            .Right(24, 96, 400, 20).ShrinkToFit(11);
         page.LayoutMainOffer(panel => panel.Add(out lead).Fill());
         page.LayoutCards(out scrollRect, row =>
         {
@@ -61,28 +64,33 @@ public partial class StoreScreen : UIScreen
     {
         StoreSegment.FreeMoney or StoreSegment.Money => StoreSection.Cash,
         StoreSegment.Tokens => StoreSection.Tokens,
-        StoreSegment.LiveryStore or StoreSegment.ClassicCar or StoreSegment.SixtiesCar or StoreSegment.SpecialEffect => StoreSection.Cars,
+        StoreSegment.LiveryStore or StoreSegment.ClassicCar or StoreSegment.SixtiesCar or StoreSegment.SpecialEffect =>
+            StoreSection.Cars,
         StoreSegment.DriverXP or StoreSegment.Materials or StoreSegment.InstantResearch => StoreSection.Development,
         _ => StoreSection.SpecialOffers,
     };
 
-    public static void OpenWithSegment(StoreSegment segment) => UIManager.instance.ChangeScreenFull<StoreScreen>(UIManager.ScreenTransition.Fade, .5f,
+    public static void OpenWithSegment(StoreSegment segment) => UIManager.instance.ChangeScreenFull<StoreScreen>(
+        UIManager.ScreenTransition.Fade, .5f,
         inPreScreenChangeAction: () => UIManager.instance.GetScreen<StoreScreen>()!.SetOpeningTab(segment));
 
     /// <summary>Opens a segment of the shop from any page. If the shop is already open, only the tab changes.</summary>
     public static void OpenSegment(StoreSegment segment)
     {
-        if (UIManager.instance.currentScreen is StoreScreen shop) shop.ChangeSegment(segment);
-        else OpenWithSegment(segment);
+        if (UIManager.instance.currentScreen is StoreScreen shop)
+            shop.ChangeSegment(segment);
+        else
+            OpenWithSegment(segment);
     }
 
     /// <summary>Opens the shop together with the dialog that offers memberships.</summary>
-    public static void OpenWithMemberships() => UIManager.instance.ChangeScreenFull<StoreScreen>(UIManager.ScreenTransition.Fade, .5f, inPreScreenChangeAction: () =>
-    {
-        var shop = UIManager.instance.GetScreen<StoreScreen>()!;
-        shop.SetOpeningTab(StoreSegment.Vip);
-        shop.mShouldShowMemberships = true;
-    });
+    public static void OpenWithMemberships() => UIManager.instance.ChangeScreenFull<StoreScreen>(
+        UIManager.ScreenTransition.Fade, .5f, inPreScreenChangeAction: () =>
+        {
+            var shop = UIManager.instance.GetScreen<StoreScreen>()!;
+            shop.SetOpeningTab(StoreSegment.Vip);
+            shop.mShouldShowMemberships = true;
+        });
 
     public void SetOpeningTab(StoreSegment segment)
     {
@@ -120,7 +128,9 @@ public partial class StoreScreen : UIScreen
     {
         base.OnEnter();
         Game.instance.storeManager.ItemsChanged += MarkOutOfDate;
-        if (mResetOpeningTab) mCurrentSection = GetStoreSection(mOpeningTab = (StoreSegment)Game.instance.titleDataManager.balanceDataTable.GetFirstStoreSegment());
+        if (mResetOpeningTab)
+            mCurrentSection = GetStoreSection(mOpeningTab =
+                (StoreSegment)Game.instance.titleDataManager.balanceDataTable.GetFirstStoreSegment());
         mResetOpeningTab = false;
         OpenSection(mCurrentSection);
         if (mShouldShowMemberships) VIPDialogBox.ShowOffers();
@@ -148,7 +158,9 @@ public partial class StoreScreen : UIScreen
         base.OnUpdate();
         // Replaces the offers if a new day has begun while the player is in the shop.
         Game.instance.storeManager.OnUpdate();
-        if (mIsOutOfDate || (Clock.FrameNumber % 30 == 0 && mOffers.Exists(static offer => offer.IsOver || offer.IsSaleOver))) Refresh();
+        if (mIsOutOfDate || (Clock.FrameNumber % 30 == 0
+            && mOffers.Exists(static offer => offer.IsOver || offer.IsSaleOver)))
+            Refresh();
     }
 
     private void OpenSection(StoreSection section)
@@ -167,7 +179,8 @@ public partial class StoreScreen : UIScreen
         freeRewardBadge.Waiting = UIHomeScreenCashButton.HasFreeReward;
         var offers = GetOffers(mCurrentSection);
         mOffers = [.. offers];
-        var first = offers.Find(offer => offer.Title == mMainOfferTitle) ?? offers.Find(offer => !offer.Owned && offer.Car != null)
+        var first = offers.Find(offer => offer.Title == mMainOfferTitle)
+            ?? offers.Find(offer => !offer.Owned && offer.Car != null)
             ?? offers.FindLast(offer => !offer.Owned && !offer.Closed) ?? offers.FirstOrDefault();
         lead.SetActive(first != null);
         mMainOfferTitle = first?.Title ?? "";
@@ -177,16 +190,20 @@ public partial class StoreScreen : UIScreen
             lead.Setup(first);
         }
         UIBuilder.Fill(ref cards, offers, (card, offer) => card.Setup(offer));
-        instantResearchSection.Setup(mCurrentSection == StoreSection.Development && StoreItemAvailability.Available(Career.GameEnums.StoreSections.InstantResearch).Any());
-        shopStatusLabel.SetLocalisedText(Game.instance.raceQueueManager.isInQueue ? Texts.ShopClosedInQueue : Game.instance.storeManager.isOutOfDate ? Texts.ShopOutOfDate
-            : mCurrentSection == StoreSection.Development && Game.instance.playerRank.IsInEndGame() ? ResearchTokensText : Texts.PaidWithWinnings);
+        instantResearchSection.Setup(mCurrentSection == StoreSection.Development
+            && StoreItemAvailability.Available(Career.GameEnums.StoreSections.InstantResearch).Any());
+        shopStatusLabel.SetLocalisedText(Game.instance.raceQueueManager.isInQueue ? Texts.ShopClosedInQueue
+            : Game.instance.storeManager.isOutOfDate ? Texts.ShopOutOfDate
+            : mCurrentSection == StoreSection.Development && Game.instance.playerRank.IsInEndGame() ? ResearchTokensText
+            : Texts.PaidWithWinnings);
     }
 
     /// <summary>
     /// Says how many research tokens the player has. Each token finishes one research step of his own engine at once.
     /// </summary>
     public static string ResearchTokensText =>
-        Localisation.Pair(Localisation.Localise(Texts.InstantResearch), $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {EngineLooks.ResearchTokensText}");
+        Localisation.Pair(Localisation.Localise(Texts.InstantResearch),
+            $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {EngineLooks.ResearchTokensText}");
 
     /// <summary>Returns the offers of a tab, segment by segment.</summary>
     private List<StoreOffer> GetOffers(StoreSection section) =>

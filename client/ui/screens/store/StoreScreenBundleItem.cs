@@ -10,22 +10,31 @@ public class StoreScreenBundleItem : StoreOffer
     {
         Item = item;
         var (bundle, (currency, price)) = (item.bundle ?? new(), item.price);
-        (Title, Owned, OnPress, Background) = (Localisation.Localise(item.CVN_ID), StoreItemAvailability.IsOwnedOrBought(item), () => Buy(item), GetBackground(item));
+        (Title, Owned, OnPress, Background) = (Localisation.Localise(item.CVN_ID),
+            StoreItemAvailability.IsOwnedOrBought(item), () => Buy(item), GetBackground(item));
         Price = new()
         {
-            title = item.CVN_ID, money = currency == CurrencyType.Money ? price : 0,
-            tokens = currency == CurrencyType.Tokens ? price : 0, eventCurrency = currency == CurrencyType.EventCurrency ? price : 0,
+            title = item.CVN_ID,
+            money = currency == CurrencyType.Money ? price : 0,
+            tokens = currency == CurrencyType.Tokens ? price : 0,
+            eventCurrency = currency == CurrencyType.EventCurrency ? price : 0,
         };
         Mark = GetDiscountText(item);
-        if (item.section == Sections.PromotionDeals) EndTime = Owned ? null : Game.instance.userDataManager.localRankDealEndTime;
+        if (item.section == Sections.PromotionDeals)
+            EndTime = Owned ? null : Game.instance.userDataManager.localRankDealEndTime;
         // Shows no end time if the player already owns the item, because he can't buy it a second time anyway.
-        else if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item) && !Game.instance.inventoryManager.DoesPlayerOwnBundle(item))
+        else if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item)
+            && !Game.instance.inventoryManager.DoesPlayerOwnBundle(item))
             EndTime = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
-        (HasCountdown, SaleEndTime) = (item.section is Sections.PromotionDeals or Sections.Weekly or Sections.HomeScreen, item.isOnSale ? item.saleEndTime : null);
+        (HasCountdown, SaleEndTime) = (
+            item.section is Sections.PromotionDeals or Sections.Weekly or Sections.HomeScreen,
+            item.isOnSale ? item.saleEndTime : null);
         List(bundle);
         Text = DescribeContents(bundle);
-        if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE) OnPreview = PreviewLiveries;
-        if (Owned && Cosmetic is var (type, id) && Car == null) OpenPageToUseOwnedItem = () => EditProfileScreen.OpenAtTab(type, id);
+        if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE)
+            OnPreview = PreviewLiveries;
+        if (Owned && Cosmetic is var (type, id) && Car == null)
+            OpenPageToUseOwnedItem = () => EditProfileScreen.OpenAtTab(type, id);
     }
 
     /// <summary>
@@ -34,8 +43,13 @@ public class StoreScreenBundleItem : StoreOffer
     /// </summary>
     public static string? GetDiscountText(StoreItem item)
     {
-        var discountTextKey = item.salePercentage switch { 0 => Texts.SpecialOffer, 100 => Texts.Free, _ => Texts.PercentLess };
-        string?[] texts = [item.isOnSale ? Localisation.Format(discountTextKey, item.salePercentage) : null, item.XV > 0 ? $"x{item.XV:N0}" : null];
+        var discountTextKey =
+            item.salePercentage switch { 0 => Texts.SpecialOffer, 100 => Texts.Free, _ => Texts.PercentLess };
+        string?[] texts =
+        [
+            item.isOnSale ? Localisation.Format(discountTextKey, item.salePercentage) : null,
+            item.XV > 0 ? $"x{item.XV:N0}" : null
+        ];
         return texts.Any(text => text != null) ? string.Join("  ", texts.OfType<string>()) : null;
     }
 
@@ -54,7 +68,8 @@ public class StoreScreenBundleItem : StoreOffer
     {
         var carRenderManager = CarRenderManager.instance;
         foreach (var vehicle in bundle.Ve ?? [])
-            if (carRenderManager.GetVehicle(vehicle) is { } car) Contents.Add(("garage", Theme.FromHex("6CB6FF"), Localisation.Localise(car.nameCVNID)));
+            if (carRenderManager.GetVehicle(vehicle) is { } car)
+                Contents.Add(("garage", Theme.FromHex("6CB6FF"), Localisation.Localise(car.nameCVNID)));
         foreach (var livery in bundle.Li ?? [])
         {
             if (carRenderManager.GetLivery(livery) is not { } liveryEntry) continue;
@@ -63,17 +78,23 @@ public class StoreScreenBundleItem : StoreOffer
         }
         if (bundle.PT is > 0 and var tokens) AddReward(RewardLooks.Currency(CurrencyType.Tokens, tokens), tokens);
         if (bundle.MN is > 0 and var money) AddReward(RewardLooks.Currency(CurrencyType.Money, money), money);
-        if (bundle.IR is > 0 and var research) AddReward(RewardLooks.Currency(CurrencyType.InstantResearchTokens, research));
+        if (bundle.IR is > 0 and var research)
+            AddReward(RewardLooks.Currency(CurrencyType.InstantResearchTokens, research));
         var materials = Materials(bundle);
         for (var kind = 0; kind < materials.Length; kind++)
             if (materials[kind] is > 0 and var count)
             {
                 AddReward(RewardLooks.GetUpgradeMaterialLook(kind, count)
-                    with { Value = $"+{count:N0} {Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind))}" });
+                    with
+                    {
+                        Value =
+                        $"+{count:N0} {Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind))}"
+                    });
                 ShouldShowGoodsInCrate = true;
             }
         foreach (var card in bundle.items ?? [])
-            if (Game.instance.balanceDataManager.GetDriverBalanceData(card.I ?? "") is { } driver) Contents.Add(("helmet", Theme.FromHex("6CB6FF"), driver.FullName));
+            if (Game.instance.balanceDataManager.GetDriverBalanceData(card.I ?? "") is { } driver)
+                Contents.Add(("helmet", Theme.FromHex("6CB6FF"), driver.FullName));
         AddCosmetics(CosmeticType.logo, bundle.Lo);
         AddCosmetics(CosmeticType.banner, bundle.Ba);
         AddCosmetics(CosmeticType.motto, bundle.Mo);
@@ -88,7 +109,8 @@ public class StoreScreenBundleItem : StoreOffer
     {
         foreach (var cosmeticId in cosmeticIds ?? [])
         {
-            Contents.Add((type == CosmeticType.motto ? "chat" : "star", RewardLooks.GetCosmeticItemLook(type, cosmeticId).Colour, RewardLooks.Name(type, cosmeticId)));
+            Contents.Add((type == CosmeticType.motto ? "chat" : "star",
+                RewardLooks.GetCosmeticItemLook(type, cosmeticId).Colour, RewardLooks.Name(type, cosmeticId)));
             if (Cosmetic == null && type != CosmeticType.logobackground)
             {
                 Icon = "";
@@ -97,20 +119,33 @@ public class StoreScreenBundleItem : StoreOffer
         }
     }
 
-    private static int?[] Materials(StoreBundle bundle) => [bundle.C1, bundle.C2, bundle.C3, bundle.R1, bundle.R2, bundle.R3, bundle.L1, bundle.L2, bundle.L3];
+    private static int?[] Materials(StoreBundle bundle) =>
+    [
+        bundle.C1, bundle.C2, bundle.C3, bundle.R1, bundle.R2, bundle.R3, bundle.L1, bundle.L2, bundle.L3
+    ];
 
     private string DescribeContents(StoreBundle bundle) =>
-        Car != null ? Localisation.Format(bundle.Ve?.Count > 0 ? Texts.CarWithLivery : bundle.Li?.Count > 1 ? Texts.LiveriesOnlyHere : Texts.Livery, bundle.Li?.Count ?? 0)
-        : Materials(bundle).Sum() > 0 ? string.Join("  ", [DescribeMaterials(Materials(bundle)), .. Currencies(bundle)])
-        : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.NewLogo)
-        : Currencies(bundle).ToArray() is { Length: > 0 } currencyTexts ? string.Join("  ", currencyTexts)
-        : Cosmetic is var (cosmeticType, _) ? Localisation.Localise(cosmeticType == CosmeticType.banner ? Texts.NewBanner : Texts.NewMotto)
-        : Contents.FirstOrDefault().Text ?? "";
+        Car != null ? Localisation.Format(
+                bundle.Ve?.Count > 0 ? Texts.CarWithLivery : bundle.Li?.Count > 1 ? Texts.LiveriesOnlyHere
+                : Texts.Livery,
+                bundle.Li?.Count ?? 0)
+            : Materials(bundle).Sum() > 0
+                ? string.Join("  ", [DescribeMaterials(Materials(bundle)), .. Currencies(bundle)])
+                : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.NewLogo)
+                    : Currencies(bundle).ToArray() is { Length: > 0 } currencyTexts ? string.Join("  ", currencyTexts)
+                        : Cosmetic is var (cosmeticType, _)
+                            ? Localisation.Localise(cosmeticType == CosmeticType.banner
+                                ? Texts.NewBanner
+                                : Texts.NewMotto)
+                            : Contents.FirstOrDefault().Text ?? "";
 
     /// <summary>Lists up to four materials with their icons; if there are more, the sum of each rarity.</summary>
-    private static string DescribeMaterials(int?[] materials) => string.Join("  ", (materials.Count(amount => amount > 0) > 4
-        ? materials.Chunk(3).Select((amounts, rarity) => (Sign: DevelopmentItem.AllRarityIcons[rarity], Amount: amounts.Sum()))
-        : materials.Select((amount, kind) => (Sign: DevelopmentItem.DevIcon[kind], Amount: amount))).Where(one => one.Amount > 0).Select(one => $"{one.Sign} +{one.Amount}"));
+    private static string DescribeMaterials(int?[] materials) => string.Join("  ",
+        (materials.Count(amount => amount > 0) > 4
+            ? materials.Chunk(3).Select((amounts, rarity) =>
+                (Sign: DevelopmentItem.AllRarityIcons[rarity], Amount: amounts.Sum()))
+            : materials.Select((amount, kind) => (Sign: DevelopmentItem.DevIcon[kind], Amount: amount)))
+        .Where(one => one.Amount > 0).Select(one => $"{one.Sign} +{one.Amount}"));
 
     private static IEnumerable<string> Currencies(StoreBundle bundle)
     {
@@ -140,7 +175,8 @@ public class StoreScreenBundleItem : StoreOffer
             // would distract the player from comparing the amounts.
             Sections.Money or Sections.Tokens or Sections.InstantResearch => ShopBundleScenery.None,
             _ => item.bundle is { PT: > 0, MN: > 0 } ? ShopBundleScenery.Garage
-                : item.bundle?.PT > 0 ? ShopBundleScenery.Vault : item.bundle?.MN > 0 ? ShopBundleScenery.Paddock : ShopBundleScenery.None,
+                : item.bundle?.PT > 0 ? ShopBundleScenery.Vault : item.bundle?.MN > 0 ? ShopBundleScenery.Paddock
+                : ShopBundleScenery.None,
         },
     };
 
@@ -154,5 +190,7 @@ public class StoreScreenBundleItem : StoreOffer
 
     /// <summary>Buys an item. Once the backend has sold it, a dialog shows what the player has received.</summary>
     public static void Buy(StoreItem item) =>
-        Game.instance.storeManager.PurchaseItem(item, payout => UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(payout, item.CVN_ID));
+        Game.instance.storeManager.PurchaseItem(item,
+            payout => UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()
+                ?.Show(payout, item.CVN_ID));
 }

@@ -25,7 +25,8 @@ public class StoreScreenCurrencyItem : UIElement
         var (iconName, currency, amount) = item.bundle switch
         {
             { MN: > 0 and var money } => ("cash", CurrencyType.Money, GameUtility.Cash(money, isGain: true)),
-            { IR: > 0 and var research } => ("instant", CurrencyType.InstantResearchTokens, $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{research}"),
+            { IR: > 0 and var research } => ("instant", CurrencyType.InstantResearchTokens,
+                $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{research}"),
             var bundle => ("token", CurrencyType.Tokens, $"{UIConstants.TOKEN_ICON} +{bundle?.PT}"),
         };
         picture.Icon = iconName;

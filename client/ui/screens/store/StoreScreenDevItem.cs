@@ -8,22 +8,31 @@ public sealed class StoreScreenDevItem : StoreOffer
         var title = Game.instance.titleDataManager;
         var rewardLook = RewardLooks.GetUpgradeMaterialLook(kind, amount);
         var priceFactor = title.balanceDataTable.materialPercentageDiscount;
-        (Title, Text) = ($"{DevelopmentItem.DevIcon[kind]} {rewardLook.Value} {Localisation.Localise(title.GetDevelopmentItemName(kind))}",
+        (Title, Text) = (
+            $"{DevelopmentItem.DevIcon[kind]} {rewardLook.Value} {Localisation.Localise(title.GetDevelopmentItemName(kind))}",
             Localisation.Localise(Texts.MaterialsOfTheDay));
         Icon = rewardLook.Sign;
         Colour = rewardLook.Colour;
         ShouldShowGoodsInCrate = true;
         Contents = [(rewardLook.Sign, rewardLook.Colour, rewardLook.Value)];
-        (Owned, EndTime, Mark) = (Game.instance.userDataManager.HasPurchasedDevItem(kind), TitleDataManager.GetNextDailyTickTime(),
+        (Owned, EndTime, Mark) = (Game.instance.userDataManager.HasPurchasedDevItem(kind),
+            TitleDataManager.GetNextDailyTickTime(),
             Localisation.Format(Texts.PercentLess, (int)MathF.Round(100 - priceFactor * 100)));
-        if (Closed = Game.instance.storeManager.isAwaitingMaterialsForSale) Text = Localisation.Localise(Texts.ShelvesBeingFilled);
-        Price = new() { title = Texts.BuyMaterials, itemName = Title, tokens = (int)MathF.Round(title.GetDevelopmentItemTokenCost(kind) * amount * priceFactor) };
-        OnPress = () => DevelopmentItems.PurchaseDevItem(kind, amount, payout => UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(payout));
+        if (Closed = Game.instance.storeManager.isAwaitingMaterialsForSale)
+            Text = Localisation.Localise(Texts.ShelvesBeingFilled);
+        Price = new()
+        {
+            title = Texts.BuyMaterials, itemName = Title,
+            tokens = (int)MathF.Round(title.GetDevelopmentItemTokenCost(kind) * amount * priceFactor)
+        };
+        OnPress = () => DevelopmentItems.PurchaseDevItem(kind, amount,
+            payout => UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(payout));
     }
 
     public static IEnumerable<StoreOffer> All()
     {
         var materialKindsAndAmounts = Game.instance.titleDataManager.GetDevItemStore() ?? [];
-        for (var i = 0; i + 1 < materialKindsAndAmounts.Length; i += 2) yield return new StoreScreenDevItem(materialKindsAndAmounts[i], materialKindsAndAmounts[i + 1]);
+        for (var i = 0; i + 1 < materialKindsAndAmounts.Length; i += 2)
+            yield return new StoreScreenDevItem(materialKindsAndAmounts[i], materialKindsAndAmounts[i + 1]);
     }
 }

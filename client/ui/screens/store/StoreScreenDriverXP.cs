@@ -7,23 +7,33 @@ public sealed class StoreScreenDriverXP : StoreOffer
     {
         var balancingTables = Game.instance.titleDataManager.careerBalancingTables;
         Closed = !DriverCareerRules.IsMoreExperienceUseful(balancingTables, driver.itemId, driver.state);
-        (Title, Driver, Icon, Colour) = (driver.name, DriverCardFactory.CreateCardData(driver), "", Theme.FromHex("D08A4A"));
-        if (driver.isAtMaxLevel) Text = Localisation.Localise(Texts.HighestLevel);
+        (Title, Driver, Icon, Colour) =
+            (driver.name, DriverCardFactory.CreateCardData(driver), "", Theme.FromHex("D08A4A"));
+        if (driver.isAtMaxLevel)
+            Text = Localisation.Localise(Texts.HighestLevel);
         else
         {
             // A driver who already has the experience for all remaining levels gains nothing.
-            var xpGain = Closed ? 0 : DriverCareerRules.GetExperienceBoost(balancingTables, driver.itemId, driver.state);
-            Text = Localisation.Format(Texts.NewLevels, DriverCareerRules.GetReachableLevelCount(balancingTables, driver.itemId, driver.state, xpGain));
+            var xpGain = Closed
+                ? 0
+                : DriverCareerRules.GetExperienceBoost(balancingTables, driver.itemId, driver.state);
+            Text = Localisation.Format(Texts.NewLevels,
+                DriverCareerRules.GetReachableLevelCount(balancingTables, driver.itemId, driver.state, xpGain));
             if (xpGain > 0) Text = $"{Localisation.Format(Texts.XpGained, xpGain)}   {Text}";
             DriverExperienceAfterPurchase = (driver.state.XP + xpGain, xpGain, Math.Max(1, driver.xpRequiredToLevelUp));
         }
-        Price = new() { title = Texts.BuyXp, itemName = Texts.BuyXp, tokens = Game.instance.titleDataManager.balanceDataTable.purchaseXPTokensCost };
+        Price = new()
+        {
+            title = Texts.BuyXp, itemName = Texts.BuyXp,
+            tokens = Game.instance.titleDataManager.balanceDataTable.purchaseXPTokensCost
+        };
         OnPress = () => DriverXP.PurchaseDriverXP(driverIndex, Game.instance.storeManager.RefreshStoreScreen);
     }
 
     public static IEnumerable<StoreOffer> All()
     {
         for (var car = 0; car < Team.CAR_COUNT; car++)
-            if (Game.instance.player.team.GetCar(car).driver is { } driver) yield return new StoreScreenDriverXP(car, driver);
+            if (Game.instance.player.team.GetCar(car).driver is { } driver)
+                yield return new StoreScreenDriverXP(car, driver);
     }
 }

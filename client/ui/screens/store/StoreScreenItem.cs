@@ -57,7 +57,8 @@ public abstract class StoreOfferWidget : UIElement
         // another one by the time that the player confirms the price.
         var offerToBuy = offer;
         purchaseButton.Setup(price, () => offerToBuy.OnPress(), false);
-        purchaseButton.SetInteractable(offer is { Owned: false, Closed: false } && !Game.instance.raceQueueManager.isInQueue);
+        purchaseButton.SetInteractable(offer is { Owned: false, Closed: false }
+            && !Game.instance.raceQueueManager.isInQueue);
     }
 }
 
@@ -107,13 +108,16 @@ public class StoreScreenItem : StoreOfferWidget
         carRender.Color = card.picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
         // Hides the offer's remaining time if a button needs its space. This
         // is the preview button or, after the purchase, the "Use" button.
-        timerObject.SetActive(offer is { EndTime: not null, HasCountdown: true, OnPreview: null } and not { Owned: true, OpenPageToUseOwnedItem: not null });
+        timerObject.SetActive(offer is { EndTime: not null, HasCountdown: true, OnPreview: null } and not
+            { Owned: true, OpenPageToUseOwnedItem: not null });
         openOrUseButton.SetActive(offer.Owned ? offer.OpenPageToUseOwnedItem != null : offer.Price == null);
         collectBadge.Waiting = offer.CanBeCollected;
         // Moves the "Use" button to the top after the purchase, because
         // the price that the player has paid stays at the bottom.
-        if (offer.Owned) new PlacedElement(openOrUseButton.Node).Right(8, offer.Mark == null ? 8 : 40, 112, 36);
-        else new PlacedElement(openOrUseButton.Node).AlongBottom(44, 12, 12, 12);
+        if (offer.Owned)
+            new PlacedElement(openOrUseButton.Node).Right(8, offer.Mark == null ? 8 : 40, 112, 36);
+        else
+            new PlacedElement(openOrUseButton.Node).AlongBottom(44, 12, 12, 12);
         viewButton.SetActive(offer.OnPreview != null && !offer.Owned);
         saleTimerObject.Rect.PlaceTopLeft(8, offer.Mark == null ? 8 : 40, 140, 24);
         if (offer.Price == null) return;
@@ -183,7 +187,9 @@ public class StoreScreenMainOffer : StoreOfferWidget
         title.SetLocalisedText(offer.Title);
         // Shows no list if the title already names the only item. Next to a list, hides
         // a description that consists of icons, because the list shows the same icons.
-        var listedItemCount = offer.Contents is [var singleItem] && offer.Title.Contains(singleItem.Text) ? 0 : Math.Min(offer.Contents.Count, Max);
+        var listedItemCount = offer.Contents is [var singleItem] && offer.Title.Contains(singleItem.Text)
+            ? 0
+            : Math.Min(offer.Contents.Count, Max);
         text.SetLocalisedText(listedItemCount > 0 && offer.Text.StartsWith('<') ? "" : offer.Text);
         new PlacedElement(_countdownRow).At(24, text.Text.Length > 0 ? 95 : 64, 300, 24);
         carOnlyForLooksLabel.SetLocalisedText(offer.Car != null && !offer.Owned ? Texts.OnlyForLooks : "");
@@ -205,7 +211,8 @@ public class StoreScreenMainOffer : StoreOfferWidget
         if (offer.Price != null)
             SetupPurchaseButton(new Transaction(offer.Price, true)
             {
-                title = offer.ButtonText, itemName = offer.Price.itemName.Length > 0 ? offer.Price.itemName : offer.Title
+                title = offer.ButtonText,
+                itemName = offer.Price.itemName.Length > 0 ? offer.Price.itemName : offer.Title
             });
     }
 
@@ -219,7 +226,8 @@ public class StoreScreenMainOffer : StoreOfferWidget
         var contentsBottom = car || owned ? 120 : button + 16;
         new PlacedElement(_contentsGrid).AlongBottom(lineHeight * Math.Max(lineCount, 1) - 8, contentsBottom, 24, 24);
         var unusedListHeight = car ? lineHeight * (Max / 2 - lineCount) : 0;
-        var pictureBottom = car ? 236 - unusedListHeight : lineCount == 0 && !owned ? button : contentsBottom + lineHeight * lineCount;
+        var pictureBottom = car ? 236 - unusedListHeight : lineCount == 0 && !owned ? button
+            : contentsBottom + lineHeight * lineCount;
         sky.Node.Rect.Fill(0, 0, 0, 280 - unusedListHeight);
         carRender.Node.Rect.Fill(16, sky.Node.IsSelfActive ? 110 + unusedListHeight : 110, 16, 216 - unusedListHeight);
         picture.Node.Rect.Fill(0, 0, 0, pictureBottom);
@@ -240,7 +248,8 @@ public sealed class StoreScreenDriverPortrait : UIElement
         portrait.Crop = Crop.UncroppedBust;
         ui.Put<Graphic>("Fade", out var fade).AlongBottom(46);
         fade.CatchesTouches = false;
-        fade.Painter = static (canvas, rect) => canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkNavy.Alpha(0), Theme.DarkNavy));
+        fade.Painter = static (canvas, rect) =>
+            canvas.Fill(rect, ShapeUtility.Down(rect, Theme.DarkNavy.Alpha(0), Theme.DarkNavy));
         ui.Box(box =>
         {
             box.Title(out rating).AlongTop(40);

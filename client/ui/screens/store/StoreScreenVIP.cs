@@ -14,16 +14,21 @@ public sealed class StoreScreenVIP : StoreOffer
         Icon = "crown";
         Colour = Theme.Gold;
         var pay = vip.TryGetCurrentVipData() ?? new();
-        Text = canCollect ? $"{GameUtility.Cash(pay.Money, isGain: true)}  {UIConstants.TOKEN_ICON} +{pay.Tokens}"
+        Text = canCollect
+            ? $"{GameUtility.Cash(pay.Money, isGain: true)}  {UIConstants.TOKEN_ICON} +{pay.Tokens}"
             : Localisation.Localise(isMember ? Texts.NextPayTomorrow : Texts.DaysOfPay);
-        (ButtonText, EndTime) = (canCollect ? Texts.Collect : Texts.HaveALook, !isMember ? null : canCollect ? vip.GetVIPExpirationTime() : nextPayoutTime);
+        (ButtonText, EndTime) = (canCollect ? Texts.Collect : Texts.HaveALook,
+            !isMember ? null : canCollect ? vip.GetVIPExpirationTime() : nextPayoutTime);
         if (isMember && vip.HasLifetimeVIP()) (EndTime, Mark) = (null, Localisation.Localise(Texts.HaveOneForLife));
         Closed = canCollect && Game.instance.raceQueueManager.isInQueue;
         CanBeCollected = canCollect && !Closed;
         OnPress = () =>
         {
-            if (canCollect) vip.CollectVIP(Game.instance.storeManager.RefreshStoreScreen, Game.instance.storeManager.RefreshStoreScreen);
-            else VIPDialogBox.ShowOffers();
+            if (canCollect)
+                vip.CollectVIP(Game.instance.storeManager.RefreshStoreScreen,
+                    Game.instance.storeManager.RefreshStoreScreen);
+            else
+                VIPDialogBox.ShowOffers();
         };
     }
 

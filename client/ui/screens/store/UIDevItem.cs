@@ -4,21 +4,27 @@ using SkiaSharp;
 /// <summary>One material: its icon, how rare it is, and an amount of it.</summary>
 public class UIDevItem : UIElement
 {
-    internal static readonly string[] IconNames = ["titanium", "sheet", "cog", "aluminium", "circuit", "carbon", "silicone", "chip", "foil"];
+    internal static readonly string[] IconNames =
+        ["titanium", "sheet", "cog", "aluminium", "circuit", "carbon", "silicone", "chip", "foil"];
 
     public Label devItemName, devItemAmout, rarityText;
-    [IntentionallyNull("A line has no room for it.")] public Graphic[] rarityColour;
-    [IntentionallyNull("A list shows its sign beside the amount.")] public PrizePicture icon;
+    [IntentionallyNull("A line has no room for it.")]
+    public Graphic[] rarityColour;
+    [IntentionallyNull("A list shows its sign beside the amount.")]
+    public PrizePicture icon;
 
     /// <summary>The glow around the card of the rarest materials; null in lists that only count materials.</summary>
-    [IntentionallyNull("What is only counted doesn't shine.")] public Graphic epicGlow;
+    [IntentionallyNull("What is only counted doesn't shine.")]
+    public Graphic epicGlow;
 
     /// <summary>
     /// The label with the first tier in which the player can find the material; null if the
     /// widget has no room for it. The badge next to the label shows the championship class.
     /// </summary>
-    [IntentionallyNull("A line has no room for it.")] public Label lockedUntilSeries;
-    [IntentionallyNull("A line has no room for it.")] public ChampionshipClassBadge lockedUntilClass;
+    [IntentionallyNull("A line has no room for it.")]
+    public Label lockedUntilSeries;
+    [IntentionallyNull("A line has no room for it.")]
+    public ChampionshipClassBadge lockedUntilClass;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -38,7 +44,8 @@ public class UIDevItem : UIElement
     {
         ui.Put("Glow", out epicGlow).Fill();
         epicGlow.CatchesTouches = false;
-        epicGlow.Painter = static (canvas, rect) => canvas.Outline(rect, DevelopmentItem.GetDevItemRarityColour((int)DevelopmentItem.Type.Legendary1), 2, Theme.CornerRadius);
+        epicGlow.Painter = static (canvas, rect) => canvas.Outline(rect,
+            DevelopmentItem.GetDevItemRarityColour((int)DevelopmentItem.Type.Legendary1), 2, Theme.CornerRadius);
     }
 
     protected PlacedElement LayoutUnlockTier(UIBuilder ui, Align align = Align.Start) => ui.Row(row =>
@@ -50,15 +57,21 @@ public class UIDevItem : UIElement
     public void SetupUsingInventory(int inDevItem)
     {
         var owned = Game.instance.userDataManager.GetAmountOfDevelopmentItem(inDevItem);
-        if (owned == 0) NoDevItem(devItemAmout, inDevItem);
-        else GameUtility.SetOptionalTextIntValue(devItemAmout, owned, DevelopmentItem.DevIcon[inDevItem], GameUtility.NumberMode.Abbreviation);
+        if (owned == 0)
+            NoDevItem(devItemAmout, inDevItem);
+        else
+            GameUtility.SetOptionalTextIntValue(devItemAmout, owned, DevelopmentItem.DevIcon[inDevItem],
+                GameUtility.NumberMode.Abbreviation);
         Show(inDevItem);
     }
 
     public void SetupUsingValue(int inDevItem, int inValue)
     {
-        if (inValue == 0) NoDevItem(devItemAmout, inDevItem);
-        else GameUtility.SetOptionalTextIntValueWithSign(devItemAmout, inValue, DevelopmentItem.DevIcon[inDevItem], false, GameUtility.NumberMode.Abbreviation);
+        if (inValue == 0)
+            NoDevItem(devItemAmout, inDevItem);
+        else
+            GameUtility.SetOptionalTextIntValueWithSign(devItemAmout, inValue, DevelopmentItem.DevIcon[inDevItem],
+                false, GameUtility.NumberMode.Abbreviation);
         if (icon != null)
         {
             icon.Icon = IconNames[inDevItem];
@@ -70,13 +83,17 @@ public class UIDevItem : UIElement
 
     private void Show(int inDevItem)
     {
-        GameUtility.SetOptionalTextLocalise(devItemName, Game.instance.titleDataManager.GetDevelopmentItemName(inDevItem));
+        GameUtility.SetOptionalTextLocalise(devItemName,
+            Game.instance.titleDataManager.GetDevelopmentItemName(inDevItem));
         rarityText.SetLocalisedText(DevelopmentItem.GetDevItemRarity(inDevItem));
         GameUtility.SetImageColour(rarityColour, DevelopmentItem.GetDevItemRarityColour(inDevItem));
-        if (lockedUntilSeries == null || Game.instance.titleDataManager.GetDevelopmentItem(inDevItem) is not { } material) return;
+        if (lockedUntilSeries == null || Game.instance.titleDataManager.GetDevelopmentItem(inDevItem) is not
+            { } material)
+            return;
         lockedUntilSeries.SetLocalisedText(Texts.Tier, material.unlocksAtSeries + 1);
         lockedUntilClass.Show((int)material.unlocksAtClass);
     }
 
-    public static void NoDevItem(Label? label, int inDevItem) => GameUtility.SetOptionalText(label, $"{DevelopmentItem.DevIcon[inDevItem]} -");
+    public static void NoDevItem(Label? label, int inDevItem) =>
+        GameUtility.SetOptionalText(label, $"{DevelopmentItem.DevIcon[inDevItem]} -");
 }

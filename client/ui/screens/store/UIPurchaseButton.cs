@@ -25,8 +25,13 @@ public class UIPurchaseButton : UIElement
     /// <summary>Whether the player has to confirm the price.</summary>
     public bool showFinanceDialogBox = true;
 
-    private bool mCanAffordMoney, mCanAffordTokens, mCanAffordTournamentTokens, mCanAffordInstantResearchTokens,
-        mCanAffordStaff, mCanAffordEventCurrency, mCanAffordDevelopmentItems;
+    private bool mCanAffordMoney,
+        mCanAffordTokens,
+        mCanAffordTournamentTokens,
+        mCanAffordInstantResearchTokens,
+        mCanAffordStaff,
+        mCanAffordEventCurrency,
+        mCanAffordDevelopmentItems;
     private Transaction? mTransaction;
     private Action? mPurchaseAction;
     private bool mMakeUpDevItemShortfall, mIsStoreItem;
@@ -46,12 +51,14 @@ public class UIPurchaseButton : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = IsMainButton ? 56 : 48;
-        ui.Pay(out button, " ", IsMainButton).Fill().GetLabel(out title).GetComponent(out currency2, "Price").GetComponent(out mButtonGraphic);
+        ui.Pay(out button, " ", IsMainButton).Fill().GetLabel(out title).GetComponent(out currency2, "Price")
+            .GetComponent(out mButtonGraphic);
         new PlacedElement(title.Node).ShrinkToFit(12);
         var row = new UIBuilder(button.Node);
         row.Text(out races, "", TextStyles.Button, TextColour.Soft).Hidden();
         developmentItems = new Label[Materials];
-        for (var i = 0; i < developmentItems.Length; i++) row.Text(out developmentItems[i], "", MaterialAmountStyle, alignment: Align.Centre).Hidden();
+        for (var i = 0; i < developmentItems.Length; i++)
+            row.Text(out developmentItems[i], "", MaterialAmountStyle, alignment: Align.Centre).Hidden();
         row.Text(out staff, "", TextStyles.Button).GetNode(out staffObject);
         row.Text(out eventCurrency, "", TextStyles.Button).Hidden();
         row.Text(out currency, "", TextStyles.Button);
@@ -62,7 +69,8 @@ public class UIPurchaseButton : UIElement
 
     public void SetIsMainButton(bool isMainButton)
     {
-        (canAffordCurrency, cannotAffordCurrency) = isMainButton ? (Theme.TextOnAmber, Theme.RedTextOnLight) : (Theme.Bone, Theme.Bad);
+        (canAffordCurrency, cannotAffordCurrency) =
+            isMainButton ? (Theme.TextOnAmber, Theme.RedTextOnLight) : (Theme.Bone, Theme.Bad);
         mButtonGraphic.SetIsMainButton(isMainButton);
         Refresh();
     }
@@ -105,7 +113,12 @@ public class UIPurchaseButton : UIElement
     /// <summary>Sells an item of the shop. The button is disabled while the player waits for a race.</summary>
     public void Setup(StoreItem item, Action? onPurchase)
     {
-        Setup(new Transaction { title = item.CVN_ID, money = item.moneyPrice, tokens = item.tokensPrice, eventCurrency = item.eventCurrencyPrice }, onPurchase, false);
+        Setup(
+            new Transaction
+            {
+                title = item.CVN_ID, money = item.moneyPrice, tokens = item.tokensPrice,
+                eventCurrency = item.eventCurrencyPrice
+            }, onPurchase, false);
         mIsStoreItem = true;
         SetInteractable(!Game.instance.raceQueueManager.isInQueue);
     }
@@ -116,7 +129,8 @@ public class UIPurchaseButton : UIElement
         Refresh();
     }
 
-    public void ShowRaceEntryState(GameModes mode) => SetInteractable(RaceCountdownTexts.ShowWhetherRaceCanBeEntered(title, mode));
+    public void ShowRaceEntryState(GameModes mode) =>
+        SetInteractable(RaceCountdownTexts.ShowWhetherRaceCanBeEntered(title, mode));
 
     public void OverrideShowFinanceDialogBox(bool show) => showFinanceDialogBox = show;
     public void CleanUp() => mPurchaseAction = null;
@@ -147,7 +161,9 @@ public class UIPurchaseButton : UIElement
         }
         else if (canDisableStaffObject) staffObject.SetActive(false);
         eventCurrency.SetActive(cost.eventCurrency != 0);
-        SetText(eventCurrency, $"{(addEventCurrencyIcon ? UIConstants.EVENT_CURRENCY_ICON + " " : "")}{cost.eventCurrency}", mCanAffordEventCurrency);
+        SetText(eventCurrency,
+            $"{(addEventCurrencyIcon ? UIConstants.EVENT_CURRENCY_ICON + " " : "")}{cost.eventCurrency}",
+            mCanAffordEventCurrency);
         ShowMaterials(cost.developmentItems ?? []);
         ShowAmounts(cost);
     }
@@ -162,12 +178,14 @@ public class UIPurchaseButton : UIElement
             if (neededAmounts[kind] <= 0) continue;
             var owned = Game.instance.userDataManager.GetAmountOfDevelopmentItem(kind);
             mCanAffordDevelopmentItems &= owned >= neededAmounts[kind];
-            ShowMaterial(developmentItems[next++], DevelopmentItem.DevIcon[kind], owned, neededAmounts[kind], separator);
+            ShowMaterial(developmentItems[next++], DevelopmentItem.DevIcon[kind], owned, neededAmounts[kind],
+                separator);
         }
         // Moves the materials closer together if there are more than
         // two, because they share one row with the button's text.
         if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row)
-            (row.Spacing, row.PaddingLeft, row.PaddingRight) = (next > 6 ? 5 : showDevItemsOutOf ? 14 : Theme.Gap, 12, IsMainButton ? 24 : 12);
+            (row.Spacing, row.PaddingLeft, row.PaddingRight) = (next > 6 ? 5 : showDevItemsOutOf ? 14 : Theme.Gap, 12,
+                IsMainButton ? 24 : 12);
         for (; next < developmentItems.Length; next++) developmentItems[next].SetActive(false);
     }
 
@@ -175,15 +193,18 @@ public class UIPurchaseButton : UIElement
     {
         label.SetActive(true);
         var hasEnoughMaterial = owned >= neededAmount;
-        if (showDevItemsOutOf) SetText(label, $"{iconName}\n{Owned(owned, hasEnoughMaterial)}{separator}{Short(neededAmount)}", true);
-        else SetText(label, $"{iconName}\n{Short(neededAmount)}", hasEnoughMaterial);
+        if (showDevItemsOutOf)
+            SetText(label, $"{iconName}\n{Owned(owned, hasEnoughMaterial)}{separator}{Short(neededAmount)}", true);
+        else
+            SetText(label, $"{iconName}\n{Short(neededAmount)}", hasEnoughMaterial);
     }
 
     /// <summary>
     /// Returns a text with the amount of a material that the player has. The
     /// text is red if he needs more, except on a button that is disabled.
     /// </summary>
-    private string Owned(int amount, bool hasEnoughMaterial) => hasEnoughMaterial || !button.Interactable ? Short(amount)
+    private string Owned(int amount, bool hasEnoughMaterial) => hasEnoughMaterial || !button.Interactable
+        ? Short(amount)
         : $"<color=#{cannotAffordCurrency.Red:X2}{cannotAffordCurrency.Green:X2}{cannotAffordCurrency.Blue:X2}>{Short(amount)}</color>";
 
     public static string Short(int amount)
@@ -199,8 +220,11 @@ public class UIPurchaseButton : UIElement
         var slot = 0;
         if (cost.tokens >= 1) Amount($"{UIConstants.TOKEN_ICON} {cost.tokens:N0}", mCanAffordTokens);
         if (cost.money >= 1) Amount(GameUtility.Cash(cost.money), mCanAffordMoney);
-        if (cost.instantResearchTokens > 0) Amount($"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {cost.instantResearchTokens:N0}", mCanAffordInstantResearchTokens);
-        if (cost.tournamentTokens > 0) Amount($"{UIConstants.TOURNAMENT_TOKEN_ICON} {Short(cost.tournamentTokens)}", mCanAffordTournamentTokens);
+        if (cost.instantResearchTokens > 0)
+            Amount($"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {cost.instantResearchTokens:N0}",
+                mCanAffordInstantResearchTokens);
+        if (cost.tournamentTokens > 0)
+            Amount($"{UIConstants.TOURNAMENT_TOKEN_ICON} {Short(cost.tournamentTokens)}", mCanAffordTournamentTokens);
         if (!cost.HasCost()) Amount(Localisation.Localise(Texts.Free), true);
         currency.SetActive(slot > 0);
         currency2Object.SetActive(slot > 1);
@@ -233,19 +257,31 @@ public class UIPurchaseButton : UIElement
         Refresh();
         var cost = mTransaction ?? new();
         var dialogManager = UIManager.instance.dialogBoxManager;
-        if (mTransaction == null) Confirm();
-        else if (!mCanAffordMoney) dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, cost.money - Finances.money);
-        else if (!mCanAffordTokens) dialogManager.GetDialog<TokensDialogBox>()?.Show(cost.tokens - Finances.tokens);
-        else if (!mCanAffordTournamentTokens) ShowReason(Texts.NotEnoughTournamentTokens);
-        else if (!mCanAffordInstantResearchTokens) dialogManager.GetDialog<InstantResearchDialogBox>()?.Show();
-        else if (!mCanAffordStaff) dialogManager.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.InsufficientStaff);
-        else if (!mCanAffordEventCurrency) ShowReason(Texts.NotEnoughEventCurrency);
+        if (mTransaction == null)
+            Confirm();
+        else if (!mCanAffordMoney)
+            dialogManager.GetDialog<MoneyDialogBox>()
+                ?.Show(MoneyDialogBox.Mode.InsufficientFunds, cost.money - Finances.money);
+        else if (!mCanAffordTokens)
+            dialogManager.GetDialog<TokensDialogBox>()?.Show(cost.tokens - Finances.tokens);
+        else if (!mCanAffordTournamentTokens)
+            ShowReason(Texts.NotEnoughTournamentTokens);
+        else if (!mCanAffordInstantResearchTokens)
+            dialogManager.GetDialog<InstantResearchDialogBox>()?.Show();
+        else if (!mCanAffordStaff)
+            dialogManager.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.InsufficientStaff);
+        else if (!mCanAffordEventCurrency)
+            ShowReason(Texts.NotEnoughEventCurrency);
         else if (!mCanAffordDevelopmentItems)
         {
-            if (mMakeUpDevItemShortfall) dialogManager.GetDialog<DevItemsShortfallDialogBox>()?.Show(cost.developmentItems!, cost, mPurchaseAction);
-            else ShowReason(Texts.NotEnoughMaterials);
+            if (mMakeUpDevItemShortfall)
+                dialogManager.GetDialog<DevItemsShortfallDialogBox>()
+                    ?.Show(cost.developmentItems!, cost, mPurchaseAction);
+            else
+                ShowReason(Texts.NotEnoughMaterials);
         }
-        else Confirm();
+        else
+            Confirm();
 
         void Confirm()
         {
@@ -261,7 +297,8 @@ public class UIPurchaseButton : UIElement
             mPurchaseAction?.Invoke();
         }
 
-        static void ShowReason(string text) => GenericConfirmationDialogBox.ExplainUnavailableAction(Texts.NotEnoughTitle, text, Texts.Ok);
+        static void ShowReason(string text) =>
+            GenericConfirmationDialogBox.ExplainUnavailableAction(Texts.NotEnoughTitle, text, Texts.Ok);
     }
 }
 

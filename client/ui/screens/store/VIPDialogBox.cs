@@ -12,8 +12,10 @@ public class VIPDialogBox : UIDialogBox
         dialog.Title(Texts.Memberships);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
-        dialog.Panel.Add(out silver).Anchor(0, 0, .5f, 1, paddingLeft: 24, paddingRight: 8).Node.Rect.SizeBeyondAnchors = new(-32, -104);
-        dialog.Panel.Add(out gold).Anchor(.5f, 0, 1, 1, paddingLeft: 8, paddingRight: 24).Node.Rect.SizeBeyondAnchors = new(-32, -104);
+        dialog.Panel.Add(out silver).Anchor(0, 0, .5f, 1, paddingLeft: 24, paddingRight: 8).Node.Rect
+            .SizeBeyondAnchors = new(-32, -104);
+        dialog.Panel.Add(out gold).Anchor(.5f, 0, 1, 1, paddingLeft: 8, paddingRight: 24).Node.Rect.SizeBeyondAnchors =
+            new(-32, -104);
         silver.Node.Rect.Position = new(8, -28);
         gold.Node.Rect.Position = new(-8, -28);
     });
@@ -32,8 +34,10 @@ public class VIPDialogBox : UIDialogBox
 
     public void Show(StoreItem silverItem, StoreItem goldItem)
     {
-        silver.Setup(silverItem, VIPType.Silver, Texts.SilverPass, new(Theme.FromHex("EEF1F7"), Theme.FromHex("98A2B8")), () => Buy(silverItem));
-        gold.Setup(goldItem, VIPType.Gold, Texts.GoldPass, new(Theme.FromHex("FFE39A"), Theme.FromHex("D9962B")), () => Buy(goldItem));
+        silver.Setup(silverItem, VIPType.Silver, Texts.SilverPass,
+            new(Theme.FromHex("EEF1F7"), Theme.FromHex("98A2B8")), () => Buy(silverItem));
+        gold.Setup(goldItem, VIPType.Gold, Texts.GoldPass, new(Theme.FromHex("FFE39A"), Theme.FromHex("D9962B")),
+            () => Buy(goldItem));
         Open();
     }
 
@@ -50,7 +54,14 @@ public class VIPDialogBox : UIDialogBox
 public class MembershipColumn : UIElement
 {
     public MembershipPass membershipPass;
-    public Label moneyLabel, tokensLabel, moneyTotalLabel, tokensTotalLabel, xpMultiplierLabel, totalHeader, daysLeft, unlockText;
+    public Label moneyLabel,
+        tokensLabel,
+        moneyTotalLabel,
+        tokensTotalLabel,
+        xpMultiplierLabel,
+        totalHeader,
+        daysLeft,
+        unlockText;
     public Node xpBadge, notForSaleReasonRow;
     public UIPurchaseButton purchaseButton;
 
@@ -79,7 +90,8 @@ public class MembershipColumn : UIElement
                 row.TextLine(out daysLeft, "", TextColour.Good);
             }, 20).Height(24);
         }, 4).Fill(24, 208, 24, 80);
-        ui.Tag(out xpMultiplierLabel, "", Theme.Gold).FitToContent(true, false).Right(20, 212, 100, 26).GetNode(out xpBadge);
+        ui.Tag(out xpMultiplierLabel, "", Theme.Gold).FitToContent(true, false).Right(20, 212, 100, 26)
+            .GetNode(out xpBadge);
         ui.Add(out purchaseButton).AlongBottom(48, 16, 16, 16);
         ui.Row(row =>
         {
@@ -91,56 +103,86 @@ public class MembershipColumn : UIElement
     public void Setup(StoreItem item, VIPType type, string title, ColourGradient membershipPassColours, Action buy)
     {
         var pay = Game.instance.vipManager.TryGetVipData(type) ?? new();
-        (membershipPass.MetalColours, membershipPass.Title, membershipPass.Team) = (membershipPassColours, Localisation.Localise(title), UICharacterPortraitBody.GetPlayersLogo());
+        (membershipPass.MetalColours, membershipPass.Title, membershipPass.Team) = (membershipPassColours,
+            Localisation.Localise(title), UICharacterPortraitBody.GetPlayersLogo());
         moneyLabel.Text = GameUtility.Cash(pay.Money);
         tokensLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.Tokens}";
         totalHeader.SetLocalisedText(Texts.InDays, pay.Days);
         moneyTotalLabel.Text = GameUtility.Cash(pay.TotalMoney);
         tokensTotalLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.TotalTokens}";
         xpBadge.SetActive(pay is { HasXP: true, XP: > 1 });
-        xpMultiplierLabel.Text = Localisation.Format(Texts.ExperienceTimes, pay.XP.ToString(Localisation.numberFormatter));
+        xpMultiplierLabel.Text =
+            Localisation.Format(Texts.ExperienceTimes, pay.XP.ToString(Localisation.numberFormatter));
         var vipManager = Game.instance.vipManager;
         daysLeft.SetActive(vipManager.GetVIPType() == type && vipManager.HasVIPToken());
-        daysLeft.SetLocalisedText(Texts.MembershipDaysLeft, (int)Math.Ceiling((vipManager.GetVIPExpirationTime() - Services.Current.Clock.UtcNow).TotalDays));
-        purchaseButton.Setup(new Transaction { title = Texts.Buy, itemName = item.CVN_ID, tokens = item.tokensPrice, money = item.moneyPrice }, buy, false);
+        daysLeft.SetLocalisedText(Texts.MembershipDaysLeft,
+            (int)Math.Ceiling((vipManager.GetVIPExpirationTime() - Services.Current.Clock.UtcNow).TotalDays));
+        purchaseButton.Setup(
+            new Transaction
+                { title = Texts.Buy, itemName = item.CVN_ID, tokens = item.tokensPrice, money = item.moneyPrice }, buy,
+            false);
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue);
         var open = item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID);
-        var isForSale = open && VipMembershipRules.IsForSale(item.itemId, vipManager.HasVIPToken() ? vipManager.GetVIPToken() : null);
+        var isForSale = open
+            && VipMembershipRules.IsForSale(item.itemId, vipManager.HasVIPToken() ? vipManager.GetVIPToken() : null);
         purchaseButton.SetActive(isForSale);
         notForSaleReasonRow.SetActive(!isForSale);
-        unlockText.SetLocalisedText(!open ? Texts.HomeOpensInTier : vipManager.HasLifetimeVIP() ? Texts.HaveOneForLife : Texts.HaveBetterOne, item.minRank + 1);
+        unlockText.SetLocalisedText(
+            !open ? Texts.HomeOpensInTier : vipManager.HasLifetimeVIP() ? Texts.HaveOneForLife : Texts.HaveBetterOne,
+            item.minRank + 1);
     }
 }
 
 /// <summary>A pass on a lanyard, as people in the pit lane wear it.</summary>
 public sealed class MembershipPass : CachedGraphic
 {
-    public ColourGradient MetalColours { get; set { field = value; Invalidate(); } }
+    public ColourGradient MetalColours
+    {
+        get;
+        set
+        {
+            field = value;
+            Invalidate();
+        }
+    }
     public string Title { get; set => SetAndInvalidate(ref field, value); } = "";
     public LogoLook Team { get; set => SetAndInvalidate(ref field, value); }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         canvas.Save();
-        using (var clipShape = new SKRoundRect(box, Theme.PanelCornerRadius)) canvas.ClipRoundRect(clipShape, antialias: true);
-        canvas.Fill(box, ShapeUtility.Down(box, Theme.Mix(Theme.DarkNavy, MetalColours.To, .2f), Theme.Mix(Theme.DarkNavy, MetalColours.To, .42f)));
+        using (var clipShape = new SKRoundRect(box, Theme.PanelCornerRadius))
+            canvas.ClipRoundRect(clipShape, antialias: true);
+        canvas.Fill(box,
+            ShapeUtility.Down(box, Theme.Mix(Theme.DarkNavy, MetalColours.To, .2f),
+                Theme.Mix(Theme.DarkNavy, MetalColours.To, .42f)));
         SkyArt.DrawRays(canvas, box, new(box.MidX, box.Height * .62f), MetalColours.From.Alpha(.1f), 21);
 
         canvas.Translate(box.MidX, 0);
         canvas.RotateDegrees(-5, 0, 0);
         var team = Team.Primary;
-        using (var lanyardHalf = ShapeUtility.Polygon((-58, -20, 0), (-34, -20, 0), (9, 42, 0), (-9, 42, 0))) canvas.Fill(lanyardHalf, team);
-        using (var lanyardHalf = ShapeUtility.Polygon((58, -20, 0), (34, -20, 0), (-9, 42, 0), (9, 42, 0))) canvas.Fill(lanyardHalf, Theme.Mix(team, Theme.DarkestNavy, .3f));
+        using (var lanyardHalf = ShapeUtility.Polygon((-58, -20, 0), (-34, -20, 0), (9, 42, 0), (-9, 42, 0)))
+            canvas.Fill(lanyardHalf, team);
+        using (var lanyardHalf = ShapeUtility.Polygon((58, -20, 0), (34, -20, 0), (-9, 42, 0), (9, 42, 0)))
+            canvas.Fill(lanyardHalf, Theme.Mix(team, Theme.DarkestNavy, .3f));
 
         var card = ShapeUtility.At(-118, 36, 236, 142);
-        using (var shadow = new SKPaint { Color = Theme.DarkestNavy.Alpha(.55f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 9) })
+        using (var shadow = new SKPaint
+            {
+                Color = Theme.DarkestNavy.Alpha(.55f), IsAntialias = true,
+                MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 9)
+            })
             canvas.DrawRoundRect(card.Left, card.Top + 8, card.Width, card.Height, 12, 12, shadow);
-        canvas.Fill(card, SKShader.CreateLinearGradient(new(card.Left, card.Top), new(card.Right, card.Bottom),
-            [MetalColours.From, MetalColours.To, Theme.Mix(MetalColours.From, MetalColours.To, .3f), Theme.Mix(MetalColours.To, Theme.DarkestNavy, .22f)],
-            [0, .42f, .56f, 1], SKShaderTileMode.Clamp), 12);
+        canvas.Fill(card,
+            SKShader.CreateLinearGradient(new(card.Left, card.Top), new(card.Right, card.Bottom),
+            [
+                MetalColours.From, MetalColours.To, Theme.Mix(MetalColours.From, MetalColours.To, .3f),
+                Theme.Mix(MetalColours.To, Theme.DarkestNavy, .22f)
+            ], [0, .42f, .56f, 1], SKShaderTileMode.Clamp), 12);
         canvas.Save();
         using (var cardClip = new SKRoundRect(card, 12)) canvas.ClipRoundRect(cardClip, antialias: true);
-        using (var shine = ShapeUtility.Polygon((card.Left + 120, card.Top, 0), (card.Left + 160, card.Top, 0), (card.Left + 96, card.Bottom, 0), (card.Left + 56, card.Bottom, 0)))
+        using (var shine = ShapeUtility.Polygon((card.Left + 120, card.Top, 0), (card.Left + 160, card.Top, 0),
+            (card.Left + 96, card.Bottom, 0), (card.Left + 56, card.Bottom, 0)))
             canvas.Fill(shine, SKColors.White.Alpha(.22f));
         canvas.Restore();
         canvas.Outline(card, SKColors.White.Alpha(.4f), 1.2f, 12);

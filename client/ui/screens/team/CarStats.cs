@@ -63,7 +63,8 @@ public class UICarStatsWidget : UIElement, ICarStatsWidget
         GameUtility.SetActive([fuelEfficiency, qualifyingPower, pitTime], shouldShowAllStats);
         mLockedStatsSpacer.SetActive(!shouldShowAllStats);
         if (!shouldShowAllStats) return;
-        fuelEfficiency.Setup(team.GetStat(CarStat.FuelEfficiency, car_index), 0, 100, false, (int)CarStat.FuelEfficiency);
+        fuelEfficiency.Setup(team.GetStat(CarStat.FuelEfficiency, car_index), 0, 100, false,
+            (int)CarStat.FuelEfficiency);
         fuelEfficiency.SetModifierActive(car_index);
         qualifyingPower.Setup(team.GetQualifyingPower(car_index), 0, MaxQualifyingPower, true);
         pitTime.ShowPitStopTime(car_index);
@@ -76,7 +77,8 @@ public class UICarStatsWidget : UIElement, ICarStatsWidget
     {
         var player = Game.instance.player;
         if (player.playerChampionshipData.currentChampionship is { } championship)
-            topSpeed.Setup(player.team.GetStat(CarStat.Performance, car), championship.PerformanceMin, championship.PerformanceMax, true, (int)CarStat.Performance);
+            topSpeed.Setup(player.team.GetStat(CarStat.Performance, car), championship.PerformanceMin,
+                championship.PerformanceMax, true, (int)CarStat.Performance);
         topSpeed.SetModifierActive(car);
         reliability.Setup(player.team.GetStat(CarStat.Reliability, car), 0, 100, true, (int)CarStat.Reliability);
         reliability.SetModifierActive(car);
@@ -102,7 +104,8 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStatsWidget
         {
             head.Put("Head", out driverCard.head).AlongLeft(108);
             driverCard.head.Corner = Theme.PanelCornerRadius;
-            head.Tag(out driverCard.carNumber, "", Theme.NeutralBackgroundColour).FitToContent(true, false).At(128, 16, 80, 26);
+            head.Tag(out driverCard.carNumber, "", Theme.NeutralBackgroundColour).FitToContent(true, false)
+                .At(128, 16, 80, 26);
             head.Title(out driverCard.lastName).At(128, 44, 300, 44).ShrinkToFit(24);
             driverCard.lastName.IsPlainText = true;
             head.Text(out driverCard.overall, "", TextStyles.Title, alignment: Align.End).Right(24, 44, 80, 44);
@@ -118,7 +121,8 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStatsWidget
             tabPage.Add(out strategy).Fill(0, 0, 0, 64);
             tabPage.Button(out changeStrategyButton, Texts.Change, "swap").AlongBottom(48);
         }).Fill(24, 168, 24, 20).GetNode(out strategyObject);
-        ui.Grid(grid => driverCard.driverStats = grid.AddMany<UIEditDeckDriverStatBar>(6), 200, 44, 2, 24, true).With<GridGroup>(grid => grid.RowSpacing = 20)
+        ui.Grid(grid => driverCard.driverStats = grid.AddMany<UIEditDeckDriverStatBar>(6), 200, 44, 2, 24, true)
+            .With<GridGroup>(grid => grid.RowSpacing = 20)
             .Fill(24, 176, 24, 20).GetNode(out driverStatsObject);
         ui.Column(tabPage =>
         {
@@ -145,7 +149,8 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStatsWidget
     private void Show(bool on, Node selectedTabPage)
     {
         if (!on) return;
-        foreach (var tabPage in new[] { strategyObject, driverStatsObject, carStatsObject }) tabPage.SetActive(tabPage == selectedTabPage);
+        foreach (var tabPage in new[] { strategyObject, driverStatsObject, carStatsObject })
+            tabPage.SetActive(tabPage == selectedTabPage);
     }
 
     public void Setup(int car_index)

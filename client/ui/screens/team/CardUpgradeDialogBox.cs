@@ -61,8 +61,10 @@ public class CardUpgradeDialogBox : UIDialogBox
             }).Height(30).GetNode(out driverTraitObject);
         }, 4).FitToContent().GetNode(out Stage2Object);
         mResult = Stage2Object.Add<Animator>();
-        mResult.Add("Upgrade", Motion.FromFrames(30, Ease.OutCubic, static (node, t) => node.Rect.Opacity = Math.Min(1, t * 2)))
-            .At("Upgrade", .5f, AnimationDoSecondaryVisualChange).At("Upgrade", 1, AnimationFinished, isCalledWhenInterrupted: true);
+        mResult.Add("Upgrade",
+                Motion.FromFrames(30, Ease.OutCubic, static (node, t) => node.Rect.Opacity = Math.Min(1, t * 2)))
+            .At("Upgrade", .5f, AnimationDoSecondaryVisualChange)
+            .At("Upgrade", 1, AnimationFinished, isCalledWhenInterrupted: true);
         dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Continue).GetFirstButton());
     });
 
@@ -118,7 +120,11 @@ public class CardUpgradeDialogBox : UIDialogBox
         var overall = driver.GetOverallStat(inShowTraitModification: false);
         driverChange.SetActive(overall != mOverallRatingStart);
         driverNoChange.SetActive(overall == mOverallRatingStart);
-        foreach (var (label, ratingBackground) in new[] { (driverStatAfter, driverStatAfterColourBackground), (driverStatNoChange, driverStatNoChangeColourBackground) })
+        foreach (var (label, ratingBackground) in new[]
+            {
+                (driverStatAfter, driverStatAfterColourBackground),
+                (driverStatNoChange, driverStatNoChangeColourBackground)
+            })
         {
             GameUtility.SetOptionalTextIntValue(label, overall);
             ratingBackground.Color = RatingColours.GetSkillColour(overall);

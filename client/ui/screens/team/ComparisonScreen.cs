@@ -23,10 +23,11 @@ public class ComparisonScreen : UIScreen
     private DriverBalanceData? _candidate;
 
     /// <param name="candidate">The driver whom the player might sign; null to compare the team.</param>
-    public static void Open(DriverBalanceData? candidate = null) => UIManager.instance.ChangeScreen(UIScreenType.ComparisonScreen, () =>
-    {
-        if (UIManager.instance.GetScreen<ComparisonScreen>() is { } screen) screen._candidate = candidate;
-    });
+    public static void Open(DriverBalanceData? candidate = null) => UIManager.instance.ChangeScreen(
+        UIScreenType.ComparisonScreen, () =>
+        {
+            if (UIManager.instance.GetScreen<ComparisonScreen>() is { } screen) screen._candidate = candidate;
+        });
 
     protected override void Layout(UIBuilder ui) => ui.LayoutTwoCarsPage(page =>
     {
@@ -83,7 +84,8 @@ public class ComparisonScreen : UIScreen
         }, 12, Align.End).Right(24, 34, 140, 42);
         driver.firstName.IsPlainText = driver.lastName.IsPlainText = true;
         carPanel.Add(out playerCars[car]).Fill(24, 96, 24, 12);
-        UIEditDeckDriverStatBar.LayoutAllSkills(carPanel, out _skillBars[car], 2).Fill(24, 92, 24, 8).GetNode(out _skillAreas[car]);
+        UIEditDeckDriverStatBar.LayoutAllSkills(carPanel, out _skillBars[car], 2).Fill(24, 92, 24, 8)
+            .GetNode(out _skillAreas[car]);
     }
 
     private void LayoutCandidate(UIBuilder panel)
@@ -155,7 +157,8 @@ public class ComparisonScreen : UIScreen
         for (var car = 0; car < 2; car++)
         {
             if (Game.instance.player.team.GetCar(car).driver is not { } ownDriver) continue;
-            GameUtility.SetOptionalTextIntValue(playerDrivers[car].overall, ownDriver.GetOverallRatingWithoutTeamBonuses());
+            GameUtility.SetOptionalTextIntValue(playerDrivers[car].overall,
+                ownDriver.GetOverallRatingWithoutTeamBonuses());
             _ratingDifferences[car].ShowGain(ownDriver.GetOverallRatingWithoutTeamBonuses() - data.Rating);
         }
         for (var i = 0; i < 6; i++)

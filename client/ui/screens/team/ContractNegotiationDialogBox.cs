@@ -89,7 +89,8 @@ public class ContractNegotiationDialogBox : UIDialogBox
         if (mDriver is not { } card) return;
         mState = state;
         mUpdate = true;
-        mLerp.SetValue(card.encodedContractOffer.Count > 0 ? card.dealOfferValue : 0, AnimatedFloat.Animation.Animate, 0, 1.5f, EasingUtility.Easing.Linear);
+        mLerp.SetValue(card.encodedContractOffer.Count > 0 ? card.dealOfferValue : 0, AnimatedFloat.Animation.Animate,
+            0, 1.5f, EasingUtility.Easing.Linear);
     }
 
     protected override void OnFrame()
@@ -98,7 +99,8 @@ public class ContractNegotiationDialogBox : UIDialogBox
         if (!mUpdate || mDriver is not { } card) return;
         mLerp.Update();
         var requiredAttractiveness = card.requiredOfferValue;
-        var hasReachedRequiredAttractiveness = mState == State.Accepted && requiredAttractiveness > 0 && mLerp.value >= requiredAttractiveness;
+        var hasReachedRequiredAttractiveness = mState == State.Accepted && requiredAttractiveness > 0
+            && mLerp.value >= requiredAttractiveness;
         offer.Show(hasReachedRequiredAttractiveness ? requiredAttractiveness : mLerp.value, requiredAttractiveness);
         if (!hasReachedRequiredAttractiveness && mLerp.state != AnimatedFloat.State.Idle) return;
         mUpdate = false;
@@ -113,7 +115,8 @@ public class ContractNegotiationDialogBox : UIDialogBox
         {
             State.NoDeal => Texts.TalksFailed,
             State.Accepted => total == card.patience ? Texts.OfferAcceptedAtOnce : Texts.OfferAccepted,
-            _ => total == card.patience + 1 ? Texts.OfferRefusedFirst : card.patience == 1 ? Texts.OfferRefusedLastChance : Texts.OfferRefused,
+            _ => total == card.patience + 1 ? Texts.OfferRefusedFirst : card.patience == 1
+                ? Texts.OfferRefusedLastChance : Texts.OfferRefused,
         });
         title.SetLocalisedText(accepted ? Texts.OfferTaken : Texts.OfferTurnedDown);
         title.Color = accepted ? Theme.Good : Theme.Bad;
@@ -136,7 +139,8 @@ public class ContractNegotiationDialogBox : UIDialogBox
             }, Hide);
             return;
         }
-        if (mState == State.Accepted) ReplaceStaffScreen.OpenWithDriver(card);
+        if (mState == State.Accepted)
+            ReplaceStaffScreen.OpenWithDriver(card);
         else if (mState == State.NoDeal)
         {
             UIManager.instance.OnBackButton();

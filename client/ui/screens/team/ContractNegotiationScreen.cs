@@ -16,7 +16,12 @@ public class ContractNegotiationScreen : UIScreen
     public OfferGauge offer;
     public UIContractStaffWidget driver1StaffWidget, driver2StaffWidget;
     public Button myDriversButton, offerButton;
-    public Label introAnimLine1, introAnimLine2, contractCostTitle, freeStaff, driverContractWishLabel, previousOfferTermsLabel;
+    public Label introAnimLine1,
+        introAnimLine2,
+        contractCostTitle,
+        freeStaff,
+        driverContractWishLabel,
+        previousOfferTermsLabel;
     private Node mSpacerForHiddenRow = null!;
     private Label mOfferStatusLabel = null!;
 
@@ -29,10 +34,11 @@ public class ContractNegotiationScreen : UIScreen
 
     private static PlayerTeam Team => Game.instance.player.team;
 
-    public static void OpenWithDriver(DriverInventoryItem driver) => UIManager.instance.ChangeScreen(UIScreenType.ContractNegotiationScreen, () =>
-    {
-        if (UIManager.instance.GetScreen<ContractNegotiationScreen>() is { } screen) screen.mDriver = driver;
-    });
+    public static void OpenWithDriver(DriverInventoryItem driver) => UIManager.instance.ChangeScreen(
+        UIScreenType.ContractNegotiationScreen, () =>
+        {
+            if (UIManager.instance.GetScreen<ContractNegotiationScreen>() is { } screen) screen.mDriver = driver;
+        });
 
     protected override void Layout(UIBuilder ui) => ui.LayoutSingleItemPage(page =>
     {
@@ -91,7 +97,8 @@ public class ContractNegotiationScreen : UIScreen
         page.MainButton(out offerButton, Texts.Continue);
     });
 
-    private static PlacedElement AddContractTerm<T>(UIBuilder termsColumn, out Label title, string name, out T selection) where T : UIContractScreenSelection, new()
+    private static PlacedElement AddContractTerm<T>(UIBuilder termsColumn, out Label title, string name,
+        out T selection) where T : UIContractScreenSelection, new()
     {
         Label text = null!;
         T selectionControl = null!;
@@ -123,12 +130,13 @@ public class ContractNegotiationScreen : UIScreen
         SetTerms(GetPlayersPreviousOffer());
         AnimateOfferGauge();
         // Begins the contract talks if they haven't begun yet. The backend then says what the driver wants.
-        if (mDriver.dealPoint == 0) DriverContracts.ResetDriverContract(mDriver, () =>
-        {
-            if (!Node.Active) return;
-            AnimateOfferGauge();
-            Refresh();
-        });
+        if (mDriver.dealPoint == 0)
+            DriverContracts.ResetDriverContract(mDriver, () =>
+            {
+                if (!Node.Active) return;
+                AnimateOfferGauge();
+                Refresh();
+            });
     }
 
     public override void Refresh()
@@ -152,7 +160,8 @@ public class ContractNegotiationScreen : UIScreen
         var table = Game.instance.titleDataManager.balanceDataTable;
         carSelection.Setup(EqualCarQualityOptionIndex, SetContinueButtonActiveOnValueChange);
         lengthSelection.Setup(table.driverContractRaces, ContractFormatter.FormatRaceCount, OnContractLengthChanged);
-        costSelection.Setup([.. mContractBalanceData.Costs.Select(cost => ContractFormatter.ApplySigningDiscount(mDriver, cost))],
+        costSelection.Setup(
+            [.. mContractBalanceData.Costs.Select(cost => ContractFormatter.ApplySigningDiscount(mDriver, cost))],
             ContractFormatter.FormatMoney, SetContinueButtonActiveOnValueChange);
         staffSelection.Setup(mContractBalanceData.Staff, ContractFormatter.FormatStaffCount, OnStaffChanged);
     }
@@ -167,7 +176,8 @@ public class ContractNegotiationScreen : UIScreen
         offerButton.Interactable = mDriver.patience > 0 && !refused;
     }
 
-    private DriverContracts.OfferTerms CurrentTerms => new(carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index);
+    private DriverContracts.OfferTerms CurrentTerms => new(carSelection.index, costSelection.index,
+        staffSelection.index, lengthSelection.index);
 
     private void OnContractLengthChanged()
     {
@@ -181,14 +191,16 @@ public class ContractNegotiationScreen : UIScreen
         UpdateStaffWarnings();
     }
 
-    private void SetContractCostTitle() => contractCostTitle.SetLocalisedText(Texts.CostForRaces, lengthSelection.currentValue);
+    private void SetContractCostTitle() =>
+        contractCostTitle.SetLocalisedText(Texts.CostForRaces, lengthSelection.currentValue);
 
     private void UpdateStaffWarnings()
     {
         var (first, second) = AreDriversShortOfStaff();
         driver1StaffWidget.ShowWarning(first);
         driver2StaffWidget.ShowWarning(second);
-        GameUtility.SetOptionalTextIntValue(freeStaff, Game.instance.headquarters.GetAvalibleStaff(), UIConstants.STAFF_ICON);
+        GameUtility.SetOptionalTextIntValue(freeStaff, Game.instance.headquarters.GetAvalibleStaff(),
+            UIConstants.STAFF_ICON);
     }
 
     /// <summary>
@@ -210,8 +222,10 @@ public class ContractNegotiationScreen : UIScreen
     {
         ContractFormatter.ShowPatience(patience, mDriver);
         finalOffer.SetActive(mDriver.patience == 1);
-        if (mUpdating) offer.Show(mOfferLerp.value, mDealPointLerp.value);
-        else offer.Show(PreviousOfferAttractiveness, mDriver.requiredOfferValue);
+        if (mUpdating)
+            offer.Show(mOfferLerp.value, mDealPointLerp.value);
+        else
+            offer.Show(PreviousOfferAttractiveness, mDriver.requiredOfferValue);
 
         var hasDriverAnswered = mDriver.encodedContractOffer.Count > 0;
         var last = GetPlayersPreviousOffer();
@@ -221,8 +235,10 @@ public class ContractNegotiationScreen : UIScreen
         driverContractWishLabel.SetLocalisedText(ContractFormatter.FormatPreference(hasDriverAnswered
             ? DriverCareerRules.GetMostWantedOfferImprovement(mDriver.itemId, last.Cost, last.Staff, last.Length)
             : DriverCareerRules.GetMostValuedContractTerm(mDriver.itemId)));
-        if (hasDriverAnswered || DriverContracts.IsSigningFirstDriver) previousOfferTermsLabel.Text = hasDriverAnswered ? FormatTerms(last) : "";
-        else previousOfferTermsLabel.SetLocalisedText(Texts.TalksHowTo);
+        if (hasDriverAnswered || DriverContracts.IsSigningFirstDriver)
+            previousOfferTermsLabel.Text = hasDriverAnswered ? FormatTerms(last) : "";
+        else
+            previousOfferTermsLabel.SetLocalisedText(Texts.TalksHowTo);
     }
 
     private int PreviousOfferAttractiveness => mDriver.encodedContractOffer.Count > 0 ? mDriver.dealOfferValue : 0;
@@ -233,8 +249,10 @@ public class ContractNegotiationScreen : UIScreen
         // player signs his first driver, the mark starts and stays at 0, because this driver accepts any offer.
         mDealPointLerp.SetValueNoAnimation(DriverContracts.IsSigningFirstDriver ? 0 : 100);
         mOfferLerp.SetValueNoAnimation(0);
-        mDealPointLerp.SetValue(mDriver.requiredOfferValue, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
-        mOfferLerp.SetValue(PreviousOfferAttractiveness, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
+        mDealPointLerp.SetValue(mDriver.requiredOfferValue, AnimatedFloat.Animation.Animate, .5f, 2,
+            EasingUtility.Easing.InOutSin);
+        mOfferLerp.SetValue(PreviousOfferAttractiveness, AnimatedFloat.Animation.Animate, .5f, 2,
+            EasingUtility.Easing.InOutSin);
         mUpdating = true;
         AudioManager.instance.screenTransition.Play();
     }
@@ -258,22 +276,30 @@ public class ContractNegotiationScreen : UIScreen
     private DriverContracts.OfferTerms GetPlayersPreviousOffer()
     {
         if (mDriver.encodedContractOffer.Count > 3)
-            return new(mDriver.dealOfferCarQuality, mDriver.dealOfferContractCost, mDriver.dealOfferContractStaff, mDriver.dealOfferContractLength);
+            return new(mDriver.dealOfferCarQuality, mDriver.dealOfferContractCost, mDriver.dealOfferContractStaff,
+                mDriver.dealOfferContractLength);
         var table = Game.instance.titleDataManager.balanceDataTable;
         return mCarIndex != null && mDriver.contractDetails is { } now
-            ? new((int)now.CarQuality, FindNearestIndex(mContractBalanceData.Costs, now.Cost), FindNearestIndex(mContractBalanceData.Staff, now.Staff),
+            ? new((int)now.CarQuality, FindNearestIndex(mContractBalanceData.Costs, now.Cost),
+                FindNearestIndex(mContractBalanceData.Staff, now.Staff),
                 FindNearestIndex(table.driverContractRaces, mDriver.contractLengthInRaces))
             : new(EqualCarQualityOptionIndex, 0, 0, table.defaultDriverContractLengthIndex);
 
-        static int FindNearestIndex(IEnumerable<int> values, int target) => values.Index().MinBy(value => Math.Abs(value.Item - target)).Index;
+        static int FindNearestIndex(IEnumerable<int> values, int target) =>
+            values.Index().MinBy(value => Math.Abs(value.Item - target)).Index;
     }
 
-    private static bool CanPromiseCarQuality => Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) != 0;
+    private static bool CanPromiseCarQuality =>
+        Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) != 0;
 
     private string FormatTerms(DriverContracts.OfferTerms terms) => string.Join("   ", [
-        ContractFormatter.FormatMoney(costSelection.GetValueAt(terms.Cost)), ContractFormatter.FormatStaffCount(staffSelection.GetValueAt(terms.Staff)),
+        ContractFormatter.FormatMoney(costSelection.GetValueAt(terms.Cost)),
+        ContractFormatter.FormatStaffCount(staffSelection.GetValueAt(terms.Staff)),
         ContractFormatter.FormatRaceCount(lengthSelection.GetValueAt(terms.Length)),
-        .. CanPromiseCarQuality ? [ContractFormatter.FormatCarQuality((GameEnums.CarQuality)terms.CarQuality)] : Array.Empty<string>()]);
+        .. CanPromiseCarQuality
+            ? [ContractFormatter.FormatCarQuality((GameEnums.CarQuality)terms.CarQuality)]
+            : Array.Empty<string>()
+    ]);
 
     public override void OnUpdate()
     {
@@ -282,7 +308,8 @@ public class ContractNegotiationScreen : UIScreen
         mDealPointLerp.Update();
         mOfferLerp.Update();
         offer.Show(mOfferLerp.value, mDealPointLerp.value);
-        if (mDealPointLerp.state == AnimatedFloat.State.Idle && mOfferLerp.state == AnimatedFloat.State.Idle) StopOfferAnimation();
+        if (mDealPointLerp.state == AnimatedFloat.State.Idle && mOfferLerp.state == AnimatedFloat.State.Idle)
+            StopOfferAnimation();
     }
 
     private void StopOfferAnimation()
@@ -296,17 +323,20 @@ public class ContractNegotiationScreen : UIScreen
         var dialogManager = UIManager.instance.dialogBoxManager;
         var missingMoney = costSelection.currentValue - Game.instance.financeManager.money;
         var (isFirstDriverShortOfStaff, isSecondDriverShortOfStaff) = AreDriversShortOfStaff();
-        if (missingMoney > 0) dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingMoney);
+        if (missingMoney > 0)
+            dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingMoney);
         else if (mCarIndex is { } car)
         {
             if (car == 0 ? isFirstDriverShortOfStaff : isSecondDriverShortOfStaff)
                 GenericConfirmationDialogBox.ShowMessage(Texts.NotEnoughStaff, Texts.NotEnoughStaffInfo, Texts.Confirm);
-            else OfferContract();
+            else
+                OfferContract();
         }
         else if (isFirstDriverShortOfStaff || isSecondDriverShortOfStaff)
-            dialogManager.GetDialog<StaffWarningDialogBox>()?.Show(mDriver, staffSelection.currentValue, Game.instance.headquarters.GetAvalibleStaff(),
-                mStaffDriver1, mStaffDriver2, OfferContract);
-        else OfferContract();
+            dialogManager.GetDialog<StaffWarningDialogBox>()?.Show(mDriver, staffSelection.currentValue,
+                Game.instance.headquarters.GetAvalibleStaff(), mStaffDriver1, mStaffDriver2, OfferContract);
+        else
+            OfferContract();
         return NavigationButtonEvent.HandledByScreen;
     }
 
@@ -317,8 +347,8 @@ public class ContractNegotiationScreen : UIScreen
         StopOfferAnimation();
         dialog.Show(mDriver, FormatTerms(CurrentTerms));
         offerButton.Interactable = false;
-        DriverContracts.OfferDriverContract(mDriver, carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index,
-            dialog.AcceptedOffer, dialog.RejectedOffer, dialog.OnSendingOfferFailed);
+        DriverContracts.OfferDriverContract(mDriver, carSelection.index, costSelection.index, staffSelection.index,
+            lengthSelection.index, dialog.AcceptedOffer, dialog.RejectedOffer, dialog.OnSendingOfferFailed);
     }
 
     public override NavigationButtonEvent OnBackButton()
@@ -333,10 +363,12 @@ public static class ContractFormatter
 {
     private static TitleDataManager Title => Game.instance.titleDataManager;
 
-    public static ContractBalanceData GetContractTerms(DriverInventoryItem driver) => DriverCareerRules.GetContractTerms(Title.careerBalancingTables, driver.itemId, driver.state);
+    public static ContractBalanceData GetContractTerms(DriverInventoryItem driver) =>
+        DriverCareerRules.GetContractTerms(Title.careerBalancingTables, driver.itemId, driver.state);
 
     /// <summary>Returns a text that says what matters most to the driver in a contract.</summary>
-    public static string GetPreferenceText(string driver) => FormatPreference(DriverCareerRules.GetMostValuedContractTerm(driver));
+    public static string GetPreferenceText(string driver) =>
+        FormatPreference(DriverCareerRules.GetMostValuedContractTerm(driver));
 
     public static string FormatPreference(ContractPriority priority) => priority switch
     {
@@ -356,10 +388,12 @@ public static class ContractFormatter
 
     /// <summary>Returns what it costs to sign a driver. Some drivers have traits that make this cheaper.</summary>
     public static int ApplySigningDiscount(DriverInventoryItem driver, int cost) =>
-        DriverCareerRules.GetSigningCost(Title.careerBalancingTables, driver.itemId, driver.state, cost, ServerTime.GetCurrentServerTime());
+        DriverCareerRules.GetSigningCost(Title.careerBalancingTables, driver.itemId, driver.state, cost,
+            ServerTime.GetCurrentServerTime());
 
     public static int GetMaxPatience(DriverInventoryItem driver) =>
-        GetContractTerms(driver).BasePatience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
+        GetContractTerms(driver).BasePatience
+        + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
 
     /// <summary>
     /// Shows a driver's patience as a row of segments. Each offer that he
@@ -367,7 +401,8 @@ public static class ContractFormatter
     /// </summary>
     public static void ShowPatience(SegmentedBar segments, DriverInventoryItem driver)
     {
-        (segments.Count, segments.FilledCount, segments.Color) = (GetMaxPatience(driver), GetMaxPatience(driver) - driver.patience, Theme.Bad);
+        (segments.Count, segments.FilledCount, segments.Color) = (GetMaxPatience(driver),
+            GetMaxPatience(driver) - driver.patience, Theme.Bad);
         segments.Node.Rect.Width = segments.Count * 13;
     }
 
@@ -378,7 +413,9 @@ public static class ContractFormatter
         _ => Texts.CarQualityEqual
     });
 
-    public static string FormatRaceCount(int races) => Localisation.Format(races == 1 ? Texts.OneRace : Texts.Races, races);
+    public static string FormatRaceCount(int races) =>
+        Localisation.Format(races == 1 ? Texts.OneRace : Texts.Races, races);
+
     public static string FormatMoney(int money) => GameUtility.Cash(money);
     public static string FormatStaffCount(int staff) => $"{UIConstants.STAFF_ICON} {staff}";
 }
@@ -481,11 +518,14 @@ public sealed class OfferGauge : UIElement
         gauge.Painter = (canvas, rect) =>
         {
             var bar = ShapeUtility.At(0, BarY, rect.Width, BarHeight);
-            ValueBarArt.Paint(canvas, bar, OfferAttractiveness / 100, OfferAttractiveness >= _requiredAttractiveness && OfferAttractiveness > 0 ? Theme.Good : Theme.Bone);
+            ValueBarArt.Paint(canvas, bar, OfferAttractiveness / 100,
+                OfferAttractiveness >= _requiredAttractiveness && OfferAttractiveness > 0 ? Theme.Good : Theme.Bone);
             var x = 4 + (rect.Width - 8) * _requiredAttractiveness / 100;
-            using var acceptanceMarkOutline = ShapeUtility.SlantedBox(ShapeUtility.At(x - 4, BarY - 8, 9, BarHeight + 16), 1);
+            using var acceptanceMarkOutline =
+                ShapeUtility.SlantedBox(ShapeUtility.At(x - 4, BarY - 8, 9, BarHeight + 16), 1);
             canvas.Fill(acceptanceMarkOutline, Theme.DarkNavy);
-            using var acceptanceMarkInterior = ShapeUtility.SlantedBox(ShapeUtility.At(x - 2.5f, BarY - 6, 5, BarHeight + 12), 1);
+            using var acceptanceMarkInterior =
+                ShapeUtility.SlantedBox(ShapeUtility.At(x - 2.5f, BarY - 6, 5, BarHeight + 12), 1);
             canvas.Fill(acceptanceMarkInterior, Theme.Good);
         };
         ui.Text(out _acceptanceLabel, Texts.SignsFromHere, TextStyles.Small, TextColour.Good);
@@ -501,7 +541,8 @@ public sealed class OfferGauge : UIElement
         var isTextRightOfMark = requiredAttractiveness < 50;
         var markPosition = requiredAttractiveness / 100;
         _acceptanceLabel.Horizontal = isTextRightOfMark ? Align.Start : Align.End;
-        new PlacedElement(_acceptanceLabel.Node).Anchor(isTextRightOfMark ? markPosition : 0, 0, isTextRightOfMark ? 1 : markPosition, 0, TextHeight, TextHeight / 2);
+        new PlacedElement(_acceptanceLabel.Node).Anchor(isTextRightOfMark ? markPosition : 0, 0,
+            isTextRightOfMark ? 1 : markPosition, 0, TextHeight, TextHeight / 2);
         gauge.Repaint();
     }
 }

@@ -21,7 +21,8 @@ public class DoubleSponsorDialogBox : UIDialogBox
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
 
-        static void LayoutOffer(UIBuilder row, out UICurrencyPopWidget cash, out UICurrencyPopWidget tokens, out Button button, string text)
+        static void LayoutOffer(UIBuilder row, out UICurrencyPopWidget cash, out UICurrencyPopWidget tokens,
+            out Button button, string text)
         {
             var column = new UIBuilder(row.Column(_ => { }, 8).Pad(16, 12, 16, 12).Grow().On(Surface.SunkenArea).Node);
             column.Add(out cash).Height(40);
@@ -53,7 +54,8 @@ public class DoubleSponsorDialogBox : UIDialogBox
     private void OnCollect()
     {
         collectStandardReward.Interactable = watchAd.Interactable = false;
-        SponsorObjectiveWidget.Collect(standardCash, standardTokens, Hide, () => collectStandardReward.Interactable = true);
+        SponsorObjectiveWidget.Collect(standardCash, standardTokens, Hide,
+            () => collectStandardReward.Interactable = true);
     }
 
     public override void OnBackButton()

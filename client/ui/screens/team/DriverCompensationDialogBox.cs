@@ -19,10 +19,14 @@ public class DriverCompensationDialogBox : UIDialogBox
     public bool Show()
     {
         var game = Game.instance;
-        if (game.titleDataManager.removedDrivers is not { Count: > 0 } removedDriverGroups || RemovedDrivers.CompensationAmount == 0) return false;
+        if (game.titleDataManager.removedDrivers is not { Count: > 0 } removedDriverGroups
+            || RemovedDrivers.CompensationAmount == 0)
+            return false;
         Open();
-        driverNames.Text = string.Join("\n", removedDriverGroups.Where(group => group.GroupId > game.userDataManager.removedDriversVersion)
-            .SelectMany(group => group.DriverIds).Select(game.balanceDataManager.GetDriverBalanceData).OfType<Career.DriverBalanceData>().Select(driver => driver.FullName));
+        driverNames.Text = string.Join("\n",
+            removedDriverGroups.Where(group => group.GroupId > game.userDataManager.removedDriversVersion)
+                .SelectMany(group => group.DriverIds).Select(game.balanceDataManager.GetDriverBalanceData)
+                .OfType<Career.DriverBalanceData>().Select(driver => driver.FullName));
         popWidget.Setup(Career.CurrencyType.Tokens, RemovedDrivers.CompensationAmount);
         continueButtonInteractable = true;
         return true;
@@ -31,7 +35,8 @@ public class DriverCompensationDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         continueButtonInteractable = false;
-        RemovedDrivers.CollectCompensation(() => popWidget.PopParticles(OnParticlesFinished), () => continueButtonInteractable = true);
+        RemovedDrivers.CollectCompensation(() => popWidget.PopParticles(OnParticlesFinished),
+            () => continueButtonInteractable = true);
     }
 
     private void OnParticlesFinished()

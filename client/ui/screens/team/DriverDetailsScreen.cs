@@ -9,11 +9,22 @@ public class DriverDetailsScreen : UIScreen
 
     public UIDriver driver;
     public Node yourDriverPanel, approachDriverPanel, lockedDriverPanel;
-    public Button changeStrategyButton, compareButton, hireButton, levelUpButton, renegotiateContractButton, respecButton;
+    public Button changeStrategyButton,
+        compareButton,
+        hireButton,
+        levelUpButton,
+        renegotiateContractButton,
+        respecButton;
     public UIPurchaseButton skipButton;
     public Node cooldownObjects;
-    public Label cooldownTimeRemaining, patienceText, driverContractWishLabel, lockedUntilSeries, ratingDifference,
-        comparedDriverLabel, promisedStaffLabel, promisedCarQualityLabel;
+    public Label cooldownTimeRemaining,
+        patienceText,
+        driverContractWishLabel,
+        lockedUntilSeries,
+        ratingDifference,
+        comparedDriverLabel,
+        promisedStaffLabel,
+        promisedCarQualityLabel;
     public SegmentedBar patience;
     public ChampionshipClassBadge lockedUntilClassBackground;
     public UIDriverContractDetails contractDetails;
@@ -25,10 +36,13 @@ public class DriverDetailsScreen : UIScreen
 
     private static UserDataManager UserData => Game.instance.userDataManager;
     private Car? CarOfDriver => Game.instance.player.team.GetCar(mDriverInventoryItem);
-    private State mState => CarOfDriver != null ? State.TeamDriver : mDriverInventoryItem != null ? State.OwnedDriver : State.UnownedDriver;
+    private State mState => CarOfDriver != null ? State.TeamDriver : mDriverInventoryItem != null ? State.OwnedDriver
+        : State.UnownedDriver;
 
     public override IPerson? personInScreenTitle =>
-        mDriverInventoryItem ?? (mDriverBalanceData == null ? null : new Person { mGender = (Person.Gender)mDriverBalanceData.Gender } as IPerson);
+        mDriverInventoryItem ?? (mDriverBalanceData == null
+            ? null
+            : new Person { mGender = (Person.Gender)mDriverBalanceData.Gender } as IPerson);
 
     // ---- Opening the page ----
 
@@ -36,16 +50,18 @@ public class DriverDetailsScreen : UIScreen
     public static void OpenWithDriver(DriverInventoryItem inDriver) => Open(screen => screen.SetDriver(inDriver));
     public static void OpenWithCarIndex(int inCarIndex) => Open(screen => screen.SetCarIndex(inCarIndex));
 
-    private static void Open(Action<DriverDetailsScreen> setDriver) => UIManager.instance.ChangeScreen(UIScreenType.DriverDetailsScreen, () =>
-    {
-        if (UIManager.instance.GetScreen<DriverDetailsScreen>() is { } screen) setDriver(screen);
-    });
+    private static void Open(Action<DriverDetailsScreen> setDriver) => UIManager.instance.ChangeScreen(
+        UIScreenType.DriverDetailsScreen, () =>
+        {
+            if (UIManager.instance.GetScreen<DriverDetailsScreen>() is { } screen) setDriver(screen);
+        });
 
     public void SetCarIndex(int car_index)
     {
         mDriverInventoryItem = Game.instance.player.team.GetCar(car_index).driver;
         mDriverBalanceData = null;
     }
+
     public void SetDriver(DriverBalanceData inDriver)
     {
         mDriverInventoryItem = null;
@@ -70,7 +86,8 @@ public class DriverDetailsScreen : UIScreen
         {
             // Changes nothing when the player comes back from contract talks,
             // because this page already has the driver with whom he negotiated.
-            if (UIManager.instance.currentScreen is not ContractNegotiationScreen) (mDriverInventoryItem, mDriverBalanceData) = subject;
+            if (UIManager.instance.currentScreen is not ContractNegotiationScreen)
+                (mDriverInventoryItem, mDriverBalanceData) = subject;
         };
     }
 
@@ -94,7 +111,8 @@ public class DriverDetailsScreen : UIScreen
                 xpRow.Name(out driver.targetXP, "", TextColour.Soft);
                 xpRow.Name(Texts.XpUnit, TextColour.Soft);
             }, 5, Align.End).BottomLeft(180, 39, 260, 22).GetNode(out var progress);
-            subject.Text(out _, Texts.TopLevel, TextStyles.NameMedium, TextColour.Soft, Align.End).BottomLeft(180, 39, 260, 22).GetNode(out var maxLevelLabel);
+            subject.Text(out _, Texts.TopLevel, TextStyles.NameMedium, TextColour.Soft, Align.End)
+                .BottomLeft(180, 39, 260, 22).GetNode(out var maxLevelLabel);
             driver.xpProgressNodes = [progress];
             driver.maxLevelObjects = [maxLevelLabel];
             subject.Bar(out var bar, 8).BottomLeft(0, 24, 440, 8);
@@ -144,7 +162,8 @@ public class DriverDetailsScreen : UIScreen
                         last.ValueRow(out promisedStaffLabel, Texts.StaffSupport);
                         last.ValueRow(out promisedCarQualityLabel, Texts.Car);
                     }, 0);
-                    newContractColumn.Add(out UIPrimaryPurchaseButton renew).Height(48).GetNode(out var renewalButtonNode);
+                    newContractColumn.Add(out UIPrimaryPurchaseButton renew).Height(48)
+                        .GetNode(out var renewalButtonNode);
                     newContractColumn.Button(out renegotiateContractButton, Texts.NewTerms).Height(44);
                     driver.renewButton = renew;
                     driver.renewObjects = [renewalButtonNode];
@@ -200,7 +219,8 @@ public class DriverDetailsScreen : UIScreen
             lowerPanel.ScrollableColumn(out _, list =>
             {
                 list.Add(out driver.permanentTrait);
-                list.Column(traits => driver.temporaryTraits = traits.AddMany<UITemporaryTrait>(4), 0).FitToContent().GetNode(out driver.temporaryTraitContainer);
+                list.Column(traits => driver.temporaryTraits = traits.AddMany<UITemporaryTrait>(4), 0).FitToContent()
+                    .GetNode(out driver.temporaryTraitContainer);
                 list.Add(out modifiers);
             }, 0).Grow();
             lowerPanel.Add(out strategy);
@@ -251,9 +271,12 @@ public class DriverDetailsScreen : UIScreen
         if (currentStrategy != null) strategy.Setup(currentStrategy);
         GameUtility.SetActive(changeStrategyButton, mState == State.TeamDriver && UIStrategy.AreStrategiesUnlocked);
         GameUtility.SetActive(compareButton, mState != State.TeamDriver);
-        var isInCooldown = mState == State.OwnedDriver && mDriverInventoryItem is { } candidate && UserData.IsDriverInCooldown(candidate, out _);
+        var isInCooldown = mState == State.OwnedDriver && mDriverInventoryItem is { } candidate
+            && UserData.IsDriverInCooldown(candidate, out _);
         GameUtility.SetActive(hireButton, mState == State.OwnedDriver && !isInCooldown);
-        hireButton.Label.SetLocalisedText(mDriverInventoryItem is { isWaitingForCarAssignment: true } ? Texts.Sign : Texts.TalkTerms);
+        hireButton.Label.SetLocalisedText(mDriverInventoryItem is { isWaitingForCarAssignment: true }
+            ? Texts.Sign
+            : Texts.TalkTerms);
         GameUtility.SetActive(skipButton, isInCooldown);
 
         if (mDriverBalanceData != null)
@@ -267,7 +290,8 @@ public class DriverDetailsScreen : UIScreen
         if (mDriverInventoryItem is not { } card) return;
         driver.Setup(card);
         modifiers.Setup(card);
-        (promisedStaffLabel.Text, promisedCarQualityLabel.Text) = (contractDetails.staffSupport.Text, contractDetails.carQuality.Text);
+        (promisedStaffLabel.Text, promisedCarQualityLabel.Text) =
+            (contractDetails.staffSupport.Text, contractDetails.carQuality.Text);
         CompareWithOwnDriver(card.GetOverallRatingWithoutTeamBonuses(), card.GetStatWithoutTeamBonuses);
         if (mState == State.OwnedDriver) ShowContractTalks(card);
     }
@@ -276,7 +300,10 @@ public class DriverDetailsScreen : UIScreen
     private void CompareWithOwnDriver(int overall, Func<DriverBalanceData.DriverStats, int> getSkill)
     {
         var team = Game.instance.player.team;
-        var own = mState == State.TeamDriver ? null : new[] { team.driver1, team.driver2 }.OfType<DriverInventoryItem>().MinBy(card => card.GetOverallRatingWithoutTeamBonuses());
+        var own = mState == State.TeamDriver
+            ? null
+            : new[] { team.driver1, team.driver2 }.OfType<DriverInventoryItem>()
+                .MinBy(card => card.GetOverallRatingWithoutTeamBonuses());
         comparedDriverLabel.SetActive(own != null);
         ratingDifference.SetActive(own != null);
         if (own == null) return;
@@ -298,7 +325,8 @@ public class DriverDetailsScreen : UIScreen
         cooldownObjects.SetActive(isInCooldown);
         if (isInCooldown)
         {
-            cooldownTimeRemaining.SetLocalisedText(races == 1 ? Texts.TalksAgainInOneRace : Texts.TalksAgainInRaces, races);
+            cooldownTimeRemaining.SetLocalisedText(races == 1 ? Texts.TalksAgainInOneRace : Texts.TalksAgainInRaces,
+                races);
             SetupSkipButton(card);
         }
         ContractFormatter.ShowPatience(patience, card);
@@ -310,7 +338,9 @@ public class DriverDetailsScreen : UIScreen
     /// </summary>
     private void BeginContractTalks()
     {
-        if (mState != State.OwnedDriver || mDriverInventoryItem is not { dealPoint: 0 } card || UserData.IsDriverInCooldown(card, out _)) return;
+        if (mState != State.OwnedDriver || mDriverInventoryItem is not { dealPoint: 0 } card
+            || UserData.IsDriverInCooldown(card, out _))
+            return;
         DriverContracts.ResetDriverContract(card, null, blocksInput: true);
     }
 
@@ -326,8 +356,10 @@ public class DriverDetailsScreen : UIScreen
     private void OnHireButton()
     {
         if (mDriverInventoryItem is not { } card) return;
-        if (card.isWaitingForCarAssignment) ReplaceStaffScreen.OpenWithDriver(card);
-        else if (!UpgradeCard.RespecDriverIfRequired(card, true) && mState == State.OwnedDriver) ContractNegotiationScreen.OpenWithDriver(card);
+        if (card.isWaitingForCarAssignment)
+            ReplaceStaffScreen.OpenWithDriver(card);
+        else if (!UpgradeCard.RespecDriverIfRequired(card, true) && mState == State.OwnedDriver)
+            ContractNegotiationScreen.OpenWithDriver(card);
     }
 }
 
@@ -356,7 +388,8 @@ public class DriverDetialsScreenModifiers : UIElement
         mEntryIndex = 0;
         if (Game.instance.player.team.GetCar(driver) is { } car)
         {
-            foreach (var (name, value, stat) in SkillsInDisplayOrder.SelectMany(stat => GetSkillChangesCausedByTraits(car, stat))
+            foreach (var (name, value, stat) in SkillsInDisplayOrder
+                .SelectMany(stat => GetSkillChangesCausedByTraits(car, stat))
                 .Concat(GetSkillChangesCausedByEngineer()))
                 AddEntry(name, value, stat);
         }
@@ -364,7 +397,8 @@ public class DriverDetialsScreenModifiers : UIElement
         {
             // For a driver outside the team, lists only the temporary traits that he has in every player's career.
             foreach (var temporaryTrait in Game.instance.titleDataManager.GetRealWorldTemporaryTraits(driver) ?? [])
-                if (temporaryTrait.IsActive(ServerTime.GetCurrentServerTime()) && Game.instance.traitManager.GetTrait(temporaryTrait.ID) is StatsTrait trait)
+                if (temporaryTrait.IsActive(ServerTime.GetCurrentServerTime())
+                    && Game.instance.traitManager.GetTrait(temporaryTrait.ID) is StatsTrait trait)
                     GenerateEntriesFromTrait(trait);
         }
         Node.SetActive(mEntryIndex > 0);
@@ -378,8 +412,14 @@ public class DriverDetialsScreenModifiers : UIElement
             AddEntry(trait.name, trait.allDriverStatsBonusUI, DriverStat.Count);
             return;
         }
-        foreach (var stat in new[] { DriverStat.Overtaking, DriverStat.Defending, DriverStat.Smoothness, DriverStat.Race, DriverStat.Qualifying, DriverStat.Starts })
-            if ((int)MathF.Round(trait.GetBonusValue(StatsTraitBonus.GetBonusTypeForDriverStat(stat))) is var value and not 0) AddEntry(trait.name, value, stat);
+        foreach (var stat in new[]
+            {
+                DriverStat.Overtaking, DriverStat.Defending, DriverStat.Smoothness, DriverStat.Race,
+                DriverStat.Qualifying, DriverStat.Starts
+            })
+            if ((int)MathF.Round(trait.GetBonusValue(StatsTraitBonus.GetBonusTypeForDriverStat(stat))) is var value
+                and not 0)
+                AddEntry(trait.name, value, stat);
     }
 
     /// <summary>
@@ -387,13 +427,19 @@ public class DriverDetialsScreenModifiers : UIElement
     /// stands for changes of all skills, which come first.
     /// </summary>
     private static readonly DriverStat[] SkillsInDisplayOrder =
-        [DriverStat.Count, DriverStat.Overtaking, DriverStat.Defending, DriverStat.Qualifying, DriverStat.Race, DriverStat.Smoothness, DriverStat.Starts];
+    [
+        DriverStat.Count, DriverStat.Overtaking, DriverStat.Defending, DriverStat.Qualifying, DriverStat.Race,
+        DriverStat.Smoothness, DriverStat.Starts
+    ];
 
     private static readonly (FrontendBonuses.Type Bonus, DriverStat Stat, int Sign)[] EngineerBonuses =
     [
-        (FrontendBonuses.Type.Driver_Qualifying_Positive, DriverStat.Qualifying, 1), (FrontendBonuses.Type.Driver_Smoothness_Positive, DriverStat.Smoothness, 1),
-        (FrontendBonuses.Type.Driver_Overtaking_Negative, DriverStat.Overtaking, -1), (FrontendBonuses.Type.Driver_RaceStarts_Positive, DriverStat.Starts, 1),
-        (FrontendBonuses.Type.Driver_Overtaking_Positive, DriverStat.Overtaking, 1), (FrontendBonuses.Type.Driver_Race_Positive, DriverStat.Race, 1),
+        (FrontendBonuses.Type.Driver_Qualifying_Positive, DriverStat.Qualifying, 1),
+        (FrontendBonuses.Type.Driver_Smoothness_Positive, DriverStat.Smoothness, 1),
+        (FrontendBonuses.Type.Driver_Overtaking_Negative, DriverStat.Overtaking, -1),
+        (FrontendBonuses.Type.Driver_RaceStarts_Positive, DriverStat.Starts, 1),
+        (FrontendBonuses.Type.Driver_Overtaking_Positive, DriverStat.Overtaking, 1),
+        (FrontendBonuses.Type.Driver_Race_Positive, DriverStat.Race, 1),
     ];
 
     private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetSkillChangesCausedByEngineer()
@@ -401,7 +447,8 @@ public class DriverDetialsScreenModifiers : UIElement
         if (Game.instance.headquarters is not { bonuses: { } bonuses, data.Engineer: { } engineer }) yield break;
         var engineerTitle = Localisation.Localise(Texts.LeadEngineer, new TeamEngineer(engineer));
         foreach (var (bonus, stat, sign) in EngineerBonuses)
-            if (bonuses.GetBonus(bonus) is > 0 and var value) yield return (engineerTitle, sign * value, stat);
+            if (bonuses.GetBonus(bonus) is > 0 and var value)
+                yield return (engineerTitle, sign * value, stat);
     }
 
     /// <summary>Lists all traits and bonuses that change one skill of the car's driver, as one line of text.</summary>
@@ -414,23 +461,30 @@ public class DriverDetialsScreenModifiers : UIElement
     /// driver: first those for all skills, then those for each single skill.
     /// </summary>
     public static string DescribeDriverSkillModifiers(Car car) =>
-        string.Join('\n', SkillsInDisplayOrder.Select(stat => (Stat: stat, Changes: GetSkillChanges(car, stat).ToArray()))
+        string.Join('\n', SkillsInDisplayOrder
+            .Select(stat => (Stat: stat, Changes: GetSkillChanges(car, stat).ToArray()))
             .Where(block => block.Changes.Length > 0)
-            .SelectMany(block => block.Changes.Select(change => Localisation.Pair(Localisation.GetTextOrKey(change.Name), $"{change.Value:+0;-0}"))
+            .SelectMany(block => block.Changes
+                .Select(change => Localisation.Pair(Localisation.GetTextOrKey(change.Name), $"{change.Value:+0;-0}"))
                 .Prepend($"<b>{Localisation.Localise(GetSkillName(block.Stat))}</b>")));
 
     private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetSkillChanges(Car car, DriverStat stat) =>
-        GetSkillChangesCausedByTraits(car, stat).Concat(GetSkillChangesCausedByEngineer().Where(change => change.Stat == stat));
+        GetSkillChangesCausedByTraits(car, stat)
+            .Concat(GetSkillChangesCausedByEngineer().Where(change => change.Stat == stat));
 
-    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetSkillChangesCausedByTraits(Car car, DriverStat stat)
+    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetSkillChangesCausedByTraits(Car car,
+        DriverStat stat)
     {
         List<TraitModifiers> traits = [];
-        if (stat == DriverStat.Count) car.traits.GetUIAllDriverStatModifier(traits);
-        else car.traits.GetTraitsModifyingCarFrontend(stat, traits, inRemoveAllStatImpacts: true);
+        if (stat == DriverStat.Count)
+            car.traits.GetUIAllDriverStatModifier(traits);
+        else
+            car.traits.GetTraitsModifyingCarFrontend(stat, traits, inRemoveAllStatImpacts: true);
         return traits.Select(entry => (entry.trait.name, entry.modifier, stat));
     }
 
-    public static string GetSkillName(DriverStat stat) => stat == DriverStat.Count ? Texts.AllSkills : DriverAndCarTexts.GetLocalisationString(stat);
+    public static string GetSkillName(DriverStat stat) =>
+        stat == DriverStat.Count ? Texts.AllSkills : DriverAndCarTexts.GetLocalisationString(stat);
 
     private void AddEntry(string name, int value, DriverStat stat)
     {
@@ -460,7 +514,8 @@ public class DriverDetailsScreenModifierEntry : UIElement
     public void Setup(string modifier_loc_id, int value, DriverStat driver_stat)
     {
         modifier.SetLocalisedText(modifier_loc_id);
-        stat.Text = Localisation.Pair(Localisation.Localise(DriverDetialsScreenModifiers.GetSkillName(driver_stat)), $"{value:+0;-0;+0}");
+        stat.Text = Localisation.Pair(Localisation.Localise(DriverDetialsScreenModifiers.GetSkillName(driver_stat)),
+            $"{value:+0;-0;+0}");
         stat.Color = value < 0 ? Theme.Bad : Theme.Good;
     }
 }

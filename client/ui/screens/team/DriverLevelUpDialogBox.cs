@@ -80,7 +80,8 @@ public class DriverLevelUpDialogBox : UIDialogBox
         mUpgradeAction = upgrade_action;
         title.SetLocalisedText(mode == Mode.Respec ? Texts.Retrain : Texts.DriverLevelUp);
         Open();
-        var isLevelUpFree = mode == Mode.Upgrade && Game.instance.tutorialManager.IsInTutorialQueue(tutorialStepId, FreeLevelUpPeriodInSteps);
+        var isLevelUpFree = mode == Mode.Upgrade
+            && Game.instance.tutorialManager.IsInTutorialQueue(tutorialStepId, FreeLevelUpPeriodInSteps);
         backButtonInteractable = true;
         backButtonActive = !isLevelUpFree;
         upgradeButton.showFinanceDialogBox = !isLevelUpFree;
@@ -95,8 +96,9 @@ public class DriverLevelUpDialogBox : UIDialogBox
         var points = Game.instance.titleDataManager.balanceDataTable.upgradePointsPerLevel;
         mPointsToSpend = mode == Mode.Respec ? points * inDriver.level : points;
         upgradeButton.Setup(mode == Mode.Respec
-            ? new Transaction { title = Texts.RetrainAction, tokens = inDriver.IsFreeRespec() ? 0 : inDriver.RespecCost }
-            : new Transaction { title = Texts.LevelUp, money = isLevelUpFree ? 0 : inDriver.LevelUpCost },
+                ? new Transaction
+                    { title = Texts.RetrainAction, tokens = inDriver.IsFreeRespec() ? 0 : inDriver.RespecCost }
+                : new Transaction { title = Texts.LevelUp, money = isLevelUpFree ? 0 : inDriver.LevelUpCost },
             mode == Mode.Respec ? OnRespecButton : OnUpgradeButton, true);
         OnResetButton();
     }
@@ -110,7 +112,8 @@ public class DriverLevelUpDialogBox : UIDialogBox
 
     public void UpgradeStat(int stat)
     {
-        if (mDriver == null || mSpentPoints >= mPointsToSpend || !driverStats[stat].CanAddPoint(mUpgradeDeltas[stat])) return;
+        if (mDriver == null || mSpentPoints >= mPointsToSpend || !driverStats[stat].CanAddPoint(mUpgradeDeltas[stat]))
+            return;
         mSpentPoints++;
         mUpgradeDeltas[stat]++;
         Refresh();
@@ -118,7 +121,9 @@ public class DriverLevelUpDialogBox : UIDialogBox
 
     private void Refresh()
     {
-        pointsToSpend.SetLocalisedText(mPointsToSpend - mSpentPoints == 1 ? Texts.SkillPointLeft : Texts.SkillPointsLeft, mPointsToSpend - mSpentPoints);
+        pointsToSpend.SetLocalisedText(
+            mPointsToSpend - mSpentPoints == 1 ? Texts.SkillPointLeft : Texts.SkillPointsLeft,
+            mPointsToSpend - mSpentPoints);
         var open = mSpentPoints < mPointsToSpend;
         for (var i = 0; i < SkillCount; i++)
         {

@@ -30,7 +30,8 @@ public class DriverScreen : UIScreen
         base.Refresh();
         driver1.Setup(0);
         driver2.Setup(1);
-        interestedDriversCountLabel.Text = $"{Localisation.Localise(Texts.Scouting)}  {Game.instance.inventoryManager.GetAllValidUnhiredDriversCount()}";
+        interestedDriversCountLabel.Text =
+            $"{Localisation.Localise(Texts.Scouting)}  {Game.instance.inventoryManager.GetAllValidUnhiredDriversCount()}";
     }
 }
 
@@ -60,7 +61,8 @@ public class UICarDriverPanel : UIElement
             head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(30, 2, 210, 210)).Clipped();
             driver.portrait.Crop = Crop.FullWidthBust;
             head.LargeText(out driver.overall).At(24, 10, 120, 84).ShrinkToFit(56);
-            head.Tag(out driver.carNumber, "", Theme.NeutralBackgroundColour).FitToContent(true, false).At(150, 24, 80, 26);
+            head.Tag(out driver.carNumber, "", Theme.NeutralBackgroundColour).FitToContent(true, false)
+                .At(150, 24, 80, 26);
             head.Name(out driver.rarity).At(150, 56, 180, 22);
             head.Flag(out driver.flag, 26).At(24, 115, 26, 18.2f);
             head.TextLine(out driver.firstName, "", TextColour.Bone).At(58, 112, 280, 23);
@@ -77,7 +79,8 @@ public class UICarDriverPanel : UIElement
                 {
                     textRow.Name(out driver.level).Grow();
                     textRow.Text(out driver.levelUpText, "", TextStyles.NameSmall, TextColour.Good).GetNode(out ready);
-                    textRow.Text(out _, Texts.TopLevel, TextStyles.NameSmall, TextColour.Soft).GetNode(out var maxLevelLabel);
+                    textRow.Text(out _, Texts.TopLevel, TextStyles.NameSmall, TextColour.Soft)
+                        .GetNode(out var maxLevelLabel);
                     driver.maxLevelObjects = [maxLevelLabel];
                 }).Height(22);
                 level.Bar(out var xpBar, 10);
@@ -89,8 +92,10 @@ public class UICarDriverPanel : UIElement
                 contract.Row(textRow =>
                 {
                     textRow.TextLine(out driver.contractRacesRemaining).Grow();
-                    textRow.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).GetNode(out outOfContractNotice);
-                    textRow.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).GetNode(out driver.wontSignExpiredObject);
+                    textRow.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad)
+                        .GetNode(out outOfContractNotice);
+                    textRow.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad)
+                        .GetNode(out driver.wontSignExpiredObject);
                 }).Height(22);
                 contract.Segments(out driver.contractSlider, 8);
             }, 6).Grow();
@@ -109,7 +114,8 @@ public class UICarDriverPanel : UIElement
             renewalButtons.Add(out driver.renewButton).Grow(2);
             renewalButtons.Button(out renegotiateContractButton, Texts.NewTerms).Grow();
         }, 16).AlongBottom(48, 89, 24, 24).GetNode(out renewalRow);
-        ui.Name(out driver.wontSignDetailsText, "", TextColour.Bad).AlongBottom(48, 89, 24, 24).GetNode(out driver.wontSignObject);
+        ui.Name(out driver.wontSignDetailsText, "", TextColour.Bad).AlongBottom(48, 89, 24, 24)
+            .GetNode(out driver.wontSignObject);
         ui.Row(row =>
         {
             row.Button(out detailsButton, Texts.DriverDetails).Grow();

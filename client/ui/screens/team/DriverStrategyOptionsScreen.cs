@@ -24,10 +24,12 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     private static bool WasOpenedFromCalendar => UIManager.instance.previousScreenName == nameof(CalendarScreen);
     private bool IsSelectingBan => mOpeningState == StrategyScreenOpeningState.BanSelection;
 
-    public static void OpenWithCarIndex(int inCarIndex) => UIManager.instance.ChangeScreen(UIScreenType.DriverStrategyOptionsScreen,
+    public static void OpenWithCarIndex(int inCarIndex) => UIManager.instance.ChangeScreen(
+        UIScreenType.DriverStrategyOptionsScreen,
         () => UIManager.instance.GetScreen<DriverStrategyOptionsScreen>()?.SetCarIndex(inCarIndex));
 
-    public static void OpenWithOpeningState(StrategyScreenOpeningState inState) => UIManager.instance.ChangeScreen(UIScreenType.DriverStrategyOptionsScreen,
+    public static void OpenWithOpeningState(StrategyScreenOpeningState inState) => UIManager.instance.ChangeScreen(
+        UIScreenType.DriverStrategyOptionsScreen,
         () => UIManager.instance.GetScreen<DriverStrategyOptionsScreen>()?.SetOpeningState(inState));
 
     public void SetOpeningState(StrategyScreenOpeningState openingState) => mOpeningState = openingState;
@@ -49,7 +51,8 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             vote.Icon("clock", 16, TextColour.Soft);
             vote.Name(out banVoteCloseCountdownLabel);
         }).AlongTop(40, 84, 32, 504).GetNode(out var strategyBanVoteRow);
-        page.Ui.Text(out collected, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(504, 98, 300, 24).ShrinkToFit(12);
+        page.Ui.Text(out collected, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(504, 98, 300, 24)
+            .ShrinkToFit(12);
         page.List(out osaList);
         osaList.Node.Rect.Fill(24, 140, 496, 32);
         page.LayoutDetailPanel(panel =>
@@ -80,9 +83,16 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     {
         var wasOpenedFromCalendar = WasOpenedFromCalendar;
         navBarSettings = IsSelectingBan
-            ? new() { showHomeButton = false, showMoney = false, showTokens = false, showStaff = false, showContinueButton = true }
-            : new() { showHomeButton = !wasOpenedFromCalendar, showMoney = !wasOpenedFromCalendar,
-                showTokens = !wasOpenedFromCalendar, showContinueButton = wasOpenedFromCalendar };
+            ? new()
+            {
+                showHomeButton = false, showMoney = false, showTokens = false, showStaff = false,
+                showContinueButton = true
+            }
+            : new()
+            {
+                showHomeButton = !wasOpenedFromCalendar, showMoney = !wasOpenedFromCalendar,
+                showTokens = !wasOpenedFromCalendar, showContinueButton = wasOpenedFromCalendar
+            };
         if (IsSelectingBan) StrategyBanManager.T7VoteStateChanged += OnBanVoteStateChanged;
         base.OnEnter();
         // Keeps this page out of the back button's history if the player only chooses a strategy to ban here.
@@ -123,7 +133,9 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (IsSelectingBan) GameUtility.FormatTimeSpan(StrategyBanManager.GetVoteCloseCountdown(GmaManager.BanType.T7), banVoteCloseCountdownLabel);
+        if (IsSelectingBan)
+            GameUtility.FormatTimeSpan(StrategyBanManager.GetVoteCloseCountdown(GmaManager.BanType.T7),
+                banVoteCloseCountdownLabel);
     }
 
     public override NavigationButtonEvent OnContinueButton()

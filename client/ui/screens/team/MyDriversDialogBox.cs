@@ -30,14 +30,17 @@ public class MyDriversDialogBox : UIDialogBox
                         driver.fullName.IsPlainText = true;
                         namesColumn.Segments(out driver.contractSlider, 8);
                         namesColumn.Small(out driver.contractRacesRemaining).GetNode(out driver.contractObject);
-                        namesColumn.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).Height(18).GetNode(out outOfContractLabel);
-                        namesColumn.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).Height(18).GetNode(out driver.wontSignExpiredObject);
+                        namesColumn.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).Height(18)
+                            .GetNode(out outOfContractLabel);
+                        namesColumn.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).Height(18)
+                            .GetNode(out driver.wontSignExpiredObject);
                     }, 5).Grow();
                     row.Title(out driver.overall);
                 }, 16).Height(84);
                 rows.Add<UIDriverContractLine>(out var termsWidget).Height(52);
                 driver.driverContractDetails = termsWidget;
-                rows.TextLine(out driver.wontSignDetailsText, "", TextColour.Bad).Height(40).GetNode(out driver.wontSignObject);
+                rows.TextLine(out driver.wontSignDetailsText, "", TextColour.Bad).Height(40)
+                    .GetNode(out driver.wontSignObject);
                 rows.Row(row =>
                 {
                     row.Add<UIPrimaryPurchaseButton>(out var renew).Size(324, 48).GetNode(out var renewalButtonNode);

@@ -57,7 +57,8 @@ public class MyTeamScreen : UIScreen, IScreenWithTabs
     {
         card.Node.Add<UIElementBackground>();
         engineer = card.Node.Add<UIEngineer>();
-        card.Box(head => engineer.LayoutPortrait(head, UITeamDriverCard.PortraitHeight)).AlongTop(UITeamDriverCard.PortraitHeight);
+        card.Box(head => engineer.LayoutPortrait(head, UITeamDriverCard.PortraitHeight))
+            .AlongTop(UITeamDriverCard.PortraitHeight);
         card.Column(column =>
         {
             column.Row(skillsRow =>
@@ -82,7 +83,8 @@ public class MyTeamScreen : UIScreen, IScreenWithTabs
     public static void OpenAsTeamScreen() => Open(Mode.Team);
     public static void OpenAsCarScreen() => Open(Mode.Car);
 
-    private static void Open(Mode mode) => UIManager.instance.ChangeScreen(UIScreenType.MyTeamScreen, () => UIManager.instance.GetScreen<MyTeamScreen>()?.SetMode(mode));
+    private static void Open(Mode mode) => UIManager.instance.ChangeScreen(UIScreenType.MyTeamScreen,
+        () => UIManager.instance.GetScreen<MyTeamScreen>()?.SetMode(mode));
 
     public void SetMode(Mode mode) => mCurrentMode = mode;
 
@@ -109,7 +111,8 @@ public class MyTeamScreen : UIScreen, IScreenWithTabs
     public override void OnEnter()
     {
         base.OnEnter();
-        if (Game.instance.tutorialManager is { tutorialsActive: true } tutorial && tutorial.isPartsLessonDue) SetMode(Mode.Car);
+        if (Game.instance.tutorialManager is { tutorialsActive: true } tutorial && tutorial.isPartsLessonDue)
+            SetMode(Mode.Car);
     }
 
     public override void Refresh()
@@ -120,8 +123,10 @@ public class MyTeamScreen : UIScreen, IScreenWithTabs
         (isTeamTabOpen ? carToggle : teamToggle).SetWithoutEvent(false);
         teamObject.SetActive(isTeamTabOpen);
         carObject.SetActive(!isTeamTabOpen);
-        if (isTeamTabOpen) ShowTeam();
-        else carObject.Setup();
+        if (isTeamTabOpen)
+            ShowTeam();
+        else
+            carObject.Setup();
     }
 
     private void ShowTeam()
@@ -138,14 +143,17 @@ public class MyTeamScreen : UIScreen, IScreenWithTabs
         staffTile.button.Interactable = isHeadquartersOpen;
         strategyTile.SetActive(UIStrategy.AreStrategiesUnlocked);
         strategyTile.Setup("flag", Theme.FromHex("D9B98A"), Texts.Strategy,
-            string.Join(", ", Enumerable.Range(0, Team.CAR_COUNT).Select(car => game.player.team.GetCar(car).strategy?.data?.trait?.name)
+            string.Join(", ", Enumerable.Range(0, Team.CAR_COUNT)
+                .Select(car => game.player.team.GetCar(car).strategy?.data?.trait?.name)
                 .OfType<string>().Distinct().Select(name => Localisation.Localise(name))));
         // Shows the button to renew contracts only if a driver would
         // sign again. The card of a driver who refuses says so.
         var driversToRenew = new[] { game.player.team.driver1, game.player.team.driver2 }
             .Where(driver => driver is { contractRunOut: true } && !driver.WillDriverNotSign()).ToArray();
         renewButton.SetActive(driversToRenew.Length > 0);
-        renewButton.Label.SetLocalisedText(Array.Exists(driversToRenew, driver => driver!.willRenewContract) ? Texts.RenewContract : Texts.ContractTalks);
+        renewButton.Label.SetLocalisedText(Array.Exists(driversToRenew, driver => driver!.willRenewContract)
+            ? Texts.RenewContract
+            : Texts.ContractTalks);
     }
 }
 
@@ -172,7 +180,9 @@ public sealed class UITeamDriverCard : UIElement
                 driver.skyBehindPortrait.FadeHeight = 0;
                 driver.skyBehindPortrait.SunX = .76f;
                 driver.skyBehindPortrait.SunY = .57f;
-                head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(4, 2, PortraitHeight - 4, PortraitHeight - 4)).Clipped();
+                head.Box(frame =>
+                        frame.Put("Portrait", out driver.portrait).Right(4, 2, PortraitHeight - 4, PortraitHeight - 4))
+                    .Clipped();
                 driver.portrait.Crop = Crop.FullWidthBust;
                 head.DarkenPortraitBottom();
                 head.LargeText(out driver.overall).At(24, 10, 140, 84);
@@ -187,7 +197,8 @@ public sealed class UITeamDriverCard : UIElement
                 column.Box(trait =>
                 {
                     trait.Add(out driver.permanentTrait).Fill();
-                    trait.Body(out driver.wontSignDetailsText, "", TextColour.Bad).Fill(0, 8, 0, 0).GetNode(out driver.wontSignObject);
+                    trait.Body(out driver.wontSignDetailsText, "", TextColour.Bad).Fill(0, 8, 0, 0)
+                        .GetNode(out driver.wontSignObject);
                 }).Height(66);
                 column.TextLine(out driver.contractRacesRemaining).GetNode(out driver.contractObject);
                 column.Name(Texts.OutOfContract, TextColour.Bad).GetNode(out var outOfContractLabel);

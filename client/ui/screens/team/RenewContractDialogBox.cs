@@ -47,7 +47,9 @@ public class RenewContractDialogBox : UIDialogBox
     private void ShowRaceReadyDriverCount()
     {
         var readyDriverCount = Game.instance.inventoryManager.GetNumberOfDriversWithRacesLeft();
-        numberOfDriversAvailableToRace.SetLocalisedText(readyDriverCount switch { 0 => Texts.NoDriverReady, 1 => Texts.OneDriverReady, _ => Texts.DriversReady }, readyDriverCount);
+        numberOfDriversAvailableToRace.SetLocalisedText(
+            readyDriverCount switch { 0 => Texts.NoDriverReady, 1 => Texts.OneDriverReady, _ => Texts.DriversReady },
+            readyDriverCount);
     }
 
     public void IncrementIgnoreBackButton() => backButtonInteractable = ++mIgnoreBackButton < 1;
@@ -65,7 +67,9 @@ public class RenewContractDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (Array.TrueForAll(driverEntries, entry => !entry.Node.IsSelfActive || entry.IsShownAsRenewed) && (mCloseTime -= Clock.Delta) <= 0) Hide();
+        if (Array.TrueForAll(driverEntries, entry => !entry.Node.IsSelfActive || entry.IsShownAsRenewed)
+            && (mCloseTime -= Clock.Delta) <= 0)
+            Hide();
     }
 
     public override void OnBackButton()
@@ -99,7 +103,8 @@ public class UIRenewDriverEntry : UIElement
             {
                 texts.Name(out driver.fullName).ShrinkToFit(14);
                 texts.Small(out length).ShrinkToFit(11);
-                texts.TextLine(out driver.wontSignDetailsText, "", TextColour.Bad).ShrinkToFit(12).GetNode(out driver.wontSignObject);
+                texts.TextLine(out driver.wontSignDetailsText, "", TextColour.Bad).ShrinkToFit(12)
+                    .GetNode(out driver.wontSignObject);
             }, 4).Grow();
             driver.fullName.IsPlainText = true;
             row.Name(Texts.Renewed, TextColour.Good).GetNode(out contractRenewdContainer);
@@ -167,7 +172,8 @@ public class UIRenewDriverEntry : UIElement
 
     private void ShowConfirmContract()
     {
-        if (mDriver is { } card) UIManager.instance.dialogBoxManager.GetDialog<ConfirmContractPopup>()?.Show(card, OnCanAffordRenew);
+        if (mDriver is { } card)
+            UIManager.instance.dialogBoxManager.GetDialog<ConfirmContractPopup>()?.Show(card, OnCanAffordRenew);
     }
 
     private void OnCanAffordRenew()

@@ -23,8 +23,10 @@ public class ReplaceStaffScreen : UIScreen
         // Restores the terms to which this driver has agreed, because
         // later talks with another driver may have replaced them.
         if (driver.encodedContractOffer.Count > 3)
-            DriverContracts.SetContractOptions(driver.dealOfferCarQuality, driver.dealOfferContractCost, driver.dealOfferContractStaff, driver.dealOfferContractLength);
-        UIManager.instance.ChangeScreen(UIScreenType.ReplaceStaffScreen, () => UIManager.instance.GetScreen<ReplaceStaffScreen>()?.SetDriverToHire(driver));
+            DriverContracts.SetContractOptions(driver.dealOfferCarQuality, driver.dealOfferContractCost,
+                driver.dealOfferContractStaff, driver.dealOfferContractLength);
+        UIManager.instance.ChangeScreen(UIScreenType.ReplaceStaffScreen,
+            () => UIManager.instance.GetScreen<ReplaceStaffScreen>()?.SetDriverToHire(driver));
     }
 
     public void SetDriverToHire(DriverInventoryItem driver) => mDriverToHire = driver;
@@ -74,12 +76,15 @@ public class ReplaceStaffScreen : UIScreen
     {
         if (driver.encodedContractOffer.Count < 4) return true;
         var row = ContractFormatter.GetContractTerms(driver);
-        return ContractFormatter.ApplySigningDiscount(driver, row.Costs[driver.dealOfferContractCost]) <= Game.instance.financeManager.money
-            && Enumerable.Range(0, PlayerTeam.CAR_COUNT).Any(car => CanDriverBeReplaced(car, row.Staff[driver.dealOfferContractStaff]));
+        return ContractFormatter.ApplySigningDiscount(driver, row.Costs[driver.dealOfferContractCost])
+            <= Game.instance.financeManager.money
+            && Enumerable.Range(0, PlayerTeam.CAR_COUNT)
+                .Any(car => CanDriverBeReplaced(car, row.Staff[driver.dealOfferContractStaff]));
     }
 
     private static bool CanDriverBeReplaced(int car, int requiredStaffCount) =>
-        Game.instance.headquarters.GetAvalibleStaff() + (Team.GetCar(car).driver?.contractDetails?.Staff ?? 0) >= requiredStaffCount;
+        Game.instance.headquarters.GetAvalibleStaff() + (Team.GetCar(car).driver?.contractDetails?.Staff ?? 0)
+        >= requiredStaffCount;
 
     public override void OnStart()
     {
@@ -99,7 +104,8 @@ public class ReplaceStaffScreen : UIScreen
         base.Refresh();
         var row = ContractFormatter.GetContractTerms(mDriverToHire);
         mStaffNeededByNewDriver = row.Staff[Math.Clamp(DriverContracts.GetStaffOption(), 0, row.Staff.Length - 1)];
-        mSigningCost = ContractFormatter.ApplySigningDiscount(mDriverToHire, row.Costs[Math.Clamp(DriverContracts.GetContractOption(), 0, row.Costs.Length - 1)]);
+        mSigningCost = ContractFormatter.ApplySigningDiscount(mDriverToHire,
+            row.Costs[Math.Clamp(DriverContracts.GetContractOption(), 0, row.Costs.Length - 1)]);
         contractCarQuality.Text = ContractFormatter.FormatCarQuality(DriverContracts.GetCarQuality());
         contractStaff.Text = ContractFormatter.FormatStaffCount(mStaffNeededByNewDriver);
         contractCost.Text = ContractFormatter.FormatMoney(mSigningCost);
@@ -108,7 +114,8 @@ public class ReplaceStaffScreen : UIScreen
 
         // Lets the player choose which of his two drivers leaves. A driver who leaves frees the staff who work for him.
         // If only one of the two would free enough staff for the new driver, that one has to leave.
-        var canChooseDriver = CanDriverBeReplaced(0, mStaffNeededByNewDriver) && CanDriverBeReplaced(1, mStaffNeededByNewDriver);
+        var canChooseDriver = CanDriverBeReplaced(0, mStaffNeededByNewDriver)
+            && CanDriverBeReplaced(1, mStaffNeededByNewDriver);
         if (!canChooseDriver) mCarIndex = CanDriverBeReplaced(0, mStaffNeededByNewDriver) ? 0 : 1;
         string[] places = canChooseDriver ? ["1/2", "2/2"] : ["1/1"];
         selection.Setup(places, OnDriverChange, inDefaultIndex: canChooseDriver ? mCarIndex : 0);
@@ -164,7 +171,8 @@ public class ReplaceStaffScreen : UIScreen
         UIManager.instance.ClearBackStack();
         if (UIManager.instance.GetScreen<HomeScreen>() is { } homeScreen) UIManager.instance.AddToBackStack(homeScreen);
         UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
-        if (!Game.instance.tutorialManager.IsInTutorialQueue(DriverContracts.DriverSigningTutorialStepID, TutorialStepsWithTweetByNewDriver))
+        if (!Game.instance.tutorialManager.IsInTutorialQueue(DriverContracts.DriverSigningTutorialStepID,
+            TutorialStepsWithTweetByNewDriver))
         {
             TweetsAboutPlayerTeam.ShowTweet(SourceEnum.Source.DriverHired, mDriverToHire);
             return;
@@ -239,7 +247,8 @@ public class UIReplacementDriver : UIElement
     public void CompareWith(DriverInventoryItem? otherDriver)
     {
         if (_driver == null || otherDriver == null) return;
-        ratingDifference.ShowGain(_driver.GetOverallRatingWithoutTeamBonuses() - otherDriver.GetOverallRatingWithoutTeamBonuses());
+        ratingDifference.ShowGain(_driver.GetOverallRatingWithoutTeamBonuses()
+            - otherDriver.GetOverallRatingWithoutTeamBonuses());
         if (ratingDifference.Color == Theme.Bad) ratingDifference.Color = Theme.PaleRed;
         ShowSkills(_driver, otherDriver);
     }
@@ -256,7 +265,8 @@ public class UIReplacementDriver : UIElement
             var own = card.GetStatWithoutTeamBonuses(stat);
             driver.driverStats[i].SetupDriverStat(own, stat);
             driver.driverStats[i].ShowStatChangeArrow(otherDriver == null ? own - card.GetUnmodifiedStat(stat) : 0);
-            driver.driverStats[i].ShowValueChange(otherDriver == null ? 0 : own - otherDriver.GetStatWithoutTeamBonuses(stat));
+            driver.driverStats[i]
+                .ShowValueChange(otherDriver == null ? 0 : own - otherDriver.GetStatWithoutTeamBonuses(stat));
         }
     }
 }

@@ -6,6 +6,7 @@ using Sorts = ScoutingScreen.Sorts;
 public class ScoutingScreen : UIScreen
 {
     public enum Sorts { Name, Overall, Quality, Patience, UnlocksAt, XP, Count }
+
     public enum Filter { All, Interested }
 
     /// <summary>A column that drivers can be sorted by.</summary>
@@ -14,18 +15,24 @@ public class ScoutingScreen : UIScreen
     /// Returns the number by which a driver is sorted. The second argument is the
     /// driver's entry in the player's inventory; null if there is none yet.
     /// </param>
-    public sealed record SortColumn(string Header, float LeftX, bool IsAscendingByDefault, Func<DriverBalanceData, DriverInventoryItem?, int> GetSortValue);
+    public sealed record SortColumn(
+        string Header,
+        float LeftX,
+        bool IsAscendingByDefault,
+        Func<DriverBalanceData, DriverInventoryItem?, int> GetSortValue);
 
     public static readonly Dictionary<Sorts, SortColumn> SortColumns = new()
     {
         // Returns the same number for all drivers, because drivers with equal numbers are sorted by name.
         [Sorts.Name] = new(Texts.Name, 106, true, (_, _) => 0),
-        [Sorts.Overall] = new(Texts.Overall, 246, true, (driver, card) => card?.GetOverallStat() ?? driver.GetOverallStat()),
+        [Sorts.Overall] = new(Texts.Overall, 246, true,
+            (driver, card) => card?.GetOverallStat() ?? driver.GetOverallStat()),
         [Sorts.Quality] = new(Texts.Rarity, 326, false, (driver, _) => driver.GetQuality()),
         [Sorts.Patience] = new(Texts.Patience, 456, true, (_, card) => card?.patience ?? -1),
         [Sorts.UnlocksAt] = new(Texts.Status, 624, true, (driver, _) => driver.UnlockSeries * 10 - driver.UnlockClass),
         // Puts drivers last who aren't in the player's inventory yet, because they have no experience.
-        [Sorts.XP] = new(Texts.Experience, 538, false, (_, card) => card == null ? -1 : card.level * 1_000_000 + card.XP),
+        [Sorts.XP] = new(Texts.Experience, 538, false,
+            (_, card) => card == null ? -1 : card.level * 1_000_000 + card.XP),
     };
 
     public static bool DefaultAscendingSortOrder(Sorts by) => SortColumns[by].IsAscendingByDefault;
@@ -81,7 +88,9 @@ public class ScoutingScreen : UIScreen
         List<DriverBalanceData> driversOutsideTeam = [.. Game.instance.balanceDataManager.GetAllDriversNotInTeam()];
         GameUtility.SetOptionalTextIntValue(interestedDriversCountLabel, interestedDrivers.Count);
         GameUtility.SetOptionalTextIntValue(allDriversCountLabel, driversOutsideTeam.Count);
-        osaList.SetItems(SortDrivers(interestedToggle.On ? interestedDrivers.Select(card => card.data) : driversOutsideTeam));
+        osaList.SetItems(SortDrivers(interestedToggle.On
+            ? interestedDrivers.Select(card => card.data)
+            : driversOutsideTeam));
     }
 
     /// <summary>
@@ -108,11 +117,18 @@ public class ScoutingScreen : UIScreen
     private IEnumerable<DriverBalanceData> SortDrivers(IEnumerable<DriverBalanceData> drivers)
     {
         var sortHeader = Array.Find(tableSortToggles, head => head.toggle.On)!;
-        int GetSortValue(DriverBalanceData driver) => SortColumns[sortHeader.SortKey].GetSortValue(driver, Game.instance.inventoryManager.GetDriverCard(driver.ID));
+
+        int GetSortValue(DriverBalanceData driver) => SortColumns[sortHeader.SortKey]
+            .GetSortValue(driver, Game.instance.inventoryManager.GetDriverCard(driver.ID));
+
         static string Name(DriverBalanceData driver) => driver.LastName;
-        var sortedDrivers = sortHeader.IsAscending ? drivers.OrderBy(GetSortValue) : drivers.OrderByDescending(GetSortValue);
+        var sortedDrivers = sortHeader.IsAscending
+            ? drivers.OrderBy(GetSortValue)
+            : drivers.OrderByDescending(GetSortValue);
         var nameComparer = StringComparer.CurrentCulture;
-        return sortHeader is { SortKey: Sorts.Name, IsAscending: false } ? sortedDrivers.ThenByDescending(Name, nameComparer) : sortedDrivers.ThenBy(Name, nameComparer);
+        return sortHeader is { SortKey: Sorts.Name, IsAscending: false }
+            ? sortedDrivers.ThenByDescending(Name, nameComparer)
+            : sortedDrivers.ThenBy(Name, nameComparer);
     }
 }
 
@@ -183,8 +199,10 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
 
     protected override void Show(UIDriverSearchEntry row, DriverBalanceData item, int index)
     {
-        if (Game.instance.inventoryManager.GetDriverCard(item.ID) is { } card) row.Setup(card);
-        else row.Setup(item);
+        if (Game.instance.inventoryManager.GetDriverCard(item.ID) is { } card)
+            row.Setup(card);
+        else
+            row.Setup(item);
         row.toggle.SetWithoutEvent(item == _selectedDriver);
     }
 
@@ -207,10 +225,12 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
             _mousePositionAtKeyboardSelection = Input.PointerPosition;
         }
         var hasMouseMoved = Input.PointerPosition != _mousePositionAtKeyboardSelection;
-        (_scrollOffset, _secondsWithoutScrolling) = (scrollView.Offset, scrollView.Offset == _scrollOffset ? _secondsWithoutScrolling + Clock.Delta : 0);
+        (_scrollOffset, _secondsWithoutScrolling) = (scrollView.Offset,
+            scrollView.Offset == _scrollOffset ? _secondsWithoutScrolling + Clock.Delta : 0);
         if (hasMouseMoved && _secondsWithoutScrolling < MinSecondsFromScrollToSelection) return;
         foreach (var row in VisibleRows.Values)
-            if ((hasMouseMoved ? row.toggle.VisualState.Hovered : row.toggle.VisualState.Focused) && row.Driver is { } driver && driver != _selectedDriver)
+            if ((hasMouseMoved ? row.toggle.VisualState.Hovered : row.toggle.VisualState.Focused)
+                && row.Driver is { } driver && driver != _selectedDriver)
             {
                 SelectDriver(driver);
                 break;
@@ -317,7 +337,8 @@ public class UIDriverSearchEntry : UIElement
         cooldownObject.SetActive(isInCooldown);
         inProgressObject.SetActive(!isInCooldown && card.dealPoint != 0);
         availableObject.SetActive(!isInCooldown && card.dealPoint == 0);
-        if (isInCooldown) cooldownTimeRemaining.SetLocalisedText(races == 1 ? Texts.BackInOneRace : Texts.BackInRaces, races);
+        if (isInCooldown)
+            cooldownTimeRemaining.SetLocalisedText(races == 1 ? Texts.BackInOneRace : Texts.BackInRaces, races);
         ContractFormatter.ShowPatience(patience, card);
         patience.SetActive(isOpen && inProgressObject.IsSelfActive);
     }
@@ -336,7 +357,8 @@ public class UIDriverSearchEntry : UIElement
         trait.SetActive(permanentTrait != null);
         if (permanentTrait == null) return;
         trait.Setup(permanentTrait, true);
-        mRowBackground.AddTintedGraphic(trait.logo, trait.logo.Color, UIBuilder.GetColourOnLightBackground(trait.logo.Color));
+        mRowBackground.AddTintedGraphic(trait.logo, trait.logo.Color,
+            UIBuilder.GetColourOnLightBackground(trait.logo.Color));
     }
 
     private void ShowLock(DriverBalanceData driver, bool isLocked)
@@ -348,8 +370,10 @@ public class UIDriverSearchEntry : UIElement
 
     public static void Open(DriverBalanceData driver)
     {
-        if (Game.instance.inventoryManager.GetDriverCard(driver.ID) is { } card) DriverDetailsScreen.OpenWithDriver(card);
-        else DriverDetailsScreen.OpenWithDriver(driver);
+        if (Game.instance.inventoryManager.GetDriverCard(driver.ID) is { } card)
+            DriverDetailsScreen.OpenWithDriver(card);
+        else
+            DriverDetailsScreen.OpenWithDriver(driver);
     }
 }
 
@@ -369,7 +393,8 @@ public class UIScoutingDetails : UIElement
     {
         ui.Add(out head).AlongTop(224);
         driverStats = new UIEditDeckDriverStatBar[6];
-        ui.Grid(grid => driverStats = grid.AddMany<UIEditDeckDriverStatBar>(6), 180, 36, 2, 24, true).AlongTop(140, 236, 24, 24).With<GridGroup>(grid => grid.RowSpacing = 12);
+        ui.Grid(grid => driverStats = grid.AddMany<UIEditDeckDriverStatBar>(6), 180, 36, 2, 24, true)
+            .AlongTop(140, 236, 24, 24).With<GridGroup>(grid => grid.RowSpacing = 12);
         ui.Row(trait =>
         {
             trait.Icon(out traitIcon, "rain", 26);

@@ -8,7 +8,8 @@ public class SponsorSelectDialogBox : UIDialogBox
     protected override void Layout(UIBuilder ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(Texts.ChooseSponsor);
-        dialog.Content.Row(row => options = row.AddMany<SponsorSelectOption>(2), 16, hasFullHeightChildren: true).Height(320);
+        dialog.Content.Row(row => options = row.AddMany<SponsorSelectOption>(2), 16, hasFullHeightChildren: true)
+            .Height(320);
         foreach (var option in options) new PlacedElement(option.Node).Grow();
         dialog.Close(out var closeButton);
         backButtons = [closeButton];

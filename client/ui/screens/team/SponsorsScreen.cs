@@ -83,7 +83,8 @@ public class SponsorsScreen : UIScreen
         }
         var haveAllSponsorsPaid = sponsorData.state == SponsorState.Locked;
         sponsorComplete.SetActive(haveAllSponsorsPaid);
-        mSponsorCounterLabel.SetLocalisedText(Texts.SponsorNumber, Math.Min(sponsorData.tier + 1, sponsorSlotCount), sponsorSlotCount);
+        mSponsorCounterLabel.SetLocalisedText(Texts.SponsorNumber, Math.Min(sponsorData.tier + 1, sponsorSlotCount),
+            sponsorSlotCount);
     }
 
     /// <summary>Stores the sponsors' new state from the backend's reply, and updates the page.</summary>
@@ -100,8 +101,11 @@ public class SponsorsScreen : UIScreen
 /// <summary>Calculates how much money and how many tokens a sponsor pays the player's team.</summary>
 public static class SponsorPaymentCalculator
 {
-    public static int GetMoney(SponsorSeriesData reward) => reward.GetMoneyAtContractEnd(Game.instance.headquarters.bonuses);
-    public static int GetTokens(SponsorSeriesData reward) => reward.GetTokensAtContractEnd(Game.instance.headquarters.bonuses);
+    public static int GetMoney(SponsorSeriesData reward) =>
+        reward.GetMoneyAtContractEnd(Game.instance.headquarters.bonuses);
+
+    public static int GetTokens(SponsorSeriesData reward) =>
+        reward.GetTokensAtContractEnd(Game.instance.headquarters.bonuses);
 
     /// <summary>
     /// The colour of the money case that is shown for a sponsor's payment. Each sponsor has a colour of his own.
@@ -180,8 +184,10 @@ public class SponsorObjectiveWidget : UIElement
         if (SponsorManager.HasObjectiveExpired(inSponsorData)) inSponsorData.state = SponsorState.Complete;
         mAdvertisingBoard.SponsorIndex = objective?.logoID ?? -1;
 
-        if (inSponsorData.state == SponsorState.Locked || index < inSponsorData.tier) SetState(State.Collected);
-        else if (!isCurrentTier) SetState(State.NotReady);
+        if (inSponsorData.state == SponsorState.Locked || index < inSponsorData.tier)
+            SetState(State.Collected);
+        else if (!isCurrentTier)
+            SetState(State.NotReady);
         else
             SetState(inSponsorData.state switch
             {
@@ -207,7 +213,10 @@ public class SponsorObjectiveWidget : UIElement
             State.WaitRaceToCollect => ("flag", Theme.Bone),
             _ => ("clock", Theme.Bone),
         };
-        statusLabel.SetLocalisedText(inState switch { State.Ready => Texts.SponsorTwoOffers, State.WaitRaceToCollect => Texts.SponsorWantsRace, _ => "" });
+        statusLabel.SetLocalisedText(inState switch
+        {
+            State.Ready => Texts.SponsorTwoOffers, State.WaitRaceToCollect => Texts.SponsorWantsRace, _ => ""
+        });
         signBtn.SetActive(inState == State.Ready);
         collectBtn.SetActive(inState == State.ReadyToCollect);
         collectBtn.Interactable = true;
@@ -220,10 +229,15 @@ public class SponsorObjectiveWidget : UIElement
         statusLabel.Style = hasNoSponsor ? TextStyles.NameLarge : TextStyles.NameMedium;
         statusLabel.Wrap = hasNoSponsor;
         statusLabel.MaxLines = hasNoSponsor ? 2 : 1;
-        if (hasNoSponsor) new PlacedElement(statusLabel.Node).AlongTop(60, 86, 24, 24);
-        else new PlacedElement(statusLabel.Node).AlongBottom(22, 32, 24, 24);
-        if (inState == State.InProgress) inProgressCountdown.Set(ServerTime.GetCorrectedLocalTimeOffset(mSponsorData.endTime), UITextCountdown.TextUpdateRate.Seconds);
-        var shouldShowRewards = mReward != null && inState is State.InProgress or State.WaitRaceToCollect or State.ReadyToCollect;
+        if (hasNoSponsor)
+            new PlacedElement(statusLabel.Node).AlongTop(60, 86, 24, 24);
+        else
+            new PlacedElement(statusLabel.Node).AlongBottom(22, 32, 24, 24);
+        if (inState == State.InProgress)
+            inProgressCountdown.Set(ServerTime.GetCorrectedLocalTimeOffset(mSponsorData.endTime),
+                UITextCountdown.TextUpdateRate.Seconds);
+        var shouldShowRewards = mReward != null
+            && inState is State.InProgress or State.WaitRaceToCollect or State.ReadyToCollect;
         rewards.SetActive(shouldShowRewards);
         if (!shouldShowRewards) return;
         collectCashReward.SetActive(mReward!.money > 0);
@@ -234,11 +248,13 @@ public class SponsorObjectiveWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (mState == State.InProgress && SponsorManager.HasObjectiveExpired(mSponsorData)) SetState(StateAfterCountdown);
+        if (mState == State.InProgress && SponsorManager.HasObjectiveExpired(mSponsorData))
+            SetState(StateAfterCountdown);
     }
 
     private void OnSign() => BackendClient.Send(server => server.Sponsor_GetOptions(),
-        offers => UIManager.instance.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()?.Show(offers), blocksInput: true);
+        offers => UIManager.instance.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()?.Show(offers),
+        blocksInput: true);
 
     /// <summary>
     /// Whether the player can watch an advert to get twice the
@@ -248,19 +264,22 @@ public class SponsorObjectiveWidget : UIElement
 
     private void OnCollect()
     {
-        if (CanWatchAd && mReward != null) UIManager.instance.dialogBoxManager.GetDialog<DoubleSponsorDialogBox>()?.Show(mReward);
+        if (CanWatchAd && mReward != null)
+            UIManager.instance.dialogBoxManager.GetDialog<DoubleSponsorDialogBox>()?.Show(mReward);
         else
         {
             isCollectingReward = true;
             collectBtn.Interactable = false;
-            Collect(collectCashReward, collectPaddockReward, () => isCollectingReward = false, () => {
+            Collect(collectCashReward, collectPaddockReward, () => isCollectingReward = false, () =>
+            {
                 isCollectingReward = false;
                 collectBtn.Interactable = true;
             });
         }
     }
 
-    public static void Collect(UICurrencyPopWidget cash, UICurrencyPopWidget tokens, Action? onCollected, Action onFailed) =>
+    public static void Collect(UICurrencyPopWidget cash, UICurrencyPopWidget tokens, Action? onCollected,
+        Action onFailed) =>
         BackendClient.Send(server => server.Sponsor_Collect(new()), result =>
         {
             Game.instance.userDataManager.SetSponsorData(result.playerData);
@@ -294,7 +313,9 @@ public sealed class AdvertisingBoard : CachedGraphic
         using var clipShape = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCornerRadius);
         canvas.Save();
         canvas.ClipRoundRect(clipShape, antialias: true);
-        canvas.Fill(box, ShapeUtility.Down(box, Theme.Mix(background, SKColors.White, .08f), Theme.Mix(background, Theme.DarkestNavy, .16f)));
+        canvas.Fill(box,
+            ShapeUtility.Down(box, Theme.Mix(background, SKColors.White, .08f),
+                Theme.Mix(background, Theme.DarkestNavy, .16f)));
         CircuitTexturePainter.DrawFittedText(canvas, name, colour, box.Inset(box.Width * .1f, box.Height * .27f));
         canvas.Restore();
         UIElementBackground.DrawEdgeLight(canvas, box);
@@ -350,11 +371,12 @@ public class SponsorSelectOption : UIElement
     private void OnSign()
     {
         mDialog?.Hide();
-        BackendClient.Send(server => server.Sponsor_SelectOption(new() { optionIndex = mObjectiveIndex }), sponsorData =>
-        {
-            SponsorsScreen.ApplySponsorUpdate(sponsorData);
-            TweetsAboutPlayerTeam.AskToAllowNotifications();
-        }, blocksInput: true);
+        BackendClient.Send(server => server.Sponsor_SelectOption(new() { optionIndex = mObjectiveIndex }),
+            sponsorData =>
+            {
+                SponsorsScreen.ApplySponsorUpdate(sponsorData);
+                TweetsAboutPlayerTeam.AskToAllowNotifications();
+            }, blocksInput: true);
     }
 }
 
@@ -382,12 +404,16 @@ public class UIHomeScreenSponsors : Component
         var isUnlocked = Game.instance.player.playerChampionshipData.currentSeriesID >= unlockTier;
         var isSponsorObjectiveOver = data.state == SponsorState.Complete || SponsorManager.HasObjectiveExpired(data);
         var text = !isUnlocked ? Localisation.Format(Texts.HomeOpensInTier, unlockTier + 1)
-            : isSponsorObjectiveOver ? Localisation.Localise(data.raceComplete ? Texts.HomeSponsorPays : Texts.HomeSponsorRace)
-            : data.state == SponsorState.Choosing ? Localisation.Localise(Texts.HomeSponsorOffers)
-            : data.state == SponsorState.Locked ? Localisation.Localise(Texts.SponsorPaid)
-            : $"{Localisation.Localise(Texts.SponsorPaysIn)} {GameUtility.FormatTimeSpan(ServerTime.GetCorrectedLocalTimeOffset(data.endTime) - Services.Current.Clock.UtcNow)}";
-        tile.Setup(isSponsorObjectiveOver ? "case-open" : "case", SponsorPaymentCalculator.GetMoneyBriefcaseColour(data.tier), Texts.Sponsors, text,
-            isUnlocked && ((isSponsorObjectiveOver && data.raceComplete) || data.state == SponsorState.Choosing) ? 1 : 0);
+            : isSponsorObjectiveOver
+                ? Localisation.Localise(data.raceComplete ? Texts.HomeSponsorPays : Texts.HomeSponsorRace)
+                : data.state == SponsorState.Choosing ? Localisation.Localise(Texts.HomeSponsorOffers)
+                    : data.state == SponsorState.Locked ? Localisation.Localise(Texts.SponsorPaid)
+                        : $"{Localisation.Localise(Texts.SponsorPaysIn)} {GameUtility.FormatTimeSpan(ServerTime.GetCorrectedLocalTimeOffset(data.endTime) - Services.Current.Clock.UtcNow)}";
+        tile.Setup(isSponsorObjectiveOver ? "case-open" : "case",
+            SponsorPaymentCalculator.GetMoneyBriefcaseColour(data.tier), Texts.Sponsors, text,
+            isUnlocked && ((isSponsorObjectiveOver && data.raceComplete) || data.state == SponsorState.Choosing)
+                ? 1
+                : 0);
         tile.button.Interactable = isUnlocked;
     }
 }

@@ -10,7 +10,8 @@ public class SponsorsUnlockedDialogBox : UIDialogBox
         advertisingBoards = new AdvertisingBoard[AdvertisingBoardCount];
         for (var i = 0; i < AdvertisingBoardCount; i++)
         {
-            dialog.Panel.Put("Board", out advertisingBoards[i]).AlongTop(58, 30 + i * 66, 44 + i * 14, 44 + (AdvertisingBoardCount - 1 - i) * 14);
+            dialog.Panel.Put("Board", out advertisingBoards[i]).AlongTop(58, 30 + i * 66, 44 + i * 14,
+                44 + (AdvertisingBoardCount - 1 - i) * 14);
             advertisingBoards[i].SponsorIndex = i;
         }
         dialog.Content.Space(290);

@@ -47,8 +47,10 @@ public class StaffDialogBox : UIDialogBox
 
     private void ShowStaff()
     {
-        GameUtility.SetOptionalTextIntValue(availableStaff, Game.instance.headquarters.GetAvalibleStaff(), UIConstants.STAFF_ICON);
-        GameUtility.SetOptionalTextIntValue(busyStaff, Game.instance.headquarters.GetAssignedStaff(), UIConstants.STAFF_BUSY_ICON);
+        GameUtility.SetOptionalTextIntValue(availableStaff, Game.instance.headquarters.GetAvalibleStaff(),
+            UIConstants.STAFF_ICON);
+        GameUtility.SetOptionalTextIntValue(busyStaff, Game.instance.headquarters.GetAssignedStaff(),
+            UIConstants.STAFF_BUSY_ICON);
         var tasks = CurrentStaffTasks.GetTasks().Take(assignedStaff.Length).ToArray();
         for (var row = 0; row < assignedStaff.Length; row++)
         {
@@ -80,16 +82,19 @@ public static class CurrentStaffTasks
     public const int MaxTasks = 7;
 
     public static IEnumerable<(string What, int People)> GetTasks() =>
-        GetPossibleTasks().Where(static entry => entry.People > 0).Select(static entry => (entry.What, entry.People!.Value));
+        GetPossibleTasks().Where(static entry => entry.People > 0)
+            .Select(static entry => (entry.What, entry.People!.Value));
 
     private static IEnumerable<(string What, int? People)> GetPossibleTasks()
     {
         var game = Game.instance;
         for (var car = 0; car < Team.CAR_COUNT; car++)
-            if (game.player.team.GetCar(car).driver is { } driver) yield return (driver.name, driver.contractDetails?.Staff);
+            if (game.player.team.GetCar(car).driver is { } driver)
+                yield return (driver.name, driver.contractDetails?.Staff);
         if (game.headquarters.projects.GetProjectInProgress() is { } project)
             yield return (ProjectsManager.GetProject(project.ProjectID)?.name ?? "", project.StaffAllocated);
-        for (var part = PartType.Brakes; part < PartType.Count; part++) yield return (CarPartInfo.NameOf(part), game.partsManager.GetBuildingPart(part)?.StaffAllocated);
+        for (var part = PartType.Brakes; part < PartType.Count; part++)
+            yield return (CarPartInfo.NameOf(part), game.partsManager.GetBuildingPart(part)?.StaffAllocated);
         yield return (Texts.OwnEngine, game.userDataManager.customEngine?.Data.Building?.Staff);
     }
 }

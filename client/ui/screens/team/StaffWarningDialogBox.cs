@@ -40,7 +40,8 @@ public class StaffWarningDialogBox : UIDialogBox
         });
     });
 
-    public void Show(DriverInventoryItem new_driver, int offeredStaffCount, int free, int driver1StaffCount, int driver2StaffCount, Action onContinue)
+    public void Show(DriverInventoryItem new_driver, int offeredStaffCount, int free, int driver1StaffCount,
+        int driver2StaffCount, Action onContinue)
     {
         Open();
         mContinueAction = onContinue;
@@ -53,8 +54,10 @@ public class StaffWarningDialogBox : UIDialogBox
         driver1.Setup(team.GetCar(0).driver, driver1StaffCount, canReplaceFirstDriver);
         driver2.Setup(team.GetCar(1).driver, driver2StaffCount, canReplaceSecondDriver);
         continueButtonInteractable = canReplaceFirstDriver || canReplaceSecondDriver;
-        explanationText.Text = Localisation.Format(canReplaceFirstDriver || canReplaceSecondDriver ? Texts.StaffShortForOne : Texts.StaffShortForBoth,
-            new_driver.lastName, team.GetCar(canReplaceFirstDriver ? 0 : 1).driver?.lastName ?? "");
+        explanationText.Text =
+            Localisation.Format(
+                canReplaceFirstDriver || canReplaceSecondDriver ? Texts.StaffShortForOne : Texts.StaffShortForBoth,
+                new_driver.lastName, team.GetCar(canReplaceFirstDriver ? 0 : 1).driver?.lastName ?? "");
     }
 
     protected override void OnDeactivate() => mContinueAction = null;

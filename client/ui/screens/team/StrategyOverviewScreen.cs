@@ -23,5 +23,6 @@ public class StrategyOverviewScreen : UIScreen
 
 public class StrategyOverviewList : UIListView<StrategyInventoryItem, UICardInfoManagementStat>
 {
-    protected override void Show(UICardInfoManagementStat row, StrategyInventoryItem item, int index) => row.Setup(item);
+    protected override void Show(UICardInfoManagementStat row, StrategyInventoryItem item, int index) =>
+        row.Setup(item);
 }

@@ -50,7 +50,8 @@ public class UICardInfoDriverStat : UIElement
         var skill = (DriverStats)driver_stat;
         var originalValue = driver_card.GetBaseStat(skill);
         ShowBonus(driver_card.GetStat(skill) - driver_card.GetUnmodifiedStat(skill));
-        ShowSkill(driver_stat, originalValue, mode == Mode.Respec ? originalValue : driver_card.GetUnmodifiedStat(skill));
+        ShowSkill(driver_stat, originalValue,
+            mode == Mode.Respec ? originalValue : driver_card.GetUnmodifiedStat(skill));
     }
 
     public void Setup(DriverBalanceData driver_card, int driver_stat)
@@ -86,7 +87,11 @@ public class UICardInfoDriverStat : UIElement
         description.SetLocalisedText(SkillPurposeTexts[driver_stat]);
     }
 
-    private static readonly string[] SkillPurposeTexts = [Texts.UseOvertaking, Texts.UseDefending, Texts.UseSmoothness, Texts.UseRacePace, Texts.UseQualifying, Texts.UseStarts];
+    private static readonly string[] SkillPurposeTexts =
+    [
+        Texts.UseOvertaking, Texts.UseDefending, Texts.UseSmoothness, Texts.UseRacePace, Texts.UseQualifying,
+        Texts.UseStarts
+    ];
 
     private void SetStatValue(int delta)
     {
@@ -161,14 +166,19 @@ public class UpgradeFill : UIElement
         fill.Repaint();
     }
 
-    public void Setup(EngineInventoryItem engine, EngineBalanceData.EngineStats stat) => Setup(GetMaxLevel(engine.data, stat), GetLevel(engine, stat));
-    public void Setup(EngineBalanceData engine, EngineBalanceData.EngineStats stat) => Setup(GetMaxLevel(engine, stat), 0);
+    public void Setup(EngineInventoryItem engine, EngineBalanceData.EngineStats stat) =>
+        Setup(GetMaxLevel(engine.data, stat), GetLevel(engine, stat));
+
+    public void Setup(EngineBalanceData engine, EngineBalanceData.EngineStats stat) =>
+        Setup(GetMaxLevel(engine, stat), 0);
 
     /// <summary>Animates the bar from the previous level of an engine's stat to the current one.</summary>
-    public void Setup(EngineInventoryItem engine, EngineBalanceData.EngineStats stat, int previousLevel, float lerp_time)
+    public void Setup(EngineInventoryItem engine, EngineBalanceData.EngineStats stat, int previousLevel,
+        float lerp_time)
     {
         Setup(GetMaxLevel(engine.data, stat), previousLevel);
-        mLerp.SetValue(FillAmount, GetLevel(engine, stat) / (float)Math.Max(1, divides), AnimatedFloat.Animation.Animate, 0, lerp_time, EasingUtility.Easing.Linear);
+        mLerp.SetValue(FillAmount, GetLevel(engine, stat) / (float)Math.Max(1, divides),
+            AnimatedFloat.Animation.Animate, 0, lerp_time, EasingUtility.Easing.Linear);
     }
 
     private static int GetMaxLevel(EngineBalanceData engine, EngineBalanceData.EngineStats stat) => stat switch
@@ -206,7 +216,9 @@ public class UpgradePips : UIElement
 
     protected override void Layout(UIBuilder ui) => ui.Segments(out pips, 1, true).Fill();
 
-    public void Setup(DriverInventoryItem card, DriverStats stat) => (pips.Count, pips.FilledCount) = (100 - card.GetBaseStat(stat), card.GetStat(stat) - card.GetBaseStat(stat));
+    public void Setup(DriverInventoryItem card, DriverStats stat) => (pips.Count, pips.FilledCount) =
+        (100 - card.GetBaseStat(stat), card.GetStat(stat) - card.GetBaseStat(stat));
+
     public void Setup(DriverBalanceData driver, DriverStats stat)
     {
         pips.Count = 100 - driver.GetStat(stat);

@@ -7,8 +7,18 @@ using DriverStats = Career.DriverBalanceData.DriverStats;
 /// </summary>
 public class UIDriver : Component
 {
-    public Label firstName, lastName, fullName, carNumber, level, currentXP, targetXP, levelUpText,
-        rarity, overall, contractRacesRemaining, wontSignDetailsText;
+    public Label firstName,
+        lastName,
+        fullName,
+        carNumber,
+        level,
+        currentXP,
+        targetXP,
+        levelUpText,
+        rarity,
+        overall,
+        contractRacesRemaining,
+        wontSignDetailsText;
     public Flag flag;
 
     /// <summary>
@@ -22,8 +32,18 @@ public class UIDriver : Component
     public UIEditDeckDriverStatBar[] driverStats = [];
     public ValueBar[] xpSlider = [];
     public SegmentedBar contractSlider;
-    public Node contractObject, temporaryTraitContainer, respecContainer, freeRespecObject, wontSignObject, wontSignExpiredObject;
-    public Node[] levelUpObjects = [], maxLevelObjects = [], xpProgressNodes = [], outOfContractObjects = [], renewObjects = [];
+    public Node contractObject,
+        temporaryTraitContainer,
+        respecContainer,
+        freeRespecObject,
+        wontSignObject,
+        wontSignExpiredObject;
+    public Node[] levelUpObjects =
+            [],
+        maxLevelObjects = [],
+        xpProgressNodes = [],
+        outOfContractObjects = [],
+        renewObjects = [];
     public Button levelUpButton, respecButton;
     public Button[] renegotiateButton = [];
     public UIPurchaseButton renewButton;
@@ -78,9 +98,12 @@ public class UIDriver : Component
             var stat = (DriverStats)i;
             driverStats[i].SetupDriverStat(inDriver.GetStat(stat), stat);
             driverStats[i].ShowValueChange(0);
-            if (car == null) driverStats[i].SetSkillChanges("", 0);
-            else driverStats[i].SetSkillChanges(DriverDetialsScreenModifiers.DescribeDriverSkillModifiers(car, stat.ToSimStat()),
-                inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
+            if (car == null)
+                driverStats[i].SetSkillChanges("", 0);
+            else
+                driverStats[i]
+                    .SetSkillChanges(DriverDetialsScreenModifiers.DescribeDriverSkillModifiers(car, stat.ToSimStat()),
+                        inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
         }
         level?.SetLocalisedText(Texts.Level, inDriver.level + 1);
         ShowExperience(inDriver, car != null);
@@ -96,7 +119,8 @@ public class UIDriver : Component
     {
         if (carNumber == null) return;
         carNumber.Text = number;
-        if (carNumber.Node.Parent?.Get<SlantedBackground>() is { } numberBackground) numberBackground.Node.SetActive(number.Length > 0);
+        if (carNumber.Node.Parent?.Get<SlantedBackground>() is { } numberBackground)
+            numberBackground.Node.SetActive(number.Length > 0);
     }
 
     private void ShowExperience(DriverInventoryItem driver, bool isInTeam)
@@ -116,8 +140,10 @@ public class UIDriver : Component
         var canLevelUp = driver.XP >= neededXp && isInTeam && !driver.data.Removed;
         GameUtility.SetActive(levelUpObjects, canLevelUp);
         if (!canLevelUp) return;
-        if (driver.level + 1 < Title.GetMaxLevelForDriver(driver.data)) levelUpText?.SetLocalisedText(Texts.ToLevel, driver.level + 2);
-        else levelUpText?.SetLocalisedText(Texts.ToTopLevel);
+        if (driver.level + 1 < Title.GetMaxLevelForDriver(driver.data))
+            levelUpText?.SetLocalisedText(Texts.ToLevel, driver.level + 2);
+        else
+            levelUpText?.SetLocalisedText(Texts.ToTopLevel);
     }
 
     /// <summary>Shows the driver's contract and, if it has run out, the buttons for a new one.</summary>
@@ -144,7 +170,8 @@ public class UIDriver : Component
         if (refusesToSign) GameUtility.SetOptionalText(wontSignDetailsText, ContractFormatter.GetRefusalText(driver));
         GameUtility.SetActive(outOfContractObjects, isOutOfContract);
         GameUtility.SetActive(renewObjects, isOutOfContract && driver.willRenewContract);
-        foreach (var button in renegotiateButton) GameUtility.SetActive(button, isOutOfContract && (!driver.willRenewContract || driver.patience > 0));
+        foreach (var button in renegotiateButton)
+            GameUtility.SetActive(button, isOutOfContract && (!driver.willRenewContract || driver.patience > 0));
         if (isOutOfContract && driver.willRenewContract && renewButton != null)
             renewButton.Setup(driver.renewalPurchase, OnRenew, true);
         return !isOutOfContract;
@@ -153,7 +180,8 @@ public class UIDriver : Component
     private void ShowTraits(DriverInventoryItem driver)
     {
         if (driver.GetPermanentTrait() is { } driversPermanentTrait)
-            permanentTrait?.Setup(driversPermanentTrait, driver.TraitLevel + 1, driver.isAtMaxLevel ? -1 : driver.level + 1);
+            permanentTrait?.Setup(driversPermanentTrait, driver.TraitLevel + 1,
+                driver.isAtMaxLevel ? -1 : driver.level + 1);
         traitCache.Clear();
         driver.GetTemporaryTraits(traitCache, include_real_world_traits: true);
         GameUtility.SetActive(temporaryTraitContainer, traitCache.Count > 0);
@@ -181,7 +209,8 @@ public class UIDriver : Component
         foreach (var bar in xpSlider) bar.Value = 0;
         foreach (var objects in new[] { maxLevelObjects, levelUpObjects, renewObjects, outOfContractObjects })
             GameUtility.SetActive(objects, false);
-        foreach (var one in new[] { wontSignObject, wontSignExpiredObject, respecContainer }) GameUtility.SetActive(one, false);
+        foreach (var one in new[] { wontSignObject, wontSignExpiredObject, respecContainer })
+            GameUtility.SetActive(one, false);
         GameUtility.SetActive(promisedBestCar, false);
         if (balance_data.GetPermanentTrait() is { } trait) permanentTrait?.Setup(trait, 1, -1);
     }
@@ -236,12 +265,16 @@ public class UIDriver : Component
 
     public void OnLevelUp()
     {
-        if (mDriver != null) UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()?.Show(mDriver, RefreshDriver, DriverLevelUpDialogBox.Mode.Upgrade);
+        if (mDriver != null)
+            UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()
+                ?.Show(mDriver, RefreshDriver, DriverLevelUpDialogBox.Mode.Upgrade);
     }
 
     public void OnRespec()
     {
-        if (mDriver != null) UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()?.Show(mDriver, RefreshDriver, DriverLevelUpDialogBox.Mode.Respec);
+        if (mDriver != null)
+            UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()
+                ?.Show(mDriver, RefreshDriver, DriverLevelUpDialogBox.Mode.Respec);
     }
 
     public void OnRenegotiate()
@@ -269,7 +302,11 @@ public static class DriverCardFactory
     public static DriverCardData CreateCardData(DriverInventoryItem driver)
     {
         var data = DriverCardData.FromDriver(driver.data, driver.level + 1, driver.team is { isPlayersTeam: true });
-        return data with { Rating = driver.GetOverallStat(), Stats = [.. Enumerable.Range(0, 6).Select(stat => driver.GetStat((DriverStats)stat))] };
+        return data with
+        {
+            Rating = driver.GetOverallStat(),
+            Stats = [.. Enumerable.Range(0, 6).Select(stat => driver.GetStat((DriverStats)stat))]
+        };
     }
 }
 
@@ -343,14 +380,17 @@ public class UIPromisedBestCar : UIElement
     /// <summary>Shows whether the team keeps its promise to give this driver the better car.</summary>
     public void Setup(Team team, int car_index)
     {
-        if (team.GetCar(car_index).driver is { } driver) Setup(driver, team, car_index);
-        else Node.SetActive(false);
+        if (team.GetCar(car_index).driver is { } driver)
+            Setup(driver, team, car_index);
+        else
+            Node.SetActive(false);
     }
 
     public void Setup(DriverInventoryItem driver, Team team, int car_index)
     {
         Node.SetActive(driver.contractCarQuality == GameEnums.CarQuality.Best);
-        var isPromiseKept = team.GetStat(CarStat.Performance, car_index) >= team.GetStat(CarStat.Performance, 1 - car_index);
+        var isPromiseKept = team.GetStat(CarStat.Performance, car_index)
+            >= team.GetStat(CarStat.Performance, 1 - car_index);
         hasBestCar.SetActive(isPromiseKept);
         doesntHaveBestCar.SetActive(!isPromiseKept);
     }

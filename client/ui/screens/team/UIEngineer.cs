@@ -40,7 +40,8 @@ public class UIEngineer : Component
                     for (var i = 0; i < stats.Length; i++)
                     {
                         skillsRow.Icon(UIEngineerStatBar.SkillNamesAndIcons[i].Sign, 14, TextColour.Faint);
-                        skillsRow.Small(out stats[i], "", TextColour.Bone).Width(i == UIEngineerStatBar.PitStopSkill ? 36 : 20);
+                        skillsRow.Small(out stats[i], "", TextColour.Bone)
+                            .Width(i == UIEngineerStatBar.PitStopSkill ? 36 : 20);
                     }
                 }, 5).Height(18);
             }, 0).Grow();
@@ -61,7 +62,8 @@ public class UIEngineer : Component
         head.Put<PanelGradientBackground>("Sky", out var sky).Fill();
         sky.Kind = PanelGradientKind.TeamColour;
         sky.Head = true;
-        sky.Team = Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.NeutralBackgroundColour, Theme.NeutralBackgroundColour, .35f);
+        sky.Team = Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.NeutralBackgroundColour,
+            Theme.NeutralBackgroundColour, .35f);
         head.Box(frame => frame.Add(out portrait).Right(30, 2, areaHeight - 4, areaHeight - 4)).Clipped();
         portrait.body.picture.Crop = Crop.FullWidthBust;
         head.DarkenPortraitBottom();
@@ -77,7 +79,8 @@ public class UIEngineer : Component
     /// <summary>Lays out the column headers for <see cref="LayoutTableRow"/>.</summary>
     public static void LayoutColumnHeaders(UIBuilder headers)
     {
-        headers.Text(out _, Texts.Overall, TextStyles.NameSmall, TextColour.Soft).At(RatingX, 0, SkillColumnWidth, 18).ShrinkToFit(12);
+        headers.Text(out _, Texts.Overall, TextStyles.NameSmall, TextColour.Soft).At(RatingX, 0, SkillColumnWidth, 18)
+            .ShrinkToFit(12);
         for (var i = 0; i < UIEngineerStatBar.SkillNamesAndIcons.Length; i++)
         {
             var (name, iconName) = UIEngineerStatBar.SkillNamesAndIcons[i];
@@ -140,7 +143,8 @@ public class UIEngineer : Component
     {
         SetupCommon(PlayersHeadquarters.engineerManager.engineer);
         if (renewButton == null) return;
-        renewButton.Setup(new() { title = Texts.RenewContract, money = PlayersHeadquarters.engineerManager.engineer?.signOnFee ?? 0 },
+        renewButton.Setup(
+            new() { title = Texts.RenewContract, money = PlayersHeadquarters.engineerManager.engineer?.signOnFee ?? 0 },
             () => HeadquartersUpgrade.RenewEngineer(), true);
         var isLastContractRace = PlayersHeadquarters.engineerManager.engineer is { contractRaces: < 2 };
         renewButton.button.Interactable = isLastContractRace;
@@ -155,9 +159,12 @@ public class UIEngineer : Component
     {
         for (var i = 0; i < differenceToOtherEngineerLabels.Length; i++)
         {
-            if (other == null) differenceToOtherEngineerLabels[i].Text = "";
-            else if (i == 0) differenceToOtherEngineerLabels[i].ShowGain(engineer.ovr - other.ovr);
-            else UIEngineerStatBar.Compare(differenceToOtherEngineerLabels[i], engineer, other, i - 1);
+            if (other == null)
+                differenceToOtherEngineerLabels[i].Text = "";
+            else if (i == 0)
+                differenceToOtherEngineerLabels[i].ShowGain(engineer.ovr - other.ovr);
+            else
+                UIEngineerStatBar.Compare(differenceToOtherEngineerLabels[i], engineer, other, i - 1);
             differenceToOtherEngineerLabels[i].SetActive(differenceToOtherEngineerLabels[i].Text.Length > 0);
         }
     }
@@ -181,7 +188,9 @@ public class UIEngineer : Component
             ovrBackground.Color = RatingColours.GetSkillColour(engineer.ovr);
             ovr.Color = Theme.GetTextColourOn(ovrBackground.Color);
         }
-        if (Services.Current.PeopleGenerationData.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
+        if (Services.Current.PeopleGenerationData.nationalitiesDatabase.GetNationalityByID(person.Nationality) is
+            { } country)
+            flag?.SetNationality(country.GetName());
         portrait?.SetEngineerPortrait(person.PortraitData);
         if (head != null && portrait != null)
         {
@@ -200,12 +209,14 @@ public class UIEngineer : Component
         GameUtility.SetActive(racesRemainingText, canContractRunOut);
         GameUtility.SetActive(racesRemaningSlider, canContractRunOut);
         GameUtility.SetActive(contractExpired, races < 1);
-        for (var i = 0; i < stats.Length; i++) (stats[i].Text, stats[i].Color) = (UIEngineerStatBar.FormatValue(engineer, i), UIEngineerStatBar.GetColour(engineer, i));
+        for (var i = 0; i < stats.Length; i++)
+            (stats[i].Text, stats[i].Color) = (UIEngineerStatBar.FormatValue(engineer, i),
+                UIEngineerStatBar.GetColour(engineer, i));
         if (racesRemaningSlider != null)
-            {
-                racesRemaningSlider.Count = Math.Max(maxContractRaces, races);
-                racesRemaningSlider.FilledCount = Math.Max(0, races);
-            }
+        {
+            racesRemaningSlider.Count = Math.Max(maxContractRaces, races);
+            racesRemaningSlider.FilledCount = Math.Max(0, races);
+        }
 
         var bonus = Game.instance.titleDataManager.careerBalancingTables.Engineers.GetBonus(engineer.bonusID);
         GameUtility.SetActive(bonusIcon?.Node, bonus is { value: not 0 });

@@ -7,7 +7,8 @@ public class UIStrategy : UIElement
     public Label title, description, tip;
     public StrategyPicture image;
     public Node[] bannedObjects = [];
-    [IntentionallyNull("Only rows to choose from have one.")] public Label? bannedTimeRemaining;
+    [IntentionallyNull("Only rows to choose from have one.")]
+    public Label? bannedTimeRemaining;
     private BanType mCurrentlyBannedType = BanType.None;
     private (StrategyBalanceData Item, bool PreventBlocking)? mShownStrategy;
 
@@ -17,7 +18,8 @@ public class UIStrategy : UIElement
     /// <summary>
     /// Whether the player can choose strategies. Below the tier that unlocks them, his cars race without one.
     /// </summary>
-    public static bool AreStrategiesUnlocked => ChampionshipProgress.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.strategiesUnlockTier;
+    public static bool AreStrategiesUnlocked => ChampionshipProgress.currentSeriesID
+        >= Game.instance.titleDataManager.balanceDataTable.strategiesUnlockTier;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -80,13 +82,17 @@ public class UIStrategy : UIElement
     }
 
     /// <summary>Called when the week's bans have changed while the strategy is on screen.</summary>
-    protected virtual void OnBannedStateChanged(StrategyBalanceData item, bool preventBlocking) => Setup(item, preventBlocking);
+    protected virtual void OnBannedStateChanged(StrategyBalanceData item, bool preventBlocking) =>
+        Setup(item, preventBlocking);
 
     protected override void OnFrame()
     {
-        if (mShownStrategy is var (item, preventBlocking) && Game.IsActive() && StrategyBanManager.GetBannedStrategyType(item.ID) != mCurrentlyBannedType)
+        if (mShownStrategy is var (item, preventBlocking) && Game.IsActive()
+            && StrategyBanManager.GetBannedStrategyType(item.ID) != mCurrentlyBannedType)
             OnBannedStateChanged(item, preventBlocking);
-        if (mCurrentlyBannedType != BanType.None) GameUtility.FormatTimeSpan(StrategyBanManager.GetVoteTickCountdown(mCurrentlyBannedType), bannedTimeRemaining);
+        if (mCurrentlyBannedType != BanType.None)
+            GameUtility.FormatTimeSpan(StrategyBanManager.GetVoteTickCountdown(mCurrentlyBannedType),
+                bannedTimeRemaining);
     }
 }
 
@@ -128,7 +134,8 @@ public class UIStrategyOption : UIStrategy
         }, 6, Align.End).Right(16, 22, 180, 22).GetNode(out var onThisCarNode);
         ui.Column(column =>
         {
-            column.Text(out otherDriverName, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Height(20).ShrinkToFit(12);
+            column.Text(out otherDriverName, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Height(20)
+                .ShrinkToFit(12);
             column.Row(banTimeRow =>
             {
                 banTimeRow.Icon("clock", 14, TextColour.Bad);
@@ -137,7 +144,8 @@ public class UIStrategyOption : UIStrategy
             }, 6, Align.End).Height(20).GetNode(out var time);
             bannedObjects = [.. bannedObjects, time];
         }, 0, Align.Centre).Right(154, 0, 170, 66).GetNode(out mStrategyStatusArea);
-        ui.Box(lockedBox => lockedBox.Icon("lock", 18, TextColour.Faint).Centre(18, 18)).Right(9, 9, 112, 48).On(Surface.SunkenArea).GetNode(out bannedButtonObject);
+        ui.Box(lockedBox => lockedBox.Icon("lock", 18, TextColour.Faint).Centre(18, 18)).Right(9, 9, 112, 48)
+            .On(Surface.SunkenArea).GetNode(out bannedButtonObject);
         ui.Icon("check", 24, TextColour.Good).Right(136, 21, 24, 24).GetNode(out var strategyToBanCheckMark);
         ui.Row(locked =>
         {
@@ -170,8 +178,10 @@ public class UIStrategyOption : UIStrategy
 
         // Lets the player choose a banned strategy, because some races
         // allow it. Prevents it only while he waits for a race with bans.
-        var isWaitingForRaceWithBans = Game.instance.raceQueueManager.queuedMode is { } mode && mode != GameModes.PlayWithFriends;
-        bannedButtonObject.SetActive(!mBanState && isWaitingForRaceWithBans && isUnlocked && Game.instance.gmaManager.IsStratagyBanned(item.ID) && !IsUsedByTeam(item.ID));
+        var isWaitingForRaceWithBans =
+            Game.instance.raceQueueManager.queuedMode is { } mode && mode != GameModes.PlayWithFriends;
+        bannedButtonObject.SetActive(!mBanState && isWaitingForRaceWithBans && isUnlocked
+            && Game.instance.gmaManager.IsStratagyBanned(item.ID) && !IsUsedByTeam(item.ID));
         Setup(item, mBanState);
         mTeam ??= Game.instance.player.team;
         Refresh();
@@ -186,14 +196,18 @@ public class UIStrategyOption : UIStrategy
     {
         var car = mTeam!.GetCar(mScreen!.GetCarIndex());
         var other = mTeam.GetOtherCar(mScreen.GetCarIndex());
-        var carWithStrategy = strategyID is { } id ? Array.Find([car, other], teamCar => teamCar?.strategy?.itemId == id) : null;
+        var carWithStrategy = strategyID is { } id
+            ? Array.Find([car, other], teamCar => teamCar?.strategy?.itemId == id)
+            : null;
         var isOnThisCar = !mBanState && carWithStrategy == car;
         var isOnOtherCar = !mBanState && carWithStrategy != null && carWithStrategy != car;
         banButton.SetActive(mBanState && strategyID != null);
-        GameUtility.SetActive(banSelectedObjects, mBanState && strategyID != null && strategyID == mScreen.GetSelectedStratToBan());
+        GameUtility.SetActive(banSelectedObjects,
+            mBanState && strategyID != null && strategyID == mScreen.GetSelectedStratToBan());
         GameUtility.SetActive(selectedObjects, isOnThisCar);
         GameUtility.SetActive(otherDriverObjects, isOnOtherCar);
-        selectButton.SetActive(strategyID != null && !mBanState && !isOnThisCar && !isOnOtherCar && !bannedButtonObject.IsSelfActive);
+        selectButton.SetActive(strategyID != null && !mBanState && !isOnThisCar && !isOnOtherCar
+            && !bannedButtonObject.IsSelfActive);
         // Moves the driver's name and the remaining time of a ban to the left, to make room for what is beside
         // them: a button, the wider text "On this car", or the button for a ban together with a tick.
         mStrategyStatusArea.Rect.PlaceTopRight(isOnThisCar ? 204 : mBanState ? 170 : 154, 0, 170, 66);

@@ -16,7 +16,8 @@ public class FinishLineScreen : UIScreen
     private float mCounter;
     private bool mAdvanced;
 
-    private static bool IsFirstRace => Game.instance.tutorialManager.sessionTutorialId == TutorialManager.TUTORIAL_INTRO;
+    private static bool IsFirstRace =>
+        Game.instance.tutorialManager.sessionTutorialId == TutorialManager.TUTORIAL_INTRO;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutRaceResultPage(page =>
     {
@@ -28,7 +29,8 @@ public class FinishLineScreen : UIScreen
         flag.Painter = DrawFinishLine;
         page.Ui.Add(out rivalCarImage).Centre(600, 270, 330, 92);
         page.Ui.Add(out myCarImage).Centre(980, 441, -40, 128);
-        page.Ui.Box(texts => texts.Text(out _, Texts.FinishWon, TextStyles.Banner, alignment: Align.Centre).Fill()).AlongTop(110, 40, 48, 48).GetNode(out winner);
+        page.Ui.Box(texts => texts.Text(out _, Texts.FinishWon, TextStyles.Banner, alignment: Align.Centre).Fill())
+            .AlongTop(110, 40, 48, 48).GetNode(out winner);
         page.Ui.Column(texts =>
         {
             texts.Text(out mPlaceLabel, "", TextStyles.Result, alignment: Align.Centre).Height(200);
@@ -44,14 +46,15 @@ public class FinishLineScreen : UIScreen
         const float squareSize = 34, slant = .5f;
         var bottom = rect.Bottom - 104;
         for (var row = 0; row < 2; row++)
-            for (var i = -1; i * squareSize < rect.Width + squareSize; i++)
-            {
-                var x = i * squareSize + slant * row * squareSize;
-                var y = bottom + row * squareSize * .6f;
-                using var tile = ShapeUtility.Polygon((x, y, 0), (x + squareSize, y, 0),
-                    (x + squareSize * (1 + slant), y + squareSize * .6f, 0), (x + squareSize * slant, y + squareSize * .6f, 0));
-                canvas.Fill(tile, ((i + row) & 1) == 0 ? Theme.Bone.Alpha(.8f) : Theme.DarkestNavy.Alpha(.8f));
-            }
+        for (var i = -1; i * squareSize < rect.Width + squareSize; i++)
+        {
+            var x = i * squareSize + slant * row * squareSize;
+            var y = bottom + row * squareSize * .6f;
+            using var tile = ShapeUtility.Polygon((x, y, 0), (x + squareSize, y, 0),
+                (x + squareSize * (1 + slant), y + squareSize * .6f, 0),
+                (x + squareSize * slant, y + squareSize * .6f, 0));
+            canvas.Fill(tile, ((i + row) & 1) == 0 ? Theme.Bone.Alpha(.8f) : Theme.DarkestNavy.Alpha(.8f));
+        }
     }
 
     public override void OnEnter()
@@ -64,7 +67,9 @@ public class FinishLineScreen : UIScreen
         var carRenderManager = CarRenderManager.instance;
         winner.SetActive(!IsFirstRace);
         podium.SetActive(IsFirstRace);
-        (game.userDataManager.IsUsingFormulaECar() ? AudioManager.instance.driveByFormulaE : AudioManager.instance.driveBy).Play();
+        (game.userDataManager.IsUsingFormulaECar()
+            ? AudioManager.instance.driveByFormulaE
+            : AudioManager.instance.driveBy).Play();
         carRenderManager.Enable();
         Show(myCarImage, game.player.team);
         var rivalTeam = IsFirstRace ? game.teamManager.GetRivalTeam() : null;
@@ -104,7 +109,10 @@ public class FinishLineScreen : UIScreen
         static void MoveCar(CarViewImage car, float time)
         {
             var remainingFraction = 1 - Math.Clamp(time / CarArrivalSeconds, 0, 1);
-            car.Node.Rect.Shift = new(-CarSlideDistance * remainingFraction * remainingFraction * remainingFraction + 14 * Math.Max(0, time - CarArrivalSeconds), 0);
+            car.Node.Rect.Shift =
+                new(
+                    -CarSlideDistance * remainingFraction * remainingFraction * remainingFraction
+                    + 14 * Math.Max(0, time - CarArrivalSeconds), 0);
         }
     }
 

@@ -8,7 +8,10 @@ public class TutorialChooseCarScreen : UIScreen
     /// <summary>How many seconds the car takes for one full turn.</summary>
     private const float CarTurnSeconds = .9f;
 
-    private static readonly int[] liverySelection = [39, 149], vehicleSelection = [0, 5], startingLiveries = [86, 14, 159, 167];
+    private static readonly int[] liverySelection =
+            [39, 149],
+        vehicleSelection = [0, 5],
+        startingLiveries = [86, 14, 159, 167];
 
     public TutorialCarOption[] garageVehicleWidgets;
     public Label vehicleName;
@@ -32,7 +35,8 @@ public class TutorialChooseCarScreen : UIScreen
             var head = rect with { Bottom = 400 };
             var bottomShadeArea = rect with { Top = rect.Bottom - 320 };
             canvas.Fill(head, ShapeUtility.Down(head, Theme.DarkestNavy.Alpha(.9f), Theme.DarkestNavy.Alpha(0)));
-            canvas.Fill(bottomShadeArea, ShapeUtility.Down(bottomShadeArea, Theme.DarkestNavy.Alpha(0), Theme.DarkestNavy.Alpha(.85f)));
+            canvas.Fill(bottomShadeArea,
+                ShapeUtility.Down(bottomShadeArea, Theme.DarkestNavy.Alpha(0), Theme.DarkestNavy.Alpha(.85f)));
         };
         page.Ui.Box(panel =>
         {
@@ -42,7 +46,8 @@ public class TutorialChooseCarScreen : UIScreen
                 head.LargeText(out vehicleName).ShrinkToFit(48);
                 head.TextLine(Texts.ChooseCarAlike, TextColour.Bone);
             }, 0).At(48, 28, 760, 148);
-            panel.Row(row => garageVehicleWidgets = row.AddMany<TutorialCarOption>(2), 16, name: "Cars").BottomLeft(48, 32, 620, 164);
+            panel.Row(row => garageVehicleWidgets = row.AddMany<TutorialCarOption>(2), 16, name: "Cars")
+                .BottomLeft(48, 32, 620, 164);
             garageVehicleWidgets[0].Node.Parent!.Add<ToggleGroup>();
             panel.MainButton(out continueButton, Texts.ChooseCarButton).BottomRight(48, 32, 300, 56);
             panel.Put("Finger", out Graphic fingerGraphic).BottomRight(178, 96, 40, 34).GetNode(out finger);
@@ -73,7 +78,8 @@ public class TutorialChooseCarScreen : UIScreen
         continueButton.Interactable = true;
         for (var i = 0; i < garageVehicleWidgets.Length; i++)
         {
-            garageVehicleWidgets[i].Setup(i, CarRenderManager.instance.GetVehicle(vehicleSelection[i])!, GetLivery(i)!, i == mCurrentOption, OnSelect);
+            garageVehicleWidgets[i].Setup(i, CarRenderManager.instance.GetVehicle(vehicleSelection[i])!, GetLivery(i)!,
+                i == mCurrentOption, OnSelect);
             garageVehicleWidgets[i].toggle.Interactable = true;
         }
         stage.Open(GetLivery(mCurrentOption));
@@ -82,7 +88,8 @@ public class TutorialChooseCarScreen : UIScreen
         FrontendCarDisplay.PreloadVehicles();
     }
 
-    private static LiveryPropertiesEntry? GetLivery(int carIndex) => CarRenderManager.instance.GetLivery(liverySelection[carIndex]);
+    private static LiveryPropertiesEntry? GetLivery(int carIndex) =>
+        CarRenderManager.instance.GetLivery(liverySelection[carIndex]);
 
     /// <summary>
     /// Already gives the player the cars and liveries that the backend will store in his career after his choice.
@@ -112,20 +119,24 @@ public class TutorialChooseCarScreen : UIScreen
     /// <summary>
     /// Draws a poster for the showroom's walls: the car from the side on a light board, with a stripe in its colour.
     /// </summary>
-    private Sprite? DrawCarPoster(int carIndex) => screenTextures[carIndex] ??= GetLivery(carIndex) is not { } livery ? null : new DrawnSprite(100, 100, (canvas, posterArea, _) =>
-    {
-        var liveryLook = CarAppearanceLookup.GetLiveryLook(livery);
-        canvas.Save();
-        canvas.Translate(posterArea.Left, posterArea.Top);
-        canvas.Scale(posterArea.Width / 100);
-        canvas.Fill(new SKRect(0, 0, 100, 100), ShapeUtility.Down(new(0, 0, 100, 100), Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), 5);
-        using var stripe = ShapeUtility.SlantedBox(new(30, 8, 70, 92));
-        canvas.Fill(stripe, liveryLook.Tertiary);
-        canvas.Translate(1, 35);
-        canvas.Scale(.245f);
-        CarArt.Draw(canvas, liveryLook, CarAppearanceLookup.GetBodyShapeIndex(livery), 0);
-        canvas.Restore();
-    });
+    private Sprite? DrawCarPoster(int carIndex) => screenTextures[carIndex] ??= GetLivery(carIndex) is not { } livery
+        ? null
+        : new DrawnSprite(100, 100, (canvas, posterArea, _) =>
+        {
+            var liveryLook = CarAppearanceLookup.GetLiveryLook(livery);
+            canvas.Save();
+            canvas.Translate(posterArea.Left, posterArea.Top);
+            canvas.Scale(posterArea.Width / 100);
+            canvas.Fill(new SKRect(0, 0, 100, 100),
+                ShapeUtility.Down(new(0, 0, 100, 100), Theme.SelectedControlTopColour,
+                    Theme.SelectedControlBottomColour), 5);
+            using var stripe = ShapeUtility.SlantedBox(new(30, 8, 70, 92));
+            canvas.Fill(stripe, liveryLook.Tertiary);
+            canvas.Translate(1, 35);
+            canvas.Scale(.245f);
+            CarArt.Draw(canvas, liveryLook, CarAppearanceLookup.GetBodyShapeIndex(livery), 0);
+            canvas.Restore();
+        });
 
     public override void OnUpdate()
     {
@@ -136,7 +147,8 @@ public class TutorialChooseCarScreen : UIScreen
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (!PlayFabUtils.Backend.IsReachable || !continueButton.Interactable) return NavigationButtonEvent.HandledByScreen;
+        if (!PlayFabUtils.Backend.IsReachable || !continueButton.Interactable)
+            return NavigationButtonEvent.HandledByScreen;
         SetInteractable(false);
         Tutorial.tutorialHolder?.ShowLoadingScreen();
         BackendClient.Send(server => server.Liveries_TutorialLiveryPick(new() { optionIndex = mCurrentOption }), _ =>
@@ -197,7 +209,8 @@ public class TutorialCarOption : UIElement
         });
     }
 
-    public void Setup(int index, VehicleData vehicle, LiveryPropertiesEntry livery, bool isChosen, Action<int> onSelected)
+    public void Setup(int index, VehicleData vehicle, LiveryPropertiesEntry livery, bool isChosen,
+        Action<int> onSelected)
     {
         _carIndex = index;
         _onSelected = onSelected;

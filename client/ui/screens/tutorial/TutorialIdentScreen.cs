@@ -28,7 +28,8 @@ public class TutorialIdentScreen : UIScreen
         base.OnEnter();
         mCounter = 0;
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.TutorialIntro_Cinematic);
-        if (CarRenderManager.instance.GetVehicle(Vehicle) is { } car) stage.Open(CarRenderManager.instance.GetLivery(car.defaultLiveryID));
+        if (CarRenderManager.instance.GetVehicle(Vehicle) is { } car)
+            stage.Open(CarRenderManager.instance.GetLivery(car.defaultLiveryID));
     }
 
     public override void OnUpdate()
@@ -37,7 +38,8 @@ public class TutorialIdentScreen : UIScreen
         if ((mCounter += Clock.Delta) > screenTime && !UIManager.instance.isChangingScreen) Advance();
     }
 
-    public static void Advance() => UIManager.instance.ChangeScreenFull(UIScreenType.TutorialChooseCarScreen, UIManager.ScreenTransition.Wipe, 0);
+    public static void Advance() =>
+        UIManager.instance.ChangeScreenFull(UIScreenType.TutorialChooseCarScreen, UIManager.ScreenTransition.Wipe, 0);
 
     public override void OnExit()
     {

@@ -12,7 +12,8 @@ public class TutorialPodiumScreen : UIScreen
     public PodiumCars podiumImage;
     private ResultBackground _background = null!;
 
-    private static bool IsFirstRace => Game.instance.tutorialManager.sessionTutorialId == TutorialManager.TUTORIAL_INTRO;
+    private static bool IsFirstRace =>
+        Game.instance.tutorialManager.sessionTutorialId == TutorialManager.TUTORIAL_INTRO;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutRaceResultPage(page =>
     {
