@@ -165,9 +165,9 @@ public sealed class LoadTest : IDisposable
         while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(_players)) neverSetEvent.Wait(100);
         reportProgress?.Invoke(
             $"{_server.MessageRouter.MatchCount} matches after {stopwatch.Elapsed.TotalSeconds:0} s");
+        var entered = _server.MessageRouter.Load.TotalLoad;
         // Measures the memory before the main measurement begins,
         // because this pauses all threads and makes frames late.
-        var entered = _server.MessageRouter.Load.TotalLoad;
         var memoryAtStart = MeasureMemory();
         neverSetEvent.Wait(500);
 

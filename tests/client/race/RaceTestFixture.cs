@@ -148,8 +148,8 @@ public sealed class RaceTestFixture : IDisposable
     public void StartCareerRace(VLTShared.GameModes mode = VLTShared.GameModes.Championship,
         EGameState? targetState = null, bool shouldChooseTyres = true)
     {
-        // All races except the championship's run on the game's own match server.
         var paid = false;
+        // All races except the championship's run on the game's own match server.
         var isOnMatchServer = mode != VLTShared.GameModes.Championship;
         if (isOnMatchServer) EmbeddedMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(mode);

@@ -174,8 +174,8 @@ public class UIBuildPartWidget : Component
             partStatsPanel.Space(6);
             partStatsPanel.Add(out reliability).Height(42);
             reliability.SetTitleAndIcon(Texts.Reliability, "spanner");
-            // Show a part's stats at once, without an animation of the bars.
             reliability.isPercentage = true;
+            // Show a part's stats at once, without an animation of the bars.
             performance.instantSet = true;
             reliability.instantSet = true;
             partStatsPanel.Space(10);
