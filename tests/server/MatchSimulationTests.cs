@@ -189,6 +189,40 @@ public class MatchSimulationTests
         }
     }
 
+    /// <summary>
+    /// A player changes his order while his connection is dead, and his game sends it once the connection is back.
+    /// </summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void An_order_changed_during_a_silence_is_refused_only_if_the_stop_has_been_made(bool isDriveThrough)
+    {
+        SendMessage(MessageType.WRAPPER_command_StartSession);
+        RunFrames(30);
+        var car = (RacingVehicle)_simulation.raceManager.vehicleManager.GetVehicle(7)!;
+        if (isDriveThrough)
+            car.strategy.PitLaneDriveTrough();
+        else
+            OrderPitStop(1);
+        _simulation.OnPlayerHeard(3, isAfterSilence: false);
+        Run(() => isDriveThrough
+            ? car.timer.stops == 1
+            : car.pathState.IsInState(PathStateManager.StateType.PitboxExit));
+        _simulation.OnPlayerHeard(3, isAfterSilence: true);
+        OrderPitStop(2);
+        var reply = _receivedMessages
+            .Last(message => message.Type == MessageType.MATCH_order_PitVehicle_Acknowledgement)
+            .Packet.ReadBody<MSG_ORDER_PitData_Acknowledgement>();
+        Assert.Equal((2, isDriveThrough), (reply.orderID, reply.totalPitTime >= 0));
+
+        void OrderPitStop(short number)
+        {
+            SendMessage(MessageType.MATCH_order_PitVehicle,
+                new MSG_ORDER_PitVehicle { orderID = number, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
+            RunFrames(2);
+        }
+    }
+
     [Fact]
     public void A_player_who_comes_back_finds_his_cars_driving_as_he_had_ordered()
     {

@@ -33,6 +33,12 @@ public partial class SessionStrategy
     private int mStopsWhenPlayerWasLastHeard;
 
     /// <summary>
+    /// How often the crew has finished its work on the car. Unlike <see cref="SessionTimer.stops"/>, this
+    /// counts a stop before the car has left the pit lane, and doesn't count drive-through penalties.
+    /// </summary>
+    private int mFinishedServiceCount;
+
+    /// <summary>
     /// Whether to ignore the player's pit orders at the moment. If his car made a pit stop while he was disconnected,
     /// this is true for some seconds after he has returned, because his game may resend the order for that stop.
     /// </summary>
@@ -115,7 +121,7 @@ public partial class SessionStrategy
     /// </summary>
     public void OnPlayerDisconnected() =>
         mPlayerOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode,
-            mVehicle.ERSController.mode, mVehicle.timer.stops);
+            mVehicle.ERSController.mode, mFinishedServiceCount);
 
     /// <summary>
     /// Call when the player's game reloads the race. All orders that it
@@ -133,9 +139,9 @@ public partial class SessionStrategy
     /// </summary>
     public void OnPlayerHeard(bool isAfterSilence)
     {
-        if (isAfterSilence && mVehicle.timer.stops > mStopsWhenPlayerWasLastHeard)
+        if (isAfterSilence && mFinishedServiceCount > mStopsWhenPlayerWasLastHeard)
             mPitOrdersIgnoredUntilTime = mVehicle.timer.sessionTime + SecondsToIgnorePitOrders;
-        mStopsWhenPlayerWasLastHeard = mVehicle.timer.stops;
+        mStopsWhenPlayerWasLastHeard = mFinishedServiceCount;
     }
 
     /// <summary>Restores the player's own orders when he comes back.</summary>
@@ -143,7 +149,7 @@ public partial class SessionStrategy
     {
         if (mPlayerOrders is not { } own) return;
         mPlayerOrders = null;
-        if (mVehicle.timer.stops > own.Stops)
+        if (mFinishedServiceCount > own.Stops)
             mPitOrdersIgnoredUntilTime = mVehicle.timer.sessionTime + SecondsToIgnorePitOrders;
         SetDriverOrders(own.Engine, own.Style, mTeamOrders);
         if (mVehicle.ERSController.IsModeEnabled(own.Energy)) mVehicle.ERSController.SetERSMode(own.Energy);

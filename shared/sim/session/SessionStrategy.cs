@@ -160,6 +160,7 @@ public partial class SessionStrategy
     public void WaitForSetupCompletion()
     {
         if (mVehicle.setup.state != SessionSetup.State.Setup) return;
+        mFinishedServiceCount++;
         SendOutOnTrack();
         SetStatus(Status.NoActionRequired);
     }
