@@ -79,9 +79,8 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
             isGenuine = true;
             if (!TryMarkPacketAsReceived(number)) return null;
             var type = packet.GetNetworkMessageType();
-            IsLastPacketOutdated = number != _newestPacketNumber
-                && _newestPacketNumbersByType.TryGetValue(type, out var newest)
-                && (newest - number + short.MaxValue) % short.MaxValue < PacketNumberWindow;
+            IsLastPacketOutdated = _newestPacketNumbersByType.TryGetValue(type, out var newest)
+                && GetAge(newest) < GetAge(number);
             if (!IsLastPacketOutdated) _newestPacketNumbersByType[type] = number;
             return packet;
         }
@@ -123,6 +122,9 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
         if (isNumberUsed) return false;
         return isNumberUsed = true;
     }
+
+    /// <summary>How many packets the player has sent since the one with this number.</summary>
+    private int GetAge(short number) => (_newestPacketNumber - number + short.MaxValue) % short.MaxValue;
 
     /// <summary>Sends the player a message; any thread may call this.</summary>
     public void Send(MessageType type, NetworkPacketMessage message) => Send(type, Serializer.Serialize(message));
