@@ -96,6 +96,9 @@ public sealed class AccountTests : IDisposable
             App.instance.RestartGame(false, true);
             RunUntil(game,
                 () => bootState.StartCount > startCount && game.World.CanClick(loginScreen.continuePlayerButton.Node));
+            // A press before the dialogs are loaded again does no harm.
+            game.World.Click(loginScreen.continuePlayerButton);
+            RunUntil(game, () => loginScreen.continuePlayerButton.Interactable);
             // If the connection is lost while the service looks up a
             // recovery key, the player can enter the same key again.
             foreach (var (typedKey, expectedMessage) in new[]

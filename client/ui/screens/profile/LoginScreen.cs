@@ -123,7 +123,10 @@ public class LoginScreen : UIScreen
     {
         base.OnFrame();
         if (mBootState is not { } bootState) return;
-        if (bootState.playfabState != mPreviousState || bootState.StartCount != mPreviousStartCount)
+        // This page stays open during a restart. Wait until the dialogs
+        // are loaded again, because the buttons need them.
+        if (UIManager.instance.isReady
+            && (bootState.playfabState != mPreviousState || bootState.StartCount != mPreviousStartCount))
         {
             OnStateLeft(mPreviousState);
             OnStateEntered(bootState.playfabState);
@@ -283,13 +286,15 @@ public class LoginScreen : UIScreen
     }
 
     /// <summary>
-    /// Disables the buttons, because only one login can run at a time. Returns
-    /// the state in which the game starts up; null if the game has already started.
+    /// Disables the buttons, because only one login can run at a time. Returns the state in which the game starts
+    /// up; null if the game has already started, or is just restarting. The buttons work again after the restart.
     /// </summary>
     private BootAppState? DisableButtonsAndGetBootState()
     {
         SetInteractable(false);
-        return App.IsActive() ? App.instance.stateManager.currentState as BootAppState : null;
+        return App.IsActive() && UIManager.instance.isReady
+            ? App.instance.stateManager.currentState as BootAppState
+            : null;
     }
 
     private void OnDeviceIdButton() => DisableButtonsAndGetBootState()?.OnPlayerChoiceDevice();
