@@ -4,7 +4,7 @@ using Career;
 /// Signs in with a recovery key, which opens a career on another machine that uses the same
 /// backend. From then on that machine's own key opens it, so the recovery key is needed only once.
 /// </summary>
-public sealed class RecoveryKeySignIn : SignInMethod
+public class RecoveryKeySignIn : SignInMethod
 {
     public override bool IsAvailable => true;
     public override bool IsTokenOnlyForFirstLogin => true;

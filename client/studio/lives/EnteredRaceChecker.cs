@@ -2,7 +2,7 @@ using Backend;
 using Career;
 
 /// <summary>
-/// Checks that each race that the player has paid for ends properly: it counts once and he sees the result,
+/// Checks that each race that a career has paid for ends properly: it counts once and the player sees the result,
 /// or he gives it up, or he gets the fee back. Compares the stored career with what the game shows.
 /// </summary>
 public sealed class EnteredRaceChecker
@@ -57,19 +57,20 @@ public sealed class EnteredRaceChecker
     private CareerSnapshot _lastSnapshot = new(null, null, null, false, false, default);
     private bool _isResultOnScreen;
 
-    public EnteredRaceChecker(SimulatedServers service, SimulatedPlayerConnections connections)
+    /// <param name="careerId">The career to check. A player can open several careers, one after the other.</param>
+    public EnteredRaceChecker(SimulatedServers servers, SimulatedPlayerConnections connections, string careerId)
     {
-        _servers = service;
+        _servers = servers;
+        CareerId = careerId;
         connections.CareerMayHaveChanged += OnCareerMayHaveChanged;
     }
+
+    public string CareerId { get; }
 
     public List<EnteredRace> Races { get; } = [];
 
     /// <summary>What went wrong first; null if nothing has.</summary>
     public string? Fault { get; private set; }
-
-    /// <summary>The player's id; empty until his first login.</summary>
-    public string Id { get; set; } = "";
 
     /// <summary>
     /// The player's latest race that hasn't ended; null if there is none. An earlier race may not have ended either:
@@ -80,11 +81,11 @@ public sealed class EnteredRaceChecker
 
     private void ReportFault(string message) => Fault ??= $"{message}: {string.Join(", ", Races)}";
 
-    private CareerSnapshot? Read() => Id.Length == 0 || _servers.CareerServer is not { } careerServer
+    private CareerSnapshot? Read() => _servers.CareerServer is not { } careerServer
         ? null
         : careerServer.Storage.Transaction(session =>
         {
-            var data = session.Query(Player, row => (row.GetString(0), row.GetString(1)), Id)
+            var data = session.Query(Player, row => (row.GetString(0), row.GetString(1)), CareerId)
                 .ToDictionary(row => row.Item1, row => row.Item2);
             // Ignores the fee of a race among friends, which is always zero. If such a race is
             // cancelled, this fee stays stored, and would look like the fee for another race.
@@ -95,7 +96,7 @@ public sealed class EnteredRaceChecker
             return new CareerSnapshot(entryFeeJson, data.GetValueOrDefault("$match"),
                 data.GetValueOrDefault("$outcome"), data.ContainsKey("$outcome"),
                 data.GetValueOrDefault("$unread") == "true",
-                GetMoneyTokensAndStars(PlayerRecord.Find(session, Id, _servers.Now.UtcDateTime)!));
+                GetMoneyTokensAndStars(PlayerRecord.Find(session, CareerId, _servers.Now.UtcDateTime)!));
         });
 
     private static (int, int, int) GetMoneyTokensAndStars(PlayerRecord player)
@@ -104,8 +105,9 @@ public sealed class EnteredRaceChecker
         return (player.Money + fee.MN, player.Tokens + fee.PT, player[CurrencyType.EventCurrency] + fee.EC);
     }
 
-    private void OnCareerMayHaveChanged(object? request, object? reply)
+    private void OnCareerMayHaveChanged(string? careerId, object? request, object? reply)
     {
+        if (request != null && careerId != CareerId) return;
         // Skips the check if neither a call nor a match can have changed the career.
         if (request == null && _lastSnapshot.MatchJson == null && _servers.MatchServerHub?.Matches.Count is not > 0)
             return;
@@ -224,7 +226,7 @@ public sealed class EnteredRaceChecker
     {
         var week = TournamentSchedule.At(_servers.Now.UtcDateTime).ID;
         var results = _servers.CareerServer!.Storage.Transaction(session =>
-            TournamentFunctions.GetResults(PlayerRecord.Find(session, Id, _servers.Now.UtcDateTime)!, week).Values
+            TournamentFunctions.GetResults(PlayerRecord.Find(session, CareerId, _servers.Now.UtcDateTime)!, week).Values
                 .Sum(day => day.Count));
         var races = Races.Count(race =>
             race is { Mode: GameModes.Tournament, End: End.ResultStored or End.GivenUp } && race.Tournament == week);

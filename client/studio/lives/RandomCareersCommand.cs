@@ -19,7 +19,7 @@ public sealed class RandomCareersCommand : ICommand
         Directory.CreateDirectory(outputFolder);
         using var host = new World(new() { ContentFolder = ContentFolder.Root });
         var template = Path.Combine(outputFolder, $"template-{Environment.ProcessId}");
-        TwoPlayerTestRun.Prepare(template, FirstDay);
+        SimulatedPlayerGroup.Prepare(template, FirstDay);
         try
         {
             if (!int.TryParse(careerCountOrStepsFile, out var careerCount))
@@ -72,27 +72,27 @@ public sealed class RandomCareersCommand : ICommand
             Copy(template, folder);
             // Without the multiplication, neighbouring seeds would give similar first numbers.
             var random = new Random(seed * 48271 % 1_000_003);
-            using var twoPlayerRun = new TwoPlayerTestRun(folder, seed, FirstDay.AddHours(1 + random.Next(24 * 13)));
+            using var players = new SimulatedPlayerGroup(folder, seed, FirstDay.AddHours(1 + random.Next(24 * 13)));
             if (steps != null)
             {
                 var count = random.Next(10, 80);
                 for (var i = 0; i <= count; i++)
                 {
-                    steps.Add(i == count ? "end" : i == 0 ? "home" : twoPlayerRun.Next(random));
-                    if (twoPlayerRun.RunStep(steps[^1]) is { } fault) return fault;
+                    steps.Add(i == count ? "end" : i == 0 ? "home" : players.Next(random));
+                    if (players.RunStep(steps[^1]) is { } fault) return fault;
                 }
                 File.WriteAllLines(Path.Combine(Path.GetDirectoryName(template)!, $"{seed}.held"),
                     [$"# {seed}", .. steps]);
-                Console.Write($"[{twoPlayerRun.RaceSummary}] ");
+                Console.Write($"[{players.RaceSummary}] ");
                 return null;
             }
             var stopwatch = Stopwatch.StartNew();
             foreach (var step in savedSteps)
             {
-                var fault = twoPlayerRun.RunStep(step);
+                var fault = players.RunStep(step);
                 if (shouldPrintSteps)
                     Console.WriteLine(
-                        $"{step,-40} {twoPlayerRun.ActiveScreenDescription} {stopwatch.ElapsedMilliseconds}");
+                        $"{step,-40} {players.ActiveScreenDescription} {stopwatch.ElapsedMilliseconds}");
                 if (fault != null) return fault;
             }
             return null;

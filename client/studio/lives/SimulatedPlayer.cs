@@ -1,54 +1,57 @@
 using Career;
 
 /// <summary>
-/// A simulated player who goes from race to race while connections fail, and games and servers stop. Each of his
-/// steps is a line of text. So the steps can be repeated to reproduce a fault, and reduced to those that cause it.
+/// A simulated player who does everything that he can do with his account, in friends' rooms and in races, while
+/// connections fail, and games and servers stop. Each of his steps is a line of text. So the steps can be
+/// repeated to reproduce a fault, and reduced to those that cause it.
 /// </summary>
-public sealed class SimulatedPlayer : IDisposable
+public sealed partial class SimulatedPlayer : IDisposable
 {
     private const float FrameSeconds = 1 / 30f;
 
     /// <summary>
-    /// In frames: how long one screen may stay unchanged while the player returns
-    /// to the home screen, and how long the whole return may take.
+    /// In seconds: how long the screen may differ from the servers on a good connection. Most differences
+    /// end within a few seconds. A game that has lost its race or room notices that only after half a minute.
     /// </summary>
-    private const int MaxStuckFrames = 90 * 30, MaxFramesToReachHome = 15 * 60 * 30;
-
-    private static readonly string[] WeightedRaceKinds =
-    [
-        "championship", "championship", "exhibition", "exhibition", "event", "event", "tournament", "tournament",
-        "friends", "friends", "friends"
-    ];
-    private static readonly string[] VisitedPages =
-    [
-        nameof(UIScreenType.HQScreen), nameof(UIScreenType.CalendarScreen),
-        nameof(UIScreenType.RaceEventsScreen), nameof(UIScreenType.CreateLobbyScreen), nameof(UIScreenType.GarageScreen)
-    ];
+    private const int MaxDifferenceSeconds = 45;
 
     private readonly string _gameProfilesFolder;
     private readonly int _playerNumber, _seed;
     private readonly SimulatedServers _service;
     private readonly SimulatedPlayerConnections _serverConnection;
-    private readonly EnteredRaceChecker _raceChecker;
+
+    /// <summary>All players of this run, this one included.</summary>
+    private readonly IReadOnlyList<SimulatedPlayer> _players;
+
+    /// <summary>The races of each career that this player has opened, by the career's ID.</summary>
+    private readonly Dictionary<string, EnteredRaceChecker> _raceCheckers = [];
+    private readonly RaceOrderChecker _orderChecker;
     private readonly List<string> _errors = [];
     private readonly Dictionary<string, int> _pressCounts = [];
     private RunningGame _game = null!;
     private Services _services = null!;
-    private string _roomLink = "", _enteredRaceKind = "";
-    private (string What, int Since) _raceMismatchWithBackend;
+    private string _careerId = "", _lastRoomLink = "", _enteredRaceKind = "";
+
+    /// <summary>
+    /// How the screen differs from the servers, and the frame in which that was first noticed; empty if it doesn't.
+    /// </summary>
+    private (string Text, int FirstFrame) _difference = ("", 0);
     private int _frameCount;
     private float _secondsSinceLastFrame;
-    private bool _isOtherPlayersTurn;
+    private bool _isOtherPlayersTurn, _mustKeepConnectionsGood;
 
-    /// <param name="number">The player's number, counted from 0.</param>
-    public SimulatedPlayer(SimulatedServers service, string folder, int seed, int number)
+    /// <param name="players">All players of this run. This one is about to be added at the end.</param>
+    public SimulatedPlayer(SimulatedServers service, string folder, int seed, IReadOnlyList<SimulatedPlayer> players)
     {
+        _players = players;
+        var number = players.Count;
         _service = service;
         _gameProfilesFolder = folder;
         _seed = seed + number;
         _playerNumber = number;
         _serverConnection = service.GetPlayerConnections(number);
-        _raceChecker = new(_service, _serverConnection);
+        _orderChecker = new(_service, _serverConnection.Network);
+        _serverConnection.CareerMayHaveChanged += CheckCallOrder;
         Start();
     }
 
@@ -63,7 +66,8 @@ public sealed class SimulatedPlayer : IDisposable
     private static UIManager UI => UIManager.instance;
     private static bool IsReady => UIManager.InstanceExists
         && UI is { isReady: true, currentScreen: not null, dialogBoxManager: not null };
-    private static IReadOnlyList<UIDialogBox> Dialogs => UI.dialogBoxManager.openDialogs;
+    private static IReadOnlyList<UIDialogBox> Dialogs =>
+        UIManager.InstanceExists && UI.dialogBoxManager is { } dialogs ? dialogs.openDialogs : [];
     private static EGameState? State =>
         Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState
             ? Game.instance.stateManager.currentState?.type
@@ -98,6 +102,7 @@ public sealed class SimulatedPlayer : IDisposable
             OffsetFromSystemClock = _service.Now - new GameClock().GetUtcNow()
         });
         _services = Services.Current;
+        _services.SignIn = new SignInOfferedWithoutWindow();
         _services.Clock.Hold(_service.Now);
         Log.Received += line =>
         {
@@ -139,7 +144,7 @@ public sealed class SimulatedPlayer : IDisposable
 
     private void CloseGame(bool isGameKilled)
     {
-        _raceChecker.MarkRaceAsInterrupted();
+        CurrentRaceChecker?.MarkRaceAsInterrupted();
         if (!isGameKilled)
         {
             _game.World.Quit();
@@ -151,51 +156,62 @@ public sealed class SimulatedPlayer : IDisposable
     private void OnFrameEnded()
     {
         _frameCount++;
-        _raceChecker.Id = MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } id ? id : _raceChecker.Id;
-        _raceChecker.RecordShownResults();
-        if (IsReady && UI.currentScreen is LobbyScreen { lobbyCode.Text: { Length: > 0 } code })
-            _roomLink = ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, code,
-                PlayFabUtils.GetClientFullVersion());
+        if (MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } careerId) _careerId = careerId;
+        if (_careerId.Length > 0 && CurrentRaceChecker == null)
+            _raceCheckers[_careerId] = new(_service, _serverConnection, _careerId);
+        CurrentRaceChecker?.RecordShownResults();
+        RecordShownCareerAndKey();
         Queue = State == EGameState.Frontend && Game.instance.raceQueueManager.isInQueue ? _enteredRaceKind : null;
-        RoomLink = State == EGameState.Frontend && PlayWithFriends.IsPlayerInLobby() ? _roomLink : null;
-        if (_frameCount % 15 == 0) Compare();
+        RoomLink = State == EGameState.Frontend && PlayWithFriends.IsPlayerInLobby()
+            && PlayWithFriends.instance.dataManager.GetUniqueCode() is { Length: > 0 } code
+                ? ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, code, PlayFabUtils.GetClientFullVersion())
+                : null;
+        _lastRoomLink = RoomLink ?? _lastRoomLink;
+        if (_frameCount % 15 != 0) return;
+        _orderChecker.Update(_careerId, (_service.Now - DateTimeOffset.UnixEpoch).TotalSeconds);
+        CompareScreenWithServers();
     }
 
-    /// <summary>
-    /// Checks that the race on screen is the one that the backend has stored
-    /// for the player. Reports a difference only if it lasts.
-    /// </summary>
-    private void Compare()
+    /// <summary>Reports a difference between screen and servers if it lasts on a good connection.</summary>
+    private void CompareScreenWithServers()
     {
-        var difference = "";
-        // An error message may cover the race: the game restarts once the player has closed it.
-        if (_service.IsRunning
-            && _serverConnection is { CareerServerConnection: ConnectionState.Good, Network.IsUnstable: false }
-            && State is >= EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState
-            && !Dialogs.Any(dialog => dialog is PlayfabErrorDialogBox))
-        {
-            var shownMatchId = Game.instance.sessionManager.GetMatchUniqueIDString();
-            if (_raceChecker.Races.Find(race => race.Match == shownMatchId) is { HasPlayerReturnedHome: true })
-                difference = "He is back in a race that he has given up";
-            else if (_raceChecker.UnfinishedRace?.Match != shownMatchId)
-                difference =
-                    $"He seems to be in a race, and is in {(_raceChecker.UnfinishedRace == null ? "none" : "another one")}";
-        }
-        if (difference != _raceMismatchWithBackend.What)
-            _raceMismatchWithBackend = (difference, _frameCount);
-        else if (difference.Length > 0 && _frameCount - _raceMismatchWithBackend.Since > 45 * 30)
+        var isConnectionGood = _service.IsRunning && _serverConnection is
+            { CareerServerConnection: ConnectionState.Good, Network.IsUnstable: false };
+        // Once the player has closed an error message, the game restarts. So ignores what is behind the message.
+        var difference = isConnectionGood && State != null && !Dialogs.Any(dialog => dialog is PlayfabErrorDialogBox)
+            ? FindWrongRace() ?? GameInvariants.FindRoomFault() ?? ""
+            : "";
+        if (difference != _difference.Text)
+            _difference = (difference, _frameCount);
+        else if (difference.Length > 0 && _frameCount - _difference.FirstFrame > MaxDifferenceSeconds * 30)
             _errors.Add($"{difference}: {ScreenDescription}");
     }
 
-    public string RaceSummary => string.Join(", ", _raceChecker.Races);
-    public IReadOnlyList<EnteredRaceChecker.EnteredRace> Races => _raceChecker.Races;
+    private string? FindWrongRace()
+    {
+        if (State is not (>= EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState)) return null;
+        var shownMatchId = Game.instance.sessionManager.GetMatchUniqueIDString();
+        if (CurrentRaceChecker!.Races.Find(race => race.Match == shownMatchId) is { HasPlayerReturnedHome: true })
+            return "He is back in a race that he has given up";
+        var race = CurrentRaceChecker.UnfinishedRace;
+        return race?.Match == shownMatchId
+            ? null
+            : $"He seems to be in a race, and is in {(race == null ? "none" : "another one")}";
+    }
+
+    /// <summary>Checks the races of the career that is open; null until the first login.</summary>
+    private EnteredRaceChecker? CurrentRaceChecker => _raceCheckers.GetValueOrDefault(_careerId);
+
+    public IEnumerable<EnteredRaceChecker.EnteredRace> Races => _raceCheckers.Values.SelectMany(career => career.Races);
+    public string RaceSummary => string.Join(", ", Races);
 
     /// <summary>
-    /// An error of the game, a race that didn't end properly, or
-    /// an error in the servers' log; null if nothing is wrong.
+    /// An error of the game, a race that didn't end properly, an order that a car
+    /// didn't follow, or an error in the servers' log; null if nothing is wrong.
     /// </summary>
     public string? Fault => _errors.FirstOrDefault()
-        ?? _raceChecker.Fault
+        ?? _raceCheckers.Values.Select(career => career.Fault).FirstOrDefault(fault => fault != null)
+        ?? _orderChecker.Fault
         ?? _service.ServerLog.Find(logLine =>
             logLine.Contains("unexpected error") || logLine.Contains("couldn't be started")
             || logLine.Contains("couldn't be finished"));
@@ -241,9 +257,20 @@ public sealed class SimulatedPlayer : IDisposable
             case "drive":
                 DriveRace(Number(1));
                 break;
+            case "order":
+                _orderChecker.GiveOrder(Number(1), step.Split(' ')[2..]);
+                World.RunFrames(3);
+                break;
             case "link":
-                DeeplinkListener.instance?.OnDeeplink(Friend?.RoomLink ?? _roomLink);
+                if (Number(1) <= _players.Count && _players[Number(1) - 1]._lastRoomLink is { Length: > 0 } link)
+                    DeeplinkListener.instance?.OnDeeplink(link);
                 World.RunFrames(12);
+                break;
+            case "room":
+                ChangeRoom(words[1], words.Length > 2 ? Number(2) : 0);
+                break;
+            case "account":
+                UseAccount(words[1], words.Length > 2 ? Number(2) : 0);
                 break;
             case "away":
                 MinimiseGame(TimeSpan.FromMinutes(Number(1)));
@@ -269,11 +296,10 @@ public sealed class SimulatedPlayer : IDisposable
                 SetConnectionFault(words[1]);
                 break;
             case "post":
-                _serverConnection.CareerServerConnection = Enum.Parse<ConnectionState>(words[1]);
+                ChangeCareerServerConnection(Enum.Parse<ConnectionState>(words[1]), words.Length > 2 ? Number(2) : 0);
                 break;
             case "down":
-                _raceChecker.MarkRaceAsInterrupted();
-                Friend?._raceChecker.MarkRaceAsInterrupted();
+                foreach (var player in _players) player.CurrentRaceChecker?.MarkRaceAsInterrupted();
                 _service.SimulateOutage(words[1] is "service" or "power", words[1] is "power" or "crash", Number(2));
                 World.RunFrames(6);
                 break;
@@ -288,23 +314,35 @@ public sealed class SimulatedPlayer : IDisposable
         return Fault;
     }
 
-    /// <summary>
-    /// The other simulated player, whose races and rooms this player can join; null while there is only one player.
-    /// </summary>
-    public SimulatedPlayer? Friend { get; set; }
-
     /// <summary>The kind of race for which the player waits; null if he waits for none.</summary>
-    public string? Queue { get; private set; }
+    private string? Queue { get; set; }
+
+    /// <summary>Whether the match server has a race for the player's current career.</summary>
+    public bool IsInMatch => _service.MatchServerHub?.GetPlayerLocation(_careerId).Race != null;
 
     /// <summary>The link to the room that the player is in; null if he is in none.</summary>
     public string? RoomLink { get; private set; }
 
-    /// <summary>Whether the other player waits for a race or in a room, and this one could join him.</summary>
-    public bool CanJoinFriend => CanEnterRace && (Friend?.Queue ?? Friend?.RoomLink) != null;
+    /// <summary>Another player who waits for a race or in a room, if this one could join him; otherwise null.</summary>
+    public SimulatedPlayer? JoinablePlayer => CanEnterRace
+        ? _players.FirstOrDefault(player => player != this && (player.Queue ?? player.RoomLink) != null)
+        : null;
 
     private static bool CanEnterRace => IsReady && State == EGameState.Frontend && Dialogs.Count == 0
         && UI.canChangeScreen
         && !PlayWithFriends.IsPlayerInLobby() && !Game.instance.raceQueueManager.isInQueue;
+
+    /// <param name="delaySeconds">Seconds until the change, so that it can come in the middle of a later step.</param>
+    private void ChangeCareerServerConnection(ConnectionState state, int delaySeconds)
+    {
+        if (delaySeconds == 0)
+            _serverConnection.CareerServerConnection = state;
+        else
+            _service.RunAfter(delaySeconds, () =>
+            {
+                if (!_mustKeepConnectionsGood) _serverConnection.CareerServerConnection = state;
+            });
+    }
 
     private void SetConnectionFault(string faultName)
     {
@@ -317,6 +355,7 @@ public sealed class SimulatedPlayer : IDisposable
                 "held" => (true, 0, 0),
                 "dead" => (false, 0, 1),
                 "lossy" => (false, .2, .3),
+                "slow" => (false, 1.5, .1),
                 _ => (false, 0d, 0d)
             };
     }
@@ -341,99 +380,9 @@ public sealed class SimulatedPlayer : IDisposable
 
     private void PlayOnOtherMachine()
     {
-        _raceChecker.MarkRaceAsInterrupted();
+        CurrentRaceChecker?.MarkRaceAsInterrupted();
         string? ticket = null;
         _service.CareerServer?.HandleRequest(new LoginRequest(OtherMachineId), ref ticket);
-    }
-
-    /// <summary>Opens the page for this kind of race, and presses the button that enters it.</summary>
-    private void EnterRace(string kind)
-    {
-        if (!CanEnterRace) return;
-        _enteredRaceKind = kind;
-        if (UI.currentScreen is not HomeScreen) UI.ChangeScreen(UIScreenType.HomeScreen);
-        World.RunUntil(() => UI is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen },
-            600);
-        if (UI.currentScreen is not HomeScreen homeScreen) return;
-        if (kind == "event" && Game.instance.eventManager is { selectedTeamID: < 0 } eventManager
-            && eventManager.GetEventChampionshipData() is { hasTeamSelect: true } data)
-            eventManager.SelectTeam(eventManager.GetEventTeamData(data.teamIds[0])!, () => { });
-        if (kind == "championship")
-            World.Click(homeScreen.CareerRaceButton.Node);
-        else
-            UI.ChangeScreen(kind switch
-            {
-                "event" => UIScreenType.EventsScreen,
-                "tournament" => UIScreenType.MastersEventScreen,
-                "friends" => UIScreenType.CreateLobbyScreen,
-                _ => UIScreenType.ExhibitionRaceScreen
-            });
-        var entryButtonText = Localisation.Localise(kind == "friends" ? Texts.OpenRoom : Texts.EnterRace);
-        Node? entryButton = null;
-        World.RunUntil(HasDialogOrEntryButton, 600);
-        // Waits half a second, because a press right after the last one would count as a double click.
-        World.RunFrames(15);
-        // On the first visit, an explanation covers the page. It has
-        // to be closed first, with one press for each of its parts.
-        for (var pressesLeft = 8;
-            pressesLeft > 0 && entryButton != null && Dialogs.Count == 0 && !World.CanClick(entryButton);
-            pressesLeft--)
-        {
-            Click(FindMainButton());
-            World.RunFrames(15);
-        }
-        if (entryButton != null && Dialogs.Count == 0) World.Click(entryButton);
-        World.RunFrames(6);
-
-        bool HasDialogOrEntryButton() => Dialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox)
-            || (UI is { isChangingScreen: false, isScreenFadeActive: false }
-                && (entryButton = ScreenContentReader.GetClickableControls(World)
-                    .Find(control => ScreenContentReader.GetText(control.Node) == entryButtonText)?.Node) != null);
-    }
-
-    /// <summary>If the player is waiting for a race, skips the time until it begins.</summary>
-    private void SkipToRaceStart()
-    {
-        if (State != EGameState.Frontend || !Game.instance.raceQueueManager.isInQueue) return;
-        MoveClock(Game.instance.raceQueueManager.GetTimeToRace() - TimeSpan.FromSeconds(7));
-        World.RunFrames(10 * 30);
-    }
-
-    /// <summary>Presses buttons until the race runs, then lets it run for some seconds.</summary>
-    private void DriveRace(int seconds)
-    {
-        SkipToRaceStart();
-        for (var left = 120; left > 0 && State > EGameState.Frontend && !IsRacing; left--)
-        {
-            Click(FindMainButton());
-            World.RunFrames(24);
-        }
-        Wait(seconds);
-    }
-
-    /// <summary>Lets seconds pass. In a race, each frame is three times as long, because nobody watches it.</summary>
-    private static void Wait(float seconds)
-    {
-        while (seconds > 0)
-        {
-            var frame = IsRacing ? 3 * FrameSeconds : FrameSeconds;
-            World.RunFrame(frame);
-            seconds -= frame;
-        }
-    }
-
-    private static bool IsRacing => State is EGameState.MultiplayerRaceState or EGameState.LocalSimRaceState;
-
-    private void RetireFromRace()
-    {
-        if (!IsReady || UI.currentScreen is not SessionHUD race) return;
-        foreach (var button in new[]
-            { race.MenuOptionsButton, race.optionsMenu.forfeitRaceButton, race.optionsMenu.confirmForfeitButton })
-        {
-            if (!World.RunUntil(() => World.CanClick(button.Node), 20)) return;
-            Click(button.Node);
-            World.RunFrames(4);
-        }
     }
 
     private void Click(string path) => Click(ClickScriptRunner.FindControl(path));
@@ -442,105 +391,16 @@ public sealed class SimulatedPlayer : IDisposable
     {
         if (node == null || !World.CanClick(node)) return;
         if (IsReady && UI.currentScreen is SessionHUD race && node == race.optionsMenu.confirmForfeitButton.Node)
-            _raceChecker.MarkRaceAsGivenUp();
+            CurrentRaceChecker?.MarkRaceAsGivenUp();
         World.Click(node);
         World.RunFrames(6);
     }
 
-    // ---- Home ----
-
-    /// <summary>
-    /// The button that leads on from the page; null if there is none. In a friend's
-    /// room, it is the toggle that tells the others that the player is ready.
-    /// </summary>
-    private static Node? FindMainButton() => ScreenContentReader.GetClickableControls(World).Find(control =>
-        control.Node.Get<ButtonGraphic>()?.Kind == ButtonKind.Main
-        || (IsReady && UI.currentScreen is LobbyScreen { readyToggle: { On: false } ready } && control == ready))?.Node;
-
-    /// <summary>
-    /// Presses buttons until the player is on the home screen and
-    /// nothing more pops up there. Returns what went wrong, or null.
-    /// </summary>
-    private string? ReturnToHomeScreen(int maxFrames = MaxFramesToReachHome)
+    /// <summary>Makes both connections good until the player's life ends.</summary>
+    public void KeepConnectionsGood()
     {
-        var framesOnHomeScreen = 0;
-        var place = "";
-        var lastChangeFrame = _frameCount;
-        for (var from = _frameCount; _frameCount - from < maxFrames;)
-        {
-            World.RunFrame(IsRacing ? 3 * FrameSeconds : FrameSeconds);
-            if (Fault != null) return Fault;
-            if (CanEnterRace && UI is { isChangingScreen: false, currentScreen: HomeScreen }
-                && Game.instance.popupNotificationQueue is { HasUnshownNotifications: false })
-            {
-                if (++framesOnHomeScreen > 90) return null;
-                continue;
-            }
-            framesOnHomeScreen = 0;
-            var now =
-                $"{ScreenDescription} {(State >= EGameState.Frontend && Game.instance.sessionManager is { isSessionActive: true } session ? session.view.RaceProgress : 0)}";
-            if (now != place)
-            {
-                place = now;
-                lastChangeFrame = _frameCount;
-            }
-            else if (_frameCount - lastChangeFrame > MaxStuckFrames)
-            {
-                World.SavePng(Path.Combine(Path.GetTempPath(), $"undercut-stuck-{_seed}.png"));
-                return
-                    $"He is stuck: {ScreenDescription} {string.Join(" | ", ScreenContentReader.GetClickableControls(World).Select(control => ScreenContentReader.GetPath(control.Node)))}";
-            }
-            if (_frameCount % 20 == 0 && IsReady && !UI.isChangingScreen) PressButtonTowardsHomeScreen();
-        }
-        return $"There is no way home: {ScreenDescription}";
-    }
-
-    private void PressButtonTowardsHomeScreen()
-    {
-        var clickableControls = ScreenContentReader.GetClickableControls(World);
-        if (Dialogs.Count > 0)
-        {
-            PressLeastUsedControl(clickableControls.Where(control => control.Node.IsAtOrBelow(Dialogs[^1].Node)));
-            return;
-        }
-        switch (UI.currentScreen)
-        {
-            case SessionHUD { optionsMenu: { Node.Active: true } menu }:
-                PressLeastUsedControl([menu.resumeButton, menu.cancelForfeitButton]);
-                return;
-            case SessionHUD:
-                if (ShouldGiveUpRaces) RetireFromRace();
-                return;
-            case HomeScreen:
-                PressLeastUsedControl(clickableControls.Where(control =>
-                    ScreenContentReader.GetText(control.Node) is var text
-                    && (text == Localisation.Localise(Texts.LeaveQueue)
-                        || text == Localisation.Localise(Texts.LeaveLobby))));
-                return;
-            case PartsDecayScreen decayScreen when !decayScreen.continueButton.Interactable:
-                PressLeastUsedControl(clickableControls.Where(control =>
-                    control is Toggle { On: false } && control.Node.IsAtOrBelow(decayScreen.Node)));
-                return;
-        }
-        var topBar = UI.navigationBars.GetTopBar(UI.navigationBars.GetActiveTopBar());
-        if (State == EGameState.Frontend
-            && clickableControls.Find(control =>
-                    control == topBar?.homeButton || control == topBar?.lobbyCancelButton
-                    || control == topBar?.backButton)
-                is { } homeButton)
-            PressLeastUsedControl([homeButton]);
-        else if (FindMainButton() is { } on) PressLeastUsedControl([on.Get<Control>()!]);
-    }
-
-    private void PressLeastUsedControl(IEnumerable<Control> choices)
-    {
-        if (choices.Where(control => World.CanClick(control.Node))
-                .MinBy(control => _pressCounts.GetValueOrDefault(ScreenContentReader.GetPath(control.Node))) is not
-            { } control)
-            return;
-        var path = ScreenContentReader.GetPath(control.Node);
-        _pressCounts[path] = _pressCounts.GetValueOrDefault(path) + 1;
-        Click(control.Node);
+        _mustKeepConnectionsGood = true;
+        RestoreConnections();
     }
 
     public void RestoreConnections()
@@ -549,36 +409,8 @@ public sealed class SimulatedPlayer : IDisposable
         _serverConnection.CareerServerConnection = ConnectionState.Good;
     }
 
-    /// <summary>
-    /// Returns the player to the home screen and restarts his game. Then checks that
-    /// all his races have ended properly, and that he can enter another one.
-    /// </summary>
-    private string? End()
-    {
-        if (!World.RunUntil(() => _service.IsRunning, 120 * 30)) return "The service doesn't come back";
-        World.RunFrames(10);
-        _pressCounts.Clear();
-        if (ReturnToHomeScreen() is { } fault) return fault;
-        // Closes the game, and lets a match that the player has left go on
-        // until it ends. The computer drives his cars meanwhile.
-        CloseGame(isGameKilled: false);
-        // Gives a race with friends 20 seconds to begin, before the loop below waits until the player's race has
-        // ended. Such a race can begin although he has left the friends' room, if the message about that was lost.
-        _service.Pass(TimeSpan.FromSeconds(20));
-        for (var left = 600 * 30; _raceChecker.IsInMatch && left > 0; left--) _service.Step(FrameSeconds);
-        Start();
-        _pressCounts.Clear();
-        if (ReturnToHomeScreen() is { } second) return second;
-        World.RunUntil(() => Services.Current.BackendCallTracker is { Open: 0, mRequestQueue.Count: 0 }, 300);
-        _raceChecker.CheckAllRaces();
-        return Fault
-            ?? (GameInvariants.FindDifferenceFromBackend() is { } difference
-                ? $"The game differs from the service: {difference}"
-                : null) ?? EnterAnotherRace();
-    }
-
-    /// <summary>Checks that another race can begin, whatever has happened before.</summary>
-    private string? EnterAnotherRace()
+    /// <summary>Enters an exhibition race, and checks that it begins.</summary>
+    public string? StartExhibitionRace()
     {
         // Nobody can enter in the last seconds before a start, so this may take several tries.
         for (var tryCount = 0; tryCount < 3 && !Game.instance.raceQueueManager.isInQueue; tryCount++)
@@ -596,97 +428,28 @@ public sealed class SimulatedPlayer : IDisposable
             : Fault ?? $"The next race doesn't begin: {ScreenDescription}";
     }
 
-    // ---- Random steps ----
-
-    public string Next(Random random)
+    /// <summary>
+    /// Returns the player to the home screen and restarts his game. Then checks that all his
+    /// races have ended properly, and that nothing is lost that he has done with his account.
+    /// </summary>
+    private string? End()
     {
-        if (CanJoinFriend && random.Next(4) > 0) return Friend!.RoomLink != null ? "link" : $"race {Friend.Queue}";
-        var isConnectionBad = _serverConnection.CareerServerConnection != ConnectionState.Good
-            || _serverConnection.Network is { LossShare: > 0 } or { IsHoldingDatagrams: true };
-        switch (random.Next(isConnectionBad ? 60 : 140))
-        {
-            case < 4:
-                return $"net {PickOne("held", "dead", "lossy", "moved", "moved")}";
-            case < 11:
-                return $"post {PickOne("Silent", "Uneven", "Uneven", "Deaf", "Patchy", "Patchy")}";
-            case < 13:
-                return $"{PickOne("close", "kill", "kill")} {random.Next(1, 60)}";
-            case < 14:
-                return $"away {PickOne("1", "2", "6", "12", "600")}";
-            case < 15 when random.Next(2) == 0:
-                return "elsewhere";
-            case < 16:
-                return $"down {PickOne("service", "power", "matches", "crash")} {random.Next(1, 40)}";
-            case < 17 when random.Next(3) == 0:
-                return "day";
-            case < 24 when _serverConnection.CareerServerConnection != ConnectionState.Good:
-                return "post Good";
-            case < 30 when isConnectionBad:
-                return "net good";
-        }
-        if (!IsReady || State == null) return $"wait {random.Next(1, 8)}";
-        if (_roomLink.Length > 0 && random.Next(25) == 0) return "link";
-        if (UI.currentScreen is CreateLobbyScreen && random.Next(3) > 0) return "wait 4";
-        if (Dialogs is [.., RaceStartDialogBox] && random.Next(4) > 0) return $"drive {random.Next(5, 30)}";
-        if (Dialogs is [.., var front])
-            return random.Next(6) switch
-            {
-                0 => $"wait {random.Next(1, 30)}",
-                < 4 when front is not (OfferDialogBox or FinanceDialogBox) => ChooseClick(control =>
-                    control.Node.IsAtOrBelow(front.Node)) ?? "wait 2",
-                _ => State == EGameState.Frontend ? "home" : "wait 3"
-            };
-        if (IsRacing) return random.Next(5) < 2 ? "retire" : $"wait {random.Next(2, 90)}";
-        if (State != EGameState.Frontend)
-            return random.Next(8) switch
-            {
-                0 => $"wait {random.Next(1, 15)}",
-                1 => ChooseClick(control => ScreenContentReader.GetText(control.Node).Length > 0 && control is Button)
-                    ?? "wait 3",
-                < 5 => "on",
-                _ => $"drive {random.Next(1, 30)}"
-            };
-        if (Game.instance.raceQueueManager.isInQueue)
-            return random.Next(12) switch
-            {
-                0 => ChooseClick(control =>
-                    ScreenContentReader.GetText(control.Node) == Localisation.Localise(Texts.LeaveQueue)) ?? "wait 1",
-                1 => $"wait {random.Next(1, 20)}",
-                2 => $"page {PickOne(VisitedPages)}",
-                < 7 => "slot",
-                _ => $"drive {random.Next(1, 30)}"
-            };
-        if (UI.currentScreen is LobbyScreen)
-            return random.Next(10) switch
-            {
-                0 => "key Escape",
-                1 => "home",
-                2 => ChooseClick(control => control.Node.IsAtOrBelow(UI.currentScreen.Node)) ?? "wait 1",
-                < 5 => $"wait {random.Next(1, 10)}",
-                _ => "on"
-            };
-        if (UI.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen
-            or LeaderboardScreen)
-            return random.Next(6) switch
-            {
-                0 => "key Escape",
-                1 => $"wait {random.Next(1, 20)}",
-                2 => "home",
-                _ => "on"
-            };
-        return random.Next(14) switch
-        {
-            0 => $"page {PickOne(VisitedPages)}", 1 => $"wait {random.Next(1, 10)}", 2 => "key Escape",
-            _ => $"race {PickOne(WeightedRaceKinds)}"
-        };
-
-        string PickOne(params string[] choices) => choices[random.Next(choices.Length)];
-
-        string? ChooseClick(Func<Control, bool> isSuitable) =>
-            ScreenContentReader.GetClickableControls(World).FindAll(control => isSuitable(control)) is
-                { Count: > 0 } clickableControls
-                ? $"click {ScreenContentReader.GetPath(clickableControls[random.Next(clickableControls.Count)].Node)}"
-                : null;
+        if (!World.RunUntil(() => _service.IsRunning, 120 * 30)) return "The service doesn't come back";
+        World.RunFrames(10);
+        if (ReturnHomeAndCheckCareer() is { } fault) return fault;
+        var careerId = _careerId;
+        // Closes the game, and lets a match that the player has left go on
+        // until it ends. The computer drives his cars meanwhile.
+        CloseGame(isGameKilled: false);
+        // Gives a race with friends 20 seconds to begin, before the loop below waits until the player's race has
+        // ended. Such a race can begin although he has left the friends' room, if the message about that was lost.
+        _service.Pass(TimeSpan.FromSeconds(20));
+        for (var left = 600 * 30; CurrentRaceChecker!.IsInMatch && left > 0; left--) _service.Step(FrameSeconds);
+        Start();
+        if (ReturnHomeAndCheckCareer() is { } second) return second;
+        if (_careerId != careerId) return "After a restart, another team is open";
+        CurrentRaceChecker.CheckAllRaces();
+        return Fault ?? FindLostCareer();
     }
 
     public void Dispose()

@@ -17,6 +17,9 @@ public enum ConnectionState
     /// <summary>Calls are carried out, but their answers get lost.</summary>
     Deaf,
 
+    /// <summary>Calls arrive only after the game has given up waiting for their answers.</summary>
+    Late,
+
     /// <summary>For each call, one of the other states is chosen at random.</summary>
     Patchy,
 }
@@ -30,13 +33,23 @@ public sealed class SimulatedPlayerConnections(FaultyNetwork network)
     public FaultyNetwork Network { get; } = network;
 
     /// <summary>
-    /// Raised after each of the player's calls, with request and reply. Also raised, with
-    /// null for both, after each step of the match server and when a server stops.
+    /// Raised after each of the player's calls, with the ID of the career that it was about, request and reply.
+    /// Also raised, with null for all three, after each step of the match server and when a server stops.
     /// </summary>
-    public event Action<object?, object?>? CareerMayHaveChanged;
+    public event Action<string?, object?, object?>? CareerMayHaveChanged;
 
-    public void RaiseCareerMayHaveChanged(object? request = null, object? reply = null) =>
-        CareerMayHaveChanged?.Invoke(request, reply);
+    /// <summary>The calls of server functions by their IDs, numbered in the order in which the games made them.</summary>
+    private readonly Dictionary<string, int> _callNumbers = [];
+
+    public void RaiseCareerMayHaveChanged(string? careerId = null, object? request = null, object? reply = null) =>
+        CareerMayHaveChanged?.Invoke(careerId, request, reply);
+
+    public void NumberCall(object request)
+    {
+        if (request is ExecuteFunctionRequest { CallId: { } id }) _callNumbers.TryAdd(id, _callNumbers.Count);
+    }
+
+    public int GetCallNumber(string callId) => _callNumbers[callId];
 }
 
 /// <summary>
@@ -174,20 +187,22 @@ public sealed class SimulatedServers : IDisposable
         if (time > TimeSpan.Zero) Step((float)time.TotalSeconds);
     }
 
-    private void RunAfter(double seconds, Action action) =>
+    public void RunAfter(double seconds, Action action) =>
         _delayedActions.Enqueue(action, (_elapsedSeconds + seconds, ++_lastDelayedActionNumber));
 
     /// <returns>Seconds until a call arrives, and until its answer is back; null if it gets lost.</returns>
-    private (double? There, double? Back) ChooseRequestAndReplyDelays(ConnectionState post) =>
-        (post == ConnectionState.Patchy
-                ? (ConnectionState)_random.Next((int)ConnectionState.Patchy)
-                : post) switch
-            {
-                ConnectionState.Silent => (null, null),
-                ConnectionState.Uneven => (_random.NextDouble() * 6, _random.NextDouble() * 3),
-                ConnectionState.Deaf => (0, null),
-                _ => (0, 0),
-            };
+    private (double? There, double? Back) ChooseRequestAndReplyDelays(ConnectionState state)
+    {
+        if (state == ConnectionState.Patchy) state = (ConnectionState)_random.Next((int)ConnectionState.Patchy);
+        return state switch
+        {
+            ConnectionState.Silent => (null, null),
+            ConnectionState.Uneven => (_random.NextDouble() * 6, _random.NextDouble() * 3),
+            ConnectionState.Deaf => (0, null),
+            ConnectionState.Late => (Timeout + _random.NextDouble() * 15, null),
+            _ => (0, 0),
+        };
+    }
 
     public IGameBackend Connect(SimulatedPlayerConnections connections) => new GameConnection(this, connections);
 
@@ -196,7 +211,7 @@ public sealed class SimulatedServers : IDisposable
     {
         if (_careerServer is not { } careerServer) return (null, ServiceUnavailable);
         var result = careerServer.HandleRequest(request, ref ticket);
-        connections.RaiseCareerMayHaveChanged(request, result.Reply);
+        connections.RaiseCareerMayHaveChanged(careerServer.FindLoginTicketOwner(ticket), request, result.Reply);
         // The reply contains the address at which the first player reaches the match server. Replaces it for every
         // other player, because each one has an address of his own, so that his connection can fail independently.
         if (result.Reply is ConfigOrPlayerDataReply reply && connections != _playerConnections[0])
@@ -216,6 +231,9 @@ public sealed class SimulatedServers : IDisposable
     {
         private readonly Queue<Action> _undeliveredReplies = [];
         private string? _loginTicket;
+
+        /// <summary>The login that was sent last. As in the real game, only its reply opens a session.</summary>
+        private object? _lastLoginRequest;
         private int _loginSessionNumber;
         private double _lastPingTime;
 
@@ -224,20 +242,20 @@ public sealed class SimulatedServers : IDisposable
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError)
             where TReply : class
         {
+            if (request is LoginRequest) _lastLoginRequest = request;
+            connections.NumberCall(request);
             var ticket = request is LoginRequest ? null : _loginTicket;
             var session = _loginSessionNumber;
-            var delays = servers.ChooseRequestAndReplyDelays(connections.CareerServerConnection);
-            if (delays.There is not { } secondsUntilArrival)
+            var (arrivalDelay, replyDelay) =
+                servers.ChooseRequestAndReplyDelays(connections.CareerServerConnection);
+            if (replyDelay == null)
                 servers.RunAfter(servers._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
-            else
+            if (arrivalDelay is { } secondsUntilArrival)
                 servers.RunAfter(secondsUntilArrival, () =>
                 {
                     var (reply, error) = servers.HandleRequest(request, ref ticket, connections);
-                    if (delays.Back is { } back)
-                        servers.RunAfter(back, () => QueueReply((TReply?)reply, error));
-                    else
-                        servers.RunAfter(servers._random.NextDouble() * Timeout,
-                            () => QueueReply(null, ServiceUnavailable));
+                    if (replyDelay is { } secondsUntilReply)
+                        servers.RunAfter(secondsUntilReply, () => QueueReply((TReply?)reply, error));
                 });
 
             void QueueReply(TReply? reply, BackendError? error) => _undeliveredReplies.Enqueue(() =>
@@ -249,7 +267,7 @@ public sealed class SimulatedServers : IDisposable
                     onError(error!);
                     return;
                 }
-                if (request is LoginRequest) _loginTicket = ticket;
+                if (ReferenceEquals(request, _lastLoginRequest)) _loginTicket = ticket;
                 onReply(reply);
             });
         }

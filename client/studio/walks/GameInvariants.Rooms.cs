@@ -35,6 +35,22 @@ public static partial class GameInvariants
             ? check(location, PlayWithFriends.instance)
             : null;
 
+    /// <summary>
+    /// Finds a difference between what the player sees of his friends' room and what the match server knows. Such
+    /// a difference may last for some seconds.
+    /// </summary>
+    public static string? FindRoomFault()
+    {
+        if (LocationOnMatchServer is not { } location || !Game.instance.stateManager.IsInState(EGameState.Frontend)
+            || Open<FriendsLobbyReconnectDialogBox>() != null
+            || PlayWithFriends.instance.lobbyManager.dataManager.mIsLeavingRace)
+            return null;
+        return FindRoomMismatchWithServer(location, PlayWithFriends.instance)
+            ?? FindWronglyOpenLobbyScreen(location, PlayWithFriends.instance)
+            ?? FindDepartedPlayer(location)
+            ?? FindMemberOutsideRace(location, PlayWithFriends.instance);
+    }
+
     private static string? FindRoomMismatchWithServer(PlayerLocation location, PlayWithFriends playWithFriends)
     {
         if (!playWithFriends.mIsPlayerInLobby) return null;
@@ -67,12 +83,17 @@ public static partial class GameInvariants
 
     private static string? FindDepartedPlayerStillInRoom(InvariantChecker checker) => checker.ReportLastingFault(
         nameof(FindDepartedPlayerStillInRoom),
-        LocationOnMatchServer?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
+        LocationOnMatchServer is { } location ? FindDepartedPlayer(location) : null,
+        FramesUntilRoomNoticesMissingPlayer);
+
+    /// <summary>Finds a player who has left his room, although the room still counts him as present.</summary>
+    private static string? FindDepartedPlayer(PlayerLocation location) =>
+        location.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
         && Array.Exists(room.slots,
             slot => slot.status == GroupSlotStatus.Player
                 && slot.playfabID == MultiplayerClient.instance.data.mPlayfabPlayerID)
-            ? $"he is on {UIManager.instance.currentScreenName}"
-            : null, FramesUntilRoomNoticesMissingPlayer);
+            ? $"he is on {UIManager.instance.currentScreenName}, and his room counts him as present"
+            : null;
 
     /// <summary>Finds a player who is on another page although the friends in his room are racing.</summary>
     private static string? FindMemberOutsideRace(PlayerLocation location, PlayWithFriends playWithFriends) =>

@@ -1,0 +1,130 @@
+using VLTShared;
+
+/// <summary>This part of the simulated player enters races and friends' rooms, and leaves them.</summary>
+public sealed partial class SimulatedPlayer
+{
+    /// <summary>The series from which on a team can enter tournaments, counted from 0.</summary>
+    private const int FirstTournamentSeries = 4;
+
+    /// <summary>Opens the page for this kind of race, and presses the button that enters it.</summary>
+    private void EnterRace(string kind)
+    {
+        if (!CanEnterRace) return;
+        // A team that was founded during this life isn't in the tier yet in which tournaments begin.
+        if (kind == "tournament" && Game.instance.player.playerChampionshipData.currentSeriesID < FirstTournamentSeries)
+            kind = "championship";
+        _enteredRaceKind = kind;
+        if (UI.currentScreen is not HomeScreen) UI.ChangeScreen(UIScreenType.HomeScreen);
+        World.RunUntil(() => UI is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen },
+            600);
+        if (UI.currentScreen is not HomeScreen homeScreen) return;
+        if (kind == "event" && Game.instance.eventManager is { selectedTeamID: < 0 } eventManager
+            && eventManager.GetEventChampionshipData() is { hasTeamSelect: true } data)
+            eventManager.SelectTeam(eventManager.GetEventTeamData(data.teamIds[0])!, () => { });
+        if (kind == "championship")
+            World.Click(homeScreen.CareerRaceButton.Node);
+        else
+            UI.ChangeScreen(kind switch
+            {
+                "event" => UIScreenType.EventsScreen,
+                "tournament" => UIScreenType.MastersEventScreen,
+                "friends" => UIScreenType.CreateLobbyScreen,
+                _ => UIScreenType.ExhibitionRaceScreen
+            });
+        var entryButtonText = Localisation.Localise(kind == "friends" ? Texts.OpenRoom : Texts.EnterRace);
+        Node? entryButton = null;
+        World.RunUntil(HasDialogOrEntryButton, 600);
+        // Waits half a second, because a press right after the last one would count as a double click.
+        World.RunFrames(15);
+        // On the first visit, an explanation covers the page. It has
+        // to be closed first, with one press for each of its parts.
+        for (var pressesLeft = 8;
+            pressesLeft > 0 && entryButton != null && Dialogs.Count == 0 && !World.CanClick(entryButton);
+            pressesLeft--)
+        {
+            Click(FindMainButton());
+            World.RunFrames(15);
+        }
+        if (entryButton != null && Dialogs.Count == 0) World.Click(entryButton);
+        World.RunFrames(6);
+
+        bool HasDialogOrEntryButton() => Dialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox)
+            || (UI is { isChangingScreen: false, isScreenFadeActive: false }
+                && (entryButton = ScreenContentReader.GetClickableControls(World)
+                    .Find(control => ScreenContentReader.GetText(control.Node) == entryButtonText)?.Node) != null);
+    }
+
+    /// <summary>If the player is waiting for a race, skips the time until it begins.</summary>
+    private void SkipToRaceStart()
+    {
+        if (State != EGameState.Frontend || !Game.instance.raceQueueManager.isInQueue) return;
+        MoveClock(Game.instance.raceQueueManager.GetTimeToRace() - TimeSpan.FromSeconds(7));
+        World.RunFrames(10 * 30);
+    }
+
+    /// <summary>Presses buttons until the race runs, then lets it run for some seconds.</summary>
+    private void DriveRace(int seconds)
+    {
+        SkipToRaceStart();
+        for (var left = 120; left > 0 && State > EGameState.Frontend && !IsRacing; left--)
+        {
+            Click(FindMainButton());
+            World.RunFrames(24);
+        }
+        Wait(seconds);
+    }
+
+    /// <summary>Lets seconds pass. In a race, each frame is three times as long, because nobody watches it.</summary>
+    private static void Wait(float seconds)
+    {
+        while (seconds > 0)
+        {
+            var frame = IsRacing ? 3 * FrameSeconds : FrameSeconds;
+            World.RunFrame(frame);
+            seconds -= frame;
+        }
+    }
+
+    private static bool IsRacing => State is EGameState.MultiplayerRaceState or EGameState.LocalSimRaceState;
+
+    private void RetireFromRace()
+    {
+        if (!IsReady || UI.currentScreen is not SessionHUD race) return;
+        foreach (var button in new[]
+            { race.MenuOptionsButton, race.optionsMenu.forfeitRaceButton, race.optionsMenu.confirmForfeitButton })
+        {
+            if (!World.RunUntil(() => World.CanClick(button.Node), 20)) return;
+            Click(button.Node);
+            World.RunFrames(4);
+        }
+    }
+
+    /// <summary>Changes what the player can choose in his friends' room. Does nothing if he is in none.</summary>
+    /// <param name="number">Decides what he chooses.</param>
+    private static void ChangeRoom(string setting, int number)
+    {
+        if (State != EGameState.Frontend || !PlayWithFriends.IsPlayerInLobby()) return;
+        var lobby = PlayWithFriends.instance.lobbyManager;
+        if (!lobby.groupManager.IsPlayerHost()) return;
+        switch (setting)
+        {
+            case "options":
+                var options = lobby.GetLobbyOptions();
+                options.friendsOnly = !options.friendsOnly;
+                lobby.SetLobbyOptions(options);
+                break;
+            case "race":
+                var (circuit, layout) = PlayWithFriendsTrackSetupScreen.PickRandomCircuit();
+                lobby.SetRaceDetails(new PWFRaceDetails().Setup(false, circuit, layout, number % 3, 1));
+                break;
+            case "remove":
+                var members = lobby.groupManager.GetSlots_Real()
+                    .Where(slot => slot.isPlayer && slot.playfabID != ShownCareerId).ToArray();
+                if (members.Length > 0) lobby.KickGroupMember(members[number % members.Length].playfabID);
+                break;
+            default:
+                throw new InvalidDataException(setting);
+        }
+        World.RunFrames(3);
+    }
+}
