@@ -87,7 +87,8 @@ public class HeadquartersBackground : Component
             if (k <= level || (k == level + 1 && isUpgrading)) centreSum += hqBuildingCentres[k];
         }
         GameUtility.SetActive(shadowLevels, true, level);
-        mCameraFocusPoint = level > 0 ? centreSum / (level + (isUpgrading ? 1 : 0)) : hqBuildingCentres[0];
+        var buildingCount = isUpgrading ? level + 1 : level;
+        mCameraFocusPoint = level > 0 ? centreSum / buildingCount : hqBuildingCentres[0];
         for (var i = 0; i < hqUpgradingLevels.Length; i++)
             hqUpgradingLevels[i].SetActive(isUpgrading && level == i + 1);
     }

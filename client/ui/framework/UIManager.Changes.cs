@@ -195,9 +195,11 @@ public sealed partial class UIManager
         yield return Wait.NextFrame;
     }
 
-    private UIScreenWipeBase? Wipe(ScreenTransition transition) => transition == ScreenTransition.TutorialWipe
-        ? mTutorialWipe
-        : mScreenWipes.Length > 0 ? mScreenWipes[Services.Current.Random.Next(mScreenWipes.Length)] : null;
+    private UIScreenWipeBase? Wipe(ScreenTransition transition)
+    {
+        if (transition == ScreenTransition.TutorialWipe) return mTutorialWipe;
+        return mScreenWipes.Length > 0 ? mScreenWipes[Services.Current.Random.Next(mScreenWipes.Length)] : null;
+    }
 
     private void ShowFadeOverlay(float alpha, bool isOverlayFadingAway = false)
     {

@@ -61,9 +61,11 @@ public static class RaceHudUtility
         && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
 
     /// <summary>The prize money or points for a place, as a text; empty in races without either.</summary>
-    public static string FormatPrizeOrPoints(IReadOnlyRace race, int position) =>
-        Mode == GameModes.Exhibition ? Prize(race.GetPrizeMoney(position)) : race.GetPoints(1) > 0
-            ? Points(race.GetPoints(position)) : "";
+    public static string FormatPrizeOrPoints(IReadOnlyRace race, int position)
+    {
+        if (Mode == GameModes.Exhibition) return Prize(race.GetPrizeMoney(position));
+        return race.GetPoints(1) > 0 ? Points(race.GetPoints(position)) : "";
+    }
 
     /// <summary>Formats the prize money for a place.</summary>
     public static string Prize(int moneyInThousands) => GameUtility.Cash(moneyInThousands, true);
@@ -155,7 +157,7 @@ public static class RaceHudUtility
     /// </summary>
     public static string Signed(float laps) => laps is > -.01f and < 0
         ? FormatDecimal(0, "0.00")
-        : FormatDecimal(laps == 0 ? 0 : laps, "+0.00;-0.00;+0.00");
+        : FormatDecimal(laps, "+0.00;-0.00;+0.00");
 }
 
 public sealed partial class Services

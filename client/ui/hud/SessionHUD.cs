@@ -248,7 +248,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         // Update the points as soon as they appear again, because otherwise they are only updated once a second.
         if (!areRivalStandingsHidden && rivalTeamComparison.Node.Rect.Opacity == 0) rivalTeamComparison.UpdateUI();
         rivalTeamComparison.Node.Rect.Opacity = areRivalStandingsHidden ? 0 : 1;
-        var widgetColumnBottom = rivalTeamComparison.isChoosingSmiley ? 326 : rivalTeamComparison.isShown ? 288
+        var widgetColumnBottom = rivalTeamComparison.isChoosingSmiley ? 326
+            : rivalTeamComparison.isShown ? 288
             : WidgetsBelowMapY;
         followedCarWidget.OnUpdate(widgetColumnBottom);
         chat.ReceivedSmileysOffset = (widgetColumnBottom + (followedCarWidget.Node.IsSelfActive ? 96 : 0) - ButtonsTop,

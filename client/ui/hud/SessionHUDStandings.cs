@@ -280,8 +280,9 @@ public class SessionHUDTeamEntry : UIElement
             : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
         // In the row of the player's team, leave room for the points. The rows of other teams don't show any.
         _nameColumn.Rect.Fill(70, 0, first.IsPlayerCar ? 84 : 8);
-        pointsLabel.Text = !first.IsPlayerCar ? "" : RaceHudUtility.Mode == GameModes.Exhibition
-            ? RaceHudUtility.Prize(points) : RaceHudUtility.Points(points);
+        pointsLabel.Text = !first.IsPlayerCar ? ""
+            : RaceHudUtility.Mode == GameModes.Exhibition ? RaceHudUtility.Prize(points)
+            : RaceHudUtility.Points(points);
     }
 }
 
@@ -395,7 +396,9 @@ public class SessionHUDStrategyEntry : UIElement
     public void UpdateTeamOrderButtons()
     {
         if (_cars.Length != 2) return;
-        (_cars[0].IsLettingTeamMateBy ? driver2PriorityButton : _cars[1].IsLettingTeamMateBy ? driver1PriorityButton
-            : equalPriorityButton).SetWithoutEvent(true);
+        var currentOrderButton = _cars[0].IsLettingTeamMateBy ? driver2PriorityButton
+            : _cars[1].IsLettingTeamMateBy ? driver1PriorityButton
+            : equalPriorityButton;
+        currentOrderButton.SetWithoutEvent(true);
     }
 }

@@ -213,7 +213,8 @@ public class SessionHUDStandingsEntry : UIElement
             highlightedBacking.IsLastWithPoints = position == lastPlaceWithPoints;
             highlightedBacking.Rival = vehicle.Team == race.RivalTeamIndex;
             driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetterName
-                : teamNameLabel.Node.IsSelfActive ? vehicle.LastName : vehicle.NameInRace;
+                : teamNameLabel.Node.IsSelfActive ? vehicle.LastName
+                : vehicle.NameInRace;
             teamNameLabel.Text = vehicle.TeamName;
             ShowPointsOrPrize(race, vehicle, position);
             mLastVehicle = vehicle;

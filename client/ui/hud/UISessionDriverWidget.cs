@@ -386,11 +386,18 @@ public class UISessionDriverWidget : UIElement
 
     // ---- Whether the car is racing, has finished or is out ----
 
-    private void UpdateState(ICarView car) => SetState(
-        car.IsOutOfRace ? car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated
-            ? State.Eliminated
-            : State.Retired
-        : car.HasFinished ? State.ChequeredFlag : car.IsBeingServiced ? State.Garage : State.OnLap, false);
+    private void UpdateState(ICarView car)
+    {
+        var state = car switch
+        {
+            { IsOutOfRace: true, Behaviour: AIBehaviourStateManager.Behaviour.Eliminated } => State.Eliminated,
+            { IsOutOfRace: true } => State.Retired,
+            { HasFinished: true } => State.ChequeredFlag,
+            { IsBeingServiced: true } => State.Garage,
+            _ => State.OnLap,
+        };
+        SetState(state, false);
+    }
 
     public void SetState(State state, bool isReset)
     {

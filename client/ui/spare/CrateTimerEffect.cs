@@ -14,7 +14,10 @@ public class CrateTimerEffect : UIElement
         for (var i = 0; i < 5; i++)
         {
             row.Put<ShaderOverlay>("Digit", out var digitOverlay).Size(i == 2 ? 12 : 24, 40);
-            digitOverlay.Material = i == 2 ? seperatorMaterial : digitMaterials[i < 2 ? i : i - 1];
+            digitOverlay.Material = i switch
+            {
+                < 2 => digitMaterials[i], 2 => seperatorMaterial, _ => digitMaterials[i - 1]
+            };
         }
     }, 2).Fill();
 

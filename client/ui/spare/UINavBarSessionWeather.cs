@@ -18,8 +18,10 @@ public sealed class UINavBarSessionWeather : UIElement
     protected override void OnFrame()
     {
         if (UINavBarTrackWater.Weather() is not { } weather) return;
-        weatherIcon.Name = weather.Rain > .6f ? "storm" : weather.Rain > .05f ? "rain" : weather.Cloud > .35f ? "cloud"
-            : "sun";
+        weatherIcon.Name = weather switch
+        {
+            { Rain: > .6f } => "storm", { Rain: > .05f } => "rain", { Cloud: > .35f } => "cloud", _ => "sun"
+        };
         weatherTypeLabel.Text = weather.CloudName;
         GameUtility.SetSliderAmountIfDifferent(waterSlider, weather.Water);
     }

@@ -104,8 +104,13 @@ public static class UIConstants
         _ => colorQualityBandAWithBonusSlots,
     };
 
-    public static SKColor GetBarColor(float value) => value < .25f ? teamStatLow : value < .5f ? teamStatMediumLow
-        : value < .75f ? teamStatMediumHigh : teamStatBest;
+    public static SKColor GetBarColor(float value) => value switch
+    {
+        < .25f => teamStatLow,
+        < .5f => teamStatMediumLow,
+        < .75f => teamStatMediumHigh,
+        _ => teamStatBest,
+    };
 
     public static SKColor GetYoungDriverLevelColour(int level) => youngDriverLevelColors[level];
 

@@ -227,9 +227,8 @@ public class UIRivalStandings : UIElement
         for (var side = 0; side < 2; side++)
         {
             pointsLabel[side].Text = points[side].ToString(Localisation.numberFormatter);
-            pointsDifferenceLabel[side].Text = pointsDifference == 0
-                ? ""
-                : $"({(side == 0 ? pointsDifference : -pointsDifference):+0;-0})";
+            var lead = side == 0 ? pointsDifference : -pointsDifference;
+            pointsDifferenceLabel[side].Text = lead == 0 ? "" : $"({lead:+0;-0})";
             leading[side].SetActive(ahead == (side == 0));
         }
         if (mIsFirstUpdate)

@@ -251,8 +251,12 @@ public class UIPitPanelStateLabel : UIElement
         tyreIcon.SetActive(tyres);
         icon.SetActive(!tyres);
         icon.Name = step == UIPitPanelInfoWidget.UIPitStep.Fuel ? "fuel" : "spanner";
-        name.SetLocalisedText(tyres ? Texts.Tyres : step == UIPitPanelInfoWidget.UIPitStep.Fuel ? Texts.Fuel
-            : Texts.Repair);
+        name.SetLocalisedText(step switch
+        {
+            UIPitPanelInfoWidget.UIPitStep.Tyres => Texts.Tyres,
+            UIPitPanelInfoWidget.UIPitStep.Fuel => Texts.Fuel,
+            _ => Texts.Repair,
+        });
         activateObject.SetActive(state == State.InProgress);
         Node.Rect.Opacity = state == State.Ready ? .5f : 1;
         if (state == State.Ready) percentageText.Text = "";

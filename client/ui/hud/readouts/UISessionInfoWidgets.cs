@@ -250,9 +250,12 @@ public class UISessionBatteryInfoWidget : UISessionInfoWidget
     }
 
     /// <summary>The colour that shows whether the battery charge lasts until the end of the race.</summary>
-    public static SkiaSharp.SKColor GetChargeColour(float chargeSurplusInLaps) =>
-        chargeSurplusInLaps < -.3f ? UIConstants.batteryChargeLow : chargeSurplusInLaps > .1f
-            ? UIConstants.batteryChargeHigh : UIConstants.batteryChargeNormal;
+    public static SkiaSharp.SKColor GetChargeColour(float chargeSurplusInLaps) => chargeSurplusInLaps switch
+    {
+        < -.3f => UIConstants.batteryChargeLow,
+        > .1f => UIConstants.batteryChargeHigh,
+        _ => UIConstants.batteryChargeNormal,
+    };
 }
 
 /// <summary>The gaps to the cars ahead and behind, in seconds. In qualifying, only the gap to the leader.</summary>

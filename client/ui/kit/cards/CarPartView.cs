@@ -217,9 +217,13 @@ public sealed class CarPartView : UIElement
         // later, fade it in. But if a 2D drawing has taken its place in the meantime, replace the
         // drawing at once. Until there is a 3D picture, an opacity of 0 means that it will fade in.
         image.SetActive(_modelRenderer.Mesh != null && _camera.Target != null);
-        image.Node.Rect.Opacity = !isModelDrawn ? _secondsWaitedForModel > CarViewImage.FadeInDelaySeconds ? 0 : 1
-            : _drawing.Node.IsSelfActive ? 1
-            : Math.Min(1, image.Node.Rect.Opacity + Clock.CappedDelta * CarViewImage.FadeInOpacityPerSecond);
+        if (!isModelDrawn)
+            image.Node.Rect.Opacity = _secondsWaitedForModel > CarViewImage.FadeInDelaySeconds ? 0 : 1;
+        else if (_drawing.Node.IsSelfActive)
+            image.Node.Rect.Opacity = 1;
+        else
+            image.Node.Rect.Opacity = Math.Min(1,
+                image.Node.Rect.Opacity + Clock.CappedDelta * CarViewImage.FadeInOpacityPerSecond);
         _drawing.SetActive(!isModelDrawn && (!World.Current.HasWindow || _secondsWaitedForModel > Timeout));
         if (ShouldDrawOnlyOnce && isModelDrawn) _camera.Enabled = false;
     }

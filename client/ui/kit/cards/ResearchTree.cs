@@ -130,9 +130,10 @@ public sealed class ResearchTree : UIElement
         for (var i = 0; i < headers.Length; i++)
         {
             _headerLabels[i].Text = headers[i].Text;
-            _headerLabels[i].Color = i < HeaderBackgroundColours.Length
-                ? Theme.GetTextColourOn(HeaderBackgroundColours[i])
-                : headers[i].Open ? Theme.Bone : Theme.FaintTextColour;
+            if (i < HeaderBackgroundColours.Length)
+                _headerLabels[i].Color = Theme.GetTextColourOn(HeaderBackgroundColours[i]);
+            else
+                _headerLabels[i].Color = headers[i].Open ? Theme.Bone : Theme.FaintTextColour;
         }
         _laidOutSize = default;
         LayoutColumns();

@@ -71,14 +71,16 @@ public static class RewardLooks
                     Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind)));
     }
 
-    public static RewardLook Currency(CurrencyType type, int amount) => type == CurrencyType.Money
-        ? RewardLook.Money(amount, GetPileSize(amount, 300, 1_500))
-        : new(
-            type switch
-            {
-                CurrencyType.Tokens => "token", CurrencyType.InstantResearchTokens => "instant", _ => "tournament"
-            }, CurrencyColours.GetCurrencyColour(type), $"+{amount:N0}",
-            type == CurrencyType.Tokens ? GetPileSize(amount, 5, 10) : 1);
+    public static RewardLook Currency(CurrencyType type, int amount)
+    {
+        if (type == CurrencyType.Money) return RewardLook.Money(amount, GetPileSize(amount, 300, 1_500));
+        var icon = type switch
+        {
+            CurrencyType.Tokens => "token", CurrencyType.InstantResearchTokens => "instant", _ => "tournament"
+        };
+        var pileSize = type == CurrencyType.Tokens ? GetPileSize(amount, 5, 10) : 1;
+        return new(icon, CurrencyColours.GetCurrencyColour(type), $"+{amount:N0}", pileSize);
+    }
 
     public static RewardLook GetUpgradeMaterialLook(int kind, int amount) =>
         new(UIDevItem.IconNames[kind],

@@ -70,8 +70,11 @@ public sealed class ValueBar : Graphic
     /// </summary>
     public SKColor GrooveColour { get; set; } = Theme.BarGroove;
 
-    protected override void Draw(SKCanvas canvas, SKRect rect) => ValueBarArt.Paint(canvas, rect, Value, Color,
-        RecentChange, RecentChange < 0 ? Theme.Bad : ShowsGainInAmber ? Theme.Amber : Theme.Good, GrooveColour);
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        var changeColour = RecentChange < 0 ? Theme.Bad : ShowsGainInAmber ? Theme.Amber : Theme.Good;
+        ValueBarArt.Paint(canvas, rect, Value, Color, RecentChange, changeColour, GrooveColour);
+    }
 }
 
 /// <summary>A bar of equal pieces, for small numbers such as the races left on a contract.</summary>
@@ -106,13 +109,13 @@ public sealed class SegmentedBar : Graphic
         const float gap = 4;
         var width = HasSmallSegments ? 9 : (rect.Width - gap * (Count - 1)) / Math.Max(1, Count);
         var height = HasSmallSegments ? Math.Min(16, rect.Height) : rect.Height;
+        var emptyColour = HasSmallSegments ? Color.Alpha(.17f) : GrooveColour;
         for (var i = 0; i < Count; i++)
         {
             using var piece = ShapeUtility.SlantedBox(
                 ShapeUtility.At(i * (width + gap) + (HasSmallSegments ? 2 : 0), rect.MidY - height / 2, width, height),
                 1);
-            canvas.Fill(piece,
-                i >= First && i < FilledCount ? Color : HasSmallSegments ? Color.Alpha(.17f) : GrooveColour);
+            canvas.Fill(piece, i >= First && i < FilledCount ? Color : emptyColour);
         }
     }
 }

@@ -53,7 +53,8 @@ public static class CarPartInfo
     /// <summary>The first part that is finished but not fitted yet; <c>Count</c> if there is none.</summary>
     public static PartType FirstFinishedPart => IsFinished(PartType.Brakes) ? PartType.Brakes
         : IsFinished(PartType.Gearbox) ? PartType.Gearbox
-        : IsFinished(PartType.Suspension) ? PartType.Suspension : PartType.Count;
+        : IsFinished(PartType.Suspension) ? PartType.Suspension
+        : PartType.Count;
 
     /// <summary>Whether a part is finished but not fitted yet.</summary>
     public static bool IsFinished(PartType part) =>
@@ -89,8 +90,8 @@ public static class CarPartInfo
     {
         var table = Game.instance.titleDataManager.balanceDataTable;
         var left = valueWhenNew is > 0 ? now / (float)valueWhenNew : 1;
-        return left <= table.highWearPercentage ? Theme.Bad : left <= table.midWearPercentage ? Theme.Yellow
-            : Theme.Bone;
+        if (left <= table.highWearPercentage) return Theme.Bad;
+        return left <= table.midWearPercentage ? Theme.Yellow : Theme.Bone;
     }
 
     /// <summary>

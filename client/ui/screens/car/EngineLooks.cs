@@ -95,9 +95,10 @@ public static class EngineLooks
     public static void SetupUpgradeButton(Button button, EngineInventoryItem owned)
     {
         button.Interactable = CarPartInfo.AreEngineUpgradesUnlocked;
-        button.Label.SetLocalisedText(
-            !button.Interactable ? Texts.EngineOpensInTier : owned.CanBeDeveloped() ? Texts.LevelUp
-            : Texts.DriverDetails, CarPartInfo.EngineUpgradesUnlockTier + 1);
+        var buttonText = !button.Interactable ? Texts.EngineOpensInTier
+            : owned.CanBeDeveloped() ? Texts.LevelUp
+            : Texts.DriverDetails;
+        button.Label.SetLocalisedText(buttonText, CarPartInfo.EngineUpgradesUnlockTier + 1);
     }
 
     /// <param name="own">

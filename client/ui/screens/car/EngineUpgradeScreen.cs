@@ -255,8 +255,9 @@ public class UIEngineStatUpgradeWidget : UIElement
         levels.Count = Math.Max(1, maxLevel);
         levels.FilledCount = Math.Max(0, level);
         var open = level < maxLevel && cost != null;
-        next.Text = open ? $"+{gainPerLevel}{UIEngineStatBar.GetUnit(stat)}" : bar.IsAtMaximum
-            ? Localisation.Localise(Texts.HighestLevel) : "";
+        next.Text = open ? $"+{gainPerLevel}{UIEngineStatBar.GetUnit(stat)}"
+            : bar.IsAtMaximum ? Localisation.Localise(Texts.HighestLevel)
+            : "";
         next.Color = open ? Theme.Good : Theme.SoftTextColour;
         upgradeButton.SetActive(open);
         var title = stat switch

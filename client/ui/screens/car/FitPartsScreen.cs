@@ -162,7 +162,8 @@ public class FitPartsScreen : UIScreen
 
     private void ShowCars()
     {
-        mNewPartState = cars[0].toggle.On ? NewPartState.FittedToA : cars[1].toggle.On ? NewPartState.FittedToB
+        mNewPartState = cars[0].toggle.On ? NewPartState.FittedToA
+            : cars[1].toggle.On ? NewPartState.FittedToB
             : NewPartState.NotFitted;
         Parts.carParts.ClearPreviewParts();
         for (var i = 0; i < cars.Length; i++)

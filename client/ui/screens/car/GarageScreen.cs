@@ -305,9 +305,10 @@ public class GarageScreen : UIScreen
         // Leave room for the button beside the row. Its text is long in some
         // languages. Without a button, let the row reach the edge of the page.
         const float usualButtonSpace = 260, spaceAroundButtonText = 116;
-        var buttonSpace = useButton.Node.IsSelfActive
-            ? Math.Max(usualButtonSpace, useButton.Label.PreferredWidth + spaceAroundButtonText)
-            : isJoiningChampionship || buyButton.Node.IsSelfActive ? usualButtonSpace : 0;
+        var buttonSpace = 0f;
+        if (useButton.Node.IsSelfActive)
+            buttonSpace = Math.Max(usualButtonSpace, useButton.Label.PreferredWidth + spaceAroundButtonText);
+        else if (isJoiningChampionship || buyButton.Node.IsSelfActive) buttonSpace = usualButtonSpace;
         new PlacedElement(vehicleRect.Node).AlongBottom(120, 24, 24, buttonSpace);
     }
 

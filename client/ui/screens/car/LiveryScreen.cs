@@ -41,7 +41,8 @@ public class LiveryScreen : UIScreen
         : StoreItemAvailability.GetTodaysLiveries().Contains(livery) ? Texts.TodayInShop
         : StoreItemAvailability.FindBundleWithLivery(livery.ID) is { } bundle ? bundle.CVN_ID
         : livery.CostMoney > 0 || livery.PaddockTokens > 0 ? Texts.ShopOnOtherDays
-        : livery.TournamentTokens > 0 ? Texts.TournamentShopSource : Texts.PassOrEventSource;
+        : livery.TournamentTokens > 0 ? Texts.TournamentShopSource
+        : Texts.PassOrEventSource;
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 

@@ -20,7 +20,8 @@ public class LiveryVariantWidget : BaseLiveryWidget
         carRender.Setup(inLiveryData);
         nameText.SetLocalisedText(inLiveryData.NameCVNID);
         nameText.Color = isOwned ? Theme.Bone : Theme.SoftTextColour;
-        source.SetLocalisedText(isInUse && isOwned ? Texts.OnYourCar : isOwned ? Texts.OwnedAlready
+        source.SetLocalisedText(isInUse && isOwned ? Texts.OnYourCar
+            : isOwned ? Texts.OwnedAlready
             : LiveryScreen.GetLiverySourceTextKey(inLiveryData));
         price.Text = !isOwned && StoreItemAvailability.GetTodaysLiveries().Contains(inLiveryData)
             ? LiveryStoreWidget.GetPriceText(inLiveryData)

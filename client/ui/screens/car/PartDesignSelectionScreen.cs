@@ -80,7 +80,8 @@ public class PartDesignSelectionScreen : UIScreen
         PartToOpenOn = PartType.Count;
     }
 
-    private PartType ChosenPart => suspensionToggle.On ? PartType.Suspension : gearboxToggle.On ? PartType.Gearbox
+    private PartType ChosenPart => suspensionToggle.On ? PartType.Suspension
+        : gearboxToggle.On ? PartType.Gearbox
         : PartType.Brakes;
 
     public override void Refresh()

@@ -139,17 +139,23 @@ public static class CustomEngineBonusTextsAndIcons
                 UIEngineModeIcon.GetIconName((EngineMode)mode), Texts.EngineModeBonus);
         if (bonus.Trait is { } id && Game.instance.traitManager.GetTrait(id) is { } trait)
             return (Localisation.Localise(trait.name), trait.iconName, Texts.Trait);
-        var (text, gain, icon) = bonus.Perf is { } speed ? (Texts.PerformanceBonus, speed, "speed")
-            : bonus.Rel is { } reliability ? (Texts.ReliabilityBonus, reliability, "spanner")
-            : (Texts.FuelBonus, bonus.FE ?? 0, "fuel");
+        var (text, gain, icon) = bonus switch
+        {
+            { Perf: { } speed } => (Texts.PerformanceBonus, speed, "speed"),
+            { Rel: { } reliability } => (Texts.ReliabilityBonus, reliability, "spanner"),
+            _ => (Texts.FuelBonus, bonus.FE ?? 0, "fuel"),
+        };
         return (Localisation.Format(text, gain), icon, Texts.EngineStatBonus);
     }
 
-    public static string GetDescription(CustomEngineBonus bonus) => Localisation.Localise(
-        bonus.Mode is { } mode ? SimLocalisation.GetEningeModeDescriptionID((EngineMode)mode)
-        : bonus.Trait is { } trait ? Game.instance.traitManager.GetTrait(trait)?.description ?? ""
-        : bonus.Perf != null ? Texts.PerformanceBonusInfo : bonus.Rel != null ? Texts.ReliabilityBonusInfo
-        : Texts.FuelBonusInfo);
+    public static string GetDescription(CustomEngineBonus bonus) => Localisation.Localise(bonus switch
+    {
+        { Mode: { } mode } => SimLocalisation.GetEningeModeDescriptionID((EngineMode)mode),
+        { Trait: { } trait } => Game.instance.traitManager.GetTrait(trait)?.description ?? "",
+        { Perf: not null } => Texts.PerformanceBonusInfo,
+        { Rel: not null } => Texts.ReliabilityBonusInfo,
+        _ => Texts.FuelBonusInfo,
+    });
 }
 
 /// <summary>The team's own engine: its name and generation, its stats, and how long it can still race.</summary>

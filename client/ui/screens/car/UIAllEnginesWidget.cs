@@ -111,7 +111,9 @@ public sealed class UICarosselEngineEntry : UIElement
         var engineLook = EngineLooks.GetLook(data);
         picture.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         engineName.Text = owned == null ? Localisation.Localise(data.Name) : EngineLooks.GetName(owned);
-        state.Name = isBeingUpgraded ? "spanner" : owned != null ? "check" : InventoryManager.IsUnlocked(data) ? "gift"
+        state.Name = isBeingUpgraded ? "spanner"
+            : owned != null ? "check"
+            : InventoryManager.IsUnlocked(data) ? "gift"
             : "lock";
         toggle.Interactable = owned != null || canSelectUnowned;
     }

@@ -103,10 +103,10 @@ public sealed class UICustomEngineResearchStatus : UIElement
     public void Setup(CustomEngine engine)
     {
         var hasAvailableUpgrades = Game.instance.customEngineManager.HasAvailableUpgrades();
-        (researchStateIcon.Name, researchStateIcon.Color) = engine.Data.Building != null ? ("research", Theme.Good)
-            : hasAvailableUpgrades ? ("research", Theme.Amber)
-            : ("check", Theme.Good);
-        _countdown.Enabled = engine.Data.Building != null;
+        var isResearching = engine.Data.Building != null;
+        researchStateIcon.Name = isResearching || hasAvailableUpgrades ? "research" : "check";
+        researchStateIcon.Color = hasAvailableUpgrades && !isResearching ? Theme.Amber : Theme.Good;
+        _countdown.Enabled = isResearching;
         if (engine.Data.Building is { } research)
             _countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(research.EndTime),
                 UITextCountdown.TextUpdateRate.Seconds);

@@ -18,6 +18,7 @@ public sealed class UIEngineName : UIElement
     /// general name, because this widget doesn't know what he calls it.
     /// </summary>
     public void Setup(Team team, EngineInventoryItem? engine) =>
-        engineName.Text = engine == null ? "" : team is OpponentTeam ? Localisation.Localise(engine.name)
+        engineName.Text = engine == null ? ""
+            : team is OpponentTeam ? Localisation.Localise(engine.name)
             : EngineLooks.GetName(engine);
 }

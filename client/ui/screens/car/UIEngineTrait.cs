@@ -39,9 +39,11 @@ public class UIEngineTrait : UIElement
         upgradeButton.showDevItemsOutOf = false;
     }
 
-    public static LockedState GetState(BaseTrait trait, bool isTraitUpgraded) =>
-        isTraitUpgraded ? trait.isPositiveTrait ? LockedState.Fitted : LockedState.Fixed : trait.isPositiveTrait
-            ? LockedState.Locked : LockedState.ActiveDefect;
+    public static LockedState GetState(BaseTrait trait, bool isTraitUpgraded)
+    {
+        if (trait.isPositiveTrait) return isTraitUpgraded ? LockedState.Fitted : LockedState.Locked;
+        return isTraitUpgraded ? LockedState.Fixed : LockedState.ActiveDefect;
+    }
 
     /// <summary>A defect is red until it is repaired, and pale from then on.</summary>
     public static SkiaSharp.SKColor GetColour(LockedState state) =>

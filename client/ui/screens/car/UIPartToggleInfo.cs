@@ -22,19 +22,22 @@ public sealed class UIPartToggleInfo : UIElement
         mBuildingPart = parts.GetBuildingPart(type);
         var fittedParts = Enumerable.Range(0, Team.CAR_COUNT).Select(car => parts.carParts.GetPart(car, type))
             .OfType<Part>().ToArray();
-        var (iconName, colour) =
-            mBuildingPart != null
-                ? CarPartInfo.IsFinished(type) ? ("check", Theme.Good) : ("clock", Theme.SoftTextColour)
-                : !CarPartInfo.IsOpen(type) ? ("lock", Theme.SoftTextColour)
-                    : fittedParts.Any(part => part.isSpecPart) ? ("", Theme.SoftTextColour)
-                        : fittedParts.Any(part => part.level < parts.GetBuilderData(type)?.Level)
-                            ? ("upgrade", Theme.Good)
-                            : fittedParts.Any(IsWorn) ? ("spanner", Theme.Bad) : ("", Theme.SoftTextColour);
+        var (iconName, colour) = GetStateIcon();
         SetActive(iconName.Length > 0);
         partStateIcon.Name = iconName;
         timeRemaining.SetActive(iconName == "clock");
         Node.FindInSelfOrAncestors<SelectableItemGraphic>()
             ?.AddTintedGraphic(partStateIcon, colour, UIBuilder.GetColourOnLightBackground(colour));
+
+        (string Name, SkiaSharp.SKColor Colour) GetStateIcon()
+        {
+            if (CarPartInfo.IsFinished(type)) return ("check", Theme.Good);
+            if (mBuildingPart != null) return ("clock", Theme.SoftTextColour);
+            if (!CarPartInfo.IsOpen(type)) return ("lock", Theme.SoftTextColour);
+            if (fittedParts.Any(part => part.isSpecPart)) return ("", Theme.SoftTextColour);
+            if (fittedParts.Any(part => part.level < parts.GetBuilderData(type)?.Level)) return ("upgrade", Theme.Good);
+            return fittedParts.Any(IsWorn) ? ("spanner", Theme.Bad) : ("", Theme.SoftTextColour);
+        }
     }
 
     private static bool IsWorn(Part part) =>

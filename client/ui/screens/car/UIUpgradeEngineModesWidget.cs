@@ -146,11 +146,14 @@ public sealed class UIEngineModeSlotToggle : UIElement
         }
     }
 
-    private static string GetModePurposeText(EngineMode first) =>
-        first is EngineMode.Low or EngineMode.SuperLow or EngineMode.EcoMode or EngineMode.ERSDiverterLow
-            ? Texts.ModesForSaving
-            : first is EngineMode.High or EngineMode.Overtake or EngineMode.SuperOvertake or EngineMode.Overcharge
-                ? Texts.ModesForAttack : Texts.ModesForRacing;
+    private static string GetModePurposeText(EngineMode first) => first switch
+    {
+        EngineMode.Low or EngineMode.SuperLow or EngineMode.EcoMode or EngineMode.ERSDiverterLow
+            => Texts.ModesForSaving,
+        EngineMode.High or EngineMode.Overtake or EngineMode.SuperOvertake or EngineMode.Overcharge
+            => Texts.ModesForAttack,
+        _ => Texts.ModesForRacing,
+    };
 }
 
 /// <summary>

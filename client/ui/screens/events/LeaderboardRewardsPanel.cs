@@ -178,10 +178,13 @@ public class LeaderboardRewardsPanel : UIElement
         promotionLine.MoveToFront();
         if (down >= 0) demotionLine.MoveTo(demotionLine.Parent, entries[down].Node.Index);
         if (up >= 0) promotionLine.MoveTo(promotionLine.Parent, entries[up].Node.Index + 1);
-        ContentHeight = type == LeaderboardType.HallOfFame
-            ? 154 + 33 * brackets.Count
-            : Math.Min(378,
-                72 + 33 * Math.Min(brackets.Count, entries.Length) + 22 * ((up >= 0 ? 1 : 0) + (down >= 0 ? 1 : 0)));
+        if (type == LeaderboardType.HallOfFame)
+            ContentHeight = 154 + 33 * brackets.Count;
+        else
+        {
+            var lineCount = (up >= 0 ? 1 : 0) + (down >= 0 ? 1 : 0);
+            ContentHeight = Math.Min(378, 72 + 33 * Math.Min(brackets.Count, entries.Length) + 22 * lineCount);
+        }
     }
 
     protected override void OnFrame() => GameUtility.FormatTimeSpan(GetTimeLeft(_type), newSeasonStartsLabel);
@@ -212,9 +215,11 @@ public class LeaderboardRewardsPanelEntry : UIElement
             bracket.Money < 1 ? "" : GameUtility.Cash(bracket.Money, true),
             bracket.Tokens < 1 ? "" : $"{UIConstants.TOKEN_ICON} +{bracket.Tokens}",
         }.Where(static part => part.Length > 0));
-        playerHasRewardObject.Node.Get<SelectableItemGraphic>()!.AddTintedGraphic(nameLabel, Theme.Bone,
-            bracket.LeagueChange > 0 ? Theme.GreenTextOnLight : bracket.LeagueChange < 0 ? Theme.RedTextOnLight
-            : Theme.TextOnLight);
+        var colourOnLight = bracket.LeagueChange switch
+        {
+            > 0 => Theme.GreenTextOnLight, < 0 => Theme.RedTextOnLight, _ => Theme.TextOnLight
+        };
+        playerHasRewardObject.Node.Get<SelectableItemGraphic>()!.AddTintedGraphic(nameLabel, Theme.Bone, colourOnLight);
         playerHasRewardObject.SetWithoutEvent(bracket.IsPlayersPlaceRange);
         playerHasRewardObject.VisualState.FinishTransitions();
     }

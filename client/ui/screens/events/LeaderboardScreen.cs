@@ -99,9 +99,13 @@ public class LeaderboardScreen : UIScreen
             : PostRace.GetNavigationBarSettings(title: true);
         base.OnEnter();
         // A player who comes back, for example from the shop or the settings, sees the same board as before.
-        var isEventLeaderboard = !isInFrontend ? GameAccessForUI.Current.GameMode == GameAccessForUI.EventGameMode
-            : UIManager.instance.navigationType == UIManager.NavigationType.Back ? mEvent != null
-            : UIManager.instance.previousScreenName == nameof(EventsScreen);
+        bool isEventLeaderboard;
+        if (!isInFrontend)
+            isEventLeaderboard = GameAccessForUI.Current.GameMode == GameAccessForUI.EventGameMode;
+        else if (UIManager.instance.navigationType == UIManager.NavigationType.Back)
+            isEventLeaderboard = mEvent != null;
+        else
+            isEventLeaderboard = UIManager.instance.previousScreenName == nameof(EventsScreen);
         // If the event is over by now, sets its number to -1, so that OnUpdate closes the page.
         mEvent = isInFrontend && isEventLeaderboard ? EventOccurrenceNumber ?? -1 : null;
         mPreviousLeaderboard = isEventLeaderboard ? LeaderboardType.Event : LeaderboardType.League;
@@ -194,8 +198,12 @@ public class LeaderboardScreen : UIScreen
             && LeaderboardPanel.GetLeaderboardRows(type).All(static row => row.IsOwnTeam));
         hofLeaderboard.SetActive(isHallOfFame && !areResultsBeingCalculated);
         HofInfo.SetActive(isHallOfFame);
-        mScoreHeader.SetLocalisedText(isHallOfFame ? Texts.CareerPoints : type == LeaderboardType.Event
-            ? Texts.PointsHead : Texts.WonThisWeek);
+        mScoreHeader.SetLocalisedText(type switch
+        {
+            LeaderboardType.HallOfFame => Texts.CareerPoints,
+            LeaderboardType.Event => Texts.PointsHead,
+            _ => Texts.WonThisWeek,
+        });
         MainInfo.SetActive(!isHallOfFame);
         (isHallOfFame ? hofLeaderboard : leaderboards).Setup(type);
         rewards.Setup(type);

@@ -191,7 +191,8 @@ public class UITournamentDay : UIElement
 
         // After the last start of the day, shows the time until the next day.
         var open = MastersEventScreen.IsQueued || Tournament.HasRaceLeftToday;
-        timerText.SetLocalisedText(MastersEventScreen.IsQueued ? Texts.YouStartIn : open ? Texts.NextStartIn
+        timerText.SetLocalisedText(MastersEventScreen.IsQueued ? Texts.YouStartIn
+            : open ? Texts.NextStartIn
             : Tournament.DayEndCountdownText);
         if (MastersEventScreen.IsQueued)
             nextRaceTimer.Text = RaceCountdownTexts.Text(left);

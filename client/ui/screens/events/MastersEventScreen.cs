@@ -187,7 +187,8 @@ public class MastersEventScreen : UIScreen
         var starts = IsQueued || Tournament.HasRaceLeftToday;
         var left = starts ? Queue.GetMastersTournamentCountdownSeconds() : Tournament.TimeTillNextTick;
         if (!left.HasSecondChanged(ref mLastSecondDayTimer)) return;
-        timerText.SetLocalisedText(IsQueued ? Texts.YouStartIn : starts ? Texts.NextStartIn
+        timerText.SetLocalisedText(IsQueued ? Texts.YouStartIn
+            : starts ? Texts.NextStartIn
             : Tournament.DayEndCountdownText);
         UpdateRaceButton(raceButton);
         if (IsQueued)

@@ -235,8 +235,10 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         logo.badge.Look = team.Logo;
         logo.botImage.Color = team.Logo.Primary;
         logo.Setup(team.Id, team.ProfilePictureUrl, team.Membership);
-        position.Color = points.Color = teamName.Color = team.IsPlayersTeam ? Theme.TextOnLight : team.IsComputerTeam
-            ? Theme.SoftTextColour : Theme.Bone;
+        var textColour = team.IsPlayersTeam ? Theme.TextOnLight
+            : team.IsComputerTeam ? Theme.SoftTextColour
+            : Theme.Bone;
+        position.Color = points.Color = teamName.Color = textColour;
         UIBuilder.Fill(drivers, team.Drivers, (head, driver) =>
         {
             head.Look = driver;

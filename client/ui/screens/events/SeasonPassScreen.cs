@@ -218,9 +218,12 @@ public class UISeasonPassLevelEntry : UIElement
             SeasonPassRewardState.Locked => RewardState.Locked,
             _ => RewardState.NotReached,
         };
-        cell.Setup(RewardLooks.GetLook(reward), state, state == RewardState.Ready
-            ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
-            : preview.Node.IsSelfActive ? preview.Clicked.Raise : null);
+        Action? onPress = null;
+        if (state == RewardState.Ready)
+            onPress = () =>
+                UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward);
+        else if (preview.Node.IsSelfActive) onPress = preview.Clicked.Raise;
+        cell.Setup(RewardLooks.GetLook(reward), state, onPress);
     }
 }
 

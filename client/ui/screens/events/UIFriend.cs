@@ -49,11 +49,13 @@ public abstract class UIFriend : UIElement
         var isOnline = FacebookFriendsManager.IsOnline(friend);
         onlineIcon.SetActive(isOnline);
         recentlyOnlineIcon.SetActive(!isOnline);
-        var lastLoginText = timeSinceLogin.TotalDays >= 1
-            ? Localisation.Format(timeSinceLogin.TotalDays < 2 ? Texts.OneDayAgo : Texts.DaysAgo,
-                (int)timeSinceLogin.TotalDays)
-            : timeSinceLogin.TotalHours >= 1 ? Localisation.Format(Texts.HoursAgo, (int)timeSinceLogin.TotalHours)
-                : Localisation.Format(Texts.MinutesAgo, Math.Max(1, (int)timeSinceLogin.TotalMinutes));
+        var lastLoginText = timeSinceLogin switch
+        {
+            { TotalDays: >= 2 } => Localisation.Format(Texts.DaysAgo, (int)timeSinceLogin.TotalDays),
+            { TotalDays: >= 1 } => Localisation.Localise(Texts.OneDayAgo),
+            { TotalHours: >= 1 } => Localisation.Format(Texts.HoursAgo, (int)timeSinceLogin.TotalHours),
+            _ => Localisation.Format(Texts.MinutesAgo, Math.Max(1, (int)timeSinceLogin.TotalMinutes)),
+        };
         lastLogin.Text = $"{Localisation.Format(Texts.Tier, friend.Series + 1)} · {lastLoginText}";
         InvitationBackground.SetActive(false);
     }

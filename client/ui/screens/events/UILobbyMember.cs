@@ -159,7 +159,8 @@ public class UILobbyMember : UIElement
         teamLogo.badge.Look = lobbySlot.Logo;
         teamLogo.badge.Color = SKColors.White.Alpha(player ? 1 : .4f);
         teamLogo.Setup(lobbySlot.Id, lobbySlot.ProfilePictureUrl, lobbySlot.Membership);
-        displayName.Color = lobbySlot.IsLocalPlayersSlot ? Theme.TextOnLight : player ? Theme.Bone
+        displayName.Color = lobbySlot.IsLocalPlayersSlot ? Theme.TextOnLight
+            : player ? Theme.Bone
             : Theme.FaintTextColour;
         hostIcon.SetActive(lobbySlot.IsHost && lobbySlot.State != LobbySlotState.Reserved);
         infoButton.Interactable = lobbySlot.Id.Length > 0;

@@ -67,10 +67,10 @@ public class UIMastersTournamentRace : RaceKindCard
             : "";
 
     /// <summary>What the clock counts down to: the next start, the next day, the end, or the next tournament.</summary>
-    protected override (string For, TimeSpan Left) Countdown => !Tournament.TournamentActive
-        ? (Texts.StartsIn, Tournament.GetTournamentStartCountdown())
+    protected override (string For, TimeSpan Left) Countdown =>
+        !Tournament.TournamentActive ? (Texts.StartsIn, Tournament.GetTournamentStartCountdown())
         : Tournament.HasRaceLeftToday ? (Texts.StartsIn, Queue.GetMastersTournamentCountdownSeconds())
-            : (Tournament.DayEndCountdownText, Tournament.TimeTillNextTick);
+        : (Tournament.DayEndCountdownText, Tournament.TimeTillNextTick);
 
     private static void OnRaceButton()
     {

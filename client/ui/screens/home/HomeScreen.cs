@@ -297,9 +297,11 @@ public partial class HomeScreen : UIScreen
         GameUtility.SetOptionalTextIntValue(FriendsCounter, Game.instance.facebookFriendsManager.GetFriendsCount());
         FriendsCounter.SetActive(!availableRaces.AreRacesWithFriendsLocked);
 
-        _raceWithFriendsButtonText.SetLocalisedText(availableRaces.AreRacesWithFriendsLocked ? Texts.HomeOpensInTier
+        var raceWithFriendsText = availableRaces.AreRacesWithFriendsLocked ? Texts.HomeOpensInTier
             : availableRaces.CanRaceWithFriends ? Texts.FriendsRow
-            : Texts.InAnotherRace, RaceAvailability.RacesWithFriendsUnlockTier + 1);
+            : Texts.InAnotherRace;
+        _raceWithFriendsButtonText.SetLocalisedText(raceWithFriendsText,
+            RaceAvailability.RacesWithFriendsUnlockTier + 1);
         _allEventsButtonText.SetLocalisedText(
             availableRaces.AreRacesWithFriendsLocked ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces,
             RaceAvailability.RacesWithFriendsUnlockTier + 1);

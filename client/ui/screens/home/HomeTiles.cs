@@ -161,9 +161,9 @@ public class UIHomeScreenCarButton : Component
         }
 
         _shownPartProgress = State();
-        tile.Setup("", default, Texts.Car, "",
-            _shownPartProgress.Finished > 0 ? _shownPartProgress.Finished : parts.CanPlayerAffordAnyPartUpgrade() ? 1
-            : 0);
+        var badgeNumber = _shownPartProgress.Finished;
+        if (badgeNumber == 0 && parts.CanPlayerAffordAnyPartUpgrade()) badgeNumber = 1;
+        tile.Setup("", default, Texts.Car, "", badgeNumber);
         _partBuildProgressRow.SetActive(_shownPartProgress.IsBuilding);
         buildPartButton.SetActive(!_shownPartProgress.IsBuilding);
         foreach (var partDepartmentWidget in partWidget) partDepartmentWidget.Setup();

@@ -197,7 +197,8 @@ public class UIHeadquartersLevelWidget : UIElement
 
     public void Setup()
     {
-        var mode = PlayersHeadquarters.isMaxLevel ? Mode.Maxed : PlayersHeadquarters.isUpgrading ? Mode.Rush
+        var mode = PlayersHeadquarters.isMaxLevel ? Mode.Maxed
+            : PlayersHeadquarters.isUpgrading ? Mode.Rush
             : Mode.Upgrade;
         levelNumber.Setup(PlayersHeadquarters.hqLevel);
         nextLevel.Setup(PlayersHeadquarters.hqLevel + 1);
@@ -254,10 +255,13 @@ public sealed class UIHeadquartersStaffIconWidget : UIElement
 
     protected override void Layout(UIBuilder ui) => ui.Icon(out filled, "staff", 28).Fill();
 
-    public void Setup(bool is_filled, bool filled_busy, bool empty_available) =>
-        filled.Color = is_filled
-            ? filled_busy ? BusyColour : Available
-            : Theme.Bone.Alpha(empty_available ? .17f : .07f);
+    public void Setup(bool is_filled, bool filled_busy, bool empty_available)
+    {
+        if (is_filled)
+            filled.Color = filled_busy ? BusyColour : Available;
+        else
+            filled.Color = Theme.Bone.Alpha(empty_available ? .17f : .07f);
+    }
 }
 
 /// <summary>Shows how many people work in the factory, and how many more there is room for.</summary>
@@ -434,9 +438,10 @@ public sealed class UIActiveProject : UIElement
         icon.Name = running == null ? "upgrade" : ProjectIcons.Icon(running);
         var canStartProject = PlayersHeadquarters.projects.CanBuildProject();
         nameText.SetLocalisedText(running?.name ?? (canStartProject ? Texts.NoProjectRuns : Texts.ProjectsFinished));
-        descriptionText.SetLocalisedText(running?.desc
-            ?? (canStartProject ? Texts.ChooseProject : PlayersHeadquarters.isMaxLevel ? Texts.ProjectsAllWork
-                : Texts.ProjectsNeedLevel));
+        var descriptionWithoutProject = canStartProject ? Texts.ChooseProject
+            : PlayersHeadquarters.isMaxLevel ? Texts.ProjectsAllWork
+            : Texts.ProjectsNeedLevel;
+        descriptionText.SetLocalisedText(running?.desc ?? descriptionWithoutProject);
         OnFrame();
     }
 

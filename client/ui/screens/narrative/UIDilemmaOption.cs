@@ -136,10 +136,14 @@ public sealed class UIDilemmaOptionCurrency : UIDilemmaOutcomeBase
 
     public CurrencyType currencyType;
 
-    public override bool Setup(DilemmaOutcome outcome) =>
-        (currencyType == CurrencyType.Money ? outcome.MN : outcome.PT) is not { } amount ? Hide()
-        : currencyType == CurrencyType.Tokens ? Show("token", Texts.Tokens, $"{amount:+0;-0;+0}", amount >= 0)
-        : Show("cash", Texts.Money, GameUtility.Money(amount, true), amount >= 0);
+    public override bool Setup(DilemmaOutcome outcome)
+    {
+        var change = currencyType == CurrencyType.Money ? outcome.MN : outcome.PT;
+        if (change is not { } amount) return Hide();
+        return currencyType == CurrencyType.Money
+            ? Show("cash", Texts.Money, GameUtility.Money(amount, true), amount >= 0)
+            : Show("token", Texts.Tokens, $"{amount:+0;-0;+0}", amount >= 0);
+    }
 }
 
 /// <summary>A skill of the lead engineer after this answer, and by how much it changes.</summary>

@@ -69,13 +69,13 @@ public class RecoverAccountDialogBox : UIDialogBox
         Hide();
         var linkedAccountType = AccountManager.GetSecureAccountType();
         var triedAccountType = mTryRecoverAccountType;
-        var (text, confirm) = linkedAccountType == SecureAccountType.NONE
-            ? (Texts.RecoverNothingFound, Texts.LinkThisTeam)
-            : linkedAccountType == triedAccountType ? (Texts.RecoverNothingFound, "")
-                : (
-                    linkedAccountType == SecureAccountType.FACEBOOK
-                        ? Texts.RecoverFoundOnFriendsAccount
-                        : Texts.RecoverFoundOnDeviceAccount, Texts.LinkAsWell);
+        var (text, confirm) = linkedAccountType switch
+        {
+            SecureAccountType.NONE => (Texts.RecoverNothingFound, Texts.LinkThisTeam),
+            _ when linkedAccountType == triedAccountType => (Texts.RecoverNothingFound, ""),
+            SecureAccountType.FACEBOOK => (Texts.RecoverFoundOnFriendsAccount, Texts.LinkAsWell),
+            _ => (Texts.RecoverFoundOnDeviceAccount, Texts.LinkAsWell),
+        };
         GenericConfirmationDialogBox.Confirm(Texts.SignInFailedTitle, text, confirm, confirm == "" ? null : TryToLink);
     }
 

@@ -97,7 +97,8 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
 
     private void UpdateContinueLabel()
     {
-        mContinueLabel.SetLocalisedText(mVehicle is { IsGoingToPit: true } ? Texts.Cancel : mPitReady ? Texts.Pit
+        mContinueLabel.SetLocalisedText(mVehicle is { IsGoingToPit: true } ? Texts.Cancel
+            : mPitReady ? Texts.Pit
             : Texts.Confirm);
         pitStopTime.Text = GameUtility.FormatSeconds(mVehicle?.DriverOrderReceiver?.PitTime ?? 0);
     }

@@ -45,7 +45,8 @@ public class UICircuitDetailsWidget : UIElement
 
     private static LevelHighlight[] LayoutLowMediumHighBoxes(UIBuilder column)
     {
-        var highlights = new LevelHighlight[3];
+        string[] levelNames = [Texts.Low, Texts.Medium, Texts.High];
+        var highlights = new LevelHighlight[levelNames.Length];
         column.Row(row =>
         {
             for (var i = 0; i < highlights.Length; i++)
@@ -55,8 +56,8 @@ public class UICircuitDetailsWidget : UIElement
                 {
                     box.Box().Fill().On(Surface.Row).GetNode(out level.onBackground);
                     box.Box().Fill().On(Surface.SunkenArea).GetNode(out level.offBackground);
-                    box.Box(text => text.Text(out _, i == 0 ? Texts.Low : i == 1 ? Texts.Medium : Texts.High,
-                            TextStyles.NameSmall, alignment: Align.Centre).Fill()).Fill()
+                    box.Box(text => text.Text(out _, levelNames[i], TextStyles.NameSmall, alignment: Align.Centre)
+                            .Fill()).Fill()
                         .With<CanvasGroup>(out level.textCanvas);
                 }).Grow();
             }

@@ -256,9 +256,12 @@ public class RacePodiumScreen : UIScreen
     {
         mIsLeaving = true;
         continueButtonInteractable = false;
-        PostRace.ChangeScreen(!PostRace.IsCareerRace ? UIScreenType.PostRaceSessionScreen
-            : MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends
-                ? UIScreenType.RaceWithFriendsResultsScreen : UIScreenType.PostRaceRewardsScreen);
+        if (!PostRace.IsCareerRace)
+            PostRace.ChangeScreen(UIScreenType.PostRaceSessionScreen);
+        else if (MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends)
+            PostRace.ChangeScreen(UIScreenType.RaceWithFriendsResultsScreen);
+        else
+            PostRace.ChangeScreen(UIScreenType.PostRaceRewardsScreen);
     }
 }
 

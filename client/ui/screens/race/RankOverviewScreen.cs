@@ -146,9 +146,10 @@ public class UIRankOverviewWidget : UIElement
         badge.IsShining = current;
         rankName.Text = PlayerRankFormatter.Name(rank);
         requiredPoints.SetLocalisedText(Texts.RankPoints, rank.Start());
-        slider.Value = next <= rank.Threshold
-            ? points > rank.Threshold ? 1 : 0
-            : (points - rank.Threshold) / (float)(next - rank.Threshold);
+        if (next > rank.Threshold)
+            slider.Value = (points - rank.Threshold) / (float)(next - rank.Threshold);
+        else
+            slider.Value = points > rank.Threshold ? 1 : 0;
         slider.SetActive(current || points > rank.Threshold);
         Node.SetGraphicsAlpha(points > rank.Threshold || current ? 1 : .62f);
         _background.Color = _background.Color.Alpha(1);

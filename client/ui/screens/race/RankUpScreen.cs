@@ -363,8 +363,8 @@ public class RankUpScreen : UIScreen
     public static SourceEnum.Source GetTweetKindForNewTraits(int[] added)
     {
         var tweetKinds = Array.ConvertAll(added, TweetsAboutPlayerTeam.GetTweetTopicForTrait);
-        return tweetKinds.Contains(SourceEnum.Source.TraitWorseCar) ? SourceEnum.Source.TraitWorseCar
-            : tweetKinds is [var first, ..] ? first : SourceEnum.Source.Count;
+        if (tweetKinds.Contains(SourceEnum.Source.TraitWorseCar)) return SourceEnum.Source.TraitWorseCar;
+        return tweetKinds is [var first, ..] ? first : SourceEnum.Source.Count;
     }
 
     public void ContinueImpl()

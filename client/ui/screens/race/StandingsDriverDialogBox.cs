@@ -80,12 +80,15 @@ public class StandingsDriverDialogBox : UIDialogBox
         if (inDriverResult.driverCard != null) driver.head.Show(team, inDriverResult.driverCard);
         Pos.Text = GameUtility.OrdinalString(inDriverResult.racePosition);
         var car = team.GetCar(inDriverResult.driverCard) ?? team.GetCar(inDriverResult.driver.teamDriverID);
-        (mCarIndex, mLogo) = (car.carIndex, TeamBadgesAndColours.LogoOf(team));
+        mCarIndex = car.carIndex;
+        mLogo = TeamBadgesAndColours.LogoOf(team);
         var opponent = team as OpponentTeam;
-        (mIsBot, mPlayfabId) = (opponent?.isBot ?? false, opponent?.GetPlayfabID() ?? "");
-        GameUtility.SetOptionalTextIntValue(carPerformance,
-            opponent == null ? team.GetStat(CarStat.Performance, car.carIndex) : car.carIndex == 0 ? opponent.Car1Perf
-            : opponent.Car2Perf);
+        mIsBot = opponent?.isBot ?? false;
+        mPlayfabId = opponent?.GetPlayfabID() ?? "";
+        var performance = opponent == null ? team.GetStat(CarStat.Performance, car.carIndex)
+            : car.carIndex == 0 ? opponent.Car1Perf
+            : opponent.Car2Perf;
+        GameUtility.SetOptionalTextIntValue(carPerformance, performance);
         reportNameButton.Interactable = opponent != null;
         reportedObject.SetActive(false);
 

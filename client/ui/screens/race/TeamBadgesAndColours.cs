@@ -22,8 +22,11 @@ public static class TeamBadgesAndColours
         _ => LogoOf(team.teamName, GetTeamColours(team)),
     };
 
-    public static LogoLook LogoOf(ICarView car) => car.IsPlayerCar ? UICharacterPortraitBody.GetPlayersLogo()
-        : TeamOf(car) is { } team ? LogoOf(team) : LogoOf(car.TeamName);
+    public static LogoLook LogoOf(ICarView car)
+    {
+        if (car.IsPlayerCar) return UICharacterPortraitBody.GetPlayersLogo();
+        return TeamOf(car) is { } team ? LogoOf(team) : LogoOf(car.TeamName);
+    }
 
     /// <summary>The team that a car races for; null in a race that is only a demonstration.</summary>
     public static Team? TeamOf(ICarView car) =>

@@ -78,8 +78,10 @@ public class UIHomeScreenCircuitDetails : Component
         mRainChance = rain;
         // The tutorial's races are always dry, whatever the circuit's climate.
         var championship = Game.instance.player.playerChampionshipData?.currentChampionship;
-        rain ??= championship?.IsTutorialChampionship() == true ? 0 : eventData is { isWet: true } ? 100
+        var usualRainChance = championship?.IsTutorialChampionship() == true ? 0
+            : eventData is { isWet: true } ? 100
             : inCircuit.RainChance;
+        rain ??= usualRainChance;
         GameUtility.SetActive(wetRaceContainer, rain > 99);
         GameUtility.SetActive(chanceOfRainContainer, rain < 100);
         trackName?.SetLocalisedText(inCircuit.Name);

@@ -169,10 +169,12 @@ public static class ChampionshipTexts
             filter.name == championship.CarType);
 
     /// <summary>Returns an amount of money and, if there are any, tokens as one text.</summary>
-    public static string Amount(long moneyInThousands, int tokens, bool isGain = false) =>
-        tokens < 1
-            ? GameUtility.Cash(moneyInThousands, isGain)
-            : $"{GameUtility.Cash(moneyInThousands, isGain)}  {UIConstants.TOKEN_ICON} {(isGain ? "+" : "")}{tokens:N0}";
+    public static string Amount(long moneyInThousands, int tokens, bool isGain = false)
+    {
+        var money = GameUtility.Cash(moneyInThousands, isGain);
+        var sign = isGain ? "+" : "";
+        return tokens < 1 ? money : $"{money}  {UIConstants.TOKEN_ICON} {sign}{tokens:N0}";
+    }
 
     public static int GetRaceWinnerPrize(ChampionshipData championship) =>
         Game.instance.seriesManager.GetPerRacePayments(championship) is [var first, ..] ? first : 0;

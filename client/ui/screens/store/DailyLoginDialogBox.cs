@@ -166,9 +166,10 @@ public class DailyLoginDayEntry : UIElement
         Action<DailyLoginDayEntry> onClaim)
     {
         var now = state == RewardState.Ready;
+        var otherDayWidth = isTodaysRewardReady ? WidthBeforeCollecting : WidthAfterCollecting;
         Node.Rect.Size = now ? new(TodayWidth, TodayHeight)
             : day == DailyLoginDialogBox.Days - 1 ? new(LastDayWidth, LastDayHeight)
-            : new(isTodaysRewardReady ? WidthBeforeCollecting : WidthAfterCollecting, OtherDayHeight);
+            : new(otherDayWidth, OtherDayHeight);
         dayLabel.SetLocalisedText(Texts.DayNumber, day + 1);
         todayLabel.Text = dayLabel.Text;
         (dayLabel.Color, dayLabel.Style) =

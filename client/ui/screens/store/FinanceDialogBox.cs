@@ -14,8 +14,11 @@ public static class TransactionColumns
         if (label == null) return;
         label.SetActive(amount != 0);
         amount = Math.Abs(amount);
-        label.Text =
-            $"{icon} {(isIncome ? "+" : "")}{(money ? GameUtility.Money(amount) : icon == UIConstants.TOURNAMENT_TOKEN_ICON ? UIPurchaseButton.Short(amount) : $"{amount:N0}")}";
+        var sign = isIncome ? "+" : "";
+        var amountText = money ? GameUtility.Money(amount)
+            : icon == UIConstants.TOURNAMENT_TOKEN_ICON ? UIPurchaseButton.Short(amount)
+            : $"{amount:N0}";
+        label.Text = $"{icon} {sign}{amountText}";
     }
 }
 

@@ -107,8 +107,11 @@ public class LiveryStoreScreen : UIScreen
         buyButton.Setup(LiveryStoreWidget.CreateTransaction(livery),
             () => LiveryStoreWidget.Buy(livery, CurrencyType.Money, static () => { }), false);
         buyButton.SetInteractable(isCarOwned && !queued);
-        availabilityLabel.SetLocalisedText(owned ? LiveryPreview.IsInUse(livery) ? Texts.OnYourCar : Texts.OwnedAlready
-            : !isCarOwned ? Texts.YouNeedTheCar : queued ? Texts.ShopClosedInQueue : "");
+        availabilityLabel.SetLocalisedText(owned && LiveryPreview.IsInUse(livery) ? Texts.OnYourCar
+            : owned ? Texts.OwnedAlready
+            : !isCarOwned ? Texts.YouNeedTheCar
+            : queued ? Texts.ShopClosedInQueue
+            : "");
     }
 
     public override void OnUpdate()

@@ -91,7 +91,8 @@ public class LiveryStoreWidget : UIElement
         toggle.SetWithoutEvent(isSelected);
         toggle.VisualState.FinishTransitions();
         SetState(!InventoryManager.IsVehicleOwned(inLivery.VehicleID) ? State.VehicleNotOwned
-            : InventoryManager.IsLiveryOwned(inLivery.ID) ? State.Purchased : State.Available);
+            : InventoryManager.IsLiveryOwned(inLivery.ID) ? State.Purchased
+            : State.Available);
     }
 
     public void SetState(State inState)

@@ -124,20 +124,23 @@ public class StoreScreenBundleItem : StoreOffer
         bundle.C1, bundle.C2, bundle.C3, bundle.R1, bundle.R2, bundle.R3, bundle.L1, bundle.L2, bundle.L3
     ];
 
-    private string DescribeContents(StoreBundle bundle) =>
-        Car != null ? Localisation.Format(
-                bundle.Ve?.Count > 0 ? Texts.CarWithLivery : bundle.Li?.Count > 1 ? Texts.LiveriesOnlyHere
-                : Texts.Livery,
-                bundle.Li?.Count ?? 0)
-            : Materials(bundle).Sum() > 0
-                ? string.Join("  ", [DescribeMaterials(Materials(bundle)), .. Currencies(bundle)])
-                : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.NewLogo)
-                    : Currencies(bundle).ToArray() is { Length: > 0 } currencyTexts ? string.Join("  ", currencyTexts)
-                        : Cosmetic is var (cosmeticType, _)
-                            ? Localisation.Localise(cosmeticType == CosmeticType.banner
-                                ? Texts.NewBanner
-                                : Texts.NewMotto)
-                            : Contents.FirstOrDefault().Text ?? "";
+    private string DescribeContents(StoreBundle bundle)
+    {
+        if (Car != null)
+        {
+            var liveryText = bundle.Ve?.Count > 0 ? Texts.CarWithLivery
+                : bundle.Li?.Count > 1 ? Texts.LiveriesOnlyHere
+                : Texts.Livery;
+            return Localisation.Format(liveryText, bundle.Li?.Count ?? 0);
+        }
+        if (Materials(bundle).Sum() > 0)
+            return string.Join("  ", [DescribeMaterials(Materials(bundle)), .. Currencies(bundle)]);
+        if (bundle.Lo?.Count > 0) return Localisation.Localise(Texts.NewLogo);
+        if (Currencies(bundle).Any()) return string.Join("  ", Currencies(bundle));
+        if (Cosmetic is var (cosmeticType, _))
+            return Localisation.Localise(cosmeticType == CosmeticType.banner ? Texts.NewBanner : Texts.NewMotto);
+        return Contents.FirstOrDefault().Text ?? "";
+    }
 
     /// <summary>Lists up to four materials with their icons; if there are more, the sum of each rarity.</summary>
     private static string DescribeMaterials(int?[] materials) => string.Join("  ",
@@ -174,9 +177,13 @@ public class StoreScreenBundleItem : StoreOffer
             // Packs of a currency have no picture as their background. They are shown side by side, and pictures
             // would distract the player from comparing the amounts.
             Sections.Money or Sections.Tokens or Sections.InstantResearch => ShopBundleScenery.None,
-            _ => item.bundle is { PT: > 0, MN: > 0 } ? ShopBundleScenery.Garage
-                : item.bundle?.PT > 0 ? ShopBundleScenery.Vault : item.bundle?.MN > 0 ? ShopBundleScenery.Paddock
-                : ShopBundleScenery.None,
+            _ => item.bundle switch
+            {
+                { PT: > 0, MN: > 0 } => ShopBundleScenery.Garage,
+                { PT: > 0 } => ShopBundleScenery.Vault,
+                { MN: > 0 } => ShopBundleScenery.Paddock,
+                _ => ShopBundleScenery.None,
+            },
         },
     };
 

@@ -226,7 +226,8 @@ public class StoreScreenMainOffer : StoreOfferWidget
         var contentsBottom = car || owned ? 120 : button + 16;
         new PlacedElement(_contentsGrid).AlongBottom(lineHeight * Math.Max(lineCount, 1) - 8, contentsBottom, 24, 24);
         var unusedListHeight = car ? lineHeight * (Max / 2 - lineCount) : 0;
-        var pictureBottom = car ? 236 - unusedListHeight : lineCount == 0 && !owned ? button
+        var pictureBottom = car ? 236 - unusedListHeight
+            : lineCount == 0 && !owned ? button
             : contentsBottom + lineHeight * lineCount;
         sky.Node.Rect.Fill(0, 0, 0, 280 - unusedListHeight);
         carRender.Node.Rect.Fill(16, sky.Node.IsSelfActive ? 110 + unusedListHeight : 110, 16, 216 - unusedListHeight);

@@ -17,9 +17,10 @@ public sealed class StoreScreenVIP : StoreOffer
         Text = canCollect
             ? $"{GameUtility.Cash(pay.Money, isGain: true)}  {UIConstants.TOKEN_ICON} +{pay.Tokens}"
             : Localisation.Localise(isMember ? Texts.NextPayTomorrow : Texts.DaysOfPay);
-        (ButtonText, EndTime) = (canCollect ? Texts.Collect : Texts.HaveALook,
-            !isMember ? null : canCollect ? vip.GetVIPExpirationTime() : nextPayoutTime);
-        if (isMember && vip.HasLifetimeVIP()) (EndTime, Mark) = (null, Localisation.Localise(Texts.HaveOneForLife));
+        ButtonText = canCollect ? Texts.Collect : Texts.HaveALook;
+        if (isMember && vip.HasLifetimeVIP())
+            Mark = Localisation.Localise(Texts.HaveOneForLife);
+        else if (isMember) EndTime = canCollect ? vip.GetVIPExpirationTime() : nextPayoutTime;
         Closed = canCollect && Game.instance.raceQueueManager.isInQueue;
         CanBeCollected = canCollect && !Closed;
         OnPress = () =>

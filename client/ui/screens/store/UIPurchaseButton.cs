@@ -184,8 +184,11 @@ public class UIPurchaseButton : UIElement
         // Moves the materials closer together if there are more than
         // two, because they share one row with the button's text.
         if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row)
-            (row.Spacing, row.PaddingLeft, row.PaddingRight) = (next > 6 ? 5 : showDevItemsOutOf ? 14 : Theme.Gap, 12,
-                IsMainButton ? 24 : 12);
+        {
+            row.Spacing = next > 6 ? 5 : showDevItemsOutOf ? 14 : Theme.Gap;
+            row.PaddingLeft = 12;
+            row.PaddingRight = IsMainButton ? 24 : 12;
+        }
         for (; next < developmentItems.Length; next++) developmentItems[next].SetActive(false);
     }
 

@@ -127,9 +127,10 @@ public class MembershipColumn : UIElement
             && VipMembershipRules.IsForSale(item.itemId, vipManager.HasVIPToken() ? vipManager.GetVIPToken() : null);
         purchaseButton.SetActive(isForSale);
         notForSaleReasonRow.SetActive(!isForSale);
-        unlockText.SetLocalisedText(
-            !open ? Texts.HomeOpensInTier : vipManager.HasLifetimeVIP() ? Texts.HaveOneForLife : Texts.HaveBetterOne,
-            item.minRank + 1);
+        var notForSaleReason = !open ? Texts.HomeOpensInTier
+            : vipManager.HasLifetimeVIP() ? Texts.HaveOneForLife
+            : Texts.HaveBetterOne;
+        unlockText.SetLocalisedText(notForSaleReason, item.minRank + 1);
     }
 }
 

@@ -115,8 +115,9 @@ public class ContractNegotiationDialogBox : UIDialogBox
         {
             State.NoDeal => Texts.TalksFailed,
             State.Accepted => total == card.patience ? Texts.OfferAcceptedAtOnce : Texts.OfferAccepted,
-            _ => total == card.patience + 1 ? Texts.OfferRefusedFirst : card.patience == 1
-                ? Texts.OfferRefusedLastChance : Texts.OfferRefused,
+            _ when total == card.patience + 1 => Texts.OfferRefusedFirst,
+            _ when card.patience == 1 => Texts.OfferRefusedLastChance,
+            _ => Texts.OfferRefused,
         });
         title.SetLocalisedText(accepted ? Texts.OfferTaken : Texts.OfferTurnedDown);
         title.Color = accepted ? Theme.Good : Theme.Bad;

@@ -36,7 +36,8 @@ public class DriverDetailsScreen : UIScreen
 
     private static UserDataManager UserData => Game.instance.userDataManager;
     private Car? CarOfDriver => Game.instance.player.team.GetCar(mDriverInventoryItem);
-    private State mState => CarOfDriver != null ? State.TeamDriver : mDriverInventoryItem != null ? State.OwnedDriver
+    private State mState => CarOfDriver != null ? State.TeamDriver
+        : mDriverInventoryItem != null ? State.OwnedDriver
         : State.UnownedDriver;
 
     public override IPerson? personInScreenTitle =>

@@ -95,11 +95,16 @@ public class DriverLevelUpDialogBox : UIDialogBox
 
         var points = Game.instance.titleDataManager.balanceDataTable.upgradePointsPerLevel;
         mPointsToSpend = mode == Mode.Respec ? points * inDriver.level : points;
-        upgradeButton.Setup(mode == Mode.Respec
-                ? new Transaction
-                    { title = Texts.RetrainAction, tokens = inDriver.IsFreeRespec() ? 0 : inDriver.RespecCost }
-                : new Transaction { title = Texts.LevelUp, money = isLevelUpFree ? 0 : inDriver.LevelUpCost },
-            mode == Mode.Respec ? OnRespecButton : OnUpgradeButton, true);
+        if (mode == Mode.Respec)
+        {
+            var tokens = inDriver.IsFreeRespec() ? 0 : inDriver.RespecCost;
+            upgradeButton.Setup(new Transaction { title = Texts.RetrainAction, tokens = tokens }, OnRespecButton, true);
+        }
+        else
+        {
+            var money = isLevelUpFree ? 0 : inDriver.LevelUpCost;
+            upgradeButton.Setup(new Transaction { title = Texts.LevelUp, money = money }, OnUpgradeButton, true);
+        }
         OnResetButton();
     }
 

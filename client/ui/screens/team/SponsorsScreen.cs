@@ -403,17 +403,21 @@ public class UIHomeScreenSponsors : Component
         var data = Game.instance.userDataManager.sponsorData;
         var isUnlocked = Game.instance.player.playerChampionshipData.currentSeriesID >= unlockTier;
         var isSponsorObjectiveOver = data.state == SponsorState.Complete || SponsorManager.HasObjectiveExpired(data);
-        var text = !isUnlocked ? Localisation.Format(Texts.HomeOpensInTier, unlockTier + 1)
-            : isSponsorObjectiveOver
-                ? Localisation.Localise(data.raceComplete ? Texts.HomeSponsorPays : Texts.HomeSponsorRace)
-                : data.state == SponsorState.Choosing ? Localisation.Localise(Texts.HomeSponsorOffers)
-                    : data.state == SponsorState.Locked ? Localisation.Localise(Texts.SponsorPaid)
-                        : $"{Localisation.Localise(Texts.SponsorPaysIn)} {GameUtility.FormatTimeSpan(ServerTime.GetCorrectedLocalTimeOffset(data.endTime) - Services.Current.Clock.UtcNow)}";
+        var isPlayerNeeded = data.state == SponsorState.Choosing || (isSponsorObjectiveOver && data.raceComplete);
         tile.Setup(isSponsorObjectiveOver ? "case-open" : "case",
-            SponsorPaymentCalculator.GetMoneyBriefcaseColour(data.tier), Texts.Sponsors, text,
-            isUnlocked && ((isSponsorObjectiveOver && data.raceComplete) || data.state == SponsorState.Choosing)
-                ? 1
-                : 0);
+            SponsorPaymentCalculator.GetMoneyBriefcaseColour(data.tier), Texts.Sponsors, GetStateText(),
+            isUnlocked && isPlayerNeeded ? 1 : 0);
         tile.button.Interactable = isUnlocked;
+
+        string GetStateText()
+        {
+            if (!isUnlocked) return Localisation.Format(Texts.HomeOpensInTier, unlockTier + 1);
+            if (isSponsorObjectiveOver)
+                return Localisation.Localise(data.raceComplete ? Texts.HomeSponsorPays : Texts.HomeSponsorRace);
+            if (data.state == SponsorState.Choosing) return Localisation.Localise(Texts.HomeSponsorOffers);
+            if (data.state == SponsorState.Locked) return Localisation.Localise(Texts.SponsorPaid);
+            var timeLeft = ServerTime.GetCorrectedLocalTimeOffset(data.endTime) - Services.Current.Clock.UtcNow;
+            return $"{Localisation.Localise(Texts.SponsorPaysIn)} {GameUtility.FormatTimeSpan(timeLeft)}";
+        }
     }
 }
