@@ -80,8 +80,10 @@ public sealed class FaultyBackend : IGameBackend
         where TReply : class
     {
         RequestSent?.Invoke(request);
-        switch (_currentFault != ConnectionFault.Patchy ? _currentFault : _random.Next(3) == 0 ? ConnectionFault.Silent
-            : ConnectionFault.None)
+        var fault = _currentFault;
+        if (fault == ConnectionFault.Patchy)
+            fault = _random.Next(3) == 0 ? ConnectionFault.Silent : ConnectionFault.None;
+        switch (fault)
         {
             // If calls get lost and no delay is set, they fail at once, as without a connection.
             case ConnectionFault.Silent when _delaySeconds == 0:

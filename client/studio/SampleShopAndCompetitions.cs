@@ -56,13 +56,18 @@ public static class SampleShopAndCompetitions
             var fields = LogoArt.BackgroundNames.ToArray();
             var emblemNames = LogoArt.EmblemNames.ToArray();
             var colours = TeamLogos.GetLogo(TeamLogos.TeamNames.ElementAt((i * 3 + 2) % 10));
-            var logo = name == "Corvane" ? UICharacterPortraitBody.GetPlayersLogo() : TeamLogos.TeamNames.Contains(name)
-                ? TeamLogos.GetLogo(name)
-                : colours with
+            LogoLook logo;
+            if (name == "Corvane")
+                logo = UICharacterPortraitBody.GetPlayersLogo();
+            else if (TeamLogos.TeamNames.Contains(name))
+                logo = TeamLogos.GetLogo(name);
+            else
+                logo = colours with
                 {
                     BackgroundShape = fields[i * 5 % fields.Length],
                     Emblem = emblemNames[(i * 7 + 3) % emblemNames.Length]
                 };
+            var membership = i % 5 == 1 ? VIPStatus.GoldVIP : i % 7 == 4 ? VIPStatus.SilverVIP : VIPStatus.NotVIP;
             return new LeaderboardTableEntry(i, i < TeamNames.Length ? name : $"{name} {(char)('A' + i % 26)}", logo,
                 9_840 - i * 213 - i * i * (1 + (int)type), i == 3)
             {
@@ -73,8 +78,7 @@ public static class SampleShopAndCompetitions
                             new() { ["motto"] = $"{i * 5 % 22 + 1}", ["banner"] = $"{i * 7 % 60 + 1}" }, logo)
                         with
                         {
-                            Membership = i % 5 == 1 ? VIPStatus.GoldVIP : i % 7 == 4 ? VIPStatus.SilverVIP
-                            : VIPStatus.NotVIP
+                            Membership = membership
                         },
             };
         }),

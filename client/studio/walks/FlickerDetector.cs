@@ -102,10 +102,17 @@ public sealed class FlickerDetector
     /// Describes the state of the game on which the whole screen depends. In a race, this is the flag and the order of
     /// the cars; elsewhere, which races can be entered, and whether an amount of money is still counting up or down.
     /// </summary>
-    private static string DescribeGameState() => RaceHudUtility.Race is { } race
-        ? $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}"
-        : !Game.IsActiveAndComplete() ? ""
-            : $"{Array.Exists(Services.Current.DisplayedBalances, static animatedBalance => animatedBalance.IsAnimating)} {string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetSecondsUntilEntryOpens(mode) == 0))}";
+    private static string DescribeGameState()
+    {
+        if (RaceHudUtility.Race is { } race)
+            return $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}";
+        if (!Game.IsActiveAndComplete()) return "";
+        var isAnyBalanceAnimating =
+            Array.Exists(Services.Current.DisplayedBalances, static animatedBalance => animatedBalance.IsAnimating);
+        var openRaces = Enum.GetValues<GameModes>()
+            .Where(static mode => Game.instance.raceQueueManager.GetSecondsUntilEntryOpens(mode) == 0);
+        return $"{isAnyBalanceAnimating} {string.Join(' ', openRaces)}";
+    }
 
     /// <summary>Everything on screen that can be read or pressed, and the lists that scroll.</summary>
     private Dictionary<Node, Snapshot> TakeSnapshot()
@@ -231,8 +238,10 @@ public sealed class FlickerDetector
             .Select(static number => double.Parse(number.Groups[1].Value, CultureInfo.InvariantCulture)
                 * Math.Pow(1000, " KMB".IndexOf(number.Groups[2].Value.PadLeft(1)[0])));
 
-    private static string Describe(Snapshot? snapshot) =>
-        snapshot == null
-            ? "nothing"
-            : $"\"{snapshot.Text}\"{(snapshot.IsOpen ? "" : " closed")} at {snapshot.Position.X:0} {snapshot.Position.Y:0}";
+    private static string Describe(Snapshot? snapshot)
+    {
+        if (snapshot == null) return "nothing";
+        var state = snapshot.IsOpen ? "" : " closed";
+        return $"\"{snapshot.Text}\"{state} at {snapshot.Position.X:0} {snapshot.Position.Y:0}";
+    }
 }

@@ -101,14 +101,15 @@ public static partial class GameInvariants
             ? $"he is on {UIManager.instance.currentScreenName}"
             : null;
 
-    private static string? FindUnreturnedFee(PlayerLocation location, PlayWithFriends playWithFriends) =>
-        UIManager.instance.currentScreen is HomeScreen && Dialogs.Count == 0
-        && location is { Race: null, IsInQueue: false } && !Game.instance.raceQueueManager.isInQueue
-        && ReadBackend(account => account.Player.Has(RaceEntryFunctions.EntryFeeStorageKey)
+    private static string? FindUnreturnedFee(PlayerLocation location, PlayWithFriends playWithFriends)
+    {
+        if (UIManager.instance.currentScreen is not HomeScreen || Dialogs.Count > 0
+            || location is not { Race: null, IsInQueue: false } || Game.instance.raceQueueManager.isInQueue)
+            return null;
+        return ReadBackend(account => account.Player.Has(RaceEntryFunctions.EntryFeeStorageKey)
             ? Json.Write(account.Player.Get<Career.PaidFee>(RaceEntryFunctions.EntryFeeStorageKey))
-            : null) is { } paidFeeJson
-            ? paidFeeJson
-            : null;
+            : null);
+    }
 
     private static string? FindEndlessWait(InvariantChecker checker) => checker.ReportLastingFault(
         nameof(FindEndlessWait),

@@ -73,22 +73,34 @@ public static partial class GameInvariants
     /// to a race with friends, because it stays open on every page. Checks nothing while a
     /// social media post is open, because the player reads the post first.
     /// </summary>
-    private static string? FindLeftOverDialog(InvariantChecker checker) =>
-        checker.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null
-        || !Game.IsActiveAndComplete() ? null
-            : Dialogs.FirstOrDefault(dialog => checker.PreviousDialogs.Contains(dialog)
-                && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())
-                // All notices use the same dialog. If its text is new, it shows a
-                // new notice, and hasn't just stayed open from the previous page.
-                && !(dialog is GenericConfirmationDialogBox noticeDialog
-                    && !checker.WasOnRecentPage(noticeDialog.text.VisibleText))) is { } leftOverDialog
-                ? $"{leftOverDialog.GetType().Name} came along from {checker.Page?.GetType().Name}" : null;
+    private static string? FindLeftOverDialog(InvariantChecker checker)
+    {
+        if (checker.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null
+            || !Game.IsActiveAndComplete())
+            return null;
+        return Dialogs.FirstOrDefault(IsLeftOver) is { } leftOverDialog
+            ? $"{leftOverDialog.GetType().Name} came along from {checker.Page?.GetType().Name}"
+            : null;
 
-    private static string? Hidden(InvariantChecker checker) =>
-        Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } hiddenDialog
-            ? $"{hiddenDialog.GetType().Name} can't be seen"
-            : Dialogs.MaxBy(dialog => dialog.Node.Index) is { } front && front != Dialogs[^1]
-                ? $"{front.GetType().Name} covers {Dialogs[^1].GetType().Name}" : null;
+        bool IsLeftOver(UIDialogBox dialog)
+        {
+            if (!checker.PreviousDialogs.Contains(dialog)) return false;
+            if (dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby()) return false;
+            // All notices use the same dialog. If its text is new, it shows a
+            // new notice, and hasn't just stayed open from the previous page.
+            return dialog is not GenericConfirmationDialogBox noticeDialog
+                || checker.WasOnRecentPage(noticeDialog.text.VisibleText);
+        }
+    }
+
+    private static string? Hidden(InvariantChecker checker)
+    {
+        if (Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } hiddenDialog)
+            return $"{hiddenDialog.GetType().Name} can't be seen";
+        return Dialogs.MaxBy(dialog => dialog.Node.Index) is { } front && front != Dialogs[^1]
+            ? $"{front.GetType().Name} covers {Dialogs[^1].GetType().Name}"
+            : null;
+    }
 
     /// <summary>
     /// Finds a press that has opened the wrong page: the control was beside the

@@ -37,9 +37,8 @@ public sealed class RaceRandomInputTest : RandomInputTest
         // On the home screen, one step closes all messages, and the next
         // one enters a race. Ends the test if the team isn't ready to race.
         _hasClosedDialogs = isOnHomeScreen && !_hasClosedDialogs;
-        if (isOnHomeScreen)
-            return _hasClosedDialogs ? "alone" : UIHomeScreenRaceButton.IsTeamReady() ? $"race {ChooseRaceMode(random)}"
-                : null;
+        if (isOnHomeScreen && _hasClosedDialogs) return "alone";
+        if (isOnHomeScreen) return UIHomeScreenRaceButton.IsTeamReady() ? $"race {ChooseRaceMode(random)}" : null;
         // Mostly waits on this page, because its only button goes back.
         if (UIManager.instance.currentScreen is MatchmakingScreen && random.Next(20) > 0) return "wait 5";
         // Sometimes leaves the result pages early. They have so much

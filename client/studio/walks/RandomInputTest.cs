@@ -103,10 +103,16 @@ public sealed class RandomInputTestRunner(int seed, string outputFolder)
     private string? Next(RandomInputTest test, GameInstanceGroup games)
     {
         var game = _randomPresser.RandomNumbers.Next(games.Count) + 1;
-        var step = games.In(game,
-            () => World.Current.Quitting ? null : _randomPresser.RandomNumbers.Next(25) == 0 ? ChooseWindowSize()
-                : test.Next(World.Current, _randomPresser));
+        var step = games.In(game, ChooseStep);
         return game == 1 || step == null ? step : $"{game}: {step}";
+
+        string? ChooseStep()
+        {
+            if (World.Current.Quitting) return null;
+            return _randomPresser.RandomNumbers.Next(25) == 0
+                ? ChooseWindowSize()
+                : test.Next(World.Current, _randomPresser);
+        }
     }
 
     /// <summary>
