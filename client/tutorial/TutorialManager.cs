@@ -64,15 +64,19 @@ public sealed partial class TutorialManager
     public bool tutorialFirstCoreLoop => tutorialsActive && sessionTutorialId < SANDBOX_STATE;
 
     /// <summary>Whether the player is in free play while the last steps are still to come.</summary>
-    public bool tutorialSandboxActive => currentTutorial is TutorialStep step
-        && GetTutorialByID(step.ID) is TutorialStep
+    public bool tutorialSandboxActive
+    {
+        get
         {
-            sandboxStateRequirement: not SandboxStateCompletionRequirement.None
-        } shownStep
-            ? shownStep.sandboxStateRequirement == SandboxStateCompletionRequirement.CompleteTier1
-                ? isInFirstSandboxState
-                : isInSecondSandboxState
-            : tutorialsActive && sessionTutorialId == SANDBOX_STATE;
+            var shownStep = currentTutorial is TutorialStep step ? GetTutorialByID(step.ID) as TutorialStep : null;
+            return shownStep?.sandboxStateRequirement switch
+            {
+                SandboxStateCompletionRequirement.CompleteTier1 => isInFirstSandboxState,
+                SandboxStateCompletionRequirement.CompleteTier2 => isInSecondSandboxState,
+                _ => tutorialsActive && sessionTutorialId == SANDBOX_STATE,
+            };
+        }
+    }
 
     public bool isInFirstSandboxState => IsTutorialPausedInSeries(0);
     public bool isInSecondSandboxState => IsTutorialPausedInSeries(1);

@@ -154,12 +154,12 @@ public sealed class TutorialScreen : Component
     private void UpdateTyreChangePrompts(UISessionDriverWidget first, UISessionDriverWidget second)
     {
         var low = Manager.sessionTutorialId == TutorialManager.RACE_1
-            && FindDilemma(TutorialDilemma.SessionDilemma.Driver2TyresLow) is { TimesShown: 0 };
+            && FindDilemma(TutorialDilemma.SessionDilemma.Driver2TyresLow) is { TimesShown: 0 }
+            && NeedsNewTyres(second, BalancingValues.TutorialD2TyresDilemmaPercentage);
         var (kind, widget) = AreTyresWornOut(first) ? (TutorialDilemma.SessionDilemma.Driver1TyresAt0, first)
             : AreTyresWornOut(second) ? (TutorialDilemma.SessionDilemma.Driver2TyresAt0, second)
-                : low && NeedsNewTyres(second, BalancingValues.TutorialD2TyresDilemmaPercentage)
-                    ? (TutorialDilemma.SessionDilemma.Driver2TyresLow, second)
-                    : (TutorialDilemma.SessionDilemma.Count, null);
+            : low ? (TutorialDilemma.SessionDilemma.Driver2TyresLow, second)
+            : (TutorialDilemma.SessionDilemma.Count, null);
         if (widget == null || first.pitWidget.IsOpen || second.pitWidget.IsOpen)
         {
             mDilemmaTimer = 0;

@@ -47,11 +47,17 @@ public sealed partial class TutorialManager
     /// The index of the next race in the calendar of the tutorial championship.
     /// A race that is just being loaded still counts as the next one.
     /// </summary>
-    public int nextTutorialRaceIndex => Game.instance.stateManager.isChangingState
-        ? Game.instance.player.playerChampionshipData.raceIndex
-        : Ahead().Any(row =>
-            GetTutorialByID(row.Id) is TutorialStep step
-            && step.optionalOnCompleteActions.Contains(OnCompleteAction.GoToRace2)) ? 0 : 2;
+    public int nextTutorialRaceIndex
+    {
+        get
+        {
+            if (Game.instance.stateManager.isChangingState)
+                return Game.instance.player.playerChampionshipData.raceIndex;
+            var isSecondRaceAhead = Ahead().Any(row => GetTutorialByID(row.Id) is TutorialStep step
+                && step.optionalOnCompleteActions.Contains(OnCompleteAction.GoToRace2));
+            return isSecondRaceAhead ? 0 : 2;
+        }
+    }
 
     /// <summary>Starts the next race of the tutorial championship.</summary>
     public void LoadTutorialRace()
