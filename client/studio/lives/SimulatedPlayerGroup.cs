@@ -5,7 +5,7 @@
 /// </summary>
 public sealed class SimulatedPlayerGroup : IDisposable
 {
-    private const int MaxPlayerCount = 4;
+    public const int MaxPlayerCount = 4;
 
     private readonly string _careersFolder;
     private readonly int _seed;
@@ -52,11 +52,11 @@ public sealed class SimulatedPlayerGroup : IDisposable
         select (race, sameRace);
 
     /// <summary>Creates a career for each player. Each test run begins with copies of these careers.</summary>
-    public static void Prepare(string careersFolder, DateTimeOffset now)
+    public static void Prepare(string careersFolder, DateTimeOffset now, int playerCount = MaxPlayerCount)
     {
         using var service = new SimulatedServers(Path.Combine(careersFolder, "service"), 1, now);
         var players = new List<SimulatedPlayer>();
-        for (var number = 0; number < MaxPlayerCount; number++)
+        for (var number = 0; number < playerCount; number++)
         {
             players.Add(new(service, careersFolder, 1, players));
             players[^1].Prepare();

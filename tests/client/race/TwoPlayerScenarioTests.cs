@@ -11,25 +11,25 @@ public sealed class TwoPlayerScenarioTests : IDisposable
 {
     private readonly string _testFolder = Directory.CreateTempSubdirectory("undercut-lives-").FullName;
     private readonly World _engineWorld = new(new() { ContentFolder = ContentFolder.Root });
-    private readonly TwoPlayerTestRun _twoPlayerRun;
+    private readonly SimulatedPlayerGroup _players;
 
     public TwoPlayerScenarioTests()
     {
         var now = new DateTimeOffset(2026, 3, 6, 12, 0, 0, TimeSpan.Zero);
-        TwoPlayerTestRun.Prepare(_testFolder, now);
-        _twoPlayerRun = new(_testFolder, seed: 1, now.AddHours(1));
+        SimulatedPlayerGroup.Prepare(_testFolder, now, playerCount: 2);
+        _players = new(_testFolder, seed: 1, now.AddHours(1));
     }
 
     private void Play(params string[] steps)
     {
-        foreach (var step in steps) Assert.Null(_twoPlayerRun.RunStep(step));
+        foreach (var step in steps) Assert.Null(_players.RunStep(step));
     }
 
     [Fact]
     public void Both_players_enter_the_tournament_and_meet_in_its_race()
     {
         Play("home", "2: home", "race tournament", "2: race tournament", "slot", "2: kill 1", "2: home");
-        Assert.Equal("Tournament None | Tournament None, 1 together", _twoPlayerRun.RaceSummary);
+        Assert.Equal("Tournament None | Tournament None, 1 together", _players.RaceSummary);
     }
 
     [Fact]
@@ -38,7 +38,7 @@ public sealed class TwoPlayerScenarioTests : IDisposable
 
     public void Dispose()
     {
-        _twoPlayerRun.Dispose();
+        _players.Dispose();
         _engineWorld.Dispose();
         Directory.Delete(_testFolder, recursive: true);
     }
