@@ -24,8 +24,11 @@ public sealed class MultiplayerTimeStamp : IComparable<MultiplayerTimeStamp>, IE
     public static double GetUnixTimeFromDate(DateTime inDate) =>
         (inDate.ToUniversalTime() - DateTime.UnixEpoch).TotalSeconds;
 
-    public static int Compare(MultiplayerTimeStamp? a, MultiplayerTimeStamp? b) =>
-        a is null ? b is null ? 0 : -1 : b is null ? 1 : a.mUnixTime.CompareTo(b.mUnixTime);
+    public static int Compare(MultiplayerTimeStamp? a, MultiplayerTimeStamp? b)
+    {
+        if (a is null) return b is null ? 0 : -1;
+        return b is null ? 1 : a.mUnixTime.CompareTo(b.mUnixTime);
+    }
 
     public int CompareTo(MultiplayerTimeStamp? other) => Compare(this, other);
     public static bool operator <(MultiplayerTimeStamp? a, MultiplayerTimeStamp? b) => Compare(a, b) < 0;

@@ -8,8 +8,12 @@ public static class LeaderboardPrizeBrackets
     /// <summary>
     /// How far down the league's or the global leaderboard a place is, from 1 to 100 per cent. Places count from 0.
     /// </summary>
-    public static int Percentage(int place, int count) =>
-        count < 1 ? 1 : Math.Clamp((int)MathF.Floor((place + (count > 99 ? 1 : 0)) / (float)count * 100), 1, 100);
+    public static int Percentage(int place, int count)
+    {
+        if (count < 1) return 1;
+        if (count > 99) place++;
+        return Math.Clamp((int)MathF.Floor(place / (float)count * 100), 1, 100);
+    }
 
     /// <summary>The prize bracket for a place in a tournament. Places outside all brackets get the last one.</summary>
     public static TournamentLeaderboardRewardData GetBracket(TournamentLeaderboardRewardData[] brackets, int place,

@@ -36,8 +36,12 @@ public static class EventSchedule
         currentEvent.daysUntilStart = Math.Max(0, first - today);
         currentEvent.daysUntilEnd = Math.Max(0, first + entry.durationDays - today);
         currentEvent.raceIndex = Math.Max(0, today - first) % Math.Max(1, raceCount);
-        currentEvent.state = today < first ? entry.announce ? EventData.State.Announcement : EventData.State.None
-            : today < first + entry.durationDays ? EventData.State.Running : EventData.State.Finished;
+        if (today < first)
+            currentEvent.state = entry.announce ? EventData.State.Announcement : EventData.State.None;
+        else if (today < first + entry.durationDays)
+            currentEvent.state = EventData.State.Running;
+        else
+            currentEvent.state = EventData.State.Finished;
         return currentEvent;
     }
 
@@ -104,10 +108,13 @@ public static class EventSchedule
     /// A unique number for each time that an event is held. A published event gets another number
     /// than the scheduled one that it replaces, so that it doesn't inherit that event's points.
     /// </summary>
-    public static int GetOccurrenceNumber(EventData eventData) => eventData.data.startDateUTCMS < 0
-        ? eventData.data.id
-        : DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(eventData.data.startDateUTCMS))
-        + (eventData.isInstead ? DayIndexLimit * eventData.data.id : 0);
+    public static int GetOccurrenceNumber(EventData eventData)
+    {
+        var data = eventData.data;
+        if (data.startDateUTCMS < 0) return data.id;
+        var startDay = DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(data.startDateUTCMS));
+        return eventData.isInstead ? startDay + DayIndexLimit * data.id : startDay;
+    }
 
     public static int DecodeStartDayIndex(int eventIDAndStartDay) => eventIDAndStartDay % DayIndexLimit;
 }

@@ -26,7 +26,12 @@ public class DevelopmentItem
     public int forcedWeight, unlocksAtSeries;
     public ChampionshipData.ChampionshipClass unlocksAtClass = ChampionshipData.ChampionshipClass.Count;
 
-    public static int GetDevItemRarityValue(int type) => type is >= 3 and <= 5 ? 1 : type is >= 6 and <= 8 ? 2 : 0;
+    public static int GetDevItemRarityValue(int type) => type switch
+    {
+        >= 3 and <= 5 => 1,
+        >= 6 and <= 8 => 2,
+        _ => 0,
+    };
 }
 
 public class DevItemsStore

@@ -43,9 +43,14 @@ public sealed class ComputerTeams(GameContent content)
             : -1;
 
     /// <returns>The team's name; null if the ID isn't that of a computer team.</returns>
-    public static string? GetTeamName(string id) => !TryParseTeamID(id, out _, out var computerTeamIndex) ? null
-        : GetTournamentTeamNumber(id) is >= 0 and var team ? TeamNameGenerator.Name(TournamentTeamGroupID, team)
-        : BuiltInTeams.All[computerTeamIndex].Name;
+    public static string? GetTeamName(string id)
+    {
+        if (!TryParseTeamID(id, out _, out var computerTeamIndex)) return null;
+        var tournamentTeam = GetTournamentTeamNumber(id);
+        return tournamentTeam >= 0
+            ? TeamNameGenerator.Name(TournamentTeamGroupID, tournamentTeam)
+            : BuiltInTeams.All[computerTeamIndex].Name;
+    }
 
     public static IEnumerable<string> Ids(int championship) =>
         Enumerable.Range(1, Count).Select(computerTeamIndex => Id(championship, computerTeamIndex));

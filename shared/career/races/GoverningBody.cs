@@ -66,6 +66,9 @@ public class GMAPlayerData
     public long EarlierT7BanEnd;
     public string EarlierT7Strat = "";
 
-    public string FindBannedStrategyByEndTime(long end) => end == LastSubmittedT7BanEnd ? LastSubmittedT7Strat
-        : end == EarlierT7BanEnd ? EarlierT7Strat : "";
+    public string FindBannedStrategyByEndTime(long end)
+    {
+        if (end == LastSubmittedT7BanEnd) return LastSubmittedT7Strat;
+        return end == EarlierT7BanEnd ? EarlierT7Strat : "";
+    }
 }

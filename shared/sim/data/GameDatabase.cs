@@ -71,9 +71,12 @@ public class GameDatabase
         var teamCountWithSomeMistakes = SimMathf.CeilToInt(teamShareWithSomeMistakes * botCount);
         foreach (var team in teams)
         {
-            team.strategyType = !team.isBot || teamCountWithoutMistakes-- > 0 ? Team.StrategyType.NoMistakes
-                : teamCountWithSomeMistakes-- > 0 ? Team.StrategyType.SomeMistakes
-                : Team.StrategyType.LotsOfMistakes;
+            if (!team.isBot || teamCountWithoutMistakes-- > 0)
+                team.strategyType = Team.StrategyType.NoMistakes;
+            else if (teamCountWithSomeMistakes-- > 0)
+                team.strategyType = Team.StrategyType.SomeMistakes;
+            else
+                team.strategyType = Team.StrategyType.LotsOfMistakes;
         }
     }
 }

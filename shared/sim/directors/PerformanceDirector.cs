@@ -180,9 +180,11 @@ public class PerformanceDirector
         ref float slowdownFactor, ref float estimatedLapTime, out float outLapTimeError)
     {
         var previousSlowdownFactor = slowdownFactor;
-        slowdownFactor = estimatedLapTime != inBaseLapTime
-            ? inSecondsLostPerLap / (estimatedLapTime - inBaseLapTime) * (previousSlowdownFactor - 1) + 1
-            : inSecondsLostPerLap > 0 ? 2 : -2;
+        if (estimatedLapTime != inBaseLapTime)
+            slowdownFactor =
+                inSecondsLostPerLap / (estimatedLapTime - inBaseLapTime) * (previousSlowdownFactor - 1) + 1;
+        else
+            slowdownFactor = inSecondsLostPerLap > 0 ? 2 : -2;
         estimatedLapTime =
             EstimateLapTimeOfSlowedCar(inStats, outScaledStats, inCircuit, inSpeedReductionShare, slowdownFactor);
         outLapTimeError = inBaseLapTime + inSecondsLostPerLap - estimatedLapTime;

@@ -163,7 +163,8 @@ public partial class Fuel
         {
             if (fuelMargin > -0.25f && HasRivalNearby()) return GetHighestEngineMode();
             if (fuelMargin < -0.25f) return GetMediumMode();
-            return fuelMargin > (level > 0.6f ? 0.75f : 1.5f) ? GetHighestEngineMode() : null;
+            var requiredMargin = level > 0.6f ? 0.75f : 1.5f;
+            return fuelMargin > requiredMargin ? GetHighestEngineMode() : null;
         }
 
         if (level < 0.1f) return GetMediumMode();

@@ -20,8 +20,9 @@ public readonly record struct WrongTreadTimeLosses(float Slick, float Light, flo
 
     /// <summary>The tread that loses the least time; slicks if there is no difference.</summary>
     public TyreSet.Tread Best =>
-        Light < Slick && Light < Heavy ? TyreSet.Tread.LightTread : Heavy < Slick && Heavy < Light
-            ? TyreSet.Tread.HeavyTread : TyreSet.Tread.Slick;
+        Light < Slick && Light < Heavy ? TyreSet.Tread.LightTread
+        : Heavy < Slick && Heavy < Light ? TyreSet.Tread.HeavyTread
+        : TyreSet.Tread.Slick;
 
     public float this[TyreSet.Tread tread] => tread switch
     {
