@@ -319,19 +319,25 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         var series = content.Series(criteria.Series)
             ?? throw new InvalidOperationException($"There is no series {criteria.Series}.");
         var progress = players[0].CareerProgress;
-        var championship = content.Championship(criteria.Championship >= 0 ? criteria.Championship
-            : progress.HasJoinedSeries ? progress.Championship : series.Championships[0])!;
+        var championshipId = criteria.Championship;
+        if (championshipId < 0)
+            championshipId = progress.HasJoinedSeries ? progress.Championship : series.Championships[0];
+        var championship = content.Championship(championshipId)!;
         var tournament = criteria.Mode == GameModes.Tournament
             ? TournamentFunctions.Roster(server, TournamentSchedule.At(server.Clock.UtcNow).RosterID)
             : null;
         var eventData = criteria.Mode == GameModes.Event ? WeeklyEventFunctions.Running(server) : null;
-        var raceCalendar = tournament?.races ?? eventData?.races ?? (championship.Races.Count > 0
+        var raceCalendar = tournament?.races ?? eventData?.races;
+        raceCalendar ??= championship.Races.Count > 0
             ? championship.Races
-            : content.Championship(series.Championships[0])!.Races);
-        var race = criteria.Lobby is { Details: var roomDetails } ? new()
-                { circuit = roomDetails.circuitName, layout = roomDetails.circuitLayout }
-            : criteria.Race >= 0 && criteria.Race < raceCalendar.Count ? raceCalendar[criteria.Race]
-            : random.Pick(raceCalendar);
+            : content.Championship(series.Championships[0])!.Races;
+        ChampionshipData.CircuitAndLayout race;
+        if (criteria.Lobby is { Details: var roomDetails })
+            race = new() { circuit = roomDetails.circuitName, layout = roomDetails.circuitLayout };
+        else if (criteria.Race >= 0 && criteria.Race < raceCalendar.Count)
+            race = raceCalendar[criteria.Race];
+        else
+            race = random.Pick(raceCalendar);
         var circuit = _circuits.Value.Find(race.circuit, race.layout)
             ?? throw new InvalidOperationException($"There is no circuit {race.circuit}.");
         var ruleset = content.Ruleset(tournament?.ruleset ?? eventData?.ruleset

@@ -124,15 +124,17 @@ public static class PlayerRewards
     private const int TokensInsteadOfCosmetic = 5, TokensInsteadOfLivery = 15;
 
     /// <summary>Gives the player a prize, or tokens if he has it already or has no room for it.</summary>
-    public static GlobalPlayerResult GivePrize(this ServerFunctionCall call, GlobalPlayerReward prize) =>
-        call.GiveReward(prize) is { } givenReward
-        && (givenReward.rewardValue > 0 || givenReward.rewardItemID.Length > 0)
-            ? givenReward
-            : call.GiveReward(new GlobalPlayerReward
-            {
-                rewardType = RewardType.PaddockTokens,
-                rewardValue = prize.rewardType == RewardType.Livery ? TokensInsteadOfLivery : TokensInsteadOfCosmetic,
-            })!;
+    public static GlobalPlayerResult GivePrize(this ServerFunctionCall call, GlobalPlayerReward prize)
+    {
+        var givenReward = call.GiveReward(prize);
+        if (givenReward != null && (givenReward.rewardValue > 0 || givenReward.rewardItemID.Length > 0))
+            return givenReward;
+        return call.GiveReward(new GlobalPlayerReward
+        {
+            rewardType = RewardType.PaddockTokens,
+            rewardValue = prize.rewardType == RewardType.Livery ? TokensInsteadOfLivery : TokensInsteadOfCosmetic,
+        })!;
+    }
 
     public static List<GlobalPlayerResult> GivePrize(this ServerFunctionCall call,
         IEnumerable<GlobalPlayerReward> prizes) => [.. prizes.Select(call.GivePrize)];
@@ -140,8 +142,9 @@ public static class PlayerRewards
     /// <returns>The tokens that the player got instead; 0 if the cosmetic item is new to him.</returns>
     public static int GiveCosmeticOrTokens(this ServerFunctionCall call, CosmeticType type, string id)
     {
-        var tokens = call.GiveCosmetic(type, id) ? 0 : type == CosmeticType.livery ? TokensInsteadOfLivery
-            : TokensInsteadOfCosmetic;
+        var tokens = 0;
+        if (!call.GiveCosmetic(type, id))
+            tokens = type == CosmeticType.livery ? TokensInsteadOfLivery : TokensInsteadOfCosmetic;
         call.Player.Earn(CurrencyType.Tokens, tokens);
         return tokens;
     }

@@ -76,9 +76,11 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     /// <c>HasResult</c> if the player's last race still has to be settled, <c>ProcessedResult</c>
     /// if it has been settled, and <c>Waiting</c> if he hasn't finished any race yet.
     /// </summary>
-    public static RaceResultState GetResultProcessingState(PlayerRecord player) =>
-        player.Has(UnprocessedRaceResultKey) ? RaceResultState.HasResult : player.Has(ProcessedRaceResultKey)
-            ? RaceResultState.ProcessedResult : RaceResultState.Waiting;
+    public static RaceResultState GetResultProcessingState(PlayerRecord player)
+    {
+        if (player.Has(UnprocessedRaceResultKey)) return RaceResultState.HasResult;
+        return player.Has(ProcessedRaceResultKey) ? RaceResultState.ProcessedResult : RaceResultState.Waiting;
+    }
 
     /// <summary>
     /// Settles the last race if that hasn't been done yet, and returns its result; otherwise returns the stored result.

@@ -130,11 +130,11 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
         JsonArray list when !list.Any(row => row is JsonObject prize
                 && (prize.ContainsKey("rewardType") || prize.ContainsKey("rewards")
                     || prize.ContainsKey("positionPercEnd"))) =>
-            list.Select((row, i) => (row is JsonObject record ? record["ID"] ?? record["id"] : null) is { } id
-                ? $"the ID {id}"
-                : $"row {i + 1}"),
+            list.Select((row, i) => FindRowId(row) is { } id ? $"the ID {id}" : $"row {i + 1}"),
         _ => [],
     };
+
+    private static JsonNode? FindRowId(JsonNode? row) => row is JsonObject record ? record["ID"] ?? record["id"] : null;
 
     /// <summary>
     /// Refuses prizes that don't exist. A player who collects one
@@ -167,10 +167,12 @@ internal sealed class RemoteConfigChecker(IBalancingTableReader tableReader)
         _ => [],
     };
 
-    private static string GetPrizeName(GlobalPlayerReward prize) =>
-        prize.rewardType < RewardType.Livery
-            ? $"{prize.rewardType}"
-            : $"{prize.rewardType} {(prize.rewardType == RewardType.Livery ? prize.rewardValue : prize.rewardItemID)}";
+    private static string GetPrizeName(GlobalPlayerReward prize) => prize.rewardType switch
+    {
+        < RewardType.Livery => $"{prize.rewardType}",
+        RewardType.Livery => $"{prize.rewardType} {prize.rewardValue}",
+        _ => $"{prize.rewardType} {prize.rewardItemID}",
+    };
 
     /// <summary>The types of cosmetics that leagues give as prizes, by the names of their lists in the data.</summary>
     private static readonly Dictionary<string, RewardType> RewardTypesByJsonProperty = new()

@@ -212,12 +212,15 @@ public sealed class ServerLeaderboards(GameServer server)
     }
 
     private int FindPlace(IDatabaseSession session, string board, int version, LeaderboardEntry[] teams,
-        LeaderboardEntry ownEntry, bool shouldFindExactPlace = false) => IsComputerTeam(ownEntry.PlayerId)
-        ? Array.IndexOf(teams, ownEntry) + _playerCounter.Ahead(session, board, version,
-            Math.Max(0, ownEntry.StatValue - 1), shouldIgnoreCache: shouldFindExactPlace)
-        : teams.Count(team => team.StatValue > ownEntry.StatValue)
-        + _playerCounter.Ahead(session, board, version, ownEntry.StatValue,
-            shouldFindExactPlace ? ownEntry.PlayerId : null, shouldFindExactPlace);
+        LeaderboardEntry ownEntry, bool shouldFindExactPlace = false)
+    {
+        if (IsComputerTeam(ownEntry.PlayerId))
+            return Array.IndexOf(teams, ownEntry) + _playerCounter.Ahead(session, board, version,
+                Math.Max(0, ownEntry.StatValue - 1), shouldIgnoreCache: shouldFindExactPlace);
+        return teams.Count(team => team.StatValue > ownEntry.StatValue)
+            + _playerCounter.Ahead(session, board, version, ownEntry.StatValue,
+                shouldFindExactPlace ? ownEntry.PlayerId : null, shouldFindExactPlace);
+    }
 
     private const int TopEntryCount = 100;
     private static readonly TimeSpan TopEntriesLifetime = TimeSpan.FromSeconds(5);

@@ -230,12 +230,16 @@ public sealed class TitleData : IBalancingTableReader
                 .Select(item => (int)item.type).ToList();
             new Dice("materials", day, championship.ID).Shuffle(open);
             store.DevItems[championship.IDString] =
-            [
-                .. open.Take(3).SelectMany(type => new[]
-                    { type, type < 3 ? 12 + 2 * series : type < 6 ? 5 + series : 2 })
-            ];
+                [.. open.Take(3).SelectMany(type => new[] { type, GetAmount(type, series) })];
         }
         return store;
+
+        static int GetAmount(int materialType, int series) => materialType switch
+        {
+            < 3 => 12 + 2 * series,
+            < 6 => 5 + series,
+            _ => 2,
+        };
     }
 
     public int[] GetLiveriesOfDay(int day) =>

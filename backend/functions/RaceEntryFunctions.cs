@@ -115,10 +115,13 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     }
 
     /// <summary>The fee for the race that the player waits for or is in; null if there is none.</summary>
-    public static PaidFee? FindPaidFee(PlayerRecord player) => player.Has(EntryFeeStorageKey)
-        ? player.Get<PaidFee>(EntryFeeStorageKey)
-        : player.Has(MatchBackend.CurrentMatchStorageKey)
-            ? player.Get<MatchParticipation>(MatchBackend.CurrentMatchStorageKey).Fee : null;
+    public static PaidFee? FindPaidFee(PlayerRecord player)
+    {
+        if (player.Has(EntryFeeStorageKey)) return player.Get<PaidFee>(EntryFeeStorageKey);
+        return player.Has(MatchBackend.CurrentMatchStorageKey)
+            ? player.Get<MatchParticipation>(MatchBackend.CurrentMatchStorageKey).Fee
+            : null;
+    }
 
     /// <summary>
     /// Whether the call belongs to an earlier race. On a bad connection,

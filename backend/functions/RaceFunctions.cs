@@ -111,8 +111,9 @@ public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
             var random = new Dice(seed, entry.playfabID);
             for (var car = 0; car < 2; car++)
             {
+                var tyre = car == 0 ? entry.tyreA : entry.tyreB;
                 // In races without pit stops, all cars have the same tyres.
-                var tyre = rules is { pitting: false } ? (short)1 : car == 0 ? entry.tyreA : entry.tyreB;
+                if (rules is { pitting: false }) tyre = 1;
                 if (tyre == 0)
                     tyre = (short)(tread switch
                     {

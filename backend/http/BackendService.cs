@@ -322,9 +322,8 @@ public sealed class BackendService : IDisposable
         var (reply, error) = _server.HandleRequest(request, ref ticket);
         if (request is GetContentAddressRequest addressRequest && reply is ContentAddressReply file)
             file.Url = AssetBundleUrlPath[1..] + addressRequest.Key;
-        return error != null
-            ? (422, Json.Write(error), null)
-            : (200, Json.Write(reply), request is LoginRequest ? ticket : null);
+        if (error != null) return (422, Json.Write(error), null);
+        return (200, Json.Write(reply), request is LoginRequest ? ticket : null);
     }
 
     private (int Status, string Text, string? Ticket) LogIn(LoginRequest login, string from)

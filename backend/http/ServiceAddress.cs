@@ -16,8 +16,10 @@ public static class ServiceAddress
     public static string Create(string host, int port, ServiceCertificate? certificate)
     {
         var name = host.Contains(':') && !host.StartsWith('[') ? $"[{host}]" : host;
-        return certificate == null ? $"http://{name}:{port}/" : certificate.KeyFingerprint is { } pin
-            ? $"https://{name}:{port}/#{pin}" : $"https://{name}:{port}/";
+        if (certificate == null) return $"http://{name}:{port}/";
+        return certificate.KeyFingerprint is { } pin
+            ? $"https://{name}:{port}/#{pin}"
+            : $"https://{name}:{port}/";
     }
 
     /// <summary>
