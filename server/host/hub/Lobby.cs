@@ -30,11 +30,14 @@ internal sealed class LobbyMember(string player, EnterLobbyReply entryReply, dou
     public readonly TokenBucket ChatLimit = new(1, 5);
 
     /// <param name="isRacingOrQueued">Whether the player is in a race or waits for one.</param>
-    public GroupSlotStatus GetStatus(double time, bool isRacingOrQueued) =>
-        isRacingOrQueued || (IsAwayAtRace && time - RaceEnded < MaxReturnFromRaceSeconds)
-            ? GroupSlotStatus.PlayerReserved
-            : time - LastPingTime > DisconnectedAfterSeconds ? GroupSlotStatus.PlayerDisconnected
-                : GroupSlotStatus.Player;
+    public GroupSlotStatus GetStatus(double time, bool isRacingOrQueued)
+    {
+        if (isRacingOrQueued || (IsAwayAtRace && time - RaceEnded < MaxReturnFromRaceSeconds))
+            return GroupSlotStatus.PlayerReserved;
+        return time - LastPingTime > DisconnectedAfterSeconds
+            ? GroupSlotStatus.PlayerDisconnected
+            : GroupSlotStatus.Player;
+    }
 }
 
 /// <summary>A room of friends: its members, the settings of their next race, and their latest chat lines.</summary>

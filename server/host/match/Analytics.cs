@@ -111,8 +111,12 @@ public sealed class AnalyticsCounter(short inID, AnalyticsPlayerType inType) : A
 
     private AnalyticsTracker GetOrAddTracker(int? key, object?[] data)
     {
-        var tracker = key is not { } trackerKey ? mTracker : mTrackers.TryGetValue(trackerKey, out var existingTracker)
-            ? existingTracker : mTrackers[trackerKey] = new();
+        var tracker = mTracker;
+        if (key != null && !mTrackers.TryGetValue(key.Value, out tracker))
+        {
+            tracker = new();
+            mTrackers.Add(key.Value, tracker);
+        }
         if (data.Length > 0) tracker.Data = data;
         return tracker;
     }
