@@ -15,7 +15,8 @@ public static partial class MonotonicTime
         get
         {
             if (OperatingSystem.IsWindows()) return TimeSpan.FromMilliseconds(GetTickCount64());
-            return GetTime(OperatingSystem.IsMacOS() ? MacMonotonicClock : LinuxBootTimeClock, out var time) == 0
+            var clock = OperatingSystem.IsMacOS() ? MacMonotonicClock : LinuxBootTimeClock;
+            return GetTime(clock, out var time) == 0
                 ? TimeSpan.FromSeconds((long)time.Seconds) + TimeSpan.FromMicroseconds(time.Nanoseconds / 1000)
                 : TimeSpan.FromMilliseconds(Environment.TickCount64);
         }

@@ -10,7 +10,8 @@ internal static unsafe class Gl
 {
     private static readonly nint OpenGlLibrary = NativeLibrary.Load(
         OperatingSystem.IsWindows() ? "opengl32.dll"
-        : OperatingSystem.IsMacOS() ? "/System/Library/Frameworks/OpenGL.framework/OpenGL" : "libGL.so.1");
+        : OperatingSystem.IsMacOS() ? "/System/Library/Frameworks/OpenGL.framework/OpenGL"
+        : "libGL.so.1");
 
     private static readonly delegate* unmanaged<uint, void> EnableCall =
         (delegate* unmanaged<uint, void>)FindFunction("glEnable");

@@ -209,7 +209,8 @@ public sealed class MeshBuilder
             foreach (var face in facesByPosition[Key(vertex.Position)])
                 if (Vector3.Dot(faceNormals[face], own) >= limit)
                     sum += weightedNormals[face];
-            var normal = sum.LengthSquared() > 1e-20f ? Vector3.Normalize(sum) : own == default ? Vector3.UnitY : own;
+            var normal = own == default ? Vector3.UnitY : own;
+            if (sum.LengthSquared() > 1e-20f) normal = Vector3.Normalize(sum);
             var key = (_indices[i], Key(normal));
             if (!splitVertices.TryGetValue(key, out var index))
             {

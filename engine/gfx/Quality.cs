@@ -41,12 +41,19 @@ public static class Quality
 
     /// <summary>The width and height of the 3D picture, as a share of the window's.</summary>
     /// <param name="hasAntialiasedObject">Whether the camera asks for smooth edges.</param>
-    internal static float Scale(int height, bool hasAntialiasedObject) => Level switch
+    internal static float Scale(int height, bool hasAntialiasedObject)
+    {
+        var scale = Level switch
         {
-            0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1
-        }
-        * (IsFullDetailForced ? 1 : hasAntialiasedObject
-            ? World.Current.ResolutionScaler.ResolutionScaleWithAntialiasing : World.Current.ResolutionScaler.Scale);
+            0 => Math.Min(1, 720f / height),
+            1 => Math.Min(1, 1080f / height),
+            3 => 1.5f,
+            _ => 1,
+        };
+        if (IsFullDetailForced) return scale;
+        var scaler = World.Current.ResolutionScaler;
+        return scale * (hasAntialiasedObject ? scaler.ResolutionScaleWithAntialiasing : scaler.Scale);
+    }
 
     /// <summary>
     /// Whether frames are fast enough to smooth the edges of the object in

@@ -242,10 +242,16 @@ internal sealed unsafe partial class SceneRenderer
             _passKind == PassKind.Picture && Quality.DetailReductionLevel >= 2 && camera.AntialiasedObjectBounds == null
                 ? pixels / 2
                 : pixels;
-        for (var i = 0; i < levels.Length; i++)
-            if ((i == levels.Length - 1 ? pixels : assumedSizeInPixels) >= levels[i].MinSizeInPixels)
-                return _passKind == PassKind.Shadow && i > 0 ? levels.Length - 1 : _passKind == PassKind.Picture ? i
-                    : Math.Min(i + 1, levels.Length - 1);
+        var lastLevel = levels.Length - 1;
+        for (var i = 0; i <= lastLevel; i++)
+        {
+            var sizeInPixels = i == lastLevel ? pixels : assumedSizeInPixels;
+            if (sizeInPixels >= levels[i].MinSizeInPixels)
+            {
+                if (_passKind == PassKind.Picture) return i;
+                return _passKind == PassKind.Shadow && i > 0 ? lastLevel : Math.Min(i + 1, lastLevel);
+            }
+        }
         return -1;
     }
 

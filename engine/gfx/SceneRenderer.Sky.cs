@@ -7,9 +7,10 @@ internal sealed unsafe partial class SceneRenderer
 {
     private void DrawSky(in Matrix4x4 projection, Camera camera)
     {
-        if (Start("Sky", _atmosphere.IsPhotoStudio ? "STUDIO" : _atmosphere.ZenithColor.Y < .02f ? "STARS" : "") is not
-            { } program)
-            return;
+        var keyword = _atmosphere.IsPhotoStudio ? "STUDIO"
+            : _atmosphere.ZenithColor.Y < .02f ? "STARS"
+            : "";
+        if (Start("Sky", keyword) is not { } program) return;
         var textureUnit = 0;
         World.Current.GlobalShaderParameters.Apply(program, ref textureUnit);
         Gl.DepthMask(false);

@@ -158,9 +158,13 @@ internal sealed class ChangedAreaFinder
     private static SKRect Intersect(in SKRect a, in SKRect b) =>
         new(Math.Max(a.Left, b.Left), Math.Max(a.Top, b.Top), Math.Min(a.Right, b.Right), Math.Min(a.Bottom, b.Bottom));
 
-    private static SKRect Union(in SKRect a, in SKRect b) => a.Width <= 0 ? b : b.Width <= 0 ? a
-        : new(Math.Min(a.Left, b.Left), Math.Min(a.Top, b.Top), Math.Max(a.Right, b.Right),
+    private static SKRect Union(in SKRect a, in SKRect b)
+    {
+        if (a.Width <= 0) return b;
+        if (b.Width <= 0) return a;
+        return new(Math.Min(a.Left, b.Left), Math.Min(a.Top, b.Top), Math.Max(a.Right, b.Right),
             Math.Max(a.Bottom, b.Bottom));
+    }
 
     /// <summary>
     /// Adds a part to be redrawn. Parts that overlap or are close together are joined, so that only a few remain.

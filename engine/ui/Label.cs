@@ -526,7 +526,7 @@ public partial class Label : Graphic, IHasPreferredSize
         }
 
         private static float Start(Align align, float availableWidth, float own) =>
-            align == Align.Centre ? (availableWidth - own) / 2 : align == Align.End ? availableWidth - own : 0;
+            LinearGroup.GetOffsetInFreeSpace(align, availableWidth - own);
 
         public void Draw(SKCanvas canvas, float width, float top, Align align, SKColor color, bool shouldTintSprites)
         {

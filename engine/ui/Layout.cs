@@ -242,12 +242,18 @@ public abstract class LinearGroup : LayoutGroup
             return sum;
         }
 
-        float GetWeight(Node node, bool isShrinkingAllChildren) => node.Element is not { Enabled: true } element ? 0
-            : isShrinkingAllChildren ? GetMinSize(node) > 0 ? 1 : 0
-            : isHorizontal ? element.FlexibleWidth : element.FlexibleHeight;
+        float GetWeight(Node node, bool isShrinkingAllChildren)
+        {
+            if (node.Element is not { Enabled: true } element) return 0;
+            if (isShrinkingAllChildren) return GetMinSize(node) > 0 ? 1 : 0;
+            return isHorizontal ? element.FlexibleWidth : element.FlexibleHeight;
+        }
 
-        float GetMinSize(Node node) =>
-            node.Element is not { } element ? 0 : isHorizontal ? element.MinWidth : element.MinHeight;
+        float GetMinSize(Node node)
+        {
+            if (node.Element is not { } element) return 0;
+            return isHorizontal ? element.MinWidth : element.MinHeight;
+        }
     }
 
     private protected void EnsureSizesCapacity()
@@ -262,7 +268,7 @@ public abstract class LinearGroup : LayoutGroup
         return GetOffsetInFreeSpace(MainAxisAlignment, availableSpace - usedSpace);
     }
 
-    private protected static float GetOffsetInFreeSpace(Align align, float left) => align switch
+    internal static float GetOffsetInFreeSpace(Align align, float left) => align switch
     {
         Align.Centre => left / 2,
         Align.End => left,
@@ -387,8 +393,7 @@ public sealed class GridGroup : LayoutGroup
         var columnCount = GetColumnCount(width);
         var cellWidth = ShouldStretchCells ? (width - (columnCount - 1) * Spacing) / columnCount : CellWidth;
         var left = width - Math.Min(columnCount, Items.Count) * (cellWidth + Spacing) + Spacing;
-        var start = PaddingLeft
-            + (MainAxisAlignment == Align.Centre ? left / 2 : MainAxisAlignment == Align.End ? left : 0);
+        var start = PaddingLeft + LinearGroup.GetOffsetInFreeSpace(MainAxisAlignment, left);
         for (var i = 0; i < Items.Count; i++)
             Items[i].Rect.SetAreaFromLayoutGroup(start + i % columnCount * (cellWidth + Spacing),
                 PaddingTop + i / columnCount * (CellHeight + ActualRowSpacing), cellWidth, CellHeight);

@@ -109,11 +109,11 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
             // Choose the advice by the error: "Failed to load" means that OpenGL isn't
             // installed, 65542 and 65543 that the driver doesn't support it or is too old. Any
             // other error means on Linux that there is no display, and elsewhere a bad driver.
-            var advice = text.Contains("Failed to load") && OperatingSystem.IsLinux()
-                ? "Install OpenGL, on Debian and Ubuntu with: sudo apt-get install libgl1"
-                : !OperatingSystem.IsLinux() || text.Contains("65542") || text.Contains("65543")
-                    ? "Install or update the driver of your graphics card: the game needs OpenGL 3.3."
-                    : MissingDisplayAdvice;
+            var advice = MissingDisplayAdvice;
+            if (text.Contains("Failed to load") && OperatingSystem.IsLinux())
+                advice = "Install OpenGL, on Debian and Ubuntu with: sudo apt-get install libgl1";
+            else if (!OperatingSystem.IsLinux() || text.Contains("65542") || text.Contains("65543"))
+                advice = "Install or update the driver of your graphics card: the game needs OpenGL 3.3.";
             var problem = $"No window could be opened ({text}). {advice}";
             // For a hidden window, write the problem to the console: such windows
             // save images, often in scripts, and nobody would close a message box.

@@ -290,7 +290,10 @@ internal sealed class Composer(
         {
             var step = steps[i % steps.Length];
             if (step == '.') continue;
-            var accent = i % stepsPerBar == 0 ? 1 : i % 4 == 0 ? .92f : i % 2 == 0 ? .82f : .7f;
+            var accent = i % stepsPerBar == 0 ? 1
+                : i % 4 == 0 ? .92f
+                : i % 2 == 0 ? .82f
+                : .7f;
             var swingDelay = i % 2 == 1 ? (piece.SwingRatio - .5f) / 2 : 0;
             playStep(step, i / stepsPerBar, start + (i / 4f + swingDelay) * piece.SecondsPerBeat, VaryStrength(accent));
         }

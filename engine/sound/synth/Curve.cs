@@ -24,7 +24,9 @@ internal readonly struct Curve
         {
             var parts = points[i].Split('/');
             values[i] = Number(parts[0]);
-            times[i] = i == 0 ? 0 : times[i - 1] + (parts.Length > 1 ? Number(parts[1]) : whole / (points.Length - 1));
+            if (i == 0) continue;
+            var secondsSinceLastPoint = parts.Length > 1 ? Number(parts[1]) : whole / (points.Length - 1);
+            times[i] = times[i - 1] + secondsSinceLastPoint;
         }
         return new(values, times);
     }

@@ -23,8 +23,9 @@ internal sealed partial class Synth
         }
 
         var hasOwnPitch = layer.Has("f");
-        var pitch = hasOwnPitch ? layer.GetCurveOverDuration("f", 440, seconds) : playedNote.Frequency > 0
-            ? playedNote.Frequency : 440;
+        var pitch = hasOwnPitch ? layer.GetCurveOverDuration("f", 440, seconds)
+            : playedNote.Frequency > 0 ? playedNote.Frequency
+            : 440;
         var pitchRatio = layer.Number("x", 1) * playedNote.PitchRatio;
         var voiceCount = Math.Max(1, (int)layer.Number("uni", 1));
         float detuneCents = layer.Number("det", 0), width = layer.Number("w", 0), glideSeconds = layer.Number("gl", 0);
@@ -273,7 +274,8 @@ internal sealed partial class Synth
             m = layer.Number("m", 10),
             engineSpeed = layer.Number("rev", .9f) * playedNote.PitchRatio;
         // Cars that pass again and again (key "rate") come from a random side.
-        var side = layer.Has("rate") ? Chance() < .5f ? -1 : 1 : layer.Number("dir", 1);
+        var side = layer.Number("dir", 1);
+        if (layer.Has("rate")) side = Chance() < .5f ? -1 : 1;
         var frameCount = sound.Length / 2;
         var secondsUntilCarPasses = .45f * frameCount / SampleRate;
 

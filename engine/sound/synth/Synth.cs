@@ -192,13 +192,18 @@ internal sealed partial class Synth(
             hold = layer.Number("h", 0),
             decay = layer.Number("d", .2f),
             sustain = layer.Number("s", 0);
-        var gate = playedNote.Length > 0 ? playedNote.Length : sustain > 0 ? whole : float.PositiveInfinity;
+        var gate = sustain > 0 ? whole : float.PositiveInfinity;
+        if (playedNote.Length > 0) gate = playedNote.Length;
         var release = layer.Number("r", sustain > 0 ? .1f : decay);
         var kind = layer.Source;
         if (kind == "pass") gate = playedNote.Length > 0 ? playedNote.Length : layer.Number("len", 2.6f);
-        var seconds = Math.Min(whole, kind == "pass"
-            ? gate
-            : Math.Min(gate + release * 1.3f, sustain > 0 ? float.PositiveInfinity : attack + hold + decay * 1.3f));
+        var seconds = gate;
+        if (kind != "pass")
+        {
+            seconds += release * 1.3f;
+            if (sustain <= 0) seconds = Math.Min(seconds, attack + hold + decay * 1.3f);
+        }
+        seconds = Math.Min(seconds, whole);
         if (loop && sustain > 0 && playedNote.Length == 0) seconds = whole;
         var frameCount = Math.Min((int)(seconds * SampleRate),
             buses.AudioFrameCount - (int)(playedNote.At * SampleRate));
