@@ -35,9 +35,11 @@ public sealed class CameraManager
     /// <summary>
     /// How much of the rain is visible: all of it on the grid and in the race, none behind other pages.
     /// </summary>
-    public float GetRain(float inRainIntensity) => mRainCamera is { Running: true } rain
-        ? rain.LerpSettings(UIManager.instance.currentScreen is SessionHUD or GridScreen ? inRainIntensity : 0)
-        : 0;
+    public float GetRain(float inRainIntensity)
+    {
+        if (mRainCamera is not { Running: true } rain) return 0;
+        return rain.LerpSettings(UIManager.instance.currentScreen is SessionHUD or GridScreen ? inRainIntensity : 0);
+    }
 
     public void DisableRainCamera() => GameUtility.SetActive(mRainCamera?.Node, false);
 

@@ -84,18 +84,21 @@ internal sealed class BodySurface
             var p1 = controlPoints[segment];
             var p2 = controlPoints[segment + 1];
             var m1 = LimitLength((p2 - controlPoints[Math.Max(segment - 1, 0)]) / 2, p2 - p1);
-            var m2 = LimitLength((segment + 2 < controlPoints.Length ? controlPoints[segment + 2]
-                    : Closed ? new Vector2(-controlPoints[segment].X, controlPoints[segment].Y) : p2) / 2 - p1 / 2,
-                p2 - p1);
+            var p3 = segment + 2 < controlPoints.Length ? controlPoints[segment + 2]
+                : Closed ? new Vector2(-p1.X, p1.Y)
+                : p2;
+            var m2 = LimitLength(p3 / 2 - p1 / 2, p2 - p1);
             if (segment == 0) m1 = (p2 - p1) / 2;
             section[i] = Hermite(p1, m1, p2, m2, u);
         }
         return section;
 
-        static Vector2 LimitLength(Vector2 tangent, Vector2 lineToNextPoint) =>
-            tangent.Length() is var length && length > lineToNextPoint.Length()
-                ? tangent * (lineToNextPoint.Length() / length)
-                : tangent;
+        static Vector2 LimitLength(Vector2 tangent, Vector2 lineToNextPoint)
+        {
+            var length = tangent.Length();
+            var maxLength = lineToNextPoint.Length();
+            return length > maxLength ? tangent * (maxLength / length) : tangent;
+        }
     }
 
     /// <summary>

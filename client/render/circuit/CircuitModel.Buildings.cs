@@ -17,7 +17,8 @@ public sealed partial class CircuitModel
                 var isOppositePits = lapDistance is > -330 and < 190 && Venue.Pits.Sign != sideSign;
                 var corner = Track.ShareOfMaxRunOffWidth[side][i] > 0.5f
                     || Track.ShareOfMaxRunOffWidth[side][Track.Wrap(i + 12)] > 0.5f;
-                var grandstandProbability = isOppositePits ? 0.25f + _scenery.Stands : corner ? _scenery.Stands * 0.75f
+                var grandstandProbability = isOppositePits ? 0.25f + _scenery.Stands
+                    : corner ? _scenery.Stands * 0.75f
                     : _scenery.Stands * 0.08f;
                 var frontOffset = Track.WallDistance[side][i] + 4.5f;
                 var middle = Track.At(i, sideSign * (frontOffset + 6));
@@ -259,10 +260,9 @@ public sealed partial class CircuitModel
                 var randomValue = _random.NextSingle();
                 var corner = new Vector2(MathF.Floor(cityBlockPosition.X), MathF.Floor(cityBlockPosition.Y));
                 heightFactor = GetNoise(position, 330) * 0.5f + randomValue * 0.62f;
-                var plotCentre = heightFactor > 0.8f
-                    ? corner + new Vector2(0.5f)
-                    : corner + new Vector2(cityBlockPosition.X - corner.X < 0.5f ? 0.288f : 0.712f,
-                        cityBlockPosition.Y - corner.Y < 0.5f ? 0.3f : 0.7f);
+                var sharedPlotOffset = new Vector2(cityBlockPosition.X - corner.X < 0.5f ? 0.288f : 0.712f,
+                    cityBlockPosition.Y - corner.Y < 0.5f ? 0.3f : 0.7f);
+                var plotCentre = corner + (heightFactor > 0.8f ? new Vector2(0.5f) : sharedPlotOffset);
                 if (occupiedPlots.Contains(corner + new Vector2(0.5f))
                     || (heightFactor > 0.8f && occupiedPlots.Contains(corner)) || !occupiedPlots.Add(plotCentre))
                     continue;
@@ -288,7 +288,10 @@ public sealed partial class CircuitModel
             var place = new Instance(Matrix4x4.CreateScale(1, height, 1)
                 * Matrix4x4.CreateRotationY(rotation)
                 * Matrix4x4.CreateTranslation(position.X, GetLandHeight(position) - 0.4f, position.Y), tint);
-            (heightFactor > 0.8f ? towers : heightFactor > 0.35f ? apartmentBlocks : houses).Add(place);
+            var buildings = heightFactor > 0.8f ? towers
+                : heightFactor > 0.35f ? apartmentBlocks
+                : houses;
+            buildings.Add(place);
         }
         var windowMaterial =
             CreateTexturedMaterial(CircuitTexturePainter.PaintWindows(_scenery.Seed), 6, "LIT_WINDOWS");

@@ -205,10 +205,13 @@ public sealed partial class CircuitModel
                         - 14;
                     if (HasStreets && metresIntoTown > 0)
                         ground = GetGroundCoverInTown(ground, position, metresIntoTown);
-                    var brightness = IsFloodlit
-                        ? (1 - (1 - UnlitBrightness) * Fade(16, 48, nearestTrackPieceIndex < 0 ? 60 : distance))
-                        * (nearestTrackPieceIndex < 0 ? 1 : Track.GetLightLevel(nearestTrackPieceIndex))
-                        : 1;
+                    var brightness = 1f;
+                    if (IsFloodlit)
+                    {
+                        var metresToTrack = nearestTrackPieceIndex < 0 ? 60 : distance;
+                        var trackLight = nearestTrackPieceIndex < 0 ? 1 : Track.GetLightLevel(nearestTrackPieceIndex);
+                        brightness = (1 - (1 - UnlitBrightness) * Fade(16, 48, metresToTrack)) * trackLight;
+                    }
                     var pixelOffset = (y * size + x) * 4;
                     pixels[pixelOffset] = EncodeMetres(ground.MetresInsideGravelEdge);
                     pixels[pixelOffset + 1] = EncodeMetres(ground.MetresInsideAsphaltEdge);
@@ -560,8 +563,12 @@ public sealed partial class CircuitModel
             // On firs, only the lower edges of the cones are ragged.
             var isNearTrunk = new Vector2(vertex.Position.X, vertex.Position.Z).Length() < 0.31f;
             var raggedness = kind == Scenery.TreeKind.Palm || (isNearTrunk && vertex.Position.Y <= 3) ? 0
-                : kind == Scenery.TreeKind.Fir ? 0.66f : 1;
-            var end = kind != Scenery.TreeKind.Fir ? 1 : vertex.Normal.Y < -0.3f ? 0 : isNearTrunk ? 1 : 0.1f;
+                : kind == Scenery.TreeKind.Fir ? 0.66f
+                : 1;
+            var end = kind != Scenery.TreeKind.Fir ? 1
+                : vertex.Normal.Y < -0.3f ? 0
+                : isNearTrunk ? 1
+                : 0.1f;
             b.Vertices[i] = vertex with { AmbientLightFraction = light, Uv = new(raggedness, end) };
         }
         return b.Build("tree");

@@ -44,8 +44,12 @@ public sealed partial class CircuitModel
             var run = from / 12 % 5;
             var builder = new MeshBuilder
             {
-                Color = run < 2 ? new SKColor(214, 216, 220) : run == 2 ? new SKColor(38, 48, 74)
-                    : new SKColor(190, 194, 202)
+                Color = run switch
+                {
+                    < 2 => new(214, 216, 220),
+                    2 => new(38, 48, 74),
+                    _ => new(190, 194, 202),
+                }
             };
             ExtrudeAlongTrack(builder, from, to, i =>
             {
@@ -60,7 +64,8 @@ public sealed partial class CircuitModel
                 i >= from && i < to && Track.ShareOfMaxRunOffWidth[side][i] > 0.62f && !IsStreetBetweenWalls))
                 ExtrudeAlongTrack(builder, start, end, i =>
                 {
-                    builder.Color = i / 3 % 2 == 0 ? new SKColor(34, 34, 38) : i / 3 % 4 == 1 ? new SKColor(200, 32, 46)
+                    builder.Color = i / 3 % 2 == 0 ? new SKColor(34, 34, 38)
+                        : i / 3 % 4 == 1 ? new SKColor(200, 32, 46)
                         : White;
                     var innerOffset = sideSign * (GetWallOffset(side, i) - 1.1f);
                     var outerOffset = sideSign * (GetWallOffset(side, i) - 0.1f);

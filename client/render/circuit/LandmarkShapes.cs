@@ -385,8 +385,12 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
             foreach (var z in new[] { -2f, 2 }) AddBeam(new(x * 40, y * 40, z), new(x2 * 40, y2 * 40, z), 0.9f);
             AddBeam(default, new(x * 40, y * 40, 0), 0.4f);
             b.Surface = SurfaceKind.Lamp;
-            b.Color = i % 3 == 0 ? new SKColor(255, 90, 120) : i % 3 == 1 ? new SKColor(90, 200, 255)
-                : new SKColor(255, 220, 110);
+            b.Color = (i % 3) switch
+            {
+                0 => new(255, 90, 120),
+                1 => new(90, 200, 255),
+                _ => new(255, 220, 110),
+            };
             b.AddBox(new(x * 43, y * 43, 0), new(3.4f, 3.4f, 4.4f));
             b.Surface = SurfaceKind.Plain;
         }
@@ -414,8 +418,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
 
     private static float GetBridgeCableHeight(float x)
     {
-        var on = MathF.Abs(x) < 190 ? x / 190 : (440 - MathF.Abs(x)) / 250 is var side ? MathF.Sqrt(Math.Max(0, side))
-            : 0;
+        var on = MathF.Abs(x) < 190 ? x / 190 : MathF.Sqrt(Math.Max(0, (440 - MathF.Abs(x)) / 250));
         return 25 + 58 * on * on;
     }
 

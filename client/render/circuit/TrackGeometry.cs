@@ -200,10 +200,11 @@ public sealed class TrackGeometry
         var distanceFromStartLine = GetPositionAlongLap(index);
         var pits = Venue.Pits;
         if (distanceFromStartLine < pits.EntryStart || distanceFromStartLine > pits.ExitEnd) return null;
-        var pitLaneTransitionShare = distanceFromStartLine < pits.LaneStart
-            ? (distanceFromStartLine - pits.EntryStart) / PitLane.EntryOrExitLength
-            : distanceFromStartLine > pits.LaneEnd ? (pits.ExitEnd - distanceFromStartLine) / PitLane.EntryOrExitLength
-                : 1;
+        var pitLaneTransitionShare = 1f;
+        if (distanceFromStartLine < pits.LaneStart)
+            pitLaneTransitionShare = (distanceFromStartLine - pits.EntryStart) / PitLane.EntryOrExitLength;
+        else if (distanceFromStartLine > pits.LaneEnd)
+            pitLaneTransitionShare = (pits.ExitEnd - distanceFromStartLine) / PitLane.EntryOrExitLength;
         return PitLane.RoadMiddleToLaneMetres * (1 - MathF.Cos(Math.Clamp(pitLaneTransitionShare, 0, 1) * MathF.PI))
             / 2;
     }

@@ -129,9 +129,11 @@ public class CarViewImage : UIElement
         {
             var width = (int)Math.Max(64, Node.Rect.Width);
             var height = (int)Math.Max(32, Node.Rect.Height);
-            mRenderTarget ??= shared ?? (cache == null && TexturePool.HasFreeTexture
-                ? TexturePool.BindTarget(width, height, useAntiAliasing ? 2 : 1)
-                : new RenderTexture(width, height, useAntiAliasing ? 2 : 1));
+            var supersampling = useAntiAliasing ? 2 : 1;
+            mRenderTarget ??= shared;
+            mRenderTarget ??= cache == null && TexturePool.HasFreeTexture
+                ? TexturePool.BindTarget(width, height, supersampling)
+                : new RenderTexture(width, height, supersampling);
             carDisplay.RenderViewAngle(mView, livery, mRenderTarget, textureSize: SmallTextureSize, number: number);
             if (cache != null)
             {

@@ -200,11 +200,11 @@ public static class EngineAndPartMeshes
             var width = .42f / gearCount;
             var z = -.36f + .74f * share;
             var largeRadius = .27f - .132f * share;
-            UseMetal(b, i == gearCount / 2 ? accentColour.WithAlpha(0) : variant == 0 ? Iron : Steel,
-                .6f + variant * .08f);
+            var largeGearMetal = variant == 0 ? Iron : Steel;
+            UseMetal(b, i == gearCount / 2 ? accentColour.WithAlpha(0) : largeGearMetal, .6f + variant * .08f);
             AddGear(b, new(0, .3f, z), largeRadius, 22 - (int)(8 * share), width, 0);
-            UseMetal(b, i % 2 == 0 ? variant >= 3 ? Gold : variant >= 1 ? Copper : Iron : variant == 4 ? Black : Iron,
-                .8f);
+            var otherMetal = variant == 4 ? Black : Iron;
+            UseMetal(b, i % 2 == 0 ? GetMetalOfVariant(variant) : otherMetal, .8f);
             AddGear(b, new(.4f, .3f, z), .385f - largeRadius, 12 + (int)(8 * share), width, .5f);
         }
         UseMetal(b, Iron, .6f);
@@ -293,7 +293,7 @@ public static class EngineAndPartMeshes
             coilPath[i] = new(cos * .125f, .245f + .585f * i / coilPath.Length, sin * .125f);
         }
         AddTube(b, coilPath, .028f - variant * .002f, 10);
-        UseMetal(b, variant >= 3 ? Gold : variant >= 1 ? Copper : Iron, .85f);
+        UseMetal(b, GetMetalOfVariant(variant), .85f);
         foreach (var y in (ReadOnlySpan<float>)[.07f, .98f])
         {
             AddRing(b, new(0, y, 0), .03f, .075f, .08f);
@@ -330,6 +330,13 @@ public static class EngineAndPartMeshes
     };
 
     // ---- Pieces ----
+
+    private static SKColor GetMetalOfVariant(int variant) => variant switch
+    {
+        >= 3 => Gold,
+        >= 1 => Copper,
+        _ => Iron,
+    };
 
     private static void UseMetal(MeshBuilder b, SKColor colour, float gloss)
     {
@@ -486,9 +493,10 @@ public static class EngineAndPartMeshes
             var direction = Vector3.Normalize(path[Math.Min(i + 1, path.Length - 1)] - path[Math.Max(i - 1, 0)]);
             // Each ring of points starts at the same side as the one
             // before, because otherwise the surface would be twisted.
-            side = side == default
-                ? Vector3.Cross(direction, MathF.Abs(direction.Y) < .9f ? Vector3.UnitY : Vector3.UnitX)
-                : side - direction * Vector3.Dot(side, direction);
+            if (side == default)
+                side = Vector3.Cross(direction, MathF.Abs(direction.Y) < .9f ? Vector3.UnitY : Vector3.UnitX);
+            else
+                side -= direction * Vector3.Dot(side, direction);
             side = Vector3.Normalize(side);
             var up = Vector3.Cross(direction, side);
             for (var j = 0; j <= pointsPerRing; j++)

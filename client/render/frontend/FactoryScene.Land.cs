@@ -253,7 +253,9 @@ public sealed partial class FactoryScene
         for (var i = 0; i < points.Length; i++)
         {
             var isEnd = i == 0 || i == points.Length - 1;
-            points[i].connections = i == 0 ? [points[1]] : isEnd ? [points[i - 1]] : [points[i - 1], points[i + 1]];
+            points[i].connections = i == 0 ? [points[1]]
+                : isEnd ? [points[i - 1]]
+                : [points[i - 1], points[i + 1]];
             points[i].destinationType = isEnd ? Waypoint.WaypointType.Random : Waypoint.WaypointType.RandomNoRepeat;
             points[i].delay = Waypoint.DelayType.Randomized;
             points[i].delayMin = isEnd ? 0 : .3f;

@@ -177,8 +177,9 @@ public sealed partial class FrontendCarDisplay : Component
     public void SetMode(DisplayMode mode)
     {
         if (mode == DisplayMode.Target) return;
-        SelectScreenCamera(mode == DisplayMode.Reveal ? "" : UIManager.InstanceExists
-            ? UIManager.instance.currentScreenName : "");
+        SelectScreenCamera(mode != DisplayMode.Reveal && UIManager.InstanceExists
+            ? UIManager.instance.currentScreenName
+            : "");
         if (mode != DisplayMode.Reveal) return;
         RevealFromDark();
         StartRevealCameraMove();
@@ -193,7 +194,12 @@ public sealed partial class FrontendCarDisplay : Component
         if (mSelectedScreenCamera is not { } selected) return;
 
         // The player keeps his view of the car when he goes from the garage to the liveries and back.
-        var other = screen == "GarageScreen" ? "LiveryScreen" : screen == "LiveryScreen" ? "GarageScreen" : "";
+        var other = screen switch
+        {
+            "GarageScreen" => "LiveryScreen",
+            "LiveryScreen" => "GarageScreen",
+            _ => "",
+        };
         if (mScreenCameras.TryGetValue(other, out var last))
         {
             selected.startingPitch = last.pitch == 40 ? last.startingPitch : last.pitch;
@@ -222,8 +228,10 @@ public sealed partial class FrontendCarDisplay : Component
     {
         var width = (float)World.Current.Width;
         var height = (float)World.Current.Height;
-        camera.Viewport = rect is not { } r ? new(0, 0, 1, 1) : isViewportRect ? r
-            : new(r.X / width, r.Y / height, r.Z / width, r.W / height);
+        if (rect is not { } r)
+            camera.Viewport = new(0, 0, 1, 1);
+        else
+            camera.Viewport = isViewportRect ? r : new(r.X / width, r.Y / height, r.Z / width, r.W / height);
     }
 
     /// <summary>Sets the rain, from 0 (clear) to 1 (pouring), if the background has a sky.</summary>

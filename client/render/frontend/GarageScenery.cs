@@ -105,14 +105,21 @@ internal sealed class GarageScenery(Node parent)
         }
         _sceneryByType[type] = _currentScenery = new Node($"{type}", parent);
         _currentScenery.Transform.LocalEulerAngles = new(0, Ahead, 0);
-        AddGround(type switch
+        SKColor landColour = type switch
         {
             BackdropType.Desert => new(104, 72, 74),
             BackdropType.Harbour => new(40, 62, 84),
             BackdropType.City => new(70, 70, 84),
             BackdropType.Forest => new(44, 64, 58),
             _ => new(44, 52, 66),
-        }, type is BackdropType.Forest or BackdropType.Desert ? 24 : type == BackdropType.HQ ? 42 : 160);
+        };
+        var slabRadius = type switch
+        {
+            BackdropType.Forest or BackdropType.Desert => 24,
+            BackdropType.HQ => 42,
+            _ => 160,
+        };
+        AddGround(landColour, slabRadius);
         switch (type)
         {
             case BackdropType.HQ:

@@ -89,8 +89,10 @@ public sealed class GraphicsBenchmarker
 
     private static float CurrentTime => (float)Clock.Time;
     public bool IsRunning => mIsTestRunning;
-    public float progress => mIsTestRunning
-        ? Math.Clamp((CurrentTime - mStartTime) / (mPhases[^1].endTime - mStartTime), 0, 1) : mIsResultWaiting ? 1 : 0;
+    public float progress =>
+        mIsTestRunning ? Math.Clamp((CurrentTime - mStartTime) / (mPhases[^1].endTime - mStartTime), 0, 1)
+        : mIsResultWaiting ? 1
+        : 0;
 
     public void Start()
     {
