@@ -65,10 +65,13 @@ public sealed class App : Component
     protected override void OnCreate()
     {
         Services.Current.App = this;
-        RequestBase.SenderProvider = static () => Services.HasCurrent
-            ? new(PlayFabUtils.GetClientVersion(), MultiplayerClient.instance.data.mPlayfabPlayerID,
-                Game.IsActive() ? Game.instance.raceQueueManager?.paidFee?.Number : null)
-            : new("", "");
+        RequestBase.SenderProvider = static () =>
+        {
+            if (!Services.HasCurrent) return new("", "");
+            var paidFee = Game.IsActive() ? Game.instance.raceQueueManager?.paidFee : null;
+            return new(PlayFabUtils.GetClientVersion(), MultiplayerClient.instance.data.mPlayfabPlayerID,
+                paidFee?.Number);
+        };
         Log.Received += UnhandledExceptionTrapper;
         mStartupTimer = Stopwatch.StartNew();
         anrSupervisorManager = new();

@@ -95,7 +95,7 @@ public static class HapticManager
                 level++;
                 break;
         }
-        return level < VibrationRequest.VeryLow ? VibrationRequest.None : level > VibrationRequest.Failure
-            ? VibrationRequest.Failure : level;
+        if (level < VibrationRequest.VeryLow) return VibrationRequest.None;
+        return level > VibrationRequest.Failure ? VibrationRequest.Failure : level;
     }
 }

@@ -19,15 +19,20 @@ public static class StorageProblemTexts
         _ => null,
     };
 
-    public static string GetStartErrorText(Exception error) => error is not StorageException storageError
-        ? error.Message :
-        storageError.Code == BackendErrorCode.ServiceUnavailable ? Localisation.Localise(Texts.StorageInUse)
-            : GetProblemText(storageError.Code) ?? storageError.Message;
+    public static string GetStartErrorText(Exception error)
+    {
+        if (error is not StorageException storageError) return error.Message;
+        if (storageError.Code == BackendErrorCode.ServiceUnavailable) return Localisation.Localise(Texts.StorageInUse);
+        return GetProblemText(storageError.Code) ?? storageError.Message;
+    }
 
-    public static string GetProblemText(StorageNotice notice) =>
-        Localisation.Format(
-            notice.BackupAgeHours == null ? Texts.StorageAnew : notice.KeptDamagedFile == null ? Texts.CareerFileMissing
-            : Texts.StorageRestored, notice.BackupAgeHours ?? 0);
+    public static string GetProblemText(StorageNotice notice)
+    {
+        var text = notice.BackupAgeHours == null ? Texts.StorageAnew
+            : notice.KeptDamagedFile == null ? Texts.CareerFileMissing
+            : Texts.StorageRestored;
+        return Localisation.Format(text, notice.BackupAgeHours ?? 0);
+    }
 
     /// <summary>Tells the player after the login that part of his career couldn't be read.</summary>
     /// <param name="hoursLost">

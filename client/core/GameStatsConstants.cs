@@ -32,6 +32,8 @@ public static class GameStatsConstants
         maxPlayerCrashesSeason = RandomUtility.GetRandom(minRandomPlayerCrashesSeason, maxRandomPlayerCrashesSeason);
 
     private static int GetLevel(float moneyInMillions, float minForLevel2, float minForLevel3, float minForLevel4) =>
-        moneyInMillions < minForLevel2 ? 1 : moneyInMillions < minForLevel3 ? 2 : moneyInMillions < minForLevel4 ? 3
+        moneyInMillions < minForLevel2 ? 1
+        : moneyInMillions < minForLevel3 ? 2
+        : moneyInMillions < minForLevel4 ? 3
         : 4;
 }

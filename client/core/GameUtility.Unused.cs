@@ -434,7 +434,8 @@ public static partial class GameUtility
         bool inForceDecimalPlaces)
     {
         var places = (int)Math.Ceiling(Math.Max(inDecimalPlaces, 0));
-        var pattern = places == 0 ? "0" : "0." + new string(inForceDecimalPlaces ? '0' : '#', places);
+        var decimalDigit = inForceDecimalPlaces ? '0' : '#';
+        var pattern = places == 0 ? "0" : "0." + new string(decimalDigit, places);
         var value = MathsUtility.RoundToDecimal(inNormValue * 100);
         return (inSign && inNormValue >= 0 ? "+" : "") + value.ToString(pattern, CultureInfo.CurrentCulture) + "%";
     }

@@ -49,9 +49,12 @@ public static class ProfaneUtility
         : Result.Okay;
 
     /// <summary>Why a name isn't allowed, for the field in which it is entered; empty if it is allowed.</summary>
-    public static string GetRefusalText(Result result) => result == Result.Okay
-        ? ""
-        : GetRefusalText(result == Result.Profane ? Texts.NameOffensive : Texts.NameLength);
+    public static string GetRefusalText(Result result) => result switch
+    {
+        Result.Okay => "",
+        Result.Profane => GetRefusalText(Texts.NameOffensive),
+        _ => GetRefusalText(Texts.NameLength),
+    };
 
     private static string GetRefusalText(string reason) =>
         $"{Localisation.Localise(Texts.InvalidName)} - {Localisation.Localise(reason)}";

@@ -44,9 +44,11 @@ public sealed class TraitManager
         return asset;
     }
 
-    public BaseTrait? GetTrait(int traitId) =>
-        mStatsTraits.TryGetValue(traitId, out var stats) ? stats : mRaceTraits.TryGetValue(traitId, out var race)
-            ? race.GetUITrait() : null;
+    public BaseTrait? GetTrait(int traitId)
+    {
+        if (mStatsTraits.TryGetValue(traitId, out var stats)) return stats;
+        return mRaceTraits.TryGetValue(traitId, out var race) ? race.GetUITrait() : null;
+    }
 
     public RaceTraitSim? GetSimRaceTrait(int traitId) => mRaceTraits.GetValueOrDefault(traitId);
     public bool IsSimTrait(int traitId) => mRaceTraits.ContainsKey(traitId);

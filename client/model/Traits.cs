@@ -177,13 +177,15 @@ public sealed class StatsTrait : BaseTrait
     public float GetBonus(StatsTraitBonus.BonusType bonusType, int carIndex) =>
         IsTraitActive(carIndex) ? GetBonusValue(bonusType) : 0;
 
-    public override StringVariableParser SetupLocalisation() => mBonuses is not [var first, ..]
-        ? new()
-        : new()
+    public override StringVariableParser SetupLocalisation()
+    {
+        if (mBonuses is not [var first, ..]) return new();
+        return new()
         {
             intValue1 = first.bonusValue, intValue2 = mBonuses[Math.Min(1, mBonuses.Count - 1)].bonusValue,
             floatValue1 = first.bonusType == StatsTraitBonus.BonusType.PitTimeTenths ? first.bonusValue * 0.1f : 0,
         };
+    }
 
     /// <summary>
     /// Adds the stats traits among these ids to a list. Race traits are skipped; unknown ids are logged.
@@ -209,11 +211,13 @@ public sealed class RaceTrait(TraitText text) : BaseTrait(text)
     public RaceTraitSim? simTrait { get; private set; }
     public void SetSimTrait(RaceTraitSim sim) => simTrait = sim;
 
-    public override StringVariableParser SetupLocalisation() => simTrait?.modifierBonuses is not [var first, ..] bonuses
-        ? new()
-        : new()
+    public override StringVariableParser SetupLocalisation()
+    {
+        if (simTrait?.modifierBonuses is not [var first, ..] bonuses) return new();
+        return new()
         {
             floatValue1 = first.second, intValue1 = (int)first.second,
             intValue2 = bonuses.Count > 1 ? (int)bonuses[1].second : 0
         };
+    }
 }

@@ -18,7 +18,8 @@ public sealed class LiveGameValuesForTexts : GameValuesForTexts
     public override IPlayerValuesForTexts? Player => ActiveGame == null ? base.Player : CurrentPlayerValues;
     public override ITeamValuesForTexts? Team => ActiveGame == null ? base.Team : ActiveGame.player?.team;
     public override IPerson? Engineer => ActiveGame == null ? base.Engineer
-        : ActiveGame.headquarters?.engineerManager.engineer is { } engineer ? new TeamEngineer(engineer) : null;
+        : ActiveGame.headquarters?.engineerManager.engineer is { } engineer ? new TeamEngineer(engineer)
+        : null;
     public override int SeriesID => ActiveGame?.player?.playerChampionshipData?.currentSeriesID ?? base.SeriesID;
 
     public override IChampionshipValuesForTexts? Championship =>

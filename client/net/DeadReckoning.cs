@@ -152,9 +152,12 @@ public sealed class DeadReckoning
                 if (path.type == PathData.Type.Line) yield break;
                 ahead = 0;
             }
-            var expectedSpeed = type != PathType.Track ? PitLaneSpeed
-                : car is RacingVehicle ? EstimateSpeedAtPathPoint(point, points.Length,
-                    time < SecondsAtLastSpeed ? pace : meanSpeedOfAllCars) : pace;
+            var expectedSpeed = pace;
+            if (type != PathType.Track)
+                expectedSpeed = PitLaneSpeed;
+            else if (car is RacingVehicle)
+                expectedSpeed = EstimateSpeedAtPathPoint(point, points.Length,
+                    time < SecondsAtLastSpeed ? pace : meanSpeedOfAllCars);
             var distance = Math.Max(0, (points[ahead].position - points[point].position).magnitude - forwardOffset);
             // A car brakes at once, but takes time to speed up.
             var reachedSpeed = Math.Min(expectedSpeed,

@@ -308,9 +308,10 @@ public class FrequentStateController : NetworkStateController
             var start = pathPoints[i - 1].Place;
             var step = pathPoints[i].Place - pathPoints[i - 1].Place;
             var duration = pathPoints[i].Time - pathPoints[i - 1].Time;
-            var t = step.magnitude > 0
-                ? Math.Clamp(SimVector3.Dot(position - start, step) / (step.magnitude * step.magnitude), 0, 1)
-                : duration > 0 ? Math.Clamp((expectedTime - pathPoints[i - 1].Time) / duration, 0, 1) : 0;
+            var t = 0.0;
+            if (step.magnitude > 0)
+                t = Math.Clamp(SimVector3.Dot(position - start, step) / (step.magnitude * step.magnitude), 0, 1);
+            else if (duration > 0) t = Math.Clamp((expectedTime - pathPoints[i - 1].Time) / duration, 0, 1);
             var pointTime = pathPoints[i - 1].Time + duration * t;
             var pointPosition = start + step * (float)t;
             var mismatchScore = (pointPosition - position).magnitude + Math.Abs(pointTime - expectedTime);

@@ -4,10 +4,13 @@ public sealed class MultiplayerMessagesProcessor(MultiplayerClient client)
     public void ProcessPacket(ServerPacket inPacket)
     {
         var isUnencrypted = inPacket.encryptionMode == ServerPacketEncryptionMode.None;
-        if ((isUnencrypted ? inPacket.message
-                : inPacket.encryptionMode == ServerPacketEncryptionMode.AES
-                    ? client.network.security.DecryptAES(inPacket.message) : null) is not { } body)
-            return;
+        var body = inPacket.encryptionMode switch
+        {
+            ServerPacketEncryptionMode.None => inPacket.message,
+            ServerPacketEncryptionMode.AES => client.network.security.DecryptAES(inPacket.message),
+            _ => null,
+        };
+        if (body == null) return;
         if (PacketValidator.ValidatePacketData(body) is { } fault)
         {
             PacketValidator.Report(fault);

@@ -28,7 +28,8 @@ public sealed class MultiplayerReconnect
         mNormalReconnectData = data.GetDataOrDefault<PlayerReconnectNormalData>(playerInRaceFlag, null!);
         mGroupReconnectData = data.GetDataOrDefault<PlayerReconnectGroupData>(groupFlag, null!);
         mReconnectStatus = IsGroupReconnectDataValid() ? ReconnectStatus.GroupReconnect
-            : IsNormalReconnectDataValid() ? ReconnectStatus.NormalReconnect : ReconnectStatus.None;
+            : IsNormalReconnectDataValid() ? ReconnectStatus.NormalReconnect
+            : ReconnectStatus.None;
         callback?.Invoke(mReconnectStatus);
     }
 

@@ -78,9 +78,8 @@ public static class PacketValidator
     private static string? ValidateTime(ReadOnlySpan<byte> unreadBytes, string valueName)
     {
         var time = BinaryPrimitives.ReadDoubleLittleEndian(unreadBytes);
-        return IsValidTime(time)
-            ? null
-            : $"ValidateMessageContent - {valueName} - {(time < 0 ? "Negative Value" : "Is Too Big")}";
+        if (IsValidTime(time)) return null;
+        return $"ValidateMessageContent - {valueName} - {(time < 0 ? "Negative Value" : "Is Too Big")}";
     }
 
     private static string? ValidateBytes(ReadOnlySpan<byte> unreadBytes)

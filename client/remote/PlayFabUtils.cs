@@ -344,9 +344,11 @@ public static class PlayFabUtils
     }
 
     /// <summary>Why the function refused or failed; null if it succeeded.</summary>
-    public static string? GetErrorMessage(FunctionReply response) => response.FunctionResult != null
-        ? response.GetRefusalReason()
-        : response.Error?.StackTrace is { Length: > 0 } trace ? trace : "No Function Result";
+    public static string? GetErrorMessage(FunctionReply response)
+    {
+        if (response.FunctionResult != null) return response.GetRefusalReason();
+        return response.Error?.StackTrace is { Length: > 0 } trace ? trace : "No Function Result";
+    }
 
     // ---- Failures ----
 

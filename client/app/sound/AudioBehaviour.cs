@@ -26,8 +26,9 @@ public sealed class AudioBehaviour
         audioType = name == "music" ? AudioType.Music : AudioType.Sfx;
         loop = soundRecipe?.Loop ?? name == "music";
         var isDriveBy = name.StartsWith("driveBy");
-        var group = audioType == AudioType.Music ? SoundGroup.Music : isDriveBy || (loop && name != "moneyGain")
-            ? SoundGroup.AmbienceAndEngines : SoundGroup.Front;
+        var group = audioType == AudioType.Music ? SoundGroup.Music
+            : isDriveBy || (loop && name != "moneyGain") ? SoundGroup.AmbienceAndEngines
+            : SoundGroup.Front;
         // Let a loop continue where it was stopped, because the sound of
         // money being counted is stopped and started again in every frame.
         mAudioSource = new(group, maxOverlappingSounds: isDriveBy ? 3 : 1)

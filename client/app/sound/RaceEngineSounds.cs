@@ -93,11 +93,18 @@ public sealed class RaceEngineSounds
             // In the pit lane, let the engine stutter as if a speed limiter kept interrupting
             // its power. A car that stands in its pit box idles without the limiter.
             Engine.IsSpeedLimiterOn = isPitLimiterOn && !isStanding;
-            Engine.Load = isStanding ? 0 : ThrottleLiftSecondsLeft > 0 ? 0 : ThrottleBlipSecondsLeft > 0 ? 0.8f
-                : acceleration > 1 ? 1 : acceleration < -3 ? 0
-                    // In corners, let the sound of the engine's load rise and
-                    // fall, because drivers don't hold the throttle still.
-                : 0.42f + 0.22f * MathF.Sin((float)(now * 9 % Math.Tau) + Engine.Seed);
+            if (isStanding || ThrottleLiftSecondsLeft > 0)
+                Engine.Load = 0;
+            else if (ThrottleBlipSecondsLeft > 0)
+                Engine.Load = 0.8f;
+            else if (acceleration > 1)
+                Engine.Load = 1;
+            else if (acceleration < -3)
+                Engine.Load = 0;
+            else
+                // In corners, let the sound of the engine's load rise and
+                // fall, because drivers don't hold the throttle still.
+                Engine.Load = 0.42f + 0.22f * MathF.Sin((float)(now * 9 % Math.Tau) + Engine.Seed);
             var isClutchSlipping = Gear == 1 && !isStanding && !isPitLimiterOn && acceleration > 1;
             ClutchSlip = Math.Clamp(ClutchSlip + (isClutchSlipping ? seconds : -seconds) / ClutchEngagementSeconds, 0,
                 1);

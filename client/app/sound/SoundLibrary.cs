@@ -44,10 +44,9 @@ public sealed class SoundLibrary
     public SoundClip? GetClip(string name, int variantIndex)
     {
         if (name == "music") return Open(Music[variantIndex]);
-        return GetRecipe(name) is { } soundRecipe
-            ? Open(SoundFileRenderer.GetFileName(soundRecipe,
-                SoundFileRenderer.GetCarClasses(name).Contains(CarClass) ? CarClass : "gp", variantIndex))
-            : null;
+        if (GetRecipe(name) is not { } soundRecipe) return null;
+        var carClass = SoundFileRenderer.GetCarClasses(name).Contains(CarClass) ? CarClass : "gp";
+        return Open(SoundFileRenderer.GetFileName(soundRecipe, carClass, variantIndex));
     }
 
     private SoundClip? Open(string file)

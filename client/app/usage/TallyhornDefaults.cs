@@ -15,8 +15,10 @@ public static class TallyhornDefaults
     /// <summary>The machine's memory in megabytes.</summary>
     public static long DeviceRam => GC.GetGCMemoryInfo().TotalAvailableMemoryBytes >> 20;
     public static string OsVersion => RuntimeInformation.OSDescription;
-    public static string Platform => OperatingSystem.IsWindows() ? "windows" : OperatingSystem.IsMacOS() ? "osx"
-        : OperatingSystem.IsLinux() ? "linux" : "?";
+    public static string Platform => OperatingSystem.IsWindows() ? "windows"
+        : OperatingSystem.IsMacOS() ? "osx"
+        : OperatingSystem.IsLinux() ? "linux"
+        : "?";
     public static string DeviceType => $"Unknown (platform=\"{Platform}\")";
     public static string Timezone => FormatTimezone(TimeZoneInfo.Local.GetUtcOffset(Services.Current.Clock.UtcNow));
 

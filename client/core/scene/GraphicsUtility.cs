@@ -12,9 +12,11 @@ public static class GraphicsUtility
         width = RoundUpToTextureSize(width);
         height = RoundUpToTextureSize(height);
 
-        static int RoundUpToTextureSize(int size) =>
-            size <= textureSizes[0] ? size
-            : Array.Find(textureSizes, textureSize => textureSize >= size) is var nextSize and > 0 ? nextSize
-            : textureSizes[^1];
+        static int RoundUpToTextureSize(int size)
+        {
+            if (size <= textureSizes[0]) return size;
+            var nextSize = Array.Find(textureSizes, textureSize => textureSize >= size);
+            return nextSize > 0 ? nextSize : textureSizes[^1];
+        }
     }
 }

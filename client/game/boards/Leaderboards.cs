@@ -133,19 +133,21 @@ public sealed class Leaderboards
         bool isHallOfFame = false)
     {
         var hasMaxRowCount = rows.Count >= MAX_RESULTS;
-        if (!rows.Exists(static row => row.IsOwnTeam))
-            rows.Add(own with
-            {
-                IsOwnTeam = true, IsShownBelowList = hasMaxRowCount || isHallOfFame,
-                Position = hasMaxRowCount ? own.Position : isHallOfFame ? -1 : rows.Count
-            });
+        if (rows.Exists(static row => row.IsOwnTeam)) return;
+        var position = own.Position;
+        if (!hasMaxRowCount) position = isHallOfFame ? -1 : rows.Count;
+        rows.Add(own with
+        {
+            IsOwnTeam = true, IsShownBelowList = hasMaxRowCount || isHallOfFame, Position = position
+        });
     }
 
     internal static LeaderboardTableEntry CreateRow(Entry entry)
     {
         var isPlayer = entry.PlayerId == Player.mPlayfabPlayerID;
-        var name = isPlayer ? Player.mPlayerName : entry.SanitiseName
-            ? FallbackTeamNameGenerator.GetReplacementName(entry.PlayerId) : entry.DisplayName;
+        var name = isPlayer ? Player.mPlayerName
+            : entry.SanitiseName ? FallbackTeamNameGenerator.GetReplacementName(entry.PlayerId)
+            : entry.DisplayName;
         var card = isPlayer
             ? CosmeticLooks.GetPlayersTeamProfileCard()
             : CosmeticLooks.GetTeamProfileCard(entry.PlayerId, name, entry.Cosmetics) with
@@ -197,12 +199,12 @@ public sealed class Leaderboards
 
         // The hall of fame has no prizes of its own, so it shows those of the global leaderboard.
         if (type == LeaderboardType.HallOfFame) type = LeaderboardType.Global;
-        var playerPrize = GetPlayerEntry(type) is { } ownEntry
-            ? brackets.FirstOrDefault(entry =>
+        LeaderboardRewardEntry? playerPrize = null;
+        if (GetPlayerEntry(type) is { } ownEntry)
+            playerPrize = brackets.FirstOrDefault(entry =>
                 entry.CheckPositionInRange(entry.localisation == LeaderboardLocalisationType.Ordinal
                     ? ownEntry.Position
-                    : tables.GetCurrentLeaderboardPosition(type)))
-            : null;
+                    : tables.GetCurrentLeaderboardPosition(type)));
         return
         [
             .. brackets.Select(entry => new PlaceRangePrize(GetName(entry), entry.money, entry == playerPrize,
@@ -221,11 +223,13 @@ public sealed class Leaderboards
             (entry.logoBackgrounds.Count, Texts.LogoBackground), (entry.mottos.Count, Texts.Motto),
         }.Where(static cosmetic => cosmetic.Count > 0).Select(static cosmetic => Localisation.Localise(cosmetic.Kind)));
 
-    public static string GetName(LeaderboardRewardEntry entry) =>
-        entry.localisation == LeaderboardLocalisationType.Ordinal ? GameUtility.OrdinalString(entry.positionAbs + 1)
-        : entry.localisation == LeaderboardLocalisationType.Bottom ? Localisation.Format(Texts.BottomPercent,
-            entry.positionPercEnd - entry.positionPercStart)
-        : Localisation.Format(Texts.TopPercent, entry.positionPercEnd);
+    public static string GetName(LeaderboardRewardEntry entry) => entry.localisation switch
+    {
+        LeaderboardLocalisationType.Ordinal => GameUtility.OrdinalString(entry.positionAbs + 1),
+        LeaderboardLocalisationType.Bottom =>
+            Localisation.Format(Texts.BottomPercent, entry.positionPercEnd - entry.positionPercStart),
+        _ => Localisation.Format(Texts.TopPercent, entry.positionPercEnd),
+    };
 
     /// <summary>A leaderboard's title: the name of the player's league, or which players it lists.</summary>
     public static string GetName(LeaderboardType board) =>

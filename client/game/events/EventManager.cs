@@ -174,10 +174,9 @@ public sealed class EventManager
             ? FindChosenTeam(GetEventTeams(race.EventID))
             : null;
         isEventDriver = eventTeam != null;
-        return eventTeam == null
-            ? PostRaceRewards.GetDriverInLastRace(car)
-            : Game.instance.inventoryManager.GetDriverOrDefaultCard(
-                (car == 0 ? eventTeam.driversCar1 : eventTeam.driversCar2)[0]);
+        if (eventTeam == null) return PostRaceRewards.GetDriverInLastRace(car);
+        var drivers = car == 0 ? eventTeam.driversCar1 : eventTeam.driversCar2;
+        return Game.instance.inventoryManager.GetDriverOrDefaultCard(drivers[0]);
     }
 
     public EventData? GetEventData() => mEventData;

@@ -128,9 +128,10 @@ public sealed partial class GmaManager
         state.VoteOpenTime = ToLocalTime(strategyBanEvent.BanVoteOpenTime);
         state.VoteTickTime = ToLocalTime(strategyBanEvent.BanEndTime);
         state.VoteCloseTime = state.VoteTickTime.AddSeconds(-secondsFromVoteCloseToBanEnd);
-        SetBanState(kind,
-            Now < state.VoteOpenTime ? VoteState.PreVoting : Now < state.VoteCloseTime ? VoteState.InVoting
-            : VoteState.PostVoting);
+        var voteState = Now < state.VoteOpenTime ? VoteState.PreVoting
+            : Now < state.VoteCloseTime ? VoteState.InVoting
+            : VoteState.PostVoting;
+        SetBanState(kind, voteState);
     }
 
     // ---- The stages of a vote ----

@@ -35,9 +35,11 @@ public sealed class AdvertRewardsManager
     public AdvertRewardState GetAdRewardState(int index)
     {
         var next = GetNextAdIndex();
-        return playerData == null ? AdvertRewardState.Unavailable : index < next ? AdvertRewardState.Collected
+        return playerData == null ? AdvertRewardState.Unavailable
+            : index < next ? AdvertRewardState.Collected
             : IsInRaceQueue ? AdvertRewardState.Unavailable
-            : index == next ? AdvertRewardState.Ready : AdvertRewardState.Locked;
+            : index == next ? AdvertRewardState.Ready
+            : AdvertRewardState.Locked;
     }
 
     /// <summary>

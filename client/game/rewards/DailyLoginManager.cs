@@ -128,12 +128,14 @@ public sealed class DailyLoginManager
                 }, () => onDone(null), blocksInput: true);
         });
 
-    public DailyLoginFreeRewardState GetFreeRewardState(int day) => mData is not { } status
-        ? DailyLoginFreeRewardState.Normal
-        : day < status.currentDailyIndex || (day == status.currentDailyIndex && status.claimedDay)
-            ? DailyLoginFreeRewardState.Complete
-            : day == status.currentDailyIndex && status.readyToClaim ? DailyLoginFreeRewardState.Active
-                : DailyLoginFreeRewardState.Locked;
+    public DailyLoginFreeRewardState GetFreeRewardState(int day)
+    {
+        if (mData is not { } status) return DailyLoginFreeRewardState.Normal;
+        if (day < status.currentDailyIndex) return DailyLoginFreeRewardState.Complete;
+        if (day > status.currentDailyIndex) return DailyLoginFreeRewardState.Locked;
+        if (status.claimedDay) return DailyLoginFreeRewardState.Complete;
+        return status.readyToClaim ? DailyLoginFreeRewardState.Active : DailyLoginFreeRewardState.Locked;
+    }
 
     /// <summary>Whether this is today's reward, even if it has been collected.</summary>
     public bool IsTodaysReward(int day) => mData is { } status && day == status.currentDailyIndex

@@ -18,7 +18,9 @@ public sealed class FreeRewardsManager
     public bool CanClaim() => !IsInCooldown() && !Game.instance.raceQueueManager.isInQueue;
 
     public FreeRewardState GetFreeRewardState() => playerData == null ? FreeRewardState.Unavailable
-        : IsInCooldown() ? FreeRewardState.Collected : CanClaim() ? FreeRewardState.Ready : FreeRewardState.Unavailable;
+        : IsInCooldown() ? FreeRewardState.Collected
+        : CanClaim() ? FreeRewardState.Ready
+        : FreeRewardState.Unavailable;
 
     /// <summary>The free rewards for players in the current series.</summary>
     public static IReadOnlyList<GlobalPlayerReward> GetRewards() =>

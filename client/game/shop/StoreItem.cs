@@ -37,7 +37,8 @@ public sealed class StoreItem(Career.StoreItem item, string store)
     /// <summary>The price that is charged: only the first one, if the item has several.</summary>
     public (CurrencyType Currency, int Amount) price => moneyPrice > 0 ? (CurrencyType.Money, moneyPrice)
         : tokensPrice > 0 ? (CurrencyType.Tokens, tokensPrice)
-        : eventCurrencyPrice > 0 ? (CurrencyType.EventCurrency, eventCurrencyPrice) : (CurrencyType.Money, 0);
+        : eventCurrencyPrice > 0 ? (CurrencyType.EventCurrency, eventCurrencyPrice)
+        : (CurrencyType.Money, 0);
 
     /// <summary>Whether the item is sold on desktops. Some are only sold on phones.</summary>
     public bool IsValidOnPlatform() => _details.Platform == GameEnums.StorePlatform.Universal;

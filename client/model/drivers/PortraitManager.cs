@@ -99,9 +99,12 @@ public sealed class PortraitManager(ReferenceDatabases databases)
     public byte GenerateGlasses(Person.Gender gender, bool isDriver, bool isFan)
     {
         var roll = RandomUtility.GetRandom01();
-        var ignoredStyles = isDriver
-            ? roll < 0.65f ? RandomUtility.GetRandom01() < 0.3f ? Sunglasses : Glasses : null
-            : roll < 0.5f ? StaffGlassesToIgnore : null;
+        var ignoredStyles = (isDriver, roll) switch
+        {
+            (true, < 0.65f) => RandomUtility.GetRandom01() < 0.3f ? Sunglasses : Glasses,
+            (false, < 0.5f) => StaffGlassesToIgnore,
+            _ => null,
+        };
 
         GetAllPortraitEntries(FeatureType.Glasses, gender, 0, mLookupList, ignoredStyles ?? [],
             shouldIncludeAllColours: true);

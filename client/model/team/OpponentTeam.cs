@@ -71,10 +71,13 @@ public sealed class OpponentTeam : Team
     /// from the backend, because opponents' car parts are secret.
     /// </summary>
     public override int GetStat(CarStat carStat, int carIndex, bool includeTraits = true,
-        bool includeStrategy = true) =>
-        carStat == CarStat.Performance && (carIndex == 0 ? Car1Perf : Car2Perf) is > 0 and var knownPerformance
+        bool includeStrategy = true)
+    {
+        var knownPerformance = carIndex == 0 ? Car1Perf : Car2Perf;
+        return carStat == CarStat.Performance && knownPerformance > 0
             ? knownPerformance
             : base.GetStat(carStat, carIndex, includeTraits, includeStrategy);
+    }
 
     // ---- Computer teams ----
 
@@ -100,8 +103,10 @@ public sealed class OpponentTeam : Team
             var name = RandomNameAsset.GetRandomName(random);
             mBotName = ComputerTeams.GetTeamName(record.playerPlayfabID) ?? name;
             facebookImage = Game.instance.player.profileManager?.AssignProfileImage(random);
-            mVIPStatus = random.NextDouble() > 0.04 ? VIPStatus.NotVIP : random.NextDouble() > 0.33
-                ? VIPStatus.SilverVIP : VIPStatus.GoldVIP;
+            if (random.NextDouble() > 0.04)
+                mVIPStatus = VIPStatus.NotVIP;
+            else
+                mVIPStatus = random.NextDouble() > 0.33 ? VIPStatus.SilverVIP : VIPStatus.GoldVIP;
         }
         ChooseRandomProfileCosmetics(random);
         if (isRaceWithFriends)

@@ -188,9 +188,10 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
             LeaveGroup(handler);
             TalkingToPlayfabDialogBox.ShowWhile(() => actionManager.leaveAction.IsRunning);
         };
-        GenericConfirmationDialogBox.Confirm(Texts.LeaveLobbyTitle,
-            groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone : groupManager.IsPlayerHost()
-                ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.Confirm, mOnLeavingConfirmed);
+        var question = groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone
+            : groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost
+            : Texts.LeaveLobbyGuest;
+        GenericConfirmationDialogBox.Confirm(Texts.LeaveLobbyTitle, question, Texts.Confirm, mOnLeavingConfirmed);
     }
 
     /// <summary>

@@ -146,8 +146,11 @@ public sealed class VehicleManager
     public static int GetMaxVehicleCount() => 2 * TeamManager.GetTeamCount();
     public IEnumerable<RacingVehicle> GetPlayerVehicles() => mPlayerVehicles?.OfType<RacingVehicle>() ?? [];
 
-    public RacingVehicle? GetHighestPlacedPlayerVehicle() => mPlayerVehicles is not [var first, var second] ? null
-        : second != null && second.mStandingsPosition < first?.mStandingsPosition ? second : first;
+    public RacingVehicle? GetHighestPlacedPlayerVehicle()
+    {
+        if (mPlayerVehicles is not [var first, var second]) return null;
+        return second != null && second.mStandingsPosition < first?.mStandingsPosition ? second : first;
+    }
 
     public RacingVehicle? GetTeamMate(RacingVehicle inVehicle) => Array.Find(mVehicles,
         other => other != null && other.driver != inVehicle.driver && other.car.mTeam == inVehicle.car.mTeam);

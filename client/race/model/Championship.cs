@@ -37,9 +37,12 @@ public sealed class Championship
     {
         var colours = TeamColours.instance;
         foreach (var team in teams)
+        {
+            var colourIndex = team.teamID == 0 ? inTeam : team.teamID;
             team.SetTeamColor(team.teamID == inTeam
                 ? colours.playerColour
-                : colours.teamColours[(team.teamID == 0 ? inTeam : team.teamID) % colours.teamColours.Count]);
+                : colours.teamColours[colourIndex % colours.teamColours.Count]);
+        }
     }
 
     public void ClearTeams()

@@ -124,9 +124,9 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
         public float LapProgress => car.pathController.GetLapProgress01();
         public SimVector3 WorldPosition => car.position;
         public float Speed => car.speed;
-        public float? GapToLeader => Data.hasCrossedStartLine
-            ? Position > 1 ? GetDisplayedGapSeconds(car.timer.gapToLeader) : 0
-            : null;
+        public float? GapToLeader => !Data.hasCrossedStartLine ? null
+            : Position > 1 ? GetDisplayedGapSeconds(car.timer.gapToLeader)
+            : 0;
         public float? GapToCarAhead => Data.hasCrossedStartLine && Position > 1
             ? GetDisplayedGapSeconds(car.timer.gapToAhead)
             : null;
@@ -241,15 +241,22 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
                 : LapProgress + LapShareUntilOrderArrives >= MaxLapProgressForPitCall);
 
         /// <summary>The portrait of the lead engineer; without one, that of the driver.</summary>
-        public PortraitLook Engineer => field.Head != 0
-            ? field
-            : field = Game.instance.headquarters.engineerManager.engineer is { } engineer
-                && UICharacterPortraitBody.GetPlayersStaffColours() is { } colours
-                    ? colours.On(PortraitLookCodec.Decode(engineer.profileData.PortraitData) with
+        public PortraitLook Engineer
+        {
+            get
+            {
+                if (field.Head != 0) return field;
+                if (Game.instance.headquarters.engineerManager.engineer is { } engineer
+                    && UICharacterPortraitBody.GetPlayersStaffColours() is { } colours)
+                    field = colours.On(PortraitLookCodec.Decode(engineer.profileData.PortraitData) with
                     {
                         Staff = true, HasHeadset = true, HasSponsorsOnShirt = true
-                    })
-                    : Portrait;
+                    });
+                else
+                    field = Portrait;
+                return field;
+            }
+        }
 
         public Compound? OrderedTyres => PendingOrders.changeTyres ? PendingOrders.tyreCompound : null;
         public bool IsRepairOrdered => PendingOrders.fixCarCondition;
@@ -324,10 +331,12 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
                     || circuit.GetTrackPath().data is not { mAttackModeData: [var zone, ..] } track)
                     return null;
                 var gatesToZoneEnd = zone.endGateID - (car.pathController.GetPreviousGate()?.id ?? 0);
+                if (gatesToZoneEnd > 1) return gatesToZoneEnd;
                 // If the car is about to leave the attack-mode zone or has already left it, count the gates to the end
                 // of the zone on the next lap.
-                return gatesToZoneEnd > 1 ? gatesToZoneEnd : CompletedLaps + 1 < session.lapCount - LapsBehindLeader
-                    ? gatesToZoneEnd + track.gates.Count : null;
+                return CompletedLaps + 1 < session.lapCount - LapsBehindLeader
+                    ? gatesToZoneEnd + track.gates.Count
+                    : null;
             }
         }
 

@@ -79,10 +79,13 @@ public readonly record struct PitLaneTimeLoss(
     /// <summary>
     /// Seconds that the car's crew needs for the ordered work, or for new tyres if nothing is ordered.
     /// </summary>
-    public static float GetCrewWorkSeconds(ICarView car) => car.DriverOrderReceiver is not { } orders
-        ? OpponentPitStopSeconds
-        : car.IsGoingToPit && orders.PitTime > 0 ? orders.PitTime
+    public static float GetCrewWorkSeconds(ICarView car)
+    {
+        if (car.DriverOrderReceiver is not { } orders) return OpponentPitStopSeconds;
+        return car.IsGoingToPit && orders.PitTime > 0
+            ? orders.PitTime
             : orders.EstimatePitTime(shouldChangeTyres: true, shouldRepair: false);
+    }
 
     /// <summary>Seconds that a car in the pit lane is still going to lose there.</summary>
     public float GetRemainingPitLoss(ICarView car)
@@ -90,8 +93,10 @@ public readonly record struct PitLaneTimeLoss(
         var remainingPitLaneShare =
             Math.Clamp(Wrap(LapProgressAtExit - car.LapProgress) / Wrap(LapProgressAtExit - LapProgressAtEntry), 0, 1);
         var crewWorkSeconds = GetCrewWorkSeconds(car);
-        return CurrentLossSeconds * remainingPitLaneShare + (car.IsBeingServiced ? crewWorkSeconds / 2
-            : remainingPitLaneShare > .5f ? crewWorkSeconds : 0);
+        var remainingWorkSeconds = car.IsBeingServiced ? crewWorkSeconds / 2
+            : remainingPitLaneShare > .5f ? crewWorkSeconds
+            : 0;
+        return CurrentLossSeconds * remainingPitLaneShare + remainingWorkSeconds;
 
         static float Wrap(float share) => share < 0 ? share + 1 : share;
     }
@@ -179,11 +184,13 @@ public readonly record struct PitForecast(
     /// Seconds that another car is still going to lose in the pits. Cars that need a
     /// stop are assumed to make it on this lap, unless they have passed the pit entry.
     /// </summary>
-    private static float GetExpectedPitLoss(IReadOnlyRace race, PitLaneTimeLoss pitLaneTimeLoss, ICarView other) =>
-        other.IsInPitLane ? pitLaneTimeLoss.GetRemainingPitLoss(other)
-            : other.IsGoingToPit || (other.LapProgress < pitLaneTimeLoss.LapProgressAtEntry
-                && (AreTyresWearingOut(race, pitLaneTimeLoss, other) || HasWrongTyres(race, pitLaneTimeLoss, other)))
-                ? GetPitStopLossSeconds(pitLaneTimeLoss, other) : 0;
+    private static float GetExpectedPitLoss(IReadOnlyRace race, PitLaneTimeLoss pitLaneTimeLoss, ICarView other)
+    {
+        if (other.IsInPitLane) return pitLaneTimeLoss.GetRemainingPitLoss(other);
+        var isStopExpected = other.IsGoingToPit || (other.LapProgress < pitLaneTimeLoss.LapProgressAtEntry
+            && (AreTyresWearingOut(race, pitLaneTimeLoss, other) || HasWrongTyres(race, pitLaneTimeLoss, other)));
+        return isStopExpected ? GetPitStopLossSeconds(pitLaneTimeLoss, other) : 0;
+    }
 
     /// <summary>Seconds that worn-out tyres cost the car before it reaches the pits.</summary>
     private static float GetSecondsLostToWearBeforePits(ICarView car, PitLaneTimeLoss pitLaneTimeLoss) =>
@@ -233,13 +240,14 @@ public readonly record struct PitForecast(
     /// <summary>The forecast as a sentence for the player, as the team says it on the radio.</summary>
     public string ToRadioText()
     {
-        var text = Localisation.Localise(CarAhead == null ? Texts.RadioStopLead
-            : Position > LastPlaceSafeFromElimination ? Texts.RadioStopKnockout : Texts.RadioStopCost,
-            new StringVariableParser
-            {
-                intValue1 = (int)MathF.Round(LossSeconds), intValue2 = LastPlaceSafeFromElimination ?? 0,
-                stringValue1 = GameUtility.OrdinalString(Position), stringValue2 = CarAhead?.NameInRace ?? "",
-            });
+        var message = CarAhead == null ? Texts.RadioStopLead
+            : Position > LastPlaceSafeFromElimination ? Texts.RadioStopKnockout
+            : Texts.RadioStopCost;
+        var text = Localisation.Localise(message, new StringVariableParser
+        {
+            intValue1 = (int)MathF.Round(LossSeconds), intValue2 = LastPlaceSafeFromElimination ?? 0,
+            stringValue1 = GameUtility.OrdinalString(Position), stringValue2 = CarAhead?.NameInRace ?? "",
+        });
         return SecondsWaitingForCrew < 1
             ? text
             : $"{text} {Localisation.Format(Texts.RadioCrewBusy, (int)MathF.Round(SecondsWaitingForCrew))}";

@@ -173,10 +173,13 @@ public sealed class TyrePlan
         var laps = _bestCompoundIndexesByLap.Length;
         for (var lap = first; lap < laps; lap++)
         {
-            var seconds = stint + (lap + 1 < laps
-                ? GetSecondsLostInLap(pitStopsOnLap: 1) + _pitStopLossSeconds
-                + (lap == first ? earlyStopCostSeconds : 0) + GetSecondsToFinishFrom(lap + 1)
-                : GetSecondsLostInLap(pitStopsOnLap: 0));
+            float secondsFromLap;
+            if (lap + 1 < laps)
+                secondsFromLap = GetSecondsLostInLap(pitStopsOnLap: 1) + _pitStopLossSeconds
+                    + (lap == first ? earlyStopCostSeconds : 0) + GetSecondsToFinishFrom(lap + 1);
+            else
+                secondsFromLap = GetSecondsLostInLap(pitStopsOnLap: 0);
+            var seconds = stint + secondsFromLap;
             if (seconds < best.Seconds) best = (seconds, lap + 1 - first);
             stint += GetSecondsLostInLap(pitStopsOnLap: 0);
 

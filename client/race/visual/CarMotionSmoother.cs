@@ -137,7 +137,8 @@ public sealed class CarMotionSmoother
     /// </summary>
     private static float SelectSideOffsetForPath((float Line, float Lane, float Off) offsetsFromRoadMiddle,
         PathType path) =>
-        path == PathType.Track ? offsetsFromRoadMiddle.Line : IsPitLane(path) ? offsetsFromRoadMiddle.Lane
+        path == PathType.Track ? offsetsFromRoadMiddle.Line
+        : IsPitLane(path) ? offsetsFromRoadMiddle.Lane
         : offsetsFromRoadMiddle.Off;
 
     private (float From, float To) GetSideOffsetRange()

@@ -29,8 +29,9 @@ public sealed class VisualVehicle : Component
     private Compound? mCompound;
 
     public Vehicle vehicle { get; private set; } = null!;
-    public IconMode iconMode => !mShowCarModel ? IconMode.Visible : mSecondsSinceFadeStart < iconFadeInterval
-        ? IconMode.FadingOut : IconMode.Hidden;
+    public IconMode iconMode => !mShowCarModel ? IconMode.Visible
+        : mSecondsSinceFadeStart < iconFadeInterval ? IconMode.FadingOut
+        : IconMode.Hidden;
     public float iconAlpha => iconMode switch
     {
         IconMode.Visible => 1, IconMode.FadingOut => 1 - mSecondsSinceFadeStart / iconFadeInterval, _ => 0

@@ -53,7 +53,8 @@ public sealed class VisualVehicleManager
         foreach (var car in mVisualVehicles)
             if (car.vehicle is RacingVehicle racing)
                 car.iconLayer = racing.driver.IsPlayersDriver() ? 3
-                    : Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { isRival: true } ? 2 : 1;
+                    : Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { isRival: true } ? 2
+                    : 1;
     }
 
     /// <summary>Creates a disc that stands for a car on the qualifying map.</summary>

@@ -192,9 +192,10 @@ public sealed partial class RadioMessagesManager
             return;
         pitCallHistory.IsCalledIn = true;
         pitCallHistory.TimeOfLatestPitCall = mTime;
-        ExecuteMessage(
-            left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow
-            : Source.TyreWearProblemsLow, own.TeamCarIndex);
+        var message = left <= 0 ? Source.TyreWearProblemsZero
+            : left <= 0.05f ? Source.TyreWearProblemsVeryLow
+            : Source.TyreWearProblemsLow;
+        ExecuteMessage(message, own.TeamCarIndex);
     }
 
     private static Source? FindTyreAdvice(Tread fittedTread, Tread neededTread) => (neededTread, fittedTread) switch

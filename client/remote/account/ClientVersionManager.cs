@@ -21,10 +21,11 @@ public sealed class ClientVersionManager
         var mode = UpdateClientDialogBox.Mode.NotRequired;
         // Whether the service only knows older versions than this one. Null if it knows another
         // build with the same version number: then it is unclear which of the two is older.
-        bool? isBackendOutdated =
-            settingsByGameVersion.ContainsKey(PlayFabUtils.GetClientFullVersion())
-            || settingsByGameVersion.Keys.Any(PlayFabUtils.IsVersionYounger) ? false
-            : settingsByGameVersion.Keys.All(PlayFabUtils.IsVersionOlder) ? true : null;
+        bool? isBackendOutdated = null;
+        if (settingsByGameVersion.ContainsKey(PlayFabUtils.GetClientFullVersion())
+            || settingsByGameVersion.Keys.Any(PlayFabUtils.IsVersionYounger))
+            isBackendOutdated = false;
+        else if (settingsByGameVersion.Keys.All(PlayFabUtils.IsVersionOlder)) isBackendOutdated = true;
         if (settingsByGameVersion.TryGetValue(PlayFabUtils.GetClientFullVersion(), out var own))
         {
             versionData = own;
