@@ -65,12 +65,15 @@ public static class CarAndLiveryGenerator
     {
         var carIndex = Array.IndexOf(Cars, car);
         var halfDesignCount = LiveryDesigns.Length / 2;
-        return
-        [
-            .. Enumerable.Range(0, halfDesignCount).Select(i =>
-                carIndex == 0 ? i : i % 2 == 0 ? (carIndex * 2 + i) % halfDesignCount
-                : halfDesignCount + (carIndex + i) % halfDesignCount)
-        ];
+        return [.. Enumerable.Range(0, halfDesignCount).Select(ChooseDesign)];
+
+        int ChooseDesign(int i)
+        {
+            if (carIndex == 0) return i;
+            return i % 2 == 0
+                ? (carIndex * 2 + i) % halfDesignCount
+                : halfDesignCount + (carIndex + i) % halfDesignCount;
+        }
     }
 
     /// <summary>Liveries that are sold only in bundles of three.</summary>

@@ -209,7 +209,11 @@ public static class Cosmetics
         CosmeticType kind = CosmeticType.Count)
     {
         var itemsByRarity = items.ToLookup(item =>
-            item.Id % 13 == 0 ? 5 : item.Id % 7 == 0 ? 4 : item.Id % 5 == 0 ? 3 : item.Id % 3 == 0 ? 2 : item.Id % 2);
+            item.Id % 13 == 0 ? 5
+            : item.Id % 7 == 0 ? 4
+            : item.Id % 5 == 0 ? 3
+            : item.Id % 3 == 0 ? 2
+            : item.Id % 2);
 
         object[] SelectItemsOfRarity(int rarity) =>
         [

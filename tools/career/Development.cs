@@ -502,7 +502,7 @@ public static class Development
             {
                 id = id, nameID = key, description = key, icon = HeadquartersBonusIcons.Name($"{bonus}"),
                 bonus = (int)bonus, value = value, extraCost = extraCost, isNegTrait = extraCost < 0,
-                weight = id == 0 ? 8 : extraCost < 0 ? 4 : 8,
+                weight = id != 0 && extraCost < 0 ? 4 : 8,
             };
         }
     }

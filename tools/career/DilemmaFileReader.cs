@@ -60,13 +60,16 @@ public static class DilemmaFileReader
     /// The social media post that appears after an answer. Each answer has
     /// its own post, but some interviews have one post for all answers.
     /// </summary>
-    private static SourceEnum.Source GetTweetSourceForAnswer(Dilemma dilemma, int answerIndex) =>
-        dilemma.ID < LowestInterviewDilemmaId
-            ? Enum.Parse<SourceEnum.Source>(
-                $"Dilemmas_{DilemmasWithSocialMediaPostPerAnswer[dilemma.ID - 1]}_{answerIndex + 1}")
-            : Enum.TryParse<SourceEnum.Source>($"PreChamp_{dilemma.ID - LowestInterviewDilemmaId}_{answerIndex}",
-                out var own) ? own
-                : Enum.Parse<SourceEnum.Source>($"PreChamp_{dilemma.ID - LowestInterviewDilemmaId}_0");
+    private static SourceEnum.Source GetTweetSourceForAnswer(Dilemma dilemma, int answerIndex)
+    {
+        if (dilemma.ID < LowestInterviewDilemmaId)
+            return Enum.Parse<SourceEnum.Source>(
+                $"Dilemmas_{DilemmasWithSocialMediaPostPerAnswer[dilemma.ID - 1]}_{answerIndex + 1}");
+        var interview = $"PreChamp_{dilemma.ID - LowestInterviewDilemmaId}";
+        return Enum.TryParse<SourceEnum.Source>($"{interview}_{answerIndex}", out var own)
+            ? own
+            : Enum.Parse<SourceEnum.Source>($"{interview}_0");
+    }
 
     /// <summary>The numbers of the dilemmas for which there are social media posts about both answers.</summary>
     private static readonly int[] DilemmasWithSocialMediaPostPerAnswer =

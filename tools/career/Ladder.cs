@@ -213,9 +213,10 @@ public static class Ladder
                 // The second-lowest class of a series has reversed grids, except
                 // in the first series, where players still learn to race.
                 var hasReverseGrid = series > 0 && c == ChampionshipClassCountsBySeries[series] - 2;
-                data.Ruleset = series < 2
-                    ? hasReverseGrid ? EarlyCareerReverseGridRulesetId : EarlyCareerRulesetId
-                    : hasReverseGrid ? ThreeCompoundsReverseGridRulesetId : ThreeCompoundsRulesetId;
+                if (series < 2)
+                    data.Ruleset = hasReverseGrid ? EarlyCareerReverseGridRulesetId : EarlyCareerRulesetId;
+                else
+                    data.Ruleset = hasReverseGrid ? ThreeCompoundsReverseGridRulesetId : ThreeCompoundsRulesetId;
                 if (hasReverseGrid) data.SponsorObjectiveOffset = SponsorTargetMinusQualifyingPlace[series].Reversed;
                 data.AvgBrakesLevel = step;
                 data.AvgGearboxLevel = step < 5 ? 0 : step < 9 ? 2 * (step - 4) : step;

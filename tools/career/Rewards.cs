@@ -167,17 +167,18 @@ public static class Rewards
                 3 => [RequireSeries(2, Reward(GetMaterialType(1, i), 6)), Reward(GetMaterialType(0, i), 12)],
                 _ => [GetNextCosmetic(i % 10 == 4 ? CosmeticType.logo : CosmeticType.motto)],
             });
-            seasonPass.premiumRewards.Add(i is 10 or 20 or 29
-                ? [Reward(RewardType.Livery, liveries[i / 10 - (i == 29 ? 0 : 1)])]
-                : i >= 15 && i % 5 == 0 ? [Reward(RewardType.InstantResearchTokens, 1)]
-                    : (i % 5) switch
-                    {
-                        0 => Money(1.5),
-                        1 => [Reward(GetMaterialType(0, i), 30)],
-                        2 => [Reward(RewardType.PaddockTokens, 6 + i / 5)],
-                        3 => [RequireSeries(2, Reward(GetMaterialType(1, i), 12)), Reward(GetMaterialType(0, i), 24)],
-                        _ => [GetNextCosmetic(CosmeticType.banner)],
-                    });
+            seasonPass.premiumRewards.Add((i, i % 5) switch
+            {
+                (10, _) => [Reward(RewardType.Livery, liveries[0])],
+                (20, _) => [Reward(RewardType.Livery, liveries[1])],
+                (29, _) => [Reward(RewardType.Livery, liveries[2])],
+                (>= 15, 0) => [Reward(RewardType.InstantResearchTokens, 1)],
+                (_, 0) => Money(1.5),
+                (_, 1) => [Reward(GetMaterialType(0, i), 30)],
+                (_, 2) => [Reward(RewardType.PaddockTokens, 6 + i / 5)],
+                (_, 3) => [RequireSeries(2, Reward(GetMaterialType(1, i), 12)), Reward(GetMaterialType(0, i), 24)],
+                _ => [GetNextCosmetic(CosmeticType.banner)],
+            });
         }
         return seasonPass;
 
@@ -200,8 +201,12 @@ public static class Rewards
         SeasonPassReward GetNextCosmetic(CosmeticType kind)
         {
             var ids = Cosmetics.GetSeasonPassRewards(kind);
-            var type = kind == CosmeticType.logo ? RewardType.Logo : kind == CosmeticType.motto ? RewardType.Motto
-                : RewardType.Banner;
+            var type = kind switch
+            {
+                CosmeticType.logo => RewardType.Logo,
+                CosmeticType.motto => RewardType.Motto,
+                _ => RewardType.Banner,
+            };
             var id = ids[next.GetValueOrDefault(kind)];
             next[kind] = next.GetValueOrDefault(kind) + 1;
             return new() { reward = new() { rewardType = type, rewardValue = 1, rewardItemID = $"{id}" } };

@@ -34,9 +34,11 @@ public sealed class TraitGenerator
     public static int[] GetPermanentTraits(int driver, int series)
     {
         var familyCount = WeakestVersionOfEachTrait.Length + 1;
-        var first = driver % familyCount is var place && place < WeakestVersionOfEachTrait.Length
-            ? WeakestVersionOfEachTrait[place]
-            : WeakestVersionOfEachPrizeMoneyTrait[series < 3 ? 0 : series < 5 ? 1 : 2];
+        var family = driver % familyCount;
+        var prizeMoneyTrait = series < 3 ? 0 : series < 5 ? 1 : 2;
+        var first = family < WeakestVersionOfEachTrait.Length
+            ? WeakestVersionOfEachTrait[family]
+            : WeakestVersionOfEachPrizeMoneyTrait[prizeMoneyTrait];
         return [.. Enumerable.Range(first, 3).Select(number => TraitIds.GetTraitIDFromDesignString($"DS{number}"))];
     }
 

@@ -151,8 +151,9 @@ public sealed class MatchServerClient : IDisposable
 
     public void SendMessage(double now, MessageType type, object? body = null, bool shouldWrapInNetworkMessage = true)
     {
-        var message = !shouldWrapInNetworkMessage ? (NetworkPacketMessage)body! : body == null
-            ? new NetworkMessage(NetworkMessage.empty) : NetworkMessage.FromBody(body);
+        var message = !shouldWrapInNetworkMessage ? (NetworkPacketMessage)body!
+            : body == null ? new NetworkMessage(NetworkMessage.empty)
+            : NetworkMessage.FromBody(body);
         _packetNumber = (short)(_packetNumber % short.MaxValue + 1);
         var packet = new NetworkPacket().Setup(_loginSessionId, type, message)
             .toBytes(bytes => _cipher.EncryptEcb(bytes, PaddingMode.PKCS7), _packetNumber);

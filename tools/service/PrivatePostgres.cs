@@ -47,9 +47,7 @@ public sealed class PrivatePostgres : IDisposable
         var programFolder = Directory.Exists("/usr/lib/postgresql")
             ? Directory.GetDirectories("/usr/lib/postgresql").Select(folder => Path.Combine(folder, "bin"))
                 .Where(folder => File.Exists(Path.Combine(folder, "initdb")))
-                .OrderBy(folder => double.TryParse(Path.GetFileName(Path.GetDirectoryName(folder)), out var version)
-                    ? version
-                    : 0).LastOrDefault()
+                .OrderBy(GetVersion).LastOrDefault()
             : null;
         if (programFolder == null)
         {
@@ -65,6 +63,9 @@ public sealed class PrivatePostgres : IDisposable
             reportProblem($"PostgreSQL didn't start: {error.Message}");
             return null;
         }
+
+        static double GetVersion(string programFolder) =>
+            double.TryParse(Path.GetFileName(Path.GetDirectoryName(programFolder)), out var version) ? version : 0;
     }
 
     public void Start() => RunAsPostgresUser("pg_ctl", "-D", DataFolder, "-w", "-t", "600", "-l",

@@ -118,9 +118,14 @@ public sealed class Arguments(string[] args)
 
     public int Number(string name, int defaultValue) => Number(name) ?? defaultValue;
 
-    public int? Number(string name) => Text(name) is not { } text ? null
-        : int.TryParse(text, out var value) ? value
-        : throw new CommandException($"--{name} needs a whole number, not '{text}'.");
+    public int? Number(string name)
+    {
+        var text = Text(name);
+        if (text == null) return null;
+        return int.TryParse(text, out var value)
+            ? value
+            : throw new CommandException($"--{name} needs a whole number, not '{text}'.");
+    }
 
     public T ReadEnumValue<T>(string name, T defaultValue) where T : struct, Enum =>
         Text(name) is { } text ? ParseEnumValue<T>(name, text) : defaultValue;

@@ -28,10 +28,13 @@ public static class OpponentStrengthTest
                 {
                     foreach (var team in result.Results)
                     {
-                        var teamIndex = team.ID == ChampionshipRaceBuilder.PlayerTeamId ? 0
-                            : ComputerTeams.TryParseTeamID(team.ID, out _, out var computerTeamNumber)
-                                ? 1 + ComputerTeams.GetWeakerTeamCount(id, computerTeamNumber)
-                                : throw new InvalidDataException(team.ID);
+                        var teamIndex = 0;
+                        if (team.ID != ChampionshipRaceBuilder.PlayerTeamId)
+                        {
+                            if (!ComputerTeams.TryParseTeamID(team.ID, out _, out var computerTeamNumber))
+                                throw new InvalidDataException(team.ID);
+                            teamIndex = 1 + ComputerTeams.GetWeakerTeamCount(id, computerTeamNumber);
+                        }
                         places[teamIndex, 0] += Math.Min(team.D1Pos, team.D2Pos) / (double)races;
                         places[teamIndex, 1] += Math.Max(team.D1Pos, team.D2Pos) / (double)races;
                         if (teamIndex == 0) points += (Points(team.D1Pos) + Points(team.D2Pos)) / (double)races;

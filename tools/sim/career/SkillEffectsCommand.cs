@@ -81,8 +81,10 @@ public sealed class SkillEffectsCommand : ISimCommand
         var indexOfTeamWithChangedQualifyingSkill = random.Next(ComputerTeams.Count + 1);
         for (var car = 0; car < skillChanges.GetLength(0); car++)
         for (var skill = 0; skill < SkillNames.Length; skill++)
-            skillChanges[car, skill] = skill == Qualifying && car / 2 != indexOfTeamWithChangedQualifyingSkill ? 0
-                : random.Chance(50) ? 1 : -1;
+        {
+            if (skill == Qualifying && car / 2 != indexOfTeamWithChangedQualifyingSkill) continue;
+            skillChanges[car, skill] = random.Chance(50) ? 1 : -1;
+        }
         statistics.AddSkillEffects(skillChanges, Points(1), Points(-1));
 
         ChampionshipRaceBuilder Field() => new(content, entry.Championship, entry.Series, seed);

@@ -59,10 +59,13 @@ public sealed class SimulateSeasonCommand : ISimCommand
             var (circuit, layout) = layouts[i % layouts.Count];
             var combinationIndex =
                 i / layouts.Count + i; // so that each circuit is combined with every weather and mode
-            var curve = weather == null ? combinationIndex % 4 == 3 ? combinationIndex / 4 % weatherCurveCount : -1
-                : weather == AllRainyWeatherKeyword ? combinationIndex % weatherCurveCount
-                : weather == AllValuesKeyword ? combinationIndex % (weatherCurveCount + 1) - 1
-                : baseRaceDefinition.WeatherCurve;
+            var curve = weather switch
+            {
+                null => combinationIndex % 4 == 3 ? combinationIndex / 4 % weatherCurveCount : -1,
+                AllRainyWeatherKeyword => combinationIndex % weatherCurveCount,
+                AllValuesKeyword => combinationIndex % (weatherCurveCount + 1) - 1,
+                _ => baseRaceDefinition.WeatherCurve,
+            };
             return baseRaceDefinition with
             {
                 Circuit = circuit,

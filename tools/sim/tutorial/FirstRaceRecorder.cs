@@ -186,10 +186,13 @@ public sealed class FirstRaceRecorder
         {
             recording.UpdateTyreCondition(recording.Tyres(PlayerCarId) > .1f ? .04f : 0);
             // Lets two cars overtake the player's first car.
-            recording.SetOtherCarsTyreConditions(id => recording.GetPlace(id) < recording.GetPlace(PlayerCarId)
-                ? recording.GetSecondsAhead(id, PlayerCarId) > 1.5f ? .1f : 1
-                : recording.GetPlace(PlayerCarId) < 4 && recording.GetPlace(id) == recording.GetPlace(PlayerCarId) + 1
-                    ? 1 : .04f);
+            recording.SetOtherCarsTyreConditions(id =>
+            {
+                var place = recording.GetPlace(id);
+                var playerPlace = recording.GetPlace(PlayerCarId);
+                if (place < playerPlace) return recording.GetSecondsAhead(id, PlayerCarId) > 1.5f ? .1f : 1;
+                return playerPlace < 4 && place == playerPlace + 1 ? 1 : .04f;
+            });
             return recording.GetPlace(PlayerCarId) == 4
                 && recording.GetGateCountToPitEntry(PlayerCarId) is > 14 and < 60;
         }),
@@ -202,9 +205,12 @@ public sealed class FirstRaceRecorder
                     recording.Pit(id, TyreOption.First);
         }, recording =>
         {
-            recording.SetOtherCarsTyreConditions(id => recording.HasStopped(id)
-                ? recording.GetPlace(id) < recording.GetPlace(PlayerCarId) ? 1 : .5f
-                : recording.GetPlace(id) <= 2 ? .5f : .2f);
+            recording.SetOtherCarsTyreConditions(id =>
+            {
+                var place = recording.GetPlace(id);
+                if (recording.HasStopped(id)) return place < recording.GetPlace(PlayerCarId) ? 1 : .5f;
+                return place <= 2 ? .5f : .2f;
+            });
             if (recording.HasStopped(PlayerCarId))
                 for (var id = 1; id < Cars; id++)
                     if (!recording.HasStopped(id) && recording.IsOnTrack(id)
@@ -261,7 +267,7 @@ public sealed class FirstRaceRecorder
 
     /// <summary>Keeps the first three cars in their places.</summary>
     private void KeepFirstThreeCarsInOrder() => SetOtherCarsTyreConditions(id =>
-        GetPlace(id) > GetPlace(PlayerCarId) ? .3f : GetSecondsAhead(id, PlayerCarId) > 1.5f ? .3f : 1);
+        GetPlace(id) > GetPlace(PlayerCarId) || GetSecondsAhead(id, PlayerCarId) > 1.5f ? .3f : 1);
 
     /// <summary>Keeps the other cars close to one car, by giving them better or worse tyres.</summary>
     private void KeepCarsTogether(int middleCarId, float gap)
@@ -270,9 +276,14 @@ public sealed class FirstRaceRecorder
         {
             if (id == middleCarId) continue;
             var secondsTooFarAhead = GetSecondsAhead(id, middleCarId) - gap * (GetPlace(middleCarId) - GetPlace(id));
-            Tyres(id,
-                id == PlayerCarId ? .8f : secondsTooFarAhead > 1 ? 0 : secondsTooFarAhead > .2f ? .05f
-                : secondsTooFarAhead < -.2f ? 1 : .4f);
+            var tyreCondition = secondsTooFarAhead switch
+            {
+                > 1 => 0,
+                > .2f => .05f,
+                < -.2f => 1,
+                _ => .4f,
+            };
+            Tyres(id, id == PlayerCarId ? .8f : tyreCondition);
         }
     }
 
