@@ -71,10 +71,11 @@ public class RandomRequestTests
             if (type == typeof(bool)) return random.Chance(50);
             if (type.IsEnum) return Enum.ToObject(type, random.Next(8));
             if (type.IsPrimitive)
-                return random.Chance(8)
-                    ? type.GetField(random.Pick(["MinValue", "MaxValue"]))!.GetValue(null)
-                    : Convert.ChangeType(
-                        random.Chance(8) && type != typeof(byte) ? -1 : random.Next(random.Chance(70) ? 4 : 70), type);
+            {
+                if (random.Chance(8)) return type.GetField(random.Pick(["MinValue", "MaxValue"]))!.GetValue(null);
+                if (random.Chance(8) && type != typeof(byte)) return Convert.ChangeType(-1, type);
+                return Convert.ChangeType(random.Next(random.Chance(70) ? 4 : 70), type);
+            }
             if (type.IsArray || (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(List<>)))
             {
                 var element = type.GetElementType() ?? type.GetGenericArguments()[0];

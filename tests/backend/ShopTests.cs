@@ -183,9 +183,8 @@ public class ShopTests
             .Values;
         foreach (var item in items.Where(item => item.Prices.GetValueOrDefault("PT") > 0))
         {
-            var membership = item.Days > 0
-                ? memberships.Single(data => data.Type == (item.ItemId == "viptoken" ? VIPType.Gold : VIPType.Silver))
-                : null;
+            var membershipType = item.ItemId == "viptoken" ? VIPType.Gold : VIPType.Silver;
+            var membership = item.Days > 0 ? memberships.Single(data => data.Type == membershipType) : null;
             var money = item.Details.B?.MN ?? membership?.TotalMoney ?? 0;
             var tokens = item.Details.B?.PT ?? membership?.TotalTokens ?? 0;
             Assert.True(money < (item.Prices["PT"] - tokens) * moneyPerToken,

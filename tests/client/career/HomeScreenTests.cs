@@ -28,13 +28,13 @@ public class HomeScreenTests : InterfaceTest
     {
         var availableRaces =
             new RaceAvailability(mode, series, queued, isInLobby, FirstTierWithTournament, tournament, false);
+        var eventsName = availableRaces.CanOpenEventsPage ? "events+" : "events";
+        var tournamentName = availableRaces.CanRaceInTournament ? "tournament+" : "tournament";
         var openRaceNames = string.Join(' ', new[]
         {
             availableRaces.CanRaceInCareer ? "career" : "",
-            availableRaces.ShouldShowEventsPageButton ? availableRaces.CanOpenEventsPage ? "events+" : "events" : "",
-            availableRaces.ShouldShowTournament
-                ? availableRaces.CanRaceInTournament ? "tournament+" : "tournament"
-                : "",
+            availableRaces.ShouldShowEventsPageButton ? eventsName : "",
+            availableRaces.ShouldShowTournament ? tournamentName : "",
             availableRaces.CanRaceWithFriends ? "friends" : "",
         }.Where(race => race.Length > 0));
         Assert.Equal(open, openRaceNames);

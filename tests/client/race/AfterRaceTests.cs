@@ -183,9 +183,9 @@ public class AfterRaceTests
     internal static int Amount(Label label)
     {
         var text = label.VisibleText.Trim(' ', '+', '-', '\uFFFC');
-        return double.TryParse(text.TrimEnd('K', 'M'), NumberStyles.Float, CultureInfo.InvariantCulture, out var amount)
-            ? (int)Math.Round(amount * (text.EndsWith('M') ? 1000 : 1))
-            : 0;
+        var number = text.TrimEnd('K', 'M');
+        if (!double.TryParse(number, NumberStyles.Float, CultureInfo.InvariantCulture, out var amount)) return 0;
+        return (int)Math.Round(text.EndsWith('M') ? amount * 1000 : amount);
     }
 
     /// <summary>A backend whose disk is full when the race's result arrives, and has room again after that.</summary>
