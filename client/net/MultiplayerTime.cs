@@ -86,7 +86,7 @@ public sealed class MultiplayerTime
         var behind = inServerTimeMS / 1000 - time;
         behind -= Math.Clamp(behind, -inUncertaintyMS / 1000, inUncertaintyMS / 1000);
         if (Math.Abs(behind) > MaxGradualClockCorrectionSeconds)
-            UpdateNetworkTime(inServerTimeMS);
+            UpdateNetworkTime((time + behind) * 1000);
         else
             mSecondsBehindServer = behind;
     }

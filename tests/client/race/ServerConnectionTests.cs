@@ -35,10 +35,12 @@ public sealed class ServerConnectionTests : GameTestContext
     [Theory]
     [InlineData(0.04, 0)] // such differences are normal on an unstable connection, and mustn't make cars jump
     [InlineData(0.5, 0.5)]
-    public void The_games_clock_jumps_only_if_it_is_far_off(double clockErrorSeconds, double expectedJumpSeconds)
+    [InlineData(20.5, 0.5, 20)] // a reply that was held up for 40 seconds
+    public void The_games_clock_jumps_only_if_it_is_far_off(double clockErrorSeconds, double expectedJumpSeconds,
+        double uncertaintySeconds = 0)
     {
         var previousTime = MultiplayerTime.instance.time;
-        MultiplayerTime.instance.Synchronise((previousTime + clockErrorSeconds) * 1000);
+        MultiplayerTime.instance.Synchronise((previousTime + clockErrorSeconds) * 1000, uncertaintySeconds * 1000);
         Assert.Equal(previousTime + expectedJumpSeconds, MultiplayerTime.instance.time, 0.001);
     }
 
