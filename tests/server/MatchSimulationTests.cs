@@ -159,6 +159,34 @@ public class MatchSimulationTests
         if (isPitStopAccepted) Run(() => car.timer.stops == 1);
     }
 
+    /// <summary>
+    /// After an interruption, an order for a pit stop and its cancellation can arrive together. If the car
+    /// has just passed the pit entry by then, it has a whole lap left until the stop.
+    /// </summary>
+    /// <param name="isCarTurningIn">
+    /// Whether the stop was ordered early enough, so that the car is already turning into the pit lane.
+    /// </param>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void At_the_pit_entry_only_a_stop_on_the_next_lap_can_still_be_cancelled(bool isCarTurningIn)
+    {
+        SendMessage(MessageType.WRAPPER_command_StartSession);
+        RunFrames(30);
+        var car = (RacingVehicle)_simulation.raceManager.vehicleManager.GetVehicle(7)!;
+        if (isCarTurningIn) OrderPitStop();
+        Run(() => car.timer.hasCrossedStartLine
+            && car.pathController.GetDistanceAlongPath01(PathController.PathType.Track)
+            > _simulation.raceManager.sessionManager.circuit.maxLapProgressForPitCall);
+        if (!isCarTurningIn) OrderPitStop();
+        SendMessage(MessageType.MATCH_order_CancelPit, new MSG_ORDER_CancelPit { orderID = 2, vehicleID = 7 }, 3);
+        RunFrames(2);
+        Assert.Equal(isCarTurningIn, car.strategy.IsGoingToPit());
+
+        void OrderPitStop() => SendMessage(MessageType.MATCH_order_PitVehicle,
+            new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
+    }
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)]

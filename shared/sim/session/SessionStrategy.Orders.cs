@@ -98,8 +98,9 @@ public partial class SessionStrategy
         var previousGateID = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
         // It is too late to cancel the stop once the car has left the track. This is checked by the car's path and
         // not only by its gate, because the gates of the pit lane are numbered from 0 again.
-        if (!IsGoingToPit() || !isOnTrackPath
-            || !HasTimeToCancelPit(previousGateID, mSession.circuit.pitlaneEntryTrackPathID))
+        if (!IsGoingToPit() || !isOnTrackPath) return false;
+        if (!mTargetPointBehaviour.isWaitingForNextLap
+            && !HasTimeToCancelPit(previousGateID, mSession.circuit.pitlaneEntryTrackPathID))
             return false;
 
         mVehicle.setup.CancelSetup();

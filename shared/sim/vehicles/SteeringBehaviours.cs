@@ -177,6 +177,11 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
     public State state => mState;
     public TargetResult targetResult => mTargetResult;
 
+    /// <summary>
+    /// Whether the car has already passed the place where the other path begins, and drives another lap first.
+    /// </summary>
+    public bool isWaitingForNextLap => mState != State.None && mWaitToGetCloseToPath;
+
     public override void Start(Vehicle vehicle)
     {
         base.Start(vehicle);
