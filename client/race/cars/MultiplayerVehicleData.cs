@@ -42,6 +42,9 @@ public sealed class MultiplayerVehicleData
 
     private RacingVehicle? mVehicle;
 
+    /// <summary>When the match server sent the strategy status that is on screen, by its clock.</summary>
+    private double mStrategyStatusTime;
+
     public void Start(RacingVehicle inVehicle)
     {
         mVehicle = inVehicle;
@@ -165,10 +168,17 @@ public sealed class MultiplayerVehicleData
             fanBoostMode = inMode;
     }
 
+    /// <summary>
+    /// Whether the match server had received the player's latest order about a pit stop before it
+    /// sent the update that is on screen. Until then, nobody knows whether the car follows the order.
+    /// </summary>
+    public bool isLatestPitOrderInUpdate =>
+        CanUpdateStateForMultiplayerOrder(mStrategyStatusTime, MultiplayerOrder.Group.Pit);
+
     public void UpdateStrategyStatus(double serverUpdateTime, SessionStrategy.Status inStatus)
     {
-        if (CanUpdateStateForMultiplayerOrder(serverUpdateTime, MultiplayerOrder.Group.Pit))
-            currentStrategyStatus = inStatus;
+        mStrategyStatusTime = serverUpdateTime;
+        if (isLatestPitOrderInUpdate) currentStrategyStatus = inStatus;
     }
 
     // ---- From the race on this machine ----

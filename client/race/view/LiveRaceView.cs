@@ -237,7 +237,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
 
         public bool HasPassedPitEntry => !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
             && (IsGoingToPit
-                ? (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID
+                ? LapProgress > 0
+                && (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID
                 : LapProgress + LapShareUntilOrderArrives >= MaxLapProgressForPitCall);
 
         /// <summary>The portrait of the lead engineer; without one, that of the driver.</summary>
@@ -400,12 +401,18 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
             if (tyres is { } compound) PendingOrders.SetPitTyres(compound);
             PendingOrders.fixCarCondition = shouldRepair;
             PendingOrders.targetFuelLaps = fuelLaps ?? Data.fuel.GetFuelLapsRemaining();
+            var session = Game.instance.sessionManager;
             var isTooLateForThisLap = HasPassedPitEntry;
+            session.radioMessageManager.OnPitStopOrdered(car.carID, new NextPitStop(session.view, this).DistanceInLaps);
             PendingOrders.Order_PitVehicle();
-            if (isTooLateForThisLap) Game.instance.sessionManager.radioMessageManager.ReportLatePitCall(car.carID);
+            if (isTooLateForThisLap) session.radioMessageManager.ReportLatePitCall(car.carID);
         }
 
-        public void CancelPit() => PendingOrders.Order_CancelPit();
+        public void CancelPit()
+        {
+            PendingOrders.Order_CancelPit();
+            Game.instance.sessionManager.radioMessageManager.OnPitStopCancelled(car.carID);
+        }
 
         public void SetDrivingOrders(EngineMode engine, DrivingStyle style, bool shouldLetTeamMateBy)
         {

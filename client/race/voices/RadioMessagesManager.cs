@@ -12,7 +12,7 @@ public sealed partial class RadioMessagesManager
         WeatherChangeToRainy, WeatherChangeRainStops, CarConditionLow, TyreWearProblemsLow, TyreWearProblemsVeryLow,
         TyreWearProblemsZero, LowOnFuel, HighOnFuel, FuelLowChangingMode, Crash, OvertookRival, OvertakenByRival,
         RaceEndP1, RaceEndPodium, RaceEndBeatRival, SafetyCarDilemma, VSCDilemma, ChooseCalmerStyle, PitCallTooLate,
-        PitCallRefused,
+        PitCallRefused, PitStopDelayed, PitCancellationTooLate,
     }
 
     public delegate void NewRadioMessage(int carID, Category category, Source source, string text);
@@ -29,6 +29,9 @@ public sealed partial class RadioMessagesManager
     /// a second, so an earlier message could congratulate a driver on a podium that he narrowly missed.
     /// </summary>
     private const float PodiumMessageDelaySeconds = 1.5f;
+
+    /// <summary>By how many laps a car's position on screen may be wrong after an interruption.</summary>
+    private const float MaxPositionErrorInLaps = .2f;
 
     private static readonly Dictionary<Source, string[]> entries = new()
     {
@@ -61,6 +64,8 @@ public sealed partial class RadioMessagesManager
         [Source.ChooseCalmerStyle] = [Texts.RadioCalmDown],
         [Source.PitCallTooLate] = [Texts.RadioNextLap],
         [Source.PitCallRefused] = [Texts.RadioPitCallRefused],
+        [Source.PitStopDelayed] = [Texts.RadioPitStopDelayed],
+        [Source.PitCancellationTooLate] = [Texts.RadioPitCancelTooLate],
     };
 
     /// <summary>
@@ -84,6 +89,15 @@ public sealed partial class RadioMessagesManager
         public int Position;
         public float SecondsSinceChequeredFlag;
         public bool HasWaitedForPitCrew;
+
+        /// <summary>
+        /// How many laps the car was away from its pit stop when the player ordered it. Null if no
+        /// stop is ordered, or once the player knows when the car comes in.
+        /// </summary>
+        public float? LapsToOrderedStop;
+
+        /// <summary>Whether the player has cancelled a stop and doesn't know yet whether the car stays out.</summary>
+        public bool HasCancelledStop;
     }
 
     private CarRadioState[] mCars = [new(), new()];
@@ -165,6 +179,7 @@ public sealed partial class RadioMessagesManager
         {
             if (weatherMessage is { } change) ExecuteMessage(change, car);
             ReportWaitForPitCrew(vehicle);
+            ReportDelayedPitOrder(session, vehicle);
 
             // Don't warn a car that is in the pits or on its way there, because
             // it gets new tyres anyway. Nobody is warned in the first lap.
@@ -277,6 +292,48 @@ public sealed partial class RadioMessagesManager
     /// Reports that a car can't follow a call to the pits, because the call reached the match server too late.
     /// </summary>
     public void ReportRefusedPitCall(int inCarID) => ShowMessage(Source.PitCallRefused, inCarID);
+
+    /// <summary>Call when the player has called a car to the pits.</summary>
+    /// <param name="inLapsToStop">The distance from the car to its pit stop, in laps.</param>
+    public void OnPitStopOrdered(int inCarID, float inLapsToStop)
+    {
+        mCars[inCarID].LapsToOrderedStop = inLapsToStop;
+        mCars[inCarID].HasCancelledStop = false;
+    }
+
+    /// <summary>Call when the player has cancelled a car's pit stop.</summary>
+    public void OnPitStopCancelled(int inCarID)
+    {
+        mCars[inCarID].LapsToOrderedStop = null;
+        mCars[inCarID].HasCancelledStop = true;
+    }
+
+    /// <summary>
+    /// Reports that a car can't follow the player's latest order about its pit stop,
+    /// because the order was delayed on the connection until the car was at the pit entry.
+    /// </summary>
+    private void ReportDelayedPitOrder(SessionManager session, RacingVehicle vehicle)
+    {
+        var state = mCars[vehicle.carID];
+        if ((state.LapsToOrderedStop == null && !state.HasCancelledStop)
+            || !vehicle.vehicleData.isLatestPitOrderInUpdate
+            || FindPlayerCar(session, vehicle.carID) is not { } own)
+            return;
+        if (state.HasCancelledStop)
+        {
+            state.HasCancelledStop = false;
+            if (own.IsGoingToPit || own.IsInPitLane) ShowMessage(Source.PitCancellationTooLate, vehicle.carID);
+        }
+        else if (!own.IsGoingToPit || own.IsInPitLane)
+            state.LapsToOrderedStop = null;
+        // The car comes closer to its stop all the time, unless it has driven past the pit entry. Ignore small
+        // increases, because the car's position on screen may have been corrected after an interruption.
+        else if (new NextPitStop(session.view, own).DistanceInLaps > state.LapsToOrderedStop + MaxPositionErrorInLaps)
+        {
+            state.LapsToOrderedStop = null;
+            ShowMessage(Source.PitStopDelayed, vehicle.carID);
+        }
+    }
 
     /// <summary>
     /// Picks one of a message's texts. Both cars often get the same message at once, so the last text isn't used again.

@@ -519,11 +519,12 @@ public class UISessionDriverWidget : UIElement
         // the call would replace the weather message that comes at the same moment when the rain ends.
         radioMessages[(int)(isAboutPitStop ? RadioMessagesManager.Category.Tyres : category)]
             .SetupNewMessage(vehicle, text, GetMessageSubject(category, source), isAboutPitStop,
-                isReplyToOrder: IsReplyToPitCall(source));
+                isReplyToOrder: IsReplyToPitOrder(source));
     }
 
-    private static bool IsReplyToPitCall(RadioMessagesManager.Source source) =>
-        source is RadioMessagesManager.Source.PitCallTooLate or RadioMessagesManager.Source.PitCallRefused;
+    private static bool IsReplyToPitOrder(RadioMessagesManager.Source source) => source
+        is RadioMessagesManager.Source.PitCallTooLate or RadioMessagesManager.Source.PitCallRefused
+        or RadioMessagesManager.Source.PitStopDelayed or RadioMessagesManager.Source.PitCancellationTooLate;
 
     private static string
         GetMessageSubject(RadioMessagesManager.Category category, RadioMessagesManager.Source source) =>
@@ -534,7 +535,7 @@ public class UISessionDriverWidget : UIElement
                 or (_, RadioMessagesManager.Source.TeamOrdersTellDriverToRetire) => Texts.Car,
             (_, RadioMessagesManager.Source.WeatherChangeToRainy or RadioMessagesManager.Source.WeatherChangeRainStops)
                 => Texts.Weather,
-            _ when IsReplyToPitCall(source) => Texts.Pit,
+            _ when IsReplyToPitOrder(source) => Texts.Pit,
             // Use the subject "Team" for the message that a car had to wait for its
             // team-mate in the pits (PostPitStopQueuedCars). It comes right after the
             // pit stop, so the subject "Pit" would look like another call to the pits.

@@ -508,6 +508,48 @@ public class MatchRaceTests
         Assert.False(hasPaid);
     }
 
+    /// <summary>
+    /// The player calls a car in shortly before the pit entry, or cancels its stop there. After the
+    /// order, all packets are lost for some frames. The game repeats the order after two seconds.
+    /// </summary>
+    [Theory]
+    [InlineData(false, 0, 2, null)]
+    [InlineData(false, 20, 3, RadioMessagesManager.Source.PitStopDelayed)]
+    [InlineData(false, 200, 3, RadioMessagesManager.Source.PitStopDelayed)]
+    [InlineData(true, 20, 2, RadioMessagesManager.Source.PitCancellationTooLate)]
+    public void The_radio_says_so_if_a_car_cannot_follow_a_pit_order_that_was_delayed(bool isCancellation,
+        int framesWithoutConnection, int expectedStopLap, RadioMessagesManager.Source? expectedMessage)
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var framesLeft = 0;
+        run.UseFaultyNetwork(6, network =>
+        {
+            network.LossShare = framesLeft-- > 0 ? 1 : 0;
+            network.DelaySeconds = .03;
+        });
+        run.StartCareerRace(GameModes.Exhibition);
+        var car = RaceTestFixture.View.GetPlayersCars().First();
+        var orders = car.DriverOrderReceiver!;
+        var messages = new List<RadioMessagesManager.Source>();
+        RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (carNumber, _, source, _) =>
+        {
+            if (carNumber == car.TeamCarIndex && source >= RadioMessagesManager.Source.PitCallTooLate)
+                messages.Add(source);
+        };
+        run.RunUntil(() => car.CompletedLaps == 1 && car.LapProgress > .5f);
+        if (isCancellation) orders.Pit(global::TyreSet.Compound.Hard, false, null);
+        run.RunUntil(() => car.LapProgress > orders.MaxLapProgressForPitCall - (isCancellation ? .15f : .06f));
+        Assert.Equal((isCancellation, false), (orders.CanCancelPitStop, orders.HasPassedPitEntry));
+        framesLeft = framesWithoutConnection;
+        if (isCancellation)
+            orders.CancelPit();
+        else
+            orders.Pit(global::TyreSet.Compound.Hard, false, null);
+        run.RunUntil(() => car.PitStopCount == 1);
+        Assert.Equal((expectedStopLap, expectedMessage),
+            (car.CompletedLaps, messages.Cast<RadioMessagesManager.Source?>().SingleOrDefault()));
+    }
+
     [Fact]
     public void A_player_who_gives_up_a_race_while_offline_can_enter_a_new_race()
     {
