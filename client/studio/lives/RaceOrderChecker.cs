@@ -21,6 +21,12 @@ public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork net
         /// </summary>
         public int? MaxStopCount;
 
+        /// <summary>
+        /// Whether the player has last called the car to the pits, or has cancelled that. Null once
+        /// the car has stopped, or the radio has said that it can't follow the order.
+        /// </summary>
+        public bool? ShouldPit;
+
         /// <summary>Until then, the car may still make a stop that was cancelled. In seconds, like all times here.</summary>
         public double CancellationTime;
 
@@ -30,6 +36,7 @@ public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork net
 
     private OrderedCar[] _cars = [new(), new()];
     private string _careerId = "", _matchId = "";
+    private RadioMessagesManager? _radio;
     private double _now;
 
     /// <summary>The first order that a car didn't follow; null if there is none.</summary>
@@ -55,10 +62,12 @@ public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork net
             case "pit" when !car.IsGoingToPit && !car.IsInPitLane && !car.IsPenalised
                 && new NextPitStop(race, car).IsOpen:
                 orders.Pit(Choose(orders.AvailableCompounds, 1), Number(2) > 0, null);
+                ordered.ShouldPit = true;
                 ordered.MaxStopCount = Match.Race.vehicleManager.GetVehicle(car.Number)!.timer.stops + 1;
                 break;
             case "cancel" when car.IsGoingToPit && orders.CanCancelPitStop && !car.IsPenalised:
                 orders.CancelPit();
+                ordered.ShouldPit = false;
                 ordered.CancellationTime = _now + MaxReactionSeconds;
                 break;
             case "drive" when !car.IsEngineModeLocked:
@@ -89,24 +98,36 @@ public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork net
             return;
         if (match.RaceSettingsAndTeams.Id != _matchId) _cars = [new(), new()];
         _matchId = match.RaceSettingsAndTeams.Id;
+        if (_radio != Game.instance.sessionManager.radioMessageManager)
+        {
+            _radio = Game.instance.sessionManager.radioMessageManager;
+            _radio.OnNewRadioMessage += OnRadioMessage;
+        }
         foreach (var car in race.GetPlayersCars())
             if (match.Race.vehicleManager.GetVehicle(car.Number) is { } simulatedCar)
                 Check(_cars[car.TeamCarIndex], car, simulatedCar);
+    }
+
+    private void OnRadioMessage(int teamCarIndex, RadioMessagesManager.Category category,
+        RadioMessagesManager.Source source, string text)
+    {
+        if (source is RadioMessagesManager.Source.PitCallRefused or RadioMessagesManager.Source.PitCancellationTooLate)
+            _cars[teamCarIndex].ShouldPit = null;
     }
 
     private void Check(OrderedCar ordered, ICarView car, SimCar simulatedCar)
     {
         var isDrivenByComputer = simulatedCar.player.LetAIDecisionMaking();
         var stopCount = simulatedCar.timer.stops;
+        var isStopping = simulatedCar.strategy.IsGoingToPit() || simulatedCar.pathState.IsInPitlaneArea();
         if (stopCount > ordered.MaxStopCount)
             Fault ??= $"{car.LastName} has stopped {stopCount} times, {ordered.MaxStopCount} of them after a call";
         // Allows the stop for which the computer has called the car, or which the player has cancelled too late.
         if (isDrivenByComputer || ordered.MaxStopCount == null || _now < ordered.CancellationTime)
-        {
-            var isStopping = simulatedCar.strategy.IsGoingToPit() || simulatedCar.pathState.IsInPitlaneArea();
             ordered.MaxStopCount = isStopping ? stopCount + 1 : stopCount;
-        }
         if (isDrivenByComputer) ordered.Orders = null;
+        if (isDrivenByComputer || (ordered.ShouldPit == true && simulatedCar.pathState.IsInPitlaneArea()))
+            ordered.ShouldPit = null;
 
         var difference = isDrivenByComputer || network.IsUnstable || car.IsOutOfRace || car.HasFinished
             ? null
@@ -128,6 +149,8 @@ public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork net
         if (car.IsGoingToPit != simulatedCar.strategy.IsGoingToPit())
             return
                 $"{car.LastName} {(car.IsGoingToPit ? "seems to come in, and doesn't" : "comes in, and nobody says so")}";
+        if (ordered.ShouldPit is { } shouldPit && shouldPit != simulatedCar.strategy.IsGoingToPit())
+            return $"{car.LastName} {(shouldPit ? "was called in, and drives on" : "was told to stay out, and comes in")}";
         if (ordered.Orders is not { } orders) return null;
         // A car that is short of fuel or energy chooses these modes itself.
         if (car.IsEngineModeLocked) orders = orders with { Engine = actual.Engine };
