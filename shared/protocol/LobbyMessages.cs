@@ -82,16 +82,21 @@ public class RSPGroupDataSlot
 
 // ---- Members' requests ----
 
+// A player can change his race, his options and whether he is ready again at any time. His game numbers these choices,
+// because packets can overtake each other. The replies say which choice they confirm.
+
 public class ORDRaceDetailsGroup
 {
     public long groupID;
     public PWFRaceDetails raceDetails = new();
+    public int choiceID;
 }
 
 public class ORDLobbyOptionsGroup
 {
     public long groupID;
     public PWFLobbyOptions options = new();
+    public int choiceID;
 }
 
 public class ORDBanGroupMember
@@ -120,6 +125,7 @@ public class ORDReadyPlayerGroup
 {
     public long groupID;
     public bool isPlayerReady;
+    public int choiceID;
 }
 
 public class RSPBanGroupMember
@@ -132,13 +138,20 @@ public class RSPKickGroupMember
     public string playerPlayfabID = "";
 }
 
-public class RSPRaceDetailsGroup;
+public class RSPChoiceGroup
+{
+    public int choiceID;
+}
+
+public class RSPRaceDetailsGroup : RSPChoiceGroup;
+
+public class RSPLobbyOptionsGroup : RSPChoiceGroup;
+
+public class RSPReadyPlayerGroup : RSPChoiceGroup;
 
 public class RSPLeaveGroupLobby;
 
 public class RSPStartRaceGroup;
-
-public class RSPReadyPlayerGroup;
 
 // ---- Chat ----
 

@@ -428,6 +428,20 @@ public sealed class LobbyTests : IDisposable
         RunUntil(() => host.Lobby.slots[1].status == GroupSlotStatus.Bot, 60);
     }
 
+    [Fact]
+    public void A_choice_in_a_lobby_does_not_replace_a_newer_one_that_has_overtaken_it()
+    {
+        var host = Open("host");
+        foreach (var choice in new[] { 2, 1 })
+            SendMessage(host, MessageType.GROUP_command_LobbyOptions,
+                new ORDLobbyOptionsGroup
+                {
+                    groupID = host.Client.Room.Id, options = new() { friendsOnly = choice == 2 }, choiceID = choice
+                });
+        RunSeconds(2);
+        Assert.True(host.Lobby.lobbyOptions.friendsOnly);
+    }
+
     public void Dispose()
     {
         _friends.ForEach(friend => friend.Client.Dispose());

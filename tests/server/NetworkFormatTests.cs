@@ -122,25 +122,6 @@ public class NetworkFormatTests
             sentNumbers.Where(number => session.Open(CreatePacket(number), 0, out _) != null));
     }
 
-    /// <param name="sentNumbers">The packets' numbers in the order in which they arrive; pings are negative.</param>
-    [Theory]
-    [InlineData(new[] { 1, 3, 2 }, true)]
-    [InlineData(new[] { 1, -3, 2 }, false)]
-    [InlineData(new[] { 32766, 1, 32767 }, true)]
-    [InlineData(new[] { 600, -15000, -30000, -501, 500 }, false)] // 600 was sent before the numbers started again
-    public void A_choice_is_outdated_if_a_later_one_of_its_kind_has_already_arrived(int[] sentNumbers, bool isOutdated)
-    {
-        using var cipher = Aes.Create();
-        var session = new PlayerSession(5, "player", cipher.Key, new(IPAddress.Loopback, 1), null!);
-        foreach (var number in sentNumbers)
-            Assert.NotNull(session.Open(cipher.EncryptEcb([
-                .. BitConverter.GetBytes((short)Math.Abs(number)),
-                .. BitConverter.GetBytes((short)(number < 0 ? MessageType.PING_Race : MessageType.GROUP_command_Ready)),
-                8, 0, .. new byte[8]
-            ], PaddingMode.PKCS7), 0, out _));
-        Assert.Equal(isOutdated, session.IsLastPacketOutdated);
-    }
-
     [Theory]
     [InlineData(480, 1), InlineData(481, 2), InlineData(960, 2)]
     public void Long_messages_are_sent_in_pieces_that_can_arrive_in_any_order(int length, int pieceCount)

@@ -100,7 +100,7 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
     /// Whether the request isn't answered yet, or has to wait until the player's team has been submitted.
     /// </summary>
     public bool IsRunning => IsAwaitingReply || Client.submission.isRunning;
-    protected void StartSending() => mLoop.Start();
+    protected virtual void StartSending() => mLoop.Start();
 
     public virtual void Stop()
     {
@@ -123,46 +123,51 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
     }
 }
 
-/// <summary>Sends the host's choice for the next race.</summary>
-public abstract class PlayWithFriends_RaceSettingsRequest(
+/// <summary>Sends a choice that the player can change again, even before the server has confirmed it.</summary>
+public abstract class PlayWithFriends_ChoiceRequest(
     MultiplayerClient client,
     PlayWithFriends_LobbyManager manager,
     MessageType commandType,
-    MessageType replyType)
-    : PlayWithFriends_LobbyRequest(client, manager, commandType, replyType)
+    MessageType replyType,
+    int maxAttempts = 0)
+    : PlayWithFriends_LobbyRequest(client, manager, commandType, replyType, maxAttempts: maxAttempts)
 {
-    /// <summary>
-    /// How many choices the host replaced with newer ones before the server answered. The
-    /// server still replies to each replaced choice, so the same number of replies is ignored.
-    /// </summary>
-    private int mReplyCountToIgnore;
+    /// <summary>The number of the latest choice. Each new choice gets a higher one.</summary>
+    protected int ChoiceID { get; private set; }
 
-    public void Start()
+    protected override void StartSending()
     {
-        mReplyCountToIgnore = IsAwaitingReply ? mReplyCountToIgnore + 1 : 0;
-        StartSending();
+        ChoiceID++;
+        base.StartSending();
     }
 
-    protected override bool TryFinishOnReply(NetworkPacket packet) => mReplyCountToIgnore-- <= 0;
+    /// <summary>Ends the request if the server has confirmed the latest choice, and not an earlier one.</summary>
+    protected override bool TryFinishOnReply(NetworkPacket packet) =>
+        packet.ReadBody<RSPChoiceGroup>().choiceID == ChoiceID;
 }
 
 public sealed class PlayWithFriends_RaceDetailsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_RaceSettingsRequest(client, manager, MessageType.GROUP_command_RaceDetails,
+    : PlayWithFriends_ChoiceRequest(client, manager, MessageType.GROUP_command_RaceDetails,
         MessageType.GROUP_response_RaceDetails)
 {
+    public void Start() => StartSending();
+
     protected override IEnumerable<object> CreateMessages() =>
     [
-        new ORDRaceDetailsGroup { groupID = GroupID, raceDetails = LobbyManager.GetRaceDetails() }
+        new ORDRaceDetailsGroup
+            { groupID = GroupID, raceDetails = LobbyManager.GetRaceDetails(), choiceID = ChoiceID }
     ];
 }
 
 public sealed class PlayWithFriends_LobbyOptionsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_RaceSettingsRequest(client, manager, MessageType.GROUP_command_LobbyOptions,
+    : PlayWithFriends_ChoiceRequest(client, manager, MessageType.GROUP_command_LobbyOptions,
         MessageType.GROUP_response_LobbyOptions)
 {
+    public void Start() => StartSending();
+
     protected override IEnumerable<object> CreateMessages() =>
     [
-        new ORDLobbyOptionsGroup { groupID = GroupID, options = LobbyManager.GetLobbyOptions() }
+        new ORDLobbyOptionsGroup { groupID = GroupID, options = LobbyManager.GetLobbyOptions(), choiceID = ChoiceID }
     ];
 }
 
@@ -281,7 +286,7 @@ public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, Pl
 }
 
 public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_LobbyRequest(client, manager, MessageType.GROUP_command_Ready, MessageType.GROUP_response_Ready,
+    : PlayWithFriends_ChoiceRequest(client, manager, MessageType.GROUP_command_Ready, MessageType.GROUP_response_Ready,
         maxAttempts: 5)
 {
     private bool mIsReady;
@@ -293,10 +298,11 @@ public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWi
     }
 
     protected override IEnumerable<object> CreateMessages() =>
-        [new ORDReadyPlayerGroup { groupID = GroupID, isPlayerReady = mIsReady }];
+        [new ORDReadyPlayerGroup { groupID = GroupID, isPlayerReady = mIsReady, choiceID = ChoiceID }];
 
     protected override bool TryFinishOnReply(NetworkPacket packet)
     {
+        if (!base.TryFinishOnReply(packet)) return false;
         End();
         return true;
     }

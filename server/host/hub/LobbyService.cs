@@ -115,39 +115,41 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     private void SetReady(PlayerSession session, ORDReadyPlayerGroup order)
     {
         // Ignores changes once the countdown is running, so that no player can hold up the race any more.
-        if (!session.IsLastPacketOutdated
-            && FindOwnLobby(session, order.groupID) is { State: GroupState.Lobby or GroupState.Race } lobby
-            && !lobby.IsHost(session.PlayerId))
+        if (FindOwnLobby(session, order.groupID) is { State: GroupState.Lobby or GroupState.Race } lobby
+            && !lobby.IsHost(session.PlayerId)
+            && session.TryMakeChoice(MessageType.GROUP_command_Ready, order.choiceID))
         {
             lobby.FindMember(session.PlayerId)!.IsReady = order.isPlayerReady;
             lobby.HasChanges = true;
         }
-        SendReply(session, MessageType.GROUP_response_Ready, new RSPReadyPlayerGroup());
+        SendReply(session, MessageType.GROUP_response_Ready, new RSPReadyPlayerGroup { choiceID = order.choiceID });
     }
 
     private void SetRaceDetails(PlayerSession session, ORDRaceDetailsGroup order)
     {
-        if (!session.IsLastPacketOutdated && FindHostedLobby(session, order.groupID) is { } lobby
-            && IsValidRace(order.raceDetails))
+        if (FindHostedLobby(session, order.groupID) is { } lobby && IsValidRace(order.raceDetails)
+            && session.TryMakeChoice(MessageType.GROUP_command_RaceDetails, order.choiceID))
         {
             lobby.Race = order.raceDetails;
             lobby.HasChanges = true;
         }
-        SendReply(session, MessageType.GROUP_response_RaceDetails, new RSPRaceDetailsGroup());
+        SendReply(session, MessageType.GROUP_response_RaceDetails,
+            new RSPRaceDetailsGroup { choiceID = order.choiceID });
     }
 
     private void SetOptions(PlayerSession session, ORDLobbyOptionsGroup order)
     {
-        if (!session.IsLastPacketOutdated
-            && FindHostedLobby(session, order.groupID) is { } lobby && order.options is { } options
-            && float.IsFinite(options.performanceNormalized))
+        if (FindHostedLobby(session, order.groupID) is { } lobby && order.options is { } options
+            && float.IsFinite(options.performanceNormalized)
+            && session.TryMakeChoice(MessageType.GROUP_command_LobbyOptions, order.choiceID))
         {
             options.performanceNormalized = Math.Clamp(options.performanceNormalized, 0,
                 options.performanceEnabled ? 1 : PWFLobbyOptions.performanceMaxRange);
             lobby.Options = options;
             lobby.HasChanges = true;
         }
-        session.Send(MessageType.GROUP_response_LobbyOptions, new NetworkMessage(NetworkMessage.empty));
+        SendReply(session, MessageType.GROUP_response_LobbyOptions,
+            new RSPLobbyOptionsGroup { choiceID = order.choiceID });
     }
 
     private static void SendReply(PlayerSession session, MessageType type, object body) =>

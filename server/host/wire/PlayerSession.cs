@@ -17,7 +17,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     private readonly Lock _lock = new();
     private readonly bool[] _isPacketNumberUsed = new bool[PacketNumberWindow];
     private readonly TokenBucket _packetLimit = new(MaxPacketsPerSecond, 3 * MaxPacketsPerSecond);
-    private readonly Dictionary<MessageType, short> _newestPacketNumbersByType = [];
+    private readonly Dictionary<MessageType, int> _newestChoices = [];
     private short _newestPacketNumber;
 
     /// <summary>
@@ -39,12 +39,6 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
 
     /// <summary>When the last packet from the player arrived, in seconds by the server's clock.</summary>
     public double LastPacketTime { get; set; }
-
-    /// <summary>
-    /// Whether the packet that was opened last was sent before another one of the same type that
-    /// has already arrived. If it contains a choice, the player has made another one since.
-    /// </summary>
-    public bool IsLastPacketOutdated { get; private set; }
 
     private static Aes CreateCipher(byte[] key)
     {
@@ -77,12 +71,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
             if (!_packetLimit.TryTakeToken(now)) return null;
             packet.mPlayerID = id;
             isGenuine = true;
-            if (!TryMarkPacketAsReceived(number)) return null;
-            var type = packet.GetNetworkMessageType();
-            IsLastPacketOutdated = _newestPacketNumbersByType.TryGetValue(type, out var newest)
-                && GetAge(newest) < GetAge(number);
-            if (!IsLastPacketOutdated) _newestPacketNumbersByType[type] = number;
-            return packet;
+            return TryMarkPacketAsReceived(number) ? packet : null;
         }
         catch (InvalidDataException)
         {
@@ -123,8 +112,17 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
         return isNumberUsed = true;
     }
 
-    /// <summary>How many packets the player has sent since the one with this number.</summary>
-    private int GetAge(short number) => (_newestPacketNumber - number + short.MaxValue) % short.MaxValue;
+    /// <summary>
+    /// Records a choice that the player can change again, such as the circuit of the next race. His
+    /// game numbers these choices. After a restart it counts from 1 again, but then has a new session.
+    /// </summary>
+    /// <returns>False if a newer choice of the same kind has overtaken this one.</returns>
+    public bool TryMakeChoice(MessageType kind, int choiceID)
+    {
+        if (choiceID < _newestChoices.GetValueOrDefault(kind)) return false;
+        _newestChoices[kind] = choiceID;
+        return true;
+    }
 
     /// <summary>Sends the player a message; any thread may call this.</summary>
     public void Send(MessageType type, NetworkPacketMessage message) => Send(type, Serializer.Serialize(message));

@@ -318,27 +318,39 @@ public class FriendsRaceTests
     }
 
     /// <summary>
-    /// The host changes the lobby's options twice. The server's reply to the first change arrives
-    /// after the second one, and must not keep the game from sending the second change.
+    /// The host changes the lobby's options twice on a slow connection, and the second change is lost. The server's
+    /// replies to the first one, which the game has sent several times, must not keep it from repeating the second.
     /// </summary>
     [Fact]
     public void Of_two_quick_choices_of_the_host_the_last_one_counts()
     {
         using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var (delay, loss) = (0d, 0d);
+        run.UseFaultyNetwork(2, network =>
+        {
+            network.DelaySeconds = delay;
+            network.LossShare = loss;
+        });
         OpenLobby(run);
         run.RunUntil(() => !Lobby.actionManager.lobbyOptionsAction.IsRunning);
-        var network = MultiplayerClient.instance.network;
-        network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
+        delay = 3;
         ChangeLobbyOptions(options => options.friendsOnly = true);
-        run.RunFrame();
+        Wait(5.7);
+        loss = 1;
         ChangeLobbyOptions(options => options.virtualSafetyCarEnabled = false);
-        PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0,
-            VLTShared.NetworkPacketMessage.MessageType.GROUP_response_LobbyOptions, [0]));
-        network.SetTarget(Services.Current.EmbeddedMatchServer!.Address);
+        Wait(8);
+        delay = 0;
+        loss = 0;
         run.RunUntil(() => !Lobby.actionManager.lobbyOptionsAction.IsRunning);
         var serverLobbyOptions = Services.Current.EmbeddedMatchServer!.MessageRouter
             .GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.lobbyOptions;
         Assert.Equal((true, false), (serverLobbyOptions.friendsOnly, serverLobbyOptions.virtualSafetyCarEnabled));
+
+        void Wait(double seconds)
+        {
+            var end = Engine.Clock.RealTime + seconds;
+            run.RunUntil(() => Engine.Clock.RealTime >= end);
+        }
 
         static void ChangeLobbyOptions(Action<VLTShared.PWFLobbyOptions> change)
         {
