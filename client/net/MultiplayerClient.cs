@@ -138,6 +138,7 @@ public sealed class MultiplayerClient
     public void OnRestartGame()
     {
         playWithFriends.Reset();
+        playWithFriends.loginManager.OnRestartGame();
         ResetData();
         managers.serverLoginManager.OnRestartGame();
     }

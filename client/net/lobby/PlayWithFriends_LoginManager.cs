@@ -78,8 +78,15 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.GROUP_command_LeaveLobby,
             serverMessageTypes = [MessageType.GROUP_response_LeaveLobby, MessageType.HUB_response_RequestAuth],
             sendMessageIntervalSeconds = 1, timeoutMessageMaxCounter = 0, timeoutMaxTimeSec = MaxSecondsToReportLeaving,
-            sendMessageHandler = type => Network.SendMessage(type,
-                NetworkMessage.FromBody(new ORDLeaveGroupLobby { groupID = mAbandonedRoomID })),
+            sendMessageHandler = type =>
+            {
+                // The player may be on his way back into the room that he has just left, so wait for the outcome.
+                if (mIsRunning) return false;
+                // A game that has just loaded its menus no longer processes packets.
+                Network.mProcessPackets = true;
+                return Network.SendMessage(type,
+                    NetworkMessage.FromBody(new ORDLeaveGroupLobby { groupID = mAbandonedRoomID }));
+            },
             receivedMessageHandler = (_, type) =>
             {
                 if (type != MessageType.HUB_response_RequestAuth) return true;
@@ -162,9 +169,6 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
 
     private void FindServer(Action onTimeout)
     {
-        // The player may be on his way back into the room that he has
-        // just left, so stop telling its server that he has left.
-        mLeaveGroupRequestLoop.Stop();
         var run = ++mRoomEntryAttemptID;
         Client.data.SetGameMode(GameModes.PlayWithFriends);
         Client.managers.resolver.Stop();
@@ -260,6 +264,7 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
 
     private void EnterRoom(long id, RSPGroupData? room, Action then)
     {
+        mLeaveGroupRequestLoop.Stop();
         mManager.dataManager.SetGroupID(id);
         mManager.SetPlayerInLobby(true);
         mManager.invitesManager.OnRoomEntered(mManager.dataManager.GetUniqueCode());
@@ -300,15 +305,18 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
     }
 
     /// <summary>
-    /// Stops creating, joining and leaving rooms. The handlers aren't
-    /// called, not even for replies that are still on their way.
+    /// Stops creating and joining rooms. The handlers aren't called, not even for replies that are still on their way.
     /// </summary>
     public void Stop()
     {
-        StopMessageLoops();
+        mCreateGroupLoop.Stop();
+        mJoinGroupLoop.Stop();
         mRoomEntryAttemptID++;
         mCreateGroupHandler = null;
         mJoinGroupHandler = null;
         mIsRunning = false;
     }
+
+    /// <summary>Call when the game starts over, perhaps with another player.</summary>
+    public void OnRestartGame() => mLeaveGroupRequestLoop.Stop();
 }

@@ -212,6 +212,64 @@ public class FriendsRaceTests
     }
 
     /// <summary>
+    /// A player whose connection is lost follows a link to his own lobby. His game can't reach the lobby and takes him
+    /// home. When the connection is back, often with a new address, the server must hear that he has left.
+    /// </summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_player_who_gives_up_returning_to_his_lobby_is_removed_from_it(bool hasNewAddress)
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var isDisconnected = false;
+        FaultyNetwork? network = null;
+        run.UseFaultyNetwork(2, faultyNetwork =>
+        {
+            network = faultyNetwork;
+            network.DelaySeconds = 0;
+            network.LossShare = isDisconnected ? 1 : 0;
+        });
+        OpenLobby(run);
+        isDisconnected = true;
+        DeeplinkListener.JoinGroup(PlayWithFriends.instance.dataManager.GetUniqueCode(),
+            PlayFabUtils.GetClientFullVersion());
+        run.CurrentScreen<RaceWithFriendsLoadingScreen>();
+        run.CurrentScreen<HomeScreen>();
+        isDisconnected = false;
+        if (hasNewAddress) network!.ChangePlayerPorts();
+        run.RunUntil(
+            () => Services.Current.EmbeddedMatchServer!.MessageRouter
+                .GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room == null,
+            5 * 30);
+    }
+
+    [Fact]
+    public void A_player_who_leaves_a_lobby_offline_is_removed_from_it_even_if_he_tries_to_open_another_one()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var isDisconnected = false;
+        run.UseFaultyNetwork(2, network =>
+        {
+            network.DelaySeconds = 0;
+            network.LossShare = isDisconnected ? 1 : 0;
+        });
+        OpenLobby(run);
+        isDisconnected = true;
+        Lobby.LeaveGroup();
+        run.CurrentScreen<HomeScreen>();
+        run.RunUntil(() => UIManager.instance.canChangeScreen);
+        UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
+        run.CurrentScreen<CreateLobbyScreen>().createLobbyButton.Click();
+        run.RunUntil(() => PlayWithFriends.instance.loginManager.IsCreatingGroup());
+        run.RunUntil(() => !PlayWithFriends.instance.loginManager.IsCreatingGroup());
+        isDisconnected = false;
+        run.RunUntil(
+            () => Services.Current.EmbeddedMatchServer!.MessageRouter
+                .GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room == null,
+            5 * 30);
+    }
+
+    /// <summary>
     /// The computer drives on for a player who has lost his
     /// connection. He is back in the lobby before he knows the result.
     /// </summary>
