@@ -442,6 +442,31 @@ public sealed class LobbyTests : IDisposable
         Assert.True(host.Lobby.lobbyOptions.friendsOnly);
     }
 
+    /// <summary>
+    /// A game repeats a chat line until the server confirms it, also after it has returned to its lobby.
+    /// </summary>
+    [Fact]
+    public void A_chat_line_whose_confirmation_was_lost_appears_only_once()
+    {
+        var (host, guest) = (Open("host"), AddPlayer("guest"));
+        JoinLobby(guest, host.Client.Room.Code);
+        var chatLineTimes = new HashSet<long>();
+        host.Client.OnMessageReceived = (type, packet) =>
+        {
+            if (type == MessageType.GROUP_response_sync_Chat)
+                chatLineTimes.UnionWith(packet.ReadBody<RSPChatSyncGroup>().chatUpdates
+                    .Select(line => line.serverTimeMS));
+        };
+        for (var i = 0; i < 2; i++)
+        {
+            SendMessage(guest, MessageType.GROUP_command_Chat,
+                new ORDChatGroup { groupID = host.Client.Room.Id, chatMessageID = 1, chatOption = 2 });
+            RunSeconds(1);
+            JoinLobby(guest, host.Client.Room.Code);
+        }
+        Assert.Single(chatLineTimes);
+    }
+
     public void Dispose()
     {
         _friends.ForEach(friend => friend.Client.Dispose());

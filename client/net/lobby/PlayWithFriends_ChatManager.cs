@@ -13,7 +13,13 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
 
     private readonly List<PWFChatEntry> mChat = [];
     private readonly List<PWFChatSendEntry> mSendQueue = [];
-    private int mChatMessageIDCounter;
+
+    /// <summary>
+    /// The number of the player's last chat line. Begins with the current time in seconds, because the
+    /// server passes on each number only once, even if the game has been restarted since.
+    /// </summary>
+    private int mChatMessageIDCounter =
+        (int)new DateTimeOffset(Services.Current.Clock.UtcNow).ToUnixTimeSeconds();
     private long mCurrentChatTimeMS = -1;
     private float mTimer;
 
@@ -23,7 +29,6 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
     {
         mChat.Clear();
         mSendQueue.Clear();
-        mChatMessageIDCounter = 0;
         lastChatUpdateTimeMS = -1;
         mCurrentChatTimeMS = -1;
         mTimer = 0;

@@ -267,7 +267,6 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         {
             var member = own.FindMember(player)!;
             member.LastPingTime = server.Now;
-            member.SentChatMessageIds.Clear();
             SendJoinReply(IsRacing(player) ? RSPJoinGroupStatus.InGroup_InRace : RSPJoinGroupStatus.InGroup_InLobby,
                 own);
             own.HasChanges = true;
