@@ -467,6 +467,26 @@ public sealed class LobbyTests : IDisposable
         Assert.Single(chatLineTimes);
     }
 
+    /// <summary>
+    /// A player whose address has changed logs in again, and then asks for the race of his lobby like for any other.
+    /// </summary>
+    [Fact]
+    public void A_player_who_logs_in_again_during_the_countdown_is_not_turned_away()
+    {
+        var (host, guest) = (Open("host"), AddPlayer("guest"));
+        var lobbyId = host.Client.Room.Id;
+        JoinLobby(guest, host.Client.Room.Code);
+        SendMessage(guest, MessageType.GROUP_command_Ready,
+            new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
+        RunUntil(() => host.Lobby.slots[1].isReady);
+        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
+        RunUntil(() => guest.Lobby.state == GroupState.Queue);
+        SendMessage(guest, MessageType.HUB_command_JoinQueue,
+            new ORDQueueJoin { gameMode = (short)GameModes.PlayWithFriends });
+        RunUntil(() => guest.Client.CurrentStage == MatchServerClient.Stage.Racing);
+        Assert.DoesNotContain(MessageType.HUB_response_JoinQueue, guest.Client.ReceivedMessageCounts.Keys);
+    }
+
     public void Dispose()
     {
         _friends.ForEach(friend => friend.Client.Dispose());

@@ -57,9 +57,10 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
     public bool TryHandleMessage(PlayerSession session, NetworkPacket packet)
     {
         var type = packet.GetNetworkMessageType();
-        // While the race of the player's room is being set up, ignore his game's pings to the race queue.
-        // The queue would reply that he isn't in it, and his game would stop waiting for the race.
-        if (type == MessageType.PING_Queue)
+        // While the race of the player's room is being set up, ignore what his game asks the race queue. The queue
+        // would reply that he isn't in it or can't join it, and his game would stop waiting for the race.
+        if (type == MessageType.PING_Queue || (type == MessageType.HUB_command_JoinQueue
+            && packet.ReadBody<ORDQueueJoin>().gameMode == (short)GameModes.PlayWithFriends))
             return _lobbiesByPlayer.GetValueOrDefault(session.PlayerId) is
                     { State: GroupState.Queue or GroupState.InQueue } waitingLobby
                 && Array.Exists(waitingLobby.RaceParticipants, member => member.Player == session.PlayerId);
