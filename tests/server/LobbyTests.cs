@@ -487,6 +487,22 @@ public sealed class LobbyTests : IDisposable
         Assert.DoesNotContain(MessageType.HUB_response_JoinQueue, guest.Client.ReceivedMessageCounts.Keys);
     }
 
+    /// <summary>
+    /// On a bad connection, a game may never hear that the player has entered a lobby. It then gives up.
+    /// </summary>
+    [Fact]
+    public void A_player_whose_game_does_not_know_that_he_is_in_a_lobby_is_removed_from_it()
+    {
+        var (host, guest) = (Open("host"), AddPlayer("guest"));
+        SendMessage(guest, MessageType.GROUP_command_JoinGroup,
+            new ORDJoinGroup { groupUniqueCode = host.Client.Room.Code });
+        guest.Client.Update(_matchServer.Now);
+        _friends.Remove(guest);
+        RunUntil(() => host.Lobby.slots[1].playfabID == guest.Id, 10);
+        RunUntil(() => host.Lobby.slots[1].status == GroupSlotStatus.Bot, 70);
+        guest.Client.Dispose();
+    }
+
     public void Dispose()
     {
         _friends.ForEach(friend => friend.Client.Dispose());

@@ -16,6 +16,9 @@ internal sealed class LobbyMember(string player, EnterLobbyReply entryReply, dou
     /// When the player's game last asked for the state of the room, in seconds by the server's clock.
     /// </summary>
     public double LastPingTime = now;
+
+    /// <summary>Whether the player's game has ever asked for the state of the room.</summary>
+    public bool HasSeenRoom;
     public bool IsReady;
 
     /// <summary>Whether the player took part in the room's last race and hasn't returned to the room yet.</summary>

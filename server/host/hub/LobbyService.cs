@@ -393,6 +393,7 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
         var member = lobby.FindMember(player)!;
         var previousStatus = GetMemberStatus(member);
         member.LastPingTime = lobby.LastActivityTime = server.Now;
+        member.HasSeenRoom = true;
         if (!IsRacingOrQueued(player)) member.IsAwayAtRace = false;
         if (GetMemberStatus(member) != previousStatus) lobby.HasChanges = true;
         SendReply(session, MessageType.GROUP_response_GroupData, CreateGroupData(lobby, player));
@@ -531,6 +532,13 @@ internal sealed class LobbyService(MessageRouter router, MatchServer server, Mat
                 : MaxEmptyRoomSeconds))
         {
             Close(lobby);
+            return;
+        }
+        // If a player's game never asks for the state of the room, it has missed the reply that let him in.
+        if (lobby.Members.Find(member => !member.HasSeenRoom && now - member.LastPingTime > MaxEmptyRoomSeconds) is
+            { } missing)
+        {
+            Remove(lobby, missing.Player);
             return;
         }
         // A host who has lost his connection must not hold up the others, so the next connected member takes over.
