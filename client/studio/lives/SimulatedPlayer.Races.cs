@@ -6,6 +6,9 @@ public sealed partial class SimulatedPlayer
     /// <summary>The series from which on a team can enter tournaments, counted from 0.</summary>
     private const int FirstTournamentSeries = 4;
 
+    /// <summary>The room in which the player was the host, and what he last chose there for the next race.</summary>
+    private (string? RoomLink, string Choice) _hostChoice;
+
     /// <summary>Opens the page for this kind of race, and presses the button that enters it.</summary>
     private void EnterRace(string kind)
     {
@@ -99,9 +102,9 @@ public sealed partial class SimulatedPlayer
         }
     }
 
-    /// <summary>Changes what the player can choose in his friends' room. Does nothing if he is in none.</summary>
+    /// <summary>Changes what a host can choose in his friends' room. Does nothing if the player isn't a host.</summary>
     /// <param name="number">Decides what he chooses.</param>
-    private static void ChangeRoom(string setting, int number)
+    private void ChangeRoom(string setting, int number)
     {
         if (State != EGameState.Frontend || !PlayWithFriends.IsPlayerInLobby()) return;
         var lobby = PlayWithFriends.instance.lobbyManager;
@@ -125,6 +128,22 @@ public sealed partial class SimulatedPlayer
             default:
                 throw new InvalidDataException(setting);
         }
+        _hostChoice = (RoomLink, DescribeHostChoice());
         World.RunFrames(3);
     }
+
+    private static string DescribeHostChoice()
+    {
+        var lobby = PlayWithFriends.instance.lobbyManager;
+        return $"{Json.Write(lobby.GetLobbyOptions())} {Json.Write(lobby.GetRaceDetails()!)}";
+    }
+
+    /// <summary>
+    /// Finds a choice for the next race in a friends' room that has been lost, or replaced by an older one.
+    /// </summary>
+    private string? FindLostHostChoice() => RoomLink != null && _hostChoice.RoomLink == RoomLink
+        && PlayWithFriends.instance.lobbyManager.groupManager.IsPlayerHost()
+        && DescribeHostChoice() is var choice && choice != _hostChoice.Choice
+            ? $"The host has chosen {_hostChoice.Choice}, and his room has {choice}"
+            : null;
 }

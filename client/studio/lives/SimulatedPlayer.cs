@@ -179,7 +179,7 @@ public sealed partial class SimulatedPlayer : IDisposable
             { CareerServerConnection: ConnectionState.Good, Network.IsUnstable: false };
         // Once the player has closed an error message, the game restarts. So ignores what is behind the message.
         var difference = isConnectionGood && State != null && !Dialogs.Any(dialog => dialog is PlayfabErrorDialogBox)
-            ? FindWrongRace() ?? GameInvariants.FindRoomFault() ?? ""
+            ? FindWrongRace() ?? GameInvariants.FindRoomFault() ?? FindLostHostChoice() ?? ""
             : "";
         if (difference != _difference.Text)
             _difference = (difference, _frameCount);
@@ -392,6 +392,8 @@ public sealed partial class SimulatedPlayer : IDisposable
         if (node == null || !World.CanClick(node)) return;
         if (IsReady && UI.currentScreen is SessionHUD race && node == race.optionsMenu.confirmForfeitButton.Node)
             CurrentRaceChecker?.MarkRaceAsGivenUp();
+        // The player may have changed something in his room.
+        _hostChoice = default;
         World.Click(node);
         World.RunFrames(6);
     }
