@@ -205,21 +205,25 @@ public sealed class App : Component
             notifications.Initialize();
     }
 
-    /// <summary>Sends all waiting requests when the game closes. The game waits a moment for the replies.</summary>
+    /// <summary>
+    /// Sends all waiting requests when the game closes. The game waits a moment for the replies, so that no change is
+    /// lost. During a start, only the changes from before a restart matter, so the start itself doesn't go on.
+    /// </summary>
     private void OnApplicationQuit()
     {
-        if (!Game.IsActive()) return;
         SimulateLocalRaceToEnd();
-        PlayFabUtils.FlushQueuedRequests();
+        if (stateManager.currentState is BootAppState)
+            PlayFabUtils.DetachRequestsFromGame();
+        else
+            PlayFabUtils.FlushQueuedRequests();
+        World.Current.ReadyToQuitChecks.Add(PlayFabUtils.SendRemainingRequests);
+        if (!Game.IsActive()) return;
         analyticsManager.OnExit();
         TallyhornManager.OnAppPause(true);
         Game.instance.tutorialManager?.UploadTooltipData();
         notifications.ScheduleNotifications();
         if (Game.IsActiveAndComplete() && Game.instance.raceQueueManager is { isInQueue: true } queue)
             queue.RemoveFromQueue(true);
-        // When the game closes, wait for the replies to its requests, so that no change is lost. During
-        // the start this isn't needed, because the game only requests data then.
-        if (!isBootingUp) World.Current.ReadyToQuitChecks.Add(PlayFabUtils.SendRemainingRequests);
     }
 
     /// <summary>
@@ -249,7 +253,7 @@ public sealed class App : Component
         if (inMarkRestartingApp) mIsRestarting = true;
         mLastRestartGameTimeSec = Clock.RealTime;
         SimulateLocalRaceToEnd();
-        PlayFabUtils.FlushQueuedRequests();
+        PlayFabUtils.DetachRequestsFromGame();
         // The login screen stays open, so show it again if a dialog has hidden it. All other pages are about to close.
         if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogManager)
             dialogManager.HideAll(UIManager.instance.currentScreen is LoginScreen);
@@ -263,8 +267,7 @@ public sealed class App : Component
 
     public void ResumeProcessingPlayfabQueueAfterRestart()
     {
-        PlayFabUtils.FlushQueuedRequests(shouldKeepOrder: false);
-        PlayFabUtils.ClearQueuedRequests();
+        PlayFabUtils.DetachRequestsFromGame();
         // Create a new FacebookHelper, because the old one would wait
         // for ever for a picture that was requested before the restart.
         facebookHelper = new();

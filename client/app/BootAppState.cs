@@ -114,8 +114,9 @@ public sealed class BootAppState : AppState
 
     public override void Update()
     {
-        // Until the player is logged in, the login itself reports a lost connection, and he can try again.
-        if (Game.IsActive()) NoInternetConnectionDialogBox.ShowIfOffline();
+        // A login reports a lost connection itself, and the player can try again. But if
+        // changes from before a restart have to be sent first, the login hasn't begun yet.
+        if (Game.IsActive() || PlayFabUtils.IsLoginWaiting) NoInternetConnectionDialogBox.ShowIfOffline();
         UpdateInterfaceLoading();
         AdvanceLoginStateWhenReady();
         UpdateAssetBundles();

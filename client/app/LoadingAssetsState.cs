@@ -11,10 +11,7 @@ public sealed class LoadingAssetsState : AppState
 
     public enum EState { None, Loading }
 
-    private const double MaxRequestWaitSeconds = 5;
-
     private GState mState;
-    private double mEnterTime;
     private EState mCircuitLoadingState;
     private StateType mAppStateToSet;
     private EGameState mGameStateToSet;
@@ -46,7 +43,6 @@ public sealed class LoadingAssetsState : AppState
     {
         base.OnEnter(inPreviousState);
         mState = GState.Unloading;
-        mEnterTime = Clock.RealTime;
         // Before a restart, don't wait until the player's own team is loaded, because the next login loads it anyway.
         if (mGameStateToSet == EGameState.None) mWaitForEventTeamReset = false;
         if (inPreviousState != StateType.Boot) AudioManager.instance.PlayNextMusicTrack();
@@ -65,13 +61,6 @@ public sealed class LoadingAssetsState : AppState
             ui.ChangeScreen(UIManager.CreateNavigationData(title), UIManager.ScreenTransition.Wipe, 1,
                 UIManager.NavigationType.Normal);
     }
-
-    /// <summary>
-    /// Whether the next login has to wait until the backend has answered all
-    /// requests, because these may still change the player's data.
-    /// </summary>
-    private bool IsWaitingForRequests => isFollowedByLogin && Services.Current.BackendCallTracker.Open > 0
-        && Clock.RealTime - mEnterTime < MaxRequestWaitSeconds;
 
     private bool IsGoingToMenus => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState
         or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
@@ -97,7 +86,7 @@ public sealed class LoadingAssetsState : AppState
                     Unload();
                     break;
                 case GState.WaitUnload:
-                    if (UI is { isUnloadingScreens: true } || mWaitForUnloadLiveries || IsWaitingForRequests) break;
+                    if (UI is { isUnloadingScreens: true } || mWaitForUnloadLiveries) break;
                     mState = GState.Resources;
                     break;
                 case GState.Resources:

@@ -38,8 +38,9 @@ public static class PlayFabUtils
         /// Requests that have to reach the backend in order, because they change the player's data. Each is sent when
         /// the previous one has been answered: on a bad connection, a later one could otherwise arrive first. Logins
         /// wait here as well. Otherwise the changes before a login would be made to the career that the login opens.
+        /// This also holds for the login of a restarted game: the changes from before the restart stay here.
         /// </summary>
-        public readonly Queue<(object Request, Action Send)> SequentialRequests = [];
+        public readonly Queue<(bool IsChange, Action Send)> SequentialRequests = [];
 
         /// <summary>
         /// How many requests from <see cref="SequentialRequests"/> have been sent and not answered yet.
@@ -52,12 +53,18 @@ public static class PlayFabUtils
         public double LastForcedSendTime;
 
         /// <summary>
-        /// Increases when the game restarts, and when the player's session at the backend ends.
-        /// If it has changed when the reply to a request arrives, the reply is dropped.
+        /// Increases when the game restarts. If it has changed when
+        /// the reply to a request arrives, the reply is dropped.
         /// </summary>
         public int Game;
 
-        /// <summary>How many requests since the last restart have been sent and not answered yet.</summary>
+        /// <summary>
+        /// Increases when all requests are cleared, for instance because the player's session
+        /// at the backend ends. The earlier requests are then neither repeated nor counted any more.
+        /// </summary>
+        public int ClearCount;
+
+        /// <summary>How many requests have been sent and not answered yet.</summary>
         public int Open;
 
         /// <summary>
@@ -128,9 +135,13 @@ public static class PlayFabUtils
                 blocksInput = false;
                 (onError ?? OnErrorCallback)(error);
             }, shouldRetry: request is PurchaseItemRequest or UpdateDisplayNameRequest || onError == null,
-            mustKeepOrder: request is PurchaseItemRequest or LinkProfileRequest or UnlinkIdentityRequest
-                or LoginRequest);
+            mustKeepOrder: request is PurchaseItemRequest or LinkProfileRequest or UpdateDisplayNameRequest
+                or UpdateContactEmailRequest or ConfirmRecoveryKeyRequest || IsAccessRequest(request));
     }
+
+    /// <summary>Whether the request is about access to a career, and not a change to it.</summary>
+    private static bool IsAccessRequest(object request) =>
+        request is LoginRequest or LinkIdentityRequest or UnlinkIdentityRequest or MakeRecoveryKeyRequest;
 
     private static void SendCloudScriptRequestToServer(CloudScriptCallRequest request, bool mustKeepOrder = true)
     {
@@ -147,9 +158,11 @@ public static class PlayFabUtils
         where TReply : class
     {
         var game = State.Game;
+        var clearCount = State.ClearCount;
+        var isChange = mustKeepOrder && !IsAccessRequest(request);
         if (mustKeepOrder)
         {
-            State.SequentialRequests.Enqueue((request, Start));
+            State.SequentialRequests.Enqueue((isChange, Start));
             SendDueSequentialRequests();
         }
         else
@@ -163,37 +176,51 @@ public static class PlayFabUtils
 
         void Send()
         {
-            Backend.Send(request, reply => HandleReply(() => onReply(reply)), error =>
+            Backend.Send(request, reply =>
+            {
+                if (request is LoginRequest) DropChangesToPreviousCareer();
+                HandleReply(() => onReply(reply));
+            }, error =>
             {
                 if (!shouldRetry || !BackendErrorCode.IsTransient(error.Code) || !App.IsActive())
                     HandleReply(() => onError(error));
                 // While the game closes, there is no time to repeat a
                 // request, but each one that still waits is sent once.
-                else if (World.Current.Quitting)
+                else if (World.Current.Quitting || IsGivenUp(error))
                     HandleReply(static () => { });
-                else if (game == State.Game) App.instance.Run(SendAgain());
+                else
+                    App.instance.Run(SendAgain(error));
             });
         }
 
-        IEnumerator<Wait> SendAgain()
+        IEnumerator<Wait> SendAgain(BackendError error)
         {
             yield return Wait.Seconds(RETRY_WAIT);
-            if (game != State.Game) yield break;
+            if (IsGivenUp(error))
+            {
+                HandleReply(static () => { });
+                yield break;
+            }
             Debug.Log($"Retrying request: {(request as ExecuteFunctionRequest)?.Function ?? request.GetType().Name}");
             if (request is ExecuteFunctionRequest) State.mRequestTimeLogs.Enqueue(Clock.RealTime);
             Send();
         }
 
+        // After a restart, only changes are repeated. The new login waits for them, so
+        // a change that the service can't read is given up: it would block the login for ever.
+        bool IsGivenUp(BackendError error) => clearCount != State.ClearCount
+            || (game != State.Game && (!isChange || error.Code == BackendErrorCode.InvalidAPIEndpoint));
+
         void HandleReply(Action callback)
         {
-            if (game != State.Game) return;
+            if (clearCount != State.ClearCount) return;
             State.Open--;
             if (mustKeepOrder)
             {
                 State.Underway--;
                 SendDueSequentialRequests();
             }
-            if (App.IsUnloadingGameBeforeLogin) return;
+            if (game != State.Game || App.IsUnloadingGameBeforeLogin) return;
             State.IsHandlingStaleReply = isFromMenus && !IsInMenus;
             try
             {
@@ -207,28 +234,29 @@ public static class PlayFabUtils
     }
 
     /// <summary>
-    /// Sends the next of the requests that have to reach the backend in order, once the previous one has been answered.
-    /// Doesn't wait for replies if the backend keeps the order itself, or if the game has been closing for a second.
+    /// Sends the next of the requests that have to reach the backend in order, once the previous
+    /// one has been answered. Doesn't wait for replies if the backend keeps the order itself.
     /// </summary>
-    /// <param name="shouldSendAll">Whether to send all these requests now, without waiting for replies.</param>
-    private static void SendDueSequentialRequests(bool shouldSendAll = false)
+    private static void SendDueSequentialRequests()
     {
-        var canSendAll = shouldSendAll || Backend.HasReliableOrderedDelivery
-            || (World.Current.Quitting && Clock.RealTime - State.LastForcedSendTime > 1);
-        while ((State.Underway == 0 || canSendAll) && State.SequentialRequests.TryDequeue(out var next))
-        {
-            // A restarting game logs in again. Drop a login or sign-out that was still waiting: the backend could carry
-            // it out after the new login, and this machine would no longer belong to the career that the game shows.
-            if ((shouldSendAll || App.IsUnloadingGameBeforeLogin)
-                && next.Request is LoginRequest or UnlinkIdentityRequest)
-                continue;
-            State.Underway++;
-            next.Send();
-        }
+        while (State.Underway == 0 || Backend.HasReliableOrderedDelivery)
+            if (!SendNextSequentialRequest())
+                return;
+    }
+
+    /// <returns>False if no request is waiting.</returns>
+    private static bool SendNextSequentialRequest()
+    {
+        if (!State.SequentialRequests.TryDequeue(out var next)) return false;
+        State.Underway++;
+        next.Send();
+        return true;
     }
 
     private static bool IsInMenus =>
         Game.IsActive() && Game.instance.stateManager?.IsInState(EGameState.Frontend) == true;
+
+    private static bool IsStarting => App.IsActive() && App.instance.stateManager?.currentState is BootAppState;
 
     /// <summary>
     /// Sends as many waiting calls as the limit for the last 15 seconds allows. Called in every frame.
@@ -239,9 +267,7 @@ public static class PlayFabUtils
         while (state.mRequestTimeLogs.TryPeek(out var oldestTime)
             && Clock.RealTime - oldestTime > RateLimitPeriodSeconds)
             state.mRequestTimeLogs.Dequeue();
-        var limit = App.IsActive() && App.instance.stateManager?.currentState is BootAppState
-            ? MaxCallsPerPeriodDuringBoot
-            : MaxCallsPerPeriod;
+        var limit = IsStarting ? MaxCallsPerPeriodDuringBoot : MaxCallsPerPeriod;
         var waitingCount = state.mRequestQueue.Count + state.mRequestQueueLowPriority.Count;
         for (var i = 0; i < waitingCount; i++)
         {
@@ -257,39 +283,61 @@ public static class PlayFabUtils
     }
 
     /// <summary>
-    /// Sends all waiting calls at once, despite the limit on requests, for
+    /// Sends all waiting calls one after the other, despite the limit on requests, for
     /// instance because the game is closing. Calls of low priority are dropped.
     /// </summary>
-    /// <param name="shouldKeepOrder">
-    /// Whether each change still waits for the reply to the previous one. If there is
-    /// no time for that, pass false; a later change may then overtake an earlier one.
-    /// </param>
-    public static void FlushQueuedRequests(bool shouldKeepOrder = true)
+    public static void FlushQueuedRequests()
     {
         State.LastForcedSendTime = Clock.RealTime;
         State.mRequestQueueLowPriority.Clear();
         while (State.mRequestQueue.TryDequeue(out var request)) SendCloudScriptRequestToServer(request);
-        SendDueSequentialRequests(shouldSendAll: !shouldKeepOrder);
         State.mRequestTimeLogs.Clear();
     }
 
-    /// <summary>Sends the remaining requests when the game closes. Call in every frame until it returns true.</summary>
+    /// <summary>
+    /// Sends the remaining requests when the game closes. Call in every frame until it returns true. If there has been
+    /// no reply for a second, there is no time left to wait for replies. One request is then sent in each frame:
+    /// sent all at once, a later change could overtake an earlier one.
+    /// </summary>
     /// <returns>Whether all replies have arrived.</returns>
     public static bool SendRemainingRequests()
     {
-        SendDueSequentialRequests();
+        if (Clock.RealTime - State.LastForcedSendTime > 1) SendNextSequentialRequest();
         return State.Open <= 0;
     }
 
-    /// <summary>Drops the waiting calls, and the replies to those already sent. Call when the game restarts.</summary>
-    public static void ClearQueuedRequests()
+    /// <summary>
+    /// Call when the game restarts. The player's changes are still sent, before the new login, but their replies
+    /// are dropped. A waiting login or sign-out isn't sent any more: the backend would carry it out after the
+    /// changes, and this machine would then no longer belong to the career that the game shows.
+    /// </summary>
+    public static void DetachRequestsFromGame()
     {
+        FlushQueuedRequests();
         State.Game++;
-        State.Open = State.Underway = 0;
-        State.SequentialRequests.Clear();
+        // Once a starting game has logged in, only its own requests are left. The next start repeats them.
+        if (IsStarting && Game.IsActive())
+            ClearRequests();
+        else
+            DropWaitingRequests(shouldDropChanges: false);
+    }
+
+    /// <summary>
+    /// Call when a login has succeeded. The changes that wait behind it were meant for the career that was open before.
+    /// </summary>
+    private static void DropChangesToPreviousCareer()
+    {
         State.mRequestQueue.Clear();
         State.mRequestQueueLowPriority.Clear();
-        State.mRequestTimeLogs.Clear();
+        DropWaitingRequests(shouldDropChanges: true);
+    }
+
+    /// <param name="shouldDropChanges">Whether to drop the changes, or all other requests.</param>
+    private static void DropWaitingRequests(bool shouldDropChanges)
+    {
+        for (var count = State.SequentialRequests.Count; count > 0; count--)
+            if (State.SequentialRequests.Dequeue() is var next && next.IsChange != shouldDropChanges)
+                State.SequentialRequests.Enqueue(next);
     }
 
     /// <summary>
@@ -297,9 +345,23 @@ public static class PlayFabUtils
     /// </summary>
     public static void EndBackendSession()
     {
-        ClearQueuedRequests();
+        ClearRequests();
         Backend.EndLoginSession();
     }
+
+    private static void ClearRequests()
+    {
+        State.ClearCount++;
+        State.Open = 0;
+        State.Underway = 0;
+        State.SequentialRequests.Clear();
+        State.mRequestQueue.Clear();
+        State.mRequestQueueLowPriority.Clear();
+        State.mRequestTimeLogs.Clear();
+    }
+
+    /// <summary>Whether a login waits until the backend has answered the changes that were made before.</summary>
+    public static bool IsLoginWaiting => State.SequentialRequests.Any(next => !next.IsChange);
 
     // ---- Results ----
 

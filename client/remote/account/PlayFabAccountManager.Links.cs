@@ -223,14 +223,11 @@ public sealed partial class PlayFabAccountManager
 
     private void LogOut()
     {
-        // Send all waiting changes before the player is logged out. If this machine's key has to be unlinked, send them
-        // in order, so that the request to unlink it is the last: it ends the session, and later changes would be lost.
-        PlayFabUtils.FlushQueuedRequests(shouldKeepOrder: SignInMethod.Current.IsTokenOnlyForFirstLogin);
-        if (SignInMethod.Current.IsTokenOnlyForFirstLogin)
-            PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => EndSession(),
-                blocksInput: true);
-        else
-            EndSession();
+        // The request to unlink this machine's key goes out last. Its reply ends
+        // the session, and changes that still waited then would be lost.
+        PlayFabUtils.FlushQueuedRequests();
+        PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => EndSession(),
+            blocksInput: true);
     }
 
     private void EndSession()

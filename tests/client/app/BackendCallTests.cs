@@ -69,33 +69,36 @@ public sealed class BackendCallTests : IDisposable
         // If no reply comes within a second, the game sends the remaining calls without waiting for it.
         else
             _world.RunFrame(1.1f);
-        Assert.Equal(isBackendResponding, PlayFabUtils.SendRemainingRequests());
+        for (var frame = 0; frame < 9; frame++) Assert.Equal(isBackendResponding, PlayFabUtils.SendRemainingRequests());
         Assert.Equal(Enumerable.Range(1, 9).Select(i => $"{i}"), _backend.ReceivedCalls);
     }
 
     /// <summary>
-    /// After a restart the game logs in again. If it also sent the
-    /// sign-out, the backend could carry it out after the login.
+    /// The changes from before a restart are sent one after the other, and the new login waits for them. A sign-out
+    /// or login that still waited is dropped, because this machine must keep the career that the game shows.
     /// </summary>
     [Fact]
-    public void A_restart_sends_waiting_changes_but_no_waiting_sign_out()
+    public void A_restarted_game_first_sends_the_earlier_changes_in_order_and_then_logs_in()
     {
-        CallFunction("first");
-        CallFunction("last");
-        PlayFabUtils.SendRequest(new UnlinkIdentityRequest("this-machine"), _ => { });
-        PlayFabUtils.FlushQueuedRequests(shouldKeepOrder: false);
-        Assert.Equal(["first", "last"], _backend.ReceivedCalls);
+        var replyCount = 0;
+        for (var i = 1; i <= 9; i++) CallFunction($"{i}", onDone: _ => replyCount++);
+        PlayFabUtils.SendRequest(new UnlinkIdentityRequest("this-machine"), _ => replyCount++);
+        PlayFabUtils.SendRequest(new LoginRequest("another-career"), _ => replyCount++);
+        PlayFabUtils.DetachRequestsFromGame();
+        PlayFabUtils.SendRequest(new LoginRequest("this-machine"), _ => replyCount++);
+        Assert.Equal(["1"], _backend.ReceivedCalls);
+        RunSeconds(.3f);
+        Assert.Equal([.. Enumerable.Range(1, 9).Select(i => $"{i}"), "this-machine"], _backend.ReceivedCalls);
+        Assert.Equal(1, replyCount);
     }
 
     [Fact]
-    public void Replies_to_calls_from_before_a_restart_are_ignored()
+    public void Changes_that_wait_behind_a_login_are_not_made_to_the_career_that_it_opens()
     {
-        var replyCount = 0;
-        CallFunction("old", onDone: _ => replyCount++);
-        PlayFabUtils.ClearQueuedRequests();
-        CallFunction("new", onDone: _ => replyCount++);
+        PlayFabUtils.SendRequest(new LoginRequest("another-career"), _ => { });
+        CallFunction("change to the previous career");
         RunSeconds(.3f);
-        Assert.Equal(1, replyCount);
+        Assert.Equal(["another-career"], _backend.ReceivedCalls);
     }
 
     [Theory]
@@ -128,8 +131,11 @@ public sealed class BackendCallTests : IDisposable
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError)
             where TReply : class
         {
-            ReceivedCalls.Add(((ExecuteFunctionRequest)(object)request).Function);
-            _pendingReplies.Enqueue(() => onReply((TReply)(object)new FunctionReply { FunctionResult = "{}" }));
+            ReceivedCalls.Add((request as ExecuteFunctionRequest)?.Function
+                ?? ((LoginRequest)(object)request).DeviceId);
+            _pendingReplies.Enqueue(() => onReply(request is LoginRequest
+                ? (TReply)(object)new LoginReply()
+                : (TReply)(object)new FunctionReply { FunctionResult = "{}" }));
         }
 
         public void Update()

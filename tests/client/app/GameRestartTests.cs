@@ -15,35 +15,47 @@ public sealed class GameRestartTests : IDisposable
 
     public void Dispose() => Directory.Delete(_profileFolder, recursive: true);
 
+    /// <summary>
+    /// If the connection is lost, a restarted game says so and waits with its login
+    /// until the player's changes from before the restart have arrived.
+    /// </summary>
     [Fact]
-    public void Requests_that_wait_behind_a_slow_one_are_sent_before_the_game_restarts()
+    public void Changes_from_before_a_restart_on_a_dead_line_arrive_in_order_before_the_new_login()
     {
         using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
-        FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 30);
-        List<string> sentFunctionNames = [];
-        FaultyBackend.Current.RequestSent += request =>
-            sentFunctionNames.Add((request as ExecuteFunctionRequest)?.Function ?? "");
-        BackendClient.Send(server => server.GDPR_RemoveDeletionRequest());
-        ClientReports.ReportPlayerName("somebody");
-        Assert.Single(sentFunctionNames);
-        App.instance.RestartGame(false, true);
-        game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 300);
-        Assert.StartsWith(nameof(IServerFunctions.Player_ReportName), sentFunctionNames[1]);
+        FaultyBackend.Break();
+        for (var i = 1; i <= 9; i++) Game.instance.userDataManager.SetHideTeamInfo(i % 2 == 1);
+        List<object> sentRequests = [];
+        FaultyBackend.Current.RequestSent += sentRequests.Add;
+        game.LetMachineSleepForMinutes(6);
+        Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState
+            && UIManager.instance.dialogBoxManager is { isReady: true } dialogManager
+            && dialogManager.openDialogs is [NoInternetConnectionDialogBox], 900));
+        game.World.RunFrames(300);
+        Assert.DoesNotContain(sentRequests, request => request is LoginRequest);
+        sentRequests.Clear();
+        FaultyBackend.Repair();
+        game.WaitForHomeScreen();
+        Assert.True(Game.instance.userDataManager.hideTeamInfo);
+        Assert.Equal([true, false, true, false, true, false, true, false, true],
+            sentRequests.TakeWhile(request => request is not LoginRequest).OfType<ExecuteFunctionRequest>()
+                .Where(call => call.Function.StartsWith(nameof(IServerFunctions.Team_SetHideTeamInfo)))
+                .Select(call => call.ArgumentJson.Contains("\"Display\":true")));
+        Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs.OfType<NoInternetConnectionDialogBox>());
     }
 
     [Fact]
-    public void A_request_that_fails_while_the_game_restarts_is_sent_again_before_the_next_login()
+    public void Changes_from_before_a_restart_are_kept_if_the_player_closes_the_game_before_it_has_logged_in()
     {
         using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
-        FaultyBackend.Break(FaultyBackend.ConnectionFault.Silent, .2f);
-        List<object> completedRequests = [];
-        FaultyBackend.Current.RequestCompleted += completedRequests.Add;
-        ClientReports.ReportPlayerName("somebody");
-        App.instance.RestartGame(false, true);
+        FaultyBackend.Break();
+        Game.instance.userDataManager.SetHideTeamInfo(true);
+        game.LetMachineSleepForMinutes(6);
+        Assert.True(game.World.RunUntil(() => PlayFabUtils.IsLoginWaiting, 900));
         FaultyBackend.Repair();
-        game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 300);
-        Assert.StartsWith(nameof(IServerFunctions.Player_ReportName),
-            (completedRequests.FirstOrDefault() as ExecuteFunctionRequest)?.Function);
+        game.Run.Restart();
+        game.WaitForHomeScreen();
+        Assert.True(Game.instance.userDataManager.hideTeamInfo);
     }
 
     [Fact]

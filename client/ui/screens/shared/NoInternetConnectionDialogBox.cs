@@ -45,7 +45,8 @@ public class NoInternetConnectionDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (IsOnline && GameAccessForUI.Current is { IsActive: true, IsPlaying: true }) Hide();
+        // While a game is loading, this dialog stays open, but not if the player has to log in first.
+        if (IsOnline && GameAccessForUI.Current is not { IsActive: true, IsPlaying: false }) Hide();
     }
 }
 
