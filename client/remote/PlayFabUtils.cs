@@ -98,6 +98,9 @@ public static class PlayFabUtils
         Action<FunctionReply>? callback, Action<BackendError>? error_callback = null,
         Priority priority = Priority.Normal, bool skip_queue = false)
     {
+        // The player has just opened another career. What the old
+        // game still changes until it closes doesn't belong to that one.
+        if (App.IsActive() && App.instance.playfabAccountManager is { IsGameOfEarlierLogin: true }) return;
         var request = new CloudScriptCallRequest(function_name, Json.Write<object>(function_parameter ?? new()),
             callback, error_callback);
         CrashReport.AddNote("LastFunction", function_name);

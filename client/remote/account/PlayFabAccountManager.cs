@@ -20,7 +20,7 @@ public sealed partial class PlayFabAccountManager
 
     private readonly string mGameRunID = Guid.NewGuid().ToString("N");
     private PlayFabLoginHandler? mLoginHandler;
-    private LoginReply? mPlayfabLoginData;
+    private LoginReply? mPlayfabLoginData, mLoginDataOfGame;
 
     /// <summary>
     /// The version of the shop that an A/B test has assigned to this player; empty for the usual one.
@@ -38,6 +38,12 @@ public sealed partial class PlayFabAccountManager
     }
 
     public LoginReply? TryGetPlayfabLoginData() => mPlayfabLoginData;
+
+    /// <summary>
+    /// Whether the player has signed out, or has opened another career, since
+    /// the running game was loaded. The game is then about to restart.
+    /// </summary>
+    public bool IsGameOfEarlierLogin => Game.IsActive() && mPlayfabLoginData != mLoginDataOfGame;
 
     // ---- Login ----
 
@@ -162,6 +168,7 @@ public sealed partial class PlayFabAccountManager
     /// <summary>Passes the data from the login on to configuration, player data, statistics and inventory.</summary>
     public void LoadUserData()
     {
+        mLoginDataOfGame = mPlayfabLoginData;
         if (mPlayfabLoginData is not { Payload: var payload }) return;
         var game = Game.instance;
         game.titleDataManager.LoadTitleData(payload.TitleData);

@@ -68,9 +68,14 @@ public sealed class AccountTests : IDisposable
             // still waiting to be sent. They must not affect the recovered career.
             for (var i = 0; i < 100; i++) previousGame.userDataManager.SetHideTeamInfo(true);
             PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
-            RunUntil(game,
-                () => StartedGame.ScreenName == "HomeScreen" && Game.IsActive() && Game.instance != previousGame
-                    && GameAccessForUI.Current.PlayerId == player);
+            RunUntil(game, () =>
+            {
+                // The old game goes on making changes until it closes.
+                if (Game.IsActive() && Game.instance == previousGame)
+                    previousGame.userDataManager.SetHideTeamInfo(true);
+                return StartedGame.ScreenName == "HomeScreen" && Game.IsActive() && Game.instance != previousGame
+                    && GameAccessForUI.Current.PlayerId == player;
+            });
             Assert.Equal((true, false), (IsTeamInfoHidden(own), IsTeamInfoHidden(player)));
         }
 
