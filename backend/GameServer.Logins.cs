@@ -83,6 +83,9 @@ public sealed partial class GameServer
             player.Delete();
             player = null;
         }
+        // The game that made this key may not have confirmed it, because it lost its connection.
+        if (player != null && RecoveryKeys.IsRecoveryKeyIdentity(request.DeviceId))
+            ConfirmRecoveryKey(player, deviceHash);
         var isNewAccount = player == null;
         if (player == null)
         {
@@ -236,9 +239,11 @@ public sealed partial class GameServer
         return new() { Key = key };
     }
 
-    private static EmptyReply ConfirmRecoveryKey(PlayerRecord player, string key)
+    /// <summary>
+    /// Call when the player is known to have his recovery key. From then on, the older ones don't work any more.
+    /// </summary>
+    private static EmptyReply ConfirmRecoveryKey(PlayerRecord player, string identityHash)
     {
-        var identityHash = HashIdentity(RecoveryKeys.GetLoginIdentity(key));
         var unconfirmedHashes = player.Get<List<string>>(UnconfirmedRecoveryHashesStorageKey);
         var olderKeyCount = unconfirmedHashes.IndexOf(identityHash);
         if (olderKeyCount < 0) return new();

@@ -281,7 +281,7 @@ public sealed partial class GameServer : IDisposable
             case MakeRecoveryKeyRequest:
                 return CreateRecoveryKey(player);
             case ConfirmRecoveryKeyRequest confirmation:
-                return ConfirmRecoveryKey(player, confirmation.Key);
+                return ConfirmRecoveryKey(player, HashIdentity(RecoveryKeys.GetLoginIdentity(confirmation.Key)));
             case FindCareerRequest careerRequest:
                 return FindCareer(player.Session, careerRequest.Key);
             case UpdateContactEmailRequest email:

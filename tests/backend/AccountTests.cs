@@ -162,6 +162,24 @@ public class AccountTests
         string MakeKey() => career.SendRequest(new MakeRecoveryKeyRequest()).Key;
     }
 
+    /// <summary>
+    /// If the connection is lost right after a new key was shown, its confirmation
+    /// doesn't arrive. But whoever types the key on another machine has seen it.
+    /// </summary>
+    [Fact]
+    public void Opening_a_career_with_a_new_recovery_key_confirms_the_key()
+    {
+        using var career = new TestCareer();
+        var oldKey = career.SendRequest(new MakeRecoveryKeyRequest()).Key;
+        career.SendRequest(new ConfirmRecoveryKeyRequest(oldKey));
+        var newKey = career.SendRequest(new MakeRecoveryKeyRequest()).Key;
+        string? ticket = null;
+        career.Server.HandleRequest(new LoginRequest(RecoveryKeys.GetLoginIdentity(newKey)), ref ticket);
+        Assert.Equal((BackendErrorCode.AccountNotFound, null), (FindCareer(oldKey), FindCareer(newKey)));
+
+        int? FindCareer(string key) => career.Server.HandleRequest(new FindCareerRequest(key), ref ticket).Error?.Code;
+    }
+
     [Fact]
     public void The_first_team_name_is_free_and_each_later_one_is_charged_only_once()
     {
