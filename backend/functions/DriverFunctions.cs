@@ -48,7 +48,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
             throw new RefusedException("Negotiate a contract with this driver first.");
         if (driver.State.Contract == null)
         {
-            driver.State.Contract = new() { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = Length(-1) };
+            driver.State.Contract = new()
+                { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = Length(OfferTerms.StandardLength) };
             driver.State.ContractRaceCount = driver.State.Contract.Length;
         }
         return CreateReply(driver);
@@ -92,20 +93,21 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         StartNegotiation(driver);
         if (!call.CareerProgress.IsItemUnlocked(call.Content, call.Content.Driver(id)!))
             throw new RefusedException("This driver isn't available to your team yet.");
-        if (request is not
-            { Option0: >= 0 and <= 2, Option1: >= 0 and <= 4, Option2: >= 0 and <= 3, Option3: >= 0 and <= 4 })
+        var terms = request.Terms;
+        if (terms is not
+            { CarQuality: >= 0 and <= 2, Cost: >= 0 and <= 4, Staff: >= 0 and <= 3, Length: >= 0 and <= 4 })
             throw new RefusedException("This isn't a valid contract offer.");
-        if (request.Option0 != 1 && call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) == 0)
+        if (terms.CarQuality != (int)GameEnums.CarQuality.Equal
+            && call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) == 0)
             throw new RefusedException("You can't offer a better car yet.");
 
         var row = GetContractTerms(driver);
         if (call.Player.Money < DriverCareerRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State,
-            row.Costs[request.Option1], call.Now))
+            row.Costs[terms.Cost], call.Now))
             throw new RefusedException("You don't have enough money.");
 
-        var rating =
-            DriverCareerRules.RateOffer(id, request.Option0, request.Option1, request.Option2, request.Option3);
-        driver.State.DealOffer = [rating, request.Option0, request.Option1, request.Option2, request.Option3];
+        var rating = DriverCareerRules.RateOffer(id, terms);
+        driver.State.DealOffer = new RatedOffer(rating, terms).ToList();
         var accepted = isAlwaysAccepted || rating >= driver.State.DealPoint;
         // Store whether a new driver has accepted an offer, so that he can still be signed after a restart of the game.
         driver.State.IsHiringPending = accepted && call.CurrentTeam.Drivers.All(entry => entry.ItemId != id);
@@ -144,7 +146,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     {
         var driver = call.Driver(request.DriverID);
         var replacedDriver = call.Driver(request.DriverToReplaceID);
-        if (driver.State.DealOffer is not [var rating, var quality, var pay, var staff, var length]
+        if (RatedOffer.FromList(driver.State.DealOffer) is not var (rating, terms)
             || (rating < driver.State.DealPoint && !TutorialFunctions.IsSigningFirstDriver(call)))
         {
             // If the driver already has this contract, the request was sent
@@ -161,17 +163,19 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
             throw new RefusedException("This driver already drives your other car.");
 
         var row = GetContractTerms(driver);
-        var requiredStaffCount = row.Staff[staff];
+        var requiredStaffCount = row.Staff[terms.Staff];
         if (requiredStaffCount > FactoryFunctions.GetUnassignedStaffCount(call)
             + (replacedDriver.State.Contract?.Staff ?? 0))
             throw new RefusedException("You don't have enough free staff for this driver's crew.");
         call.Player.Pay(CurrencyType.Money,
-            DriverCareerRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[pay], call.Now));
+            DriverCareerRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[terms.Cost],
+                call.Now));
 
         driver.State.Contract = new()
         {
-            CarQuality = (GameEnums.CarQuality)quality, Cost = row.Costs[pay], Staff = requiredStaffCount,
-            Length = Length(length)
+            CarQuality = (GameEnums.CarQuality)terms.CarQuality, Cost = row.Costs[terms.Cost],
+            Staff = requiredStaffCount,
+            Length = Length(terms.Length)
         };
         driver.State.ContractRaceCount = driver.State.Contract.Length;
         driver.State.DealOffer = [];
@@ -212,7 +216,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     {
         var driver = call.Driver(request.DriverID);
         var contract = driver.State.Contract ?? throw new RefusedException("This driver has no contract to renew.");
-        if (contract.Length == 0) contract.Length = Length(-1);
+        if (contract.Length == 0) contract.Length = Length(OfferTerms.StandardLength);
         if (driver.State.ContractRaceCount < contract.Length)
         {
             var cost = DriverCareerRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);

@@ -92,7 +92,7 @@ public class CareerRuleTests
     [InlineData("DC41", 75)]
     public void Drivers_value_the_same_contract_offer_differently(string driver, int maxDriverRatingToSign)
     {
-        var offerRating = DriverCareerRules.RateOffer(driver, 1, 2, 1, 2);
+        var offerRating = DriverCareerRules.RateOffer(driver, new(1, 2, 1, 2));
         Assert.True(offerRating
             >= Content.BalancingValues.GetContractTermsForOverallRating(maxDriverRatingToSign)!.DealPoint);
         Assert.True(offerRating < Content.BalancingValues.GetContractTermsForOverallRating(maxDriverRatingToSign + 1)!
@@ -111,12 +111,12 @@ public class CareerRuleTests
         var staff = 0;
         var length = 2;
         for (var patienceLeft = terms.BasePatience;
-            DriverCareerRules.RateOffer(driver.ID, 1, pay, staff, length) < terms.DealPoint;
+            DriverCareerRules.RateOffer(driver.ID, new(1, pay, staff, length)) < terms.DealPoint;
             patienceLeft--)
         {
             Assert.True(patienceLeft > 1, $"{driver.ID} leaves.");
             for (var step = 0; step < 2; step++)
-                switch (DriverCareerRules.GetMostWantedOfferImprovement(driver.ID, pay, staff, length))
+                switch (DriverCareerRules.GetMostWantedOfferImprovement(driver.ID, new(1, pay, staff, length)))
                 {
                     case ContractPriority.Pay:
                         pay++;

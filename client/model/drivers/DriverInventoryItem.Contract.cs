@@ -147,11 +147,12 @@ public sealed partial class DriverInventoryItem
         inHiringState && (encodedContractOffer.Count == 0 || dealOfferValue >= requiredOfferValue);
 
     public IReadOnlyList<int> encodedContractOffer => mState.DealOffer;
+    private OfferTerms DealOfferTerms => RatedOffer.FromList(mState.DealOffer)!.Value.Terms;
     public int dealOfferValue { get => mState.DealOffer[0]; set => mState.DealOffer[0] = value; }
-    public int dealOfferCarQuality => mState.DealOffer[1];
-    public int dealOfferContractCost => mState.DealOffer[2];
-    public int dealOfferContractStaff => mState.DealOffer[3];
-    public int dealOfferContractLength => mState.DealOffer.Count > 4
-        ? mState.DealOffer[4]
-        : Title.balanceDataTable.defaultDriverContractLengthIndex;
+    public int dealOfferCarQuality => DealOfferTerms.CarQuality;
+    public int dealOfferContractCost => DealOfferTerms.Cost;
+    public int dealOfferContractStaff => DealOfferTerms.Staff;
+    public int dealOfferContractLength => DealOfferTerms.Length == OfferTerms.StandardLength
+        ? Title.balanceDataTable.defaultDriverContractLengthIndex
+        : DealOfferTerms.Length;
 }

@@ -6,12 +6,6 @@ using Career;
 /// </summary>
 public static class DriverContracts
 {
-    /// <summary>
-    /// The terms of the last offer, as indices into the lists of
-    /// options. They are needed again when the driver is hired.
-    /// </summary>
-    public readonly record struct OfferTerms(int CarQuality, int Cost, int Staff, int Length);
-
     private static BalanceDataTable BalancingValues => Game.instance.titleDataManager.balanceDataTable;
 
     public static int maxDriverContractLength => BalancingValues.GetMaxDriverContractLength();
@@ -71,8 +65,7 @@ public static class DriverContracts
         SetContractOptions(car_quality_option, cost_option, staff_option, length_option);
         var offer = new RequestOfferDriverContract
         {
-            DriverID = driver.itemId,
-            Option0 = car_quality_option, Option1 = cost_option, Option2 = staff_option, Option3 = length_option
+            DriverID = driver.itemId, Terms = Services.Current.LastOfferTerms
         };
         var isFirstSigning = IsSigningFirstDriver;
         CallBackend(
@@ -267,6 +260,7 @@ public static class RemovedDrivers
 
 public sealed partial class Services
 {
-    internal DriverContracts.OfferTerms LastOfferTerms { get; set; }
+    /// <summary>The terms of the last contract offer. They are needed again when the driver is hired.</summary>
+    internal OfferTerms LastOfferTerms { get; set; }
     internal int TokensOwedForRemovedDrivers { get; set; }
 }

@@ -20,29 +20,29 @@ public static class DriverCareerRules
         (ContractPriority)(int.Parse(driver.AsSpan(2)) % OfferWeightsByContractPriority.Length);
 
     /// <summary>
-    /// A driver's rating of a contract offer, 0 to 100. He signs if the rating reaches the minimum
-    /// that he demands. Pay, staff and length are the indices of the options that the player chose.
+    /// A driver's rating of a contract offer, 0 to 100. He signs if it reaches the minimum that he demands.
     /// </summary>
-    public static int RateOffer(string driver, int carQuality, int pay, int staff, int length)
+    public static int RateOffer(string driver, OfferTerms terms)
     {
         var weights = OfferWeightsByContractPriority[(int)GetMostValuedContractTerm(driver)];
         return (int)Math.Round(
-            weights.Pay * pay / 4.0 + weights.Staff * staff / 3.0 + weights.Freedom * (1 - length / 4.0)
-            + weights.Car * carQuality / 2.0, MidpointRounding.ToEven);
+            weights.Pay * terms.Cost / 4.0 + weights.Staff * terms.Staff / 3.0
+            + weights.Freedom * (1 - terms.Length / 4.0) + weights.Car * terms.CarQuality / 2.0,
+            MidpointRounding.ToEven);
     }
 
     /// <summary>
     /// The part of an offer that the player should improve by one step to please
     /// the driver most. Parts that are already at their best don't count.
     /// </summary>
-    public static ContractPriority GetMostWantedOfferImprovement(string driver, int pay, int staff, int length)
+    public static ContractPriority GetMostWantedOfferImprovement(string driver, OfferTerms terms)
     {
         var weights = OfferWeightsByContractPriority[(int)GetMostValuedContractTerm(driver)];
         (ContractPriority Wish, double Worth)[] steps =
         [
-            (ContractPriority.Pay, pay < 4 ? weights.Pay / 4.0 : 0),
-            (ContractPriority.Staff, staff < 3 ? weights.Staff / 3.0 : 0),
-            (ContractPriority.ShortContract, length > 0 ? weights.Freedom / 4.0 : 0),
+            (ContractPriority.Pay, terms.Cost < 4 ? weights.Pay / 4.0 : 0),
+            (ContractPriority.Staff, terms.Staff < 3 ? weights.Staff / 3.0 : 0),
+            (ContractPriority.ShortContract, terms.Length > 0 ? weights.Freedom / 4.0 : 0),
         ];
         return steps.MaxBy(static step => step.Worth).Wish;
     }

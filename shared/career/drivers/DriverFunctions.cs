@@ -1,3 +1,5 @@
+using System.Text.Json.Serialization;
+
 namespace Career;
 
 /// <summary>Server functions for drivers' contracts, experience and levels.</summary>
@@ -23,10 +25,24 @@ public class RequestDriverContract : RequestBase
     public string DriverID = "";
 }
 
+/// <summary>Offers a driver a contract. The request contains the <see cref="Terms"/> as four options.</summary>
 public class RequestOfferDriverContract : RequestBase
 {
     public string DriverID = "";
     public int Option0, Option1, Option2, Option3;
+
+    [JsonIgnore]
+    public OfferTerms Terms
+    {
+        get => new(CarQuality: Option0, Cost: Option1, Staff: Option2, Length: Option3);
+        set
+        {
+            Option0 = value.CarQuality;
+            Option1 = value.Cost;
+            Option2 = value.Staff;
+            Option3 = value.Length;
+        }
+    }
 }
 
 public class RequestHireDriver : RequestBase
@@ -60,6 +76,7 @@ public class DriverContractResult
 {
     public bool? Success, WillRenew;
     public int? Patience, DealPoint, ContractRaceCount;
+    /// <summary>The last offer, as a list that <see cref="RatedOffer"/> reads.</summary>
     public List<int>? DealOffer;
     public DriverContractDetails? Contract;
     public List<DriverCooldownData>? DriverCooldown;

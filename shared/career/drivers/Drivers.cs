@@ -66,6 +66,10 @@ public sealed class DriverCardState
     /// none. If it is null, the game assumes the default length.
     /// </summary>
     public int? ContractRaceCount;
+    /// <summary>
+    /// The last offer in the current contract talks, as a list that
+    /// <see cref="RatedOffer"/> reads; empty if there is none.
+    /// </summary>
     public List<int> DealOffer = [];
     public DriverContractDetails? Contract;
     public bool IsWillingToRenewContract = true, IsHiringPending;

@@ -258,7 +258,7 @@ public class CareerPageTests : InterfaceTest
     {
         var balancingTables = Game.instance.titleDataManager.careerBalancingTables;
         Assert.All(balancingTables.Cards.Drivers, driver => Assert.True(
-            DriverCareerRules.RateOffer(driver.ID, 1, 4, 0, 0)
+            DriverCareerRules.RateOffer(driver.ID, new(1, 4, 0, 0))
             >= DriverCareerRules.GetContractTerms(balancingTables, driver.ID, new()).DealPoint));
     }
 

@@ -125,9 +125,8 @@ public sealed partial class CareerRun
         if (!TryCall(server => server.Driver_ResetContract(new() { DriverID = driver }))) return;
         for (var pay = 2; pay <= 4; pay++)
         {
-            var length = pay == 4 ? 0 : 2;
-            var reply = Call(server =>
-                server.Driver_OfferContract(new() { DriverID = driver, Option0 = 1, Option1 = pay, Option3 = length }));
+            var terms = new OfferTerms((int)Career.GameEnums.CarQuality.Equal, pay, Staff: 0, Length: pay == 4 ? 0 : 2);
+            var reply = Call(server => server.Driver_OfferContract(new() { DriverID = driver, Terms = terms }));
             if (reply?.driverContract.Success != true) continue;
             if (!TryCall(server =>
                 server.Driver_HireDriver(new() { DriverID = driver, DriverToReplaceID = replacedDriver })))

@@ -176,7 +176,7 @@ public class ContractNegotiationScreen : UIScreen
         offerButton.Interactable = mDriver.patience > 0 && !refused;
     }
 
-    private DriverContracts.OfferTerms CurrentTerms => new(carSelection.index, costSelection.index,
+    private OfferTerms CurrentTerms => new(carSelection.index, costSelection.index,
         staffSelection.index, lengthSelection.index);
 
     private void OnContractLengthChanged()
@@ -233,7 +233,7 @@ public class ContractNegotiationScreen : UIScreen
         introAnimLine2.SetLocalisedText(hasDriverAnswered ? Texts.TalksNextOfferInfo : Texts.TalksOpenInfo);
         mOfferStatusLabel.SetLocalisedText(hasDriverAnswered ? Texts.YourLastOffer : Texts.NoOfferYet);
         driverContractWishLabel.SetLocalisedText(ContractFormatter.FormatPreference(hasDriverAnswered
-            ? DriverCareerRules.GetMostWantedOfferImprovement(mDriver.itemId, last.Cost, last.Staff, last.Length)
+            ? DriverCareerRules.GetMostWantedOfferImprovement(mDriver.itemId, last)
             : DriverCareerRules.GetMostValuedContractTerm(mDriver.itemId)));
         if (hasDriverAnswered || DriverContracts.IsSigningFirstDriver)
             previousOfferTermsLabel.Text = hasDriverAnswered ? FormatTerms(last) : "";
@@ -257,7 +257,7 @@ public class ContractNegotiationScreen : UIScreen
         AudioManager.instance.screenTransition.Play();
     }
 
-    private void SetTerms(DriverContracts.OfferTerms terms)
+    private void SetTerms(OfferTerms terms)
     {
         lengthSelection.SetToIndex(terms.Length);
         costSelection.SetToIndex(terms.Cost);
@@ -273,7 +273,7 @@ public class ContractNegotiationScreen : UIScreen
     /// Returns the terms that the page shows first: those of the last offer or, without one, those of
     /// the driver's current contract. A new driver starts with the lowest pay and the fewest staff.
     /// </summary>
-    private DriverContracts.OfferTerms GetPlayersPreviousOffer()
+    private OfferTerms GetPlayersPreviousOffer()
     {
         if (mDriver.encodedContractOffer.Count > 3)
             return new(mDriver.dealOfferCarQuality, mDriver.dealOfferContractCost, mDriver.dealOfferContractStaff,
@@ -292,7 +292,7 @@ public class ContractNegotiationScreen : UIScreen
     private static bool CanPromiseCarQuality =>
         Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) != 0;
 
-    private string FormatTerms(DriverContracts.OfferTerms terms) => string.Join("   ", [
+    private string FormatTerms(OfferTerms terms) => string.Join("   ", [
         ContractFormatter.FormatMoney(costSelection.GetValueAt(terms.Cost)),
         ContractFormatter.FormatStaffCount(staffSelection.GetValueAt(terms.Staff)),
         ContractFormatter.FormatRaceCount(lengthSelection.GetValueAt(terms.Length)),
