@@ -17,7 +17,7 @@ public static class ContentFileGenerator
         var generatorInputFolder = Path.Combine(ContentFolder.Root, "..", "tools", "career", "authored");
         var texts = new TranslationSheetBuilder("Career", File.ReadAllText(ContentFolder.Path("texts", "Career.csv")));
         var cards = Cards.Build(generatorInputFolder, texts);
-        var traits = new TraitGenerator(texts);
+        var traits = new TraitGenerator(generatorInputFolder, texts);
         var vehicles = CarAndLiveryGenerator.Build(texts);
         var seriesAndChampionships = Ladder.Build(generatorInputFolder, cards, texts);
 
@@ -31,7 +31,7 @@ public static class ContentFileGenerator
         AddFile("bundles/cardbalancedata/CosmeticRewards", Cosmetics.BuildAchievementRewards());
         AddFile("bundles/cardbalancedata/statsTraitsData", traits.TextsOfStatsTraits);
         AddFile("bundles/cardbalancedata/raceTraitsData", traits.TextsOfRaceTraits);
-        AddFile("bundles/cardbalancedata/TrackTraits", TraitGenerator.CreateCircuitTypeTexts(texts));
+        AddFile("bundles/cardbalancedata/TrackTraits", traits.CreateCircuitTypeTexts());
         AddFile("bundles/simbalancedata/RaceTraitsRedisData", traits.TraitsWithRaceEffects);
         AddFile("bundles/circuitdata/CircuitData", Circuits.Build());
         AddFile("bundles/tournamentdata/TournamentData", Rewards.Tournament());
