@@ -219,8 +219,6 @@ public class LeaderboardScreen : UIScreen
     }
 }
 
-public enum LeaderboardType { League, Global, Friends, Event, GlobalPos, Masters, MastersFriends, HallOfFame }
-
 /// <summary>
 /// Shows how long the backend still needs to calculate last week's prizes. When that time is over, requests the prizes
 /// again.
