@@ -44,6 +44,10 @@ public enum CurrencyType
 
 public static class Currencies
 {
+    /// <summary>
+    /// The abbreviations of the first five currencies, in the same order: money, tokens, event currency (stars),
+    /// tournament tokens and instant research.
+    /// </summary>
     public static readonly string[] CurrencyID = ["MN", "PT", "EC", "TT", "IR"];
 }
 

@@ -28,6 +28,7 @@ public class PlayerRewardResult
 {
     public List<ItemInstance> Items = [];
     public List<CosmeticItem> CosmeticItems = [];
+    /// <summary>Money, tokens, event currency, tournament tokens and instant research.</summary>
     public int? MN, PT, EC, TT, IR;
 }
 

@@ -3,24 +3,26 @@ namespace Career;
 /// <summary>The name and description of a trait: an entry of "statsTraitsData.json" or "raceTraitsData.json".</summary>
 public class TraitText
 {
-    public string ID = "", I = "", N = "";
-    public int[]? C;
+    public string ID = "";
+    public string I = "", N = ""; // the icon, and the key of the name's text
+    public int[]? C; // what an upgrade to this trait costs, as an amount of each material
     public int? UT; // the duration of an upgrade, in races
     public string D = "", CD = "", T = ""; // the keys of three texts: description, description on cards, tip
-    public bool? NEG;
+    public bool? NEG; // true for a trait that harms; otherwise null
     public bool ATS, ATW; // whether the trait affects tyre speed and tyre wear
     public int[]? CMPS; // the tyre compounds that the trait affects
 }
 
 public class TrackTraitText
 {
-    public string N = "", D = "", I = "";
+    public string N = "", D = "", I = ""; // the keys of the name's and the description's text, and the icon
 }
 
 /// <summary>The bonuses and conditions of a stats trait, from the remote configuration ("StatsTraits").</summary>
 public class StatsTraitBalanceData
 {
     public int ID;
+    /// <summary>The size of each bonus, by its name, such as 3 for "OV" (overtaking).</summary>
     public Dictionary<string, int> B = [];
     /// <summary>The engines with which the trait works; null for all.</summary>
     public int[]? EN;

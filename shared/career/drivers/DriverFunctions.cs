@@ -85,6 +85,7 @@ public class DriverContractResult
 public class PlayfabContractResult
 {
     public DriverContractResult driverContract = new();
+    /// <summary>The player's new balance of money.</summary>
     public int? MN;
     public List<TemporaryTrait>? traits, replaced_driver_traits;
     public int? Version;
@@ -92,18 +93,21 @@ public class PlayfabContractResult
 
 public class PlayfabSkipCooldownResult
 {
+    /// <summary>The player's new balance of tokens.</summary>
     public int PT;
     public List<DriverCooldownData> Cooldown = [];
 }
 
 public class RenewResult
 {
+    /// <summary>The player's new balance of money.</summary>
     public int MN;
     public List<DriverCooldownData> Cooldown = [];
 }
 
 public class DriverXPResults
 {
+    /// <summary>The player's new balance of tokens, and the driver's experience.</summary>
     public int PT, XP;
 }
 

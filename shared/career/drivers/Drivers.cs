@@ -158,6 +158,7 @@ public class DriverBalanceData : BalanceData
     [JsonIgnore] public int Nationality => mNationality;
     [JsonIgnore] public int ContractSigningCost => SigningCost;
     [JsonIgnore] public int? RemovalGroup => mRemovalGroup;
+    /// <summary>The driver's stats: another name of <see cref="Stats"/>.</summary>
     [JsonIgnore] public int[] DS => Stats;
 
     public bool HasPortrait() => Portrait is { Length: > 0 };

@@ -55,11 +55,14 @@ public class CustomEnginePurchaseColourRequest : RequestBase
 public class CustomEngineResponse
 {
     public CustomEngine? Engine;
+    /// <summary>The player's new balances of money, tokens and instant research.</summary>
     public int? MN, PT, IR;
+    /// <summary>The player's materials.</summary>
     public DevelopmentCurency? DC;
 }
 
 public class PlayfabPurchaseCustomEngineColourResult
 {
+    /// <summary>The player's new balance of tournament tokens, the ID of the offer, and that of the colour.</summary>
     public int TT, ID, CID;
 }

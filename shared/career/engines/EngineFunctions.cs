@@ -69,7 +69,9 @@ public class EngineUpgradeInProgress
 public class EngineUpgradeFinishedResponse
 {
     public bool Success;
+    /// <summary>The player's new balance of tokens.</summary>
     public int? PT;
+    /// <summary>The player's materials.</summary>
     public DevelopmentCurency? DC;
     public EngineUpgradeInProgress? UpgradeInfo;
     public EngineModeUpgradeResponse? EngineModeUpgradeResponse;

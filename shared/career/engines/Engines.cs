@@ -58,6 +58,7 @@ public class EngineBalanceData : BalanceData
 
     public class DevItemCost
     {
+        /// <summary>The amount of each material.</summary>
         public int[] DI = [];
     }
 
@@ -69,15 +70,21 @@ public class EngineBalanceData : BalanceData
 
     public string Name = "";
     public int Logo, Sprite;
+    /// <summary>
+    /// Top speed (TS): its value on level 0, how much each level adds, the highest level, and the cost of each level.
+    /// </summary>
     public int TopSpeedBase, TopSpeedPerLevel, MaxTSLevel;
     public List<DevItemCost> TSCost = [];
     public int ReliabilityBase, ReliabilityPerLevel, MaxRelLevel;
     public List<DevItemCost> RelCost = [];
+    /// <summary>Fuel efficiency (FE), like the top speed.</summary>
     public int FuelEfficiencyBase, FuelEfficiencyPerLevel, MaxFuelEfficiencyLevel;
     public List<DevItemCost> FECost = [];
+    /// <summary>The country from which the engine comes: the number of a nationality.</summary>
     public int NC;
     public List<int> Traits = [];
     public EngineModeArray[] EngineModes = [];
+    /// <summary>What it costs to unlock an engine mode (EM), for each slot.</summary>
     public List<DevItemCost> EMCost = [];
     public bool IsCustom;
 

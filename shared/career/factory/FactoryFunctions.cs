@@ -53,6 +53,7 @@ public class ProjectBuiltData
 public class HeadquartersResponse
 {
     public HeadquartersData? HQData;
+    /// <summary>The player's new balances of money and tokens.</summary>
     public int? MN, PT;
     public ProjectBuiltData? ProjectBuiltData;
 }
@@ -60,5 +61,6 @@ public class HeadquartersResponse
 public class PurchaseDevItemResults
 {
     public DevelopmentCurency DevCurrency = new();
+    /// <summary>The player's new balance of tokens.</summary>
     public int PT;
 }

@@ -26,8 +26,11 @@ public class SelectOutcomeData
 {
     public int? Races;
     public bool? HasDilemma;
+    /// <summary>The player's new balances of money and tokens.</summary>
     public int? MN, PT;
+    /// <summary>The headquarters.</summary>
     public HeadquartersData? HQ;
+    /// <summary>The player's materials.</summary>
     public DevelopmentCurency? DC;
     /// <summary>The drivers' new temporary traits, by the instance ID of the driver card.</summary>
     public Dictionary<string, List<TemporaryTrait>>? Traits;

@@ -20,6 +20,10 @@ public class DilemmaOption
 
 public class DilemmaOutcome
 {
+    /// <summary>
+    /// The money and the tokens that the answer brings; negative if it costs them. In
+    /// the content files, money is a percentage of the prize for a win.
+    /// </summary>
     public int? MN, PT;
     public List<int>? Materials;
     public int? EngineerPerf, EngineerRel, EngineerPit, EngineerTrait, TempTrait, BothTempTrait, XPBoth;

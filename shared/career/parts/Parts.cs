@@ -33,6 +33,7 @@ public class Part
 
     public int maxPerformance;
     [JsonIgnore] public PartType partType;
+    /// <summary>The name under which JSON contains the part's type.</summary>
     public PartType PT { get => partType; set => partType = value; }
     public int level;
     public bool isSpecPart;

@@ -52,7 +52,9 @@ public class RequestImprovePart : RequestBase
 public class PlayfabPartsResult
 {
     public PartsData? carParts;
+    /// <summary>The player's new balances of money and tokens.</summary>
     public int? MN, PT;
+    /// <summary>The player's materials.</summary>
     public DevelopmentCurency? DC;
     public RecycledDevItem? recycled;
 }

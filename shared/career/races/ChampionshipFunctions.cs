@@ -22,5 +22,6 @@ public class PlayfabPlayerChampionshipResult
     public int? RankPoints;
     public DilemmaToRun? Interview;
     public CustomEngine? CustomEngine;
+    /// <summary>The player's new balances of instant research and money.</summary>
     public int? IR, MN;
 }

@@ -19,6 +19,7 @@ public class CircuitEntry
     public int Country = 211, CircuitEnum = (int)VLTShared.Circuit.ECircuit.Count, Layout;
     public float Length, LapTime;
     public int NumCorners;
+    /// <summary>The compounds of the three tyres for dry tracks, the softest first.</summary>
     public int T1 = 10, T2 = 10, T3 = 10;
     public int Climate = 1, RainChance;
     public string Image = "", Outline = "", Scene = "", Trait = "", Bio = "", Tip = "";

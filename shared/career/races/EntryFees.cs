@@ -25,6 +25,7 @@ public static class EntryFees
 public sealed class PaidFee
 {
     public GameModes Mode;
+    /// <summary>How much of the fee was paid in money, in tokens and in event currency.</summary>
     public int MN, PT, EC;
 
     /// <summary>

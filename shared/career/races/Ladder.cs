@@ -18,6 +18,9 @@ public class SeriesData
     public List<int> Championships = [];
     public int PromotionChampionship;
     public ChampionshipData.ChampionshipClass LowestClass;
+    /// <summary>
+    /// The entry fee for exhibition races in money and in tokens, then the points and the prize money for each place.
+    /// </summary>
     public int ExCost, ExCostTokens;
     public GameEnums.PointsDistribution ExPointsDist = GameEnums.PointsDistribution.All;
     public string ExPerRacePayment = "";

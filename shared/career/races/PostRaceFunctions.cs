@@ -21,7 +21,17 @@ public class RequestPostRaceResults : RequestBase
 
 public class SinglePlayerResultRequest : RequestBase
 {
-    public int D1Pos, D2Pos, Q1, Q2, SP, FL, P, Pits;
+    /// <summary>The finishing places of both drivers, and their places on the grid.</summary>
+    public int D1Pos, D2Pos, Q1, Q2;
+
+    /// <summary>The place that the sponsor asks for. The backend ignores it.</summary>
+    public int SP;
+
+    /// <summary>Which driver had the fastest lap and the pole position: 1 or 2, or 0 for neither.</summary>
+    public int FL, P;
+
+    /// <summary>The number of pit stops.</summary>
+    public int Pits;
 }
 
 /// <summary>
@@ -94,12 +104,29 @@ public class RewardsResult
     public RewardsDelta RewardsDelta = new();
     /// <summary>Whether the race counts in the career statistics.</summary>
     public bool StoredResults;
-    public int D1P, D2P, GM, Pos;
-    public bool FL, P, R, DQ, AS;
+
+    /// <summary>The finishing places of both drivers, from 1.</summary>
+    public int D1P, D2P;
+
+    /// <summary>The race's <see cref="VLTShared.GameModes"/>, as a number.</summary>
+    public int GM;
+
+    /// <summary>The better driver's finishing place, from 0.</summary>
+    public int Pos;
+
+    /// <summary>Whether the team had the fastest lap, had the pole position, and beat its rival.</summary>
+    public bool FL, P, R;
+
+    /// <summary>Whether the team was disqualified.</summary>
+    public bool DQ;
+    public bool AS; // not used
+
+    /// <summary>When the shop's deal for a promotion ends, in milliseconds since 1970; -1 without a deal.</summary>
     public long RD = -1;
     public int Pts, EventPts, EventID, EventNumber, EventDay, RaceIndex, TotalPoints;
     public bool Promoted;
     public int Pits;
+    /// <summary>The materials that the player has won.</summary>
     public AwardDevelopmentCurrencyData? DC;
     public int? RankPoints;
     public ExhbitionData? Exhibition;
@@ -112,6 +139,7 @@ public class RewardsResult
 
 public class RewardsDelta
 {
+    /// <summary>Money, tokens, event currency, tournament tokens and instant research.</summary>
     public int? MN, PT, EC, TT, IR;
 
     /// <summary>

@@ -18,12 +18,17 @@ public class ShopItem
 /// </summary>
 public class StoreItemDetails
 {
-    public char C;
-    public StoreBundle? B;
+    public char C; // the first letter of the item's class
+    public StoreBundle? B; // the contents; null for an item that is no bundle
     public GameEnums.StoreSections SS = GameEnums.StoreSections.Count;
-    public string? P, CP;
-    public bool NC, OS;
-    public int L, LM, RI, XV, Per;
+    public string? P; // the key of the name's text
+    public string? CP; // the ID of a card pack; no item has one at the moment
+    public bool NC; // whether each player can buy the item only once
+    public bool OS; // whether the item is on sale
+    public int L, LM; // the lowest and the highest series in which the item is offered; a highest series of 0 means all
+    public int RI; // the rank of the card pack
+    public int XV; // how many times the usual amount the item contains, to be shown as "x3"; 0 shows nothing
+    public int Per; // the discount in per cent
     public DateTime? SaleEndTime;
     public GameEnums.StorePlatform Platform;
 
@@ -41,11 +46,14 @@ public class StoreBundle
 {
     public class StoreBundleItem
     {
-        public string? I, CP;
-        public char C;
-        public int A = 1, RI;
+        public string? I; // the item's ID
+        public string? CP; // the ID of a card pack; null for a single card
+        public char C; // the first letter of the item's class
+        public int A = 1; // the amount
+        public int RI; // the rank of the card pack
     }
 
+    /// <summary>Money, tokens, livery tokens and instant research.</summary>
     public int? MN, PT, LT, IR;
     public List<StoreBundleItem>? items;
 
@@ -56,8 +64,11 @@ public class StoreBundle
     [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)]
     public List<StoreBundleItem>? I { get => null; set => items = value; }
 
+    /// <summary>The IDs of banners, logos, logo backgrounds and mottos.</summary>
     public List<string>? Ba, Lo, Bg, Mo;
+    /// <summary>The IDs of liveries and vehicles.</summary>
     public List<int>? Li, Ve;
+    /// <summary>The amounts of the nine materials: common, rare and legendary ones.</summary>
     public int? C1, C2, C3, R1, R2, R3, L1, L2, L3;
 }
 

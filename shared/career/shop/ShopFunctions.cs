@@ -40,12 +40,15 @@ public class GiftResult : PlayerRewardResult
 
 public class BundleMaterialsData
 {
+    /// <summary>The amounts of the nine materials: common, rare and legendary ones.</summary>
     public int? C1, C2, C3, R1, R2, R3, L1, L2, L3;
 }
 
 public class BundleCosmeticData
 {
+    /// <summary>The IDs of banners, logos, logo backgrounds and mottos.</summary>
     public List<string>? Ba, Lo, Bg, Mo;
+    /// <summary>The IDs of vehicles and liveries.</summary>
     public List<int>? Ve, Li;
 }
 

@@ -13,6 +13,7 @@ public class RequestSponsorSelectOption : RequestBase
     public int optionIndex;
 }
 
+/// <summary>The two offers between which the player chooses.</summary>
 public class SponsorOptionResponse
 {
     public SponsorObjective A = new(), B = new();

@@ -24,8 +24,11 @@ public class RequestPurchaseCosmetic : RequestBase
 
 public class PlayfabPurchaseCosmeticResult
 {
+    /// <summary>The player's new balance of tournament tokens.</summary>
     public int TT;
+    /// <summary>The ID of the cosmetic.</summary>
     public string ID = "";
+    /// <summary>The number of the cosmetic's <see cref="CosmeticType"/>.</summary>
     public int CT;
 }
 
@@ -37,5 +40,6 @@ public class AcheivementRewardResponse
 {
     public PlayerAchievementLevels levels = new();
     public StatReward[] rewards = [];
+    /// <summary>The player's new balance of tokens.</summary>
     public int? PT;
 }

@@ -19,7 +19,7 @@ public class RaceStatsSerialized
     public QualifyingPower RaceStats = new();
 }
 
-/// <summary>The qualifying powers of both cars.</summary>
+/// <summary>The qualifying powers of the first and the second car.</summary>
 public class QualifyingPower
 {
     public int Q1, Q2;

@@ -30,6 +30,7 @@ public class TutorialSeenResponse
     public List<TutorialRewardData> Rewards = [];
 }
 
+/// <summary>The player's new balances of tokens and money.</summary>
 public class MoneyData
 {
     public int PT, MN;
