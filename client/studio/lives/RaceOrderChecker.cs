@@ -122,9 +122,12 @@ public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork net
         var isStopping = simulatedCar.strategy.IsGoingToPit() || simulatedCar.pathState.IsInPitlaneArea();
         if (stopCount > ordered.MaxStopCount)
             Fault ??= $"{car.LastName} has stopped {stopCount} times, {ordered.MaxStopCount} of them after a call";
-        // Allows the stop for which the computer has called the car, or which the player has cancelled too late.
+        // Allows the stop for which the computer has called the car, or which the player has cancelled too
+        // late. While the computer drives, the player's own call may also still be on its way.
+        var isCallUnderway =
+            MultiplayerClient.instance.network.orders.GetMostRecentEntry(MultiplayerOrder.Group.Pit, car.Number) != null;
         if (isDrivenByComputer || ordered.MaxStopCount == null || _now < ordered.CancellationTime)
-            ordered.MaxStopCount = isStopping ? stopCount + 1 : stopCount;
+            ordered.MaxStopCount = isStopping || isCallUnderway ? stopCount + 1 : stopCount;
         if (isDrivenByComputer) ordered.Orders = null;
         if (isDrivenByComputer || (ordered.ShouldPit == true && simulatedCar.pathState.IsInPitlaneArea()))
             ordered.ShouldPit = null;

@@ -152,10 +152,11 @@ public sealed partial class SimulatedPlayer
     }
 
     /// <summary>
-    /// Checks that calls of the same server function are carried out in the order in which the
-    /// player's games have made them. Otherwise, an older choice could replace a newer one.
+    /// Checks that calls of the same server function are carried out in the order in which the player's games have
+    /// made them, and for the career that was open. Otherwise, an older choice could replace a newer one, or the
+    /// choice for one team could change another.
     /// </summary>
-    private void CheckCallOrder(string? careerId, object? request, object? reply)
+    private void CheckCall(string? careerId, object? request, object? reply)
     {
         if (careerId == null || request is not ExecuteFunctionRequest { CallId: { } id } call
             || reply is not FunctionReply { FunctionResult: not null } functionReply
@@ -163,7 +164,9 @@ public sealed partial class SimulatedPlayer
             return;
         // If a game repeats a call, the server sends the same reply again, but doesn't carry the call out.
         if (!_executedCalls.Add(id)) return;
-        var number = _serverConnection.GetCallNumber(id);
+        var (number, callingCareerId) = _serverConnection.GetSentCall(id);
+        if (callingCareerId.Length > 0 && callingCareerId != careerId)
+            _errors.Add($"The game of one team has changed another team with {call.Function}");
         var key = (careerId, call.Function);
         if (_lastCalls.TryGetValue(key, out var last) && last.Number > number && last.Arguments != call.ArgumentJson)
             _errors.Add($"An older call of {call.Function} came last: {call.ArgumentJson} after {last.Arguments}");

@@ -12,7 +12,7 @@ public sealed partial class SimulatedPlayer
         nameof(UIScreenType.RaceEventsScreen), nameof(UIScreenType.CreateLobbyScreen), nameof(UIScreenType.GarageScreen)
     ];
     private static readonly string[] WeightedAccountActions =
-        ["secure", "secure", "open", "open", "open", "signout", "rename", "hide", "hide"];
+        ["secure", "secure", "open", "open", "open", "signout", "rename", "hide", "hide", "hide"];
 
     private bool IsConnectionBad => _serverConnection.CareerServerConnection != ConnectionState.Good
         || _serverConnection.Network is { LossShare: > 0 } or { IsHoldingDatagrams: true };

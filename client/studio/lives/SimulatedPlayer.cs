@@ -51,7 +51,7 @@ public sealed partial class SimulatedPlayer : IDisposable
         _playerNumber = number;
         _serverConnection = service.GetPlayerConnections(number);
         _orderChecker = new(_service, _serverConnection.Network);
-        _serverConnection.CareerMayHaveChanged += CheckCallOrder;
+        _serverConnection.CareerMayHaveChanged += CheckCall;
         Start();
     }
 

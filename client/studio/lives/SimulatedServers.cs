@@ -1,4 +1,5 @@
 using System.Net;
+using System.Runtime.CompilerServices;
 using Backend;
 using Career;
 using MatchServer;
@@ -38,18 +39,28 @@ public sealed class SimulatedPlayerConnections(FaultyNetwork network)
     /// </summary>
     public event Action<string?, object?, object?>? CareerMayHaveChanged;
 
-    /// <summary>The calls of server functions by their IDs, numbered in the order in which the games made them.</summary>
-    private readonly Dictionary<string, int> _callNumbers = [];
+    /// <summary>
+    /// The calls of server functions by their IDs: how many were sent before, and the career whose game made the call.
+    /// </summary>
+    private readonly Dictionary<string, (int Number, string CareerId)> _sentCalls = [];
+
+    /// <summary>The career for which each game was loaded. One player can load several, one after the other.</summary>
+    private readonly ConditionalWeakTable<Game, string> _careersByGame = [];
 
     public void RaiseCareerMayHaveChanged(string? careerId = null, object? request = null, object? reply = null) =>
         CareerMayHaveChanged?.Invoke(careerId, request, reply);
 
-    public void NumberCall(object request)
+    /// <summary>Call whenever a game sends a call. Ignores repeated calls.</summary>
+    public void RecordSentCall(object request)
     {
-        if (request is ExecuteFunctionRequest { CallId: { } id }) _callNumbers.TryAdd(id, _callNumbers.Count);
+        if (request is not ExecuteFunctionRequest { CallId: { } id }) return;
+        var careerId = Game.IsActive()
+            ? _careersByGame.GetValue(Game.instance, _ => GameAccessForUI.Current.PlayerId)
+            : "";
+        _sentCalls.TryAdd(id, (_sentCalls.Count, careerId));
     }
 
-    public int GetCallNumber(string callId) => _callNumbers[callId];
+    public (int Number, string CareerId) GetSentCall(string callId) => _sentCalls[callId];
 }
 
 /// <summary>
@@ -243,7 +254,7 @@ public sealed class SimulatedServers : IDisposable
             where TReply : class
         {
             if (request is LoginRequest) _lastLoginRequest = request;
-            connections.NumberCall(request);
+            connections.RecordSentCall(request);
             var ticket = request is LoginRequest ? null : _loginTicket;
             var session = _loginSessionNumber;
             var (arrivalDelay, replyDelay) =
