@@ -26,12 +26,21 @@ public static partial class GameInvariants
     {
         checker.MoneyGainsNotShownOnScreen.RemoveAll(gain => Amount(gain.Sign, gain.Amount, isGain: true) is var text
             && (checker.WasOnRecentPage(text)
-                || ScreenContentReader.VisibleLabels.Any(label => text.IsMatch(label.Text))));
+                || ScreenContentReader.VisibleLabels.Any(label => text.IsMatch(label.Text))
+                || GetWonMaterialOnScreen(gain.Sign) == gain.Amount));
         return IsBetweenRaces && Dialogs.Count == 0 && UIManager.instance.currentScreen is not PostRaceRewardsScreen
             && checker.MoneyGainsNotShownOnScreen is [var (backendCall, icon, amount), ..]
                 ? $"{amount} {icon} on {UIManager.instance.currentScreenName} for {backendCall}"
                 : null;
     }
+
+    /// <summary>
+    /// How much of a material the player has won in a race, as the page with the materials shows it. It can
+    /// show the same material several times: as a prize, from a driver's trait, and as an extra for members.
+    /// </summary>
+    private static int GetWonMaterialOnScreen(string icon) => ScreenContentReader.RootNodes
+        .SelectMany(root => root.GetAllBelow<UIMaterialReward>(shouldIncludeInactive: false))
+        .Where(reward => DevelopmentItem.DevIcon[reward.Material] == icon).Sum(reward => reward.Amount);
 
     /// <summary>
     /// Matches an amount that follows its icon or, if the player has won it, a plus. "5" doesn't match a part of "50".

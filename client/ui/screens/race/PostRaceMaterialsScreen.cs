@@ -209,6 +209,11 @@ public class UIMaterialReward : UIDevItem
     [IntentionallyNull("A line has no room for it.")]
     public UIDepartmentUpgradeMaterial departmentUpgradeMaterial;
 
+    /// <summary>The index of the material that was won.</summary>
+    public int Material { get; private set; }
+
+    public int Amount { get; private set; }
+
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(192, 292);
@@ -230,6 +235,8 @@ public class UIMaterialReward : UIDevItem
 
     public void Setup(int inDevItem, int inValue, bool tagAsFromTrait, int traitId)
     {
+        Material = inDevItem;
+        Amount = inValue;
         if (tagAsFromTrait && Game.instance.traitManager.GetTrait(traitId) is { } trait)
             traitImage.Name = trait.iconName;
         traitImage.SetActive(tagAsFromTrait);
