@@ -61,6 +61,7 @@ public sealed class FaultyNetwork : IDisposable
     /// </summary>
     public void ChangePlayerPorts()
     {
+        _lastFaultTime = _elapsedSeconds;
         _abandonedSockets.AddRange(_playerSockets.Values);
         _playerSockets.Clear();
     }

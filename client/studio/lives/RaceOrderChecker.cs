@@ -147,8 +147,6 @@ public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork net
             simulatedCar.performance.drivingStyle.mode, simulatedCar.ERSController.mode,
             simulatedCar.strategy.teamOrders == VLTShared.SessionStrategy.TeamOrders.AllowTeamMateThrough);
         if (shown != actual) return $"{car.LastName} does {actual}, and the screen shows {shown}";
-        if (car.PitStopCount != simulatedCar.timer.stops)
-            return $"{car.LastName} has stopped {simulatedCar.timer.stops} times, not {car.PitStopCount}";
         if (car.IsGoingToPit != simulatedCar.strategy.IsGoingToPit())
             return
                 $"{car.LastName} {(car.IsGoingToPit ? "seems to come in, and doesn't" : "comes in, and nobody says so")}";

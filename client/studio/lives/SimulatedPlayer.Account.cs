@@ -67,8 +67,12 @@ public sealed partial class SimulatedPlayer
                 Click(profile.teamNameDialogBox.purchaseButton.Node.GetFirstBelow<Button>()?.Node);
                 break;
             case "hide":
-                if (Game.IsActiveAndComplete()) Game.instance.userDataManager.SetHideTeamInfo(number % 2 == 1);
-                World.RunFrames(3);
+                // Changes his mind several times. On a bad connection, all these choices wait to be sent.
+                for (var choice = number; choice < number + 7 && Game.IsActiveAndComplete(); choice++)
+                {
+                    Game.instance.userDataManager.SetHideTeamInfo(choice % 2 == 0);
+                    World.RunFrames(3);
+                }
                 break;
             default:
                 throw new InvalidDataException(action);
@@ -164,9 +168,10 @@ public sealed partial class SimulatedPlayer
             return;
         // If a game repeats a call, the server sends the same reply again, but doesn't carry the call out.
         if (!_executedCalls.Add(id)) return;
-        var (number, callingCareerId) = _serverConnection.GetSentCall(id);
+        var (sentNumber, callingCareerId) = _serverConnection.GetSentCall(id);
         if (callingCareerId.Length > 0 && callingCareerId != careerId)
             _errors.Add($"The game of one team has changed another team with {call.Function}");
+        if (sentNumber is not { } number) return;
         var key = (careerId, call.Function);
         if (_lastCalls.TryGetValue(key, out var last) && last.Number > number && last.Arguments != call.ArgumentJson)
             _errors.Add($"An older call of {call.Function} came last: {call.ArgumentJson} after {last.Arguments}");

@@ -27,6 +27,9 @@ public sealed partial class SimulatedPlayer
     /// <summary>Usually null, so that nothing gets in the player's way.</summary>
     private string? ChooseDisturbance(Random random)
     {
+        // Interrupts the game more often while a call is under way, because a change could then get lost.
+        if (Services.Current.BackendCallTracker.Open > 0 && random.Next(8) == 0)
+            return PickOne(random, "away 6", "away 6", "kill 1", "close 1");
         switch (random.Next(IsConnectionBad ? 60 : 140))
         {
             case < 4:

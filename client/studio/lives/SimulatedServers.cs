@@ -41,8 +41,10 @@ public sealed class SimulatedPlayerConnections(FaultyNetwork network)
 
     /// <summary>
     /// The calls of server functions by their IDs: how many were sent before, and the career whose game made the call.
+    /// The number is null if the game was closing. It then has no time to wait for replies,
+    /// so that on a bad connection, its last calls can overtake each other.
     /// </summary>
-    private readonly Dictionary<string, (int Number, string CareerId)> _sentCalls = [];
+    private readonly Dictionary<string, (int? Number, string CareerId)> _sentCalls = [];
 
     /// <summary>The career for which each game was loaded. One player can load several, one after the other.</summary>
     private readonly ConditionalWeakTable<Game, string> _careersByGame = [];
@@ -57,10 +59,10 @@ public sealed class SimulatedPlayerConnections(FaultyNetwork network)
         var careerId = Game.IsActive()
             ? _careersByGame.GetValue(Game.instance, _ => GameAccessForUI.Current.PlayerId)
             : "";
-        _sentCalls.TryAdd(id, (_sentCalls.Count, careerId));
+        _sentCalls.TryAdd(id, (World.Current.Quitting ? null : _sentCalls.Count, careerId));
     }
 
-    public (int Number, string CareerId) GetSentCall(string callId) => _sentCalls[callId];
+    public (int? Number, string CareerId) GetSentCall(string callId) => _sentCalls[callId];
 }
 
 /// <summary>
