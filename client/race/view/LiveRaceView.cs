@@ -401,11 +401,11 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
             if (tyres is { } compound) PendingOrders.SetPitTyres(compound);
             PendingOrders.fixCarCondition = shouldRepair;
             PendingOrders.targetFuelLaps = fuelLaps ?? Data.fuel.GetFuelLapsRemaining();
-            var session = Game.instance.sessionManager;
-            var isTooLateForThisLap = HasPassedPitEntry;
-            session.radioMessageManager.OnPitStopOrdered(car.carID, new NextPitStop(session.view, this).DistanceInLaps);
+            var isAlreadyComingIn = IsGoingToPit;
             PendingOrders.Order_PitVehicle();
-            if (isTooLateForThisLap) session.radioMessageManager.ReportLatePitCall(car.carID);
+            if (!isAlreadyComingIn)
+                Game.instance.sessionManager.radioMessageManager.OnPitStopOrdered(car.carID, LapProgress,
+                    isTooLateForThisLap: LapProgress >= MaxLapProgressForPitCall);
         }
 
         public void CancelPit()

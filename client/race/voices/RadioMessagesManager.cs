@@ -283,22 +283,20 @@ public sealed partial class RadioMessagesManager
             text ?? Localisation.Localise(ChooseText(source), mentionedDriver));
 
     /// <summary>
-    /// Reports that a car was called to the pits after it had already
-    /// passed the pit entry, so that it only stops on the next lap.
-    /// </summary>
-    public void ReportLatePitCall(int inCarID) => ShowMessage(Source.PitCallTooLate, inCarID);
-
-    /// <summary>
     /// Reports that a car can't follow a call to the pits, because the call reached the match server too late.
     /// </summary>
     public void ReportRefusedPitCall(int inCarID) => ShowMessage(Source.PitCallRefused, inCarID);
 
-    /// <summary>Call when the player has called a car to the pits.</summary>
-    /// <param name="inLapsToStop">The distance from the car to its pit stop, in laps.</param>
-    public void OnPitStopOrdered(int inCarID, float inLapsToStop)
+    /// <summary>
+    /// Call when the player has called a car to the pits. In an online race, the car may pass the pit entry
+    /// before the call arrives. <see cref="ReportDelayedPitOrder"/> reports that once it has happened.
+    /// </summary>
+    /// <param name="isTooLateForThisLap">Whether the car has already passed the pit entry on screen.</param>
+    public void OnPitStopOrdered(int inCarID, float inLapProgress, bool isTooLateForThisLap)
     {
-        mCars[inCarID].LapsToOrderedStop = inLapsToStop;
         mCars[inCarID].HasCancelledStop = false;
+        mCars[inCarID].LapsToOrderedStop = isTooLateForThisLap ? null : 1 - inLapProgress;
+        if (isTooLateForThisLap) ShowMessage(Source.PitCallTooLate, inCarID);
     }
 
     /// <summary>Call when the player has cancelled a car's pit stop.</summary>

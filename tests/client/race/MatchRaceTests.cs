@@ -550,6 +550,37 @@ public class MatchRaceTests
             (car.CompletedLaps, messages.Cast<RadioMessagesManager.Source?>().SingleOrDefault()));
     }
 
+    /// <summary>
+    /// Calls a car in about half a second before the pit entry, a little earlier each time. On the match
+    /// server, the car is further ahead than on screen, so it only makes some of these stops on the same lap.
+    /// </summary>
+    [Fact]
+    public void The_radio_reports_a_late_call_to_the_pits_only_if_the_car_stops_a_lap_later()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        Services.Current.ConfigureMatchServer = options => options with { LapCount = 16 };
+        run.StartCareerRace(GameModes.Exhibition);
+        var car = RaceTestFixture.View.GetPlayersCars().First();
+        var orders = car.DriverOrderReceiver!;
+        var isReportedLate = false;
+        RaceTestFixture.Session.radioMessageManager.OnNewRadioMessage += (carNumber, _, source, _) =>
+            isReportedLate |= carNumber == car.TeamCarIndex && source >= RadioMessagesManager.Source.PitCallTooLate;
+        var lateStopCount = 0;
+        for (var stop = 0; stop < 5; stop++)
+        {
+            var callProgress = orders.MaxLapProgressForPitCall - .013f - .003f * stop;
+            run.RunUntil(() => car.LapProgress > .1f && car.LapProgress < callProgress);
+            run.RunUntil(() => car.LapProgress >= callProgress);
+            var lap = car.CompletedLaps;
+            isReportedLate = false;
+            orders.Pit(global::TyreSet.Compound.Hard, false, null);
+            run.RunUntil(() => car.PitStopCount == stop + 1);
+            Assert.Equal(car.CompletedLaps > lap + 1, isReportedLate);
+            if (isReportedLate) lateStopCount++;
+        }
+        Assert.InRange(lateStopCount, 1, 4);
+    }
+
     [Fact]
     public void A_player_who_gives_up_a_race_while_offline_can_enter_a_new_race()
     {
