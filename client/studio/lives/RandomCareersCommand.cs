@@ -1,7 +1,7 @@
 using System.Diagnostics;
 
 /// <summary>
-/// Plays random careers, in which connections fail, and games and servers stop.
+/// Plays random careers of up to four players, in which connections fail, and games and servers stop.
 /// If something goes wrong, saves a short list of steps that leads to it.
 /// </summary>
 public sealed class RandomCareersCommand : ICommand
