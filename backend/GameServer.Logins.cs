@@ -32,8 +32,13 @@ public sealed partial class GameServer
             // player may meanwhile have decided to keep his account.
             foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now)))
                 PlayerRecord.Delete(session, player);
-            session.Execute("DELETE FROM replies WHERE at < $1",
-                DayAndWeekCalculator.ToMilliseconds(new DateTime(now) - StoredReplyLifetime));
+            // Keep each player's last reply for as long as his session can last: a game whose machine fell
+            // asleep before this reply arrived repeats the call when the machine wakes, maybe days later.
+            session.Execute("""
+                DELETE FROM replies WHERE at < $1 AND (at < $2 OR EXISTS
+                    (SELECT 1 FROM replies AS newer WHERE newer.player = replies.player AND newer.at > replies.at))
+                """, DayAndWeekCalculator.ToMilliseconds(new DateTime(now) - StoredReplyLifetime),
+                DayAndWeekCalculator.ToMilliseconds(new DateTime(now) - _options.SessionLifetime));
             return true;
         });
     }

@@ -372,10 +372,24 @@ public class StorageTests
         career.EditAccount(account => account.Parts.CarParts.Car1[0].reliability--);
         for (var i = 0; i < 1000; i++) CallWithId(server => server.Parts_SwapParts(new()), $"swap{i}");
         Assert.InRange(career.QueryNumber("SELECT sum(length(reply)) FROM replies"), 100_000, 600_000);
-        career.Clock.ShiftTime(TimeSpan.FromHours(2));
-        string? ticket = null;
-        career.Server.HandleRequest(new LoginRequest("another-device"), ref ticket);
+
+        // The last reply is kept longer: if the machine fell asleep before
+        // this reply arrived, the game repeats the purchase the next day.
+        career.Clock.ShiftTime(TimeSpan.FromMinutes(1));
+        var purchase = new PurchaseItemRequest("money_0_small", "PT", 10, CallId: "purchase");
+        var tokens = career.SendRequest(purchase).PT;
+        CleanUpAfter(TimeSpan.FromHours(10));
+        Assert.Equal(1, career.QueryNumber("SELECT count(*) FROM replies"));
+        Assert.Equal(tokens, career.SendRequest(purchase).PT);
+        CleanUpAfter(TimeSpan.FromDays(31));
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM replies"));
+
+        void CleanUpAfter(TimeSpan time)
+        {
+            career.Clock.ShiftTime(time);
+            string? ticket = null;
+            career.Server.HandleRequest(new LoginRequest("another-device"), ref ticket);
+        }
 
         void CallWithId(Action<IServerFunctions> function, string id) =>
             career.SendRequest(ServerRequestBuilder.FromCall(function).ToRequest(id));
