@@ -198,8 +198,11 @@ public sealed class BackendService : IDisposable
             }
             // When a game closes, it leaves before the replies to the player's last changes arrive. So carry out
             // the calls of a caller who has left, too, but only for a while, to keep abandoned calls from piling up.
+            // A waiting login is dropped at once, because it would end the session of the player's next game.
+            var isLogin = context.Request.Path == "/" + nameof(LoginRequest);
             using var abandonment = new CancellationTokenSource();
-            using var departure = context.RequestAborted.Register(() => abandonment.CancelAfter(Timeout));
+            using var departure = context.RequestAborted.Register(() =>
+                abandonment.CancelAfter(isLogin ? TimeSpan.Zero : Timeout));
             var (status, text, ticket) = await HandleRequest(context.Request, from, abandonment.Token);
             context.Response.StatusCode = status;
             context.Response.ContentType = "application/json";

@@ -314,6 +314,40 @@ public class BackendServiceTests
     }
 
     /// <summary>
+    /// A login ends the session of the player's previous game. If the service is busy for
+    /// long, a login of a game that has closed must not end the session of the next game.
+    /// </summary>
+    [Fact]
+    public async Task A_waiting_login_is_dropped_if_the_game_has_closed()
+    {
+        using var career = new TestCareer();
+        using var service = new BackendService(career.Server, 0);
+        using var otherGames = new BackendServiceClient(service.Address);
+        using var game = new BackendServiceClient(service.Address);
+        using var endTransactionSignal = new ManualResetEventSlim();
+        var longTransaction = Task.Run(() => career.Server.Storage.Transaction(session =>
+        {
+            session.LockPlayerRecord(career.Login.PlayerId);
+            session.Query("SELECT 1", row => 0);
+            return endTransactionSignal.Wait(TimeSpan.FromSeconds(20));
+        }), TestContext.Current.CancellationToken);
+        // These logins have to wait, and keep the service so busy that it doesn't begin with another one.
+        var busyLogins = Task.WhenAll(Enumerable.Range(0, Environment.ProcessorCount)
+            .Select(i => otherGames.Send(new LoginRequest("test-device", Run: $"{i}"), null)));
+        await Task.Delay(500, TestContext.Current.CancellationToken);
+        _ = game.Send(new LoginRequest("device-of-closed-game"), null);
+        // The service takes seconds to receive this login, because the others keep its threads busy.
+        await Task.Delay(4000, TestContext.Current.CancellationToken);
+        game.Dispose();
+        await Task.Delay(500, TestContext.Current.CancellationToken);
+        endTransactionSignal.Set();
+        await longTransaction;
+        await busyLogins;
+        Assert.Equal(BackendErrorCode.AccountNotFound,
+            (await otherGames.Send(new LoginRequest("device-of-closed-game", false), null)).Error?.Code);
+    }
+
+    /// <summary>
     /// A restarted game logs in again. If an earlier login, which may have been for another career, is
     /// answered after that, the game must not go on with its session, and so change the other career.
     /// </summary>
