@@ -48,7 +48,10 @@ public sealed class BackendServiceClient : IDisposable
                 HttpStatusCode.OK => new(AddHostToDownloadAddress(Json.Read<TReply>(text)), null,
                     response.Headers.TryGetValues("Session", out var values) ? values.First() : null),
                 HttpStatusCode.UnprocessableEntity => new(null, Json.Read<BackendError>(text)),
-                var status => Failed(BackendErrorCode.InvalidAPIEndpoint, $"The server answered {(int)status}."),
+                HttpStatusCode.BadRequest or HttpStatusCode.NotFound => Failed(BackendErrorCode.NotSupported,
+                    "The server can't read this request."),
+                // For instance 408, if the request arrived too slowly on a bad connection. It is worth sending again.
+                var status => Failed(BackendErrorCode.ServiceUnavailable, $"The server answered {(int)status}."),
             };
         }
         catch (HttpRequestException error) when (error.HttpRequestError == HttpRequestError.SecureConnectionError)

@@ -189,17 +189,17 @@ public static class PlayFabUtils
                     HandleReply(() => onError(error));
                 // While the game closes, there is no time to repeat a
                 // request, but each one that still waits is sent once.
-                else if (World.Current.Quitting || IsGivenUp(error))
+                else if (World.Current.Quitting || IsGivenUp())
                     HandleReply(static () => { });
                 else
-                    App.instance.Run(SendAgain(error));
+                    App.instance.Run(SendAgain());
             });
         }
 
-        IEnumerator<Wait> SendAgain(BackendError error)
+        IEnumerator<Wait> SendAgain()
         {
             yield return Wait.Seconds(RETRY_WAIT);
-            if (IsGivenUp(error))
+            if (IsGivenUp())
             {
                 HandleReply(static () => { });
                 yield break;
@@ -209,10 +209,8 @@ public static class PlayFabUtils
             Send();
         }
 
-        // After a restart, only changes are repeated. The new login waits for them, so
-        // a change that the service can't read is given up: it would block the login for ever.
-        bool IsGivenUp(BackendError error) => clearCount != State.ClearCount
-            || (game != State.Game && (!isChange || error.Code == BackendErrorCode.InvalidAPIEndpoint));
+        // After a restart, only changes are repeated.
+        bool IsGivenUp() => clearCount != State.ClearCount || (game != State.Game && !isChange);
 
         void HandleReply(Action callback)
         {

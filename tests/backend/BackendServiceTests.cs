@@ -348,6 +348,28 @@ public class BackendServiceTests
     }
 
     /// <summary>
+    /// A game sends a call again if it arrived too slowly. But a call that the service
+    /// can't read fails: if it was repeated for ever, all later changes would wait for it.
+    /// </summary>
+    [Theory]
+    [InlineData("404 Not Found", false)]
+    [InlineData("408 Request Timeout", true)]
+    [InlineData("502 Bad Gateway", true)]
+    public async Task Only_calls_that_the_service_can_read_are_worth_repeating(string status, bool isWorthRepeating)
+    {
+        using var listener = new TcpListener(IPAddress.Loopback, 0);
+        listener.Start();
+        using var game = new BackendServiceClient($"http://{listener.LocalEndpoint}/");
+        var callTask = game.Send(new GetServerTimeRequest(), null);
+        using var connection = await listener.AcceptTcpClientAsync(TestContext.Current.CancellationToken);
+        var stream = connection.GetStream();
+        await stream.ReadExactlyAsync(new byte[100], TestContext.Current.CancellationToken);
+        await stream.WriteAsync(Encoding.ASCII.GetBytes($"HTTP/1.1 {status}\r\nContent-Length: 0\r\n\r\n"),
+            TestContext.Current.CancellationToken);
+        Assert.Equal(isWorthRepeating, BackendErrorCode.IsTransient((await callTask).Error!.Code));
+    }
+
+    /// <summary>
     /// A restarted game logs in again. If an earlier login, which may have been for another career, is
     /// answered after that, the game must not go on with its session, and so change the other career.
     /// </summary>
