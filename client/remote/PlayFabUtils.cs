@@ -205,7 +205,8 @@ public static class PlayFabUtils
                 yield break;
             }
             Debug.Log($"Retrying request: {(request as ExecuteFunctionRequest)?.Function ?? request.GetType().Name}");
-            if (request is ExecuteFunctionRequest) State.mRequestTimeLogs.Enqueue(Clock.RealTime);
+            // After a restart, changes of the previous game don't count towards the new game's limit on requests.
+            if (request is ExecuteFunctionRequest && game == State.Game) State.mRequestTimeLogs.Enqueue(Clock.RealTime);
             Send();
         }
 

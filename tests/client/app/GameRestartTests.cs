@@ -35,7 +35,10 @@ public sealed class GameRestartTests : IDisposable
         Assert.DoesNotContain(sentRequests, request => request is LoginRequest);
         sentRequests.Clear();
         FaultyBackend.Repair();
+        var reconnectionTime = Engine.Clock.RealTime;
         game.WaitForHomeScreen();
+        // The failed attempts don't count towards the limit on requests, which would delay the start.
+        Assert.InRange(Engine.Clock.RealTime - reconnectionTime, 0, 5);
         Assert.True(Game.instance.userDataManager.hideTeamInfo);
         Assert.Equal([true, false, true, false, true, false, true, false, true],
             sentRequests.TakeWhile(request => request is not LoginRequest).OfType<ExecuteFunctionRequest>()
