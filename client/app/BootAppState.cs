@@ -114,9 +114,8 @@ public sealed class BootAppState : AppState
 
     public override void Update()
     {
-        // A login reports a lost connection itself, and the player can try again. But if
-        // changes from before a restart have to be sent first, the login hasn't begun yet.
-        if (Game.IsActive() || PlayFabUtils.IsLoginWaiting) NoInternetConnectionDialogBox.ShowIfOffline();
+        // Until the player is logged in, the login itself reports a lost connection, and he can try again.
+        if (Game.IsActive()) NoInternetConnectionDialogBox.ShowIfOffline();
         UpdateInterfaceLoading();
         AdvanceLoginStateWhenReady();
         UpdateAssetBundles();

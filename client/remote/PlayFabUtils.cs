@@ -126,25 +126,27 @@ public static class PlayFabUtils
         where TReply : class
     {
         TalkingToPlayfabDialogBox.ShowWhile(() => blocksInput);
-        // If the connection fails, repeat purchases. Each has an ID, so that the player pays only once. Also repeat
-        // new team names, because only the reply tells whether the team now has this name, and requests whose caller
-        // doesn't handle errors, because the player would otherwise see an error message at once.
+        // If the connection fails, repeat purchases. Each has an ID, so that the player pays only once. Also repeat new
+        // team names and links to a career, because only the reply tells which name the team has, or which career this
+        // machine opens. Requests whose caller doesn't handle errors are repeated, too, because the player would
+        // otherwise see an error message at once.
+        var shouldRetry = onError == null
+            || request is PurchaseItemRequest or UpdateDisplayNameRequest or LinkIdentityRequest;
+        var isChange = request is PurchaseItemRequest or UpdateDisplayNameRequest or UpdateContactEmailRequest
+            or LinkProfileRequest or LinkIdentityRequest or UnlinkIdentityRequest or ConfirmRecoveryKeyRequest;
         SendToBackend(request, IsInMenus, reply =>
-            {
-                blocksInput = false;
-                onReply(reply);
-            }, error =>
-            {
-                blocksInput = false;
-                (onError ?? OnErrorCallback)(error);
-            }, shouldRetry: request is PurchaseItemRequest or UpdateDisplayNameRequest || onError == null,
-            mustKeepOrder: request is PurchaseItemRequest or LinkProfileRequest or UpdateDisplayNameRequest
-                or UpdateContactEmailRequest or ConfirmRecoveryKeyRequest || IsAccessRequest(request));
+        {
+            blocksInput = false;
+            onReply(reply);
+        }, error =>
+        {
+            blocksInput = false;
+            (onError ?? OnErrorCallback)(error);
+        }, shouldRetry, mustKeepOrder: isChange || IsUselessWithoutReply(request));
     }
 
-    /// <summary>Whether the request is about access to a career, and not a change to it.</summary>
-    private static bool IsAccessRequest(object request) =>
-        request is LoginRequest or LinkIdentityRequest or UnlinkIdentityRequest or MakeRecoveryKeyRequest;
+    /// <summary>Whether the request needn't be sent any more once the game that made it has restarted.</summary>
+    private static bool IsUselessWithoutReply(object request) => request is LoginRequest or MakeRecoveryKeyRequest;
 
     private static void SendCloudScriptRequestToServer(CloudScriptCallRequest request, bool mustKeepOrder = true)
     {
@@ -162,7 +164,7 @@ public static class PlayFabUtils
     {
         var game = State.Game;
         var clearCount = State.ClearCount;
-        var isChange = mustKeepOrder && !IsAccessRequest(request);
+        var isChange = mustKeepOrder && !IsUselessWithoutReply(request);
         if (mustKeepOrder)
         {
             State.SequentialRequests.Enqueue((isChange, Start));
@@ -207,6 +209,8 @@ public static class PlayFabUtils
             Debug.Log($"Retrying request: {(request as ExecuteFunctionRequest)?.Function ?? request.GetType().Name}");
             // After a restart, changes of the previous game don't count towards the new game's limit on requests.
             if (request is ExecuteFunctionRequest && game == State.Game) State.mRequestTimeLogs.Enqueue(Clock.RealTime);
+            // Before a game has been loaded, nothing else tells the player that the connection is lost.
+            if (!Game.IsActive()) NoInternetConnectionDialogBox.ShowIfOffline();
             Send();
         }
 
@@ -309,9 +313,8 @@ public static class PlayFabUtils
     }
 
     /// <summary>
-    /// Call when the game restarts. The player's changes are still sent, before the new login, but their replies
-    /// are dropped. A waiting login or sign-out isn't sent any more: the backend would carry it out after the
-    /// changes, and this machine would then no longer belong to the career that the game shows.
+    /// Call when the game restarts. The player's changes are still sent, before the new
+    /// login, but their replies are dropped. An earlier login that still waits is dropped.
     /// </summary>
     public static void DetachRequestsFromGame()
     {
@@ -361,9 +364,6 @@ public static class PlayFabUtils
         State.mRequestQueueLowPriority.Clear();
         State.mRequestTimeLogs.Clear();
     }
-
-    /// <summary>Whether a login waits until the backend has answered the changes that were made before.</summary>
-    public static bool IsLoginWaiting => State.SequentialRequests.Any(next => !next.IsChange);
 
     // ---- Results ----
 

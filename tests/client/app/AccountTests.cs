@@ -112,6 +112,8 @@ public sealed class AccountTests : IDisposable
                 PressButton(game, loginScreen.continuePlayerButton);
                 Dialog<EnterRecoveryKeyDialogBox>().keyInputField.Text = typedKey;
                 if (expectedMessage == Texts.LoginFailed) FaultyBackend.Break();
+                // If the link between this machine and the career doesn't arrive, the game sends it again.
+                if (expectedMessage == "") LoseFirstLink();
                 PressButton(game, Dialog<EnterRecoveryKeyDialogBox>().continueButton!);
                 if (expectedMessage == "") continue;
                 RunUntil(game, Dialog<GenericConfirmationDialogBox>().IsActive);
@@ -127,6 +129,19 @@ public sealed class AccountTests : IDisposable
         foreach (var machine in (string[])["second", "third", "first"])
             using (StartWithService(machine, serviceAtNewAddress))
                 Assert.Equal($"{machine}: {player}", $"{machine}: {GameAccessForUI.Current.PlayerId}");
+
+        void LoseFirstLink()
+        {
+            var linkCount = 0;
+            FaultyBackend.Current.RequestSent += request =>
+            {
+                if (request is not Career.LinkIdentityRequest) return;
+                if (linkCount++ == 0)
+                    FaultyBackend.Break();
+                else
+                    FaultyBackend.Repair();
+            };
+        }
 
         bool IsTeamInfoHidden(string id) => server.RunAs(id, account => account.Player.GetFlag("HideTeamInfo"));
 
@@ -160,8 +175,13 @@ public sealed class AccountTests : IDisposable
         RunUntil(game, () => isExported);
     }
 
-    [Fact]
-    public void A_setting_that_was_changed_just_before_signing_out_is_saved()
+    /// <param name="isConnectionLost">
+    /// Whether the game only reaches the service again after the machine has slept and the game has restarted.
+    /// </param>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_setting_that_was_changed_just_before_signing_out_is_saved(bool isConnectionLost)
     {
         using var server = StartedGame.OpenServer(Path.Combine(_testFolder, "shared"));
         using var service = new Backend.BackendService(server, 0);
@@ -172,8 +192,14 @@ public sealed class AccountTests : IDisposable
         var hasRecoveryKey = false;
         PlayFabUtils.SendRequest(new Career.MakeRecoveryKeyRequest(), _ => hasRecoveryKey = true);
         RunUntil(game, () => hasRecoveryKey);
+        if (isConnectionLost) FaultyBackend.Break();
         for (var i = 1; i <= 10; i++) Game.instance.userDataManager.SetHideTeamInfo(i % 2 == 0);
         App.instance.playfabAccountManager.LogOutFacebookAccount();
+        if (isConnectionLost)
+        {
+            game.LetMachineSleepForMinutes(6);
+            FaultyBackend.Repair();
+        }
         RunUntil(game, () => GameAccessForUI.Current.PlayerId != player);
         Assert.True(server.RunAs(player, account => account.Player.GetFlag("HideTeamInfo")));
     }

@@ -74,21 +74,23 @@ public sealed class BackendCallTests : IDisposable
     }
 
     /// <summary>
-    /// The changes from before a restart are sent one after the other, and the new login waits for them. A sign-out
-    /// or login that still waited is dropped, because this machine must keep the career that the game shows.
+    /// The changes from before a restart are sent one after the other, and the new login waits for them.
+    /// This also holds for a sign-out: if it came later, the game would show a career that it can't open again.
     /// </summary>
     [Fact]
     public void A_restarted_game_first_sends_the_earlier_changes_in_order_and_then_logs_in()
     {
         var replyCount = 0;
         for (var i = 1; i <= 9; i++) CallFunction($"{i}", onDone: _ => replyCount++);
-        PlayFabUtils.SendRequest(new UnlinkIdentityRequest("this-machine"), _ => replyCount++);
+        PlayFabUtils.FlushQueuedRequests();
+        PlayFabUtils.SendRequest(new UnlinkIdentityRequest("sign-out"), _ => replyCount++);
         PlayFabUtils.SendRequest(new LoginRequest("another-career"), _ => replyCount++);
         PlayFabUtils.DetachRequestsFromGame();
         PlayFabUtils.SendRequest(new LoginRequest("this-machine"), _ => replyCount++);
         Assert.Equal(["1"], _backend.ReceivedCalls);
         RunSeconds(.3f);
-        Assert.Equal([.. Enumerable.Range(1, 9).Select(i => $"{i}"), "this-machine"], _backend.ReceivedCalls);
+        Assert.Equal([.. Enumerable.Range(1, 9).Select(i => $"{i}"), "sign-out", "this-machine"],
+            _backend.ReceivedCalls);
         Assert.Equal(1, replyCount);
     }
 
@@ -131,11 +133,14 @@ public sealed class BackendCallTests : IDisposable
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError)
             where TReply : class
         {
-            ReceivedCalls.Add((request as ExecuteFunctionRequest)?.Function
-                ?? ((LoginRequest)(object)request).DeviceId);
-            _pendingReplies.Enqueue(() => onReply(request is LoginRequest
-                ? (TReply)(object)new LoginReply()
-                : (TReply)(object)new FunctionReply { FunctionResult = "{}" }));
+            var (name, reply) = request switch
+            {
+                LoginRequest login => (login.DeviceId, (object)new LoginReply()),
+                UnlinkIdentityRequest signOut => (signOut.Identity, new EmptyReply()),
+                _ => (((ExecuteFunctionRequest)(object)request).Function, new FunctionReply { FunctionResult = "{}" }),
+            };
+            ReceivedCalls.Add(name);
+            _pendingReplies.Enqueue(() => onReply((TReply)reply));
         }
 
         public void Update()

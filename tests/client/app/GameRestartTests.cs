@@ -54,7 +54,7 @@ public sealed class GameRestartTests : IDisposable
         FaultyBackend.Break();
         Game.instance.userDataManager.SetHideTeamInfo(true);
         game.LetMachineSleepForMinutes(6);
-        Assert.True(game.World.RunUntil(() => PlayFabUtils.IsLoginWaiting, 900));
+        Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 900));
         FaultyBackend.Repair();
         game.Run.Restart();
         game.WaitForHomeScreen();
