@@ -36,6 +36,11 @@ public sealed class TwoPlayerScenarioTests : IDisposable
     public void The_server_reports_no_error_when_the_day_of_a_race_ends_while_players_wait() =>
         Play("home", "2: home", "race tournament", "day", "2: drive 17");
 
+    [Fact]
+    public void Choices_reach_the_right_team_in_order_if_the_machine_sleeps_while_another_team_is_opened() =>
+        Play("home", "account secure", "home", "post Uneven", "account hide 1", "account open 0", "away 6",
+            "post Good", "end");
+
     public void Dispose()
     {
         _players.Dispose();
