@@ -181,7 +181,10 @@ public sealed class ServerLeaderboards(GameServer server)
         return rows.Count > 1 && rows.Find(row => row.PlayerId == player) is { } ownEntry ? ownEntry.Position : -1;
     }
 
-    // ---- order: by score, players before computer teams; players with the same score share place and prize, and are listed by ID ----
+    // ---- order ----
+
+    // Entries are ordered by score. With the same score, players come before computer
+    // teams, share place and prize, and are listed by ID.
 
     private static int GetValue(IDatabaseSession session, string board, int version, string player) =>
         Value(session, board, version, player)().FirstOrDefault();

@@ -175,7 +175,7 @@ public sealed class StoreManager
             }, error =>
             {
                 mIsPurchasing = false;
-                // The price has probably changed, or the deal has ended. Load the store again to see what is for sale now.
+                // The price has probably changed, or the deal has ended. Load the store again to see the current offers.
                 if (error.Code is BackendErrorCode.WrongPrice or BackendErrorCode.ItemNotFound
                         or BackendErrorCode.InvalidRequest or BackendErrorCode.InsufficientFunds
                     && UIManager.InstanceExists)

@@ -201,8 +201,9 @@ public static class PostRaceRewards
             {
                 if ((RaceResultState)result.State != RaceResultState.HasResult)
                 {
-                    // If the player is still in a match, offer to take him back to it instead of letting him enter the next
-                    // race. The result of this match is still to come, and the result of the next race would replace it.
+                    // If the player is still in a match, offer to take him back to it instead of letting him enter the
+                    // next race. The result of this match is still to come, and the result of the next race would
+                    // replace it.
                     if (result.IsInMatch)
                         RaceQueueManager.OfferReturnToMatch();
                     else

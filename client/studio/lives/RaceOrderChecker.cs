@@ -27,10 +27,14 @@ public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork net
         /// </summary>
         public bool? ShouldPit;
 
-        /// <summary>Until then, the car may still make a stop that was cancelled. In seconds, like all times here.</summary>
+        /// <summary>
+        /// Until then, the car may still make a stop that was cancelled. In seconds, like all times here.
+        /// </summary>
         public double CancellationTime;
 
-        /// <summary>When the car began to differ from its orders or from the screen; null if it doesn't differ.</summary>
+        /// <summary>
+        /// When the car began to differ from its orders or from the screen; null if it doesn't differ.
+        /// </summary>
         public double? DifferenceStartTime;
     }
 

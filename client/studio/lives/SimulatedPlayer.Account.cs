@@ -15,7 +15,10 @@ public sealed partial class SimulatedPlayer
         public override bool IsOfferedAtFirstStart => IsDeviceUnknownToBackend;
     }
 
-    /// <summary>The recovery keys that the player has seen, oldest first, and the career that each should open.</summary>
+    /// <summary>
+    /// The recovery keys that the player has, and the career that each should open. The career's ID is empty for a
+    /// friend's team, which is the first in the list.
+    /// </summary>
     private readonly List<(string CareerId, string Key)> _shownKeys = [];
 
     /// <summary>
@@ -29,6 +32,7 @@ public sealed partial class SimulatedPlayer
     /// </summary>
     private readonly Dictionary<(string CareerId, string Function), (int Number, string Arguments)> _lastCalls = [];
 
+    /// <summary>The IDs of all calls that were carried out.</summary>
     private readonly HashSet<string> _executedCalls = [];
 
     private static string ShownCareerId => GameAccessForUI.Current.PlayerId;
@@ -106,7 +110,9 @@ public sealed partial class SimulatedPlayer
             300);
     }
 
-    /// <summary>Opens the account's section of the preferences, and presses the first of these buttons that is there.</summary>
+    /// <summary>
+    /// Opens the account's section of the preferences, and presses the first of these buttons that is there.
+    /// </summary>
     private bool PressInPreferences(Func<PreferencesScreen, Button[]> findButtons)
     {
         if (!OpenPage(UIScreenType.PreferencesScreen) || UI.currentScreen is not PreferencesScreen page) return false;

@@ -18,7 +18,9 @@ public readonly record struct RatedOffer(int Rating, OfferTerms Terms)
 {
     public List<int> ToList() => [Rating, Terms.CarQuality, Terms.Cost, Terms.Staff, Terms.Length];
 
-    /// <summary>Reads the list. Returns null if it contains no offer; an offer may lack the contract's length.</summary>
+    /// <summary>
+    /// Reads the list. Returns null if it contains no offer; an offer may lack the contract's length.
+    /// </summary>
     public static RatedOffer? FromList(IReadOnlyList<int> numbers) => numbers.Count < 4
         ? null
         : new(numbers[0], new(numbers[1], numbers[2], numbers[3],

@@ -96,7 +96,7 @@ public sealed class TwoGameInstances(TimeSpan startDelay = default) : IDisposabl
                         FrameDrivenClock.Start();
                         script(player);
                         Interlocked.Decrement(ref _runningGameCount);
-                        // Keeps running frames until the other game has finished, because the other game may need this one.
+                        // Keeps running frames until the other game has finished, because that game may need this one.
                         while (_runningGameCount > 0) player.RunFrame();
                     }
                     catch (Exception error)
