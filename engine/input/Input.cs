@@ -102,10 +102,11 @@ internal sealed class InputState(World world)
     private const float MinDragDistance = 8;
 
     /// <summary>
-    /// If a click brings up a different control at the same position, that control ignores clicks during
-    /// <see cref="SecondsUntilNewControlClickable"/>, because the player hasn't noticed it yet. A frame
-    /// that takes longer than <see cref="MaxFrameSeconds"/> only counts as that long, because the player
-    /// can't see the new control while the frame is being computed. Both times are in seconds.
+    /// If a click brings up a different control at the same position, or one appears there that
+    /// <see cref="Control.AppearsByItself"/>, it ignores clicks during <see cref="SecondsUntilNewControlClickable"/>,
+    /// because the player hasn't noticed it yet. A frame that takes longer than <see cref="MaxFrameSeconds"/> only
+    /// counts as that long, because the player can't see the new control while the frame is being computed. Both times
+    /// are in seconds.
     /// </summary>
     private const float SecondsUntilNewControlClickable = .25f, MaxFrameSeconds = .05f;
 
@@ -117,8 +118,13 @@ internal sealed class InputState(World world)
     private double _pressStartTime;
     private PointerTarget? _clickedTarget;
     private Vector2 _clickPosition;
-    private float _secondsSinceClick = SecondsUntilNewControlClickable;
+    private double _clickTime = -SecondsUntilNewControlClickable;
     private bool _isDragging;
+
+    /// <summary>
+    /// The seconds since the start. A long frame counts as <see cref="MaxFrameSeconds"/>.
+    /// </summary>
+    public double VisibleTime { get; private set; }
 
     public readonly HashSet<Key> Keys = [], NewlyPressedKeys = [];
     public Vector2 Position = new(-1), DragDistance;
@@ -164,7 +170,7 @@ internal sealed class InputState(World world)
         TapPosition = null;
         WasPointerPressed = WasPointerReleased = Back = false;
         NewlyPressedKeys.Clear();
-        _secondsSinceClick += Math.Min(world.Clock.RealDelta, MaxFrameSeconds);
+        VisibleTime += Math.Min(world.Clock.RealDelta, MaxFrameSeconds);
         while (_events.TryDequeue(out var next)) HandleEvent(next);
         UpdateHover();
     }
@@ -292,13 +298,11 @@ internal sealed class InputState(World world)
         _pressedNode = world.Canvases.FindTouchedNode(point);
         IsPressOnInterface = _pressedNode != null;
         var hit = FindOwnOrAncestorTarget(_pressedNode, static target => target.AcceptsClicks);
-        // If the first half of a double click has brought up another control at the same
-        // place, ignore the second half: it could buy or delete something by accident.
-        _pressedTarget =
-            hit == _clickedTarget || _secondsSinceClick >= SecondsUntilNewControlClickable
-            || !IsSamePosition(_clickPosition, point)
-                ? hit
-                : null;
+        // Ignore the click if it was meant for what was here a moment ago: the second half of a double click, or a
+        // click just as a question opens by itself, could buy, delete or answer something by accident.
+        var isUnnoticed = hit != _clickedTarget && (IsRecentAndHere(_clickTime, _clickPosition)
+            || (hit is Control { AppearsByItself: true } shown && IsRecentAndHere(shown.AppearanceTime, shown.PointerPositionAtAppearance)));
+        _pressedTarget = isUnnoticed ? null : hit;
         if (FocusedControl != null && FocusedControl != hit) SetFocus(null);
         var pointerEvent = At(point);
         _pressedTarget?.OnPointerDown(pointerEvent);
@@ -306,6 +310,9 @@ internal sealed class InputState(World world)
         // If the list under the pointer is still scrolling after a swipe, stop it.
         if (FindOwnOrAncestorTarget(_pressedNode, static target => target.AcceptsDrags) is ScrollView view)
             view.StopMovement();
+
+        bool IsRecentAndHere(double time, Vector2 position) =>
+            VisibleTime - time < SecondsUntilNewControlClickable && IsSamePosition(position, point);
     }
 
     private void Release(Vector2 point)
@@ -333,7 +340,7 @@ internal sealed class InputState(World world)
             return;
         _clickedTarget = pressedTarget;
         _clickPosition = point;
-        _secondsSinceClick = 0;
+        _clickTime = VisibleTime;
         pressedTarget.OnPointerClick(pointerEvent);
     }
 

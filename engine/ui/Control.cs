@@ -1,3 +1,5 @@
+using System.Numerics;
+
 namespace Engine;
 
 /// <summary>
@@ -98,6 +100,18 @@ public abstract class Control : PointerTarget
 
     public ControlVisualState VisualState { get; }
 
+    /// <summary>
+    /// Whether the control can appear while the player is about to click something else in its place, such as
+    /// the answers to a question that opens during a race. It then ignores clicks for a moment.
+    /// </summary>
+    public bool AppearsByItself { get; set; }
+
+    /// <summary>When the control was last shown, as <see cref="InputState.VisibleTime"/>.</summary>
+    internal double AppearanceTime { get; private set; }
+
+    /// <summary>Where the pointer was when the control was last shown, in screen pixels.</summary>
+    internal Vector2 PointerPositionAtAppearance { get; private set; }
+
     protected Control() => VisualState = new ControlVisualState(this);
 
     /// <summary>
@@ -146,6 +160,8 @@ public abstract class Control : PointerTarget
     {
         UpdateDisabledLook();
         VisualState.SkipTransitionsThisFrame();
+        AppearanceTime = World.Current.Input.VisibleTime;
+        PointerPositionAtAppearance = World.Current.Input.Position;
     }
 
     protected internal override void OnDeactivate()

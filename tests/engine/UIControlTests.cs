@@ -254,6 +254,22 @@ public class UIControlTests : IDisposable
     }
 
     [Fact]
+    public void A_click_does_not_answer_a_question_that_has_just_appeared_under_the_pointer()
+    {
+        _world.MovePointer(50, 50);
+        _world.RunFrame();
+        var answerCount = 0;
+        var answer = AddControl<Button>(CreateScreen(), 0, 0, 100, 100);
+        answer.AppearsByItself = true;
+        answer.Clicked.Add(() => answerCount++);
+        _world.Click(50, 50);
+        Assert.Equal(0, answerCount);
+        _world.RunFrames(10);
+        _world.Click(50, 50);
+        Assert.Equal(1, answerCount);
+    }
+
+    [Fact]
     public void Typed_text_goes_into_the_focused_field_within_its_limits()
     {
         var field = AddControl<TextInput>(CreateScreen(), 0, 0, 200, 48);

@@ -63,7 +63,8 @@ public static partial class GameInvariants
             yield return Compare($"{name}'s energy mode", car.EnergyMode, own.ERSController.mode);
             yield return Compare($"{name}'s attack mode", car.AttackMode, own.attackModeController.mode);
             yield return Compare($"{name}'s boost", car.FanBoostMode, own.fanBoostController.mode);
-            yield return Compare($"{name}'s stops", car.PitStopCount, own.timer.stops);
+            // A player who has left the race and returned only knows each car's last stop until the results arrive.
+            yield return Compare($"{name}'s first stop", car.PitStopCount > 0, own.timer.stops > 0);
             yield return Compare($"{name}'s laps", car.CompletedLaps, own.timer.lap);
             if (car.Laps is [.., var lap] && lap.Number <= own.timer.lap)
                 yield return Compare($"time of {name}'s lap {lap.Number}", lap.Time,

@@ -176,6 +176,8 @@ public class UISessionDriverWidget : UIElement
             {
                 row.Button(out dilemmaIgnoreButton, Texts.CancelStop).Height(44).Grow();
                 row.MainButton(out dilemmaActionButton, Texts.ChooseTyres, "pit").Height(44).Grow();
+                dilemmaIgnoreButton.AppearsByItself = true;
+                dilemmaActionButton.AppearsByItself = true;
             }, 12).AlongBottom(44, 12, 12, 12);
         }, "Dilemma").Height(128);
         column.Add(out traitsPanel);
