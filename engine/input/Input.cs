@@ -298,11 +298,12 @@ internal sealed class InputState(World world)
         _pressedNode = world.Canvases.FindTouchedNode(point);
         IsPressOnInterface = _pressedNode != null;
         var hit = FindOwnOrAncestorTarget(_pressedNode, static target => target.AcceptsClicks);
-        // Ignore the click if it was meant for what was here a moment ago: the second half of a double click, or a
-        // click just as a question opens by itself, could buy, delete or answer something by accident.
-        var isUnnoticed = hit != _clickedTarget && (IsRecentAndHere(_clickTime, _clickPosition)
-            || (hit is Control { AppearsByItself: true } shown && IsRecentAndHere(shown.AppearanceTime, shown.PointerPositionAtAppearance)));
-        _pressedTarget = isUnnoticed ? null : hit;
+        // Ignore a click that was meant for what was here a moment ago: the second half of a double click, or a click
+        // just as a question opens by itself. It could buy, delete or answer something by accident.
+        var isSecondHalfOfDoubleClick = hit != _clickedTarget && IsRecentAndHere(_clickTime, _clickPosition);
+        var hasJustAppeared = hit is Control { AppearsByItself: true } control
+            && IsRecentAndHere(control.AppearanceTime, control.PointerPositionAtAppearance);
+        _pressedTarget = isSecondHalfOfDoubleClick || hasJustAppeared ? null : hit;
         if (FocusedControl != null && FocusedControl != hit) SetFocus(null);
         var pointerEvent = At(point);
         _pressedTarget?.OnPointerDown(pointerEvent);

@@ -129,7 +129,8 @@ public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork net
         // Allows the stop for which the computer has called the car, or which the player has cancelled too
         // late. While the computer drives, the player's own call may also still be on its way.
         var isCallUnderway =
-            MultiplayerClient.instance.network.orders.GetMostRecentEntry(MultiplayerOrder.Group.Pit, car.Number) != null;
+            MultiplayerClient.instance.network.orders.GetMostRecentEntry(MultiplayerOrder.Group.Pit, car.Number)
+            != null;
         if (isDrivenByComputer || ordered.MaxStopCount == null || _now < ordered.CancellationTime)
             ordered.MaxStopCount = isStopping || isCallUnderway ? stopCount + 1 : stopCount;
         if (isDrivenByComputer) ordered.Orders = null;
@@ -155,7 +156,8 @@ public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork net
             return
                 $"{car.LastName} {(car.IsGoingToPit ? "seems to come in, and doesn't" : "comes in, and nobody says so")}";
         if (ordered.ShouldPit is { } shouldPit && shouldPit != simulatedCar.strategy.IsGoingToPit())
-            return $"{car.LastName} {(shouldPit ? "was called in, and drives on" : "was told to stay out, and comes in")}";
+            return
+                $"{car.LastName} {(shouldPit ? "was called in, and drives on" : "was told to stay out, and comes in")}";
         if (ordered.Orders is not { } orders) return null;
         // A car that is short of fuel or energy chooses these modes itself.
         if (car.IsEngineModeLocked) orders = orders with { Engine = actual.Engine };
