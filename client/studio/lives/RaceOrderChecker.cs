@@ -92,7 +92,7 @@ public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork net
     /// <param name="now">The servers' time in seconds.</param>
     public void Update(string careerId, double now)
     {
-        // After a longer break, the game was closed or asleep, and the computer has decided.
+        // After a longer break, the game was asleep, and the computer has decided.
         if (now - _now > MaxUpdateIntervalSeconds) _cars = [new(), new()];
         _careerId = careerId;
         _now = now;
@@ -104,6 +104,8 @@ public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork net
         _matchId = match.RaceSettingsAndTeams.Id;
         if (_radio != Game.instance.sessionManager.radioMessageManager)
         {
+            // The game has been restarted, and has forgotten some orders.
+            _cars = [new(), new()];
             _radio = Game.instance.sessionManager.radioMessageManager;
             _radio.OnNewRadioMessage += OnRadioMessage;
         }
