@@ -44,12 +44,11 @@ public sealed partial class SimulatedPlayer : IDisposable
     public SimulatedPlayer(SimulatedServers service, string folder, int seed, IReadOnlyList<SimulatedPlayer> players)
     {
         _players = players;
-        var number = players.Count;
+        _playerNumber = players.Count;
         _service = service;
         _gameProfilesFolder = folder;
-        _seed = seed + number;
-        _playerNumber = number;
-        _serverConnection = service.GetPlayerConnections(number);
+        _seed = seed + _playerNumber;
+        _serverConnection = service.GetPlayerConnections(_playerNumber);
         _orderChecker = new(_service, _serverConnection.Network);
         _serverConnection.CareerMayHaveChanged += CheckCall;
         Start();
