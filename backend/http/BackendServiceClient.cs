@@ -42,7 +42,9 @@ public sealed class BackendServiceClient : IDisposable
             };
             if (ticket != null) message.Headers.Add("Session", ticket);
             using var response = await _client.SendAsync(message).ConfigureAwait(false);
-            var text = await response.Content.ReadAsStringAsync().ConfigureAwait(false);
+            // The service writes UTF-8. ReadAsStringAsync would throw an exception if the reply
+            // is the error page of a proxy in a character set that .NET doesn't know.
+            var text = Encoding.UTF8.GetString(await response.Content.ReadAsByteArrayAsync().ConfigureAwait(false));
             return response.StatusCode switch
             {
                 HttpStatusCode.OK => new(AddHostToDownloadAddress(Json.Read<TReply>(text)), null,

@@ -350,11 +350,13 @@ public class BackendServiceTests
     /// <summary>
     /// A game sends a call again if it arrived too slowly. But a call that the service
     /// can't read fails: if it was repeated for ever, all later changes would wait for it.
+    /// The reply may also be the error page of a proxy, in any character set.
     /// </summary>
     [Theory]
     [InlineData("404 Not Found", false)]
     [InlineData("408 Request Timeout", true)]
     [InlineData("502 Bad Gateway", true)]
+    [InlineData("200 OK", true)]
     public async Task Only_calls_that_the_service_can_read_are_worth_repeating(string status, bool isWorthRepeating)
     {
         using var listener = new TcpListener(IPAddress.Loopback, 0);
@@ -364,8 +366,9 @@ public class BackendServiceTests
         using var connection = await listener.AcceptTcpClientAsync(TestContext.Current.CancellationToken);
         var stream = connection.GetStream();
         await stream.ReadExactlyAsync(new byte[100], TestContext.Current.CancellationToken);
-        await stream.WriteAsync(Encoding.ASCII.GetBytes($"HTTP/1.1 {status}\r\nContent-Length: 0\r\n\r\n"),
-            TestContext.Current.CancellationToken);
+        var reply = $"HTTP/1.1 {status}\r\nContent-Type: text/html; charset=windows-1252\r\n"
+            + "Content-Length: 5\r\n\r\nError";
+        await stream.WriteAsync(Encoding.ASCII.GetBytes(reply), TestContext.Current.CancellationToken);
         Assert.Equal(isWorthRepeating, BackendErrorCode.IsTransient((await callTask).Error!.Code));
     }
 
