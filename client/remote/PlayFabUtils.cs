@@ -301,9 +301,9 @@ public static class PlayFabUtils
     }
 
     /// <summary>
-    /// Sends the remaining requests when the game closes. Call in every frame until it returns true. If there has been
-    /// no reply for a second, there is no time left to wait for replies. One request is then sent in each frame:
-    /// sent all at once, a later change could overtake an earlier one.
+    /// Sends the remaining requests when the game closes. Call in every frame until it returns true. After a second,
+    /// there is no time left to wait for replies. One request is then sent in each frame: sent all at once, a later
+    /// change could overtake an earlier one.
     /// </summary>
     /// <returns>Whether all replies have arrived.</returns>
     public static bool SendRemainingRequests()
