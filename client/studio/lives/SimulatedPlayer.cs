@@ -67,8 +67,13 @@ public sealed partial class SimulatedPlayer : IDisposable
         && UI is { isReady: true, currentScreen: not null, dialogBoxManager: not null };
     private static IReadOnlyList<UIDialogBox> Dialogs =>
         UIManager.InstanceExists && UI.dialogBoxManager is { } dialogs ? dialogs.openDialogs : [];
+
+    /// <summary>
+    /// Null while no game is loaded. Checks that first, because
+    /// <see cref="Game.IsActiveAndComplete"/> would log a warning in every frame.
+    /// </summary>
     private static EGameState? State =>
-        Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState
+        Game.IsActive() && Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState
             ? Game.instance.stateManager.currentState?.type
             : null;
 

@@ -25,31 +25,28 @@ public static partial class GameInvariants
             : null;
 
     /// <summary>
-    /// Turns a check of a friends' room into an invariant that is only checked between races. Also skips the
-    /// check while the player is returning to his room, and until the match server knows that he has left a race.
+    /// Checks a friends' room, but only between races. Also skips the check while the player is
+    /// returning to his room, and until the match server knows that he has left a race.
     /// </summary>
-    private static Func<InvariantChecker, string?> CreateCheckBetweenRaces(FriendsRoomCheck check) => _ =>
+    private static string? CheckBetweenRaces(FriendsRoomCheck check) =>
         LocationOnMatchServer is { } location && Game.instance.stateManager.IsInState(EGameState.Frontend)
         && Open<FriendsLobbyReconnectDialogBox>() == null
         && !PlayWithFriends.instance.lobbyManager.dataManager.mIsLeavingRace
             ? check(location, PlayWithFriends.instance)
             : null;
 
+    private static Func<InvariantChecker, string?> CreateCheckBetweenRaces(FriendsRoomCheck check) =>
+        _ => CheckBetweenRaces(check);
+
     /// <summary>
     /// Finds a difference between what the player sees of his friends' room and what the match server knows. Such
     /// a difference may last for some seconds.
     /// </summary>
-    public static string? FindRoomFault()
-    {
-        if (LocationOnMatchServer is not { } location || !Game.instance.stateManager.IsInState(EGameState.Frontend)
-            || Open<FriendsLobbyReconnectDialogBox>() != null
-            || PlayWithFriends.instance.lobbyManager.dataManager.mIsLeavingRace)
-            return null;
-        return FindRoomMismatchWithServer(location, PlayWithFriends.instance)
-            ?? FindWronglyOpenLobbyScreen(location, PlayWithFriends.instance)
-            ?? FindDepartedPlayer(location)
-            ?? FindMemberOutsideRace(location, PlayWithFriends.instance);
-    }
+    public static string? FindRoomFault() => CheckBetweenRaces(static (location, playWithFriends) =>
+        FindRoomMismatchWithServer(location, playWithFriends)
+        ?? FindWronglyOpenLobbyScreen(location, playWithFriends)
+        ?? FindDepartedPlayer(location)
+        ?? FindMemberOutsideRace(location, playWithFriends));
 
     private static string? FindRoomMismatchWithServer(PlayerLocation location, PlayWithFriends playWithFriends)
     {
