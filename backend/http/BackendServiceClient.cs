@@ -1,4 +1,5 @@
 using System.Net;
+using System.Security.Authentication;
 using System.Text;
 using Career;
 using VLTShared;
@@ -56,7 +57,9 @@ public sealed class BackendServiceClient : IDisposable
                 var status => Failed(BackendErrorCode.ServiceUnavailable, $"The server answered {(int)status}."),
             };
         }
-        catch (HttpRequestException error) when (error.HttpRequestError == HttpRequestError.SecureConnectionError)
+        // The certificate is wrong. If the connection merely breaks while it is being encrypted, for instance
+        // because the service stops, HttpClient reports a secure connection error, too, but with another cause.
+        catch (HttpRequestException error) when (error.InnerException is AuthenticationException)
         {
             return Failed(BackendErrorCode.WrongServer,
                 "The server at this address isn't the one you were invited to.");

@@ -372,6 +372,17 @@ public class BackendServiceTests
         Assert.Equal(isWorthRepeating, BackendErrorCode.IsTransient((await callTask).Error!.Code));
     }
 
+    [Fact]
+    public async Task A_call_is_worth_repeating_if_the_connection_breaks_while_it_is_being_encrypted()
+    {
+        using var listener = new TcpListener(IPAddress.Loopback, 0);
+        listener.Start();
+        using var game = new BackendServiceClient($"https://{listener.LocalEndpoint}/#{new string('A', 64)}");
+        var callTask = game.Send(new GetServerTimeRequest(), null);
+        (await listener.AcceptTcpClientAsync(TestContext.Current.CancellationToken)).Dispose();
+        Assert.True(BackendErrorCode.IsTransient((await callTask).Error!.Code));
+    }
+
     /// <summary>
     /// A restarted game logs in again. If an earlier login, which may have been for another career, is
     /// answered after that, the game must not go on with its session, and so change the other career.
