@@ -126,14 +126,13 @@ public static class PlayFabUtils
         where TReply : class
     {
         TalkingToPlayfabDialogBox.ShowWhile(() => blocksInput);
-        // If the connection fails, repeat purchases. Each has an ID, so that the player pays only once. Also repeat new
-        // team names and links to a career, because only the reply tells which name the team has, or which career this
-        // machine opens. Requests whose caller doesn't handle errors are repeated, too, because the player would
-        // otherwise see an error message at once.
-        var shouldRetry = onError == null
-            || request is PurchaseItemRequest or UpdateDisplayNameRequest or LinkIdentityRequest;
         var isChange = request is PurchaseItemRequest or UpdateDisplayNameRequest or UpdateContactEmailRequest
             or LinkProfileRequest or LinkIdentityRequest or UnlinkIdentityRequest or ConfirmRecoveryKeyRequest;
+        // If the connection fails, repeat each change, because only the reply tells whether the backend has carried it
+        // out. Purchases have an ID, so that the player pays only once; for the others, a repetition changes nothing.
+        // Requests whose caller doesn't handle errors are repeated, too, because the player would otherwise see an
+        // error message at once.
+        var shouldRetry = isChange || onError == null;
         SendToBackend(request, IsInMenus, reply =>
         {
             blocksInput = false;

@@ -175,6 +175,23 @@ public sealed class AccountTests : IDisposable
         RunUntil(game, () => isExported);
     }
 
+    /// <summary>
+    /// If the game gave up, it would offer to make the player visible, as if he were hidden already.
+    /// </summary>
+    [Fact]
+    public void A_player_who_hides_from_others_is_hidden_even_if_the_first_request_is_lost()
+    {
+        using var game = new StartedGame(_testFolder).WaitForHomeScreen();
+        Game.instance.userDataManager.isProfileShownToOthers = true;
+        FaultyBackend.Break();
+        Services.Current.PreferencesScreenModel.ToggleFacebookLogin();
+        game.World.RunFrames(10);
+        FaultyBackend.Repair();
+        game.World.RunFrames(90);
+        Assert.False(Game.instance.userDataManager.isProfileShownToOthers);
+        Assert.False(Dialog<FacebookDialogBox>().IsActive());
+    }
+
     /// <param name="isConnectionLost">
     /// Whether the game only reaches the service again after the machine has slept and the game has restarted.
     /// </param>
