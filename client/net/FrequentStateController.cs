@@ -446,7 +446,10 @@ public class FrequentStateController : NetworkStateController
             GetState(networkStates[
                 WasMovedToGarage(updateIndex) && !mAreCarCoordinatesGuessed ? updateIndex - 1 : updateIndex]);
         if (inVehicle is RacingVehicle racing) racing.mStandingsPosition = state.standingsPosition;
-        inVehicle.vehicleData.UpdateStrategyStatus(now.serverTime, (SessionStrategy.Status)state.currentStrategyState);
+        // A guessed state only repeats the strategy from before the gap. The player may have changed it since.
+        if (!now.isGuess)
+            inVehicle.vehicleData.UpdateStrategyStatus(now.serverTime,
+                (SessionStrategy.Status)state.currentStrategyState);
         inVehicle.vehicleData.SetCurrentBehaviour((AIBehaviourStateManager.Behaviour)state.currentBehaviour);
         inVehicle.speed = stateAtShownPosition.speed;
     }

@@ -581,6 +581,38 @@ public class MatchRaceTests
         Assert.InRange(lateStopCount, 1, 4);
     }
 
+    /// <summary>
+    /// The player cancels pit stops long before the pit entry. Each time, all packets are
+    /// lost for two seconds soon after the match server has confirmed the cancellation.
+    /// </summary>
+    [Fact]
+    public void An_interruption_does_not_bring_back_a_cancelled_pit_stop()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var framesWithoutConnection = 0;
+        run.UseFaultyNetwork(8, network =>
+        {
+            network.LossShare = framesWithoutConnection-- > 0 ? 1 : 0;
+            network.DelaySeconds = 0;
+        });
+        run.StartCareerRace(GameModes.Exhibition);
+        var car = RaceTestFixture.View.GetPlayersCars().First();
+        for (var framesUntilInterruption = 1; framesUntilInterruption <= 6; framesUntilInterruption++)
+        {
+            run.RunUntil(() => car.CompletedLaps > 0 && car.LapProgress is > .02f and < .4f);
+            car.DriverOrderReceiver!.Pit(global::TyreSet.Compound.Hard, false, null);
+            var frame = 0;
+            run.RunUntil(() => ++frame == 50);
+            car.DriverOrderReceiver.CancelPit();
+            run.RunUntil(() =>
+            {
+                if (++frame == 50 + framesUntilInterruption) framesWithoutConnection = 70;
+                Assert.False(car.IsGoingToPit);
+                return frame == 200;
+            });
+        }
+    }
+
     [Fact]
     public void A_player_who_gives_up_a_race_while_offline_can_enter_a_new_race()
     {
