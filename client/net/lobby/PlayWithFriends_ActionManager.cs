@@ -27,6 +27,10 @@ public sealed class PlayWithFriends_ActionManager
         raceDetailsAction, lobbyOptionsAction, banAction, kickAction, leaveAction, startRaceAction, readyAction
     ];
 
+    /// <summary>Whether the host has changed something in the room, and the server hasn't confirmed it yet.</summary>
+    public bool hasUnconfirmedHostChange => raceDetailsAction.IsAwaitingReply || lobbyOptionsAction.IsAwaitingReply
+        || kickAction.IsAwaitingReply || banAction.IsAwaitingReply;
+
     public void Stop()
     {
         foreach (var action in Actions) action.Stop();
@@ -68,6 +72,7 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
             timeoutMaxTimeSec = maxAttempts > 0 ? (maxAttempts + 1) * intervalSeconds : 0,
             sendMessageHandler = type =>
             {
+                if (!CanBeSent) return false;
                 foreach (var body in CreateMessages()) Network.SendMessage(type, NetworkMessage.FromBody(body));
                 return true;
             },
@@ -76,6 +81,9 @@ public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
                 : TryFinishOnReply(packet),
         });
     }
+
+    /// <summary>Whether the request can be sent now. If not, it waits.</summary>
+    protected virtual bool CanBeSent => true;
 
     /// <summary>
     /// Creates the messages to send. Called for each attempt, so that the player's latest choice is sent.
@@ -274,6 +282,13 @@ public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, Pl
         MessageType.GROUP_response_StartRace, maxAttempts: 5)
 {
     public void Start() => SubmitTeamAndSendRequest();
+
+    /// <summary>
+    /// Once the race is about to start, the server ignores changes. So the request waits until
+    /// the host's latest ones have arrived. Otherwise, the room could start another race.
+    /// </summary>
+    protected override bool CanBeSent => !LobbyManager.actionManager.hasUnconfirmedHostChange;
+
     protected override IEnumerable<object> CreateMessages() => [new ORDStartRaceGroup { groupID = GroupID }];
 
     /// <summary>

@@ -376,6 +376,34 @@ public class FriendsRaceTests
     }
 
     /// <summary>
+    /// The host chooses another race and starts it at once, but the first message with his choice is lost.
+    /// </summary>
+    [Fact]
+    public void The_host_starts_the_race_that_he_has_chosen_even_if_the_server_hears_of_it_late()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var playerId = MultiplayerClient.instance.data.mPlayfabPlayerID;
+        // Members may race without friends.
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(playerId,
+            account => Backend.RewardFunctions.GiveVipMembership(account, "viptoken_infinite", "ZC", null));
+        OpenLobby(run);
+        run.RunUntil(() => !Lobby.actionManager.raceDetailsAction.IsRunning);
+        var chosenCircuit = Lobby.GetRaceDetails().circuitName == 7 ? 8 : 7;
+        var server = Services.Current.EmbeddedMatchServer!;
+        var network = MultiplayerClient.instance.network;
+
+        network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
+        Lobby.SetRaceDetails(new VLTShared.PWFRaceDetails().Setup(false, chosenCircuit, 0, 1, 1));
+        run.RunFrame();
+        network.SetTarget(server.Address);
+        Lobby.StartRace();
+        run.RunUntil(() => server.MessageRouter.GetPlayerLocation(playerId).Race != null, 30 * 30);
+        Assert.Equal(chosenCircuit,
+            server.MessageRouter.GetPlayerLocation(playerId).Race!.RaceSettingsAndTeams.Criteria.Lobby!.Details
+                .circuitName);
+    }
+
+    /// <summary>
     /// The host changes the lobby's options twice on a slow connection, and the second change is lost. The server's
     /// replies to the first one, which the game has sent several times, must not keep it from repeating the second.
     /// </summary>
