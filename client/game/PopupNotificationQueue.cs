@@ -214,7 +214,7 @@ public sealed class PopupNotificationQueue
             case NotificationType.DriversRemoved when RemovedDrivers.CompensationAmount > 0:
                 Show<DriverCompensationDialogBox>(pay => pay.Show());
                 break;
-            case NotificationType.Dilemma:
+            case NotificationType.Dilemma when Game.instance.userDataManager.dilemmaManager.HasUnansweredDilemma:
                 Game.instance.userDataManager.dilemmaManager.ShowDilemma();
                 break;
             case NotificationType.News:

@@ -25,6 +25,10 @@ public sealed class DilemmaManager
     }
 
     public bool ShouldShowDilemma() => mData.Races < 1;
+
+    /// <summary>Whether the question that was open at the start of the game is still unanswered.</summary>
+    public bool HasUnansweredDilemma => mData.HasDilemma;
+
     public void SetDilemmaRaces(int races) => mData.Races = races;
 
     /// <param name="onComplete">Called when the question has been answered.</param>

@@ -35,6 +35,32 @@ public class StartupNotificationTests : InterfaceTest
     }
 
     [Fact]
+    public void A_question_from_the_last_session_is_not_asked_again_if_the_player_has_already_answered_it()
+    {
+        Run.SampleAccount.EditAccountInBackend(account =>
+        {
+            account.Dilemmas.Races = 0;
+            new Backend.DilemmaFunctions(account).Dilemmas_GetDilemma();
+        });
+        OpenScreen(UIScreenType.CalendarScreen);
+        var login = Game.instance.player.loginData;
+        login.OnLogin();
+        Assert.True(RunUntil(() => login.isReady));
+        var dilemmas = Game.instance.userDataManager.dilemmaManager;
+        dilemmas.OnTitleDataLoaded();
+        dilemmas.ShowDilemma();
+        Assert.True(RunUntil(Dialogs.GetDialog<DilemmaDialogBox>()!.IsActive));
+        var isAnswered = false;
+        dilemmas.SelectDilemmaOutcome(0, null, () => isAnswered = true, false);
+        Assert.True(RunUntil(() => isAnswered));
+
+        // The backend refuses to ask an answered question, and the player would read that something isn't possible.
+        Queue.ShowSpecificNotification(Notification.Dilemma);
+        RunSeconds(1);
+        Assert.False(Dialogs.GetDialog<GenericConfirmationDialogBox>()!.IsActive());
+    }
+
+    [Fact]
     public void News_about_one_career_is_not_shown_to_another_on_the_same_machine()
     {
         var game = Game.instance;
