@@ -373,7 +373,11 @@ public sealed partial class GameServer
     }
 
     /// <summary>How many players have sent a request in the last few minutes.</summary>
+    /// <remarks>
+    /// The empty text in the query keeps SQLite from reading the sessions player by player. It would
+    /// then read them all, and players who left long ago would slow down every login.
+    /// </remarks>
     public static int CountOnlinePlayers(IDatabaseSession session, DateTime now) =>
-        session.Query("SELECT count(DISTINCT player) FROM sessions WHERE used > $1", row => row.GetInt32(0),
+        session.Query("SELECT count(DISTINCT player || '') FROM sessions WHERE used > $1", row => row.GetInt32(0),
             DayAndWeekCalculator.ToMilliseconds(now - 2 * LoginSessionUpdateInterval))[0];
 }

@@ -245,11 +245,12 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     /// <remarks>
     /// Reads at most one online player more than the list contains. That
-    /// is enough to find one who isn't in the list, if there is any.
+    /// is enough to find one who isn't in the list, if there is any. For the
+    /// empty text in the query, see <see cref="GameServer.CountOnlinePlayers"/>.
     /// </remarks>
     public bool IsAnyPlayerOnlineExcept(IReadOnlyCollection<string> players) => server.Storage.Transaction(session =>
         session.Query(
-                "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0),
+                "SELECT DISTINCT player || '' FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0),
                 DayAndWeekCalculator.ToMilliseconds(server.Clock.UtcNow - OnlinePlayerTimeout), players.Count + 1)
             .Exists(player => !players.Contains(player)));
 
