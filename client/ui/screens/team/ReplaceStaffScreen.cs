@@ -223,7 +223,7 @@ public class UIReplacementDriver : UIElement
                 tags.Tag(out joinsOrLeavesLabel, "", Theme.NeutralBackgroundColour).FitToContent(true, false);
                 tags.Tag(out driver.carNumber, "", Theme.NeutralBackgroundColour).FitToContent(true, false);
             }).At(24, 20, 300, 26);
-            head.LargeText(out driver.overall).At(24, 50, 140, 84);
+            head.LargeText(out driver.overall).At(24, 50, 96, 84).ShrinkToFit(56);
             head.Title(out ratingDifference).At(128, 62, 120, 40);
             head.Name(out driver.rarity).At(128, 102, 180, 22);
             head.Title(out driver.lastName).At(24, 134, 350, 44).ShrinkToFit(24);
