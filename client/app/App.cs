@@ -193,7 +193,7 @@ public sealed class App : Component
                 return;
             }
         }
-        else if (Game.IsActive() && Game.IsActiveAndComplete())
+        else if (Game.IsLoaded)
             Game.instance.raceQueueManager?.CheckIfPlayerShouldBeRemovedFromQueue();
 
         mProcessPlayfabQueue = true;

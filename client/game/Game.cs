@@ -60,6 +60,12 @@ public sealed partial class Game
 
     public static bool IsActive() => Services.HasCurrent && Services.Current.Game != null;
 
+    /// <summary>
+    /// The same as <see cref="IsActiveAndComplete"/>, but without a warning while no game is
+    /// loaded. For code that runs in every frame, even while the game starts or restarts.
+    /// </summary>
+    public static bool IsLoaded => IsActive() && IsActiveAndComplete();
+
     public static bool IsActiveAndComplete()
     {
         if (!IsActive())

@@ -15,7 +15,7 @@ public sealed class LiveGameAccessForUI : GameAccessForUI
     private static MultiplayerData Player => MultiplayerClient.instance.data;
 
     public override bool IsActive => Running != null;
-    public override bool IsComplete => Game.IsActive() && Game.IsActiveAndComplete();
+    public override bool IsComplete => Game.IsLoaded;
     public override bool IsPlaying => App.IsActive() && App.instance.stateManager?.currentState is PlayingAppState;
     public override EGameState State => Running?.stateManager?.mCurrentState?.type ?? EGameState.Null;
 

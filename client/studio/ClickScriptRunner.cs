@@ -452,7 +452,7 @@ public sealed class ClickScriptRunner(
         var clock = Services.Current.Clock;
         var notifications = App.instance.notifications;
         var day = DayAndWeekCalculator.DayIndex(clock.UtcNow);
-        if (target == "work" && Game.IsActiveAndComplete())
+        if (target == "work" && Game.IsLoaded)
         {
             StartFactoryProject();
             notifications.PlanReminders();
@@ -635,7 +635,7 @@ public sealed class ClickScriptRunner(
         var (frame, framesWithoutMessage) = (0, 0);
         return world.RunUntil(() =>
         {
-            if (!Game.IsActiveAndComplete() || UIManager.instance.currentScreen is not { } screen
+            if (!Game.IsLoaded || UIManager.instance.currentScreen is not { } screen
                 || screen is TitleLoadingScreen)
                 framesWithoutMessage = 0;
             else if (UIManager.instance.dialogBoxManager?.openDialogs is not { Count: > 0 })

@@ -96,8 +96,7 @@ public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork net
         if (now - _now > MaxUpdateIntervalSeconds) _cars = [new(), new()];
         _careerId = careerId;
         _now = now;
-        if (!Game.IsActive() || !Game.IsActiveAndComplete() || RaceHudUtility.Race is not { } race
-            || Match is not { } match
+        if (!Game.IsLoaded || RaceHudUtility.Race is not { } race || Match is not { } match
             || Game.instance.stateManager.currentState?.type != EGameState.MultiplayerRaceState
             || match.RaceSettingsAndTeams.Id != Game.instance.sessionManager.GetMatchUniqueIDString())
             return;

@@ -72,7 +72,7 @@ public sealed partial class SimulatedPlayer
                 break;
             case "hide":
                 // Changes his mind several times. On a bad connection, all these choices wait to be sent.
-                for (var choice = number; choice < number + 7 && Game.IsActiveAndComplete(); choice++)
+                for (var choice = number; choice < number + 7 && Game.IsLoaded; choice++)
                 {
                     Game.instance.userDataManager.SetHideTeamInfo(choice % 2 == 0);
                     World.RunFrames(3);

@@ -68,14 +68,10 @@ public sealed partial class SimulatedPlayer : IDisposable
     private static IReadOnlyList<UIDialogBox> Dialogs =>
         UIManager.InstanceExists && UI.dialogBoxManager is { } dialogs ? dialogs.openDialogs : [];
 
-    /// <summary>
-    /// Null while no game is loaded. Checks that first, because
-    /// <see cref="Game.IsActiveAndComplete"/> would log a warning in every frame.
-    /// </summary>
-    private static EGameState? State =>
-        Game.IsActive() && Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState
-            ? Game.instance.stateManager.currentState?.type
-            : null;
+    /// <summary>Null while no game is loaded.</summary>
+    private static EGameState? State => Game.IsLoaded && App.instance.stateManager.currentState is PlayingAppState
+        ? Game.instance.stateManager.currentState?.type
+        : null;
 
     public string ScreenDescription =>
         $"{(IsReady ? $"{UI.currentScreenName} {InvariantChecker.GetDialogNames(Dialogs)}" : "")} {App.instance.stateManager.currentStateType} {State}";

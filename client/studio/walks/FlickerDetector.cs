@@ -106,7 +106,7 @@ public sealed class FlickerDetector
     {
         if (RaceHudUtility.Race is { } race)
             return $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}";
-        if (!Game.IsActiveAndComplete()) return "";
+        if (!Game.IsLoaded) return "";
         var isAnyBalanceAnimating =
             Array.Exists(Services.Current.DisplayedBalances, static animatedBalance => animatedBalance.IsAnimating);
         var openRaces = Enum.GetValues<GameModes>()

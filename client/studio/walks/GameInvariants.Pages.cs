@@ -42,7 +42,7 @@ public static partial class GameInvariants
             ? $"{SameAfterRefreshRule}: {ui.currentScreenName} {newItem} wasn't there"
             : null;
 
-        bool IsPageReadyForCheck() => Game.IsActiveAndComplete()
+        bool IsPageReadyForCheck() => Game.IsLoaded
             && ui is { isChangingScreen: false, isScreenFadeActive: false }
             && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0
             && !FaultyBackend.Current.IsFaulty

@@ -20,7 +20,7 @@ public static partial class GameInvariants
     private delegate string? FriendsRoomCheck(PlayerLocation location, PlayWithFriends playWithFriends);
 
     private static PlayerLocation? LocationOnMatchServer =>
-        Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState
+        Game.IsLoaded && App.instance.stateManager.currentState is PlayingAppState
             ? FaultyBackend.MatchServerHub?.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID)
             : null;
 

@@ -62,7 +62,7 @@ public static partial class GameInvariants
 
     private static IReadOnlyList<UIDialogBox> Dialogs => UIManager.instance.dialogBoxManager.openDialogs;
 
-    private static bool IsBetweenRaces => Game.IsActiveAndComplete()
+    private static bool IsBetweenRaces => Game.IsLoaded
         && App.instance.stateManager.currentState is PlayingAppState
         && Game.instance.stateManager.IsInState(EGameState.Frontend);
 
@@ -76,7 +76,7 @@ public static partial class GameInvariants
     private static string? FindLeftOverDialog(InvariantChecker checker)
     {
         if (checker.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null
-            || !Game.IsActiveAndComplete())
+            || !Game.IsLoaded)
             return null;
         return Dialogs.FirstOrDefault(IsLeftOver) is { } leftOverDialog
             ? $"{leftOverDialog.GetType().Name} came along from {checker.Page?.GetType().Name}"
@@ -157,7 +157,7 @@ public static partial class GameInvariants
     {
         // Skips the call that creates a new applicant, because the player can only see his name after this call. In all
         // other calls, the player has to have seen the name of the driver, car or other item before he could choose it.
-        if (!Game.IsActiveAndComplete() || request is not ExecuteFunctionRequest call
+        if (!Game.IsLoaded || request is not ExecuteFunctionRequest call
             || call.Function.StartsWith(nameof(IEngineerHiringFunctions.Engineer_FillApplicantSlot)))
             yield break;
         using var arguments = JsonDocument.Parse(call.ArgumentJson);
@@ -209,7 +209,7 @@ public static partial class GameInvariants
 
     /// <summary>Reads the player's record in the backend; null while he has no career there.</summary>
     private static T? ReadBackend<T>(Func<ServerFunctionCall, T> readValue) =>
-        Game.IsActiveAndComplete() && MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } player
+        Game.IsLoaded && MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } player
             ? FaultyBackend.Server.RunAs(player, readValue)
             : default;
 

@@ -32,7 +32,7 @@ public sealed class GamePageRandomInputTest : RandomInputTest
         // player returns to it, and a restart on a bad connection fails most easily.
         if (FaultyBackend.Current.IsFaulty && random.Next(12) is < 4 and var randomNumber)
             return randomNumber == 0 ? "away 10" : "line good";
-        if (!Game.IsActiveAndComplete() || UIManager.instance is not { isReady: true, currentScreen: not null })
+        if (!Game.IsLoaded || UIManager.instance is not { isReady: true, currentScreen: not null })
         {
             if (FaultyBackend.Current.IsFaulty && random.Next(4) == 0) return ChooseConnectionFault(random);
             // Answers a dialog if one is open, because the game's start may need an answer before it can go on.

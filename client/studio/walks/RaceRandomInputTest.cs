@@ -24,7 +24,7 @@ public sealed class RaceRandomInputTest : RandomInputTest
 
     public override string? Next(World world, RandomPresser randomControlChooser)
     {
-        if (!Game.IsActiveAndComplete()) return null;
+        if (!Game.IsLoaded) return null;
         // Stop this test on the pages after a tutorial race, because only the tutorial can open the next page.
         if (_isTutorialRace
             && UIManager.instance.currentScreen is HomeScreen or TutorialPodiumScreen or TutorialChooseCarScreen)

@@ -21,7 +21,7 @@ public class NextRaceScreen : UIScreen
     {
         if (Game.IsActive() && circuitDetails.circuit == null)
             circuitDetails.Setup(Game.instance.player.playerChampionshipData.GetCurrentRace());
-        if (Game.IsActive() && Game.IsActiveAndComplete() && circuitDetails.circuit is { } circuit)
+        if (Game.IsLoaded && circuitDetails.circuit is { } circuit)
         {
             map.Show(circuit.CircuitEnum, true);
             AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.NextLocation_Animation);
