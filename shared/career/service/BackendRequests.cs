@@ -314,13 +314,6 @@ public sealed class CatalogItem
     public string ItemId = "", ItemClass = "", DisplayName = "", Description = "", CustomData = "";
     public Dictionary<string, uint> VirtualCurrencyPrices = [];
     public List<string> Tags = [];
-    public CatalogBundle? Bundle;
-}
-
-public sealed class CatalogBundle
-{
-    public List<string> BundledItems = [];
-    public Dictionary<string, uint> BundledVirtualCurrencies = [];
 }
 
 public sealed record GetStoreItemsRequest(string StoreId) : BackendRequest<StoreReply>;
