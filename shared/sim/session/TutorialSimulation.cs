@@ -5,9 +5,10 @@ namespace VLTShared;
 public enum SimulationState { None, BootUp, DesignData, SetupData, Race, EndRace }
 
 /// <summary>
-/// Runs one race on the caller's thread. Call <see cref="Create"/>, <see cref="SetupDesignData"/>,
-/// <see cref="SetupSimulationConfig"/> and <see cref="StartRace"/>, then <see cref="UpdateSimulation"/>
-/// with the real time that has passed. The race is stored in the thread's current <see cref="SimContext"/>.
+/// Runs one race on the caller's thread: any race, not only those of the tutorial. Call <see cref="Create"/>,
+/// <see cref="SetupDesignData"/>, <see cref="SetupSimulationConfig"/> and <see cref="StartRace"/>, then
+/// <see cref="UpdateSimulation"/> with the real time that has passed. The race is stored in the thread's
+/// current <see cref="SimContext"/>.
 /// </summary>
 public class TutorialSimulation
 {
