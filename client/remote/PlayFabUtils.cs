@@ -141,29 +141,33 @@ public static class PlayFabUtils
         {
             blocksInput = false;
             (onError ?? OnErrorCallback)(error);
-        }, shouldRetry, mustKeepOrder: isChange || IsUselessWithoutReply(request));
+        }, shouldRetry, isChange);
     }
 
     /// <summary>Whether the request needn't be sent any more once the game that made it has restarted.</summary>
     private static bool IsUselessWithoutReply(object request) => request is LoginRequest or MakeRecoveryKeyRequest;
 
-    private static void SendCloudScriptRequestToServer(CloudScriptCallRequest request, bool mustKeepOrder = true)
+    private static void SendCloudScriptRequestToServer(CloudScriptCallRequest request, bool isChange = true)
     {
         State.mRequestTimeLogs.Enqueue(Clock.RealTime);
         SendToBackend(new ExecuteFunctionRequest(request.function, request.argument, request.Id), request.IsFromMenus,
             reply => request.callback?.Invoke(reply), error => request.errorCallback?.Invoke(error),
             shouldRetry: !App.IsActive() || App.instance.clientVersionManager?.versionData is not
-                { PlayfabRetries: false }, mustKeepOrder);
+                { PlayfabRetries: false }, isChange);
     }
 
     /// <param name="shouldRetry">Whether to repeat the request while the backend is busy or can't be reached.</param>
+    /// <param name="isChange">
+    /// Whether the request changes something at the backend. It is then sent after the reply
+    /// to the previous change, and before the next login, even if the game restarts meanwhile.
+    /// </param>
     private static void SendToBackend<TReply>(BackendRequest<TReply> request, bool isFromMenus,
-        Action<TReply> onReply, Action<BackendError> onError, bool shouldRetry, bool mustKeepOrder)
+        Action<TReply> onReply, Action<BackendError> onError, bool shouldRetry, bool isChange)
         where TReply : class
     {
         var game = State.Game;
         var clearCount = State.ClearCount;
-        var isChange = mustKeepOrder && !IsUselessWithoutReply(request);
+        var mustKeepOrder = isChange || IsUselessWithoutReply(request);
         if (mustKeepOrder)
         {
             State.SequentialRequests.Enqueue((isChange, Start));
