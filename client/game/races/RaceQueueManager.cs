@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>
 /// The queue for the next race. Races start at fixed times, and a player who has paid
 /// the entry fee waits for the start here. Five seconds before it, a countdown appears.
@@ -18,8 +16,7 @@ public sealed partial class RaceQueueManager
 
     private static GameModes Mode => MultiplayerClient.instance.data.mGameMode;
     private static UIManager? UI => UIManager.InstanceExists ? UIManager.instance : null;
-    private static UINavigationBars? NavigationBars =>
-        UI?.navigationBars is { isReady: true } readyNavigationBars ? readyNavigationBars : null;
+    private static UITopBar? TopBar => UI?.navigationBars is { isReady: true } bars ? bars.frontendTopBar : null;
 
     public bool isInQueue { get; private set; }
 
@@ -101,7 +98,7 @@ public sealed partial class RaceQueueManager
     public void AddToQueue()
     {
         isInQueue = true;
-        NavigationBars?.frontendTopBar.ShowRaceCountdown();
+        TopBar?.ShowRaceCountdown();
         ScheduleRaceCountdown();
         SetTournamentNotifyTime(DateTime.MinValue);
     }
@@ -130,24 +127,11 @@ public sealed partial class RaceQueueManager
         if (isInQueue) MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
         isInQueue = false;
         mIsShowingCountdownDialog = false;
-        if (UI is not { } ui || isQuitting) return;
-        NavigationBars?.frontendTopBar.HideRaceCountdown();
-        if (ui.dialogBoxManager is not { isReady: true } dialogManager) return;
+        if (isQuitting) return;
+        TopBar?.HideRaceCountdown();
+        if (UI?.dialogBoxManager is not { isReady: true } dialogManager) return;
         dialogManager.TryGetCachedDialog<RaceStartDialogBox>()?.Hide();
-        // Don't mention a refund when a free race is cancelled, because the player has paid no fee.
-        var wasFreeRace = paidFee?.IsFree() == true;
-        if (wasFreeRace && refundReason is Texts.EarlierFeeReturned or Texts.RaceLost)
-            refundReason = Texts.RaceBrokenOff;
-        if ((wasFreeRace && refundReason == Texts.RaceFeeReturned)
-            || dialogManager.GetDialog<GenericConfirmationDialogBox>() is not { } dialog)
-            GetRaceRefund();
-        else
-        {
-            var reason = refundReason;
-            dialog.Show(null, "", GetRaceRefund, Texts.Ok, reason, Texts.RaceCancelledTitle);
-            dialog.OnDismissed = () => QueueRefundNotification(reason);
-        }
-        refundReason = Texts.RaceFeeReturned;
+        ExplainRefund();
     }
 
     public void CheckIfPlayerShouldBeRemovedFromQueue()
@@ -172,7 +156,7 @@ public sealed partial class RaceQueueManager
             next = EGameState.LocalSimMatchmakingState;
         }
         Game.instance.stateManager.SetState(next);
-        NavigationBars?.frontendTopBar.HideRaceCountdown();
+        TopBar?.HideRaceCountdown();
         isInQueue = false;
         mIsShowingCountdownDialog = false;
     }
@@ -203,11 +187,11 @@ public sealed partial class RaceQueueManager
         if (state == notifyState) return;
         notifyState = state;
         EnterTournamentRaceIfDue();
-        if (state == TournamentNotifyState.NotSet && !isInQueue) NavigationBars?.frontendTopBar.HideRaceCountdown();
+        if (state == TournamentNotifyState.NotSet && !isInQueue) TopBar?.HideRaceCountdown();
         if (state == TournamentNotifyState.Set)
         {
             MultiplayerClient.instance.data.SetGameMode(GameModes.Tournament);
-            NavigationBars?.frontendTopBar.ShowRaceCountdownNotReady();
+            TopBar?.ShowRaceCountdownNotReady();
         }
         OnMastersTournamentNotifyStateChanged?.Invoke(state);
     }
@@ -226,22 +210,7 @@ public sealed partial class RaceQueueManager
     {
         EmbeddedMatchServer.Open();
         EnterRaceQueue(GameModes.Tournament);
-        if (UI is { } ui)
-        {
-            // Close the tournament calendar and the page for creating a lobby. In a lobby,
-            // the player couldn't drive the race that he has entered.
-            if (ui.IsScreenOpen(UIScreenType.MastersCalendarScreen) || ui.IsScreenOpen(UIScreenType.CreateLobbyScreen))
-            {
-                ui.dialogBoxManager.CloseAll();
-                ui.OnBackButton();
-            }
-            else if (ui.currentScreen is StoreScreen or MastersStoreScreen or LiveryStoreScreen)
-            {
-                ui.RefreshCurrentPage();
-                GameAccessForUI.Current.SetPurchasesDisabledWarningVisible(ui.currentScreen.navBarSettings
-                    .showPurchaseDisabledWarning);
-            }
-        }
+        MastersEventScreen.UpdatePageAfterAutomaticEntry();
         OnMastersTournamentAutoJoined?.Invoke();
     }
 }

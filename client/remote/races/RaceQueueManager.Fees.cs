@@ -6,7 +6,7 @@ public sealed partial class RaceQueueManager : IGroupLeaveActionHandler
     private Action? mOnRaceFeePaidAction, mOnLobbyLeft;
 
     /// <summary>The reason that is shown to the player with his next refund.</summary>
-    public string refundReason { get; private set; } = Texts.RaceFeeReturned;
+    private string mRefundReason = Texts.RaceFeeReturned;
 
     /// <summary>The fee for the race that the team entered last; null once it was refunded.</summary>
     public PaidFee? paidFee { get; set; }
@@ -103,6 +103,25 @@ public sealed partial class RaceQueueManager : IGroupLeaveActionHandler
 
     // ---- Refunds ----
 
+    /// <summary>Tells the player why there is no race, and refunds his fee as soon as he has read it.</summary>
+    private void ExplainRefund()
+    {
+        // Don't mention a refund when a free race is cancelled, because the player has paid no fee.
+        var wasFreeRace = paidFee?.IsFree() == true;
+        if (wasFreeRace && mRefundReason is Texts.EarlierFeeReturned or Texts.RaceLost)
+            mRefundReason = Texts.RaceBrokenOff;
+        if ((wasFreeRace && mRefundReason == Texts.RaceFeeReturned)
+            || UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>() is not { } dialog)
+            GetRaceRefund();
+        else
+        {
+            var reason = mRefundReason;
+            dialog.Show(null, "", GetRaceRefund, Texts.Ok, reason, Texts.RaceCancelledTitle);
+            dialog.OnDismissed = () => QueueRefundNotification(reason);
+        }
+        mRefundReason = Texts.RaceFeeReturned;
+    }
+
     public void GetRaceRefund()
     {
         if (isInQueue) return;
@@ -128,7 +147,7 @@ public sealed partial class RaceQueueManager : IGroupLeaveActionHandler
     /// </summary>
     public void QueueRefundNotification(string reason)
     {
-        refundReason = reason;
+        mRefundReason = reason;
         Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
     }
 }

@@ -226,6 +226,29 @@ public class MastersEventScreen : UIScreen
         });
     }
 
+    /// <summary>
+    /// Call when the game has entered a race of the tournament by itself. The player may be on any page at the time.
+    /// </summary>
+    public static void UpdatePageAfterAutomaticEntry()
+    {
+        if (!UIManager.InstanceExists) return;
+        var ui = UIManager.instance;
+        // Close the tournament calendar and the page for creating a lobby. In a lobby,
+        // the player couldn't drive the race that he has entered.
+        if (ui.IsScreenOpen(UIScreenType.MastersCalendarScreen) || ui.IsScreenOpen(UIScreenType.CreateLobbyScreen))
+        {
+            ui.dialogBoxManager.CloseAll();
+            ui.OnBackButton();
+        }
+        // Nothing can be bought while the player waits for a race.
+        else if (ui.currentScreen is StoreScreen or MastersStoreScreen or LiveryStoreScreen)
+        {
+            ui.RefreshCurrentPage();
+            GameAccessForUI.Current.SetPurchasesDisabledWarningVisible(ui.currentScreen.navBarSettings
+                .showPurchaseDisabledWarning);
+        }
+    }
+
     private void OnCancelQueuedRaceButton()
     {
         if (IsQueued) Queue.RemoveFromQueue(false);
