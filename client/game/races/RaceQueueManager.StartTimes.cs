@@ -24,18 +24,22 @@ public sealed partial class RaceQueueManager
     public TimeSpan GetMastersTournamentCountdownSeconds() => mNextMastersTournamentTime - Now;
 
     /// <summary>The time until the next race of this game mode starts.</summary>
-    public TimeSpan GetTimeToNextStart(GameModes mode) => mode switch
+    public TimeSpan GetTimeToNextStart(GameModes mode) => (GetNextStart(mode) ?? mNextExhibitionTime) - Now;
+
+    /// <summary>When the next race of this game mode starts; null if its races don't start at fixed times.</summary>
+    private DateTime? GetNextStart(GameModes mode) => mode switch
     {
-        GameModes.Championship => GetCalendarCountdownSeconds(),
-        GameModes.Event => GetRaceEventCountdownSeconds(),
-        GameModes.Tournament => GetMastersTournamentCountdownSeconds(),
-        _ => GetExhibitionCountdownSeconds(),
+        GameModes.Championship => mNextChampionshipTime,
+        GameModes.Exhibition => mNextExhibitionTime,
+        GameModes.Event => mNextEventRaceTime,
+        GameModes.Tournament => mNextMastersTournamentTime,
+        _ => null,
     };
 
-    private static DateTime GetNextStartTime(int seconds, out int slot)
+    private static DateTime CalculateNextStart(int raceIntervalSeconds, out int slot)
     {
         (var start, slot) =
-            DayAndWeekCalculator.GetNextTimeSlot(ServerTime.GetCurrentServerTime(), Math.Max(1, seconds));
+            DayAndWeekCalculator.GetNextTimeSlot(ServerTime.GetCurrentServerTime(), Math.Max(1, raceIntervalSeconds));
         return ServerTime.GetCorrectedLocalTimeOffset(start);
     }
 
@@ -43,14 +47,14 @@ public sealed partial class RaceQueueManager
     {
         if (Game.instance.player?.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship)
             return;
-        mNextChampionshipTime = GetNextStartTime(championship.WaitTime, out var slot);
+        mNextChampionshipTime = CalculateNextStart(championship.WaitTime, out var slot);
         mScheduledRaceIndex = slot % championship.Races.Count;
     }
 
     private void UpdateSeriesData()
     {
         if (Game.instance.player?.playerChampionshipData?.currentSeries is { } series)
-            mNextExhibitionTime = GetNextStartTime(series.WaitTime, out _);
+            mNextExhibitionTime = CalculateNextStart(series.WaitTime, out _);
     }
 
     /// <summary>Whether there is an event with races now, not one that is only announced or already over.</summary>
@@ -62,7 +66,7 @@ public sealed partial class RaceQueueManager
         mHasEventData = HasEventRaces;
         if (!mHasEventData) return;
         var data = Game.instance.eventManager.GetEventChampionshipData()!;
-        mNextEventRaceTime = GetNextStartTime(data.waitTime, out var slot);
+        mNextEventRaceTime = CalculateNextStart(data.waitTime, out var slot);
         nextEventRaceIndex = slot % data.raceCount;
     }
 
@@ -70,7 +74,7 @@ public sealed partial class RaceQueueManager
     {
         var balance = Game.instance.titleDataManager.balanceDataTable;
         var raceIntervalSeconds = Math.Max(1, balance.tournamentWaitTime);
-        mNextMastersTournamentTime = GetNextStartTime(raceIntervalSeconds, out _);
+        mNextMastersTournamentTime = CalculateNextStart(raceIntervalSeconds, out _);
 
         // Skip start times close to the daily reset, because no tournament race may last beyond it.
         var tick = TitleDataManager.GetNextDailyTickTime();

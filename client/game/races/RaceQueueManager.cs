@@ -105,20 +105,10 @@ public sealed partial class RaceQueueManager
 
     private void ScheduleRaceCountdown()
     {
-        DateTime? slot = Mode switch
-        {
-            GameModes.Championship => mNextChampionshipTime,
-            GameModes.Exhibition => mNextExhibitionTime,
-            GameModes.Event => mNextEventRaceTime,
-            GameModes.Tournament => mNextMastersTournamentTime,
-            _ => null,
-        };
-        if (slot is { } time)
-        {
-            mRaceTime = time;
-            mShowCountdownTime = time - CountdownDuration;
-            mIsShowingCountdownDialog = false;
-        }
+        if (GetNextStart(Mode) is not { } start) return;
+        mRaceTime = start;
+        mShowCountdownTime = start - CountdownDuration;
+        mIsShowingCountdownDialog = false;
     }
 
     public void RemoveFromQueue(bool isQuitting)
