@@ -83,8 +83,7 @@ public static class HapticManager
     public static VibrationRequest AdjustVibrationForPlayerPrefs(VibrationRequest inVibration)
     {
         var level = inVibration;
-        switch ((VibrationPreference)Preferences.GetInt(PreferencesScreen.vibrationPreference,
-            (int)VibrationPreference.Medium))
+        switch (PreferencesScreen.vibrationPreference.Value)
         {
             case VibrationPreference.Off:
                 return VibrationRequest.None;

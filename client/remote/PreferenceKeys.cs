@@ -1,4 +1,7 @@
-/// <summary>The keys of all settings and other values that are stored on this machine.</summary>
+/// <summary>
+/// The keys of the values that are stored on this machine, except for those
+/// of settings that are declared as a <see cref="Preference{T}" />.
+/// </summary>
 public static class PreferenceKeys
 {
     public const string ShowLoginButtons = "SHOW_LOGIN_BUTTONS",
@@ -6,12 +9,7 @@ public static class PreferenceKeys
         Language = "Language",
         HasSelectedLanguage = "SelectedLanguage";
 
-    public const string Music = "MusicPreference",
-        Sfx = "SfxPreference",
-        AutoManageERS = "AutoManageERSPreference",
-        AutoOpenRadioMessages = "AutoOpenRadioMessagesPreference",
-        VibrationLevel = "VibrationLevel",
-        GraphicsQuality = "GraphicsQualitySetting",
+    public const string GraphicsQuality = "GraphicsQualitySetting",
         CarsAsIconsOrModels = "ShowCarVisualMode",
         PlayerLivery = "PlayerLiveryCachePref";
 
@@ -45,11 +43,7 @@ public static class PreferenceKeys
         UsageEventsInstallationId = "UsageSource",
         UsageDataDeletionRequests = "UsageForget";
 
-    public const string NotificationPermissionGranted = "Notifications_HasAccepted",
-        NotificationsEnabled = "NotificationsEnabled",
-        TournamentNotifications = "TournamentNotificationsEnabled",
-        HQNotifications = "HQNotificationsEnabled",
-        SponsorNotifications = "SponsorNotificationsEnabled",
+    public const string NotificationsEnabled = "NotificationsEnabled",
         LastTimeAskedToAllowNotifications = "Notifications_TimeAtLastAsk",
         StoredNotification = "StoredNotification";
 

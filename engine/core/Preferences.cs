@@ -39,6 +39,27 @@ public static class Preferences
     }
 }
 
+/// <summary>
+/// A setting, declared with the name under which it is stored and its default. Its type is bool or an enum.
+/// </summary>
+public sealed class Preference<T>(string name, T defaultValue) where T : struct
+{
+    /// <summary>Saved at once when it changes.</summary>
+    public T Value
+    {
+        get
+        {
+            var number = Preferences.GetInt(name, Convert.ToInt32(defaultValue));
+            return typeof(T) == typeof(bool) ? (T)(object)(number == 1) : (T)(object)number;
+        }
+        set
+        {
+            Preferences.SetInt(name, Convert.ToInt32(value));
+            Preferences.Save();
+        }
+    }
+}
+
 internal sealed class PreferenceStore
 {
     private readonly string? _preferencesFile;

@@ -8,11 +8,12 @@ using Career;
 /// </summary>
 public sealed class AppNotifications
 {
-    public const string HAS_ACCEPTED = PreferenceKeys.NotificationPermissionGranted,
-        PREF_NOTIFICATIONS_TIMELASTASKED = PreferenceKeys.LastTimeAskedToAllowNotifications,
-        TOURNAMENT_NOTIFICATIONS_ENABLED = PreferenceKeys.TournamentNotifications,
-        HQ_NOTIFICATIONS_ENABLED = PreferenceKeys.HQNotifications,
-        SPONSOR_NOTIFICATIONS_ENABLED = PreferenceKeys.SponsorNotifications,
+    public static readonly Preference<bool> HAS_ACCEPTED = new("Notifications_HasAccepted", false),
+        TOURNAMENT_NOTIFICATIONS_ENABLED = new("TournamentNotificationsEnabled", true),
+        HQ_NOTIFICATIONS_ENABLED = new("HQNotificationsEnabled", true),
+        SPONSOR_NOTIFICATIONS_ENABLED = new("SponsorNotificationsEnabled", true);
+
+    public const string PREF_NOTIFICATIONS_TIMELASTASKED = PreferenceKeys.LastTimeAskedToAllowNotifications,
         STORED_KEY = PreferenceKeys.StoredNotification,
         TITLE = "Undercut";
 
@@ -123,15 +124,13 @@ public sealed class AppNotifications
 
     public void RefreshSettings()
     {
-        mTournamentNotificationsEnabled = IsSettingOn(TOURNAMENT_NOTIFICATIONS_ENABLED);
-        mHQNotificationsEnabled = IsSettingOn(HQ_NOTIFICATIONS_ENABLED);
-        mSponsorNotificationsEnabled = IsSettingOn(SPONSOR_NOTIFICATIONS_ENABLED);
+        mTournamentNotificationsEnabled = TOURNAMENT_NOTIFICATIONS_ENABLED.Value;
+        mHQNotificationsEnabled = HQ_NOTIFICATIONS_ENABLED.Value;
+        mSponsorNotificationsEnabled = SPONSOR_NOTIFICATIONS_ENABLED.Value;
     }
 
-    private static bool IsSettingOn(string key) => Preferences.GetInt(key, 1) == 1;
-
     /// <summary>Whether the player has allowed notifications.</summary>
-    public static bool IsEnabled() => Preferences.GetInt(HAS_ACCEPTED) == 1;
+    public static bool IsEnabled() => HAS_ACCEPTED.Value;
 
     public static void SetNotificationsEnabled(bool on)
     {
@@ -142,11 +141,7 @@ public sealed class AppNotifications
         if (!on) RemindMeLater();
     }
 
-    public static void SetNotificationEnabled(string key, bool on)
-    {
-        Preferences.SetInt(key, on ? 1 : 0);
-        Preferences.Save();
-    }
+    public static void SetNotificationEnabled(Preference<bool> notification, bool on) => notification.Value = on;
 
     /// <param name="again">Whether to ask even within a week after "Not now".</param>
     public void AskForPermission(bool again = false)

@@ -125,13 +125,13 @@ public sealed class AudioManager : Component
     /// <summary>Mutes or unmutes a channel, as the player has set it.</summary>
     public void ReloadFromPrefs(AudioBehaviour.AudioType type)
     {
-        var key = type switch
+        var preference = type switch
         {
-            AudioBehaviour.AudioType.Music => PreferenceKeys.Music,
-            AudioBehaviour.AudioType.Sfx => PreferenceKeys.Sfx,
+            AudioBehaviour.AudioType.Music => PreferencesScreen.musicPreference,
+            AudioBehaviour.AudioType.Sfx => PreferencesScreen.sfxPreference,
             _ => throw new ArgumentOutOfRangeException(nameof(type), type, "No setting belongs to this channel."),
         };
-        if (Preferences.GetInt(key, 1) == 1)
+        if (preference.Value)
             UnMute(type);
         else
             Mute(type);

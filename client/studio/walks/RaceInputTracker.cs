@@ -136,7 +136,7 @@ public sealed class RaceInputTracker
             // Accepts a new energy mode that the player hasn't ordered if the
             // battery may be empty, or if the engineer manages the energy.
             if (currentOrders.Energy is EnergyMode.Harvest or EnergyMode.Off
-                || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) == 1)
+                || PreferencesScreen.autoManageERSPreference.Value)
                 orders = orders with { Energy = currentOrders.Energy };
             DrivingOrdersByTeamCarIndex[car.TeamCarIndex] = orders;
             if (PitStopOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var pitStopOrder)

@@ -1,3 +1,5 @@
+using static HapticManager;
+
 /// <summary>The menu of a race: sound, vibration, and leaving the race.</summary>
 public class SessionHUDOptionsMenu : UIElement
 {
@@ -61,9 +63,9 @@ public class SessionHUDOptionsMenu : UIElement
 
     public void OnStart()
     {
-        musicToggle.SetWithoutEvent(Preferences.GetInt(PreferencesScreen.musicPreference, 1) == 1);
-        sfxToggle.SetWithoutEvent(Preferences.GetInt(PreferencesScreen.sfxPreference, 1) == 1);
-        vibrationToggle.SetWithoutEvent(vibrationLevel != 0);
+        musicToggle.SetWithoutEvent(PreferencesScreen.musicPreference.Value);
+        sfxToggle.SetWithoutEvent(PreferencesScreen.sfxPreference.Value);
+        vibrationToggle.SetWithoutEvent(PreferencesScreen.vibrationPreference.Value != VibrationPreference.Off);
         musicToggle.Changed.Add(OnMusicToggleValueChanged);
         sfxToggle.Changed.Add(OnSFXToggleValueChanged);
         vibrationToggle.Changed.Add(OnVibrationToggleValueChanged);
@@ -76,20 +78,20 @@ public class SessionHUDOptionsMenu : UIElement
 
     private void OnMusicToggleValueChanged(bool on)
     {
-        SavePreference(PreferencesScreen.musicPreference, on ? 1 : 0);
+        PreferencesScreen.musicPreference.Value = on;
         if (CanUseAudioManager) AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Music);
     }
 
     private void OnSFXToggleValueChanged(bool on)
     {
-        SavePreference(PreferencesScreen.sfxPreference, on ? 1 : 0);
+        PreferencesScreen.sfxPreference.Value = on;
         if (!CanUseAudioManager) return;
         AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Sfx);
         if (on) AudioManager.instance.PlayCarsAmbience();
     }
 
     private static void OnVibrationToggleValueChanged(bool on) =>
-        SavePreference(PreferencesScreen.vibrationPreference, on ? (int)PreferencesScreen.VibrationLevel.Medium : 0);
+        PreferencesScreen.vibrationPreference.Value = on ? VibrationPreference.Medium : VibrationPreference.Off;
 
     private void SetVibrationSwitchVisible(bool on)
     {
@@ -97,16 +99,7 @@ public class SessionHUDOptionsMenu : UIElement
         new PlacedElement(regularOptions).Centre(440, on ? 364 : 304);
     }
 
-    private static int vibrationLevel => Preferences.GetInt(PreferencesScreen.vibrationPreference,
-        (int)PreferencesScreen.VibrationLevel.Medium);
-
     private static bool CanUseAudioManager => RaceHudUtility.DisplayedRaceOverride == null && App.IsActive();
-
-    private static void SavePreference(string preferenceKey, int value)
-    {
-        Preferences.SetInt(preferenceKey, value);
-        Preferences.Save();
-    }
 
     private static bool CanForfeit => RaceHudUtility.DisplayedRaceOverride == null && Game.IsActive()
         && (Game.instance.localSimManager.quickRace != null || Game.instance.sessionManager.CanPlayerForfeitRace());

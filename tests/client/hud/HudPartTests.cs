@@ -192,7 +192,7 @@ public sealed class HudPartTests : InterfaceTest
 
         second.OnCloseButton();
         RaceHudUtility.Race!.GetPlayersCars().First().FollowWithCamera();
-        Engine.Preferences.SetInt(PreferencesScreen.autoOpenRadioMessagesPreference, 1);
+        PreferencesScreen.autoOpenRadioMessagesPreference.Value = true;
         first.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
         Assert.True(first.messageContainer.Active);
         Assert.False(driverWidget.vehicle!.IsFollowedByCamera, "Nobody loses the car that he watches to a message.");
@@ -202,7 +202,7 @@ public sealed class HudPartTests : InterfaceTest
     public void A_new_radio_message_closes_that_of_the_other_car_and_Escape_removes_both()
     {
         Run.Open(nameof(UIScreenType.SessionHUD));
-        Engine.Preferences.SetInt(PreferencesScreen.autoOpenRadioMessagesPreference, 1);
+        PreferencesScreen.autoOpenRadioMessagesPreference.Value = true;
         var driverWidgets = ((SessionHUD)Manager.currentScreen!).sessionDriverWidgets;
         var messages = driverWidgets.Select(driverWidget => driverWidget.radioMessages[0]).ToArray();
 

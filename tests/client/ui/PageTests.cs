@@ -48,6 +48,33 @@ public class PageTests : InterfaceTest
         Assert.True(RunUntil(() => !Run.World.IsDisplayFrozen));
     }
 
+    [Fact]
+    public void The_switches_of_the_settings_show_and_change_what_earlier_versions_stored()
+    {
+        OpenScreen(UIScreenType.PreferencesScreen);
+        var page = (PreferencesScreen)Manager.currentScreen!;
+        var switches = new (Toggle Toggle, string StoredName, bool IsOnByDefault)[]
+        {
+            (page.musicToggle, "MusicPreference", true), (page.sfxToggle, "SfxPreference", true),
+            (page.autoManageERSToggle, "AutoManageERSPreference", false),
+            (page.autoOpenRadioMessagesToggle, "AutoOpenRadioMessagesPreference", false),
+            (page.devHqNotificationsToggle, "HQNotificationsEnabled", true),
+            (page.sponsorNotificationsToggle, "SponsorNotificationsEnabled", true),
+            (page.tournamentNotificationsToggle, "TournamentNotificationsEnabled", true),
+        };
+        Assert.All(switches, setting => Assert.Equal(setting.IsOnByDefault, setting.Toggle.On));
+
+        foreach (var setting in switches)
+            Engine.Preferences.SetText(setting.StoredName, setting.IsOnByDefault ? "0" : "1");
+        page.Refresh();
+        Assert.All(switches, setting => Assert.Equal(!setting.IsOnByDefault, setting.Toggle.On));
+
+        foreach (var setting in switches) setting.Toggle.On = setting.IsOnByDefault;
+        Assert.All(switches,
+            setting => Assert.Equal(setting.IsOnByDefault ? "1" : "0",
+                Engine.Preferences.GetText(setting.StoredName)));
+    }
+
     /// <summary>
     /// A page may be refreshed at any time, even at the moment when everything that it shows has expired.
     /// </summary>

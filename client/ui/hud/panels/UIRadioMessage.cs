@@ -120,7 +120,7 @@ public class UIRadioMessage : UIElement
         // A message mustn't close a panel in which the player is choosing
         // something, nor move the camera away from the car that he is watching.
         var shouldOpenAtOnce =
-            (isReplyToOrder || Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1)
+            (isReplyToOrder || PreferencesScreen.autoOpenRadioMessagesPreference.Value)
             && !(isCallToPits ? mPanelManager.isPlayerDeciding : mPanelManager.isAnyClosablePanelOpen);
         if (shouldOpenAtOnce) Panel.focusCamera = false;
         SetMode(shouldOpenAtOnce ? MessageMode.Open : MessageMode.IconVisible);

@@ -289,8 +289,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     {
         if (Clock.Time < mNextCheckTime) return;
         mNextCheckTime = Clock.Time + 1;
-        if (!mIsInteractable || panel.isOn || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) != 1)
-            return;
+        if (!mIsInteractable || panel.isOn || !PreferencesScreen.autoManageERSPreference.Value) return;
         var isSavingEnergy = car.EnergyMode is EnergyMode.Harvest or EnergyMode.Off;
         if (!isSavingEnergy && car.StoredEnergyFraction <= .05f)
             SetDefaultMode(orders);

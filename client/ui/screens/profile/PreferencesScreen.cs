@@ -1,18 +1,19 @@
+using static HapticManager;
+
 /// <summary>
 /// The game's settings. Most are saved at once; the language and
 /// the picture quality only change when the player leaves the page.
 /// </summary>
 public class PreferencesScreen : UIScreen
 {
-    public enum VibrationLevel { Off, Low, Medium, High }
-
     public enum Quality { Low = 1, Medium, High, VeryHigh }
 
-    public static readonly string musicPreference = PreferenceKeys.Music,
-        sfxPreference = PreferenceKeys.Sfx,
-        autoManageERSPreference = PreferenceKeys.AutoManageERS;
-    public static readonly string autoOpenRadioMessagesPreference = PreferenceKeys.AutoOpenRadioMessages,
-        vibrationPreference = PreferenceKeys.VibrationLevel;
+    public static readonly Preference<bool> musicPreference = new("MusicPreference", true),
+        sfxPreference = new("SfxPreference", true),
+        autoManageERSPreference = new("AutoManageERSPreference", false),
+        autoOpenRadioMessagesPreference = new("AutoOpenRadioMessagesPreference", false);
+    public static readonly Preference<VibrationPreference> vibrationPreference =
+        new("VibrationLevel", VibrationPreference.Medium);
 
     public Node languageContainer,
         hapticOptions,
@@ -65,9 +66,10 @@ public class PreferencesScreen : UIScreen
         recoverAccount,
         resetProgressButton;
 
+    private readonly List<(Toggle Toggle, Preference<bool> Preference)> _settingSwitches = [];
     private Node recoverAccountRow, dropRatesRow, usageRecordingRow, benchmarkRow;
     private DeviceLanguage mLanguage;
-    private VibrationLevel mVibrationLevel = VibrationLevel.Medium;
+    private VibrationPreference mVibrationLevel = VibrationPreference.Medium;
     private Quality mCurrentQualitySetting;
     private bool mChanged;
 
@@ -88,8 +90,8 @@ public class PreferencesScreen : UIScreen
 
         page.Section(Texts.SoundAndPicture, "sound", rows =>
         {
-            rows.Switch(out musicToggle, Texts.Music);
-            rows.Switch(out sfxToggle, Texts.Effects);
+            Switch(rows, out musicToggle, musicPreference, Texts.Music);
+            Switch(rows, out sfxToggle, sfxPreference, Texts.Effects);
             rows.Row(Texts.PictureQuality, row => row.Stepper(out qualitySelection), Texts.ChangesOnLeaving);
             rows.Button(out benchmarkButton, Texts.QualityForMachine, Texts.TryQuality).GetNode(out benchmarkRow);
             rows.Row(Texts.Vibration,
@@ -101,8 +103,8 @@ public class PreferencesScreen : UIScreen
         });
         page.Section(Texts.Racing, "wheel", rows =>
         {
-            rows.Switch(out autoManageERSToggle, Texts.BatteryForMe, Texts.BatteryForMeInfo);
-            rows.Switch(out autoOpenRadioMessagesToggle, Texts.OpenRadioCalls);
+            Switch(rows, out autoManageERSToggle, autoManageERSPreference, Texts.BatteryForMe, Texts.BatteryForMeInfo);
+            Switch(rows, out autoOpenRadioMessagesToggle, autoOpenRadioMessagesPreference, Texts.OpenRadioCalls);
             rows.Switch(out tutorialsToggle, Texts.ShowHintsAgain);
             rows.Switch(out hideStrategiesToggle, Texts.HideStrategies).GetNode(out hideStrategiesObject);
         });
@@ -148,6 +150,18 @@ public class PreferencesScreen : UIScreen
         });
     });
 
+    /// <summary>Adds a switch that shows and changes a setting.</summary>
+    private void Switch(FormRows rows, out Toggle toggle, Preference<bool> preference, string text, string? hint = null)
+    {
+        rows.Switch(out toggle, text, hint);
+        _settingSwitches.Add((toggle, preference));
+        toggle.Changed.AddPermanent(on =>
+        {
+            preference.Value = on;
+            OnPreferenceChanged();
+        });
+    }
+
     private static void LayoutStepper(UIBuilder row, out Button left, out Label label, out Button right, int count,
         out Node[] positionDots)
     {
@@ -169,10 +183,8 @@ public class PreferencesScreen : UIScreen
         languageRightButton.Clicked.Add(OnLanguageRight);
         vibrationButtonLeft.Clicked.Add(OnVibrateLeft);
         vibrationButtonRight.Clicked.Add(OnVibrateRight);
-        musicToggle.Changed.Add(OnMusicToggle);
-        sfxToggle.Changed.Add(OnSfxToggle);
-        autoManageERSToggle.Changed.Add(OnAutoManageERSToggle);
-        autoOpenRadioMessagesToggle.Changed.Add(OnAutoOpenRadioMessagesToggle);
+        musicToggle.Changed.Add(_ => ApplyMusicSettings());
+        sfxToggle.Changed.Add(_ => ApplySfxSettings());
         tutorialsToggle.Changed.Add(OnTutorialsToggle);
         hideStrategiesToggle.Changed.Add(OnHideTeamInfoValueChanged);
         toggleFBProfilePic.Changed.Add(OnFBProfilePicValueChanged);
@@ -195,8 +207,6 @@ public class PreferencesScreen : UIScreen
         secureAccount.Clicked.Add(OnAccountManagement);
         manageAccountButton.Clicked.Add(OnAccountManagement);
         recoverAccount.Clicked.Add(OnRecoverAccount);
-        ApplyAutoOpenRadioMessages();
-        ApplyAutoManageERS();
         ApplyMusicSettings();
         ApplySfxSettings();
     }
@@ -221,7 +231,8 @@ public class PreferencesScreen : UIScreen
         if (mChanged) SetContinueButtonLabelLocalise(Texts.SaveChanges);
         SetLanguage();
         hapticOptions.SetActive(Model.IsVibrationAvailable);
-        mVibrationLevel = (VibrationLevel)Preferences.GetInt(vibrationPreference, (int)VibrationLevel.Medium);
+        foreach (var (toggle, preference) in _settingSwitches) toggle.SetWithoutEvent(preference.Value);
+        mVibrationLevel = vibrationPreference.Value;
         SetVibrationLevel();
         versionLabel.Text = Model.Version;
         playFabIDLabel.Text = GameAccessForUI.Current.PlayerId;
@@ -280,22 +291,6 @@ public class PreferencesScreen : UIScreen
 
     // ---- Sound and racing ----
 
-    private void SaveTogglePreference(string preferenceKey, bool on, Action applyPreference)
-    {
-        Preferences.SetInt(preferenceKey, on ? 1 : 0);
-        OnPreferenceChanged();
-        applyPreference();
-    }
-
-    private void OnMusicToggle(bool on) => SaveTogglePreference(musicPreference, on, ApplyMusicSettings);
-    private void OnSfxToggle(bool on) => SaveTogglePreference(sfxPreference, on, ApplySfxSettings);
-
-    private void OnAutoManageERSToggle(bool on) =>
-        SaveTogglePreference(autoManageERSPreference, on, ApplyAutoManageERS);
-
-    private void OnAutoOpenRadioMessagesToggle(bool on) =>
-        SaveTogglePreference(autoOpenRadioMessagesPreference, on, ApplyAutoOpenRadioMessages);
-
     private void OnTutorialsToggle(bool on) => Model.ResetSeenTooltips();
     private void OnHideTeamInfoValueChanged(bool on) => Model.SetHideTeamInfo(on);
 
@@ -305,40 +300,22 @@ public class PreferencesScreen : UIScreen
         hideStrategiesToggle.SetWithoutEvent(Model.AreStrategiesHiddenFromRivals);
     }
 
-    private void ApplyMusicSettings() =>
-        Apply(musicPreference, 1, musicToggle, on => Model.SetMusicOrSfxEnabled(true, on));
-
-    private void ApplySfxSettings() => Apply(sfxPreference, 1, sfxToggle, on => Model.SetMusicOrSfxEnabled(false, on));
-    private void ApplyAutoManageERS() => Apply(autoManageERSPreference, 0, autoManageERSToggle);
-    private void ApplyAutoOpenRadioMessages() => Apply(autoOpenRadioMessagesPreference, 0, autoOpenRadioMessagesToggle);
-
-    private static void Apply(string preferenceKey, int defaultValue, Toggle toggle, Action<bool>? then = null)
-    {
-        var on = Preferences.GetInt(preferenceKey, defaultValue) == 1;
-        then?.Invoke(on);
-        toggle.SetWithoutEvent(on);
-        Preferences.Save();
-    }
+    private void ApplyMusicSettings() => Model.SetMusicOrSfxEnabled(true, musicPreference.Value);
+    private void ApplySfxSettings() => Model.SetMusicOrSfxEnabled(false, sfxPreference.Value);
 
     private void SetVibrationLevel()
     {
         vibrationLevelLabel.SetLocalisedText(mVibrationLevel switch
         {
-            VibrationLevel.Off => Texts.Off,
-            VibrationLevel.Low => Texts.Low,
-            VibrationLevel.High => Texts.High,
+            VibrationPreference.Off => Texts.Off,
+            VibrationPreference.Low => Texts.Low,
+            VibrationPreference.High => Texts.High,
             _ => Texts.Medium,
         }, Texts.Vibration);
-        SaveVibrationLevel();
-        vibrationButtonLeft.Interactable = mVibrationLevel > VibrationLevel.Off;
-        vibrationButtonRight.Interactable = mVibrationLevel < VibrationLevel.High;
+        vibrationPreference.Value = mVibrationLevel;
+        vibrationButtonLeft.Interactable = mVibrationLevel > VibrationPreference.Off;
+        vibrationButtonRight.Interactable = mVibrationLevel < VibrationPreference.High;
         GameUtility.SetActive(vibrationCounters, true, (int)mVibrationLevel);
-    }
-
-    private void SaveVibrationLevel()
-    {
-        Preferences.SetInt(vibrationPreference, (int)mVibrationLevel);
-        Preferences.Save();
     }
 
     private void OnVibrateLeft() => Vibrate(-1);
@@ -422,10 +399,9 @@ public class PreferencesScreen : UIScreen
 
     private void LoadNotificationStates()
     {
-        devHqNotificationsToggle.SetWithoutEvent(Preferences.GetInt(PreferenceKeys.HQNotifications, 1) == 1);
-        sponsorNotificationsToggle.SetWithoutEvent(Preferences.GetInt(PreferenceKeys.SponsorNotifications, 1) == 1);
-        tournamentNotificationsToggle.SetWithoutEvent(
-            Preferences.GetInt(PreferenceKeys.TournamentNotifications, 1) == 1);
+        devHqNotificationsToggle.SetWithoutEvent(AppNotifications.HQ_NOTIFICATIONS_ENABLED.Value);
+        sponsorNotificationsToggle.SetWithoutEvent(AppNotifications.SPONSOR_NOTIFICATIONS_ENABLED.Value);
+        tournamentNotificationsToggle.SetWithoutEvent(AppNotifications.TOURNAMENT_NOTIFICATIONS_ENABLED.Value);
         FriendsOnNotificationsToggle.SetWithoutEvent(Model.IsFriendsOnlineNotificationOn);
     }
 
