@@ -5,6 +5,12 @@ namespace Backend;
 /// <summary>The server functions for cars and liveries.</summary>
 public sealed class CarFunctions(ServerFunctionCall call) : ICarFunctions
 {
+    /// <summary>The two cars between which a new player chooses, and the livery in which he sees each of them.</summary>
+    private static readonly int[] FirstVehicles = [0, 5], FirstVehicleLiveries = [39, 149];
+
+    /// <summary>More liveries for the two first cars, which every player gets with them.</summary>
+    private static readonly int[] FurtherFirstLiveries = [86, 14, 159, 167];
+
     private LiveryPropertiesEntry Livery(int id) =>
         call.Content.Livery(id) ?? throw new RefusedException("There is no such livery.");
 
@@ -78,7 +84,7 @@ public sealed class CarFunctions(ServerFunctionCall call) : ICarFunctions
     {
         if (call.Player.GetFlag("$firstCarPicked") || call.Player.Statistics.RacesAfterTutorial > 0) return;
         GiveFirstCars(call);
-        var chosenLivery = request.optionIndex == 0 ? 39 : 149;
+        var chosenLivery = FirstVehicleLiveries[request.optionIndex == 0 ? 0 : 1];
         call.Player.Set("LiveryID", chosenLivery);
         Liveries_SetLiverySelection(new() { livID = chosenLivery });
         call.Player.Set("$firstCarPicked", true);
@@ -87,8 +93,7 @@ public sealed class CarFunctions(ServerFunctionCall call) : ICarFunctions
     /// <summary>Gives the player both first cars, with liveries that no shop sells.</summary>
     public static void GiveFirstCars(ServerFunctionCall call)
     {
-        foreach (var livery in new[] { 39, 149, 86, 14, 159, 167 }) call.GiveLivery(livery);
-        call.GiveVehicle(0);
-        call.GiveVehicle(5);
+        foreach (var livery in FirstVehicleLiveries.Concat(FurtherFirstLiveries)) call.GiveLivery(livery);
+        foreach (var vehicle in FirstVehicles) call.GiveVehicle(vehicle);
     }
 }

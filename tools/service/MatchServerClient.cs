@@ -191,8 +191,8 @@ public sealed class MatchServerClient : IDisposable
             {
                 break; // the server can't be reached
             }
-            ReceivedBytes = ReceivedBytes + length;
-            ReceivedPacketCount = ReceivedPacketCount + 1;
+            ReceivedBytes += length;
+            ReceivedPacketCount++;
             LongestReceivedDatagramLength = Math.Max(LongestReceivedDatagramLength, length);
             QueueDatagram(now, _buffer[..length], false);
         }

@@ -294,8 +294,11 @@ public sealed partial class CircuitModel
         return true;
     }
 
-    private static float Fade(float from, float to, float value) =>
-        Math.Clamp((value - from) / (to - from), 0, 1) is var t ? t * t * (3 - 2 * t) : 0;
+    private static float Fade(float from, float to, float value)
+    {
+        var t = Math.Clamp((value - from) / (to - from), 0, 1);
+        return t * t * (3 - 2 * t);
+    }
 
     /// <summary>
     /// A random value for each position on the land, from 0 to 1, which changes smoothly from one position to the next.

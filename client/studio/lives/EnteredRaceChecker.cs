@@ -49,6 +49,11 @@ public sealed class EnteredRaceChecker
         bool IsRaceOutcomeUnread,
         (int Money, int Tokens, int Stars) Balance);
 
+    /// <summary>The server functions that take and return an entry fee, with their names in a request.</summary>
+    private const string PayForRace =
+            nameof(IRaceEntryFunctions.Championship_PayForRace) + ServerRequestBuilder.Version,
+        RefundRaceFees = nameof(IRaceEntryFunctions.Championship_RefundRaceFees) + ServerRequestBuilder.Version;
+
     private const string Player =
         "SELECT key, value FROM data WHERE player = $1 AND key IN ('$fee', '$match', '$outcome', '$unread')";
 
@@ -113,53 +118,58 @@ public sealed class EnteredRaceChecker
             return;
         if (Read() is not { } now) return;
         var previousSnapshot = _lastSnapshot;
-        var call = request as ExecuteFunctionRequest;
         _lastSnapshot = now;
-        var name = call?.Function ?? "";
-        if ((name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace))
-                || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)))
-            && now.Balance != previousSnapshot.Balance)
-            ReportFault($"{name} changes what the player owns from {previousSnapshot.Balance} to {now.Balance}");
-        if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace))
-            && now.EntryFeeJson != null
-            && reply is FunctionReply { FunctionResult: { } result }
-            && Json.Read<PayForRaceResult>(result).Fee != null
-            && _entryFeeRequestIds.Add(call!.CallId!))
+        var call = request as ExecuteFunctionRequest;
+        if (call?.Function is PayForRace or RefundRaceFees && now.Balance != previousSnapshot.Balance)
+            ReportFault(
+                $"{call.Function} changes what the player owns from {previousSnapshot.Balance} to {now.Balance}");
+        if (call?.Function == PayForRace && now.EntryFeeJson != null && HasTakenEntryFee(reply)
+            && _entryFeeRequestIds.Add(call.CallId!))
         {
-            foreach (var previousRace in Races.Where(race => race.End == End.None)) previousRace.End = End.Refunded;
-            if (Races.Find(race => race is { End: End.ResultStored, IsResultShown: false }) != null)
-                ReportFault("A race is paid for before the last one was told");
-            Races.Add(new()
-            {
-                Mode = Json.Read<PaidFee>(now.EntryFeeJson).Mode,
-                Tournament = TournamentSchedule.At(_servers.Now.UtcDateTime).ID
-            });
+            AddPaidRace(now.EntryFeeJson);
             return;
         }
         if (now.MatchJson != null && now.MatchJson != previousSnapshot.MatchJson)
-        {
-            var match = Json.Read<MatchParticipation>(now.MatchJson);
-            if (Races.FindLast(race => race.End == End.None && race.Mode == match.Ticket.Mode) is not { } begunRace)
-                Races.Add(begunRace = new() { Mode = match.Ticket.Mode });
-            // A race among friends can begin before the game has received the last
-            // result. That result still counts, but the new one replaces it unseen.
-            if (begunRace.Mode == GameModes.PlayWithFriends && now.HasRaceOutcome
-                && Races.FindLast(race => race.End == End.ResultStored) is { } previousRace)
-                previousRace.IsResultShown = true;
-            begunRace.Match = match.Id;
-            begunRace.Tournament =
-                TournamentSchedule.At(DayAndWeekCalculator.FromMilliseconds(match.Ticket.Started)).ID;
-        }
-        foreach (var race in Races.Where(race => race.End == End.None && !IsStored(race)))
-            EndRace(race, previousSnapshot, now, name);
-
-        bool IsStored(EnteredRace race) =>
-            (race.Mode != GameModes.PlayWithFriends && now.EntryFeeJson != null)
-            || (race.Match.Length > 0 && now.MatchJson?.Contains(race.Match) == true);
+            BeginRace(Json.Read<MatchParticipation>(now.MatchJson), now.HasRaceOutcome);
+        foreach (var race in Races.Where(race => race.End == End.None && !IsStored(race, now)))
+            EndRace(race, previousSnapshot, now, call?.Function);
     }
 
-    /// <param name="name">The server function whose call ended the race; empty if the match server ended it.</param>
-    private void EndRace(EnteredRace race, CareerSnapshot previousSnapshot, CareerSnapshot now, string name)
+    private static bool HasTakenEntryFee(object? reply) => reply is FunctionReply { FunctionResult: { } result }
+        && Json.Read<PayForRaceResult>(result).Fee != null;
+
+    private static bool IsStored(EnteredRace race, CareerSnapshot career) =>
+        (race.Mode != GameModes.PlayWithFriends && career.EntryFeeJson != null)
+        || (race.Match.Length > 0 && career.MatchJson?.Contains(race.Match) == true);
+
+    private void AddPaidRace(string entryFeeJson)
+    {
+        foreach (var previousRace in Races.Where(race => race.End == End.None)) previousRace.End = End.Refunded;
+        if (Races.Find(race => race is { End: End.ResultStored, IsResultShown: false }) != null)
+            ReportFault("A race is paid for before the last one was told");
+        Races.Add(new()
+        {
+            Mode = Json.Read<PaidFee>(entryFeeJson).Mode,
+            Tournament = TournamentSchedule.At(_servers.Now.UtcDateTime).ID
+        });
+    }
+
+    /// <summary>Notes the match of the race that has been paid for. Races among friends only begin here.</summary>
+    private void BeginRace(MatchParticipation match, bool hasRaceOutcome)
+    {
+        if (Races.FindLast(race => race.End == End.None && race.Mode == match.Ticket.Mode) is not { } begunRace)
+            Races.Add(begunRace = new() { Mode = match.Ticket.Mode });
+        // A race among friends can begin before the game has received the last
+        // result. That result still counts, but the new one replaces it unseen.
+        if (begunRace.Mode == GameModes.PlayWithFriends && hasRaceOutcome
+            && Races.FindLast(race => race.End == End.ResultStored) is { } previousRace)
+            previousRace.IsResultShown = true;
+        begunRace.Match = match.Id;
+        begunRace.Tournament = TournamentSchedule.At(DayAndWeekCalculator.FromMilliseconds(match.Ticket.Started)).ID;
+    }
+
+    /// <param name="function">The server function that ended the race; null if the match server ended it.</param>
+    private void EndRace(EnteredRace race, CareerSnapshot previousSnapshot, CareerSnapshot now, string? function)
     {
         if (now.HasRaceOutcome && now.RaceOutcomeJson != previousSnapshot.RaceOutcomeJson)
         {
@@ -167,7 +177,7 @@ public sealed class EnteredRaceChecker
             race.End = End.ResultStored;
             race.FinishingPlaces = [outcome.D1Pos, outcome.D2Pos];
         }
-        else if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)))
+        else if (function == RefundRaceFees)
         {
             race.End = End.Refunded;
             if (race is { IsResultShown: true, IsInterrupted: false })
@@ -180,8 +190,7 @@ public sealed class EnteredRaceChecker
             race.End = End.GivenUp;
             // Allows a race among friends to end early, because the player has paid nothing for it.
             if (!race.HasPlayerGivenUp && race.Mode != GameModes.PlayWithFriends)
-                ReportFault(
-                    $"A race that nobody gave up has gone with {(name.Length > 0 ? name : "the match server")}");
+                ReportFault($"A race that nobody gave up has gone with {function ?? "the match server"}");
         }
     }
 

@@ -232,3 +232,15 @@ public sealed class TeamColourBand : Graphic
         canvas.Restore();
     }
 }
+
+/// <summary>A gold, silver or bronze medal for the first three places.</summary>
+public sealed class Medal : Graphic
+{
+    public int Place { get; set => SetAndRepaint(ref field, value); } = -1;
+
+    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
+    {
+        if (Place is >= 0 and < 3)
+            IconArt.Draw(canvas, "medal", rect, Place == 0 ? Theme.Gold : Place == 1 ? Theme.Silver : Theme.Bronze);
+    }
+}
