@@ -11,7 +11,7 @@ public static class CareerMaintenance
     public static void OnLogin(ServerFunctionCall call)
     {
         CorrectTimersAfterClockChange(call);
-        call.Player.Remove(MatchBackend.InterruptedRaceKey);
+        call.Player.Remove(PrivateDataKeys.InterruptedRace);
         call.Server.Matches.RemoveFromStoppedMatch(call);
         call.Server.Matches.RemoveFromOldRoom(call);
         AccountFunctions.InitializeNewestPlayedVersion(call);
@@ -61,9 +61,9 @@ public static class CareerMaintenance
         // it was signed, so its length is taken from its own start and end.
         call.Sponsor.endTime = GetEarlierTime(call.Sponsor.endTime,
             TimeSpan.FromMilliseconds(call.Sponsor.endTime - call.Sponsor.startTime).TotalMinutes);
-        if (call.Player.Has("HourlyReward"))
+        if (call.Player.Has(PlayerDataKeys.FREE_REWARD_DATA))
         {
-            var free = call.Player.Get<PlayerFreeRewardsData>("HourlyReward");
+            var free = call.Player.Get(PlayerDataKeys.FREE_REWARD_DATA);
             free.nextCollectTimeUTCMS = GetEarlierTime(free.nextCollectTimeUTCMS,
                 TimeSpan.FromMilliseconds(free.nextCollectTimeUTCMS - free.lastCollectTimeUTCMS).TotalMinutes);
         }
@@ -176,11 +176,6 @@ public static class CareerMaintenance
     }
 
     /// <summary>
-    /// The key that marks a player who has received emergency money. He gets no more before he has driven a race.
-    /// </summary>
-    public const string HasReceivedEmergencyMoneyKey = "$rescued";
-
-    /// <summary>
     /// Keeps a player from getting stuck. If he can't afford the next entry fee and the cheapest of his drivers'
     /// contracts that have run out, he gets the missing money, and both drivers are willing to renew, even if he
     /// has offended them. He gets money only once per race, otherwise he could spend everything and get it back.
@@ -193,9 +188,9 @@ public static class CareerMaintenance
             + drivers.Where(driver => !DriverCareerRules.IsUnderContract(driver.State) && driver.State.Contract != null)
                 .Select(driver => DriverCareerRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State))
                 .DefaultIfEmpty().Min();
-        if (call.Player.Money < neededMoney && !call.Player.Has(HasReceivedEmergencyMoneyKey))
+        if (call.Player.Money < neededMoney && !call.Player.Has(PrivateDataKeys.HasReceivedEmergencyMoney))
         {
-            call.Player.Set(HasReceivedEmergencyMoneyKey, true);
+            call.Player.Set(PrivateDataKeys.HasReceivedEmergencyMoney, true);
             call.Player[CurrencyType.Money] = neededMoney;
             foreach (var driver in drivers) AllowContractRenewal(call, driver);
         }

@@ -69,9 +69,6 @@ public sealed partial class GameServer
                 return id;
     }
 
-    /// <summary>The key under which a player's record stores which running game opened the career last.</summary>
-    internal const string LastClientIdKey = "$machine";
-
     private LoginReply Login(IDatabaseSession session, LoginRequest request, bool canOpenLastPlayedCareer)
     {
         var now = Clock.UtcNow;
@@ -103,7 +100,7 @@ public sealed partial class GameServer
         }
 
         var call = new ServerFunctionCall(this, player);
-        if (isNewAccount || !player.Has("ChampionshipData"))
+        if (isNewAccount || !player.Has(PlayerDataKeys.CHAMPIONSHIP_DATA))
         {
             NewAccount.Fill(call, request.Newcomer);
             if (request.IsSeasoned) NewAccount.StartInSeries(call);
@@ -114,18 +111,18 @@ public sealed partial class GameServer
         // A game that is still open on another machine knows nothing of the changes made
         // here. So all sessions end, and that game has to log in again, even to race.
         var run = Hash(request.Run ?? deviceHash);
-        if (player.Get(LastClientIdKey, () => run) != run)
+        if (player.Get(PrivateDataKeys.LastClientId, () => run) != run)
         {
             session.Execute("DELETE FROM sessions WHERE player = $1", player.Id);
             foreach (var (ticket, holder) in _loginTicketOwners)
                 if (holder.Player == player.Id)
                     _loginTicketOwners.TryRemove(ticket, out _);
         }
-        player.Set(LastClientIdKey, run);
+        player.Set(PrivateDataKeys.LastClientId, run);
         var lastLogin = player.LastLogin;
         player.SetLastLogin(now);
-        int? backupAgeHours = player.Has(PlayerRecordRepair.RestoredBackupAgeInHoursKey)
-            ? player.GetNumber(PlayerRecordRepair.RestoredBackupAgeInHoursKey)
+        int? backupAgeHours = player.Has(PrivateDataKeys.RestoredBackupAgeInHours)
+            ? player.Get(PrivateDataKeys.RestoredBackupAgeInHours)
             : null;
         player.Save();
         // This player uses the game's first window, not an additional one for a friend. Store his ID: if
@@ -220,16 +217,6 @@ public sealed partial class GameServer
 
     // ---- recovery keys ----
 
-    /// <summary>
-    /// The key under which a player's record stores the hash of his recovery key. The recovery key itself isn't stored.
-    /// </summary>
-    internal const string RecoveryHashStorageKey = "$recoveryKey";
-
-    /// <summary>
-    /// The same for newer recovery keys that the player may not have seen, because the game hasn't confirmed them.
-    /// </summary>
-    internal const string UnconfirmedRecoveryHashesStorageKey = "$newRecoveryKeys";
-
     /// <summary>The most recovery keys that can wait for their confirmation. Another one replaces the oldest.</summary>
     private const int MaxUnconfirmedRecoveryKeys = 10;
 
@@ -238,7 +225,7 @@ public sealed partial class GameServer
         var key = RecoveryKeys.CreateKey();
         var identityHash = HashIdentity(RecoveryKeys.GetLoginIdentity(key));
         player.Session.Execute("INSERT INTO devices VALUES ($1, $2)", identityHash, player.Id);
-        var unconfirmedHashes = player.Get<List<string>>(UnconfirmedRecoveryHashesStorageKey);
+        var unconfirmedHashes = player.Get(PrivateDataKeys.UnconfirmedRecoveryHashes);
         unconfirmedHashes.Add(identityHash);
         if (unconfirmedHashes.Count > MaxUnconfirmedRecoveryKeys) DeleteRecoveryKeys(player, unconfirmedHashes, 1);
         return new() { Key = key };
@@ -249,13 +236,13 @@ public sealed partial class GameServer
     /// </summary>
     private static EmptyReply ConfirmRecoveryKey(PlayerRecord player, string identityHash)
     {
-        var unconfirmedHashes = player.Get<List<string>>(UnconfirmedRecoveryHashesStorageKey);
+        var unconfirmedHashes = player.Get(PrivateDataKeys.UnconfirmedRecoveryHashes);
         var olderKeyCount = unconfirmedHashes.IndexOf(identityHash);
         if (olderKeyCount < 0) return new();
         DeleteRecoveryKeys(player, unconfirmedHashes, olderKeyCount);
-        DeleteRecoveryKeys(player, [player.Get(RecoveryHashStorageKey, () => "")], 1);
+        DeleteRecoveryKeys(player, [player.Get(PrivateDataKeys.RecoveryHash, () => "")], 1);
         unconfirmedHashes.Remove(identityHash);
-        player.Set(RecoveryHashStorageKey, identityHash);
+        player.Set(PrivateDataKeys.RecoveryHash, identityHash);
         return new();
     }
 

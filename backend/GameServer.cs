@@ -328,7 +328,7 @@ public sealed partial class GameServer : IDisposable
         Created = player.CreationTime,
         LastLogin = own ? player.LastLogin : null,
         ContactEmail = own ? player.Email : null,
-        Secured = own && player.Has(RecoveryHashStorageKey),
+        Secured = own && player.Has(PrivateDataKeys.RecoveryHash),
     };
 
     private static string RenamePlayer(PlayerRecord player, string name)
@@ -339,7 +339,7 @@ public sealed partial class GameServer : IDisposable
         // Stores the old name if the player chose it himself: a new name
         // costs tokens, and if he doesn't pay, he gets the old one back.
         if (!TeamNameGenerator.IsDefaultTeamName(player.Name, player.Id)
-            && player.Get<AccountFunctions.NameChangeRecord>(AccountFunctions.NameChangeRecordKey) is { Name: "" } paid)
+            && player.Get(PrivateDataKeys.NameChangeRecord) is { Name: "" } paid)
             paid.Name = player.Name;
         player.Rename(name);
         return name;

@@ -17,12 +17,12 @@ public static class LeaderboardPrizePayments
     /// </param>
     public static List<int> GetAlreadyPaidPeriods(ServerFunctionCall call, string board, int latestAlreadyPaidPeriod)
     {
-        var key = $"$paid{board}";
+        var key = PrivateDataKeys.PaidPeriods(board);
         if (!call.Player.Has(key))
             call.Player.Set(key, call.Player.Statistics.GetLeaderboardPeriodsWithScore(board)
                 .Where(version =>
                     version <= latestAlreadyPaidPeriod && version < call.Player.Statistics.GetVersion(board)).ToList());
-        return call.Player.Get<List<int>>(key);
+        return call.Player.Get(key);
     }
 
     /// <summary>

@@ -19,7 +19,6 @@ public sealed class Friend
 /// </summary>
 public sealed partial class MatchBackend
 {
-    public const string CurrentRoomStorageKey = "GroupData", FriendListStorageKey = "$friends";
     private const string RoomServersKey = "GroupsServerData";
     private const int MaxFriends = 200;
 
@@ -85,7 +84,7 @@ public sealed partial class MatchBackend
         // this room would replace it, and he would lose both its result and his entry fee.
         if (call.CareerProgress.Series < EventSchedule.FirstSeriesWithEvents || !RemoveFromStoppedMatch(call))
             return null;
-        call.Player.Set(CurrentRoomStorageKey,
+        call.Player.Set(PlayerDataKeys.groupFlag,
             new PlayerReconnectGroupData { groupCode = code, gameVersion = server.GameVersion });
         return new EnterLobbyReply(call.CareerProgress.Series, call.Player.Membership == VIPStatus.GoldVIP,
             call.Random.NextUInt64());
@@ -93,7 +92,7 @@ public sealed partial class MatchBackend
 
     public void LeaveLobby(string player, string code) => server.RunAs(player, call =>
     {
-        if (GetRoomCode(call.Player) == code) call.Player.Remove(CurrentRoomStorageKey);
+        if (GetRoomCode(call.Player) == code) call.Player.Remove(PlayerDataKeys.groupFlag);
     });
 
     /// <summary>
@@ -102,21 +101,21 @@ public sealed partial class MatchBackend
     /// </summary>
     public void RemoveFromOldRoom(ServerFunctionCall call)
     {
-        if (call.Player.Has(CurrentRoomStorageKey)
-            && call.Player.Get<PlayerReconnectGroupData>(CurrentRoomStorageKey).gameVersion != server.GameVersion)
-            call.Player.Remove(CurrentRoomStorageKey);
+        if (call.Player.Has(PlayerDataKeys.groupFlag)
+            && call.Player.Get(PlayerDataKeys.groupFlag).gameVersion != server.GameVersion)
+            call.Player.Remove(PlayerDataKeys.groupFlag);
     }
 
     /// <summary>The code of the room that the player is in; empty when he is in none.</summary>
-    public static string GetRoomCode(PlayerRecord player) => player.Has(CurrentRoomStorageKey)
-        ? player.Get<PlayerReconnectGroupData>(CurrentRoomStorageKey).groupCode
+    public static string GetRoomCode(PlayerRecord player) => player.Has(PlayerDataKeys.groupFlag)
+        ? player.Get(PlayerDataKeys.groupFlag).groupCode
         : "";
 
     // ---- Races ----
 
     private static (PaidFee Fee, RaceEntryTicket Ticket) EnterFriendsRace(ServerFunctionCall call, MatchSetup plan)
     {
-        call.Player.Set("ChampionshipRaceData",
+        call.Player.Set(PlayerDataKeys.ChampionshipRaceDataKey,
             new LastEnteredRace
             {
                 Championship = (short)call.CareerProgress.Championship, GameMode = (short)GameModes.PlayWithFriends
@@ -156,7 +155,7 @@ public sealed partial class MatchBackend
     {
         foreach (var player in players)
         {
-            var friends = player.Player.Get<List<Friend>>(FriendListStorageKey);
+            var friends = player.Player.Get(PrivateDataKeys.Friends);
             foreach (var other in players.Where(other => other != player))
             {
                 friends.RemoveAll(knownFriend => knownFriend.Id == other.Player.Id);
@@ -167,5 +166,5 @@ public sealed partial class MatchBackend
         }
     }
 
-    public static List<Friend> GetFriends(PlayerRecord player) => player.Get<List<Friend>>(FriendListStorageKey);
+    public static List<Friend> GetFriends(PlayerRecord player) => player.Get(PrivateDataKeys.Friends);
 }

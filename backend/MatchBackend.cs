@@ -23,11 +23,7 @@ public sealed class MatchParticipation
 /// </summary>
 public sealed partial class MatchBackend(GameServer server, string? contentFolder) : IMatchServerBackend
 {
-    public const string CurrentMatchStorageKey = "$match",
-        InterruptedRaceKey = "$lostRace",
-        OpponentTeamsKey = "$teams";
     private const string MatchServerStorageKeyPrefix = "matchserver/",
-        PlayerInRaceKey = "PlayerInRace",
         GameVersionSettingsKey = "VersionData";
     private const int MaxTeamsPerRace = 10;
 
@@ -186,7 +182,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         data = AddLobbyServersToConfig(session, data);
         if (!data.TryGetValue(GameVersionSettingsKey, out var text)) return data;
         var playerMatch = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2",
-            row => Json.Read<MatchParticipation>(row.GetString(0)), player, CurrentMatchStorageKey).FirstOrDefault();
+                row => Json.Read<MatchParticipation>(row.GetString(0)), player, PrivateDataKeys.CurrentMatch.Name)
+            .FirstOrDefault();
         var servers = FindAliveServers(session).Where(HasSameVersion).ToArray();
         if ((Array.Find(servers, knownServer => knownServer.Instance == playerMatch?.Server)
                 ?? ChooseServer(session, player, servers)) is not { } chosenServer)
@@ -210,9 +207,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     {
         var open = Array.FindAll(servers, knownServer => knownServer.Players < knownServer.Capacity);
         if (open.Length < 2 || PlayerRecord.Find(session, player, server.Clock.UtcNow) is not { } own
-            || !own.Has(RaceEntryFunctions.EntryFeeStorageKey))
+            || !own.Has(PrivateDataKeys.EntryFee))
             return servers.MinBy(knownServer => (double)knownServer.Players / knownServer.Capacity);
-        var race = $"{own.Get<PaidFee>(RaceEntryFunctions.EntryFeeStorageKey).Mode} {own.CareerProgress.Series}";
+        var race = $"{own.Get(PrivateDataKeys.EntryFee).Mode} {own.CareerProgress.Series}";
         return open.MinBy(knownServer => Dice.Hash($"{race} {knownServer.Instance}"));
     }
 
@@ -227,7 +224,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     {
         if (!RaceEntryFunctions.CanRace(call, mode) || !RaceEntryFunctions.HasContractedDrivers(call, mode))
             return null;
-        var ticket = call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey);
+        var ticket = call.Player.Get(PrivateDataKeys.RaceTicket);
         return mode switch
         {
             GameModes.Championship => new MatchCriteria(mode, ticket.Series, ticket.Championship, ticket.RaceIndex),
@@ -282,8 +279,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             {
                 var (fee, ticket) = criteria.Lobby != null
                     ? EnterFriendsRace(participant, match)
-                    : (participant.Player.Get<PaidFee>(RaceEntryFunctions.EntryFeeStorageKey),
-                        participant.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey));
+                    : (participant.Player.Get(PrivateDataKeys.EntryFee),
+                        participant.Player.Get(PrivateDataKeys.RaceTicket));
                 if (criteria.Mode is GameModes.Tournament or GameModes.Event)
                     ticket.Started = DayAndWeekCalculator.ToMilliseconds(now);
                 if (criteria.Mode == GameModes.Event)
@@ -294,16 +291,16 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
                     ticket.Drivers = [.. participant.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId)];
                 ticket.Objective = Array.Find(match.Teams, team => team.playerPlayfabID == participant.Player.Id)!
                     .sponsorObjective;
-                participant.Player.Set(CurrentMatchStorageKey,
+                participant.Player.Set(PrivateDataKeys.CurrentMatch,
                     new MatchParticipation
                     {
                         Id = match.Id, Server = serverInstance, Fee = fee, Ticket = ticket,
                         IsAtHome = host?.Host == participant.Player.Id
                     });
-                participant.Player.Set(OpponentTeamsKey, teams);
+                participant.Player.Set(PrivateDataKeys.OpponentTeams, teams);
                 StoreMatchToRejoin(participant, criteria.Mode, host?.Address);
-                if (criteria.Lobby == null) participant.Player.Remove(RaceEntryFunctions.EntryFeeStorageKey);
-                participant.Player.Remove(RaceEntryFunctions.RaceTicketStorageKey);
+                if (criteria.Lobby == null) participant.Player.Remove(PrivateDataKeys.EntryFee);
+                participant.Player.Remove(PrivateDataKeys.RaceTicket);
                 participant.Player.Save();
             }
             if (criteria.Lobby != null) RecordAsFriends(participants);
@@ -359,7 +356,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             ? []
             : content.WeeklyEvents.EventsTeamsData
                 .Where(team => !Array.Exists(players,
-                    player => player.Player.GetNumber(WeeklyEventFunctions.EventLiveryIdKey) == team.liveryID)));
+                    player => player.Player.Get(PlayerDataKeys.PLAYER_EVENT_LIVERY_ID) == team.liveryID)));
         var opponentTeamList = opponentTeams = [];
         var teams = Array.ConvertAll(ids, id =>
         {
@@ -499,8 +496,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             {
                 server.RunAs(team.playerPlayfabID, call =>
                 {
-                    if (!call.Player.Has(CurrentMatchStorageKey)
-                        || call.Player.Get<MatchParticipation>(CurrentMatchStorageKey) is not { } own
+                    if (!call.Player.Has(PrivateDataKeys.CurrentMatch)
+                        || call.Player.Get(PrivateDataKeys.CurrentMatch) is not { } own
                         || own.Id != match.Id)
                         return;
                     settle(call, own);
@@ -523,9 +520,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     private static void End(ServerFunctionCall call)
     {
-        call.Player.Remove(CurrentMatchStorageKey);
-        call.Player.Remove(OpponentTeamsKey);
-        call.Player.Remove(PlayerInRaceKey);
+        call.Player.Remove(PrivateDataKeys.CurrentMatch);
+        call.Player.Remove(PrivateDataKeys.OpponentTeams);
+        call.Player.Remove(PlayerDataKeys.playerInRaceFlag);
     }
 
     public void Store(MatchSetup match, PlayfabPlayerResults results) => EndMatchForEachPlayer(match, (call, own) =>
@@ -547,16 +544,15 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// </summary>
     private static void RefundFee(ServerFunctionCall call, MatchParticipation own)
     {
-        if (!call.Player.Has(RaceEntryFunctions.EntryFeeStorageKey))
-            call.Player.Set(RaceEntryFunctions.EntryFeeStorageKey, own.Fee);
+        if (!call.Player.Has(PrivateDataKeys.EntryFee)) call.Player.Set(PrivateDataKeys.EntryFee, own.Fee);
     }
 
     public bool IsPlayerInMatch(MatchSetup match, string player) =>
         server.RunAs(player, call => IsCallerInMatch(match, call));
 
     private static bool IsCallerInMatch(MatchSetup match, ServerFunctionCall call) =>
-        call.Player.Has(CurrentMatchStorageKey)
-        && call.Player.Get<MatchParticipation>(CurrentMatchStorageKey).Id == match.Id;
+        call.Player.Has(PrivateDataKeys.CurrentMatch)
+        && call.Player.Get(PrivateDataKeys.CurrentMatch).Id == match.Id;
 
     public void RemovePlayer(MatchSetup match, string player) => server.RunAs(player, call =>
     {
@@ -567,8 +563,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// <returns>The match that the player has left; null if he was in none.</returns>
     public static MatchParticipation? LeaveMatch(ServerFunctionCall call)
     {
-        if (!call.Player.Has(CurrentMatchStorageKey)) return null;
-        var own = call.Player.Get<MatchParticipation>(CurrentMatchStorageKey);
+        if (!call.Player.Has(PrivateDataKeys.CurrentMatch)) return null;
+        var own = call.Player.Get(PrivateDataKeys.CurrentMatch);
         if (own.Ticket.Mode == GameModes.Tournament) TournamentFunctions.RecordForfeitedRace(call, own.Ticket);
         if (own.Ticket.Mode == GameModes.Event) WeeklyEventFunctions.RecordForfeitedRace(call, own.Ticket);
         End(call);
@@ -577,7 +573,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     /// <summary>Makes the player's game return to his match when it starts.</summary>
     private static void StoreMatchToRejoin(ServerFunctionCall call, GameModes mode, string? address) => call.Player.Set(
-        PlayerInRaceKey, new RunningMatchData
+        PlayerDataKeys.playerInRaceFlag, new PlayerReconnectNormalData
         {
             // The game only returns to a race if this is a valid IP address. If the server's address is a name, store
             // 0.0.0.0, which stands for any server. The game finds the real address in the remote configuration.
@@ -589,12 +585,12 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// <returns>Whether the player is in no match any more.</returns>
     public bool RemoveFromStoppedMatch(ServerFunctionCall call)
     {
-        if (!call.Player.Has(CurrentMatchStorageKey))
+        if (!call.Player.Has(PrivateDataKeys.CurrentMatch))
         {
-            call.Player.Remove(PlayerInRaceKey);
+            call.Player.Remove(PlayerDataKeys.playerInRaceFlag);
             return true;
         }
-        var own = call.Player.Get<MatchParticipation>(CurrentMatchStorageKey);
+        var own = call.Player.Get(PrivateDataKeys.CurrentMatch);
         if (FindAliveServers(call.Player.Session).FirstOrDefault(knownServer => knownServer.Instance == own.Server) is
             { } server)
         {
@@ -603,7 +599,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             // The player's game was updated meanwhile and can't return
             // to that server: the computer drives on without him.
             else
-                call.Player.Remove(PlayerInRaceKey);
+                call.Player.Remove(PlayerDataKeys.playerInRaceFlag);
             return false;
         }
         // If the match server ran inside the player's own game, he may have closed the
@@ -612,7 +608,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         if (own is { IsAtHome: true, Ticket.Mode: GameModes.Tournament })
         {
             TournamentFunctions.RecordForfeitedRace(call, own.Ticket);
-            call.Player.Set(InterruptedRaceKey, 1);
+            call.Player.Set(PrivateDataKeys.InterruptedRace, 1);
         }
         else
             RefundFee(call, own);

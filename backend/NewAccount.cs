@@ -31,23 +31,25 @@ public static class NewAccount
         foreach (var strategy in Strategies) player.Grant(strategy, strategy[..2], call.Now);
         player.Grant("EC0", "EC", call.Now, new EngineCardState().ToItemCustomData());
 
-        player.Set("ChampionshipData", CreateFirstChampionship(call));
-        player.Set("Team", CreateTeam(Drivers[0], Drivers[1], Strategies[0], Strategies[1], "EC0", "EC0"));
-        player.Set("Parts", PartsRules.CreateBasicParts(call.Content));
-        player.Set("DevelopmentCurrency", CreateStartingMaterials());
-        player.Set("Headquarters", CreateStartingHeadquarters(call));
-        player.Set("PlayerSponsorData", new SponsorPlayerData { sponsorID = SponsorPlayerData.SPONSOR_UNASSIGNED });
-        player.Set("LiveriesOwned",
+        player.Set(PlayerDataKeys.CHAMPIONSHIP_DATA, CreateFirstChampionship(call));
+        player.Set(PlayerDataKeys.DECK_NAME,
+            CreateTeam(Drivers[0], Drivers[1], Strategies[0], Strategies[1], "EC0", "EC0"));
+        player.Set(PlayerDataKeys.PARTS, PartsRules.CreateBasicParts(call.Content));
+        player.Set(PlayerDataKeys.DEVELOPMENT_CURRENCY, CreateStartingMaterials());
+        player.Set(PlayerDataKeys.HEADQUARTERS_DATA, CreateStartingHeadquarters(call));
+        player.Set(PlayerDataKeys.SPONSOR_DATA,
+            new SponsorPlayerData { sponsorID = SponsorPlayerData.SPONSOR_UNASSIGNED });
+        player.Set(PlayerDataKeys.PLAYER_VEHICLE_OWNERSHIP,
             new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLiveryID] });
-        player.Set("LiveriesSelected",
+        player.Set(PlayerDataKeys.PLAYER_LIVERY_SELECTIONS,
             new LiverySelections
                 { selections = [new() { vehicleID = 0, liveryID = LiveryPropertiesEntry.DefaultLiveryID }] });
-        player.Set("LiveryID", LiveryPropertiesEntry.DefaultLiveryID);
+        player.Set(PlayerDataKeys.PLAYER_LIVERY_ID, LiveryPropertiesEntry.DefaultLiveryID);
         new CosmeticItemFunctions(call).Cosmetics_SetupDefaultCosmetics();
-        player.Set("PlayerAchievementLevels", new PlayerAchievementLevels());
-        player.Set("DriverContractCooldown", new List<DriverCooldownData>());
-        player.Set("TutorialsFinished", !shouldStartTutorial);
-        player.Set("Tooltips", Array.Empty<int>());
+        player.Set(PlayerDataKeys.COSMETIC_REWARDS, new PlayerAchievementLevels());
+        player.Set(PlayerDataKeys.DRIVER_CONTRACT_COOLDOWN, new List<DriverCooldownData>());
+        player.Set(PlayerDataKeys.TUTORIALS_FINISHED_FLAG, !shouldStartTutorial);
+        player.Set(PlayerDataKeys.TOOLTIPS, []);
         // Players choose their team's name in the tutorial. Generate a name if the player
         // skips the tutorial and has none yet. Also generate one if he starts a new career
         // with the tutorial. It replaces the old career's name until he chooses another.
@@ -55,9 +57,9 @@ public static class NewAccount
             && PlayerChosenNameRules.GenerateInitialTeamName(player.Session, player.Id) is { } name)
             player.Rename(name);
         // A team that skips the tutorial doesn't get the developers' gift, so store the gift as already received.
-        player.Set("DeveloperGifts", shouldStartTutorial ? [] : new[] { DeveloperGift.CurrentGiftId });
-        player.Set("$league", new League());
-        player.Set("$dilemma", new DilemmaState());
+        player.Set(PlayerDataKeys.DEVELOPER_GIFTS, shouldStartTutorial ? [] : [DeveloperGift.CurrentGiftId]);
+        player.Set(PrivateDataKeys.League, new League());
+        player.Set(PrivateDataKeys.Dilemmas, new DilemmaState());
     }
 
     /// <summary>
@@ -65,7 +67,7 @@ public static class NewAccount
     /// </summary>
     public static void StartInSeries(ServerFunctionCall call, int series = 1)
     {
-        call.Player.Set("TutorialsFinished", true);
+        call.Player.Set(PlayerDataKeys.TUTORIALS_FINISHED_FLAG, true);
         call.Player[CurrencyType.Money] = 1500;
         var progress = call.CareerProgress;
         progress.Series = series;

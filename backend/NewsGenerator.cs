@@ -121,7 +121,7 @@ public sealed class NewsGenerator
     /// </summary>
     private void AddWeeklyEventResultNews()
     {
-        var lastPlayedEvent = _call.Player.Get<LastPlayedEvent>(WeeklyEventFunctions.PlayerEventProgressKey);
+        var lastPlayedEvent = _call.Player.Get(PlayerDataKeys.PLAYER_EVENT_DATA);
         if (WeeklyEventFunctions.FindChampionship(_call.Content, lastPlayedEvent.lastPlayedEventID) is not
                 { rewardStructure: not EventRewardStructureType.Leaderboard }
             || Array.Find(_call.Content.WeeklyEvents.EventsData,
@@ -178,8 +178,8 @@ public sealed class NewsGenerator
         var endTime = DayAndWeekCalculator.FromMilliseconds(seasonPass.endDateUTCMS);
         AddNews(NewsTopic.SeasonPassBegins, startTime.AddMinutes(2), 4, "sign:star", [seasonPass.nameID],
             seasonPass.levels);
-        if (_call.Player.Has(SeasonPassFunctions.SeasonPassPayoutStorageKey)
-            && _call.Player.Get<SeasonPassFunctions.SeasonPassPayout>(SeasonPassFunctions.SeasonPassPayoutStorageKey) is
+        if (_call.Player.Has(PrivateDataKeys.SeasonPassPayout)
+            && _call.Player.Get(PrivateDataKeys.SeasonPassPayout) is
                 var seasonPassPayout)
             AddNews(NewsTopic.SeasonPassRewardsPaid, seasonPassPayout.Time, 7, "sign:gift",
                 [_call.Server.TitleData.GetSeasonPassByNumber(seasonPassPayout.Pass).nameID], seasonPassPayout.Rewards);

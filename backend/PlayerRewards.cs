@@ -6,14 +6,15 @@ namespace Backend;
 /// <summary>Gives players rewards: cosmetics, cards, currencies and materials.</summary>
 public static class PlayerRewards
 {
-    public static readonly (CosmeticType Type, string Key)[] CosmeticStorageKeys =
+    public static readonly (CosmeticType Type, PlayerDataKey<List<string>> Key)[] CosmeticStorageKeys =
     [
-        (CosmeticType.logo, "CosmeticLogos"), (CosmeticType.logobackground, "CosmeticLogoBackgrounds"),
-        (CosmeticType.banner, "CosmeticBanners"), (CosmeticType.motto, "CosmeticMottos"),
+        (CosmeticType.logo, PlayerDataKeys.COSMETIC_LOGO),
+        (CosmeticType.logobackground, PlayerDataKeys.COSMETIC_LOGOBACKGROUND),
+        (CosmeticType.banner, PlayerDataKeys.COSMETIC_BANNERS), (CosmeticType.motto, PlayerDataKeys.COSMETIC_MOTTOS),
     ];
 
     public static List<string> Cosmetics(this ServerFunctionCall call, CosmeticType type) =>
-        call.Player.Get<List<string>>(Array.Find(CosmeticStorageKeys, entry => entry.Type == type).Key
+        call.Player.Get(Array.Find(CosmeticStorageKeys, entry => entry.Type == type).Key
             ?? throw new RefusedException("This kind of item can't be collected."));
 
     /// <returns>Whether the player didn't have the item before.</returns>

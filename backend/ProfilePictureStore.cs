@@ -9,7 +9,6 @@ namespace Backend;
 /// </summary>
 public static class ProfilePictureStore
 {
-    public const string ProfileShownToOthersKey = "FriendsLinked";
     private static ReadOnlySpan<byte> PngHeader => [0x89, 0x50, 0x4E, 0x47, 0x0D, 0x0A, 0x1A, 0x0A];
 
     public static EmptyReply SetProfileVisibility(ServerFunctionCall call, LinkProfileRequest request)
@@ -17,7 +16,7 @@ public static class ProfilePictureStore
         var (player, session) = (call.Player, call.Session);
         session.Execute("DELETE FROM pictures WHERE player = $1", player.Id);
         player.SetAvatar("");
-        player.Set(ProfileShownToOthersKey, request.Linked);
+        player.Set(PlayerDataKeys.SHOW_PROFILE_TO_OTHERS, request.Linked);
         if (!request.Linked || request.Picture is not { Length: > 0 } picture) return new();
         if (!IsValidPicture(picture))
             throw new BackendException(BackendErrorCode.InvalidRequest, "This isn't a picture of the right size.");
@@ -39,7 +38,7 @@ public static class ProfilePictureStore
             SetProfileVisibility(call, new(false));
     }
 
-    public static bool IsProfileShownToOthers(PlayerRecord player) => player.GetFlag(ProfileShownToOthersKey);
+    public static bool IsProfileShownToOthers(PlayerRecord player) => player.Get(PlayerDataKeys.SHOW_PROFILE_TO_OTHERS);
 
     public static PictureReply Get(IDatabaseSession session, string? player) => new()
     {

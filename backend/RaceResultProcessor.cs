@@ -53,12 +53,6 @@ public sealed class RaceOutcome
 /// </summary>
 public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome race)
 {
-    public const string UnprocessedRaceResultKey = "$outcome",
-        ProcessedRaceResultKey = "$settled",
-        HasUnreadRaceResultKey = "$unread",
-        DrivenChampionshipRaceCountKey = "$classRaces",
-        FinishedTutorialRaceIndicesKey = "$trials";
-
     private readonly PlayerRecord _player = call.Player;
     private readonly GameContent _gameContent = call.Content;
     private readonly FrontendBonuses _headquartersBonuses = call.HeadquartersBonuses;
@@ -68,9 +62,10 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         race.Drivers ?? [.. call.CurrentTeam.Drivers.Select(driver => driver.ItemId)];
 
     /// <summary>The outcome that hasn't been settled yet; null if there is none.</summary>
-    public static RaceOutcome? Waiting(ServerFunctionCall call) => call.Player.Has(UnprocessedRaceResultKey)
-        ? call.Player.Get<RaceOutcome>(UnprocessedRaceResultKey)
-        : null;
+    public static RaceOutcome? Waiting(ServerFunctionCall call) =>
+        call.Player.Has(PrivateDataKeys.UnprocessedRaceResult)
+            ? call.Player.Get(PrivateDataKeys.UnprocessedRaceResult)
+            : null;
 
     /// <summary>
     /// <c>HasResult</c> if the player's last race still has to be settled, <c>ProcessedResult</c>
@@ -78,8 +73,10 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     /// </summary>
     public static RaceResultState GetResultProcessingState(PlayerRecord player)
     {
-        if (player.Has(UnprocessedRaceResultKey)) return RaceResultState.HasResult;
-        return player.Has(ProcessedRaceResultKey) ? RaceResultState.ProcessedResult : RaceResultState.Waiting;
+        if (player.Has(PrivateDataKeys.UnprocessedRaceResult)) return RaceResultState.HasResult;
+        return player.Has(PrivateDataKeys.ProcessedRaceResult)
+            ? RaceResultState.ProcessedResult
+            : RaceResultState.Waiting;
     }
 
     /// <summary>
@@ -90,11 +87,11 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         if (Waiting(call) is { } outcome)
         {
             var settlementResult = new RaceResultProcessor(call, outcome).Run();
-            call.Player.Set(ProcessedRaceResultKey, settlementResult);
-            call.Player.Set(HasUnreadRaceResultKey, true);
-            call.Player.Remove(UnprocessedRaceResultKey);
+            call.Player.Set(PrivateDataKeys.ProcessedRaceResult, settlementResult);
+            call.Player.Set(PrivateDataKeys.HasUnreadRaceResult, true);
+            call.Player.Remove(PrivateDataKeys.UnprocessedRaceResult);
         }
-        return call.Player.Get<PostRaceProcessingResult>(ProcessedRaceResultKey);
+        return call.Player.Get(PrivateDataKeys.ProcessedRaceResult);
     }
 
     private PostRaceProcessingResult Run()
@@ -152,7 +149,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
 
     private bool TryRecordTutorialRace()
     {
-        var finishedTutorialRaces = _player.Get<List<int>>(FinishedTutorialRaceIndicesKey);
+        var finishedTutorialRaces = _player.Get(PrivateDataKeys.FinishedTutorialRaceIndices);
         if (finishedTutorialRaces.Contains(race.RaceIndex)) return false;
         finishedTutorialRaces.Add(race.RaceIndex);
         return true;
@@ -209,7 +206,7 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
         _player.Earn(CurrencyType.Money, money);
         if (race.IsTrial) return;
         _player.Statistics.Add("PrizeMoney", money);
-        _player.Statistics.Add($"PrizeMoney{_player.Get("$league", () => new League()).Tier}", money);
+        _player.Statistics.Add($"PrizeMoney{_player.Get(PrivateDataKeys.League, () => new League()).Tier}", money);
     }
 
     private void AddChampionshipPoints()
@@ -228,7 +225,8 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
             results.Add(_raceRewards.Pts);
         _raceRewards.TotalPoints = progress.ChampionshipPoints[championship.IDString] =
             progress.ChampionshipPoints.GetValueOrDefault(championship.IDString) + _raceRewards.Pts;
-        _player.Set(DrivenChampionshipRaceCountKey, _player.GetNumber(DrivenChampionshipRaceCountKey) + 1);
+        _player.Set(PrivateDataKeys.DrivenChampionshipRaceCount,
+            _player.Get(PrivateDataKeys.DrivenChampionshipRaceCount) + 1);
 
         if (_gameContent.Series(race.Series)!.EndGame)
             AddRankPoints();
@@ -257,8 +255,9 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
 
     private void AddRankPoints()
     {
-        var points = Math.Clamp(_player.GetNumber("RankPoints") + _raceRewards.Pts, 0, call.Number("MaxRankPoints"));
-        _player.Set("RankPoints", points);
+        var points = Math.Clamp(_player.Get(PlayerDataKeys.RANK_POINTS) + _raceRewards.Pts, 0,
+            call.Number("MaxRankPoints"));
+        _player.Set(PlayerDataKeys.RANK_POINTS, points);
         _raceRewards.RankPoints = points;
         _player.Statistics.Add("HoFPoints", Math.Max(0, _raceRewards.Pts));
 
@@ -331,11 +330,11 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
     }
 
     private Dictionary<string, int> DriverLevelsAtSigning =>
-        _player.Get<Dictionary<string, int>>(DriverFunctions.DriverLevelsAtSigningKey);
+        _player.Get(PrivateDataKeys.DriverLevelsAtSigning);
 
     private void ChangeMood(Owned<DriverCardState> driver, bool isTeamMatesCarBetter)
     {
-        var brokenPromises = _player.Get<List<string>>("$brokenPromises");
+        var brokenPromises = _player.Get(PrivateDataKeys.BrokenPromises);
         if (driver.State.Contract?.CarQuality == GameEnums.CarQuality.Best && isTeamMatesCarBetter
             && !brokenPromises.Contains(driver.Item.ItemId))
         {
@@ -421,10 +420,10 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
 
         CountRaceForSponsor();
         SeasonPassFunctions.GetCurrentProgress(call).totalValue++;
-        _player.Set("RaceFinished", true);
-        _player.Remove(CareerMaintenance.HasReceivedEmergencyMoneyKey);
+        _player.Set(PlayerDataKeys.RACE_FINISHED_KEY, true);
+        _player.Remove(PrivateDataKeys.HasReceivedEmergencyMoney);
         ApplyPartWear();
-        _player.Set(CarPartFunctions.HasImprovedPartsKey, false);
+        _player.Set(PrivateDataKeys.HasImprovedParts, false);
 
         (changedCareerData.headquarters, changedCareerData.carParts, changedCareerData.sponsor,
                 changedCareerData.seasonPass) =

@@ -18,7 +18,7 @@ public static class RaceTeamBuilder
     {
         var gameContent = call.Content;
         var deck = eventTeam ?? player.CurrentTeam;
-        var parts = player.Get("Parts", () => PartsRules.CreateBasicParts(gameContent));
+        var parts = player.Get(PlayerDataKeys.PARTS, () => PartsRules.CreateBasicParts(gameContent));
         var headquarters = player.Headquarters;
         var bonuses = new FrontendBonuses(headquarters);
         var pitTime = gameContent.Engineers.GetPitStopTime(headquarters.Engineer, bonuses);
@@ -92,12 +92,12 @@ public static class RaceTeamBuilder
         }
         opponentData.UserData.AvatarUrl = player.AvatarUrl;
         opponentData.UserData.VIPStatus = player.Membership;
-        opponentData.ProfileInfo.LiveryID = player.GetNumber(
-            eventTeam == null ? "LiveryID" : WeeklyEventFunctions.EventLiveryIdKey,
-            LiveryPropertiesEntry.DefaultLiveryID);
+        opponentData.ProfileInfo.LiveryID = player.Get(
+            eventTeam == null ? PlayerDataKeys.PLAYER_LIVERY_ID : PlayerDataKeys.PLAYER_EVENT_LIVERY_ID,
+            () => LiveryPropertiesEntry.DefaultLiveryID);
         opponentData.ProfileInfo.ProfileSelectionData = player.Cosmetics;
         (opponentData.Reported, opponentData.Hidden) =
-            (player.Tags.Contains("SANITISE_NAME"), player.GetFlag("HideTeamInfo"));
+            (player.Tags.Contains("SANITISE_NAME"), player.Get(PlayerDataKeys.HIDE_TEAM_INFO));
         return opponentData;
     }
 
@@ -130,7 +130,7 @@ public static class RaceTeamBuilder
     private static double GetComputerTeamStrengthReduction(ServerFunctionCall call, int championship)
     {
         if (championship != call.CareerProgress.Championship || championship is < 0 or > 20) return 0;
-        var races = call.Player.GetNumber(RaceResultProcessor.DrivenChampionshipRaceCountKey);
+        var races = call.Player.Get(PrivateDataKeys.DrivenChampionshipRaceCount);
         return Math.Clamp(0.06 * (races - 1.5 * (7 + 0.6 * championship)), 0, 1);
     }
 

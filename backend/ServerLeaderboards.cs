@@ -527,7 +527,7 @@ public sealed class ServerLeaderboards(GameServer server)
             TournamentsWon = player.Statistics["TournamentsWon"],
             TournamentsBestPlacement = player.Statistics["TournamentsBestPlacement"],
             Tier = player.CareerProgress.Series,
-            LiveryID = player.GetNumber("LiveryID", LiveryPropertiesEntry.DefaultLiveryID),
+            LiveryID = player.Get(PlayerDataKeys.PLAYER_LIVERY_ID, () => LiveryPropertiesEntry.DefaultLiveryID),
             Cosmetics = player.Cosmetics,
             Driver1 = deck.Drivers[0].ItemId, Driver2 = deck.Drivers[1].ItemId,
             TournamentPts =

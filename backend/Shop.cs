@@ -210,7 +210,7 @@ public sealed class Shop
         reply.Items.AddRange(
             (bundle.items ?? []).Select(card => call.GiveInventoryItem(card.I!)).OfType<ItemInstance>());
         if (item.Details.NC) reply.Items.Add(call.Player.Grant(item.ItemId, item.ItemClass, call.Now));
-        var boughtItemIds = call.Player.Get<List<string>>("$bought");
+        var boughtItemIds = call.Player.Get(PrivateDataKeys.BoughtItemIds);
         if (!boughtItemIds.Contains(item.ItemId)) boughtItemIds.Add(item.ItemId);
     }
 
@@ -243,7 +243,7 @@ public sealed class Shop
     public StoreBundle GetBoughtItemContents(ServerFunctionCall call, string id)
     {
         var item = _itemsByStore.Values.SelectMany(items => items).FirstOrDefault(entry => entry.ItemId == id);
-        if (item == null || !call.Player.Get<List<string>>("$bought").Contains(id))
+        if (item == null || !call.Player.Get(PrivateDataKeys.BoughtItemIds).Contains(id))
             throw new RefusedException("This item hasn't been bought.");
         return item.Details.B ?? new();
     }

@@ -125,7 +125,7 @@ public static class WeeklyStrategyBans
     public static void RecordStrategiesBannedByPlayer(ServerFunctionCall call)
     {
         foreach (var week in (int[])[call.Week, call.Week + 1])
-            if (call.Player.Get<GMAPlayerData>("GMAData")
+            if (call.Player.Get(PlayerDataKeys.GMA_DATA)
                 .FindBannedStrategyByEndTime(
                     DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(week + 1))) != "")
                 call.Player.Statistics.Set(PlayerStatistics.StrategiesBannedByPlayer, 1, week);

@@ -10,17 +10,17 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         Language_SetPlayerLanguage(request);
         // The note about a restored career is deleted only now, because
         // the answer to a login can get lost before the game has read it.
-        call.Player.Remove(PlayerRecordRepair.RestoredBackupAgeInHoursKey);
+        call.Player.Remove(PrivateDataKeys.RestoredBackupAgeInHours);
         var dilemma = call.Dilemmas;
         return new()
         {
             Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = RaceEntryFunctions.HasPaidFee(call),
             Fee = RaceEntryFunctions.FindPaidFee(call.Player),
-            HasLostRace = call.Player.Has(MatchBackend.InterruptedRaceKey),
+            HasLostRace = call.Player.Has(PrivateDataKeys.InterruptedRace),
             State = (int)RaceResultProcessor.GetResultProcessingState(call.Player),
-            HasImprovedParts = call.Player.GetFlag(CarPartFunctions.HasImprovedPartsKey),
-            UnreadResult = call.Player.Has(RaceResultProcessor.HasUnreadRaceResultKey)
-                ? call.Player.Get<PostRaceProcessingResult>(RaceResultProcessor.ProcessedRaceResultKey)
+            HasImprovedParts = call.Player.Get(PrivateDataKeys.HasImprovedParts),
+            UnreadResult = call.Player.Has(PrivateDataKeys.HasUnreadRaceResult)
+                ? call.Player.Get(PrivateDataKeys.ProcessedRaceResult)
                 : null,
             StoreDeals = call.Server.Shop.Deals(call),
         };
@@ -29,14 +29,12 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     /// <summary>Corrects data that an older version of the game has stored.</summary>
     public void Validate_TitleDataPart1()
     {
-        if (!call.Player.Has("Parts")) new CarPartFunctions(call).Parts_AddBasicParts();
-        if (call.Player.GetNumber("RankPoints") > call.Number("MaxRankPoints"))
-            call.Player.Set("RankPoints", call.Number("MaxRankPoints"));
+        if (!call.Player.Has(PlayerDataKeys.PARTS)) new CarPartFunctions(call).Parts_AddBasicParts();
+        if (call.Player.Get(PlayerDataKeys.RANK_POINTS) > call.Number("MaxRankPoints"))
+            call.Player.Set(PlayerDataKeys.RANK_POINTS, call.Number("MaxRankPoints"));
     }
 
     public void Validate_TitleDataPart2() => Validate_TitleDataPart1();
-
-    private const string CardCatalogueVersionKey = "$cardsVersion";
 
     /// <summary>
     /// Gives the player the cards that he should have but lacks. Also tells the game
@@ -46,13 +44,15 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     public ValidateCardsResult Validate_PlayerCards()
     {
         var result = new ValidateCardsResult
-            { HasBeenUpdated = call.Player.GetNumber(CardCatalogueVersionKey) != call.Content.CardCatalogueVersion };
+        {
+            HasBeenUpdated = call.Player.Get(PrivateDataKeys.CardCatalogueVersion) != call.Content.CardCatalogueVersion
+        };
         // Store the cards' new version number only when no car has a locked card any more. If the game is
         // closed before it has replaced such a card, it is told about the update again at its next start.
         if (call.CurrentTeam.Strategies.Concat(call.CurrentTeam.Engines)
             .All(item => call.Content.Card(item.ItemId) is { } card
                 && call.CareerProgress.IsItemUnlocked(call.Content, card)))
-            call.Player.Set(CardCatalogueVersionKey, call.Content.CardCatalogueVersion);
+            call.Player.Set(PrivateDataKeys.CardCatalogueVersion, call.Content.CardCatalogueVersion);
         var neededCards = NewAccount.Drivers.Concat(NewAccount.Strategies).Append("EC0");
         result.Items.AddRange(neededCards.Select(call.GiveInventoryItem).OfType<ItemInstance>());
         result.Items.AddRange(call.GiveUnlockedCards());
@@ -68,82 +68,78 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
                 call.Player.Revoke(item);
     }
 
-    private const string LastPlayedGameVersionKey = "$playedVersion";
-
     /// <summary>
     /// Stores which version of the game plays this career. Games call this only if their version may still be used.
     /// </summary>
     public void Version_UpdateUserVersionData(RequestUserVersionDataUpdate request)
     {
-        call.Player.Set("UserVersionData",
+        call.Player.Set(PlayerDataKeys.USER_VERSION_DATA,
             new UserVersionData { userClientVersion = Short(request.userVersionData.userClientVersion, 20) });
-        call.Player.Set(LastPlayedGameVersionKey, GetServerGameVersion(call));
+        call.Player.Set(PrivateDataKeys.LastPlayedGameVersion, GetServerGameVersion(call));
     }
 
     private static string GetServerGameVersion(ServerFunctionCall call) =>
         TitleData.GetShortVersion(call.Server.DisplayedGameVersion);
 
     public static bool IsCareerFromNewerVersion(ServerFunctionCall call) =>
-        IsNewer(call.Player.Get(LastPlayedGameVersionKey, () => GetServerGameVersion(call)),
+        IsNewer(call.Player.Get(PrivateDataKeys.LastPlayedGameVersion, () => GetServerGameVersion(call)),
             GetServerGameVersion(call));
 
     public static bool IsCareerFromNewerVersion(IDatabaseSession session, string player, string serverVersion) =>
         session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => row.GetString(0), player,
-                LastPlayedGameVersionKey)
+                PrivateDataKeys.LastPlayedGameVersion.Name)
             is [var playedVersion] && IsNewer(playedVersion.Trim('"'), serverVersion);
 
     private const int TokenRewardForGameUpdate = 10;
-    private const string NewestPlayedGameVersionKey = "$newestVersion";
 
     public void Version_UpdateUserVersionDataAndCheckForReward(RequestUserVersionDataUpdate request)
     {
         Version_UpdateUserVersionData(request);
         // The reward for an update is paid once for each version, and only if it is newer
         // than all before. The server's own version counts, because a game could claim any.
-        if (call.Player.GetUnixTimeMs("SoftUpdateRewardDate") > call.NowMs
+        if (call.Player.Get(PlayerDataKeys.SOFT_UPDATE_REWARD_DATE) > call.NowMs
             && IsNewer(call.Server.DisplayedGameVersion, GetNewestPlayedVersion()))
         {
             call.Player.Earn(CurrencyType.Tokens, TokenRewardForGameUpdate);
-            call.Player.Set(NewestPlayedGameVersionKey, call.Server.DisplayedGameVersion);
+            call.Player.Set(PrivateDataKeys.NewestPlayedGameVersion, call.Server.DisplayedGameVersion);
         }
-        call.Player.Remove("SoftUpdateRewardDate");
+        call.Player.Remove(PlayerDataKeys.SOFT_UPDATE_REWARD_DATE);
     }
 
     /// <summary>Stores the current version for a new player, so that he isn't rewarded for an update.</summary>
     public static void InitializeNewestPlayedVersion(ServerFunctionCall call)
     {
-        if (!call.Player.Has(NewestPlayedGameVersionKey))
-            call.Player.Set(NewestPlayedGameVersionKey, call.Server.DisplayedGameVersion);
+        if (!call.Player.Has(PrivateDataKeys.NewestPlayedGameVersion))
+            call.Player.Set(PrivateDataKeys.NewestPlayedGameVersion, call.Server.DisplayedGameVersion);
     }
 
     private string GetNewestPlayedVersion() =>
-        call.Player.Get(NewestPlayedGameVersionKey, () => call.Server.DisplayedGameVersion);
+        call.Player.Get(PrivateDataKeys.NewestPlayedGameVersion, () => call.Server.DisplayedGameVersion);
 
     private static bool IsNewer(string version, string otherVersion) =>
         Version.TryParse(version, out var one) && Version.TryParse(otherVersion, out var other) && one > other;
 
     public void Version_SetSoftUpdateRewardData() =>
-        call.Player.Set("SoftUpdateRewardDate", call.In(TimeSpan.FromDays(7)));
+        call.Player.Set(PlayerDataKeys.SOFT_UPDATE_REWARD_DATE, call.In(TimeSpan.FromDays(7)));
 
     public void Language_SetPlayerLanguage(SetLanguageRequest request) =>
-        call.Player.Set("$language", Short(request.language, 40));
+        call.Player.Set(PrivateDataKeys.Language, Short(request.language, 40));
 
     public void NewUser_SetNewUserFlag(RequestUpdateNewUserFlag request) =>
-        call.Player.Set("NewUserFlag", request.NewUser);
-
-    private const string NamesReportedByPlayerKey = "$reported";
-    public const string NameChangeRecordKey = "$paidName";
+        call.Player.Set(PlayerDataKeys.NEW_USER, request.NewUser);
 
     /// <summary>
-    /// Whether the data under a key is kept when the player starts a new
-    /// career: data of the account, and data that concerns other players.
+    /// What is kept when the player starts a new career: data of the account, and data that
+    /// concerns other players. The groups that he has founded are kept, too.
     /// </summary>
-    private static bool IsAccountData(string key) => key is GameServer.RecoveryHashStorageKey
-            or GameServer.UnconfirmedRecoveryHashesStorageKey
-            or DeletionTimeKey or MatchBackend.FriendListStorageKey or FriendFunctions.ReferrerKey
-            or NamesReportedByPlayerKey or NameChangeRecordKey
-            or ProfilePictureStore.ProfileShownToOthersKey or "FBLinked" or "ShowFacebookPicture" or "HideTeamInfo"
-        || FriendGroupFunctions.IsGroupKey(key);
+    private static readonly PlayerDataKey[] AccountData =
+    [
+        PrivateDataKeys.RecoveryHash, PrivateDataKeys.UnconfirmedRecoveryHashes, PrivateDataKeys.DeletionTime,
+        PrivateDataKeys.Friends, PrivateDataKeys.Referrer, PrivateDataKeys.GroupMembership,
+        PrivateDataKeys.GroupInvitations, PrivateDataKeys.NamesReportedByPlayer, PrivateDataKeys.NameChangeRecord,
+        PlayerDataKeys.SHOW_PROFILE_TO_OTHERS, PlayerDataKeys.PREVIOUSLY_LINKED_FACEBOOK,
+        PlayerDataKeys.SHOW_FACEBOOK_PICTURE, PlayerDataKeys.HIDE_TEAM_INFO,
+    ];
 
     /// <summary>
     /// Starts a new career on the same account, from the tutorial on. Paid memberships
@@ -155,11 +151,12 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
             .Where(item => !VipMembershipRules.IsMembership(item) || item.Expiration == null).ToArray())
             call.Player.Revoke(item);
         var name = call.Player.Name;
-        call.Player.Clear(IsAccountData);
+        call.Player.Clear(key => Array.Exists(AccountData, kept => kept.Name == key)
+            || key.StartsWith(PrivateDataKeys.Group("").Name));
         NewAccount.Fill(call, shouldStartTutorial: true);
         // Delete the stored team name. A new name only costs tokens if it replaces a stored
         // one, so the name that the player chooses in the tutorial of his new career is free.
-        call.Player.Get<NameChangeRecord>(NameChangeRecordKey).Name = "";
+        call.Player.Get(PrivateDataKeys.NameChangeRecord).Name = "";
         if (call.Player.Name != name) DeleteReportsAboutName();
     }
 
@@ -169,7 +166,7 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     /// </summary>
     private void DeleteReportsAboutName()
     {
-        call.Player.Get<NameChangeRecord>(NameChangeRecordKey).Changes++;
+        call.Player.Get(PrivateDataKeys.NameChangeRecord).Changes++;
         call.Player.Statistics.Set(PlayerStatistics.ReportsAboutPlayerName, 0);
         call.Player.Tag("SANITISE_NAME", false);
     }
@@ -179,7 +176,7 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     /// </summary>
     public PlayerRewardResult Player_CompleteNameChangePurchase()
     {
-        var paid = call.Player.Get<NameChangeRecord>(NameChangeRecordKey);
+        var paid = call.Player.Get(PrivateDataKeys.NameChangeRecord);
         if (paid.Name != "" && !TeamNameGenerator.IsDefaultTeamName(paid.Name, call.Player.Id)
             && paid.Name != call.Player.Name)
             call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
@@ -194,8 +191,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     /// </summary>
     public static void RevertUnpaidNameChange(ServerFunctionCall call)
     {
-        if (!call.Player.Has(NameChangeRecordKey)) return;
-        var paid = call.Player.Get<NameChangeRecord>(NameChangeRecordKey);
+        if (!call.Player.Has(PrivateDataKeys.NameChangeRecord)) return;
+        var paid = call.Player.Get(PrivateDataKeys.NameChangeRecord);
         if (paid.Name == "" || paid.Name == call.Player.Name) return;
         if (PlayerChosenNameRules.IsNameAvailable(call.Session, paid.Name, call.Player.Id))
             call.Player.Rename(paid.Name);
@@ -219,8 +216,8 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
         call.Session.LockPlayerRecord(request.ReportedPlayfabID);
         if (PlayerRecord.Find(call.Session, request.ReportedPlayfabID, call.Now) is not { } other) return;
         // After each change of name, the player can be reported again, even if he goes back to a name that was hidden.
-        var reportedNames = call.Player.Get<List<string>>(NamesReportedByPlayerKey);
-        var change = other.Get<NameChangeRecord>(NameChangeRecordKey).Changes;
+        var reportedNames = call.Player.Get(PrivateDataKeys.NamesReportedByPlayer);
+        var change = other.Get(PrivateDataKeys.NameChangeRecord).Changes;
         var name = change == 0 ? other.Id : $"{other.Id} {change}";
         if (reportedNames.Contains(name)) return;
         reportedNames.Add(name);
@@ -232,16 +229,19 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
 
     // ---- privacy ----
 
+    private static readonly PlayerDataKey[] LoginSecretsAndCurrentRace =
+    [
+        PrivateDataKeys.RecoveryHash, PrivateDataKeys.UnconfirmedRecoveryHashes, PrivateDataKeys.LastClientId,
+        PrivateDataKeys.RaceTicket, PrivateDataKeys.CurrentMatch, PrivateDataKeys.OpponentTeams,
+    ];
+
     /// <summary>
     /// All data that is stored about the player, except his login secrets and the data of his current race.
     /// </summary>
     public object GDPR_ExportAccount() => new
     {
         profile = GameServer.Profile(call.Player, own: true), balances = call.Player.GetBalances(),
-        data = call.Player.GetData(key => key is not (GameServer.RecoveryHashStorageKey
-            or GameServer.UnconfirmedRecoveryHashesStorageKey
-            or GameServer.LastClientIdKey or RaceEntryFunctions.RaceTicketStorageKey
-            or MatchBackend.CurrentMatchStorageKey or MatchBackend.OpponentTeamsKey)),
+        data = call.Player.GetData(key => !Array.Exists(LoginSecretsAndCurrentRace, secret => secret.Name == key)),
         items = call.Player.Items, statistics = call.Player.Statistics.All(),
         events = UsageEventCollector.All(call.Session, call.Player.Id),
         picture = ProfilePictureStore.Get(call.Session, call.Player.Id).Picture,
@@ -253,29 +253,29 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     public void ScheduleDeletion(TimeSpan time)
     {
         call.Player.Tag(DeletionTag, true);
-        if (!call.Player.Has(DeletionTimeKey)) call.Player.Set(DeletionTimeKey, call.In(time));
+        if (!call.Player.Has(PrivateDataKeys.DeletionTime))
+            call.Player.Set(PrivateDataKeys.DeletionTime, call.In(time));
     }
 
     public void GDPR_RemoveDeletionRequest()
     {
         call.Player.Tag(DeletionTag, false);
-        call.Player.Remove(DeletionTimeKey);
+        call.Player.Remove(PrivateDataKeys.DeletionTime);
     }
 
     public const string DeletionTag = "GDPR_DELETE";
-    private const string DeletionTimeKey = "$deletion";
     private static readonly TimeSpan DeletionDelay = TimeSpan.FromDays(30);
 
     /// <summary>
     /// Whether the account is due for deletion: the time in which the player could still keep it is over.
     /// </summary>
     public static bool IsDueForDeletion(PlayerRecord player, DateTime now) =>
-        player.GetUnixTimeMs(DeletionTimeKey) is > 0 and var dueTime
+        player.Get(PrivateDataKeys.DeletionTime) is > 0 and var dueTime
         && dueTime <= DayAndWeekCalculator.ToMilliseconds(now);
 
     public static List<string> FindAccountsToDelete(IDatabaseSession session, DateTime now) =>
     [
-        .. session.Query($"SELECT player, value FROM data WHERE key = '{DeletionTimeKey}'",
+        .. session.Query($"SELECT player, value FROM data WHERE key = '{PrivateDataKeys.DeletionTime.Name}'",
                 row => (Player: row.GetString(0), Due: row.GetString(1)))
             .Where(entry => long.TryParse(entry.Due, out var dueTime) && dueTime > 0
                 && dueTime <= DayAndWeekCalculator.ToMilliseconds(now))
@@ -285,7 +285,7 @@ public sealed class AccountFunctions(ServerFunctionCall call) : IAccountFunction
     // ---- settings ----
 
     public void FB_UpdateDisplayFacebookPic(RequestUpdateDisplayFBPic request) =>
-        call.Player.Set("ShowFacebookPicture", request.Display);
+        call.Player.Set(PlayerDataKeys.SHOW_FACEBOOK_PICTURE, request.Display);
 
     public void Analytics_Log(RequestLogAnalytics request) =>
         UsageEventCollector.Log(call, request.source, request.logs);

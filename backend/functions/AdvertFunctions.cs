@@ -8,7 +8,6 @@ namespace Backend;
 /// </summary>
 public sealed class AdvertFunctions(ServerFunctionCall call) : IAdvertFunctions
 {
-    private const string AdvertCountAndEndTimeKey = "$advert";
     private const int AdvertDurationSeconds = 15, SponsorCount = 12;
 
     public sealed class AdvertCountAndEndTime
@@ -32,7 +31,7 @@ public sealed class AdvertFunctions(ServerFunctionCall call) : IAdvertFunctions
         if (!GetRewardTable().advertRewards.ContainsKey($"{call.CareerProgress.Series}")
             && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad))
             return new();
-        var advertViewingState = call.Player.Get<AdvertCountAndEndTime>(AdvertCountAndEndTimeKey);
+        var advertViewingState = call.Player.Get(PrivateDataKeys.AdvertCountAndEndTime);
         // For the server, the advert ends one second earlier than in the game, because their clocks differ a little.
         advertViewingState.EndsAt = call.In(TimeSpan.FromSeconds(AdvertDurationSeconds - 1));
         return new() { sponsor = advertViewingState.Count++ % SponsorCount, seconds = AdvertDurationSeconds };
@@ -44,7 +43,7 @@ public sealed class AdvertFunctions(ServerFunctionCall call) : IAdvertFunctions
     /// </summary>
     public static bool TryRedeemWatchedAdvert(ServerFunctionCall call)
     {
-        var advertViewingState = call.Player.Get<AdvertCountAndEndTime>(AdvertCountAndEndTimeKey);
+        var advertViewingState = call.Player.Get(PrivateDataKeys.AdvertCountAndEndTime);
         if (advertViewingState.EndsAt < 0 || advertViewingState.EndsAt > call.NowMs) return false;
         advertViewingState.EndsAt = -1;
         return true;
@@ -55,7 +54,7 @@ public sealed class AdvertFunctions(ServerFunctionCall call) : IAdvertFunctions
         var table = GetRewardTable();
         var series = $"{call.CareerProgress.Series}";
         var seriesRewards = table.advertRewards.GetValueOrDefault(series) ?? [];
-        var state = call.Player.Get<PlayerAdvertRewardsData>("AdRewardData");
+        var state = call.Player.Get(PlayerDataKeys.AD_REWARD_DATA);
         if (state.nextResetTimeUTCMS > 0 && call.IsDue(state.nextResetTimeUTCMS))
         {
             state.adIndex = 0;

@@ -67,14 +67,14 @@ public sealed class CarFunctions(ServerFunctionCall call) : ICarFunctions
     public void Liveries_EquipLivery(RequestEquipLivery request)
     {
         if (!call.Garage.IsLiveryOwned(request.liveryID)) throw new RefusedException("You don't own this livery yet.");
-        call.Player.Set("LiveryID", request.liveryID);
+        call.Player.Set(PlayerDataKeys.PLAYER_LIVERY_ID, request.liveryID);
     }
 
     public void Liveries_SetLiverySelection(RequestSetLiverySelection request)
     {
         if (!call.Garage.IsLiveryOwned(request.livID)) throw new RefusedException("You don't own this livery yet.");
         var vehicle = Livery(request.livID).VehicleID;
-        var selections = call.Player.Get<LiverySelections>("LiveriesSelected").selections;
+        var selections = call.Player.Get(PlayerDataKeys.PLAYER_LIVERY_SELECTIONS).selections;
         selections.RemoveAll(selection => selection.vehicleID == vehicle);
         selections.Add(new() { vehicleID = vehicle, liveryID = request.livID });
     }
@@ -82,12 +82,12 @@ public sealed class CarFunctions(ServerFunctionCall call) : ICarFunctions
     /// <summary>Chooses which of the two first cars the player races with. He keeps both.</summary>
     public void Liveries_TutorialLiveryPick(RequestTutorialLiveryPick request)
     {
-        if (call.Player.GetFlag("$firstCarPicked") || call.Player.Statistics.RacesAfterTutorial > 0) return;
+        if (call.Player.Get(PrivateDataKeys.HasPickedFirstCar) || call.Player.Statistics.RacesAfterTutorial > 0) return;
         GiveFirstCars(call);
         var chosenLivery = FirstVehicleLiveries[request.optionIndex == 0 ? 0 : 1];
-        call.Player.Set("LiveryID", chosenLivery);
+        call.Player.Set(PlayerDataKeys.PLAYER_LIVERY_ID, chosenLivery);
         Liveries_SetLiverySelection(new() { livID = chosenLivery });
-        call.Player.Set("$firstCarPicked", true);
+        call.Player.Set(PrivateDataKeys.HasPickedFirstCar, true);
     }
 
     /// <summary>Gives the player both first cars, with liveries that no shop sells.</summary>

@@ -5,8 +5,6 @@ namespace Backend;
 /// <summary>The server functions for car parts: building, fitting and repairing them.</summary>
 public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunctions
 {
-    public const string HasImprovedPartsKey = "$improved";
-
     private PlayfabPartsResult CreateReply(bool money = false, bool tokens = false,
         bool materials = false, RecycledDevItem? recycled = null) => new()
     {
@@ -27,7 +25,8 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
 
     public PlayfabPartsResult Parts_AddBasicParts()
     {
-        if (!call.Player.Has("Parts")) call.Player.Set("Parts", PartsRules.CreateBasicParts(call.Content));
+        if (!call.Player.Has(PlayerDataKeys.PARTS))
+            call.Player.Set(PlayerDataKeys.PARTS, PartsRules.CreateBasicParts(call.Content));
         return CreateReply();
     }
 
@@ -173,7 +172,7 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
     /// </summary>
     public PlayfabPartsResult Parts_EngineerImprovePart(RequestImprovePart request)
     {
-        if (call.Player.GetFlag(HasImprovedPartsKey)) return CreateReply();
+        if (call.Player.Get(PrivateDataKeys.HasImprovedParts)) return CreateReply();
         if (request.CarIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
         var part =
             (request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2)[(int)Type(request.PartId)];
@@ -188,7 +187,7 @@ public sealed class CarPartFunctions(ServerFunctionCall call) : ICarPartFunction
             wornPart.performanceDamage = 0;
             wornPart.reliabilityDamage = 0;
         }
-        call.Player.Set(HasImprovedPartsKey, true);
+        call.Player.Set(PrivateDataKeys.HasImprovedParts, true);
         return CreateReply();
     }
 }

@@ -13,8 +13,8 @@ public sealed class ChampionshipFunctions(ServerFunctionCall call) : IChampionsh
 
     public PlayfabPlayerChampionshipResult Championship_JoinInitialSeries()
     {
-        if (!call.Player.Has("ChampionshipData"))
-            call.Player.Set("ChampionshipData", NewAccount.CreateFirstChampionship(call));
+        if (!call.Player.Has(PlayerDataKeys.CHAMPIONSHIP_DATA))
+            call.Player.Set(PlayerDataKeys.CHAMPIONSHIP_DATA, NewAccount.CreateFirstChampionship(call));
         return CreateReply();
     }
 
@@ -44,7 +44,7 @@ public sealed class ChampionshipFunctions(ServerFunctionCall call) : IChampionsh
         progress.ChampionshipPoints[championship.IDString] = 0;
         if (!championship.IsTutorialChampionship()) reply.Interview = DilemmaFunctions.Interview(call);
         if (reply.Interview == null) progress.ChampInterview = championship.ID;
-        call.Player.Set(RaceResultProcessor.DrivenChampionshipRaceCountKey, 0);
+        call.Player.Set(PrivateDataKeys.DrivenChampionshipRaceCount, 0);
 
         (reply.Data, reply.CarParts) = (progress, call.Parts);
         return reply;
@@ -64,7 +64,7 @@ public sealed class ChampionshipFunctions(ServerFunctionCall call) : IChampionsh
             reply.Items.Add(RewardFunctions.GiveVipMembership(call, "viptoken_infinite", "ZC", null));
         reply.CustomEngine = CustomBuiltEngineFunctions.GetCurrentEngine(call);
         reply.IR = call.Player[CurrencyType.InstantResearchTokens];
-        reply.RankPoints = call.Player.GetNumber("RankPoints");
+        reply.RankPoints = call.Player.Get(PlayerDataKeys.RANK_POINTS);
     }
 
     public PlayfabPlayerChampionshipResult Championship_GetJoinChampionshipInterview()
@@ -102,6 +102,7 @@ public static class EndGame
     {
         var ranks = call.Content.BalancingValues.RankData;
         return First
-            + (int)ranks[Math.Max(0, PlayerRankRules.FindRankIndex(ranks, call.Player.GetNumber("RankPoints")))].Group;
+            + (int)ranks[Math.Max(0, PlayerRankRules.FindRankIndex(ranks, call.Player.Get(PlayerDataKeys.RANK_POINTS)))]
+                .Group;
     }
 }

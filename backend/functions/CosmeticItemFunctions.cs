@@ -9,10 +9,11 @@ public sealed class CosmeticItemFunctions(ServerFunctionCall call) : ICosmeticIt
     {
         foreach (var (type, key) in PlayerRewards.CosmeticStorageKeys)
             if (!call.Player.Has(key))
-                call.Player.Set(key, StarterCosmetics.All[type]);
-        if (!call.Player.Has("CosmeticSelection"))
-            call.Player.Set("CosmeticSelection", StarterCosmetics.InitialSelection);
-        return PlayerRewards.CosmeticStorageKeys.ToDictionary(entry => entry.Key, entry => call.Cosmetics(entry.Type));
+                call.Player.Set(key, [.. StarterCosmetics.All[type]]);
+        if (!call.Player.Has(PlayerDataKeys.COSMETICS_SELECTION))
+            call.Player.Set(PlayerDataKeys.COSMETICS_SELECTION, StarterCosmetics.InitialSelection);
+        return PlayerRewards.CosmeticStorageKeys.ToDictionary(entry => entry.Key.Name,
+            entry => call.Cosmetics(entry.Type));
     }
 
     public void Cosmetics_SelectMultipleCosmetic(RequestSelectMultipleCosmetic request)
@@ -54,7 +55,7 @@ public sealed class CosmeticItemFunctions(ServerFunctionCall call) : ICosmeticIt
 
     public AcheivementRewardResponse CosmeticRewards_CollectAllAchievements()
     {
-        var levels = call.Player.Get<PlayerAchievementLevels>("PlayerAchievementLevels");
+        var levels = call.Player.Get(PlayerDataKeys.COSMETIC_REWARDS);
         var rewards = new List<StatReward>();
         foreach (var achievement in call.Content.Achievements.StatAchievementsRewards)
         {
@@ -76,7 +77,7 @@ public sealed class CosmeticItemFunctions(ServerFunctionCall call) : ICosmeticIt
     /// </summary>
     public static void GiveAchievementCosmetics(ServerFunctionCall call)
     {
-        var levels = call.Player.Get<PlayerAchievementLevels>("PlayerAchievementLevels");
+        var levels = call.Player.Get(PlayerDataKeys.COSMETIC_REWARDS);
         foreach (var achievement in call.Content.Achievements.StatAchievementsRewards)
         foreach (var reward in achievement.levelRewards.Take(levels.GetLevelByStat(achievement.statType)))
             call.GiveCosmetic((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");

@@ -45,7 +45,7 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
     public static CustomEngine GetCurrentEngine(ServerFunctionCall call)
     {
         if (!call.Series.EndGame) throw new RefusedException("Only the top series builds engines of its own.");
-        var engine = call.Player.Get("CustomEngine",
+        var engine = call.Player.Get(PlayerDataKeys.CUSTOM_ENGINE,
             () => new CustomEngine
             {
                 Name = "Own Make", Colour2 = 1, Colours = [0, 1, 2, 3],
@@ -54,7 +54,7 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
         var tournamentId = TournamentSchedule.At(call.Now).ID;
         if (engine.Data.TournamentID == tournamentId) return engine;
         if (engine.Data.TournamentID >= 0
-            && SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player, "CustomEngine",
+            && SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player, PlayerDataKeys.CUSTOM_ENGINE,
                 engine.Data.TournamentID, engine.Data, tournamentId) is { } storedEngineData)
         {
             engine.Data = storedEngineData;

@@ -7,11 +7,6 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
 {
     private const int NegotiationCooldownRaceCount = 5;
 
-    /// <summary>
-    /// The key under which a player's record stores the level that each driver had when he signed his contract.
-    /// </summary>
-    public const string DriverLevelsAtSigningKey = "$signedLevels";
-
     private PlayfabContractResult CreateReply(Owned<DriverCardState> driver, bool? success = null) => new()
     {
         driverContract = new()
@@ -183,8 +178,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
         driver.State.IsHiringPending = false;
         driver.State.IsWillingToRenewContract = true;
         driver.State.Patience = row.BasePatience;
-        call.Player.Get<Dictionary<string, int>>(DriverLevelsAtSigningKey)[driver.Item.ItemId] = driver.State.Level;
-        call.Player.Get<List<string>>("$brokenPromises").Remove(driver.Item.ItemId);
+        call.Player.Get(PrivateDataKeys.DriverLevelsAtSigning)[driver.Item.ItemId] = driver.State.Level;
+        call.Player.Get(PrivateDataKeys.BrokenPromises).Remove(driver.Item.ItemId);
 
         // Put the new driver into the stored team now, because the game sends the whole new team only after this call.
         if (replacedDriver != driver)
@@ -270,10 +265,10 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
 
     private bool IsLevelUpFree()
     {
-        if (!TutorialFunctions.IsInTutorial(call) || !call.Player.Has("CurrentTutorialStep")) return false;
+        if (!TutorialFunctions.IsInTutorial(call) || !call.Player.Has(PlayerDataKeys.CHECKPOINT_DATA_KEY)) return false;
         var steps = call.Server.TitleData.GetData<VersionedTutorialData>("TutorialData").Data;
         var last = steps.FindIndex(step => step.Id == LevelUpTutorialStepId);
-        var now = steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep"));
+        var now = steps.FindIndex(step => step.Id == call.Player.Get(PlayerDataKeys.CHECKPOINT_DATA_KEY));
         return now < last && last - now <= FreeLevelUpPeriodInSteps;
     }
 
@@ -356,7 +351,7 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
 
     public PlayerRewardResult Driver_CollectDriverCompensation(RequestDriverCompensation request)
     {
-        var version = call.Player.GetNumber("RemovedDrivers");
+        var version = call.Player.Get(PlayerDataKeys.REMOVED_DRIVERS);
         var groupsOfRemovedDrivers = call.Server.TitleData.GetData<DriverRemovalGroup[]>("RemovedDrivers")
             .Where(group => group.GroupId > version).ToArray();
         float money = 0, experienceBoostCount = 0;
@@ -388,6 +383,6 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
     {
         var groupsOfRemovedDrivers = call.Server.TitleData.GetData<DriverRemovalGroup[]>("RemovedDrivers");
         if (groupsOfRemovedDrivers.Length > 0)
-            call.Player.Set("RemovedDrivers", groupsOfRemovedDrivers.Max(group => group.GroupId));
+            call.Player.Set(PlayerDataKeys.REMOVED_DRIVERS, groupsOfRemovedDrivers.Max(group => group.GroupId));
     }
 }

@@ -146,8 +146,8 @@ public sealed class FactoryFunctions(ServerFunctionCall call) : IFactoryFunction
 
     public DevelopmentCurency DevItems_GiveInitialDevCurrency()
     {
-        if (!call.Player.Has("DevelopmentCurrency"))
-            call.Player.Set("DevelopmentCurrency", NewAccount.CreateStartingMaterials());
+        if (!call.Player.Has(PlayerDataKeys.DEVELOPMENT_CURRENCY))
+            call.Player.Set(PlayerDataKeys.DEVELOPMENT_CURRENCY, NewAccount.CreateStartingMaterials());
         return call.Materials;
     }
 

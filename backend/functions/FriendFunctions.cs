@@ -8,8 +8,6 @@ namespace Backend;
 /// </summary>
 public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
 {
-    public const string ReferrerKey = "$referrer";
-    private const string RoomInvitationsKey = "$invitations";
     private const int MaxReceivedInvitations = 20;
 
     /// <summary>An invitation to a room. It is open as long as its sender is in that room.</summary>
@@ -56,7 +54,7 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
             throw new RefusedException("Only friends can be invited.");
         call.Session.LockPlayerRecord(request.targetPlayfabID);
         if (PlayerRecord.Find(call.Session, request.targetPlayfabID, call.Now) is not { } friend) return;
-        var invitations = friend.Get<List<Invitation>>(RoomInvitationsKey);
+        var invitations = friend.Get(PrivateDataKeys.RoomInvitations);
         invitations.RemoveAll(entry => entry.Sender == call.Player.Id);
         invitations.Add(new() { Code = request.groupUniqueCode, Sender = call.Player.Id, Sent = call.NowMs });
         if (invitations.Count > MaxReceivedInvitations) invitations.RemoveAt(0);
@@ -66,8 +64,8 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
     /// <summary>The player's open invitations. Those whose sender has left the room are deleted.</summary>
     public List<PWFInviteData> PushNotifications_GetGroupInvitations()
     {
-        if (!call.Player.Has(RoomInvitationsKey)) return [];
-        var invitations = call.Player.Get<List<Invitation>>(RoomInvitationsKey);
+        if (!call.Player.Has(PrivateDataKeys.RoomInvitations)) return [];
+        var invitations = call.Player.Get(PrivateDataKeys.RoomInvitations);
         var open = new List<PWFInviteData>();
         foreach (var invitation in invitations.ToArray())
             if (PlayerRecord.Find(call.Session, invitation.Sender, call.Now) is { } sender
@@ -94,14 +92,14 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
     /// </summary>
     public void FB_ReferralReward(FacebookReferralRewardRequest request)
     {
-        if (call.CareerProgress.Series >= EventSchedule.FirstSeriesWithEvents || call.Player.Has(ReferrerKey)
+        if (call.CareerProgress.Series >= EventSchedule.FirstSeriesWithEvents
+            || call.Player.Has(PrivateDataKeys.Referrer)
             || request.playerID == call.Player.Id
             || PlayerRecord.Find(call.Session, request.playerID, call.Now) == null)
             return;
-        call.Player.Set(ReferrerKey, request.playerID);
+        call.Player.Set(PrivateDataKeys.Referrer, request.playerID);
     }
 
-    private const string ReferralCountKey = "$brought";
     private const int MaxReferrals = 100;
 
     /// <summary>
@@ -110,23 +108,23 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
     /// </summary>
     public static void CreditReferrer(ServerFunctionCall call)
     {
-        if (!call.Player.Has(ReferrerKey)) return;
-        var id = call.Player.Get(ReferrerKey, () => "");
+        if (!call.Player.Has(PrivateDataKeys.Referrer)) return;
+        var id = call.Player.Get(PrivateDataKeys.Referrer, () => "");
         if (id == "") return;
-        call.Player.Set(ReferrerKey, "");
+        call.Player.Set(PrivateDataKeys.Referrer, "");
         call.Session.LockPlayerRecord(id);
         if (PlayerRecord.Find(call.Session, id, call.Now) is not { } friend
-            || (friend.GetNumber(ReferralCountKey) is var referralCount && referralCount >= MaxReferrals))
+            || (friend.Get(PrivateDataKeys.ReferralCount) is var referralCount && referralCount >= MaxReferrals))
             return;
-        friend.Set(ReferralCountKey, referralCount + 1);
-        friend.Get<List<string>>(ReferralRewardsReply.ReferredFriendsKey).Add(call.Player.Name);
+        friend.Set(PrivateDataKeys.ReferralCount, referralCount + 1);
+        friend.Get(PlayerDataKeys.REFERRED_FRIENDS).Add(call.Player.Name);
         friend.Save();
     }
 
     /// <summary>Pays the player for the friends whom he has brought to the game, and tells him who they are.</summary>
     public ReferralRewardsReply Friends_CollectReferralPay()
     {
-        var referredNames = call.Player.Get<List<string>>(ReferralRewardsReply.ReferredFriendsKey);
+        var referredNames = call.Player.Get(PlayerDataKeys.REFERRED_FRIENDS);
         var pay = new ReferralRewardsReply { Friends = [.. referredNames] };
         referredNames.Clear();
         var reward = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards").facebookRewards
@@ -136,7 +134,7 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
     }
 
     public void Notify_SetNotifyFriendsOnline(RequestUpdateNotifyFriendsOnline request) =>
-        call.Player.Set("NotifyFriendsOnline", request.Notify);
+        call.Player.Set(PlayerDataKeys.NOTIFY_FRIENDS_ONLINE, request.Notify);
 
     // ---- calls that do nothing here ----
 

@@ -8,14 +8,7 @@ namespace Backend;
 /// </summary>
 public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroupFunctions
 {
-    private const string GroupMembershipKey = "$memberOf", GroupInvitationsKey = "$groupInvitations";
     private const int MaxReceivedInvitations = 20;
-
-    private const string GroupKeyPrefix = "$group:";
-    private static string GetGroupKey(string id) => GroupKeyPrefix + id;
-
-    public static bool IsGroupKey(string key) =>
-        key is GroupMembershipKey or GroupInvitationsKey || key.StartsWith(GroupKeyPrefix);
 
     private sealed record StoredGroup(PlayerRecord FounderRecord, GroupWithRoles Data)
     {
@@ -29,7 +22,9 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
         var founderId = id.Split('-')[0];
         if (founderId != call.Player.Id) call.Session.LockPlayerRecord(founderId);
         var record = founderId == call.Player.Id ? call.Player : PlayerRecord.Find(call.Session, founderId, call.Now);
-        return record?.Has(GetGroupKey(id)) == true ? new(record, record.Get<GroupWithRoles>(GetGroupKey(id))) : null;
+        return record?.Has(PrivateDataKeys.Group(id)) == true
+            ? new(record, record.Get(PrivateDataKeys.Group(id)))
+            : null;
     }
 
     /// <summary>The group with this ID. If the player isn't a member, the call is refused.</summary>
@@ -39,18 +34,19 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
             : throw new RefusedException("You are not in that group.");
 
     private static string GetGroupId(PlayerRecord player) =>
-        player.Has(GroupMembershipKey) ? player.Get(GroupMembershipKey, () => "") : "";
+        player.Has(PrivateDataKeys.GroupMembership) ? player.Get(PrivateDataKeys.GroupMembership, () => "") : "";
 
     public List<GroupWithRoles> Groups_ListMembership() =>
         FindGroup(call, GetGroupId(call.Player)) is { } group ? [group.Data] : [];
 
-    public List<GroupInvitation> Groups_ListMembershipOpportunities() => call.Player.Has(GroupInvitationsKey)
-        ?
-        [
-            .. call.Player.Get<List<string>>(GroupInvitationsKey).Where(id => FindGroup(call, id) != null)
-                .Select(id => new GroupInvitation { GroupId = id })
-        ]
-        : [];
+    public List<GroupInvitation> Groups_ListMembershipOpportunities() =>
+        call.Player.Has(PrivateDataKeys.GroupInvitations)
+            ?
+            [
+                .. call.Player.Get(PrivateDataKeys.GroupInvitations).Where(id => FindGroup(call, id) != null)
+                    .Select(id => new GroupInvitation { GroupId = id })
+            ]
+            : [];
 
     /// <summary>The group's name and founding date, for members and for players who are invited.</summary>
     public Group Groups_GetGroup(RequestWithGroupId request)
@@ -61,8 +57,8 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
         return new() { GroupId = group.Data.GroupId, GroupName = group.Data.GroupName, Created = group.Data.Created };
     }
 
-    private bool HasInvitationToGroup(string id) => call.Player.Has(GroupInvitationsKey)
-        && call.Player.Get<List<string>>(GroupInvitationsKey).Contains(id);
+    private bool HasInvitationToGroup(string id) => call.Player.Has(PrivateDataKeys.GroupInvitations)
+        && call.Player.Get(PrivateDataKeys.GroupInvitations).Contains(id);
 
     public List<GroupRole> Groups_ListGroupMembers(RequestWithGroupId request)
     {
@@ -93,8 +89,8 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
             Created = call.Now,
             MemberList = [new() { EntityId = call.Player.Id, RoleId = GroupWithRoles.AdminsRoleID }],
         };
-        call.Player.Set(GetGroupKey(id), group);
-        call.Player.Set(GroupMembershipKey, id);
+        call.Player.Set(PrivateDataKeys.Group(id), group);
+        call.Player.Set(PrivateDataKeys.GroupMembership, id);
         return new() { GroupId = id, GroupName = group.GroupName, Created = group.Created };
     }
 
@@ -106,7 +102,7 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
             throw new RefusedException("Only friends can be invited.");
         call.Session.LockPlayerRecord(request.EntityId);
         if (PlayerRecord.Find(call.Session, request.EntityId, call.Now) is not { } friend) return;
-        var invitations = friend.Get<List<string>>(GroupInvitationsKey);
+        var invitations = friend.Get(PrivateDataKeys.GroupInvitations);
         invitations.Remove(request.GroupId);
         invitations.Add(request.GroupId);
         if (invitations.Count > MaxReceivedInvitations) invitations.RemoveAt(0);
@@ -122,8 +118,8 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
         if (group.Data.MemberList.Count >= GroupWithRoles.MaxMemberCount)
             throw new RefusedException("That group is full.");
         group.Data.MemberList.Add(new() { EntityId = call.Player.Id, RoleId = GroupWithRoles.MembersRoleID });
-        call.Player.Get<List<string>>(GroupInvitationsKey).Remove(request.GroupId);
-        call.Player.Set(GroupMembershipKey, request.GroupId);
+        call.Player.Get(PrivateDataKeys.GroupInvitations).Remove(request.GroupId);
+        call.Player.Set(PrivateDataKeys.GroupMembership, request.GroupId);
         SaveGroup(group);
     }
 
@@ -149,9 +145,9 @@ public sealed class FriendGroupFunctions(ServerFunctionCall call) : IFriendGroup
     {
         var group = GetGroupIfMember(request.GroupId);
         group.Data.MemberList.RemoveAll(member => member.EntityId == call.Player.Id);
-        call.Player.Remove(GroupMembershipKey);
+        call.Player.Remove(PrivateDataKeys.GroupMembership);
         if (group.Data.MemberList.Count == 0)
-            group.FounderRecord.Remove(GetGroupKey(request.GroupId));
+            group.FounderRecord.Remove(PrivateDataKeys.Group(request.GroupId));
         else if (!group.HasAdmin) group.Data.MemberList[0].RoleId = GroupWithRoles.AdminsRoleID;
         SaveGroup(group);
     }

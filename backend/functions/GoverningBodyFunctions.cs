@@ -41,7 +41,7 @@ public sealed class GoverningBodyFunctions(ServerFunctionCall call) : IGoverning
                 throw new RefusedException("No more strategies can be banned for next week.");
             call.Player.Statistics.Set(PlayerStatistics.StrategiesBannedByPlayer, 1, call.Week + 1);
         }
-        var record = call.Player.Get<GMAPlayerData>("GMAData");
+        var record = call.Player.Get(PlayerDataKeys.GMA_DATA);
         var end = DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(call.Week + 2));
         if (end != record.LastSubmittedT7BanEnd)
         {
@@ -54,7 +54,7 @@ public sealed class GoverningBodyFunctions(ServerFunctionCall call) : IGoverning
 
     public void GMA_MARK_BAN_TYPE_OBSERVED(RequestSetBanTypeObserved request)
     {
-        var record = call.Player.Get<GMAPlayerData>("GMAData");
+        var record = call.Player.Get(PlayerDataKeys.GMA_DATA);
         if (request.IsPublicBan)
             record.LastObservedPublicBanEnd = request.ObservedbanEndTime;
         else

@@ -13,11 +13,11 @@ public sealed class LeaderboardFunctions(ServerFunctionCall call) : ILeaderboard
         "PrizeMoneyPlatinum"
     ];
 
-    private League OwnLeague => call.Player.Get<League>("$league");
+    private League OwnLeague => call.Player.Get(PrivateDataKeys.League);
 
     private List<int> WeeksWithPaidPrize =>
         LeaderboardPrizePayments.GetAlreadyPaidPeriods(call, "PrizeMoney",
-            call.Player.GetNumber("$seasonCollected", -1));
+            call.Player.Get(PrivateDataKeys.LastWeekWithPaidPrize));
 
     private int FindWeekWithUnpaidPrize() =>
         LeaderboardPrizePayments.Next(call, LeagueBoardNames[(int)OwnLeague.Tier], WeeksWithPaidPrize);

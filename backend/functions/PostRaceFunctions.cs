@@ -12,7 +12,7 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     /// </summary>
     public void PostRace_LocalSimPlayerResult(RequestPostRaceResults request)
     {
-        var ticket = call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey);
+        var ticket = call.Player.Get(PrivateDataKeys.RaceTicket);
         // Ignore a result that was sent twice: the race has already been
         // counted, or the player has already paid for his next race.
         if (ticket.Seed == 0 || RaceEntryFunctions.IsCallFromEarlierRace(call)) return;
@@ -49,8 +49,8 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
 
     private void DeleteRaceTicketAndFeeRecord()
     {
-        call.Player.Remove(RaceEntryFunctions.RaceTicketStorageKey);
-        call.Player.Remove(RaceEntryFunctions.EntryFeeStorageKey);
+        call.Player.Remove(PrivateDataKeys.RaceTicket);
+        call.Player.Remove(PrivateDataKeys.EntryFee);
     }
 
     public void PostRace_SinglePlayerResult(SinglePlayerResultRequest request)
@@ -60,7 +60,7 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
         if (request.D1Pos is < 1 or > 20 || request.D2Pos is < 1 or > 20 || request.D1Pos == request.D2Pos)
             throw new RefusedException("This isn't a valid race result.");
         if (RaceResultProcessor.Waiting(call) != null) return;
-        var ticket = call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey);
+        var ticket = call.Player.Get(PrivateDataKeys.RaceTicket);
         // The player has no ticket for a race, so his game has probably sent this result
         // twice: the ticket is removed when the result is stored. Ignore the repetition.
         if (ticket.Seed == 0) return;
@@ -91,14 +91,14 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
         outcome.RaceIndex = ticket.RaceIndex;
         outcome.Objective = ticket.Objective;
         if (ticket.Mode == GameModes.Event) WeeklyEventFunctions.Count(call, outcome);
-        call.Player.Set(RaceResultProcessor.UnprocessedRaceResultKey, outcome);
+        call.Player.Set(PrivateDataKeys.UnprocessedRaceResult, outcome);
     }
 
     public PostRaceResultState PostRace_GetResultState() => new()
     {
         IsInMatch = !call.Server.Matches.RemoveFromStoppedMatch(call),
         State = (int)GetResultProcessingState(call.Player),
-        HasImprovedParts = call.Player.GetFlag(CarPartFunctions.HasImprovedPartsKey),
+        HasImprovedParts = call.Player.Get(PrivateDataKeys.HasImprovedParts),
     };
 
     /// <summary>
@@ -109,7 +109,7 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     {
         var state = RaceResultProcessor.GetResultProcessingState(player);
         var isRacing = RaceEntryFunctions.FindPaidFee(player) != null
-            || player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Seed != 0;
+            || player.Get(PrivateDataKeys.RaceTicket).Seed != 0;
         return isRacing && state == RaceResultState.ProcessedResult ? RaceResultState.Waiting : state;
     }
 
@@ -144,7 +144,7 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
     public void PostRace_SetResultStateToProcessed()
     {
         RaceResultProcessor.SettleLastRace(call);
-        call.Player.Remove(RaceResultProcessor.HasUnreadRaceResultKey);
+        call.Player.Remove(PrivateDataKeys.HasUnreadRaceResult);
     }
 
     /// <summary>
@@ -168,8 +168,8 @@ public sealed class PostRaceFunctions(ServerFunctionCall call) : IPostRaceFuncti
         }
         else
         {
-            (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntryFunctions.EntryFeeStorageKey),
-                call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey));
+            (fee, ticket) = (call.Player.Get(PrivateDataKeys.EntryFee),
+                call.Player.Get(PrivateDataKeys.RaceTicket));
             if (ticket.Seed != 0) DeleteRaceTicketAndFeeRecord();
         }
         return RaceEntryFunctions.ShouldCountForfeitAsDrivenRace(call, fee, ticket)

@@ -29,10 +29,6 @@ public sealed class RaceEntryTicket
 /// </summary>
 public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunctions
 {
-    public const string EntryFeeStorageKey = "$fee",
-        RaceTicketStorageKey = "$ticket",
-        EarliestRaceEndStorageKey = "$driven";
-
     /// <summary>
     /// The shortest time that a race can take, in seconds, for short, medium and long races. It is the
     /// same for all circuits, because a race has as many laps as the best car can drive in that time.
@@ -61,11 +57,11 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
             call.CareerProgress.Championship,
             mode == GameModes.Event ? WeeklyEventFunctions.GetCurrentEventOccurrence(call.Server).Number : null);
         if (mode == GameModes.Exhibition)
-            (result.ExhibitionIndex = call.Player.Get<ExhbitionData>("ExhibitionIndex")).Index = call.Day;
+            (result.ExhibitionIndex = call.Player.Get(PlayerDataKeys.EXHIBITION_INDEX)).Index = call.Day;
         call.Player.Pay(CurrencyType.Money, fee.MN);
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
         call.Player.Pay(CurrencyType.EventCurrency, fee.EC);
-        call.Player.Set(EntryFeeStorageKey, result.Fee = fee);
+        call.Player.Set(PrivateDataKeys.EntryFee, result.Fee = fee);
         return WithBalances(result);
     }
 
@@ -117,9 +113,9 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     /// <summary>The fee for the race that the player waits for or is in; null if there is none.</summary>
     public static PaidFee? FindPaidFee(PlayerRecord player)
     {
-        if (player.Has(EntryFeeStorageKey)) return player.Get<PaidFee>(EntryFeeStorageKey);
-        return player.Has(MatchBackend.CurrentMatchStorageKey)
-            ? player.Get<MatchParticipation>(MatchBackend.CurrentMatchStorageKey).Fee
+        if (player.Has(PrivateDataKeys.EntryFee)) return player.Get(PrivateDataKeys.EntryFee);
+        return player.Has(PrivateDataKeys.CurrentMatch)
+            ? player.Get(PrivateDataKeys.CurrentMatch).Fee
             : null;
     }
 
@@ -133,24 +129,24 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     /// <summary>
     /// Whether the player has paid for a race. Races of friends cost nothing, so their empty fee doesn't count.
     /// </summary>
-    public static bool HasPaidFee(ServerFunctionCall call) => call.Player.Has(EntryFeeStorageKey)
-        && call.Player.Get<PaidFee>(EntryFeeStorageKey).Mode != GameModes.PlayWithFriends;
+    public static bool HasPaidFee(ServerFunctionCall call) => call.Player.Has(PrivateDataKeys.EntryFee)
+        && call.Player.Get(PrivateDataKeys.EntryFee).Mode != GameModes.PlayWithFriends;
 
     /// <summary>
     /// Whether the player has paid for this kind of race. The fee for another kind doesn't
     /// count. Otherwise he could enter an expensive race after paying for a cheap one.
     /// </summary>
-    public static bool HasPaidFee(ServerFunctionCall call, GameModes mode) => call.Player.Has(EntryFeeStorageKey)
-        && call.Player.Get<PaidFee>(EntryFeeStorageKey).Mode == mode;
+    public static bool HasPaidFee(ServerFunctionCall call, GameModes mode) => call.Player.Has(PrivateDataKeys.EntryFee)
+        && call.Player.Get(PrivateDataKeys.EntryFee).Mode == mode;
 
     /// <summary>
     /// Whether the player has paid for this kind of race and has got his ticket for it. An event's fee no longer counts
     /// after another event has begun, because the new event may cost more, or may not lend the player the same team.
     /// </summary>
     public static bool CanRace(ServerFunctionCall call, GameModes mode) =>
-        HasPaidFee(call, mode) && (call.Player.Get<PaidFee>(EntryFeeStorageKey).Event is not { } paid
+        HasPaidFee(call, mode) && (call.Player.Get(PrivateDataKeys.EntryFee).Event is not { } paid
             || paid == WeeklyEventFunctions.GetCurrentEventOccurrence(call.Server).Number)
-        && call.Player.Get<RaceEntryTicket>(RaceTicketStorageKey) is { Seed: not 0 } ticket && ticket.Mode == mode;
+        && call.Player.Get(PrivateDataKeys.RaceTicket) is { Seed: not 0 } ticket && ticket.Mode == mode;
 
     public static void CheckFeePaid(ServerFunctionCall call, GameModes mode)
     {
@@ -172,7 +168,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     /// game, because the game then simulates the rest. He then has to wait before he can race again.
     /// </summary>
     public static void StoreEarliestPossibleRaceEnd(ServerFunctionCall call, RaceEntryTicket ticket) =>
-        call.Player.Set(EarliestRaceEndStorageKey,
+        call.Player.Set(PrivateDataKeys.EarliestRaceEnd,
             Math.Max(GetEarliestPossibleRaceEnd(call), ticket.Started)
             + GetMinRaceMilliseconds(call, ticket.Championship));
 
@@ -182,7 +178,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     /// must then have been set back, and the player would have to wait for too long.
     /// </summary>
     private static long GetEarliestPossibleRaceEnd(ServerFunctionCall call) =>
-        call.Player.GetUnixTimeMs(EarliestRaceEndStorageKey) is var endTime
+        call.Player.Get(PrivateDataKeys.EarliestRaceEnd) is var endTime
         && endTime <= call.NowMs + 2000L * MinRaceSecondsByLength[^1]
             ? endTime
             : 0;
@@ -211,7 +207,7 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
         if (!IsCallFromEarlierRace(call))
         {
             RefundFee();
-            call.Player.Remove(RaceTicketStorageKey);
+            call.Player.Remove(PrivateDataKeys.RaceTicket);
         }
         return WithBalances(new() { Fee = FindPaidFee(call.Player) });
     }
@@ -221,17 +217,17 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     /// is refunded, because his game would take that as a sign that the match is over.
     /// </summary>
     public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.RemoveFromStoppedMatch(call)
-        && call.Player.Has(EntryFeeStorageKey) && !IsCallFromEarlierRace(call);
+        && call.Player.Has(PrivateDataKeys.EntryFee) && !IsCallFromEarlierRace(call);
 
     private bool RefundFee()
     {
-        if (!call.Player.Has(EntryFeeStorageKey)) return false;
-        var fee = call.Player.Get<PaidFee>(EntryFeeStorageKey);
+        if (!call.Player.Has(PrivateDataKeys.EntryFee)) return false;
+        var fee = call.Player.Get(PrivateDataKeys.EntryFee);
         call.Player.Earn(CurrencyType.Money, fee.MN);
         call.Player.Earn(CurrencyType.Tokens, fee.PT);
         call.Player.Earn(CurrencyType.EventCurrency, fee.EC);
         call.Player.Statistics.Add(PlayerStatistics.MoneySpent, -fee.MN);
-        call.Player.Remove(EntryFeeStorageKey);
+        call.Player.Remove(PrivateDataKeys.EntryFee);
         return !fee.IsFree();
     }
 
@@ -263,22 +259,22 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
             && !progress.IsOpen(call.Content.Championship(progress.Championship)!, race))
             throw new RefusedException("You haven't reached this race yet.");
 
-        call.Player.Set("ChampionshipRaceData", new LastEnteredRace
+        call.Player.Set(PlayerDataKeys.ChampionshipRaceDataKey, new LastEnteredRace
         {
             Championship = (short)Math.Max(progress.Championship, short.MinValue), RaceIndex = (short)race,
             GameMode = (short)request.GameMode,
         });
         // Races of friends need no ticket: the match server lets players in by itself.
         if (mode == GameModes.PlayWithFriends) return;
-        var ticket = call.Player.Get<RaceEntryTicket>(RaceTicketStorageKey);
+        var ticket = call.Player.Get(PrivateDataKeys.RaceTicket);
         if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race
             && ticket.Championship == progress.Championship)
             return;
         // The player may have been promoted since he paid, and races of the new championship cost more.
-        if (!isTutorialRace && call.Player.Get<PaidFee>(EntryFeeStorageKey).Championship is { } paidChampionship
+        if (!isTutorialRace && call.Player.Get(PrivateDataKeys.EntryFee).Championship is { } paidChampionship
             && paidChampionship != progress.Championship)
             throw new RefusedException("The entry fee was paid for another class.");
-        call.Player.Set(RaceTicketStorageKey, new RaceEntryTicket
+        call.Player.Set(PrivateDataKeys.RaceTicket, new RaceEntryTicket
         {
             Championship = progress.Championship, Series = progress.Series, RaceIndex = race, Mode = mode,
             Seed = call.Random.NextUInt64() | 1, Started = call.NowMs,
@@ -288,11 +284,12 @@ public sealed class RaceEntryFunctions(ServerFunctionCall call) : IRaceEntryFunc
     public void RaceSetup_SetPlayersInRaceFlag(RequestSetPlayersInRaceFlag request)
     {
         // A game may only report that its own player isn't racing. The match server reports who is racing.
-        if (!request.inRaceFlag && request.playfabIDs.Contains(call.Player.Id)) call.Player.Remove("PlayerInRace");
+        if (!request.inRaceFlag && request.playfabIDs.Contains(call.Player.Id))
+            call.Player.Remove(PlayerDataKeys.playerInRaceFlag);
     }
 
     public void Servers_ClearGroupDataSingle(RequestClearGroupDataSingle request)
     {
-        if (request.id == call.Player.Id) call.Player.Remove("GroupData");
+        if (request.id == call.Player.Id) call.Player.Remove(PlayerDataKeys.groupFlag);
     }
 }

@@ -42,8 +42,8 @@ public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
             while (!takenQualifyingPowers.Add(team.Car1QPower)) team.Car1QPower++;
             while (!takenQualifyingPowers.Add(team.Car2QPower)) team.Car2QPower++;
         }
-        if (call.Player.Has(RaceEntryFunctions.RaceTicketStorageKey))
-            call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Objective =
+        if (call.Player.Has(PrivateDataKeys.RaceTicket))
+            call.Player.Get(PrivateDataKeys.RaceTicket).Objective =
                 SponsorTargetRules.GetTargetPlace(teams, call.Player.Id,
                     call.Content.Championship(call.CareerProgress.Championship)?.SponsorObjectiveOffset ?? 0);
         return teams;
@@ -54,7 +54,7 @@ public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
         RequestGetAllMatchPlayersSimStats request)
     {
         CheckTeamCount(request.players.Count);
-        var race = call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Seed;
+        var race = call.Player.Get(PrivateDataKeys.RaceTicket).Seed;
         return
         [
             .. request.players.DistinctBy(entry => entry.id)
@@ -85,7 +85,7 @@ public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
     public List<PlayfabQualifyingPlayerResult> Qualifying_GetQualifyingResults(PlayfabQualifyingRequest request)
     {
         CheckTeamCount(request.players.Length);
-        var ticket = call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey);
+        var ticket = call.Player.Get(PrivateDataKeys.RaceTicket);
         var rules = call.Content.Ruleset(call.Content.Championship(call.CareerProgress.Championship)?.Ruleset ?? 1);
         return Qualify(ticket.Seed, rules, request.tread, request.players.DistinctBy(player => player.playfabID)
             .Select(entry =>
@@ -146,7 +146,7 @@ public sealed class RaceFunctions(ServerFunctionCall call) : IRaceFunctions
     public List<OpponentData> RaceSetup_FetchAllOpponentData(RequestFetchOpponentDecks request)
     {
         CheckTeamCount(request.PlayFabIds.Count);
-        var matchTeams = call.Player.Get<List<OpponentData>>(MatchBackend.OpponentTeamsKey);
+        var matchTeams = call.Player.Get(PrivateDataKeys.OpponentTeams);
         return request.PlayFabIds.ConvertAll(id => matchTeams.Find(team => team.PlayFabId == id)
             ?? RaceTeamBuilder.CreateOpponentData(call.Content, id, RaceTeamBuilder.BuildTeam(call, id), call.Series,
                 ComputerTeams.TryParseTeamID(id, out _, out _) ? null : call.FindPlayer(id)));

@@ -11,7 +11,7 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
     {
         var table = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
         var series = $"{call.CareerProgress.Series}";
-        var record = call.Player.Get<PlayerFreeRewardsData>("HourlyReward");
+        var record = call.Player.Get(PlayerDataKeys.FREE_REWARD_DATA);
         if (!call.IsDue(record.nextCollectTimeUTCMS))
             return new() { nextCollectTimeUTCMS = record.nextCollectTimeUTCMS };
 
@@ -42,10 +42,10 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
     {
         var offered = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards").facebookRewards
             .Find(entry => entry.type == RetentionRewardType.FacebookAccountLink);
-        if (offered == null || call.Player.GetFlag("FBLinked")
+        if (offered == null || call.Player.Get(PlayerDataKeys.PREVIOUSLY_LINKED_FACEBOOK)
             || !ProfilePictureStore.IsProfileShownToOthers(call.Player))
             return new();
-        call.Player.Set("FBLinked", true);
+        call.Player.Set(PlayerDataKeys.PREVIOUSLY_LINKED_FACEBOOK, true);
         return new() { claimed = true, rewards = call.GivePrize(offered.rewards) };
     }
 
@@ -61,7 +61,7 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
 
     private DailyLogin GetLoginCalendar()
     {
-        var calendar = call.Player.Get<DailyLogin>("$dailyLogin");
+        var calendar = call.Player.Get(PrivateDataKeys.LoginCalendar);
         // If the clock has been set back, the last claim can lie in the future. If it is more than a day
         // ahead, count it as today's claim, so that the player can claim again tomorrow. But leave a
         // claim for tomorrow as it is. Otherwise, the player could claim tomorrow's reward a second time.
@@ -138,7 +138,6 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
 
     // ---- membership ----
 
-    private const string LastVipRewardDayKey = "VIP";
     private const int MaxVipRewardHistoryEntries = 60;
 
     /// <summary>
@@ -165,10 +164,8 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
     /// of its days. So each day pays once, even if the clock was wrong for a while.
     /// </summary>
     private static List<int> GetCollectedVipRewardDays(ServerFunctionCall call) =>
-        call.Player.Get("$membershipPaid",
-            () => call.Player.Has(LastVipRewardDayKey)
-                ? new List<int> { call.Player.GetNumber(LastVipRewardDayKey) }
-                : []);
+        call.Player.Get(PrivateDataKeys.CollectedVipRewardDays,
+            () => call.Player.Get(PlayerDataKeys.VIP) is { } lastDay ? [lastDay] : []);
 
     /// <summary>Pays the daily reward of a membership, once for each day.</summary>
     public MembershipReward VIP_CollectReward()
@@ -194,7 +191,7 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
         var paid = GetCollectedVipRewardDays(call);
         paid.Add(membershipDaysLeft);
         if (paid.Count > MaxVipRewardHistoryEntries) paid.RemoveAt(0);
-        call.Player.Set(LastVipRewardDayKey, membershipDaysLeft);
+        call.Player.Set(PlayerDataKeys.VIP, membershipDaysLeft);
     }
 
     /// <summary>
@@ -214,7 +211,7 @@ public sealed class RewardFunctions(ServerFunctionCall call) : IRewardFunctions
             call.Player.Revoke(oldMembership);
         var token = call.Player.Grant(id, itemClass, call.Now, expiryTime: expiryTime);
         GetCollectedVipRewardDays(call).Clear();
-        call.Player.Remove(LastVipRewardDayKey);
+        call.Player.Remove(PlayerDataKeys.VIP);
         if (isTodaysRewardPaid)
             MarkVipRewardAsCollected(call,
                 VipMembershipRules.GetDaysLeft(FindVipMembership(call)!.Expiration, call.Now));

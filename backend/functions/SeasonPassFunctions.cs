@@ -7,16 +7,14 @@ namespace Backend;
 /// </summary>
 public sealed class SeasonPassFunctions(ServerFunctionCall call) : ISeasonPassFunctions
 {
-    public const string SeasonPassPayoutStorageKey = "$settledPass";
-
     /// <summary>
     /// The player's progress on the current season pass. If the previous one has
     /// just ended, the rewards that he had reached but not claimed are paid first.
     /// </summary>
     public static PlayerSeasonPassData GetCurrentProgress(ServerFunctionCall call)
     {
-        const string key = "SeasonPassData";
-        var progress = call.Player.Get<PlayerSeasonPassData>(key);
+        var key = PlayerDataKeys.SEASON_PASS_DATA;
+        var progress = call.Player.Get(key);
         var seasonPassId = call.Day / TitleData.SeasonPassDays;
         if (progress.seasonPassID == seasonPassId) return progress;
         if (progress.seasonPassID < seasonPassId) PayUnclaimedRewards(call, progress);
@@ -24,7 +22,7 @@ public sealed class SeasonPassFunctions(ServerFunctionCall call) : ISeasonPassFu
             SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player, key, progress.seasonPassID, progress,
                 seasonPassId)
             ?? new() { seasonPassID = seasonPassId });
-        return call.Player.Get<PlayerSeasonPassData>(key);
+        return call.Player.Get(key);
     }
 
     private static void PayUnclaimedRewards(ServerFunctionCall call, PlayerSeasonPassData progress)
@@ -39,7 +37,7 @@ public sealed class SeasonPassFunctions(ServerFunctionCall call) : ISeasonPassFu
             ClaimReward(progress.freeClaims, seasonPass.freeRewards, level);
             if (isVipMember) ClaimReward(progress.premiumClaims, seasonPass.premiumRewards, level);
         }
-        if (seasonPassPayout.Rewards > 0) call.Player.Set(SeasonPassPayoutStorageKey, seasonPassPayout);
+        if (seasonPassPayout.Rewards > 0) call.Player.Set(PrivateDataKeys.SeasonPassPayout, seasonPassPayout);
 
         void ClaimReward(List<PlayerSeasonPassClaim> claims, List<SeasonPassReward[]> rewards, int level)
         {
@@ -57,8 +55,8 @@ public sealed class SeasonPassFunctions(ServerFunctionCall call) : ISeasonPassFu
     /// </summary>
     public static List<GlobalPlayerResult> GetRewardsPaidDuringCall(ServerFunctionCall call)
     {
-        if (!call.Player.Has(SeasonPassPayoutStorageKey)
-            || call.Player.Get<SeasonPassPayout>(SeasonPassPayoutStorageKey) is not { } seasonPassPayout
+        if (!call.Player.Has(PrivateDataKeys.SeasonPassPayout)
+            || call.Player.Get(PrivateDataKeys.SeasonPassPayout) is not { } seasonPassPayout
             || seasonPassPayout.Time != call.Now)
             return [];
         foreach (var givenReward in seasonPassPayout.Given)

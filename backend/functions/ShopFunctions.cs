@@ -22,7 +22,7 @@ public sealed class ShopFunctions(ServerFunctionCall call) : IShopFunctions
     /// <summary>Pays the player the developers' gift: money that everybody gets once.</summary>
     public GiftResult DeveloperGift_Collect()
     {
-        var gifts = call.Player.Get<List<string>>("DeveloperGifts");
+        var gifts = call.Player.Get(PlayerDataKeys.DEVELOPER_GIFTS);
         if (!gifts.Contains(DeveloperGift.CurrentGiftId))
         {
             call.Player.Earn(CurrencyType.Money, call.Number("GlobalRefund"));

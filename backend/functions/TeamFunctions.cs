@@ -72,7 +72,7 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
                     ],
             };
         }
-        call.Player.Set("Team", deck);
+        call.Player.Set(PlayerDataKeys.DECK_NAME, deck);
     }
 
     /// <summary>
@@ -100,8 +100,8 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
     public RaceStatsSerialized Team_SetRaceTeam()
     {
         // If the next race belongs to an event that lends teams, use the lent team instead of the player's own.
-        var eventTeam = call.Player.Has(RaceEntryFunctions.RaceTicketStorageKey)
-            && call.Player.Get<RaceEntryTicket>(RaceEntryFunctions.RaceTicketStorageKey).Mode == GameModes.Event
+        var eventTeam = call.Player.Has(PrivateDataKeys.RaceTicket)
+            && call.Player.Get(PrivateDataKeys.RaceTicket).Mode == GameModes.Event
                 ? WeeklyEventFunctions.FindLentTeam(call.Player)
                 : null;
         var team = RaceTeamBuilder.BuildPlayerTeam(call, call.Player, eventTeam);
@@ -116,5 +116,5 @@ public sealed class TeamFunctions(ServerFunctionCall call) : ITeamFunctions
     }
 
     public void Team_SetHideTeamInfo(RequestUpdateDisplayFBPic request) =>
-        call.Player.Set("HideTeamInfo", request.Display);
+        call.Player.Set(PlayerDataKeys.HIDE_TEAM_INFO, request.Display);
 }

@@ -14,7 +14,6 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
 {
     public const string LeaderboardName = "Masters";
     private const int RacesPerDay = 2, LastPlace = 20;
-    private const string OpponentResultsKey = "$tournamentField";
 
     /// <summary>
     /// A player's results in a tournament, by day. His record holds those of the latest
@@ -25,15 +24,13 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
             ? record.RacesResults
             : GetPastResultsByTournamentAndDay(player).GetValueOrDefault(tournament) ?? [];
 
-    private const string TournamentProgressKey = "TournamentData";
-
     private static TournamentPlayerData GetTournamentProgress(PlayerRecord player) =>
-        player.Get<TournamentPlayerData>(TournamentProgressKey);
+        player.Get(PlayerDataKeys.TOURNAMENT_DATA);
 
     private static Dictionary<int, Dictionary<string, List<TournamentRaceResult>>> GetPastResultsByTournamentAndDay(
         PlayerRecord player) =>
-        SeasonPassAndTournamentArchive.On<Dictionary<string, List<TournamentRaceResult>>>(player,
-            TournamentProgressKey);
+        player.Get(PrivateDataKeys.Archive<Dictionary<string, List<TournamentRaceResult>>>(
+            PlayerDataKeys.TOURNAMENT_DATA));
 
     public static TournamentRosterData Roster(GameServer server, int id) =>
         server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster")[id];
@@ -72,7 +69,7 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
         call.Player.Statistics.Set(LeaderboardName, call.Player.Statistics.Get(LeaderboardName, day.ID) + race.Points,
             day.ID);
 
-        var opponentResults = call.Player.Get<List<TournamentOpponentResult>>(OpponentResultsKey);
+        var opponentResults = call.Player.Get(PrivateDataKeys.TournamentOpponentResults);
         // Races against computer teams are deleted once their tournament has paid its prizes.
         var paid = GetTournamentsWithPaidPrize(call);
         opponentResults.RemoveAll(entry => entry.Tournament < day.ID - 1 && paid.Contains(entry.Tournament));
@@ -103,7 +100,8 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
         if (record.LastPlayedTournamentID < race.Tournament)
         {
             record.RacesResults = SeasonPassAndTournamentArchive.SwapRecordsOnSeasonChange(call.Player,
-                TournamentProgressKey, record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
+                    PlayerDataKeys.TOURNAMENT_DATA, record.LastPlayedTournamentID, record.RacesResults, race.Tournament)
+                ?? [];
             record.LastPlayedTournamentID = race.Tournament;
         }
         var days = GetResults(call.Player, race.Tournament);
@@ -127,7 +125,7 @@ public sealed class TournamentFunctions(ServerFunctionCall call) : ITournamentFu
 
     /// <summary>The points that computer teams have scored in tournament races against this player.</summary>
     public static List<TournamentOpponentResult> GetOpponentResults(PlayerRecord player) =>
-        player.Get<List<TournamentOpponentResult>>(OpponentResultsKey);
+        player.Get(PrivateDataKeys.TournamentOpponentResults);
 
     /// <summary>
     /// Chooses the computer teams for a tournament race: those whose points are

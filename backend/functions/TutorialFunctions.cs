@@ -9,16 +9,17 @@ public sealed class TutorialFunctions(ServerFunctionCall call) : ITutorialFuncti
     /// Whether the player is still in the tutorial. It ends with his first
     /// race in a championship, even if his game hasn't reported the last step.
     /// </summary>
-    public static bool IsInTutorial(ServerFunctionCall call) => !call.Player.GetFlag("TutorialsFinished")
+    public static bool IsInTutorial(ServerFunctionCall call) => !call.Player.Get(PlayerDataKeys.TUTORIALS_FINISHED_FLAG)
         && call.Player.Statistics.RacesAfterTutorial == 0;
 
     /// <summary>
     /// Whether a new team is about to sign its first driver, who accepts any offer.
     /// Renewed contracts of the drivers with whom the team was founded don't count.
     /// </summary>
-    public static bool IsSigningFirstDriver(ServerFunctionCall call) => !call.Player.GetFlag("TutorialsFinished")
+    public static bool IsSigningFirstDriver(ServerFunctionCall call) =>
+        !call.Player.Get(PlayerDataKeys.TUTORIALS_FINISHED_FLAG)
         && call.CareerProgress.Series == 0
-        && call.Player.Get<Dictionary<string, int>>(DriverFunctions.DriverLevelsAtSigningKey).Keys
+        && call.Player.Get(PrivateDataKeys.DriverLevelsAtSigning).Keys
             .All(ComputerTeams.InitialDriverIDs.Contains);
 
     /// <summary>
@@ -30,14 +31,15 @@ public sealed class TutorialFunctions(ServerFunctionCall call) : ITutorialFuncti
         var steps = call.Server.TitleData.GetData<VersionedTutorialData>("TutorialData").Data;
         var index = steps.FindIndex(step => step.Id == request.tutorialID);
         if (index < 0 || !steps[index].isCheckpoint) throw new RefusedException("This tutorial step can't be saved.");
-        var previousStepIndex = call.Player.Has("CurrentTutorialStep")
-            ? steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep"))
+        var previousStepIndex = call.Player.Has(PlayerDataKeys.CHECKPOINT_DATA_KEY)
+            ? steps.FindIndex(step => step.Id == call.Player.Get(PlayerDataKeys.CHECKPOINT_DATA_KEY))
             : -1;
         var result = new TutorialSeenResponse { Success = true };
         if (index <= previousStepIndex) return result;
 
-        call.Player.Set("CurrentTutorialStep", request.tutorialID);
-        if (steps.FindLastIndex(step => step.isActive) <= index) call.Player.Set("TutorialsFinished", true);
+        call.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, request.tutorialID);
+        if (steps.FindLastIndex(step => step.isActive) <= index)
+            call.Player.Set(PlayerDataKeys.TUTORIALS_FINISHED_FLAG, true);
         var chosenItemIds = steps[index].optionData.Find(option => option.optionId == request.itemChoiceId)?.itemIds
             ?? [];
         result.UserItemResponse.AddRange((steps[index].itemIds ?? []).Concat(chosenItemIds)
@@ -67,5 +69,5 @@ public sealed class TutorialFunctions(ServerFunctionCall call) : ITutorialFuncti
     }
 
     public void Tutorials_OnTooltipSeen(RequestOnTooltipSeen request) =>
-        call.Player.Set("Tooltips", request.tooltips.Distinct().Take(500).ToList());
+        call.Player.Set(PlayerDataKeys.TOOLTIPS, request.tooltips.Distinct().Take(500).ToList());
 }

@@ -8,11 +8,7 @@ namespace Backend;
 /// </summary>
 public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEventFunctions
 {
-    public const string LeaderboardName = "EventPoints", PlayerEventProgressKey = "EventData";
-
-    /// <summary>The key under which a player's record stores the team that an event has lent him.</summary>
-    private const string EventTeamKey = "EventTeam";
-    public const string EventLiveryIdKey = "EventLiveryID";
+    public const string LeaderboardName = "EventPoints";
 
     private static EventData GetCurrentEvent(GameServer server) => server.TitleData.Event(server.Clock.UtcNow);
 
@@ -58,7 +54,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     /// as soon as it is over, even if it hasn't been settled yet.
     /// </summary>
     public static bool HasRacedToday(ServerFunctionCall call) =>
-        call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey).lastPlayedDay == call.Day
+        call.Player.Get(PlayerDataKeys.PLAYER_EVENT_DATA).lastPlayedDay == call.Day
         || (RaceResultProcessor.Waiting(call) is { Event: > 0 } race && (race.Day ?? call.Day) == call.Day);
 
     /// <summary>
@@ -67,7 +63,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     /// event's race, but a manipulated game could give up free races until one goes well.
     /// </summary>
     public static void RecordForfeitedRace(ServerFunctionCall call, RaceEntryTicket ticket) =>
-        call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey).lastPlayedDay =
+        call.Player.Get(PlayerDataKeys.PLAYER_EVENT_DATA).lastPlayedDay =
             DayAndWeekCalculator.DayIndex(DayAndWeekCalculator.FromMilliseconds(ticket.Started));
 
     // ---- Lent teams ----
@@ -84,7 +80,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
                     team => team.teamID == eventData.teamIds[request.teamIndex])
                 : null;
         if (team == null) throw new RefusedException("This team isn't part of the event.");
-        call.Player.Set(EventLiveryIdKey, team.liveryID);
+        call.Player.Set(PlayerDataKeys.PLAYER_EVENT_LIVERY_ID, team.liveryID);
         return LendTeam(call, team);
     }
 
@@ -96,7 +92,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
             Strategies = [new() { ItemId = team.strategyCar1 }, new() { ItemId = team.strategyCar2 }],
             Engines = call.CurrentTeam.Engines,
         };
-        call.Player.Set(EventTeamKey, lentTeam);
+        call.Player.Set(PlayerDataKeys.EVENT_DECK_NAME, lentTeam);
         return lentTeam;
     }
 
@@ -108,7 +104,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     public static void PrepareTeamForEvent(ServerFunctionCall call, EventChampionshipData eventData)
     {
         if (!eventData.hasTeamSelect)
-            call.Player.Remove(EventTeamKey);
+            call.Player.Remove(PlayerDataKeys.EVENT_DECK_NAME);
         else if (FindChosenTeam(call, eventData) is { } team)
             LendTeam(call, team);
         else
@@ -118,7 +114,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     private static EventSelectTeamData? FindChosenTeam(ServerFunctionCall call, EventChampionshipData eventData) =>
         Array.Find(call.Content.WeeklyEvents.EventsTeamsData,
             team => eventData.teamIds.Contains(team.teamID)
-                && team.liveryID == call.Player.GetNumber(EventLiveryIdKey));
+                && team.liveryID == call.Player.Get(PlayerDataKeys.PLAYER_EVENT_LIVERY_ID));
 
     /// <summary>
     /// Whether the player races with a team that an event lends, instead of his own drivers and their strategies.
@@ -128,7 +124,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
 
     /// <returns>The team that an event has lent the player; null if he races with his own.</returns>
     public static TeamSerialized? FindLentTeam(PlayerRecord player) =>
-        player.Has(EventTeamKey) ? player.Get<TeamSerialized>(EventTeamKey) : null;
+        player.Has(PlayerDataKeys.EVENT_DECK_NAME) ? player.Get(PlayerDataKeys.EVENT_DECK_NAME) : null;
 
     // ---- Points and prizes ----
 
@@ -158,7 +154,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
         result.EventPts = race.EventPoints!.Value;
         var totalPoints = call.Player.Statistics.Get(LeaderboardName, race.EventNumber);
         var previousPoints = totalPoints - result.EventPts;
-        var lastPlayedEvent = call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey);
+        var lastPlayedEvent = call.Player.Get(PlayerDataKeys.PLAYER_EVENT_DATA);
         // If the player hasn't collected the prize of his previous event,
         // pay it now, because the record of that event is replaced below.
         if (lastPlayedEvent.lastPlayedLeaderboardVersion != race.EventNumber)
@@ -210,7 +206,7 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
     /// </summary>
     public EventCosmeticRewards Event_CollectRewards()
     {
-        var lastPlayedEvent = call.Player.Get<LastPlayedEvent>(PlayerEventProgressKey);
+        var lastPlayedEvent = call.Player.Get(PlayerDataKeys.PLAYER_EVENT_DATA);
         var prize = new EventCosmeticRewards();
         if (lastPlayedEvent.collectedLeaderboardVersion == lastPlayedEvent.lastPlayedLeaderboardVersion
             || (Running(call.Server) != null && GetCurrentEventOccurrence(call.Server).Number

@@ -6,19 +6,19 @@ namespace Backend;
 public sealed partial class PlayerRecord
 {
     /// <summary>The player's series and championship, and his progress there.</summary>
-    public PlayerChampionshipData CareerProgress => Get<PlayerChampionshipData>("ChampionshipData");
-    public TeamSerialized CurrentTeam => Get<TeamSerialized>("Team");
-    public PartsData Parts => Get<PartsData>("Parts");
-    public HeadquartersData Headquarters => Get<HeadquartersData>("Headquarters");
-    public DevelopmentCurency Materials => Get<DevelopmentCurency>("DevelopmentCurrency");
-    public SponsorPlayerData Sponsor => Get<SponsorPlayerData>("PlayerSponsorData");
-    public VehicleOwnership Garage => Get<VehicleOwnership>("LiveriesOwned");
-    public Dictionary<string, string> Cosmetics => Get<Dictionary<string, string>>("CosmeticSelection");
+    public PlayerChampionshipData CareerProgress => Get(PlayerDataKeys.CHAMPIONSHIP_DATA);
+    public TeamSerialized CurrentTeam => Get(PlayerDataKeys.DECK_NAME);
+    public PartsData Parts => Get(PlayerDataKeys.PARTS);
+    public HeadquartersData Headquarters => Get(PlayerDataKeys.HEADQUARTERS_DATA);
+    public DevelopmentCurency Materials => Get(PlayerDataKeys.DEVELOPMENT_CURRENCY);
+    public SponsorPlayerData Sponsor => Get(PlayerDataKeys.SPONSOR_DATA);
+    public VehicleOwnership Garage => Get(PlayerDataKeys.PLAYER_VEHICLE_OWNERSHIP);
+    public Dictionary<string, string> Cosmetics => Get(PlayerDataKeys.COSMETICS_SELECTION);
     public List<DriverCooldownData> DriverNegotiationCooldowns =>
-        Get<List<DriverCooldownData>>("DriverContractCooldown");
-    public StoreData Store => Get<StoreData>("StoreData");
-    public DilemmaState Dilemmas => Get<DilemmaState>("$dilemma");
+        Get(PlayerDataKeys.DRIVER_CONTRACT_COOLDOWN);
+    public StoreData Store => Get(PlayerDataKeys.STORE_DATA);
+    public DilemmaState Dilemmas => Get(PrivateDataKeys.Dilemmas);
 
     /// <summary>The engine that the player builds himself; null if he hasn't begun one.</summary>
-    public CustomEngine? OwnEngine => Has("CustomEngine") ? Get<CustomEngine>("CustomEngine") : null;
+    public CustomEngine? OwnEngine => Has(PlayerDataKeys.CUSTOM_ENGINE) ? Get(PlayerDataKeys.CUSTOM_ENGINE) : null;
 }

@@ -122,20 +122,23 @@ public sealed partial class PlayerRecord
         return Data.Where(entry => isWanted(entry.Key)).ToDictionary();
     }
 
-    public bool Has(string key) => _cachedValues.ContainsKey(key) || Data.ContainsKey(key);
+    public bool Has(PlayerDataKey key) => _cachedValues.ContainsKey(key.Name) || Data.ContainsKey(key.Name);
 
     /// <summary>
     /// The value that is stored under a key. If there is none, <paramref name="createDefault"/>
     /// creates it. Changes to the value are saved at the end of the server call.
     /// </summary>
-    public T Get<T>(string key, Func<T> createDefault) where T : class
+    public T Get<T>(PlayerDataKey<T> key, Func<T> createDefault)
     {
-        if (_cachedValues.TryGetValue(key, out var cachedValue)) return (T)cachedValue.Value;
+        // Numbers and switches only change with Set, so they aren't compared at the end of the call.
+        if (typeof(T).IsValueType)
+            return Data.TryGetValue(key.Name, out var number) ? Read<T>(key.Name, number) : createDefault();
+        if (_cachedValues.TryGetValue(key.Name, out var cachedValue)) return (T)cachedValue.Value;
         T value;
         string savedText;
-        if (Data.TryGetValue(key, out var text))
+        if (Data.TryGetValue(key.Name, out var text))
         {
-            value = Read<T>(key, text);
+            value = Read<T>(key.Name, text);
             savedText = text;
         }
         else
@@ -144,17 +147,11 @@ public sealed partial class PlayerRecord
             savedText = "";
         }
         // A default value is saved only if it is changed.
-        _cachedValues[key] = (value, savedText == "" ? Json.Write(value) : savedText);
+        _cachedValues[key.Name] = (value!, savedText == "" ? Json.Write(value) : savedText);
         return value;
     }
 
-    public T Get<T>(string key) where T : class, new() => Get(key, () => new T());
-
-    public int GetNumber(string key, int defaultValue = 0) =>
-        Data.TryGetValue(key, out var text) ? Read<int>(key, text) : defaultValue;
-
-    public long GetUnixTimeMs(string key) => Data.TryGetValue(key, out var text) ? Read<long>(key, text) : -1;
-    public bool GetFlag(string key) => Data.TryGetValue(key, out var text) && Read<bool>(key, text);
+    public T Get<T>(PlayerDataKey<T> key) where T : new() => Get(key, () => key.Default ?? new T());
 
     private T Read<T>(string key, string text)
     {
@@ -168,13 +165,15 @@ public sealed partial class PlayerRecord
         }
     }
 
-    public void Set<T>(string key, T value)
+    public void Set<T>(PlayerDataKey<T> key, T value)
     {
-        _cachedValues.Remove(key);
-        Write(key, Json.Write(value));
+        _cachedValues.Remove(key.Name);
+        Write(key.Name, Json.Write(value));
     }
 
-    public void Remove(string key)
+    public void Remove(PlayerDataKey key) => Remove(key.Name);
+
+    private void Remove(string key)
     {
         _cachedValues.Remove(key);
         if (Data.Remove(key)) _database.Execute("DELETE FROM data WHERE player = $1 AND key = $2", Id, key);

@@ -5,11 +5,6 @@ namespace Backend;
 /// <summary>Repairs careers with unreadable data, by restoring them from a backup or starting them over.</summary>
 public static class PlayerRecordRepair
 {
-    /// <summary>
-    /// The key of a note for the player's next login: how many hours of his career were lost, or −1 if it starts over.
-    /// </summary>
-    public const string RestoredBackupAgeInHoursKey = "$restored";
-
     public const int NoBackupFound = -1;
 
     public static bool Run(IStorage storage, IDatabaseSession session, string player, Action<string> log)
@@ -47,7 +42,7 @@ public static class PlayerRecordRepair
 
     public static void StoreRestoredBackupAge(IDatabaseSession session, string player, int hours) => session.Execute(
         "INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", player,
-        RestoredBackupAgeInHoursKey, Json.Write(hours));
+        PrivateDataKeys.RestoredBackupAgeInHours.Name, Json.Write(hours));
 
     /// <summary>
     /// Whether all data that a login needs can be read. A career that a newer

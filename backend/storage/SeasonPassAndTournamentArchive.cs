@@ -1,3 +1,5 @@
+using Career;
+
 namespace Backend;
 
 /// <summary>
@@ -8,18 +10,15 @@ public static class SeasonPassAndTournamentArchive
 {
     private const int MaxSavedSeasonsOrTournaments = 8;
 
-    public static Dictionary<int, T> On<T>(PlayerRecord player, string name) =>
-        player.Get<Dictionary<int, T>>($"$shelf{name}");
-
     /// <summary>
     /// Call when another season pass or tournament begins. Stores the player's record
     /// of the previous one, and returns his stored record of the new one. This is null,
     /// unless the new one already began once before, because the clock was wrong.
     /// </summary>
-    public static T? SwapRecordsOnSeasonChange<T>(PlayerRecord player, string name, int from, T record, int to)
+    public static T? SwapRecordsOnSeasonChange<T>(PlayerRecord player, PlayerDataKey key, int from, T record, int to)
         where T : class
     {
-        var storedRecords = On<T>(player, name);
+        var storedRecords = player.Get(PrivateDataKeys.Archive<T>(key));
         storedRecords.Remove(to, out var targetRecord);
         storedRecords[from] = record;
         if (storedRecords.Count > MaxSavedSeasonsOrTournaments) storedRecords.Remove(storedRecords.Keys.Min());

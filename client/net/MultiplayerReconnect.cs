@@ -1,19 +1,10 @@
 using System.Net;
 using Career;
 
-public sealed class PlayerReconnectNormalData
-{
-    public bool raceFlag;
-    public int gameMode;
-    public string clusterIPAddress = "";
-}
-
 /// <summary>Takes a player whose game was closed during a match back into it at the next start.</summary>
 public sealed class MultiplayerReconnect
 {
     public enum ReconnectStatus { None, NormalReconnect, GroupReconnect }
-
-    private const string playerInRaceFlag = "PlayerInRace", groupFlag = "GroupData";
 
     private PlayerReconnectNormalData? mNormalReconnectData;
     private PlayerReconnectGroupData? mGroupReconnectData;
@@ -25,8 +16,8 @@ public sealed class MultiplayerReconnect
     public void GetReconnectionStatus(Action<ReconnectStatus>? callback)
     {
         var data = Game.instance.userDataManager;
-        mNormalReconnectData = data.GetDataOrDefault<PlayerReconnectNormalData>(playerInRaceFlag, null!);
-        mGroupReconnectData = data.GetDataOrDefault<PlayerReconnectGroupData>(groupFlag, null!);
+        mNormalReconnectData = data.GetDataOrDefault(PlayerDataKeys.playerInRaceFlag);
+        mGroupReconnectData = data.GetDataOrDefault(PlayerDataKeys.groupFlag);
         mReconnectStatus = IsGroupReconnectDataValid() ? ReconnectStatus.GroupReconnect
             : IsNormalReconnectDataValid() ? ReconnectStatus.NormalReconnect
             : ReconnectStatus.None;
@@ -37,8 +28,8 @@ public sealed class MultiplayerReconnect
     /// Receives the address of the match's server; null if the player is in no match any more.
     /// </param>
     public static void FindMatchServer(Action<string?> callback) => PlayFabUtils.SendRequest(
-        new GetReadOnlyDataRequest([playerInRaceFlag]),
-        reply => callback(reply.Data.TryGetValue(playerInRaceFlag, out var text)
+        new GetReadOnlyDataRequest([PlayerDataKeys.playerInRaceFlag.Name]),
+        reply => callback(reply.Data.TryGetValue(PlayerDataKeys.playerInRaceFlag.Name, out var text)
             ? Json.Read<PlayerReconnectNormalData>(text).clusterIPAddress
             : null), _ => { });
 

@@ -1,11 +1,9 @@
 /// <summary>A cache of the backend's texts by key, most of them JSON, with typed access.</summary>
-public abstract class BackendJsonCache
+public class BackendJsonCache(string name)
 {
     private readonly Dictionary<string, string> _texts = new(StringComparer.Ordinal);
 
-    private string Name => GetType().Name;
-
-    protected bool Merge(IReadOnlyDictionary<string, string>? texts)
+    public bool Merge(IReadOnlyDictionary<string, string>? texts)
     {
         if (texts is not { Count: > 0 }) return false;
         foreach (var (key, text) in texts) _texts[key] = text;
@@ -26,7 +24,7 @@ public abstract class BackendJsonCache
     public string GetCachedKey(string inKey)
     {
         if (TryFindText(inKey, out var text)) return text;
-        Debug.Log($"[{Name}] GetCachedKey - Key not found - {inKey}");
+        Debug.Log($"[{name}] GetCachedKey - Key not found - {inKey}");
         return "";
     }
 
@@ -35,14 +33,14 @@ public abstract class BackendJsonCache
     public T GetData<T>(string inKey)
     {
         if (!TryFindText(inKey, out var text))
-            throw new KeyNotFoundException($"[{Name}] GetData - key - {inKey} not found ");
+            throw new KeyNotFoundException($"[{name}] GetData - key - {inKey} not found ");
         try
         {
             return Json.Read<T>(text);
         }
         catch (System.Text.Json.JsonException)
         {
-            Debug.Log($"[{Name}] GetData - Wrong data format - key - {inKey} - data - {text}");
+            Debug.Log($"[{name}] GetData - Wrong data format - key - {inKey} - data - {text}");
             throw;
         }
     }
@@ -51,7 +49,7 @@ public abstract class BackendJsonCache
     {
         if (!TryFindText(inKey, out var text))
         {
-            Debug.Log($"[{Name}] GetDataOrDefault - Key not found - {inKey}");
+            Debug.Log($"[{name}] GetDataOrDefault - Key not found - {inKey}");
             return inDefaultValue;
         }
         if (text == "null") return inDefaultValue;
@@ -61,7 +59,7 @@ public abstract class BackendJsonCache
         }
         catch (System.Text.Json.JsonException error)
         {
-            Debug.Log($"[{Name}] GetDataOrDefault - Wrong data format - key - {inKey} - data - {text}");
+            Debug.Log($"[{name}] GetDataOrDefault - Wrong data format - key - {inKey} - data - {text}");
             OnUnreadableValue(error);
             return inDefaultValue;
         }

@@ -1,59 +1,13 @@
 using Career;
+using static Career.PlayerDataKeys;
 
 /// <summary>
 /// The player's data, as the backend stores it. The game only reads it: changes come with the
 /// replies of server functions, and are copied here, so that screens needn't request them again.
 /// </summary>
-public sealed partial class UserDataManager : BackendJsonCache
+public sealed partial class UserDataManager
 {
-    public const string PLAYER_LIVERY_SELECTIONS = "LiveriesSelected",
-        PLAYER_VEHICLE_OWNERSHIP = "LiveriesOwned",
-        PLAYER_LIVERY_ID = "LiveryID",
-        PLAYER_EVENT_LIVERY_ID = "EventLiveryID",
-        PLAYER_EVENT_DATA = "EventData",
-        DECK_NAME = "Team",
-        EVENT_DECK_NAME = "EventTeam",
-        RACE_FINISHED_KEY = "RaceFinished",
-        CHECKPOINT_DATA_KEY = "CurrentTutorialStep",
-        TUTORIALS_FINISHED_FLAG = "TutorialsFinished",
-        SPONSOR_DATA = "PlayerSponsorData",
-        ENGINE_UPGRADE = "EngineUpgrade",
-        TIMED_REWARD_COOLDOWN = "TimedRewardRefreshTimeMs",
-        PREVIOUSLY_LINKED_FACEBOOK = "FBLinked",
-        SHOW_PROFILE_TO_OTHERS = "FriendsLinked",
-        COSMETICS_SELECTION = "CosmeticSelection",
-        STORE_DATA = "StoreData",
-        HEADQUARTERS_DATA = "Headquarters",
-        PARTS = "Parts",
-        PARTS_MANAGER_DATA = "PartsManager",
-        DRIVER_CONTRACT_COOLDOWN = "DriverContractCooldown",
-        CHAMPIONSHIP_DATA = "ChampionshipData",
-        VIP = "VIP",
-        FREE_REWARD_DATA = "HourlyReward",
-        DEVELOPMENT_CURRENCY = "DevelopmentCurrency",
-        RANK_POINTS = "RankPoints",
-        EXHIBITION_INDEX = "ExhibitionIndex",
-        TOOLTIPS = "Tooltips",
-        NOTIFY_FRIENDS_ONLINE = "NotifyFriendsOnline",
-        DEVELOPER_GIFTS = "DeveloperGifts",
-        REMOVED_DRIVERS = "RemovedDrivers",
-        SHOW_FACEBOOK_PICTURE = "ShowFacebookPicture",
-        HIDE_TEAM_INFO = "HideTeamInfo",
-        NEW_USER = "NewUserFlag",
-        USER_VERSION_DATA = "UserVersionData",
-        SOFT_UPDATE_REWARD_DATE = "SoftUpdateRewardDate",
-        COSMETIC_BANNERS = "CosmeticBanners",
-        COSMETIC_MOTTOS = "CosmeticMottos",
-        COSMETIC_LOGO = "CosmeticLogos",
-        COSMETIC_LOGOBACKGROUND = "CosmeticLogoBackgrounds",
-        COSMETIC_REWARDS = "PlayerAchievementLevels",
-        CLAIMED_COLLECTION_DATA = "CollectionClaims",
-        CUSTOM_ENGINE = "CustomEngine",
-        TOURNAMENT_DATA = "TournamentData",
-        GMA_DATA = "GMAData",
-        SEASON_PASS_DATA = "SeasonPassData",
-        AD_REWARD_DATA = "AdRewardData";
-
+    private readonly BackendJsonCache mCachedUserData = new(nameof(UserDataManager));
     private bool mIsReady;
     private Action<TeamSerialized?>? mOnRefreshTeamData;
     private LastPlayedEvent mEventData = new();
@@ -100,7 +54,7 @@ public sealed partial class UserDataManager : BackendJsonCache
 
     public void LoadUserData(Dictionary<string, string>? inResult, int version = 0, bool inParseData = false)
     {
-        if (!Merge(inResult)) return;
+        if (!mCachedUserData.Merge(inResult)) return;
         if (inParseData) ParseUserData();
         mIsReady = true;
     }
@@ -112,42 +66,41 @@ public sealed partial class UserDataManager : BackendJsonCache
     {
         var game = Game.instance;
         ParseCosmetics();
-        engineUpgradeInProgress = GetDataOrDefault<EngineUpgradeInProgress>(ENGINE_UPGRADE, null!);
-        mDriverContractCooldown = GetDataOrDefault<List<DriverCooldownData>>(DRIVER_CONTRACT_COOLDOWN, []);
-        displayFacebookProfilePicture = GetDataOrDefault(SHOW_FACEBOOK_PICTURE, true);
-        hideTeamInfo = GetDataOrDefault(HIDE_TEAM_INFO, false);
-        NewUser = GetDataOrDefault(NEW_USER, false);
-        notifyFriendsOnline = GetDataOrDefault(NOTIFY_FRIENDS_ONLINE, true);
+        engineUpgradeInProgress = GetDataOrDefault(ENGINE_UPGRADE);
+        mDriverContractCooldown = GetDataOrDefault(DRIVER_CONTRACT_COOLDOWN, []);
+        displayFacebookProfilePicture = GetDataOrDefault(SHOW_FACEBOOK_PICTURE);
+        hideTeamInfo = GetDataOrDefault(HIDE_TEAM_INFO);
+        NewUser = GetDataOrDefault(NEW_USER);
+        notifyFriendsOnline = GetDataOrDefault(NOTIFY_FRIENDS_ONLINE);
         ParseLiveries();
-        playerDeck = GetDataOrDefault<TeamSerialized>(DECK_NAME, null!);
-        hasPreviouslyLinkedFacebook = GetDataOrDefault(PREVIOUSLY_LINKED_FACEBOOK, false);
-        isProfileShownToOthers = GetDataOrDefault(SHOW_PROFILE_TO_OTHERS, false);
+        playerDeck = GetDataOrDefault(DECK_NAME);
+        hasPreviouslyLinkedFacebook = GetDataOrDefault(PREVIOUSLY_LINKED_FACEBOOK);
+        isProfileShownToOthers = GetDataOrDefault(SHOW_PROFILE_TO_OTHERS);
         if (isProfileShownToOthers && displayFacebookProfilePicture) Game.instance.player.FetchProfileImage();
-        adRefreshTimePlayfab = GetDataOrDefault(TIMED_REWARD_COOLDOWN, -1L);
-        if (HasCachedKey(RACE_FINISHED_KEY))
-            game.playerRank.hasFinishedRace = GetDataOrDefault(RACE_FINISHED_KEY, false);
-        tutorialsFinished = GetDataOrDefault(TUTORIALS_FINISHED_FLAG, false);
-        tutorialCheckpoint = GetDataOrDefault<int?>(CHECKPOINT_DATA_KEY, null);
-        headquartersData = GetDataOrDefault<HeadquartersData>(HEADQUARTERS_DATA, null!);
-        customEngine = GetDataOrDefault<CustomEngine>(CUSTOM_ENGINE, null!);
-        mClaimedCollectionIDs = GetDataOrNew<List<string>>(CLAIMED_COLLECTION_DATA);
+        adRefreshTimePlayfab = GetDataOrDefault(TIMED_REWARD_COOLDOWN);
+        if (HasCachedKey(RACE_FINISHED_KEY)) game.playerRank.hasFinishedRace = GetDataOrDefault(RACE_FINISHED_KEY);
+        tutorialsFinished = GetDataOrDefault(TUTORIALS_FINISHED_FLAG);
+        tutorialCheckpoint = GetDataOrDefault(CHECKPOINT_DATA_KEY);
+        headquartersData = GetDataOrDefault(HEADQUARTERS_DATA);
+        customEngine = GetDataOrDefault(CUSTOM_ENGINE);
+        mClaimedCollectionIDs = GetDataOrNew(CLAIMED_COLLECTION_DATA);
         sponsorData = GetDataOrDefault(SPONSOR_DATA, new SponsorPlayerData());
-        achievementLevels = GetDataOrNew<PlayerAchievementLevels>(COSMETIC_REWARDS);
-        mEventData = GetDataOrNew<LastPlayedEvent>(PLAYER_EVENT_DATA);
-        playerShopDeals = GetDataOrDefault<StoreData>(STORE_DATA, null!);
+        achievementLevels = GetDataOrNew(COSMETIC_REWARDS);
+        mEventData = GetDataOrNew(PLAYER_EVENT_DATA);
+        playerShopDeals = GetDataOrDefault(STORE_DATA);
         if (playerShopDeals != null) SetRankDealEndTime(playerShopDeals.RankEndTime, false);
 
         game.partsManager.ProcessPlayerTitleData();
         game.player.playerChampionshipData.ProcessPlayerTitleData();
-        game.vipManager.LoadPlayerTitleData(GetDataOrDefault<int?>(VIP, null));
+        game.vipManager.LoadPlayerTitleData(GetDataOrDefault(VIP));
         if (HasCachedKey(DEVELOPMENT_CURRENCY))
-            mDevelopmentCurrency = GetData<DevelopmentCurency>(DEVELOPMENT_CURRENCY);
+            mDevelopmentCurrency = GetData(DEVELOPMENT_CURRENCY);
         else
             DevelopmentItems.GiveInitialDevCurrency();
-        exhibitionData = GetDataOrNew<ExhbitionData>(EXHIBITION_INDEX);
-        tooltips = GetDataOrNew<List<int>>(TOOLTIPS);
-        mDeveloperGifts = GetDataOrNew<List<string>>(DEVELOPER_GIFTS);
-        removedDriversVersion = GetDataOrDefault(REMOVED_DRIVERS, 0);
+        exhibitionData = GetDataOrNew(EXHIBITION_INDEX);
+        tooltips = GetDataOrNew(TOOLTIPS);
+        mDeveloperGifts = GetDataOrNew(DEVELOPER_GIFTS);
+        removedDriversVersion = GetDataOrDefault(REMOVED_DRIVERS);
         game.playerRank.ProcessPlayerTitleData();
         game.gmaManager?.ProcessPlayerTitleData();
         game.retentionRewards?.ProcessPlayerTitleData();
@@ -156,21 +109,31 @@ public sealed partial class UserDataManager : BackendJsonCache
         mIsReady = true;
     }
 
+    public bool HasCachedKey(PlayerDataKey key) => mCachedUserData.HasCachedKey(key.Name);
+    public T GetData<T>(PlayerDataKey<T> key) => mCachedUserData.GetData<T>(key.Name);
+
+    public T? GetDataOrDefault<T>(PlayerDataKey<T> key) =>
+        mCachedUserData.GetDataOrDefault(key.Name, key.Default);
+
+    public T GetDataOrDefault<T>(PlayerDataKey<T> key, T defaultValue) =>
+        mCachedUserData.GetDataOrDefault(key.Name, defaultValue);
+
     /// <summary>
     /// Reads a value of the player's data, such as what he owns. A new player doesn't have the value yet and gets
     /// an empty one. If there is a value that can't be read, this throws, so that an empty one doesn't replace it.
     /// </summary>
-    private T GetDataOrNew<T>(string key) where T : new() => HasCachedKey(key) ? GetData<T>(key) : new T();
+    private T GetDataOrNew<T>(PlayerDataKey<T> key) where T : new() => HasCachedKey(key) ? GetData<T>(key) : new T();
 
     /// <summary>Loads the player's team from the backend again, and applies it to his cars.</summary>
     /// <param name="onFailed">Called if there is no reply; if null, the player is notified.</param>
     public void RefreshPlayerDeck(bool isEvent, Action<TeamSerialized?>? inCallback, Action? onFailed = null)
     {
         mOnRefreshTeamData = inCallback;
-        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([isEvent ? EVENT_DECK_NAME : DECK_NAME]), reply =>
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([(isEvent ? EVENT_DECK_NAME : DECK_NAME).Name]), reply =>
         {
             TeamSerialized? deck = null;
-            if (reply.Data.TryGetValue(EVENT_DECK_NAME, out var text) || reply.Data.TryGetValue(DECK_NAME, out text))
+            if (reply.Data.TryGetValue(EVENT_DECK_NAME.Name, out var text)
+                || reply.Data.TryGetValue(DECK_NAME.Name, out text))
             {
                 deck = playerDeck = Json.Read<TeamSerialized>(text);
                 Game.instance.player.team.Setup(deck, isEvent);

@@ -300,7 +300,8 @@ public sealed class ClickScriptRunner(
                 : "does not begin";
         }),
         new("learned STEP", "restarts the game with the introduction finished up to this step, such as 26",
-            a => EditCareerAndRestartGame(account => account.Player.Set("CurrentTutorialStep", int.Parse(a[1])))),
+            a => EditCareerAndRestartGame(account =>
+                account.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, int.Parse(a[1])))),
         new("series SERIES", "restarts the game with the career in this series", a =>
             EditCareerAndRestartGame(account =>
             {
@@ -699,7 +700,7 @@ public sealed class ClickScriptRunner(
             // Marks the tutorial as unfinished, because the backend
             // refuses these races to a player who has finished it.
             FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-                account => account.Player.Set(TutorialManager.TUTORIALS_FINISHED_FLAG, false));
+                account => account.Player.Set(PlayerDataKeys.TUTORIALS_FINISHED_FLAG, false));
             game.player.playerChampionshipData.raceIndex = 2 * (race - 1);
             game.tutorialManager.LoadTutorialRace();
             return;

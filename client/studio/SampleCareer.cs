@@ -17,10 +17,10 @@ public static class SampleCareer
     public static void MarkNewsAsRead(ServerFunctionCall call)
     {
         Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{call.Now:O}");
-        call.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd =
+        call.Player.Get(PlayerDataKeys.GMA_DATA).LastObservedPublicBanEnd =
             DayAndWeekCalculator.ToMilliseconds(DayAndWeekCalculator.GetWeekStart(call.Week + 1));
-        (call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").LastDay,
-            call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").Index) = (call.Day, 1);
+        (call.Player.Get(PrivateDataKeys.LoginCalendar).LastDay,
+            call.Player.Get(PrivateDataKeys.LoginCalendar).Index) = (call.Day, 1);
     }
 
     /// <summary>

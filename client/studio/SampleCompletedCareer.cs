@@ -12,10 +12,9 @@ public static class SampleCompletedCareer
     public static void CompleteCareer(ServerFunctionCall call)
     {
         var (gameContent, player) = (call.Content, call.Player);
-        player.Set("RankPoints", call.Number("MaxRankPoints"));
-        player.Set("HoFPoints", HighStatisticValue);
+        player.Set(PlayerDataKeys.RANK_POINTS, call.Number("MaxRankPoints"));
         call.CareerProgress.Championship = call.CareerProgress.ChampInterview = call.Series.Championships[^1];
-        player.Get<League>("$league").Tier = LeaderboardTier.Platinum;
+        player.Get(PrivateDataKeys.League).Tier = LeaderboardTier.Platinum;
 
         var levels = gameContent.Parts.Brakes.Count - 1;
         foreach (var department in call.Parts.PartBuilder) department.Level = levels;

@@ -10,9 +10,6 @@ public sealed partial class TutorialManager
 
     public enum TutorialSessionEventTriggered { None, NeedTyres, Count }
 
-    public const string CHECKPOINT_DATA_KEY = UserDataManager.CHECKPOINT_DATA_KEY,
-        TUTORIALS_FINISHED_FLAG = UserDataManager.TUTORIALS_FINISHED_FLAG;
-
     /// <summary>
     /// The stages of the tutorial, in which <see cref="sessionTutorialId"/> counts the player's progress:
     /// the introduction with a scripted race, two more races, free play, and the last steps after it.

@@ -36,7 +36,8 @@ public class AccountTests
         // still shares his profile with friends, but not his picture.
         career.Call(server => server.FB_UpdateDisplayFacebookPic(new() { Display = false }));
         career.Call(server => server.ResetProgress());
-        Assert.Equal((true, false), (career.Data<bool>("FriendsLinked"), career.Data<bool>("ShowFacebookPicture")));
+        Assert.Equal((true, false),
+            (career.Data(PlayerDataKeys.SHOW_PROFILE_TO_OTHERS), career.Data(PlayerDataKeys.SHOW_FACEBOOK_PICTURE)));
 
         // Without the player's consent, his profile picture is hidden. The consent is missing if he has
         // withdrawn it, or if an earlier version of the server deleted it when he began a new career.
@@ -50,7 +51,7 @@ public class AccountTests
 
         void RemoveConsent()
         {
-            career.EditAccount(account => account.Player.Remove("FriendsLinked"));
+            career.EditAccount(account => account.Player.Remove(PlayerDataKeys.SHOW_PROFILE_TO_OTHERS));
             career.RestartServer();
         }
     }
@@ -85,7 +86,7 @@ public class AccountTests
         var own = SetStrategy(account =>
             account.Content.Cards.Strategies
                 .First(card => !account.CareerProgress.IsItemUnlocked(account.Content, card)).ID);
-        career.EditAccount(account => account.Player.Remove("$cardsVersion"));
+        career.EditAccount(account => account.Player.Remove(PrivateDataKeys.CardCatalogueVersion));
         Assert.True(IsReported());
         Assert.True(IsReported());
         SetStrategy(_ => own);
@@ -102,7 +103,7 @@ public class AccountTests
                 var deck = account.CurrentTeam;
                 previousStrategy = deck.Strategies[0].ItemId;
                 deck.Strategies[0].ItemId = strategy(account);
-                account.Player.Set("Team", deck);
+                account.Player.Set(PlayerDataKeys.DECK_NAME, deck);
             });
             return previousStrategy;
         }
@@ -133,7 +134,7 @@ public class AccountTests
                 FriendFunctions.CreditReferrer(account);
                 return true;
             });
-        Assert.Single(career.Data<List<string>>(ReferralRewardsReply.ReferredFriendsKey));
+        Assert.Single(career.Data(PlayerDataKeys.REFERRED_FRIENDS));
         var pay = career.Call(server => server.Friends_CollectReferralPay());
         Assert.Equal((1, career.Tokens), (pay.Friends.Count, tokens + pay.Rewards.Sum(reward => reward.rewardValue)));
         Assert.True(career.Tokens > tokens);

@@ -12,7 +12,7 @@ public class CareerBackwardCompatibilityTests
     {
         using var career = new TestCareer();
         career.EditAccount(account => account.CareerProgress.Championship = 1);
-        InsertPlayerData(career, RaceEntryFunctions.EntryFeeStorageKey, """{"Mode":1,"MN":15,"PT":0,"EC":0}""");
+        InsertPlayerData(career, "$fee", """{"Mode":1,"MN":15,"PT":0,"EC":0}""");
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Championship }));
     }
 
@@ -20,7 +20,7 @@ public class CareerBackwardCompatibilityTests
     public void A_stored_event_race_result_without_a_date_counts_for_today()
     {
         using var career = new TestCareer();
-        InsertPlayerData(career, RaceResultProcessor.UnprocessedRaceResultKey,
+        InsertPlayerData(career, "$outcome",
             """{"Mode":4,"Championship":0,"Series":0,"D1Pos":3,"D2Pos":4,"Event":1,"EventNumber":99}""");
         InsertPlayerData(career, "$resultState", "1");
         career.EditAccount(account => Assert.True(WeeklyEventFunctions.HasRacedToday(account)));
@@ -34,7 +34,7 @@ public class CareerBackwardCompatibilityTests
     public void A_player_leaves_his_friends_room_if_it_was_opened_in_another_version(string version, bool isStillInRoom)
     {
         using var career = new TestCareer();
-        InsertPlayerData(career, MatchBackend.CurrentRoomStorageKey,
+        InsertPlayerData(career, "GroupData",
             $"{{\"groupCode\":\"ABCDEFGH\",\"gameVersion\":\"{version}\"}}");
         career.RestartServer();
         career.EditAccount(account =>

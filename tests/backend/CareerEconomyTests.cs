@@ -275,9 +275,9 @@ public class CareerEconomyTests
 
         void AssertMaterialCost(int[] price, Action<IServerFunctions> action)
         {
-            var previousMaterials = career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems;
+            var previousMaterials = career.Data(PlayerDataKeys.DEVELOPMENT_CURRENCY).DevItems;
             career.Call(action);
-            Assert.Equal(price, previousMaterials.Zip(career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems,
+            Assert.Equal(price, previousMaterials.Zip(career.Data(PlayerDataKeys.DEVELOPMENT_CURRENCY).DevItems,
                 (previousAmount, currentAmount) => previousAmount - currentAmount));
         }
     }
@@ -368,7 +368,7 @@ public class CareerEconomyTests
                 Assert.Equal(account.Content.Parts.Brakes[1..4].Sum(level => level.DevItemCost[0]),
                     1000 - account.Materials.DevItems[0]);
 
-                account.Player.Remove("HourlyReward");
+                account.Player.Remove(PlayerDataKeys.FREE_REWARD_DATA);
                 var freeReward = new RewardFunctions(account).Retention_ClaimFreeReward();
                 Assert.Equal(
                     table.freeRewards[$"{series.ID}"].rewards.Select(reward => (reward.rewardType, reward.rewardValue)),
@@ -527,7 +527,7 @@ public class CareerEconomyTests
             foreach (var championship in series.Championships.Select(id => account.Content.Championship(id)!))
             foreach (var (first, second) in new[] { (1, 9), (9, 1) })
             {
-                account.Player.Set("ChampionshipData", new PlayerChampionshipData
+                account.Player.Set(PlayerDataKeys.CHAMPIONSHIP_DATA, new PlayerChampionshipData
                 {
                     Series = series.ID, Championship = championship.ID, HasJoinedSeries = true,
                     ChampionshipPoints = { [championship.IDString] = championship.PointsForPromotion - 1 },

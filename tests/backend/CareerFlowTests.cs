@@ -36,16 +36,16 @@ public class CareerFlowTests
         using var career = new TestCareer();
         // A player who has skipped the tutorial gets the cars of the tutorial at the next start,
         // even in an older career, because the shop doesn't sell them.
-        career.EditAccount(account => account.Player.Set("LiveriesOwned",
+        career.EditAccount(account => account.Player.Set(PlayerDataKeys.PLAYER_VEHICLE_OWNERSHIP,
             new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLiveryID] }));
         career.RestartServer();
-        var vehiclesOwnedAfterStart = career.Data<VehicleOwnership>("LiveriesOwned");
+        var vehiclesOwnedAfterStart = career.Data(PlayerDataKeys.PLAYER_VEHICLE_OWNERSHIP);
         career.Call(server => server.ResetProgress());
         career.Call(server => server.Liveries_TutorialLiveryPick(new() { optionIndex = option }));
-        Assert.Equivalent(career.Data<VehicleOwnership>("LiveriesOwned"), vehiclesOwnedAfterStart, strict: true);
-        Assert.Equal(livery, career.Data<int>("LiveryID"));
+        Assert.Equivalent(career.Data(PlayerDataKeys.PLAYER_VEHICLE_OWNERSHIP), vehiclesOwnedAfterStart, strict: true);
+        Assert.Equal(livery, career.Data(PlayerDataKeys.PLAYER_LIVERY_ID));
         // Each car keeps the livery that was last chosen for it.
-        var liverySelections = career.Data<LiverySelections>("LiveriesSelected").selections;
+        var liverySelections = career.Data(PlayerDataKeys.PLAYER_LIVERY_SELECTIONS).selections;
         Assert.Equal(livery,
             liverySelections.Single(car => car.vehicleID == career.Server.Content.Livery(livery)!.VehicleID).liveryID);
     }
@@ -91,7 +91,7 @@ public class CareerFlowTests
         using var career = new TestCareer();
         // A player with a membership wins extra materials, which the result lists separately.
         career.EditAccount(account => RewardFunctions.GiveVipMembership(account, "viptoken_infinite", "ZC", null));
-        var materials = career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems;
+        var materials = career.Data(PlayerDataKeys.DEVELOPMENT_CURRENCY).DevItems;
         var result = career.Race(1, 3);
         var wonDevelopmentMaterials = result.RewardsResult.DC!;
         Assert.True(wonDevelopmentMaterials.Amount > 0);
@@ -125,7 +125,7 @@ public class CareerFlowTests
         career.Race(1, 3);
 
         Assert.Equal(300 + 2 * (100 + 70 - 8), career.Money);
-        Assert.Equal(2 * 45, career.Data<PlayerChampionshipData>("ChampionshipData").ChampionshipPoints["C0"]);
+        Assert.Equal(2 * 45, career.Data(PlayerDataKeys.CHAMPIONSHIP_DATA).ChampionshipPoints["C0"]);
     }
 
     [Fact]

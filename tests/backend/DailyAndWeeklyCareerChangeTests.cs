@@ -145,7 +145,7 @@ public class DailyAndWeeklyCareerChangeTests
         using var career = new TestCareer();
         career.EditAccount(account =>
         {
-            account.Player.Set("CustomEngine", new CustomEngine());
+            account.Player.Set(PlayerDataKeys.CUSTOM_ENGINE, new CustomEngine());
         });
         var own = GetStrategyBanSchedule(career).T7BanEvents[^1].BannedT7Strats
             .Single(chosenBan => chosenBan.PlayerId == career.Login.PlayerId);
@@ -203,7 +203,7 @@ public class DailyAndWeeklyCareerChangeTests
         {
             using var backend = new EmbeddedBackend(career.Server, ownsServer: false);
             var id = TestCareer.SendRequest(backend, new LoginRequest($"top-team-{team}")).PlayerId;
-            career.Server.RunAs(id, account => account.Player.Set("CustomEngine", new CustomEngine()));
+            career.Server.RunAs(id, account => account.Player.Set(PlayerDataKeys.CUSTOM_ENGINE, new CustomEngine()));
             var next = VLTShared.Json
                 .Read<GMAData>(TestCareer.SendRequest(backend, new GetTitleDataRequest(["GMAData"])).Data["GMAData"])
                 .T7BanEvents[1];

@@ -104,7 +104,7 @@ public class EventRaceTests
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
         career.EditAccount(account =>
         {
-            account.Player.Get<LastPlayedEvent>(WeeklyEventFunctions.PlayerEventProgressKey).lastPlayedDay =
+            account.Player.Get(PlayerDataKeys.PLAYER_EVENT_DATA).lastPlayedDay =
                 account.Day;
             account.Player[CurrencyType.EventCurrency] = 20;
         });
@@ -376,7 +376,7 @@ public class EventRaceTests
             career.Server.RunAs(player, account =>
             {
                 account.Player.Statistics.Set(WeeklyEventFunctions.LeaderboardName, points, number);
-                account.Player.Set(WeeklyEventFunctions.PlayerEventProgressKey,
+                account.Player.Set(PlayerDataKeys.PLAYER_EVENT_DATA,
                     new LastPlayedEvent { lastPlayedEventID = id, lastPlayedLeaderboardVersion = number });
             });
         career.Call(server => server.Event_SelectTeam(new()));

@@ -24,7 +24,7 @@ public class FriendGroupTests
         var stranger = CreatePlayer(career, "device-of-a-stranger");
         RunAs(career, founder, call =>
         {
-            call.Player.Set(MatchBackend.FriendListStorageKey, new List<Friend> { new() { Id = friend } });
+            call.Player.Set(PrivateDataKeys.Friends, new List<Friend> { new() { Id = friend } });
             return true;
         });
         var group = RunAs(career, founder,

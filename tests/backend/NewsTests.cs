@@ -87,7 +87,7 @@ public class NewsTests
         {
             var eventData = account.Content.WeeklyEvents.EventsChampionshipData.First(eventData =>
                 eventData.rewardStructure == EventRewardStructureType.Ladder);
-            account.Player.Set(WeeklyEventFunctions.PlayerEventProgressKey,
+            account.Player.Set(PlayerDataKeys.PLAYER_EVENT_DATA,
                 new LastPlayedEvent { lastPlayedEventID = eventData.id, lastPlayedLeaderboardVersion = tuesdayIndex });
             account.Player.Statistics.Set(WeeklyEventFunctions.LeaderboardName, 78, tuesdayIndex);
         });

@@ -96,12 +96,12 @@ public class SeasonPassTests
             SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13); // enough points for the first five levels
         Claim(career, 0, 0);
         var tokens = career.Tokens;
-        var logos = career.Data<List<string>>("CosmeticLogos").Count;
+        var logos = career.Data(PlayerDataKeys.COSMETIC_LOGO).Count;
         career.Clock.ShiftTime(TimeSpan.FromDays(2 * TitleData.SeasonPassDays));
         for (var loginNumber = 0; loginNumber < 2; loginNumber++)
         {
             career.RestartServer();
-            Assert.Equal((tokens + 3, logos + 1), (career.Tokens, career.Data<List<string>>("CosmeticLogos").Count));
+            Assert.Equal((tokens + 3, logos + 1), (career.Tokens, career.Data(PlayerDataKeys.COSMETIC_LOGO).Count));
         }
     }
 
@@ -146,7 +146,7 @@ public class SeasonPassTests
     {
         using var career = new TestCareer();
         career.EditAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13);
-        var logos = career.Data<List<string>>("CosmeticLogos");
+        var logos = career.Data(PlayerDataKeys.COSMETIC_LOGO);
         career.Clock.ShiftTime(TimeSpan.FromDays(TitleData.SeasonPassDays));
 
         List<GlobalPlayerResult> GetRemainingSeasonPassRewards() =>
@@ -154,7 +154,7 @@ public class SeasonPassTests
 
         var logo = Assert.Single(GetRemainingSeasonPassRewards(),
             paid => paid.rewardType == GlobalPlayerReward.RewardType.Logo);
-        Assert.Equal([.. logos, logo.rewardItemID], career.Data<List<string>>("CosmeticLogos"));
+        Assert.Equal([.. logos, logo.rewardItemID], career.Data(PlayerDataKeys.COSMETIC_LOGO));
         if (races) Assert.Empty(GetRemainingSeasonPassRewards());
     }
 

@@ -209,7 +209,7 @@ public class StorageTests
     {
         using var career = new TestCareer();
         var previousPlayerData = career.SendRequest(new GetReadOnlyDataRequest()).Data;
-        career.EditAccount(account => account.Player.Set("Team", new TeamSerialized()));
+        career.EditAccount(account => account.Player.Set(PlayerDataKeys.DECK_NAME, new TeamSerialized()));
         previousPlayerData["Team"] = career.SendRequest(new GetReadOnlyDataRequest(["Team"])).Data["Team"];
         var failedReply = career.CallAndGetReply(server => server.Team_SetRaceTeam());
         Assert.Null(failedReply.FunctionResult);

@@ -23,7 +23,7 @@ public class TamperedClientTests
         Claim("2099.1.0");
         Assert.Equal(25, career.Tokens);
 
-        career.EditAccount(account => account.Player.Set("$newestVersion", "2023.9.0"));
+        career.EditAccount(account => account.Player.Set(PrivateDataKeys.NewestPlayedGameVersion, "2023.9.0"));
         for (var i = 0; i < 3; i++)
         {
             career.Call(server => server.Version_SetSoftUpdateRewardData());
@@ -86,7 +86,7 @@ public class TamperedClientTests
         career.EditAccount(account =>
         {
             account.CareerProgress.Series = 0;
-            account.Player.Set("TutorialsFinished", false);
+            account.Player.Set(PlayerDataKeys.TUTORIALS_FINISHED_FLAG, false);
         });
         career.Call(server => server.Championship_JoinChampionship(tutorialRequest));
         career.CallAndGetRefusal(server =>
@@ -112,7 +112,7 @@ public class TamperedClientTests
             raceStatistics.Select(entry => (entry.StatisticName, entry.Value)).Order());
         // Although the race was run twice, it counts only once for the season pass and the drivers' contracts.
         Assert.Equal((1, 13),
-            (career.Data<PlayerSeasonPassData>("SeasonPassData").totalValue, career.Driver("DC18").ContractRaceCount));
+            (career.Data(PlayerDataKeys.SEASON_PASS_DATA).totalValue, career.Driver("DC18").ContractRaceCount));
     }
 
     [Fact]
@@ -323,7 +323,7 @@ public class TamperedClientTests
             { Drivers = ["DC18", "DC40"], Strategies = [bannedStrategy, "MC20"], Engines = ["EC0", "EC0"] };
         // For a race with friends, the server stores an entry fee of 0. This fee mustn't keep the player
         // from choosing a banned strategy, because races with friends allow all strategies.
-        career.EditAccount(account => account.Player.Set(RaceEntryFunctions.EntryFeeStorageKey,
+        career.EditAccount(account => account.Player.Set(PrivateDataKeys.EntryFee,
             new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
@@ -377,8 +377,8 @@ public class TamperedClientTests
         var worstOffer = new RequestOfferDriverContract { Option0 = 1, Option3 = 4 };
         career.EditAccount(account =>
         {
-            account.Player.Set("TutorialsFinished", false);
-            account.Player.Set("CurrentTutorialStep", 26);
+            account.Player.Set(PlayerDataKeys.TUTORIALS_FINISHED_FLAG, false);
+            account.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, 26);
             account.Driver("DC18").State.XP = 5000;
         });
         var level = new RequestUpgradeDriver { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] };
@@ -416,7 +416,7 @@ public class TamperedClientTests
         career.CallAndGetRefusal(server =>
             server.Driver_HireDriver(new() { DriverID = "DC18", DriverToReplaceID = "DC40" }));
         career.Call(server => server.Driver_HireDriver(new() { DriverID = "DC18", DriverToReplaceID = "DC18" }));
-        Assert.Equal(["DC18", "DC40"], career.Data<TeamSerialized>("Team").Drivers.Select(driver => driver.ItemId));
+        Assert.Equal(["DC18", "DC40"], career.Data(PlayerDataKeys.DECK_NAME).Drivers.Select(driver => driver.ItemId));
     }
 
     [Fact]
@@ -512,7 +512,7 @@ public class TamperedClientTests
         career.EditAccount(account => account.GiveTemporaryTraitByNumber("DC18", 20));
         career.Clock.ShiftTime(TimeSpan.FromDays(-20));
         career.RestartServer();
-        Assert.Empty(career.Data<StoreData>("StoreData").DealEndTimes);
+        Assert.Empty(career.Data(PlayerDataKeys.STORE_DATA).DealEndTimes);
         Assert.True(career.Driver("DC18").TemporaryTraits.Single().GetTimeLeft(career.Clock.UtcNow)
             <= TimeSpan.FromHours(1));
     }

@@ -31,7 +31,7 @@ public class TeamManagementTests
         Assert.Equal(188, last.TotalPoints); // 180 points are needed for a promotion, a race brings 47
         Assert.Equal(6, last.Rewards!.Items.Count(item => item.ItemClass[0] == 'D'));
         career.Race(19, 20);
-        var progress = career.Data<PlayerChampionshipData>("ChampionshipData");
+        var progress = career.Data(PlayerDataKeys.CHAMPIONSHIP_DATA);
         Assert.Equal((0, true, 47),
             (progress.Series, progress.Promoted,
                 progress.Results["C0"].Single())); // only the best result in the class is kept
@@ -178,7 +178,7 @@ public class TeamManagementTests
     {
         using var career = new TestCareer();
         career.Call(server => server.Parts_LevelUpPart(new() { PartId = 0, NumberOfLevels = 1 }));
-        Assert.Equal(20 - 11, career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems[0]);
+        Assert.Equal(20 - 11, career.Data(PlayerDataKeys.DEVELOPMENT_CURRENCY).DevItems[0]);
 
         career.Call(server => server.Parts_BuildPart(new() { PartId = 0 }));
         var again = career.Call(server => server.Parts_BuildPart(new() { PartId = 0 }));
@@ -215,7 +215,7 @@ public class TeamManagementTests
         Assert.Equal((1, 14, 7),
             (parts.Version, parts.CarParts.Car1[0].maxPerformance, parts.CarParts.Car1[0].performance));
         career.Call(server => server.Parts_MigrateParts());
-        Assert.Equal(7, career.Data<PartsData>("Parts").CarParts.Car1[0].performance);
+        Assert.Equal(7, career.Data(PlayerDataKeys.PARTS).CarParts.Car1[0].performance);
     }
 
     [Fact]
@@ -242,7 +242,7 @@ public class TeamManagementTests
 
         List<Part>[] Cars()
         {
-            var parts = career.Data<PartsData>("Parts").CarParts;
+            var parts = career.Data(PlayerDataKeys.PARTS).CarParts;
             return [parts.Car1, parts.Car2];
         }
     }
@@ -272,7 +272,7 @@ public class TeamManagementTests
         Assert.Equal((110, 8), (signed.MN!.Value, signed.driverContract.ContractRaceCount!.Value));
         career.Call(server => server.Driver_HireDriver(hire));
         Assert.Equal(110, career.Money);
-        Assert.Equal(["DC18", "DC25"], career.Data<TeamSerialized>("Team").Drivers.Select(driver => driver.ItemId));
+        Assert.Equal(["DC18", "DC25"], career.Data(PlayerDataKeys.DECK_NAME).Drivers.Select(driver => driver.ItemId));
     }
 
     [Fact]
@@ -334,7 +334,7 @@ public class TeamManagementTests
         var level = career.Call(server => server.Driver_UpgradeDriver(upgrade));
         Assert.Equal((300 - 232, 300 - 41, 1), (level.XP, level.Money, level.Level));
         Assert.Contains("experience", career.CallAndGetRefusal(server => server.Driver_UpgradeDriver(upgrade)));
-        Assert.Equal([3, 3, 0, 0, 0, 0], career.Data<TeamSerialized>("Team").Drivers[0].Upgrades);
+        Assert.Equal([3, 3, 0, 0, 0, 0], career.Data(PlayerDataKeys.DECK_NAME).Drivers[0].Upgrades);
     }
 
     /// <summary>
@@ -389,7 +389,7 @@ public class TeamManagementTests
         });
         career.Call(server => server.Engineer_FillApplicantSlot(new()
             { ApplicantSlot = 3, EngineerCreationData = VLTShared.Json.Write(new EngineerCreationData()) }));
-        Assert.DoesNotContain(null, career.Data<HeadquartersData>("Headquarters").Applicants);
+        Assert.DoesNotContain(null, career.Data(PlayerDataKeys.HEADQUARTERS_DATA).Applicants);
         career.CallAndGetRefusal(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = 4 }));
     }
 

@@ -145,7 +145,8 @@ public sealed class TestCareer : IDisposable
         SendRequest(ServerRequestBuilder.FromCall(function).ToRequest());
 
     /// <summary>Returns what the server has stored for the player under this key.</summary>
-    public T Data<T>(string key) => Json.Read<T>(SendRequest(new GetReadOnlyDataRequest([key])).Data[key]);
+    public T Data<T>(PlayerDataKey<T> key) =>
+        Json.Read<T>(SendRequest(new GetReadOnlyDataRequest([key.Name])).Data[key.Name]);
 
     public Dictionary<string, int> Balances => SendRequest(new GetInventoryRequest()).VirtualCurrency;
     public int Money => Balances["MN"];

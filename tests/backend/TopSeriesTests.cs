@@ -42,23 +42,23 @@ public class TopSeriesTests
         Assert.Equal((65, 0), RaceAndGetChampionshipAndBonus(590, 1, 2));
         // The press interview about the championship is still due
         // at the next start, because nobody has answered it yet.
-        Assert.Equal(64, career.Data<PlayerChampionshipData>("ChampionshipData").ChampInterview);
+        Assert.Equal(64, career.Data(PlayerDataKeys.CHAMPIONSHIP_DATA).ChampInterview);
 
         // Returns the championship after the race, and how much
         // money the player has won in addition to the race's prizes.
         (int, int) RaceAndGetChampionshipAndBonus(int rankPoints, int firstCarPlace, int secondCarPlace)
         {
-            career.EditAccount(account => account.Player.Set("RankPoints", rankPoints));
+            career.EditAccount(account => account.Player.Set(PlayerDataKeys.RANK_POINTS, rankPoints));
             var previousMoney = career.Money;
             var entryFee =
-                career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)
+                career.Server.Content.Championship(career.Data(PlayerDataKeys.CHAMPIONSHIP_DATA).Championship)
                     !.RaceEntryFee;
             var previousFamePoints = GetFamePoints();
             var result = career.Race(firstCarPlace, secondCarPlace).RewardsResult;
             // The points that the race's result shows are added to the player's rank points.
             Assert.Equal(rankPoints + result.Pts, result.RankPoints);
             Assert.Equal(previousFamePoints + Math.Max(0, result.Pts), GetFamePoints());
-            return (career.Data<PlayerChampionshipData>("ChampionshipData").Championship,
+            return (career.Data(PlayerDataKeys.CHAMPIONSHIP_DATA).Championship,
                 career.Money - previousMoney + entryFee - result.RewardsDelta.MN!.Value);
         }
 

@@ -51,7 +51,7 @@ public class WeeklyLeaderboardTests
             {
                 career.EditAccount(account =>
                 {
-                    account.Player.Get<League>("$league").Tier = league;
+                    account.Player.Get(PrivateDataKeys.League).Tier = league;
                     AddPrizeMoney(account, money);
                     account.Player.Statistics.Set($"PrizeMoney{league}", money);
                 });
@@ -81,7 +81,7 @@ public class WeeklyLeaderboardTests
         career.Clock.ShiftTime(TimeSpan.FromDays(8));
         if (isCareerOfEarlierVersion)
             career.EditAccount(account =>
-                account.Player.Set("$seasonCollected",
+                account.Player.Set(PrivateDataKeys.LastWeekWithPaidPrize,
                     account.Player.Statistics.GetLeaderboardPeriodsWithScore("PrizeMoney").Max()));
         else
             Assert.NotNull(Collect(career).CurrenciesDelta);
@@ -90,7 +90,7 @@ public class WeeklyLeaderboardTests
         Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results(career).RewardsToCollect);
         career.EditAccount(account =>
         {
-            account.Player.Get<League>("$league").Tier = LeaderboardTier.Bronze;
+            account.Player.Get(PrivateDataKeys.League).Tier = LeaderboardTier.Bronze;
             AddPrizeMoney(account, 24000);
         });
         career.Clock.ShiftTime(TimeSpan.FromDays(8));
@@ -142,7 +142,7 @@ public class WeeklyLeaderboardTests
         {
             career.EditAccount(account =>
             {
-                account.Player.Get<League>("$league").Tier = LeaderboardTier.Bronze;
+                account.Player.Get(PrivateDataKeys.League).Tier = LeaderboardTier.Bronze;
                 AddPrizeMoney(account, 900000);
             });
             career.Clock.ShiftTime(TimeSpan.FromDays(7));
@@ -200,7 +200,7 @@ public class WeeklyLeaderboardTests
         career.EditAccount(account =>
         {
             AddPrizeMoney(account, 650);
-            account.Player.Set(MatchBackend.FriendListStorageKey, new List<Friend> { new() { Id = "F" } });
+            account.Player.Set(PrivateDataKeys.Friends, new List<Friend> { new() { Id = "F" } });
         });
         career.Server.Storage.Transaction(session =>
         {
@@ -229,7 +229,7 @@ public class WeeklyLeaderboardTests
         career.EditAccount(account =>
         {
             account.Player.Statistics.Set("Races", 10_001 - 2 * 1400);
-            account.Player.Set(MatchBackend.FriendListStorageKey,
+            account.Player.Set(PrivateDataKeys.Friends,
                 new List<Friend> { new() { Id = "P0001" }, new() { Id = "P1450" } });
         });
         // To answer later requests faster, the server reuses what it has
@@ -297,7 +297,7 @@ public class WeeklyLeaderboardTests
         career.Publish(configOverridesFolder);
         career.EditAccount(account =>
         {
-            account.Player.Get<League>("$league").Tier = league;
+            account.Player.Get(PrivateDataKeys.League).Tier = league;
             AddPrizeMoney(account, 500);
             account.Player.Statistics.Set($"PrizeMoney{league}", 500);
         });

@@ -152,7 +152,7 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal((7, 1), (host.Client.Match!.name, host.Client.Match.raceLength));
         Assert.True(host.Client.Match.weatherCurve >= 0);
         RunUntil(() =>
-            QueryBackend(host.Id, account => account.Player.Has(RaceResultProcessor.UnprocessedRaceResultKey)));
+            QueryBackend(host.Id, account => account.Player.Has(PrivateDataKeys.UnprocessedRaceResult)));
         RaceOutcome[] results = [QueryBackend(host.Id, GetOutcome), QueryBackend(guest.Id, GetOutcome)];
         Assert.Equal([1, 2, 3, 4], results.SelectMany(result => new[] { result.D1Pos, result.D2Pos }).Order());
 
@@ -186,7 +186,7 @@ public sealed class LobbyTests : IDisposable
         var first = host.Client.Match!.matchUuid;
         // A fee record that is left over from a cancelled race doesn't mean that the next race was cancelled.
         _backend.RunAs(host.Id,
-            account => account.Player.Set(RaceEntryFunctions.EntryFeeStorageKey,
+            account => account.Player.Set(PrivateDataKeys.EntryFee,
                 new PaidFee { Mode = GameModes.PlayWithFriends }));
         Race(0);
         Assert.NotEqual(first, host.Client.Match!.matchUuid);
@@ -215,7 +215,7 @@ public sealed class LobbyTests : IDisposable
         }
 
         static RaceOutcome GetOutcome(ServerFunctionCall account) =>
-            account.Player.Get<RaceOutcome>(RaceResultProcessor.UnprocessedRaceResultKey);
+            account.Player.Get(PrivateDataKeys.UnprocessedRaceResult);
 
         static string GetCareerSnapshot(ServerFunctionCall account) => Json.Write(new
         {
@@ -294,7 +294,7 @@ public sealed class LobbyTests : IDisposable
         Assert.NotEqual(first, host.Client.Match!.matchUuid);
         Assert.All(_friends,
             friend => Assert.True(QueryBackend(friend.Id,
-                account => account.Player.Has(RaceResultProcessor.UnprocessedRaceResultKey))));
+                account => account.Player.Has(PrivateDataKeys.UnprocessedRaceResult))));
 
         void Start()
         {

@@ -82,10 +82,11 @@ public sealed class MatchTests : IDisposable
         }
     }
 
-    private T GetPlayerData<T>(string player, string key) where T : class, new() =>
-        _backend.RunAs(player, account => account.Player.Get<T>(key));
+    private T GetPlayerData<T>(string player, PlayerDataKey<T> key) where T : new() =>
+        _backend.RunAs(player, account => account.Player.Get(key));
 
-    private bool HasPlayerData(string player, string key) => _backend.RunAs(player, account => account.Player.Has(key));
+    private bool HasPlayerData(string player, PlayerDataKey key) =>
+        _backend.RunAs(player, account => account.Player.Has(key));
 
     [Fact]
     public void Two_players_race_each_other_over_a_bad_connection()
@@ -98,8 +99,8 @@ public sealed class MatchTests : IDisposable
         Assert.Equal((one.Match!.matchUuid, 10, 20), (two.Match!.matchUuid, one.RaceScheduleAndTeams!.playerData.Length,
             two.Grid!.SelectMany(team => new[] { team.car1QualifyingPosition, team.car2QualifyingPosition }).Distinct()
                 .Count()));
-        Assert.False(HasPlayerData(first.Id, RaceEntryFunctions.EntryFeeStorageKey));
-        Assert.True(GetPlayerData<RunningMatchData>(first.Id, "PlayerInRace").raceFlag);
+        Assert.False(HasPlayerData(first.Id, PrivateDataKeys.EntryFee));
+        Assert.True(GetPlayerData(first.Id, PlayerDataKeys.playerInRaceFlag).raceFlag);
 
         RunUntil(() => one.LatestState != null);
         one.SendMessage(_matchServer.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy
@@ -116,9 +117,10 @@ public sealed class MatchTests : IDisposable
 
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Home));
         Assert.All(_clients, client => Assert.InRange(client.LongestReceivedDatagramLength, 300, 508));
-        RunUntil(() => !HasPlayerData(first.Id, "PlayerInRace") && !HasPlayerData(second.Id, "PlayerInRace"));
-        var a = GetPlayerData<RaceOutcome>(first.Id, RaceResultProcessor.UnprocessedRaceResultKey);
-        var b = GetPlayerData<RaceOutcome>(second.Id, RaceResultProcessor.UnprocessedRaceResultKey);
+        RunUntil(() => !HasPlayerData(first.Id, PlayerDataKeys.playerInRaceFlag)
+            && !HasPlayerData(second.Id, PlayerDataKeys.playerInRaceFlag));
+        var a = GetPlayerData(first.Id, PrivateDataKeys.UnprocessedRaceResult);
+        var b = GetPlayerData(second.Id, PrivateDataKeys.UnprocessedRaceResult);
         Assert.Equal(4, new[] { a.D1Pos, a.D2Pos, b.D1Pos, b.D2Pos }.Distinct().Count());
         Assert.Equal(GameModes.Exhibition, a.Mode);
         Assert.Empty(_logLines);
@@ -134,7 +136,7 @@ public sealed class MatchTests : IDisposable
         _backend.RunAs(who.Id, account => new RaceEntryFunctions(account).Championship_RefundRaceFees());
         RunUntil(() => other.CurrentStage == MatchServerClient.Stage.Racing);
         Assert.Equal((MatchServerClient.Stage.Failed, false),
-            (leavingClient.CurrentStage, HasPlayerData(who.Id, MatchBackend.CurrentMatchStorageKey)));
+            (leavingClient.CurrentStage, HasPlayerData(who.Id, PrivateDataKeys.CurrentMatch)));
     }
 
     [Fact]
@@ -147,7 +149,7 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => client.ReceivedMessageCounts.ContainsKey(MessageType.HUB_response_CancelQueue));
         _clients.Clear();
         RunSeconds(5);
-        Assert.True(HasPlayerData(who.Id, RaceEntryFunctions.EntryFeeStorageKey));
+        Assert.True(HasPlayerData(who.Id, PrivateDataKeys.EntryFee));
     }
 
     [Fact]
@@ -229,8 +231,8 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => _matchServer.MessageRouter.Matches.Count == 0, 1);
         // Players who gave up get no result.
         Assert.Equal((false, false),
-            (HasPlayerData(first.Id, RaceResultProcessor.UnprocessedRaceResultKey),
-                HasPlayerData(second.Id, MatchBackend.CurrentMatchStorageKey)));
+            (HasPlayerData(first.Id, PrivateDataKeys.UnprocessedRaceResult),
+                HasPlayerData(second.Id, PrivateDataKeys.CurrentMatch)));
     }
 
     [Fact]
@@ -275,13 +277,13 @@ public sealed class MatchTests : IDisposable
         // Deletes the entry that makes the player's game return to his race. The race is
         // still running, so the backend must say so when the game asks for the result, and
         // when the player wants to pay for another race. It must also restore the entry.
-        _backend.RunAs(who.Id, account => account.Player.Remove("PlayerInRace"));
+        _backend.RunAs(who.Id, account => account.Player.Remove(PlayerDataKeys.playerInRaceFlag));
         Assert.True(_backend.RunAs(who.Id, account => new PostRaceFunctions(account).PostRace_GetResultState())
             .IsInMatch);
         Assert.True(_backend.RunAs(who.Id,
             account => new RaceEntryFunctions(account).Championship_PayForRace(new()
                 { GameMode = (int)GameModes.Exhibition })).IsInMatch);
-        Assert.True(GetPlayerData<RunningMatchData>(who.Id, "PlayerInRace").raceFlag);
+        Assert.True(GetPlayerData(who.Id, PlayerDataKeys.playerInRaceFlag).raceFlag);
 
         var secondClient = AddClient(who);
         RunUntil(() => secondClient.LatestState != null);
@@ -331,9 +333,9 @@ public sealed class MatchTests : IDisposable
         // Closing the match server runs the race to its end without the player. The computer then controls
         // his cars, and calls them to the pits. So the result must contain pit stops.
         _matchServer.Dispose();
-        Assert.False(HasPlayerData(GetPlayerId(client), "PlayerInRace"));
+        Assert.False(HasPlayerData(GetPlayerId(client), PlayerDataKeys.playerInRaceFlag));
         Assert.NotEqual(0,
-            GetPlayerData<RaceOutcome>(GetPlayerId(client), RaceResultProcessor.UnprocessedRaceResultKey).Pits);
+            GetPlayerData(GetPlayerId(client), PrivateDataKeys.UnprocessedRaceResult).Pits);
         Assert.Empty(_logLines);
     }
 
@@ -349,7 +351,7 @@ public sealed class MatchTests : IDisposable
         Assert.Equal(2, _matchServer.MessageRouter.Matches.Distinct().Count());
         _matchServer.Dispose();
         Assert.All(players,
-            player => Assert.True(HasPlayerData(player.Id, RaceResultProcessor.UnprocessedRaceResultKey)));
+            player => Assert.True(HasPlayerData(player.Id, PrivateDataKeys.UnprocessedRaceResult)));
     }
 
     [Fact]
@@ -375,7 +377,7 @@ public sealed class MatchTests : IDisposable
         var previousContractRaceCounts = _backend.RunAs(who.Id,
             account => (Left: account.Driver(racingDriver).State.ContractRaceCount,
                 account.Driver(signed).State.ContractRaceCount));
-        RunUntil(() => HasPlayerData(who.Id, RaceResultProcessor.UnprocessedRaceResultKey));
+        RunUntil(() => HasPlayerData(who.Id, PrivateDataKeys.UnprocessedRaceResult));
         var result = _backend.RunAs(who.Id, RaceResultProcessor.SettleLastRace);
         Assert.Equal(racingDriver, result.DriverResults[0].ID);
         Assert.Equal((previousContractRaceCounts.Left - 1, previousContractRaceCounts.ContractRaceCount),
@@ -415,7 +417,7 @@ public sealed class MatchTests : IDisposable
         }
         Assert.True(_backend.RunAs(who.Id,
             account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
-        Assert.False(HasPlayerData(who.Id, "PlayerInRace"));
+        Assert.False(HasPlayerData(who.Id, PlayerDataKeys.playerInRaceFlag));
     }
 
     [Fact]
@@ -442,7 +444,7 @@ public sealed class MatchTests : IDisposable
         var latePlayer = LogInAndPay("late");
         var refused = AddClient(latePlayer);
         RunUntil(() => refused.CurrentStage == MatchServerClient.Stage.Failed, 20);
-        Assert.True(HasPlayerData(latePlayer.Id, RaceEntryFunctions.EntryFeeStorageKey));
+        Assert.True(HasPlayerData(latePlayer.Id, PrivateDataKeys.EntryFee));
         RunUntil(() =>
             client.CurrentStage == MatchServerClient.Stage.Home || !_matchServer.MessageRouter.HasActiveRaces);
         Assert.Equal(MatchServerClient.Stage.Home, client.CurrentStage);

@@ -251,7 +251,7 @@ public sealed class SeveralServersTests : IDisposable
         RunUntil(() => _clients[0].CurrentStage == MatchServerClient.Stage.Home);
         RunUntil(() => machineHostingRace.MatchServer.MessageRouter.Matches.Count == 0);
         Assert.True(machineHostingRace.Backend.RunAs(person.Id,
-            account => account.Player.Has(RaceResultProcessor.UnprocessedRaceResultKey)));
+            account => account.Player.Has(PrivateDataKeys.UnprocessedRaceResult)));
         Assert.Empty(_logLines);
     }
 

@@ -87,7 +87,7 @@ public sealed class EnduranceTest : IDisposable
                 LogIn(player);
                 // If the race's result was stored before the service was killed, the player
                 // gets his prizes. Otherwise, he gets his fee back.
-                if (HasStoredKey(player, RaceResultProcessor.UnprocessedRaceResultKey))
+                if (HasStoredKey(player, PrivateDataKeys.UnprocessedRaceResult))
                     CollectPrizes(player);
                 else if (Call(player, server => server.Championship_HasRaceFeesToRefund()))
                 {
@@ -100,7 +100,7 @@ public sealed class EnduranceTest : IDisposable
             }
             Race();
         }
-        RunUntil(() => Array.TrueForAll(_players, player => !HasStoredKey(player, MatchBackend.CurrentMatchStorageKey)),
+        RunUntil(() => Array.TrueForAll(_players, player => !HasStoredKey(player, PrivateDataKeys.CurrentMatch)),
             "results");
         if (!isServiceKilledInRace) SimulateServerCrash();
         foreach (var player in _players)
@@ -143,15 +143,15 @@ public sealed class EnduranceTest : IDisposable
         foreach (var player in _players)
         {
             LogIn(player);
-            if (!HasStoredKey(player, MatchBackend.CurrentMatchStorageKey)
-                && !HasStoredKey(player, RaceResultProcessor.UnprocessedRaceResultKey))
+            if (!HasStoredKey(player, PrivateDataKeys.CurrentMatch)
+                && !HasStoredKey(player, PrivateDataKeys.UnprocessedRaceResult))
                 ReportFault(player, "lost his race with the database");
         }
     }
 
     private void CollectPrizes(Player player)
     {
-        if (!HasStoredKey(player, RaceResultProcessor.UnprocessedRaceResultKey))
+        if (!HasStoredKey(player, PrivateDataKeys.UnprocessedRaceResult))
         {
             ReportFault(player, "has no result");
             return;
@@ -248,7 +248,8 @@ public sealed class EnduranceTest : IDisposable
         player.Id = login.PlayerId;
     }
 
-    private bool HasStoredKey(Player player, string key) => _backend.RunAs(player.Id, call => call.Player.Has(key));
+    private bool HasStoredKey(Player player, PlayerDataKey key) =>
+        _backend.RunAs(player.Id, call => call.Player.Has(key));
 
     private TReply SendRequest<TReply>(Player player, BackendRequest<TReply> request) where TReply : class
     {

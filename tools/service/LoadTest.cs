@@ -253,7 +253,7 @@ public sealed class LoadTest : IDisposable
     }
 
     private bool HasNoMatch(Player player) =>
-        _backend.RunAs(player.Id, call => !call.Player.Has(MatchBackend.CurrentMatchStorageKey));
+        _backend.RunAs(player.Id, call => !call.Player.Has(PrivateDataKeys.CurrentMatch));
 
     private bool Pay(Player player)
     {

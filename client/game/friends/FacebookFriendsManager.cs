@@ -35,7 +35,7 @@ public sealed class FacebookFriendsManager
     /// </summary>
     public static void CheckForReferralRewards()
     {
-        if (Game.instance.userDataManager.GetDataOrDefault<List<string>>(ReferralRewardsReply.ReferredFriendsKey, [])
+        if (Game.instance.userDataManager.GetDataOrDefault(PlayerDataKeys.REFERRED_FRIENDS, [])
             .Count > 0)
             Queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ReferralReward);
     }

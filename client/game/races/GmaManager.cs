@@ -67,7 +67,7 @@ public sealed partial class GmaManager
     public void SetupGmaBalanceData(GMABalanceData balance) => mBalanceData = balance;
 
     public void ProcessPlayerTitleData() => mPlayerGmaData =
-        Game.instance.userDataManager.GetDataOrDefault(UserDataManager.GMA_DATA, new GMAPlayerData());
+        Game.instance.userDataManager.GetDataOrDefault(PlayerDataKeys.GMA_DATA, new GMAPlayerData());
 
     public void OnTitleDataLoaded() => RefreshBans(true);
 

@@ -59,7 +59,7 @@ public sealed class PlayerChampionship
     public void ProcessPlayerTitleData()
     {
         mChampionshipData =
-            Game.instance.userDataManager.GetDataOrDefault<PlayerChampionshipData?>("ChampionshipData", null);
+            Game.instance.userDataManager.GetDataOrDefault(PlayerDataKeys.CHAMPIONSHIP_DATA);
         if (mChampionshipData == null)
         {
             JoinInitialSeries();

@@ -64,7 +64,7 @@ public sealed class PlayerRank
     }
 
     public void ProcessPlayerTitleData() =>
-        SetEndGameRankPoints(Game.instance.userDataManager.GetDataOrDefault("RankPoints", 0));
+        SetEndGameRankPoints(Game.instance.userDataManager.GetDataOrDefault(PlayerDataKeys.RANK_POINTS));
 
     public void SetEndGameRankPoints(int newPoints)
     {

@@ -13,7 +13,7 @@ public sealed class AdvertRewardsManager
     public PlayerAdvertRewardsData? playerData { get; private set; }
 
     public void ProcessPlayerTitleData() => playerData =
-        Game.instance.userDataManager.GetDataOrDefault(UserDataManager.AD_REWARD_DATA, new PlayerAdvertRewardsData());
+        Game.instance.userDataManager.GetDataOrDefault(PlayerDataKeys.AD_REWARD_DATA, new PlayerAdvertRewardsData());
 
     private DateTime NextRewardResetTime => playerData is { nextResetTimeUTCMS: > 0 and var next }
         ? ServerTime.GetCorrectedLocalTimeOffset(next)

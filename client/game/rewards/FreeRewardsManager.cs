@@ -8,7 +8,7 @@ public sealed class FreeRewardsManager
     public PlayerFreeRewardsData? playerData { get; private set; }
 
     public void ProcessPlayerTitleData() => playerData =
-        Game.instance.userDataManager.GetDataOrDefault(UserDataManager.FREE_REWARD_DATA, new PlayerFreeRewardsData());
+        Game.instance.userDataManager.GetDataOrDefault(PlayerDataKeys.FREE_REWARD_DATA, new PlayerFreeRewardsData());
 
     public DateTime GetNextCollectTime() => playerData is { nextCollectTimeUTCMS: >= 0 and var next }
         ? ServerTime.GetCorrectedLocalTimeOffset(next)

@@ -34,8 +34,7 @@ public sealed class SeasonPassManager
     public void ProcessPlayerTitleData()
     {
         playerData =
-            Game.instance.userDataManager.GetDataOrDefault<PlayerSeasonPassData>(UserDataManager.SEASON_PASS_DATA,
-                null!);
+            Game.instance.userDataManager.GetDataOrDefault(PlayerDataKeys.SEASON_PASS_DATA);
         ValidateData();
     }
 

@@ -11,7 +11,6 @@ public sealed class MultiplayerMatchmakingState()
         None, ResolveServer, ServerLogin, Finished_Failed_Frontend, Finished_Success_JoinQueue, Finished_CancelQueue
     }
 
-    private const string ChampionshipRaceDataKey = "ChampionshipRaceData";
     private const float FailureDisplaySeconds = 3, OpponentDisplaySeconds = 1.5f;
 
     private MatchmakingStatus mMatchmakingStatus;
@@ -125,7 +124,7 @@ public sealed class MultiplayerMatchmakingState()
     private void OnServerAuthSuccess(RSPAuthSuccessStatus inStatus)
     {
         if (inStatus != RSPAuthSuccessStatus.Successfull)
-            PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([ChampionshipRaceDataKey]),
+            PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([PlayerDataKeys.ChampionshipRaceDataKey.Name]),
                 OnChampionshipRaceDataResult, _ => EnterStatus(MatchmakingStatus.Finished_Failed_Frontend));
         // If the player wanted to return to a race, take him to the home screen, because that race is over.
         else
@@ -139,7 +138,7 @@ public sealed class MultiplayerMatchmakingState()
     {
         try
         {
-            var race = Json.Read<LastEnteredRace>(reply.Data[ChampionshipRaceDataKey]);
+            var race = Json.Read<LastEnteredRace>(reply.Data[PlayerDataKeys.ChampionshipRaceDataKey.Name]);
             if (race.GameMode < 0) throw new KeyNotFoundException("It doesn't say which kind of race it was.");
             var progress = Game.instance.player.playerChampionshipData;
             progress.raceIndex = race.RaceIndex;
@@ -148,7 +147,8 @@ public sealed class MultiplayerMatchmakingState()
         }
         catch (Exception error) when (error is KeyNotFoundException or System.Text.Json.JsonException)
         {
-            Debug.LogWarning($"[Matchmaking state] {ChampionshipRaceDataKey} can't be read: {error.Message}");
+            Debug.LogWarning(
+                $"[Matchmaking state] {PlayerDataKeys.ChampionshipRaceDataKey.Name} can't be read: {error.Message}");
             EnterStatus(MatchmakingStatus.Finished_Failed_Frontend);
         }
     }

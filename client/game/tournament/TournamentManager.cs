@@ -89,8 +89,7 @@ public sealed class TournamentManager
     public void ProcessPlayerTitleData()
     {
         mTournamentPlayerData =
-            Game.instance.userDataManager.GetDataOrDefault<TournamentPlayerData?>(UserDataManager.TOURNAMENT_DATA,
-                null);
+            Game.instance.userDataManager.GetDataOrDefault(PlayerDataKeys.TOURNAMENT_DATA);
         ClearOldResults();
     }
 

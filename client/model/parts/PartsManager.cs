@@ -30,9 +30,9 @@ public sealed class PartsManager
     {
         // On screens that show the effect of the engineer's work, show the part as if he had already improved it.
         Part.StatBonusFromEngineer = GetDisplayedEngineerBonus;
-        if (Game.instance.userDataManager.HasCachedKey(UserDataManager.PARTS))
+        if (Game.instance.userDataManager.HasCachedKey(PlayerDataKeys.PARTS))
         {
-            SetPartsData(Game.instance.userDataManager.GetData<PartsData>(UserDataManager.PARTS));
+            SetPartsData(Game.instance.userDataManager.GetData(PlayerDataKeys.PARTS));
             isReady = true;
         }
         else

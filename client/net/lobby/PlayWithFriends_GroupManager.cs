@@ -231,9 +231,9 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
     {
         // Request the cosmetics before the name, so that the member appears with his own badge.
         Dictionary<string, string> cosmetics = [];
-        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([UserDataManager.COSMETICS_SELECTION], id), reply =>
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([PlayerDataKeys.COSMETICS_SELECTION.Name], id), reply =>
         {
-            if (!reply.Data.TryGetValue(UserDataManager.COSMETICS_SELECTION, out var cosmeticsText)) return;
+            if (!reply.Data.TryGetValue(PlayerDataKeys.COSMETICS_SELECTION.Name, out var cosmeticsText)) return;
             foreach (var (type, cosmeticID) in Json.Read<Dictionary<string, string>>(cosmeticsText))
                 cosmetics[type] = cosmeticID;
         }, _ => { });

@@ -40,7 +40,7 @@ public sealed class ClientVersionManager
         // career any more, so a version that is blocked must not lock out an older one that is still allowed.
         var canPlay = mode != UpdateClientDialogBox.Mode.HardUpdate;
         var hasUpdateReward = false;
-        userVersionData = Game.instance.userDataManager.GetDataOrDefault<UserVersionData>("UserVersionData", null!);
+        userVersionData = Game.instance.userDataManager.GetDataOrDefault(PlayerDataKeys.USER_VERSION_DATA);
         if (userVersionData == null)
         {
             userVersionData = new() { userClientVersion = PlayFabUtils.GetClientVersion() };
@@ -73,7 +73,7 @@ public sealed class ClientVersionManager
     /// <returns>Whether the player gets a reward for the update.</returns>
     public bool UpdateUserVersionDataAndCheckForReward()
     {
-        var rewardEndTime = Game.instance.userDataManager.GetDataOrDefault<long>("SoftUpdateRewardDate", 0);
+        var rewardEndTime = Game.instance.userDataManager.GetDataOrDefault(PlayerDataKeys.SOFT_UPDATE_REWARD_DATE);
         // Load the inventory again, because the reply to the login was sent before the reward was paid.
         BackendClient.Send(
             server => server.Version_UpdateUserVersionDataAndCheckForReward(

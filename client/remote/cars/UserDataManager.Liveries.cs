@@ -1,4 +1,5 @@
 using Career;
+using static Career.PlayerDataKeys;
 
 // This file handles the cars and liveries that the player owns, and those that he has chosen for his races.
 public sealed partial class UserDataManager

@@ -1,5 +1,6 @@
 using System.Globalization;
 using Career;
+using static Career.PlayerDataKeys;
 
 // This file handles the cosmetic items that the player owns, and those that he has chosen.
 public sealed partial class UserDataManager
@@ -10,7 +11,7 @@ public sealed partial class UserDataManager
     /// </summary>
     public static readonly string[] itemTypes = ["logo", "logobackground", "livery", "cardbacking", "banner", "motto"];
 
-    private static readonly (string Key, CosmeticType Type)[] OwnedCosmeticsStorageKeys =
+    private static readonly (PlayerDataKey<List<string>> Key, CosmeticType Type)[] OwnedCosmeticsStorageKeys =
     [
         (COSMETIC_LOGO, CosmeticType.logo), (COSMETIC_LOGOBACKGROUND, CosmeticType.logobackground),
         (COSMETIC_BANNERS, CosmeticType.banner), (COSMETIC_MOTTOS, CosmeticType.motto),
@@ -26,11 +27,11 @@ public sealed partial class UserDataManager
 
     private void ParseCosmetics()
     {
-        playerSelectedCosmetics = GetDataOrDefault<Dictionary<string, string>>(COSMETICS_SELECTION, []);
+        playerSelectedCosmetics = GetDataOrDefault(COSMETICS_SELECTION, []);
         unlockedCosmeticsList = [];
         foreach (var (key, type) in OwnedCosmeticsStorageKeys)
             if (HasCachedKey(key))
-                unlockedCosmeticsList[Name(type)] = GetData<List<string>>(key);
+                unlockedCosmeticsList[Name(type)] = GetData(key);
         if (unlockedCosmeticsList.Count == 0)
             BackendClient.Send(server => server.Cosmetics_SetupDefaultCosmetics(), OnDefaultCosmeticsCreated);
     }
@@ -38,7 +39,7 @@ public sealed partial class UserDataManager
     private void OnDefaultCosmeticsCreated(Dictionary<string, List<string>> owned)
     {
         foreach (var (key, type) in OwnedCosmeticsStorageKeys)
-            unlockedCosmeticsList[Name(type)] = owned.GetValueOrDefault(key) ?? [];
+            unlockedCosmeticsList[Name(type)] = owned.GetValueOrDefault(key.Name) ?? [];
         playerSelectedCosmetics = StarterCosmetics.InitialSelection;
     }
 

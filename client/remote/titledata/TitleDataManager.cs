@@ -35,7 +35,7 @@ public sealed partial class TitleDataManager : BackendJsonCache
     private List<TutorialSimTeamData>? mTutorialSimTeams;
     private VersionedTutorialData? mTutorialData;
 
-    public TitleDataManager() => balanceDataTable = new(this);
+    public TitleDataManager() : base(nameof(TitleDataManager)) => balanceDataTable = new(this);
 
     public bool isReady { get; private set; }
     public int numberOfOnlinePlayers { get; private set; }

@@ -95,12 +95,14 @@ public sealed class EnteredRaceChecker
             // Ignores the fee of a race among friends, which is always zero. If such a race is
             // cancelled, this fee stays stored, and would look like the fee for another race.
             var entryFeeJson =
-                data.GetValueOrDefault("$fee") is { } paid && Json.Read<PaidFee>(paid).Mode != GameModes.PlayWithFriends
+                data.GetValueOrDefault(PrivateDataKeys.EntryFee.Name) is { } paid
+                && Json.Read<PaidFee>(paid).Mode != GameModes.PlayWithFriends
                     ? paid
                     : null;
-            return new CareerSnapshot(entryFeeJson, data.GetValueOrDefault("$match"),
-                data.GetValueOrDefault("$outcome"), data.ContainsKey("$outcome"),
-                data.GetValueOrDefault("$unread") == "true",
+            return new CareerSnapshot(entryFeeJson, data.GetValueOrDefault(PrivateDataKeys.CurrentMatch.Name),
+                data.GetValueOrDefault(PrivateDataKeys.UnprocessedRaceResult.Name),
+                data.ContainsKey(PrivateDataKeys.UnprocessedRaceResult.Name),
+                data.GetValueOrDefault(PrivateDataKeys.HasUnreadRaceResult.Name) == "true",
                 GetMoneyTokensAndStars(PlayerRecord.Find(session, CareerId, _servers.Now.UtcDateTime)!));
         });
 

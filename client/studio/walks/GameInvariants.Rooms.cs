@@ -103,8 +103,8 @@ public static partial class GameInvariants
         if (UIManager.instance.currentScreen is not HomeScreen || Dialogs.Count > 0
             || location is not { Race: null, IsInQueue: false } || Game.instance.raceQueueManager.isInQueue)
             return null;
-        return ReadBackend(account => account.Player.Has(RaceEntryFunctions.EntryFeeStorageKey)
-            ? Json.Write(account.Player.Get<Career.PaidFee>(RaceEntryFunctions.EntryFeeStorageKey))
+        return ReadBackend(account => account.Player.Has(PrivateDataKeys.EntryFee)
+            ? Json.Write(account.Player.Get(PrivateDataKeys.EntryFee))
             : null);
     }
 

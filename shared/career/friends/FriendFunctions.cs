@@ -29,11 +29,6 @@ public class FacebookReferralRewardRequest : RequestBase
 /// <summary>The friends who have joined through the player's referral, and his reward for them.</summary>
 public class ReferralRewardsReply
 {
-    /// <summary>
-    /// The key under which the backend stores the names of the friends who have joined, until the player has seen them.
-    /// </summary>
-    public const string ReferredFriendsKey = "FriendsBrought";
-
     public List<string> Friends = [];
     public List<GlobalPlayerResult> Rewards = [];
 }

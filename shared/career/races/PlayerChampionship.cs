@@ -35,7 +35,7 @@ public class ExhbitionData
 /// <summary>
 /// The running match to which the player's game returns when it is restarted: its game mode and its server's address.
 /// </summary>
-public class RunningMatchData
+public sealed class PlayerReconnectNormalData
 {
     public bool raceFlag;
     public int gameMode;

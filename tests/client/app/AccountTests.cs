@@ -143,7 +143,8 @@ public sealed class AccountTests : IDisposable
             };
         }
 
-        bool IsTeamInfoHidden(string id) => server.RunAs(id, account => account.Player.GetFlag("HideTeamInfo"));
+        bool IsTeamInfoHidden(string id) =>
+            server.RunAs(id, account => account.Player.Get(Career.PlayerDataKeys.HIDE_TEAM_INFO));
 
         string PlayOfflineAndGetPlayerId(string name)
         {
@@ -218,7 +219,7 @@ public sealed class AccountTests : IDisposable
             FaultyBackend.Repair();
         }
         RunUntil(game, () => GameAccessForUI.Current.PlayerId != player);
-        Assert.True(server.RunAs(player, account => account.Player.GetFlag("HideTeamInfo")));
+        Assert.True(server.RunAs(player, account => account.Player.Get(Career.PlayerDataKeys.HIDE_TEAM_INFO)));
     }
 
     private static void RecoverCareer(StartedGame game, string key)

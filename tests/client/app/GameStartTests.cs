@@ -250,7 +250,8 @@ public sealed class GameStartTests : IDisposable
         Assert.Equal(Localisation.Localise(expectedTitle), dialog!.title.VisibleText);
         game.World.RunFrames(30);
         Assert.False(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
-            MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player.Has("UserVersionData")));
+            MultiplayerClient.instance.data.mPlayfabPlayerID,
+            account => account.Player.Has(PlayerDataKeys.USER_VERSION_DATA)));
     }
 
     [Fact]
@@ -382,10 +383,10 @@ public sealed class GameStartTests : IDisposable
             ((Backend.EmbeddedBackend)Services.Current.Backend!)
                 .Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
                 {
-                    account.Player.Set("UserVersionData",
+                    account.Player.Set(PlayerDataKeys.USER_VERSION_DATA,
                         new Career.UserVersionData { userClientVersion = "2023.9.0" });
-                    account.Player.Set("$newestVersion", "2023.9.0");
-                    account.Player.Set("SoftUpdateRewardDate", account.In(TimeSpan.FromDays(1)));
+                    account.Player.Set(Backend.PrivateDataKeys.NewestPlayedGameVersion, "2023.9.0");
+                    account.Player.Set(PlayerDataKeys.SOFT_UPDATE_REWARD_DATE, account.In(TimeSpan.FromDays(1)));
                 });
 
         using var game = new StartedGame(_profileFolder);

@@ -158,7 +158,7 @@ public class ChampionshipProgressTests
     {
         using var run = new RaceTestFixture();
         ChangeStoredAccount(account => (account.CareerProgress.Series, account.CareerProgress.Championship) = (6, 65));
-        ChangeStoredAccount(account => account.Player.Set("RankPoints", 1000));
+        ChangeStoredAccount(account => account.Player.Set(PlayerDataKeys.RANK_POINTS, 1000));
         run.RestartGame();
         Assert.Equal(Career.GameEnums.RankGroup.Bronze, Game.instance.playerRank.GetCurrentEndGameRank()!.Group);
         var rankWidget = UI.GetScreen<HomeScreen>()!.championshipWidget.championshipWidget;
@@ -193,7 +193,7 @@ public class ChampionshipProgressTests
         {
             (account.CareerProgress.Series, account.CareerProgress.Championship,
                 account.CareerProgress.HasJoinedSeries) = (6, 65, true);
-            account.Player.Set("RankPoints", 1000);
+            account.Player.Set(PlayerDataKeys.RANK_POINTS, 1000);
             PostRaceFunctions.StoreOutcome(account,
                 new() { Mode = GameModes.Championship, Championship = 65, Series = 6 }, new() { D1Pos = 1, D2Pos = 2 });
         });

@@ -15,7 +15,7 @@ public class ReturningPlayerTests : InterfaceTest
         OpenScreen(UIScreenType.HomeScreen);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
             MultiplayerClient.instance.data.mPlayfabPlayerID,
-            account => account.Player.Get<Backend.RewardFunctions.DailyLogin>("$dailyLogin").LastDay--);
+            account => account.Player.Get(Backend.PrivateDataKeys.LoginCalendar).LastDay--);
         dailyRewardManager.TryCheckStatus(true);
         Assert.True(RunUntil(() =>
             dailyRewardManager.isReadyToClaim && Dialogs.GetDialog<DailyLoginDialogBox>()!.IsActive()));
@@ -41,7 +41,7 @@ public class ReturningPlayerTests : InterfaceTest
         var game = Game.instance;
         OpenScreen(UIScreenType.HomeScreen);
         Run.SampleAccount.EditAccountInBackend(account =>
-            account.Player.Get<List<string>>(UserDataManager.DEVELOPER_GIFTS).Clear());
+            account.Player.Get(PlayerDataKeys.DEVELOPER_GIFTS).Clear());
         game.userDataManager.SetDevGifts([]);
         game.OnBootFinish();
         var giftDialog = Dialogs.GetDialog<GlobalRefundDialogBox>()!;

@@ -77,11 +77,11 @@ public class RewardTests : InterfaceTest
             }
         ];
         Run.SampleAccount.EditAccountInBackend(account =>
-            account.Player.Get<LastPlayedEvent>(Backend.WeeklyEventFunctions.PlayerEventProgressKey).lastPlayedEventID
-                = account.Player.Get<LastPlayedEvent>(Backend.WeeklyEventFunctions.PlayerEventProgressKey)
+            account.Player.Get(PlayerDataKeys.PLAYER_EVENT_DATA).lastPlayedEventID
+                = account.Player.Get(PlayerDataKeys.PLAYER_EVENT_DATA)
                     .lastPlayedLeaderboardVersion = eventData.id);
         var isLoaded = false;
-        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([Backend.WeeklyEventFunctions.PlayerEventProgressKey]),
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([PlayerDataKeys.PLAYER_EVENT_DATA.Name]),
             reply =>
             {
                 game.userDataManager.LoadUserData(reply.Data, 0, true);

@@ -50,7 +50,7 @@ public class StrategyBanTests : GameTestContext
         using var sampleGame = new SampleGame(account =>
         {
             NewAccount.StartInSeries(account, 6);
-            account.Player.Set("CustomEngine", new CustomEngine());
+            account.Player.Set(PlayerDataKeys.CUSTOM_ENGINE, new CustomEngine());
         });
         var banManager = Game.instance.gmaManager;
         Assert.True(banManager.PlayerHasUnassignedStrat);

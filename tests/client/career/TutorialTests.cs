@@ -87,7 +87,7 @@ public sealed class TutorialTests : IDisposable
             ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
                 account =>
                 {
-                    account.Player.Set("CurrentTutorialStep", next.Id);
+                    account.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, next.Id);
                     var free = TutorialSteps.IndexOf(next) > TutorialSteps.FindIndex(row =>
                         row.Actions.Contains(OnCompleteAction.PromoteFromTutorialChampionship));
                     account.CareerProgress.Championship = free
@@ -121,7 +121,7 @@ public sealed class TutorialTests : IDisposable
             ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
                 account =>
                 {
-                    account.Player.Set("CurrentTutorialStep", homeReturnStepId);
+                    account.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, homeReturnStepId);
                     account.CareerProgress.Championship = ChampionshipData.TutorialChampionshipID;
                     account.Dilemmas.HadFirst = true;
                 });
@@ -148,11 +148,11 @@ public sealed class TutorialTests : IDisposable
             ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
                 account =>
                 {
-                    account.Player.Set("CurrentTutorialStep", toDoListStep);
+                    account.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, toDoListStep);
                     account.CareerProgress.Championship = account.Content.Series(0)!.Championships[0];
                     account.Parts.PartBuilder[0].Level = 1;
                     account.Player.Statistics.Add("Races", 1);
-                    account.Player.Set("DeveloperGifts", new[] { DeveloperGift.CurrentGiftId });
+                    account.Player.Set(PlayerDataKeys.DEVELOPER_GIFTS, [DeveloperGift.CurrentGiftId]);
                 });
         }
 
@@ -204,10 +204,10 @@ public sealed class TutorialTests : IDisposable
             ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
                 account =>
                 {
-                    account.Player.Set("CurrentTutorialStep", toDoListStep);
+                    account.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, toDoListStep);
                     account.CareerProgress.Championship = account.Content.Series(0)!.Championships[0];
                     account.Player.Statistics.Add("Races", 1);
-                    account.Player.Set("DeveloperGifts", new[] { DeveloperGift.CurrentGiftId });
+                    account.Player.Set(PlayerDataKeys.DEVELOPER_GIFTS, [DeveloperGift.CurrentGiftId]);
                 });
         }
 
@@ -260,7 +260,7 @@ public sealed class TutorialTests : IDisposable
             ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
                 account =>
                 {
-                    account.Player.Set("CurrentTutorialStep", behind);
+                    account.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, behind);
                     account.CareerProgress.Championship = account.Content.Series(0)!.Championships[0];
                     account.Player.Statistics.Add("Races", races);
                     if (!done) return;
@@ -294,7 +294,7 @@ public sealed class TutorialTests : IDisposable
             ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
                 account =>
                 {
-                    account.Player.Set("CurrentTutorialStep", behind);
+                    account.Player.Set(PlayerDataKeys.CHECKPOINT_DATA_KEY, behind);
                     account.CareerProgress.Championship = ChampionshipData.TutorialChampionshipID;
                     account.Driver(account.CurrentTeam.Drivers.First().ItemId).State.XP = 999;
                 });

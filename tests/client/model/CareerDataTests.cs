@@ -127,7 +127,8 @@ public class CareerDataTests : GameTestContext
     {
         Localisation.SetCurrentLanguage(DeviceLanguage.German, load: false);
         _sampleGame.ProcessBackendCalls();
-        _sampleGame.EditAccountInBackend(account => Assert.Equal("German", account.Player.Get("$language", () => "")));
+        _sampleGame.EditAccountInBackend(account =>
+            Assert.Equal("German", account.Player.Get(Backend.PrivateDataKeys.Language, () => "")));
     }
 
     [Fact]

@@ -322,7 +322,8 @@ public class LeavingAndEnteringRacesTests
         events.SelectTeam(events.GetEventTeams()[2], () => eventTeamLiveryId = events.GetEventTeams()[2].liveryID);
         run.RunUntil(() => eventTeamLiveryId > 0);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
-            MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player.Set("LiveryID", 149));
+            MultiplayerClient.instance.data.mPlayfabPlayerID,
+            account => account.Player.Set(PlayerDataKeys.PLAYER_LIVERY_ID, 149));
         // Deletes the player's livery from the preferences, as if the game ran on another machine.
         Engine.Preferences.Delete(PreferenceKeys.PlayerLivery);
         Engine.Preferences.Save();

@@ -429,7 +429,7 @@ public class MatchRaceTests
         // The backend still has the record of the paid entry fee, so the player can get a refund.
         Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(
             MultiplayerClient.instance.data.mPlayfabPlayerID,
-            account => account.Player.Has(Backend.RaceEntryFunctions.EntryFeeStorageKey)));
+            account => account.Player.Has(Backend.PrivateDataKeys.EntryFee)));
         GC.KeepAlive(server);
     }
 

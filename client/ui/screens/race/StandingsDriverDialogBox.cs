@@ -114,12 +114,13 @@ public class StandingsDriverDialogBox : UIDialogBox
 
     /// <summary>Requests the engine that an opponent has built himself, because only the backend knows it.</summary>
     public void GetCustomEngineData() =>
-        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([nameof(CustomEngine)], mPlayfabId), OnTitleDataResponse,
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([PlayerDataKeys.CUSTOM_ENGINE.Name], mPlayfabId),
+            OnTitleDataResponse,
             static _ => { }, blocksInput: true);
 
     public void OnTitleDataResponse(ConfigOrPlayerDataReply inResult)
     {
-        if (inResult.Data.TryGetValue(nameof(CustomEngine), out var json))
+        if (inResult.Data.TryGetValue(PlayerDataKeys.CUSTOM_ENGINE.Name, out var json))
             ShowCustomEngine(Json.Read<CustomEngine>(json));
     }
 
