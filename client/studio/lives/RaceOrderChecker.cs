@@ -33,6 +33,11 @@ public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork net
         public double CancellationTime;
 
         /// <summary>
+        /// Whether the computer drove the car at the last check. It may have called the car in since then.
+        /// </summary>
+        public bool WasDrivenByComputer;
+
+        /// <summary>
         /// When the car began to differ from its orders or from the screen; null if it doesn't differ.
         /// </summary>
         public double? DifferenceStartTime;
@@ -133,8 +138,10 @@ public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork net
         var isCallUnderway =
             MultiplayerClient.instance.network.orders.GetMostRecentEntry(MultiplayerOrder.Group.Pit, car.Number)
             != null;
-        if (isDrivenByComputer || ordered.MaxStopCount == null || _now < ordered.CancellationTime)
+        if (isDrivenByComputer || ordered.WasDrivenByComputer || ordered.MaxStopCount == null
+            || _now < ordered.CancellationTime)
             ordered.MaxStopCount = isStopping || isCallUnderway ? stopCount + 1 : stopCount;
+        ordered.WasDrivenByComputer = isDrivenByComputer;
         if (isDrivenByComputer) ordered.Orders = null;
         if (isDrivenByComputer || (ordered.ShouldPit == true && simulatedCar.pathState.IsInPitlaneArea()))
             ordered.ShouldPit = null;
