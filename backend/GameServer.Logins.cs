@@ -34,9 +34,11 @@ public sealed partial class GameServer
                 PlayerRecord.Delete(session, player);
             // Keep each player's last reply for as long as his session can last: a game whose machine fell
             // asleep before this reply arrived repeats the call when the machine wakes, maybe days later.
+            // The old replies are found by an inner query, because only that reads no more than their index.
             session.Execute("""
-                DELETE FROM replies WHERE at < $1 AND (at < $2 OR EXISTS
-                    (SELECT 1 FROM replies AS newer WHERE newer.player = replies.player AND newer.at > replies.at))
+                DELETE FROM replies WHERE (player, call) IN
+                    (SELECT player, call FROM replies AS old WHERE at < $1 AND (at < $2 OR EXISTS
+                        (SELECT 1 FROM replies AS newer WHERE newer.player = old.player AND newer.at > old.at)))
                 """, DayAndWeekCalculator.ToMilliseconds(new DateTime(now) - StoredReplyLifetime),
                 DayAndWeekCalculator.ToMilliseconds(new DateTime(now) - _options.SessionLifetime));
             return true;

@@ -180,13 +180,13 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         return command.ExecuteScalar() is "ok";
     }
 
-    /// <summary>Updates the tables of a career file from an earlier version.</summary>
+    /// <summary>Updates the tables of a career file from an earlier version, and adds missing indexes.</summary>
     private bool Upgrade()
     {
         var version = Query("PRAGMA user_version", row => row.GetInt32(0))[0];
-        if (version > 2) return false;
         if (version == 0) UpgradeFromFirstVersion();
         foreach (var index in IndexStatements) Execute(index);
+        if (version > 2) return false;
         // Earlier versions didn't store which player owns the folder. The owner is the player who was
         // created first. All others were created for additional windows of the game.
         Execute("INSERT OR IGNORE INTO meta SELECT 'owner', id FROM players ORDER BY created LIMIT 1");
@@ -224,6 +224,7 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         "CREATE INDEX IF NOT EXISTS sessions_by_player ON sessions (player)",
         "CREATE INDEX IF NOT EXISTS sessions_by_use ON sessions (used)",
         "CREATE INDEX IF NOT EXISTS devices_by_player ON devices (player)",
+        "CREATE INDEX IF NOT EXISTS replies_by_time ON replies (player, at)",
         "DROP INDEX IF EXISTS own_engines",
     ];
 

@@ -1,6 +1,8 @@
 using System.Diagnostics;
+using System.Reflection;
 using Backend;
 using Career;
+using Microsoft.Data.Sqlite;
 using ServiceTool;
 using VLTShared;
 
@@ -441,5 +443,37 @@ public class StorageTests
             return stopwatch.Elapsed.TotalMilliseconds;
         });
         Assert.InRange(best, 0, 50);
+    }
+
+    [Fact]
+    public void No_call_reads_the_rows_of_all_players()
+    {
+        Assert.SkipWhen(TestCareer.IsOnPostgres, "PostgreSQL reads small tables without their indexes.");
+        using var career = new TestCareer(series: 1);
+        // A career file from an earlier version lacks the newest index.
+        career.ExecuteSql("DROP INDEX replies_by_time");
+        career.RestartServer();
+        career.Race(1, 2);
+        career.SendRequest(new GetLeaderboardRequest("PrizeMoney"));
+        career.Call(server => server.Friends_GetFriendsData());
+        career.Call(server => server.GDPR_ExportAccount());
+        career.Server.Matches.IsAnyPlayerOnlineExcept([career.Login.PlayerId]);
+
+        var commands = (Dictionary<string, SqliteCommand>)typeof(SqliteStorage)
+            .GetField("_preparedCommands", BindingFlags.NonPublic | BindingFlags.Instance)!
+            .GetValue(career.Server.Storage)!;
+        var steps = commands.Values.Select(command => (Sql: command.CommandText, command.Parameters.Count)).ToArray()
+            .Where(statement => statement.Sql.Split(' ')[0] is "SELECT" or "DELETE" or "UPDATE")
+            .SelectMany(statement => career.Server.Storage.Transaction(session => session.Query(
+                $"EXPLAIN QUERY PLAN {statement.Sql}", row => $"{row.GetString(3)}: {statement.Sql}",
+                new object?[statement.Count])));
+        // The hourly clean-up looks through the times of all stored replies, but not through the replies themselves.
+        string[] allowedScans =
+        [
+            "SCAN meta", "SCAN pragma_", "SCAN (subquery", "SCAN kept", "SCAN data USING INDEX data_deletion",
+            "SCAN old USING COVERING INDEX replies_by_time"
+        ];
+        Assert.DoesNotContain(steps,
+            step => step.StartsWith("SCAN ") && !Array.Exists(allowedScans, scan => step.StartsWith(scan)));
     }
 }
