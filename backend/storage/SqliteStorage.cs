@@ -225,6 +225,7 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         "CREATE INDEX IF NOT EXISTS sessions_by_use ON sessions (used)",
         "CREATE INDEX IF NOT EXISTS devices_by_player ON devices (player)",
         "CREATE INDEX IF NOT EXISTS replies_by_time ON replies (player, at)",
+        "CREATE INDEX IF NOT EXISTS event_sources_by_source ON event_sources (source)",
         "DROP INDEX IF EXISTS own_engines",
     ];
 

@@ -450,11 +450,12 @@ public class StorageTests
     {
         Assert.SkipWhen(TestCareer.IsOnPostgres, "PostgreSQL reads small tables without their indexes.");
         using var career = new TestCareer(series: 1);
-        // A career file from an earlier version lacks the newest index.
-        career.ExecuteSql("DROP INDEX replies_by_time");
+        // A career file from an earlier version lacks the newest indexes.
+        career.ExecuteSql("DROP INDEX replies_by_time; DROP INDEX event_sources_by_source");
         career.RestartServer();
         career.Race(1, 2);
         career.SendRequest(new GetLeaderboardRequest("PrizeMoney"));
+        career.SendRequest(new ForgetEventsRequest($"{Guid.NewGuid()}"));
         career.Call(server => server.Friends_GetFriendsData());
         career.Call(server => server.GDPR_ExportAccount());
         career.Server.Matches.IsAnyPlayerOnlineExcept([career.Login.PlayerId]);
