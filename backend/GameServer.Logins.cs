@@ -114,12 +114,8 @@ public sealed partial class GameServer
         // here. So all sessions end, and that game has to log in again, even to race.
         var run = Hash(request.Run ?? deviceHash);
         if (player.Get(PrivateDataKeys.LastClientId, () => run) != run)
-        {
-            session.Execute("DELETE FROM sessions WHERE player = $1", player.Id);
-            foreach (var (ticket, holder) in _loginTicketOwners)
-                if (holder.Player == player.Id)
-                    _loginTicketOwners.TryRemove(ticket, out _);
-        }
+            foreach (var (ticketHash, _) in FindSessions(session, player.Id))
+                EndSession(session, ticketHash);
         player.Set(PrivateDataKeys.LastClientId, run);
         var lastLogin = player.LastLogin;
         player.SetLastLogin(now);
@@ -284,12 +280,10 @@ public sealed partial class GameServer
     /// </summary>
     private string Open(IDatabaseSession session, string player, DateTime now)
     {
-        var oldSessions = session.Query("SELECT hash, used FROM sessions WHERE player = $1 ORDER BY used DESC",
-            row => (Hash: row.GetString(0), Used: row.GetInt64(1)), player);
         var oldestValidTime = DayAndWeekCalculator.ToMilliseconds(now - _options.SessionLifetime);
-        foreach (var (sessionHash, _) in oldSessions.Where((entry, i) =>
+        foreach (var (ticketHash, _) in FindSessions(session, player).Where((entry, i) =>
             i >= MaxSessionsPerPlayer - 1 || entry.Used < oldestValidTime))
-            session.Execute("DELETE FROM sessions WHERE hash = $1", sessionHash);
+            EndSession(session, ticketHash);
         var ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(24));
         session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", HashLoginTicket(ticket), player,
             DayAndWeekCalculator.ToMilliseconds(now));
@@ -297,11 +291,22 @@ public sealed partial class GameServer
         return ticket;
     }
 
+    /// <summary>A player's sessions, the last used first.</summary>
+    private static List<(string TicketHash, long Used)> FindSessions(IDatabaseSession session, string player) =>
+        session.Query("SELECT hash, used FROM sessions WHERE player = $1 ORDER BY used DESC",
+            row => (row.GetString(0), row.GetInt64(1)), player);
+
+    private void EndSession(IDatabaseSession session, string ticketHash)
+    {
+        session.Execute("DELETE FROM sessions WHERE hash = $1", ticketHash);
+        _loginTicketOwners.TryRemove(ticketHash, out _);
+    }
+
     private const int MaxCachedLoginTickets = 100_000;
 
     /// <summary>
-    /// The players whose tickets were used recently. The service recognises logged-in players by them
-    /// without asking the storage, so that calls with made-up tickets can't keep the storage busy.
+    /// The players whose tickets were used recently, by the tickets' hashes. The service recognises logged-in players
+    /// by them without asking the storage, so that calls with made-up tickets can't keep the storage busy.
     /// </summary>
     private readonly ConcurrentDictionary<string, LoginTicketOwner> _loginTicketOwners = [];
 
@@ -310,7 +315,7 @@ public sealed partial class GameServer
     private void CacheLoginTicketOwner(string ticket, string player)
     {
         if (_loginTicketOwners.Count >= MaxCachedLoginTickets) _loginTicketOwners.Clear();
-        _loginTicketOwners[ticket] = new(player, Clock.UtcNow);
+        _loginTicketOwners[HashLoginTicket(ticket)] = new(player, Clock.UtcNow);
     }
 
     /// <returns>
@@ -318,7 +323,7 @@ public sealed partial class GameServer
     /// is made up, or hasn't been used since the server started.
     /// </returns>
     public string? FindLoginTicketOwner(string? ticket) =>
-        ticket == null ? null : _loginTicketOwners.GetValueOrDefault(ticket).Player;
+        ticket == null ? null : _loginTicketOwners.GetValueOrDefault(HashLoginTicket(ticket)).Player;
 
     /// <summary>
     /// Whether this session ticket belongs to the player. A shared database is always asked, because another service
@@ -327,7 +332,7 @@ public sealed partial class GameServer
     /// </summary>
     public bool IsLoginTicketOfPlayer(string player, string ticket)
     {
-        if (Storage is SqliteStorage && _loginTicketOwners.TryGetValue(ticket, out var ticketHolder)
+        if (Storage is SqliteStorage && _loginTicketOwners.TryGetValue(HashLoginTicket(ticket), out var ticketHolder)
             && (Clock.UtcNow - ticketHolder.Seen).Duration() < LoginSessionUpdateInterval)
             return ticketHolder.Player == player;
         return Storage.Transaction(session =>
