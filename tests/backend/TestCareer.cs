@@ -5,6 +5,8 @@ using Career;
 using ServiceTool;
 using VLTShared;
 
+[assembly: AssemblyFixture(typeof(Tests.TestCareer.PostgresFixture))]
+
 namespace Tests;
 
 /// <summary>A player with a separate server, folder and clock for each test. The test moves the clock.</summary>
@@ -45,9 +47,24 @@ public sealed class TestCareer : IDisposable
         if (Environment.GetEnvironmentVariable("UNDERCUT_STORAGE") != "postgres") return null;
         var postgres = PrivatePostgres.TryStart(Console.WriteLine)
             ?? throw new InvalidOperationException("There is no PostgreSQL to test with.");
-        AppDomain.CurrentDomain.ProcessExit += (_, _) => postgres.Dispose();
+        AppDomain.CurrentDomain.ProcessExit += StopPostgres;
         return postgres;
     });
+
+    private static void StopPostgres(object? sender, EventArgs arguments)
+    {
+        AppDomain.CurrentDomain.ProcessExit -= StopPostgres;
+        if (LazyPostgres.IsValueCreated) Postgres?.Dispose();
+    }
+
+    /// <summary>
+    /// Stops PostgreSQL after the last test. If that happened only when the process exits, the test run could fail:
+    /// deleting the many files takes long on a busy disk, and the process has to exit within ten seconds.
+    /// </summary>
+    public sealed class PostgresFixture : IDisposable
+    {
+        public void Dispose() => StopPostgres(null, EventArgs.Empty);
+    }
 
     /// <summary>
     /// The PostgreSQL server of this test run; null if careers are kept
