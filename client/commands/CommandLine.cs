@@ -37,15 +37,16 @@ public static class CommandLine
     public static int Run(string[] args)
     {
         var options = new CommandLineOptions(args);
-        if (options.Arguments is ["--help"])
+        foreach (var command in Commands)
+            if (command.Run(options) is { } exitCode)
+                return exitCode;
+        if (options.Arguments.Contains("--help"))
         {
             Console.WriteLine(GameLauncher.ReplaceScriptNamesInHelp($"{Help}\n\n{RacePictureSaver.HelpText}"));
             return 0;
         }
-        foreach (var command in Commands)
-            if (command.Run(options) is { } exitCode)
-                return exitCode;
-        Console.Error.WriteLine(GameLauncher.ReplaceScriptNamesInHelp(Help));
+        Console.Error.WriteLine(
+            $"Unknown or incomplete: {string.Join(' ', options.Arguments)}. See {GameLauncher.GameCommand} --help.");
         return 2;
     }
 }
