@@ -64,7 +64,12 @@ public sealed class StandaloneUserInterface : IDisposable
         else if (ComponentGallery.PageNames.Contains(name))
             ComponentGallery.Open(name);
         else
-            throw new InvalidDataException($"There is no screen or dialog {name}.");
+        {
+            string[] names = [.. PageThumbnailSheet.PageNames];
+            var similar = Array.FindAll(names, page => page.Contains(name, StringComparison.OrdinalIgnoreCase));
+            throw new InvalidDataException(
+                $"There is no screen or dialog {name}. Choose from {string.Join(", ", similar.Length > 0 ? similar : names)}.");
+        }
         World.RunFrames(40);
     }
 
