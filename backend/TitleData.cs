@@ -42,6 +42,9 @@ public sealed class TitleData : IBalancingTableReader
         _shortVersion = GetShortVersion(options.RequiredClientVersion);
         _contentFolder = options.ContentFolder ?? ContentFolder.Root;
         foreach (var file in FindFiles(_contentFolder)) _jsonByKey[Path.GetFileNameWithoutExtension(file)] = Read(file);
+        if (options.ConfigOverridesFolder is { } folder && Path.Combine(folder, "titledata") is var titleDataFolder
+            && !Directory.Exists(titleDataFolder))
+            options.Log($"The folder {titleDataFolder} doesn't exist, so no published configuration is used.");
         foreach (var file in FindFiles(options.ConfigOverridesFolder ?? Path.Combine(_contentFolder, "published")))
         {
             var name = Path.GetFileNameWithoutExtension(file);

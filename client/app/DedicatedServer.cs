@@ -140,9 +140,6 @@ public sealed class DedicatedServer : IDisposable
 
     private void Start()
     {
-        if (_options.ConfigOverridesFolder is { } folder && Path.Combine(folder, "titledata") is var titleDataFolder
-            && !Directory.Exists(titleDataFolder))
-            _log.Warn($"The folder {titleDataFolder} doesn't exist, so no published configuration is used.");
         DisposeAtEnd(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
         if (CreateGameServer() is not { } server) return;
         if (server.StorageProblemNotice is { } notice) _log.Warn(notice.Message);
