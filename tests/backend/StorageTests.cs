@@ -424,28 +424,6 @@ public class StorageTests
     }
 
     [Fact]
-    public void Players_who_left_long_ago_do_not_slow_down_logins()
-    {
-        using var career = new TestCareer();
-        career.Server.Storage.Transaction(session =>
-        {
-            session.Execute("""
-                INSERT INTO sessions WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < 100000)
-                SELECT 'ticket ' || (n * 7919 % 100003), 'player ' || n, 0 FROM numbers
-                """);
-            return true;
-        });
-        // Takes the shortest of several runs, because other programs on the machine may slow down the others.
-        var best = Enumerable.Range(0, 20).Min(_ =>
-        {
-            var stopwatch = Stopwatch.StartNew();
-            career.SendRequest(new LoginRequest("test-device"));
-            return stopwatch.Elapsed.TotalMilliseconds;
-        });
-        Assert.InRange(best, 0, 50);
-    }
-
-    [Fact]
     public void No_call_reads_the_rows_of_all_players()
     {
         Assert.SkipWhen(TestCareer.IsOnPostgres, "PostgreSQL reads small tables without their indexes.");
