@@ -28,7 +28,7 @@ public sealed partial class UIBuilder
 public sealed class SpeakerPortrait : UIElement
 {
     public const float Width = 324;
-    private const float Person = 404, HeadOverhang = 80;
+    private const float Person = 404, HeadOverhang = 80, SunHeight = Person * .53f, Logo = 150;
 
     public UICharacterPortrait driverPortrait, engineerPortrait;
     public Node mediaObject;
@@ -53,7 +53,8 @@ public sealed class SpeakerPortrait : UIElement
                 ShapeUtility.Down(rect, Theme.DarkNavy.Alpha(0), Theme.DarkNavy.Alpha(.8f)));
         }).Clipped(Theme.PanelCornerRadius).GetComponent(out ClippingArea? clippingArea);
         clippingArea.OuterMargins = new(0, HeadOverhang, 0, 0);
-        ui.Box(logoBox => logoBox.Put("Logo", out mediaLogo).Centre(150, 150)).Hidden().GetNode(out mediaObject);
+        ui.Box(logoBox => logoBox.Put("Logo", out mediaLogo)
+            .BottomLeft((Width - Logo) / 2, SunHeight - Logo / 2, Logo, Logo)).Hidden().GetNode(out mediaObject);
         driverPortrait.body.picture.Crop = engineerPortrait.body.picture.Crop = Crop.FullWidthBust;
     }
 
@@ -87,7 +88,7 @@ public sealed class SpeakerPortrait : UIElement
         {
             var radius = Person * .32f;
             var x = box.MidX;
-            var y = box.Height - Person * .53f;
+            var y = box.Height - SunHeight;
             var sun = new SKRect(x - radius, y - radius, x + radius, y + radius);
             canvas.ClipRect(box);
             canvas.Fill(sun, ShapeUtility.Down(sun, Theme.SunCore, Theme.SunRim.Alpha(.2f)), radius);
