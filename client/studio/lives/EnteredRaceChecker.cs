@@ -256,5 +256,15 @@ public sealed class EnteredRaceChecker
         if (Races.Exists(race => race is { End: End.ResultStored, IsResultShown: false }))
             ReportFault("A result was never told");
         CheckTournamentResultCount();
+        CheckRaceCount();
+    }
+
+    /// <summary>Checks that every result counts in the career's statistics. Events have their own.</summary>
+    private void CheckRaceCount()
+    {
+        var count = _servers.CareerServer!.Storage.Transaction(session =>
+            PlayerRecord.Find(session, CareerId, _servers.Now.UtcDateTime)!.Statistics["Races"]);
+        var results = Races.Count(race => race.End == End.ResultStored && race.Mode != GameModes.Event);
+        if (count != results) ReportFault($"The career has {count} races, and {results} had a result");
     }
 }

@@ -202,6 +202,7 @@ public sealed partial class SimulatedPlayer
                 { Open: 0, mRequestQueue.Count: 0, SequentialRequests.Count: 0 }, 60 * 30);
         }
         if (profile == null) return $"The game can't read the team's profile: {ScreenDescription}";
+        if (_serverConnection.UndeliveredFunction is { } lostFunction) return $"A call got lost: {lostFunction}";
         if (profile.PlayerId != ShownCareerId) return "The game shows one team and changes another";
         if (profile.DisplayName != Game.instance.player.teamName)
             return $"The team has another name: {profile.DisplayName}, {Game.instance.player.teamName}";

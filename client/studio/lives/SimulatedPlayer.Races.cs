@@ -117,8 +117,13 @@ public sealed partial class SimulatedPlayer
                 lobby.SetLobbyOptions(options);
                 break;
             case "race":
-                var (circuit, layout) = PlayWithFriendsTrackSetupScreen.PickRandomCircuit();
-                lobby.SetRaceDetails(new PWFRaceDetails().Setup(false, circuit, layout, number % 3, 1));
+                // Changes his mind several times. On a bad connection, these choices can overtake each other.
+                for (var choice = number; choice < number + 4; choice++)
+                {
+                    var (circuit, layout) = PlayWithFriendsTrackSetupScreen.PickRandomCircuit();
+                    lobby.SetRaceDetails(new PWFRaceDetails().Setup(false, circuit, layout, choice % 3, 1));
+                    World.RunFrames(2);
+                }
                 break;
             case "remove":
                 var members = lobby.groupManager.GetSlots_Real()

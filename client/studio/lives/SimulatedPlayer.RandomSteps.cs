@@ -9,7 +9,11 @@ public sealed partial class SimulatedPlayer
     private static readonly string[] VisitedPages =
     [
         nameof(UIScreenType.HQScreen), nameof(UIScreenType.CalendarScreen),
-        nameof(UIScreenType.RaceEventsScreen), nameof(UIScreenType.CreateLobbyScreen), nameof(UIScreenType.GarageScreen)
+        nameof(UIScreenType.RaceEventsScreen), nameof(UIScreenType.CreateLobbyScreen),
+        nameof(UIScreenType.GarageScreen), nameof(UIScreenType.MyTeamScreen), nameof(UIScreenType.StoreScreen),
+        nameof(UIScreenType.SponsorsScreen), nameof(UIScreenType.ScoutingScreen), nameof(UIScreenType.HQProjectsScreen),
+        nameof(UIScreenType.LiveryStoreScreen), nameof(UIScreenType.PowertrainDevelopmentScreen),
+        nameof(UIScreenType.SeasonPassScreen), nameof(UIScreenType.HireStaffScreen)
     ];
     private static readonly string[] WeightedAccountActions =
         ["secure", "secure", "open", "open", "open", "signout", "rename", "hide", "hide", "hide"];
@@ -30,6 +34,10 @@ public sealed partial class SimulatedPlayer
         // Interrupts the game more often while a call is under way, because a change could then get lost.
         if (Services.Current.BackendCallTracker.Open > 0 && random.Next(8) == 0)
             return PickOne(random, "away 6", "away 6", "kill 1", "close 1");
+        // An order may have to be sent several times. The car must still follow it only once.
+        if (IsRacing && _serverConnection.Network is { LossShare: 0, IsHoldingDatagrams: false }
+            && random.Next(8) == 0)
+            return $"net {PickOne(random, "held", "lossy", "slow", "slow")}";
         switch (random.Next(IsConnectionBad ? 60 : 140))
         {
             case < 4:
@@ -96,12 +104,16 @@ public sealed partial class SimulatedPlayer
                 2 => "home",
                 _ => "on"
             };
+        // Presses several buttons on most pages that he opens, to change something in his career.
+        if (UI.currentScreen is not HomeScreen && random.Next(6) > 0
+            && ChooseClick(random, control => control.Node.IsAtOrBelow(UI.currentScreen!.Node)) is { } click)
+            return click;
         return random.Next(20) switch
         {
-            0 => $"page {PickOne(random, VisitedPages)}",
-            1 => $"wait {random.Next(1, 10)}",
-            2 => "key Escape",
-            < 8 => $"account {PickOne(random, WeightedAccountActions)} {random.Next(20)}",
+            < 4 => $"page {PickOne(random, VisitedPages)}",
+            4 => $"wait {random.Next(1, 10)}",
+            5 => "key Escape",
+            < 10 => $"account {PickOne(random, WeightedAccountActions)} {random.Next(20)}",
             _ => $"race {PickOne(random, WeightedRaceKinds)}"
         };
     }

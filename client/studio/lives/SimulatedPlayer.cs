@@ -151,6 +151,7 @@ public sealed partial class SimulatedPlayer : IDisposable
             _game.World.RunUntil(() => _game.World.ReadyToQuitChecks.TrueForAll(isReadyToQuit => isReadyToQuit()), 60);
         }
         _game.Dispose();
+        _serverConnection.ForgetUndeliveredCalls();
     }
 
     private void OnFrameEnded()
@@ -167,6 +168,7 @@ public sealed partial class SimulatedPlayer : IDisposable
                 ? ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, code, PlayFabUtils.GetClientFullVersion())
                 : null;
         _lastRoomLink = RoomLink ?? _lastRoomLink;
+        IsRoomOnScreen = RoomLink != null && Dialogs.Count == 0 && UI.currentScreen is LobbyScreen;
         if (_frameCount % 15 != 0) return;
         _orderChecker.Update(_careerId, (_service.Now - DateTimeOffset.UnixEpoch).TotalSeconds);
         CompareScreenWithServers();
@@ -322,6 +324,9 @@ public sealed partial class SimulatedPlayer : IDisposable
 
     /// <summary>The link to the room that the player is in; null if he is in none.</summary>
     public string? RoomLink { get; private set; }
+
+    /// <summary>Whether the player looks at his room. He can also visit other pages while he is in it.</summary>
+    public bool IsRoomOnScreen { get; private set; }
 
     /// <summary>Another player who waits for a race or in a room, if this one could join him; otherwise null.</summary>
     public SimulatedPlayer? JoinablePlayer => CanEnterRace

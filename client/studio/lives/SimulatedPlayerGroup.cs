@@ -92,6 +92,8 @@ public sealed class SimulatedPlayerGroup : IDisposable
                 return End();
             case "calm":
                 return WaitOnGoodConnections();
+            case "start":
+                return StartRaceInOpenRoom();
         }
         var hasPlayerNumber = step.Length > 3 && step[1] == ':';
         var number = hasPlayerNumber ? step[0] - '1' : 0;
@@ -113,6 +115,8 @@ public sealed class SimulatedPlayerGroup : IDisposable
     /// </summary>
     private string? WaitOnGoodConnections()
     {
+        // Waits first, because an earlier step may make a connection bad a few seconds later.
+        _activePlayer.RunStep("wait 8");
         foreach (var player in _players) player.RestoreConnections();
         _activePlayer.RunStep("wait 60");
         return FindFault();
@@ -160,19 +164,35 @@ public sealed class SimulatedPlayerGroup : IDisposable
         }
         if (!RunUntil(() => _players.TrueForAll(player => player.RoomLink == _players[0].RoomLink)))
             return FindFault() ?? $"The players can't meet in a room: {DescribeAllScreens()}";
-        // The members say that they are ready, then the first player starts the race.
-        return RunUntil(() =>
-        {
-            foreach (var player in Enumerable.Reverse(_players))
-            {
-                SwitchToPlayer(player);
-                if (player.RoomLink != null) player.RunStep("on");
-            }
-            return _players.TrueForAll(player => player.IsInMatch);
-        })
-            ? null
-            : FindFault() ?? $"The race among friends doesn't begin: {DescribeAllScreens()}";
+        return StartRace(_players);
     }
+
+    /// <summary>
+    /// The players in a room if there are several, and if all of them look at it; otherwise empty.
+    /// </summary>
+    private List<SimulatedPlayer> FindRoomMates() => _players.Where(player => player.RoomLink != null)
+        .GroupBy(player => player.RoomLink)
+        .FirstOrDefault(room => room.Count() > 1 && room.All(player => player.IsRoomOnScreen))?.ToList() ?? [];
+
+    /// <summary>Checks that friends who have met can race, whoever has left their room before.</summary>
+    private string? StartRaceInOpenRoom()
+    {
+        if (WaitOnGoodConnections() is { } fault) return fault;
+        return FindRoomMates() is { Count: > 0 } players ? StartRace(players) : null;
+    }
+
+    /// <param name="players">All players in a room. The members say that they are ready, then the host starts.</param>
+    private string? StartRace(List<SimulatedPlayer> players) => RunUntil(() =>
+    {
+        foreach (var player in Enumerable.Reverse(players))
+        {
+            SwitchToPlayer(player);
+            if (player.RoomLink != null) player.RunStep("on");
+        }
+        return players.TrueForAll(player => player.IsInMatch);
+    })
+        ? null
+        : FindFault() ?? $"The race among friends doesn't begin: {DescribeAllScreens()}";
 
     /// <summary>Runs all games until a condition holds, which is checked once a second.</summary>
     /// <returns>False if the condition doesn't hold after two minutes, or if something has gone wrong.</returns>
@@ -192,6 +212,7 @@ public sealed class SimulatedPlayerGroup : IDisposable
         var playerCount = _seed % MaxPlayerCount + 1;
         if (_players.Count < playerCount && random.Next(2) == 0) return $"{_players.Count + 1}: home";
         if (random.Next(20) == 0) return "calm";
+        if (FindRoomMates().Count > 0 && random.Next(12) == 0) return "start";
         var next = random.Next(_players.Count);
         // If one player waits for a race that another can join, that other
         // one usually makes the next step, so that he doesn't miss the race.

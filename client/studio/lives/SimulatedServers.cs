@@ -59,10 +59,31 @@ public sealed class SimulatedPlayerConnections(FaultyNetwork network)
         var careerId = Game.IsActive()
             ? _careersByGame.GetValue(Game.instance, _ => GameAccessForUI.Current.PlayerId)
             : "";
-        _sentCalls.TryAdd(id, (World.Current.Quitting ? null : _sentCalls.Count, careerId));
+        if (_sentCalls.TryAdd(id, (World.Current.Quitting ? null : _sentCalls.Count, careerId))
+            && ((ExecuteFunctionRequest)request).Function is var function
+            && !function.Contains("_Get") && !function.Contains("_Has"))
+            _undeliveredCalls[id] = function;
     }
 
     public (int? Number, string CareerId) GetSentCall(string callId) => _sentCalls[callId];
+
+    /// <summary>
+    /// The calls of server functions that haven't reached the server yet: the functions by the calls' IDs.
+    /// Leaves out those that only read, because a restarted game makes them again instead of repeating them.
+    /// </summary>
+    private readonly Dictionary<string, string> _undeliveredCalls = [];
+
+    /// <summary>The function of a call that hasn't reached the server; null if there is none.</summary>
+    public string? UndeliveredFunction => _undeliveredCalls.Values.FirstOrDefault();
+
+    /// <summary>Call when the server has answered, whether or not the answer reaches the game.</summary>
+    public void RecordDeliveredCall(object request)
+    {
+        if (request is ExecuteFunctionRequest { CallId: { } id }) _undeliveredCalls.Remove(id);
+    }
+
+    /// <summary>Call when a game ends, or its login: it then doesn't repeat its calls any more.</summary>
+    public void ForgetUndeliveredCalls() => _undeliveredCalls.Clear();
 }
 
 /// <summary>
@@ -224,6 +245,7 @@ public sealed class SimulatedServers : IDisposable
     {
         if (_careerServer is not { } careerServer) return (null, ServiceUnavailable);
         var result = careerServer.HandleRequest(request, ref ticket);
+        connections.RecordDeliveredCall(request);
         connections.RaiseCareerMayHaveChanged(careerServer.FindLoginTicketOwner(ticket), request, result.Reply);
         // The reply contains the address at which the first player reaches the match server. Replaces it for every
         // other player, because each one has an address of his own, so that his connection can fail independently.
@@ -302,6 +324,7 @@ public sealed class SimulatedServers : IDisposable
         {
             _loginSessionNumber++;
             _loginTicket = null;
+            connections.ForgetUndeliveredCalls();
         }
 
         public void Dispose() { }
