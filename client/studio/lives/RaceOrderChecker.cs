@@ -168,8 +168,8 @@ public sealed class RaceOrderChecker(SimulatedServers servers, FaultyNetwork net
             return
                 $"{car.LastName} {(shouldPit ? "was called in, and drives on" : "was told to stay out, and comes in")}";
         if (ordered.Orders is not { } orders) return null;
-        // A car that is short of fuel or energy chooses these modes itself.
-        if (car.IsEngineModeLocked) orders = orders with { Engine = actual.Engine };
+        // A car that is short of fuel or energy chooses these modes itself. It keeps the engine's until the next order.
+        if (car.IsEngineModeLocked) ordered.Orders = orders = orders with { Engine = actual.Engine };
         if (actual.Energy is EnergyMode.Harvest or EnergyMode.Off) orders = orders with { Energy = actual.Energy };
         return orders == actual ? null : $"{car.LastName} was told {orders}, and does {actual}";
     }

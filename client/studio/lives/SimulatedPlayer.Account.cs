@@ -197,9 +197,7 @@ public sealed partial class SimulatedPlayer
         {
             _pressCounts.Clear();
             if (ReturnToHomeScreen() is { } fault) return fault;
-            PlayFabUtils.SendRequest(new GetPlayerProfileRequest(), reply => profile = reply);
-            World.RunUntil(() => profile != null && Services.Current.BackendCallTracker is
-                { Open: 0, mRequestQueue.Count: 0, SequentialRequests.Count: 0 }, 60 * 30);
+            profile = ReadProfile();
         }
         if (profile == null) return $"The game can't read the team's profile: {ScreenDescription}";
         if (_serverConnection.UndeliveredFunction is { } lostFunction) return $"A call got lost: {lostFunction}";
@@ -209,6 +207,28 @@ public sealed partial class SimulatedPlayer
         return GameInvariants.FindDifferenceFromBackend() is { } difference
             ? $"The game differs from the service: {difference}"
             : null;
+    }
+
+    /// <summary>Reads the team's profile, and waits until all other calls have been answered, too.</summary>
+    private static PlayerProfile? ReadProfile()
+    {
+        PlayerProfile? profile = null;
+        PlayFabUtils.SendRequest(new GetPlayerProfileRequest(), reply => profile = reply);
+        World.RunUntil(() => profile != null && Services.Current.BackendCallTracker is
+            { Open: 0, mRequestQueue.Count: 0, SequentialRequests.Count: 0 }, 60 * 30);
+        return profile;
+    }
+
+    /// <summary>Finds something on the page that is out of date. Call on a good connection.</summary>
+    public string? FindStalePage()
+    {
+        // If the player's session has ended, reading the profile restarts his game.
+        if (State != EGameState.Frontend || Dialogs.Count > 0 || ReadProfile() == null || State != EGameState.Frontend)
+            return null;
+        // Doesn't redraw the home screen, because other teams change the place in the league that it shows.
+        var difference = GameInvariants.FindDifferenceFromBackend()
+            ?? (UI.currentScreen is HomeScreen ? null : GameInvariants.FindPageChangeAfterRefresh(World));
+        return difference == null ? null : $"The page is out of date: {difference}";
     }
 
     /// <summary>

@@ -13,7 +13,8 @@ public sealed partial class SimulatedPlayer
         nameof(UIScreenType.GarageScreen), nameof(UIScreenType.MyTeamScreen), nameof(UIScreenType.StoreScreen),
         nameof(UIScreenType.SponsorsScreen), nameof(UIScreenType.ScoutingScreen), nameof(UIScreenType.HQProjectsScreen),
         nameof(UIScreenType.LiveryStoreScreen), nameof(UIScreenType.PowertrainDevelopmentScreen),
-        nameof(UIScreenType.SeasonPassScreen), nameof(UIScreenType.HireStaffScreen)
+        nameof(UIScreenType.SeasonPassScreen), nameof(UIScreenType.HireStaffScreen),
+        nameof(UIScreenType.MastersStoreScreen), nameof(UIScreenType.CarScreen)
     ];
     private static readonly string[] WeightedAccountActions =
         ["secure", "secure", "open", "open", "open", "signout", "rename", "hide", "hide", "hide"];
@@ -38,6 +39,11 @@ public sealed partial class SimulatedPlayer
         if (IsRacing && _serverConnection.Network is { LossShare: 0, IsHoldingDatagrams: false }
             && random.Next(8) == 0)
             return $"net {PickOne(random, "held", "lossy", "slow", "slow")}";
+        // What the player buys may have to be sent several times. He must still pay only once.
+        if (PrefersSpending && State == EGameState.Frontend && random.Next(4) == 0)
+            return _serverConnection.CareerServerConnection == ConnectionState.Good
+                ? $"post {PickOne(random, "Uneven", "Deaf", "Late", "Patchy")} 0"
+                : "post Good";
         switch (random.Next(IsConnectionBad ? 60 : 140))
         {
             case < 4:
@@ -70,6 +76,7 @@ public sealed partial class SimulatedPlayer
             return ChooseClick(random, control => control.Node.IsAtOrBelow(UI.currentScreen.Node)) ?? "wait 3";
         if (Dialogs is [.., EnterRecoveryKeyDialogBox]) return $"account open {random.Next(20)}";
         if (!IsReady || State == null) return $"wait {random.Next(1, 8)}";
+        if (PrefersSpending && CanSpend && random.Next(10) > 0) return $"spend {random.Next(1000)}";
         if (_lastRoomLink.Length > 0 && random.Next(25) == 0) return $"link {_playerNumber + 1}";
         if (UI.currentScreen is CreateLobbyScreen && random.Next(3) > 0) return "wait 4";
         if (Dialogs is [.., RaceStartDialogBox] && random.Next(4) > 0) return $"drive {random.Next(5, 30)}";

@@ -17,6 +17,9 @@ public sealed partial class SimulatedPlayer : IDisposable
 
     private readonly string _gameProfilesFolder;
     private readonly int _playerNumber, _seed;
+
+    /// <summary>Which of the prepared careers the player has.</summary>
+    private readonly int _careerNumber;
     private readonly SimulatedServers _service;
     private readonly SimulatedPlayerConnections _serverConnection;
 
@@ -45,6 +48,8 @@ public sealed partial class SimulatedPlayer : IDisposable
     {
         _players = players;
         _playerNumber = players.Count;
+        _careerNumber = (seed / SimulatedPlayerGroup.MaxPlayerCount + _playerNumber)
+            % SimulatedPlayerGroup.MaxPlayerCount;
         _service = service;
         _gameProfilesFolder = folder;
         _seed = seed + _playerNumber;
@@ -54,7 +59,7 @@ public sealed partial class SimulatedPlayer : IDisposable
         Start();
     }
 
-    private string OtherMachineId => $"another-machine-{_playerNumber}";
+    private string OtherMachineId => $"another-machine-{_careerNumber}";
 
     /// <summary>
     /// Whether the player gives up a running race to return to the home screen. Otherwise, he waits until it has ended.
@@ -76,15 +81,24 @@ public sealed partial class SimulatedPlayer : IDisposable
     public string ScreenDescription =>
         $"{(IsReady ? $"{UI.currentScreenName} {InvariantChecker.GetDialogNames(Dialogs)}" : "")} {App.instance.stateManager.currentStateType} {State}";
 
-    /// <summary>Brings the player's new career to where it can enter every kind of race, and closes the game.</summary>
+    /// <summary>
+    /// Brings the player's new career to where it can enter every kind of race and buy everything, and closes the game.
+    /// </summary>
     public void Prepare()
     {
         if (ReturnToHomeScreen() is { } fault) throw new InvalidDataException(fault);
         var isSecondComputerLinkedToAccount = false;
         PlayFabUtils.SendRequest(new LinkIdentityRequest(OtherMachineId), _ => isSecondComputerLinkedToAccount = true);
         World.RunUntil(() => isSecondComputerLinkedToAccount);
-        ClickScriptRunner.MoveCareerToTier(5,
-            account => Backend.RewardFunctions.GiveVipMembership(account, "viptoken_infinite", "ZC", null));
+        ClickScriptRunner.MoveCareerToTier(_careerNumber < 2 ? 5 : 7, account =>
+        {
+            SampleStrugglingCareer.SetUpStrugglingCareer(account, new(_careerNumber));
+            foreach (var driver in account.CurrentTeam.Drivers)
+                account.Driver(driver.ItemId).State.ContractRaceCount = 4;
+            for (var type = CurrencyType.Money; type < CurrencyType.Count; type++) account.Player[type] = 1_000_000;
+            Array.Fill(account.Materials.DevItems, 100_000);
+            Backend.RewardFunctions.GiveVipMembership(account, "viptoken_infinite", "ZC", null);
+        });
         World.RunFrames(60);
         if (ReturnToHomeScreen() is { } second) throw new InvalidDataException(second);
         CloseGame(isGameKilled: false);
@@ -94,7 +108,7 @@ public sealed partial class SimulatedPlayer : IDisposable
     {
         _game = new(new()
         {
-            Profile = Path.Combine(_gameProfilesFolder, $"game-{_playerNumber}"),
+            Profile = Path.Combine(_gameProfilesFolder, $"game-{_careerNumber}"),
             RandomSeed = _seed,
             Language = "English",
             ShouldNewTeamSkipFirstSeries = true,
@@ -214,6 +228,7 @@ public sealed partial class SimulatedPlayer : IDisposable
     public string? Fault => _errors.FirstOrDefault()
         ?? _raceCheckers.Values.Select(career => career.Fault).FirstOrDefault(fault => fault != null)
         ?? _orderChecker.Fault
+        ?? _serverConnection.Payments.Fault
         ?? _service.ServerLog.Find(logLine =>
             logLine.Contains("unexpected error") || logLine.Contains("couldn't be started")
             || logLine.Contains("couldn't be finished"));
@@ -243,6 +258,9 @@ public sealed partial class SimulatedPlayer : IDisposable
             case "page":
                 if (CanEnterRace) UI.ChangeScreen(Enum.Parse<UIScreenType>(words[1]));
                 World.RunFrames(15);
+                break;
+            case "spend":
+                Spend(Number(1));
                 break;
             case "on":
                 Click(FindMainButton());
@@ -388,6 +406,10 @@ public sealed partial class SimulatedPlayer : IDisposable
         CurrentRaceChecker?.MarkRaceAsInterrupted();
         string? ticket = null;
         _service.CareerServer?.HandleRequest(new LoginRequest(OtherMachineId), ref ticket);
+        // Buys something there, so that this machine doesn't know how much money is left.
+        var purchase = ServerRequestBuilder.FromCall(server =>
+            server.DevItems_PurchaseDevItem(new() { DevItem = 1, Amount = 1 }));
+        _service.CareerServer?.HandleRequest(purchase.ToRequest(), ref ticket);
     }
 
     private void Click(string path) => Click(ClickScriptRunner.FindControl(path));
@@ -399,6 +421,7 @@ public sealed partial class SimulatedPlayer : IDisposable
             CurrentRaceChecker?.MarkRaceAsGivenUp();
         // The player may have changed something in his room.
         _hostChoice = default;
+        _serverConnection.Payments.RecordPress();
         World.Click(node);
         World.RunFrames(6);
     }
@@ -419,6 +442,8 @@ public sealed partial class SimulatedPlayer : IDisposable
     /// <summary>Enters an exhibition race, and checks that it begins.</summary>
     public string? StartExhibitionRace()
     {
+        // A dialog tells the player if he first has to renew a contract or to replace a banned strategy.
+        if (!UIHomeScreenRaceButton.IsTeamReady()) return Fault;
         // Nobody can enter in the last seconds before a start, so this may take several tries.
         for (var tryCount = 0; tryCount < 3 && !Game.instance.raceQueueManager.isInQueue; tryCount++)
         {
@@ -472,5 +497,6 @@ public static partial class GameInvariants
     /// Finds a value of the career that differs between the game and the backend; null if there
     /// is none. Call when the player is on the home screen and no call to the backend is under way.
     /// </summary>
-    public static string? FindDifferenceFromBackend() => FindCareerMismatchWithBackend(null!);
+    public static string? FindDifferenceFromBackend() =>
+        FindCareerMismatchWithBackend(null!) ?? FindWrongMoneyInNavigationBars(null!);
 }

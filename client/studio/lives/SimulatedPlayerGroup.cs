@@ -119,6 +119,11 @@ public sealed class SimulatedPlayerGroup : IDisposable
         _activePlayer.RunStep("wait 8");
         foreach (var player in _players) player.RestoreConnections();
         _activePlayer.RunStep("wait 60");
+        foreach (var player in _players)
+        {
+            SwitchToPlayer(player);
+            if (player.FindStalePage() is { } difference) return difference;
+        }
         return FindFault();
     }
 
@@ -154,6 +159,8 @@ public sealed class SimulatedPlayerGroup : IDisposable
     private string? StartRaceInNewRoom()
     {
         SwitchToPlayer(_players[0]);
+        // Closes what has opened while the others returned to their home screens.
+        _activePlayer.RunStep("home");
         _activePlayer.RunStep("race friends");
         if (!RunUntil(() => _players[0].RoomLink != null))
             return FindFault() ?? $"The first player can't open a room: {DescribeAllScreens()}";

@@ -33,6 +33,8 @@ public sealed class SimulatedPlayerConnections(FaultyNetwork network)
     /// <summary>The connection to the match server.</summary>
     public FaultyNetwork Network { get; } = network;
 
+    public PaymentChecker Payments { get; } = new();
+
     /// <summary>
     /// Raised after each of the player's calls, with the ID of the career that it was about, request and reply.
     /// Also raised, with null for all three, after each step of the match server and when a server stops.
@@ -55,13 +57,15 @@ public sealed class SimulatedPlayerConnections(FaultyNetwork network)
     /// <summary>Call whenever a game sends a call. Ignores repeated calls.</summary>
     public void RecordSentCall(object request)
     {
+        Payments.RecordSentCall(request);
         if (request is not ExecuteFunctionRequest { CallId: { } id }) return;
         var careerId = Game.IsActive()
             ? _careersByGame.GetValue(Game.instance, _ => GameAccessForUI.Current.PlayerId)
             : "";
         if (_sentCalls.TryAdd(id, (World.Current.Quitting ? null : _sentCalls.Count, careerId))
             && ((ExecuteFunctionRequest)request).Function is var function
-            && !function.Contains("_Get") && !function.Contains("_Has"))
+            && !function.Contains("_Get") && !function.Contains("_Has")
+            && App.instance.stateManager.currentState is not BootAppState)
             _undeliveredCalls[id] = function;
     }
 
@@ -69,7 +73,8 @@ public sealed class SimulatedPlayerConnections(FaultyNetwork network)
 
     /// <summary>
     /// The calls of server functions that haven't reached the server yet: the functions by the calls' IDs.
-    /// Leaves out those that only read, because a restarted game makes them again instead of repeating them.
+    /// Leaves out those that only read and those of a starting game,
+    /// because a restarted game makes them again instead of repeating them.
     /// </summary>
     private readonly Dictionary<string, string> _undeliveredCalls = [];
 
@@ -244,7 +249,7 @@ public sealed class SimulatedServers : IDisposable
         SimulatedPlayerConnections connections)
     {
         if (_careerServer is not { } careerServer) return (null, ServiceUnavailable);
-        var result = careerServer.HandleRequest(request, ref ticket);
+        var result = connections.Payments.HandleRequest(careerServer, request, ref ticket);
         connections.RecordDeliveredCall(request);
         connections.RaiseCareerMayHaveChanged(careerServer.FindLoginTicketOwner(ticket), request, result.Reply);
         // The reply contains the address at which the first player reaches the match server. Replaces it for every

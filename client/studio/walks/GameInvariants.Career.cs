@@ -91,7 +91,8 @@ public static partial class GameInvariants
         if (game == backend) return null;
         var gameFields = FlattenJson(game);
         var backendFields = FlattenJson(backend);
-        foreach (var key in gameFields.Keys.Union(backendFields.Keys))
+        // Leaves out when a reward was claimed, because the game notes the time of the reply, which nothing uses.
+        foreach (var key in gameFields.Keys.Union(backendFields.Keys).Where(key => !key.EndsWith(".timeUTCMS")))
             if (gameFields.GetValueOrDefault(key, "nothing") is var gameValue
                 && backendFields.GetValueOrDefault(key, "nothing") is var backendValue && gameValue != backendValue)
                 return $"{name}{key} is {gameValue} in the game, {backendValue} in the backend";

@@ -1,4 +1,5 @@
 using System.Text.RegularExpressions;
+using Backend;
 using Career;
 
 /// <summary>This part of the invariants checks that the names, numbers and times on a page are right.</summary>
@@ -7,12 +8,14 @@ public static partial class GameInvariants
     private const int MaxSkill = 100;
 
     /// <summary>How much the player has of each currency and material, by its icon.</summary>
-    public static Dictionary<string, int> GetBalances() => ReadBackend(account => Enumerable
+    public static Dictionary<string, int> GetBalances() => ReadBackend(GetBalances) ?? [];
+
+    public static Dictionary<string, int> GetBalances(ServerFunctionCall account) => Enumerable
         .Range(0, (int)CurrencyType.Count)
         .Select(type => (Sign: UIConstants.CURRENCY_ICON_ARRAY[type], Has: account.Player[(CurrencyType)type]))
         .Concat(DevelopmentItem.DevIcon.Select((icon, kind) =>
             (icon, account.Materials.DevItems.ElementAtOrDefault(kind))))
-        .ToDictionary(one => one.Item1, one => one.Item2)) ?? [];
+        .ToDictionary(one => one.Item1, one => one.Item2);
 
     private static string? FindPaidPriceNotShownOnScreen(InvariantChecker checker) =>
         checker.Payments.Where(paid => !checker.WasOnRecentPage(Amount(paid.Sign, paid.Amount)))
@@ -45,7 +48,7 @@ public static partial class GameInvariants
     /// <summary>
     /// Matches an amount that follows its icon or, if the player has won it, a plus. "5" doesn't match a part of "50".
     /// </summary>
-    private static Regex Amount(string icon, int amount, bool isGain = false)
+    public static Regex Amount(string icon, int amount, bool isGain = false)
     {
         string[] formattedAmounts = icon == UIConstants.CASH_ICON
             ? [GameUtility.Money(amount)]

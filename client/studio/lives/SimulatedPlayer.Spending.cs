@@ -1,0 +1,30 @@
+/// <summary>This part of the simulated player buys, sells, signs and collects things.</summary>
+public sealed partial class SimulatedPlayer
+{
+    /// <summary>Whether the player mostly spends his money. Otherwise, he mostly races.</summary>
+    private bool PrefersSpending => _seed / SimulatedPlayerGroup.MaxPlayerCount % 2 == 0;
+
+    private static bool CanSpend => IsReady && State == EGameState.Frontend && !UI.isChangingScreen
+        && !PlayWithFriends.IsPlayerInLobby() && !Game.instance.raceQueueManager.isInQueue;
+
+    /// <summary>Opens pages, and presses buttons there, most of which cost something or collect a reward.</summary>
+    /// <param name="number">Decides which pages and buttons.</param>
+    private void Spend(int number)
+    {
+        var random = new Random(number);
+        for (var pressesLeft = 12; pressesLeft > 0 && CanSpend; pressesLeft--)
+        {
+            // Leaves the preferences, because a button there deletes the career.
+            if (Dialogs.Count == 0 && (UI.currentScreen is HomeScreen or PreferencesScreen || random.Next(5) == 0))
+                OpenPage(Enum.Parse<UIScreenType>(PickOne(random, VisitedPages)));
+            var place = Dialogs is [.., var dialog] ? dialog.Node : UI.currentScreen!.Node;
+            var controls = ScreenContentReader.GetClickableControls(World)
+                .FindAll(control => control.Node.IsAtOrBelow(place));
+            var purchases = controls.FindAll(control => control.Node.Get<ButtonGraphic>()?.Kind == ButtonKind.Main
+                || control.Node.FindInSelfOrAncestors<UIPurchaseButton>() != null);
+            if (purchases.Count > 0 && random.Next(4) > 0) controls = purchases;
+            if (controls.Count > 0) Click(controls[random.Next(controls.Count)].Node);
+            World.RunFrames(15);
+        }
+    }
+}
