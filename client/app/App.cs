@@ -193,8 +193,7 @@ public sealed class App : Component
                 return;
             }
         }
-        else if (Game.IsLoaded)
-            Game.instance.raceQueueManager?.CheckIfPlayerShouldBeRemovedFromQueue();
+        else if (Game.IsLoaded) Game.instance.raceQueueManager?.CheckIfPlayerShouldBeRemovedFromQueue();
 
         mProcessPlayfabQueue = true;
         notifications.ClearAllNotifications();

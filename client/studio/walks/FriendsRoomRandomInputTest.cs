@@ -34,8 +34,7 @@ public sealed class FriendsRoomRandomInputTest : RandomInputTest
         var random = randomControlChooser.RandomNumbers;
         if (_stepsUntilReconnection > 0 && --_stepsUntilReconnection == 0)
             return random.Next(3) == 0 ? "network .15 .05" : "network good";
-        if (!Game.IsLoaded || App.instance.stateManager.currentState is not PlayingAppState)
-            return "wait 1";
+        if (!Game.IsLoaded || App.instance.stateManager.currentState is not PlayingAppState) return "wait 1";
         var page = UIManager.instance.currentScreen;
         if (page is SessionHUD)
             return random.Next(12) switch
