@@ -365,8 +365,8 @@ public sealed class DriverFunctions(ServerFunctionCall call) : IDriverFunctions
                 var row = call.Content.BalancingValues.GetLevelCostsForOverallRating(overall + level)!;
                 if (experience < row.XP[level])
                 {
-                    experienceBoostCount = experienceBoostCount + 1;
-                    experience = experience + row.XPBoost;
+                    experienceBoostCount++;
+                    experience += row.XPBoost;
                 }
                 experience -= row.XP[level];
                 money += call.HeadquartersBonuses.ModifyDriverUpgradeCost(row.Price[level]);

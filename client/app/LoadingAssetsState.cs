@@ -255,13 +255,13 @@ public sealed class LoadingAssetsState : AppState
         }
         if (mLoadUIManager)
         {
-            sum = sum + (UI is { isReady: true } ? 1 : 0);
-            count = count + 1;
+            sum += UI is { isReady: true } ? 1 : 0;
+            count++;
         }
         if (mLoadScreenSet)
         {
-            sum = sum + (UI?.GetLoadingProgressNormalised01() ?? 0);
-            count = count + 1;
+            sum += UI?.GetLoadingProgressNormalised01() ?? 0;
+            count++;
         }
         return count == 0 ? 0 : Math.Clamp(sum / count, 0, 1);
     }

@@ -266,8 +266,8 @@ public sealed class TrackSpeedProfile
             foreach (var gatePace in mPace)
                 if (gatePace > MinValidSpeed)
                 {
-                    sum = sum + gatePace;
-                    count = count + 1;
+                    sum += gatePace;
+                    count++;
                 }
             return count < MinTrackPointsForMeanSpeed ? null : sum / count;
         }

@@ -36,8 +36,8 @@ public static class SampleHeadquarters
         foreach (var (part, i) in parts.CarParts.Car1.Concat(parts.CarParts.Car2).Select((part, i) => (part, i)))
         {
             SetCarPartLevel(call, part, levels[i]);
-            part.performance = part.performance - i % 3;
-            part.reliability = part.reliability - i * 2 % 7;
+            part.performance -= i % 3;
+            part.reliability -= i * 2 % 7;
         }
         parts.CarParts.Car1[1].performanceDamage = 3;
         parts.CarParts.Car2[0].reliabilityDamage = 5;

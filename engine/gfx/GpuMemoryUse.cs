@@ -19,25 +19,25 @@ public sealed class GpuMemoryUse
 
     internal void AddMesh(long bytes)
     {
-        _meshCount = _meshCount + 1;
-        _usedBytes = _usedBytes + bytes;
+        _meshCount++;
+        _usedBytes += bytes;
     }
 
     internal void RemoveMesh(long bytes)
     {
-        _meshCount = _meshCount - 1;
-        _usedBytes = _usedBytes - bytes;
+        _meshCount--;
+        _usedBytes -= bytes;
     }
 
     internal void AddTexture(long bytes)
     {
-        _textureCount = _textureCount + 1;
-        _usedBytes = _usedBytes + bytes;
+        _textureCount++;
+        _usedBytes += bytes;
     }
 
     internal void RemoveTexture(long bytes)
     {
-        _textureCount = _textureCount - 1;
-        _usedBytes = _usedBytes - bytes;
+        _textureCount--;
+        _usedBytes -= bytes;
     }
 }

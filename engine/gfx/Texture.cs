@@ -95,8 +95,8 @@ public class Texture : Sprite, IDisposable
         var count = 0;
         for (var (w, h) = (width, height);; (w, h) = (Math.Max(1, w / 2), Math.Max(1, h / 2)))
         {
-            size = size + w * h * 4;
-            count = count + 1;
+            size += w * h * 4;
+            count++;
             if (w == 1 && h == 1) break;
         }
         // Allocate the mipmaps outside the .NET heap, which would

@@ -191,7 +191,7 @@ public class SceneTests
             if (scale != scaler.Scale)
             {
                 scale = scaler.Scale;
-                changeCount = changeCount + 1;
+                changeCount++;
             }
         }
         Assert.InRange(changeCount, 2, 16);

@@ -252,7 +252,7 @@ public sealed class MatchTests : IDisposable
             if (type != MessageType.CHAT_response_SyncChatData) return;
             var chatUpdate = packet.ReadBody<RSP_Chat_SyncChatData>();
             last = chatUpdate.serverTime;
-            replyCount = replyCount + 1;
+            replyCount++;
             receivedSmileys.AddRange(chatUpdate.chatData.Select(smiley => ((int)smiley.teamID, (int)smiley.chatEntry)));
         };
         for (var i = 1; i <= 2; i++)

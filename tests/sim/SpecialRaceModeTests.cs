@@ -38,7 +38,7 @@ public class SpecialRaceModeTests
                     brokenDownCars.Add(car.id);
                 else
                 {
-                    racing = racing + 1;
+                    racing++;
                     first = Math.Max(first, car.timer.lap);
                     last = Math.Min(last, car.timer.lap);
                 }

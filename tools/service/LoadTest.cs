@@ -377,8 +377,8 @@ public sealed class LoadTest : IDisposable
         }
         player.PreviousStage = client.CurrentStage;
         if (client.CurrentStage is not (MatchServerClient.Stage.Home or MatchServerClient.Stage.Failed)) return;
-        player.ReceivedBytes = player.ReceivedBytes + client.ReceivedBytes;
-        player.ReceivedPacketCount = player.ReceivedPacketCount + client.ReceivedPacketCount;
+        player.ReceivedBytes += client.ReceivedBytes;
+        player.ReceivedPacketCount += client.ReceivedPacketCount;
         if (client.CurrentStage == MatchServerClient.Stage.Failed) Interlocked.Increment(ref _failedRaceAttemptCount);
         client.Dispose();
         player.MatchClient = null;

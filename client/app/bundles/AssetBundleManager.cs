@@ -338,8 +338,8 @@ public sealed class AssetBundleManager : IDisposable
         foreach (var batch in mDownloadBatches.Values)
         {
             batch.UpdateProgress();
-            total = total + batch.mTotalDownloadSize;
-            receivedBytes = receivedBytes + batch.mCurrentDownloadedAmount;
+            total += batch.mTotalDownloadSize;
+            receivedBytes += batch.mCurrentDownloadedAmount;
         }
         outTotalDownloadSize = total;
         outOverallPercentage = total == 0 ? 1 : (float)receivedBytes / total;

@@ -79,13 +79,13 @@ public sealed class RaceEngineSounds
             if (Gear < gearCount && acceleration > 0 && speed > 0.98f * GetTopSpeedInGear(Gear)
                 && SecondsSinceShift > 0.3f)
             {
-                Gear = Gear + 1;
+                Gear++;
                 SecondsSinceShift = 0;
                 ThrottleLiftSecondsLeft = 0.05f;
             }
             else if (Gear > 1 && speed < 0.88f * GetTopSpeedInGear(Gear - 1) && SecondsSinceShift > 0.18f)
             {
-                Gear = Gear - 1;
+                Gear--;
                 SecondsSinceShift = 0;
                 ThrottleBlipSecondsLeft = 0.08f;
             }

@@ -206,8 +206,8 @@ public static class RemovedDrivers
                 .OfType<DriverInventoryItem>())
             {
                 var (cost, neededExperienceBoostCount) = GetTrainingCostSoFar(title, driver);
-                money = money + cost;
-                experienceBoostCount = experienceBoostCount + neededExperienceBoostCount;
+                money += cost;
+                experienceBoostCount += neededExperienceBoostCount;
             }
         }
 

@@ -127,8 +127,8 @@ public sealed class AnalyticsCounter(short inID, AnalyticsPlayerType inType) : A
     public void Add(double inValue, int? inKey = null, params object?[] inData)
     {
         var tracker = GetOrAddTracker(inKey, inData);
-        tracker.Value = tracker.Value + inValue;
-        tracker.Counter = tracker.Counter + 1;
+        tracker.Value += inValue;
+        tracker.Counter++;
     }
 
     public override void GatherResults(MetricName inName, AnalyticsResult inResult)
