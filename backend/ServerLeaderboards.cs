@@ -430,8 +430,8 @@ public sealed class ServerLeaderboards(GameServer server)
     private PlayerRecord Other(IDatabaseSession session, string id) => server.FindPlayer(session, id);
 
     /// <summary>
-    /// The data that every player may see of another one: the liveries
-    /// of his cars and the logo, banner and motto of his team.
+    /// The data that every player may see of another one: the liveries of his cars, the logo, banner
+    /// and motto of his team, and the engine that it has built, unless the team hides its cards.
     /// </summary>
     public Dictionary<string, string> GetTeamAppearance(IDatabaseSession session, string id)
     {
@@ -441,9 +441,17 @@ public sealed class ServerLeaderboards(GameServer server)
                 ["LiveryID"] = $"{ChooseComputerTeamLivery(id)}",
                 ["CosmeticSelection"] = VLTShared.Json.Write(ChooseComputerTeamCosmetics(id))
             };
-        return Other(session, id).GetPublicData()
+        var player = Other(session, id);
+        var data = player.GetPublicData()
             .Where(entry => entry.Key is "LiveryID" or "EventLiveryID" or "CosmeticSelection")
             .ToDictionary();
+        if (player.OwnEngine is { } engine && !player.Get(PlayerDataKeys.HIDE_TEAM_INFO))
+        {
+            // If others have reported the player's own name, they don't see the name that he gave his engine either.
+            if (player.Tags.Contains("SANITISE_NAME")) engine.Name = CustomBuiltEngineFunctions.DefaultName;
+            data[PlayerDataKeys.CUSTOM_ENGINE.Name] = VLTShared.Json.Write(engine);
+        }
+        return data;
     }
 
     /// <summary>The livery of a computer team: one that players can buy in the shop, too.</summary>

@@ -7,6 +7,9 @@ namespace Backend;
 /// </summary>
 public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICustomBuiltEngineFunctions
 {
+    /// <summary>The engine's name until the player gives it another one.</summary>
+    public const string DefaultName = "Own Make";
+
     private CustomEngineResponse CreateReply(bool paid = false) => new()
     {
         Engine = GetCurrentEngine(call), MN = paid ? call.Player.Money : null, PT = paid ? call.Player.Tokens : null,
@@ -48,7 +51,7 @@ public sealed class CustomBuiltEngineFunctions(ServerFunctionCall call) : ICusto
         var engine = call.Player.Get(PlayerDataKeys.CUSTOM_ENGINE,
             () => new CustomEngine
             {
-                Name = "Own Make", Colour2 = 1, Colours = [0, 1, 2, 3],
+                Name = DefaultName, Colour2 = 1, Colours = [0, 1, 2, 3],
                 Data = new() { TournamentID = -1 }
             });
         var tournamentId = TournamentSchedule.At(call.Now).ID;

@@ -1,5 +1,6 @@
 using Backend;
 using Career;
+using VLTShared;
 
 namespace Tests;
 
@@ -63,6 +64,25 @@ public class CustomEngineTests
         // Choosing a mode that another slot already has swaps the modes of both slots. This is refused
         // here, because the first slot would get a mode that doesn't save fuel.
         career.CallAndGetRefusal(server => server.CustomEngine_SetMode(new() { index = 1, mode = engine.Modes[0] }));
+    }
+
+    [Theory]
+    [InlineData(false, false, "Howler")]
+    [InlineData(false, true, "Own Make")]
+    [InlineData(true, false, null)]
+    public void Opponents_see_the_engine_unless_its_team_hides_its_cards(bool isHidden, bool isNameReported,
+        string? name)
+    {
+        using var career = CreateTopSeriesCareer(0);
+        career.Call(server => server.CustomEngine_SetName(new() { Name = "Howler" }));
+        career.Call(server => server.Team_SetHideTeamInfo(new() { Display = isHidden }));
+        career.EditAccount(account => account.Player.Tag("SANITISE_NAME", isNameReported));
+        string? ticket = null;
+        career.Server.HandleRequest(new LoginRequest("another-device"), ref ticket);
+        var reply = (ConfigOrPlayerDataReply)career.Server.HandleRequest(
+            new GetReadOnlyDataRequest([PlayerDataKeys.CUSTOM_ENGINE.Name], career.Login.PlayerId), ref ticket).Reply!;
+        Assert.Equal(name, reply.Data.Values.Select(Json.Read<CustomEngine>).SingleOrDefault()?.Name);
+        Assert.Equal("Howler", career.Call(server => server.CustomEngine_MarkAsSeen()).Engine!.Name);
     }
 
     [Theory]

@@ -205,7 +205,7 @@ public sealed class ServiceAttackTest : IDisposable
         var ticket = (await _hostileClient.Send(new LoginRequest("the-impostor"), null)).LoginTicket;
         var data = (await _hostileClient.Send(new GetReadOnlyDataRequest(null, _honestPlayers[0].PlayerId), ticket))
             .Reply?.Data;
-        if (data?.Keys.Except(["LiveryID", "EventLiveryID", "CosmeticSelection"]).Any() == true)
+        if (data?.Keys.Except(["LiveryID", "EventLiveryID", "CosmeticSelection", "CustomEngine"]).Any() == true)
             ReportFault("A stranger reads what isn't his.");
         if ((await _hostileClient.Send(new GetPlayerProfileRequest(_honestPlayers[0].PlayerId), ticket)).Reply
             ?.ContactEmail != null)
