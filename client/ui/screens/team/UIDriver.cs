@@ -64,7 +64,7 @@ public class UIDriver : Component
     public void LayoutLargePortrait(UIBuilder subject, float bottomSpace = 0)
     {
         subject.Put("Person", out person).BottomLeft(-54, -8, 590, 590);
-        subject.LargeText(out overall).At(0, -6, 200, 84);
+        subject.LargeText(out overall).At(0, -6, 96, 84).ShrinkToFit(56);
         subject.Name(out rarity).At(0, 80, 200, 22);
         subject.Flag(out flag, 26).BottomLeft(0, bottomSpace + 116, 26, 18.2f);
         subject.TextLine(out firstName, "", TextColour.Bone).BottomLeft(34, bottomSpace + 113, 300, 23);
