@@ -4,8 +4,8 @@ using Microsoft.Data.Sqlite;
 namespace Backend;
 
 /// <summary>
-/// Keeps three backups next to the career file, each from another day. The newest
-/// is at most an hour old. A backup with unreadable data never replaces a good one.
+/// Keeps three backups next to the career file, each from another day. The newest is at most an hour
+/// old, or a day if nothing has changed. A backup with unreadable data never replaces a good one.
 /// A small career file is also backed up when the storage is opened and closed.
 /// </summary>
 public sealed class CareerBackups : IDisposable
@@ -35,6 +35,9 @@ public sealed class CareerBackups : IDisposable
 
     /// <summary>The day and hour of the newest backup; empty if none is known.</summary>
     private string _newestBackupTime = "";
+
+    /// <summary>The storage's <see cref="CountChangedRows"/> after the newest backup; null if none is known.</summary>
+    private long? _changedRowCountAtBackup;
 
     public CareerBackups(SqliteStorage storage, TimeProvider clock, Action<string> log) =>
         (_storage, _clock, _log) = (storage, clock, log);
@@ -97,6 +100,7 @@ public sealed class CareerBackups : IDisposable
             throw new StorageException(
                 $"{Source} is damaged, and the disk has no room to repair it. Free some space; the server tries again within an hour.",
                 Career.BackendErrorCode.StorageFull);
+        _changedRowCountAtBackup = null;
         _storage.RepairNow();
     }
 
@@ -123,13 +127,23 @@ public sealed class CareerBackups : IDisposable
 
     private string CurrentDayAndHour => $"{_clock.GetUtcNow():yyyy-MM-dd HH}";
 
-    /// <summary>Backs up the career file, at most once an hour.</summary>
+    /// <summary>
+    /// Backs up the career file, at most once an hour. If nothing has changed, one backup a day is
+    /// enough. It replaces the oldest one, which may still contain careers that have been deleted.
+    /// </summary>
     private void BackUpIfDue()
     {
         _newestBackupTime = _storage.Transaction(session =>
             session.Query("SELECT value FROM meta WHERE key = 'copied'", row => row.GetString(0))).FirstOrDefault("");
-        if (_newestBackupTime != CurrentDayAndHour) BackUp();
+        var now = CurrentDayAndHour;
+        if (_newestBackupTime != now
+            && !(_newestBackupTime.StartsWith(now[..10]) && CountChangedRows() == _changedRowCountAtBackup))
+            BackUp();
     }
+
+    /// <summary>How many rows the storage has changed since it opened the career file.</summary>
+    private long CountChangedRows() =>
+        _storage.Transaction(session => session.Query("SELECT total_changes()", row => row.GetInt64(0)))[0];
 
     /// <summary>
     /// Backs up the career file. The new backup replaces the newest
@@ -146,6 +160,7 @@ public sealed class CareerBackups : IDisposable
             {
                 try
                 {
+                    var changedRowCount = CountChangedRows();
                     if (Copy(newBackup) is not { } unreadablePlayers) return;
                     unreadablePlayers.RemoveAll(HasPlayedNewerVersion);
                     if (unreadablePlayers.Count > 0)
@@ -171,6 +186,7 @@ public sealed class CareerBackups : IDisposable
                         session.SetDatabaseMetadata("copied", now);
                         return true;
                     });
+                    _changedRowCountAtBackup = changedRowCount + 1; // with the row that was just written
                 }
                 finally
                 {

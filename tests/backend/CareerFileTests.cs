@@ -309,6 +309,27 @@ public class CareerFileTests
     }
 
     [Fact]
+    public void The_file_is_copied_every_hour_only_if_something_has_changed()
+    {
+        var folder = Directory.CreateTempSubdirectory("career-").FullName;
+        var clock = new ManualClock();
+        var copiedHours = new List<int>();
+        using (var storage = new SqliteStorage(folder, clock, Assert.Fail))
+            for (var hour = 0; hour < 18; hour++, clock.Now += TimeSpan.FromHours(1))
+            {
+                if (hour is 0 or 5 or 6)
+                    storage.Transaction(session => PlayerRecord.Create(session, $"P{hour}", clock.Now.UtcDateTime));
+                var copy = Path.Combine(folder, CareerBackups.Name(0));
+                File.Delete(copy);
+                clock.OnTimerElapsed();
+                if (File.Exists(copy)) copiedHours.Add(hour);
+            }
+        // The first hour is 10 o'clock, so the next day begins after 14 hours.
+        Assert.Equal([0, 5, 6, 14], copiedHours);
+        Directory.Delete(folder, recursive: true);
+    }
+
+    [Fact]
     public void A_backup_restores_all_careers_and_the_match_servers_secret_key()
     {
         var profile = Directory.CreateTempSubdirectory("service-").FullName;
