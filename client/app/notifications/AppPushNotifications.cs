@@ -50,12 +50,14 @@ public sealed class AppPushNotifications
             return;
         _secondsSinceInvitationPoll = 0;
         _isFetchingLobbyInvitations = true;
-        BackendClient.Send(server => server.PushNotifications_GetGroupInvitations(), open =>
-            {
-                _isFetchingLobbyInvitations = false;
+        // BackendClient would repeat the request twice a second while the backend can't be reached.
+        var request = ServerRequestBuilder.FromCall(server => server.PushNotifications_GetGroupInvitations());
+        PlayFabUtils.SendRequest(request.ToRequest(), reply =>
+        {
+            _isFetchingLobbyInvitations = false;
+            if (PlayFabUtils.TryDeserializeCloudScriptResult<List<PWFInviteData>>(reply, out var open))
                 open.ForEach(NotifyOfInvitation);
-            }, () => _isFetchingLobbyInvitations = false, onError: _ => _isFetchingLobbyInvitations = false,
-            skip_queue: true);
+        }, _ => _isFetchingLobbyInvitations = false);
     }
 
     private void CheckForOnlineFriends()
