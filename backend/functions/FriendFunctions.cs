@@ -17,28 +17,34 @@ public sealed class FriendFunctions(ServerFunctionCall call) : IFriendFunctions
         public long Sent;
     }
 
-    public List<FriendData> Friends_GetFriendsData() =>
-    [
-        .. MatchBackend.GetFriends(call.Player)
-            .Select(friendEntry => PlayerRecord.Find(call.Session, friendEntry.Id, call.Now)).OfType<PlayerRecord>()
-            .Select(friend => new FriendData
-            {
-                PlayfabID = friend.Id,
-                DisplayName = friend.NameForOthers,
-                AvatarUrl = friend.AvatarUrl,
-                VIPStatus = (int)friend.Membership,
-                Series = friend.CareerProgress.Series,
-                LastLogin = GetLastSeenTime(friend),
-                FacebookID = friend.Id,
-                Cosmetics = friend.Cosmetics,
-            })
-    ];
-
-    private static DateTime GetLastSeenTime(PlayerRecord player)
+    public List<FriendData> Friends_GetFriendsData()
     {
-        var lastSessionUseTime = player.Session
-            .Query("SELECT used FROM sessions WHERE player = $1 ORDER BY used DESC LIMIT 1", row => row.GetInt64(0),
-                player.Id).FirstOrDefault();
+        // Prepare all queries before the first result is needed, because a player may have 200 friends.
+        var queries = MatchBackend.GetFriends(call.Player).ConvertAll(friend => (
+            Find: PlayerRecord.FindDeferred(call.Session, friend.Id, call.Now, PlayerDataKeys.CHAMPIONSHIP_DATA,
+                PlayerDataKeys.COSMETICS_SELECTION),
+            GetLastSessionUse: call.Session.QueryDeferred(
+                "SELECT used FROM sessions WHERE player = $1 ORDER BY used DESC LIMIT 1", row => row.GetInt64(0),
+                friend.Id)));
+        var friends = new List<FriendData>();
+        foreach (var (find, getLastSessionUse) in queries)
+            if (find() is { } friend)
+                friends.Add(new()
+                {
+                    PlayfabID = friend.Id,
+                    DisplayName = friend.NameForOthers,
+                    AvatarUrl = friend.AvatarUrl,
+                    VIPStatus = (int)friend.Membership,
+                    Series = friend.CareerProgress.Series,
+                    LastLogin = GetLastSeenTime(friend, getLastSessionUse().FirstOrDefault()),
+                    FacebookID = friend.Id,
+                    Cosmetics = friend.Cosmetics,
+                });
+        return friends;
+    }
+
+    private static DateTime GetLastSeenTime(PlayerRecord player, long lastSessionUseTime)
+    {
         var lastLogin = player.LastLogin ?? player.CreationTime;
         return lastSessionUseTime > DayAndWeekCalculator.ToMilliseconds(lastLogin)
             ? DayAndWeekCalculator.FromMilliseconds(lastSessionUseTime)

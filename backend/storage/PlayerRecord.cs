@@ -88,12 +88,34 @@ public sealed partial class PlayerRecord
         database.QueryDeferred("SELECT key, value FROM data WHERE player = $1",
             row => (row.GetString(0), row.GetString(1)), id);
 
-    public static PlayerRecord? Find(IDatabaseSession database, string id, DateTime now) => database
-        .Query(SelectPlayerSql,
+    /// <summary>
+    /// Prepares to find a player of whom only the data under these keys is needed. Call the returned function to get
+    /// him. To save round trips to the database, prepare to find several players first. Don't change such a record.
+    /// </summary>
+    public static Func<PlayerRecord?> FindDeferred(IDatabaseSession database, string id, DateTime now,
+        params PlayerDataKey[] keys)
+    {
+        var findPlayer = PreparePlayerQuery(database, id, now);
+        var data = database.QueryDeferred(
+            $"SELECT key, value FROM data WHERE player = $1 AND key IN ('{string.Join("', '", keys.Select(key => key.Name))}')",
+            row => (row.GetString(0), row.GetString(1)), id);
+        return () =>
+        {
+            var player = findPlayer().FirstOrDefault();
+            if (player != null) player._loadKeyValueData = data;
+            return player;
+        };
+    }
+
+    public static PlayerRecord? Find(IDatabaseSession database, string id, DateTime now) =>
+        PreparePlayerQuery(database, id, now)().FirstOrDefault();
+
+    private static Func<List<PlayerRecord>> PreparePlayerQuery(IDatabaseSession database, string id, DateTime now) =>
+        database.QueryDeferred(SelectPlayerSql,
             row => new PlayerRecord(database, now, id, DayAndWeekCalculator.FromMilliseconds(row.GetInt64(0)),
                 row.IsDBNull(1) ? null : DayAndWeekCalculator.FromMilliseconds(row.GetInt64(1)), row.GetString(2),
                 row.GetString(3), row.GetString(4), Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6),
-                [.. Enumerable.Range(7, CurrencyColumns.Length).Select(row.GetInt32)]), id).FirstOrDefault();
+                [.. Enumerable.Range(7, CurrencyColumns.Length).Select(row.GetInt32)]), id);
 
     public static PlayerRecord Create(IDatabaseSession database, string id, DateTime now)
     {
