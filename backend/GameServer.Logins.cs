@@ -10,6 +10,7 @@ public sealed partial class GameServer
     // ---- login ----
 
     private static readonly TimeSpan DatabaseCleanupInterval = TimeSpan.FromHours(1);
+    private const int MaxAccountsDeletedAtOnce = 10;
     private long _lastDatabaseCleanupTicks;
 
     /// <summary>
@@ -24,14 +25,21 @@ public sealed partial class GameServer
             || Interlocked.CompareExchange(ref _lastDatabaseCleanupTicks, now, previousCleanupTicks)
             != previousCleanupTicks)
             return;
+        // Delete only a few accounts at a time. After a long standstill, hundreds
+        // may be due, and with a career file all other players wait for a transaction.
+        foreach (var players in Storage.Transaction(session => AccountFunctions.FindAccountsToDelete(session, new(now)))
+            .Chunk(MaxAccountsDeletedAtOnce))
+            Storage.Transaction(session =>
+            {
+                foreach (var player in players) session.LockPlayerRecord(player);
+                // Search again now that the accounts are locked, because a
+                // player may meanwhile have decided to keep his account.
+                foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now)).Intersect(players))
+                    PlayerRecord.Delete(session, player);
+                return true;
+            });
         Storage.Transaction(session =>
         {
-            foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now)))
-                session.LockPlayerRecord(player);
-            // Search again now that the accounts are locked, because a
-            // player may meanwhile have decided to keep his account.
-            foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now)))
-                PlayerRecord.Delete(session, player);
             // Keep each player's last reply for as long as his session can last: a game whose machine fell
             // asleep before this reply arrived repeats the call when the machine wakes, maybe days later.
             // The old replies are found by an inner query, because only that reads no more than their index.
