@@ -154,12 +154,16 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         return false;
     }
 
+    private const int MaxIdleLogBytes = 16 << 20;
+
     private void Connect(string file)
     {
         _connection = new(new SqliteConnectionStringBuilder { DataSource = file, Pooling = false }.ConnectionString);
         _connection.Open();
         Execute(
             "PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL; PRAGMA busy_timeout=250; PRAGMA secure_delete=ON;");
+        // The write-ahead log grows while the file is being backed up. Afterwards, it shrinks to this size again.
+        Execute($"PRAGMA journal_size_limit={MaxIdleLogBytes}");
     }
 
     private void Close()
