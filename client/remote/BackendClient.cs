@@ -56,9 +56,9 @@ public static class BackendClient
     /// <param name="onError">Called if there is no reply; if null, the player is notified.</param>
     public static void Send(Action<IServerFunctions> function, Action<FunctionReply>? onReply = null,
         bool blocksInput = false, Action<BackendError>? onError = null,
-        PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal) =>
+        PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false) =>
         Send(ServerRequestBuilder.FromCall(function), onReply, blocksInput, onError ?? PlayFabUtils.OnErrorCallback,
-            priority, skip_queue: false);
+            priority, skip_queue);
 
     private static void Send(ServerRequestBuilder call, Action<FunctionReply>? onReply, bool blocksInput,
         Action<BackendError> onError, PlayFabUtils.Priority priority, bool skip_queue)

@@ -210,8 +210,10 @@ public static class PlayFabUtils
                 yield break;
             }
             Debug.Log($"Retrying request: {(request as ExecuteFunctionRequest)?.Function ?? request.GetType().Name}");
-            // After a restart, changes of the previous game don't count towards the new game's limit on requests.
-            if (request is ExecuteFunctionRequest && game == State.Game) State.mRequestTimeLogs.Enqueue(Clock.RealTime);
+            // Only changes count towards the limit on requests: no change has to wait because something
+            // else is repeated. After a restart, those of the previous game don't count, either.
+            if (request is ExecuteFunctionRequest && isChange && game == State.Game)
+                State.mRequestTimeLogs.Enqueue(Clock.RealTime);
             // Before a game has been loaded, nothing else tells the player that the connection is lost.
             if (!Game.IsActive()) NoInternetConnectionDialogBox.ShowIfOffline();
             Send();

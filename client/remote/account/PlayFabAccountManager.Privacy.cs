@@ -56,21 +56,23 @@ public sealed partial class PlayFabAccountManager
                 return;
             }
             inOnCompleteAction?.Invoke();
-        });
+        }, isChange: false);
 
     public void RequestDeleteAccount(string inEmailAddress, Action? inOnCompleteAction) =>
-        SendPrivacyRequest(server => server.GDPR_DeleteAccount(), inEmailAddress, _ => inOnCompleteAction?.Invoke());
+        SendPrivacyRequest(server => server.GDPR_DeleteAccount(), inEmailAddress, _ => inOnCompleteAction?.Invoke(),
+            isChange: true);
 
     /// <summary>
     /// Sends a privacy request. Calls <paramref name="onDone"/> only
     /// if it was accepted, because callers then tell the player so.
     /// </summary>
+    /// <param name="isChange">Whether the player's later changes wait for the reply.</param>
     private static void SendPrivacyRequest(Action<IServerFunctions> function, string email,
-        Action<FunctionReply> onDone) =>
+        Action<FunctionReply> onDone, bool isChange) =>
         PlayFabUtils.SendRequest(new UpdateContactEmailRequest(email), _ => BackendClient.Send(function, reply =>
         {
             if (!PlayFabUtils.CheckForError(reply)) onDone(reply);
-        }, blocksInput: true), blocksInput: true);
+        }, blocksInput: true, skip_queue: !isChange), blocksInput: true);
 }
 
 public sealed partial class Services
