@@ -11,7 +11,7 @@ public sealed class CommandLineOptions
         --backend ADDRESS          plays on a server; ./serve prints its address
         --serve                    runs a server instead of the game; see --serve --help
         --join=DIR                 joins the game that uses this profile
-        --seasoned                 starts a new team in the second tier
+        --seasoned                 starts a new team in the second tier (not with --backend)
         --published DIR            reads news, events and other configuration from this folder
         --listen FILE.wav          records the sound, and prints commentary and radio messages (with --until or --film-game)
         --live                     runs --film-game in real time, for races against other games
