@@ -195,6 +195,12 @@ public sealed class DedicatedServer : IDisposable
             {
                 _log.Warn(GetErrorText(storageError));
             }
+            catch (StorageException storageError) when (storageError is
+                { Code: BackendErrorCode.ServiceUnavailable, InnerException: IOException })
+            {
+                throw new StorageException($"A server with the data in {_options.Profile} is already running.",
+                    storageError.Code);
+            }
         while (!_stopSignals.Wait(RetryDelay));
         return null;
     }
