@@ -166,10 +166,13 @@ public static class PortraitArt
         SKCanvas canvas, in PortraitLook look, SKPath head, SKColor skinColour, SKColor skinShadowColour,
         SKColor hairColour)
     {
-        using var earPaint = new SKPaint { IsAntialias = true, Color = skinShadowColour };
-        canvas.DrawOval(64, 93, 6.5f, 11, earPaint);
-        earPaint.Color = skinColour;
-        canvas.DrawOval(136, 93, 6.5f, 11, earPaint);
+        // The ears reach up to the temples, so that no gap is left between a narrow head and its hair.
+        var ear = Part("ear")!;
+        canvas.Fill(ear, skinShadowColour);
+        canvas.Save();
+        canvas.Scale(-1, 1, 100, 0);
+        canvas.Fill(ear, skinColour);
+        canvas.Restore();
 
         canvas.Fill(head, skinColour);
         var beard = look.Female ? null : Part("beard " + look.Beard);
