@@ -110,6 +110,7 @@ public static class TeamBadgesAndColours
     {
         RuleType.Qualifying_Random => Texts.GridByDraw,
         RuleType.Qualifying_Reverse => Texts.GridReversed,
+        _ when Game.instance.localSimManager.isTutorialRace => Texts.GridByPowerAlone,
         _ => Texts.GridByQualifying,
     };
 }
