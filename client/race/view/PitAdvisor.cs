@@ -103,12 +103,14 @@ public sealed record PitAdvice(
     }
 
     /// <summary>
-    /// A sentence that tells the player on which lap the track will be wet or dry enough
-    /// for these tyres. Null if it already is, or if the leader is on his last lap.
+    /// A sentence that tells the player on which lap the track will be wet or dry enough for the
+    /// recommended tyres. If that is long after the stop, but they stay on to the finish, it says this
+    /// instead: a late lap would sound like a reason to wait. Null if the tyres already suit the track,
+    /// or if the leader is on his last lap.
     /// </summary>
-    public static string? DescribeWhenTyresSuitTrack(IReadOnlyRace race, Compound tyres)
+    public string? DescribeWhenTyresSuitTrack(IReadOnlyRace race)
     {
-        var tread = TyreSet.GetTread(tyres);
+        var tread = TyreSet.GetTread(Tyres);
         var bestCurrentTread = WrongTreadTimeLosses.On(race.TrackWater).Best;
         if (tread == bestCurrentTread || race.LeaderLap >= race.LapCount) return null;
         var firstSuitableLap = Enumerable.Range(race.LeaderLap + 1, race.LapCount - race.LeaderLap).MinBy(lap =>
@@ -116,8 +118,12 @@ public sealed record PitAdvice(
                     raceLap => WrongTreadTimeLosses.On(race.GetTrackWaterAtRaceProgress(raceLap / race.LapCount)),
                     lap - 1, lap)
                 .GetLossToBestTread(tread));
-        return Localisation.Format(tread > bestCurrentTread ? Texts.RadioGetsWetter : Texts.RadioGetsDrier,
-            firstSuitableLap, TyreSet.GetNameKey(tyres));
+        var getsWetter = tread > bestCurrentTread;
+        if (firstSuitableLap > NextStopLap + 1 && PlanAfterStop.IsFirstTyreSetForAllLaps)
+            return Localisation.Format(getsWetter ? Texts.RadioGetsWetterToFlag : Texts.RadioGetsDrierToFlag,
+                TyreSet.GetNameKey(Tyres));
+        return Localisation.Format(getsWetter ? Texts.RadioGetsWetter : Texts.RadioGetsDrier, firstSuitableLap,
+            TyreSet.GetNameKey(Tyres));
     }
 
     public static PitAdvice Create(IReadOnlyRace race, ICarView car)

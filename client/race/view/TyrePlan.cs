@@ -124,6 +124,8 @@ public sealed class TyrePlan
     /// <summary>For how many laps the first set stays on.</summary>
     public int FirstTyreSetLaps => _stintsByLapAndCompound[0, _bestCompoundIndexesByLap[0]].Laps;
 
+    public bool IsFirstTyreSetForAllLaps => FirstTyreSetLaps == _bestCompoundIndexesByLap.Length;
+
     /// <summary>How many seconds each kind of tread loses to water on the track on the first lap.</summary>
     public WrongTreadTimeLosses WetTrackTimeLossOnFirstLap => _wetTrackTimeLossByLap[0];
 

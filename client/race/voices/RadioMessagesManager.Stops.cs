@@ -96,10 +96,10 @@ public sealed partial class RadioMessagesManager
         {
             pitCallHistory.LatestWrongTyresMessageLap = own.CompletedLaps;
             DelayTeamMatesPitCall(car);
-            ExecuteMessage(newMessage, car, GetTyreChangeCallText(session.view, advice.Tyres, car));
+            ExecuteMessage(newMessage, car, GetTyreChangeCallText(session.view, advice, car));
             return;
         }
-        CallToPits(session, own, tyreMessage, advice.Tyres);
+        CallToPits(session, own, tyreMessage, advice);
         WarnAboutTyreWear(own);
 
         bool IsStyleTooHardOnTyres(DrivingStyle style) => advice.AreTyresTooWornToFinish(session.view, own, style);
@@ -118,7 +118,7 @@ public sealed partial class RadioMessagesManager
     /// <param name="wrongTyresMessage">
     /// The message that says why the tyres don't suit the track; null if they are only worn.
     /// </param>
-    private void CallToPits(SessionManager session, ICarView own, Source? wrongTyresMessage, Compound neededCompound)
+    private void CallToPits(SessionManager session, ICarView own, Source? wrongTyresMessage, PitAdvice advice)
     {
         var car = own.TeamCarIndex;
         var pitCallHistory = mCars[own.TeamCarIndex].ReceivedPitCalls;
@@ -144,7 +144,7 @@ public sealed partial class RadioMessagesManager
             if (pitCallHistory.IsCalledIn) return;
             pitCallHistory.IsCalledIn = true;
             text = wrongTyresMessage is { } tyreChangeMessage
-                ? GetTyreChangeCallText(session.view, neededCompound, car)
+                ? GetTyreChangeCallText(session.view, advice, car)
                 ?? Localisation.Localise(ChooseText(tyreChangeMessage))
                 : GetPitCallText(car);
         }
@@ -158,11 +158,11 @@ public sealed partial class RadioMessagesManager
         Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
 
     /// <summary>
-    /// Returns the text that calls a car to the pits for tyres that don't suit the track yet. To explain the stop, it
-    /// names the lap from which they will. Null if the tyres already suit the track: the usual text is enough then.
+    /// Returns the text that calls a car to the pits for tyres that don't suit the track yet, and that explains the
+    /// choice. Null if the tyres already suit the track: the usual text is enough then.
     /// </summary>
-    private static string? GetTyreChangeCallText(IReadOnlyRace race, Compound neededCompound, int car) =>
-        PitAdvice.DescribeWhenTyresSuitTrack(race, neededCompound) is { } change
+    private static string? GetTyreChangeCallText(IReadOnlyRace race, PitAdvice advice, int car) =>
+        advice.DescribeWhenTyresSuitTrack(race) is { } change
             ? $"{GetPitCallText(car)} {change}"
             : null;
 

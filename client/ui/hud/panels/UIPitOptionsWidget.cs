@@ -185,10 +185,10 @@ public class UIPitOptionsWidget : UIElement
             : isLastChanceToDecide ? Localisation.Localise(Texts.RadioNowOrNextLap)
             : pitForecast.ToRadioText();
 
-        // If the recommended tyres don't suit the track yet, add from which lap
-        // on they will. Otherwise the player would take them for a mistake.
+        // If the recommended tyres don't suit the track yet, add when they
+        // will. Otherwise the player would take them for a mistake.
         return !advice.ShouldPostponeStop && pitForecast.SecondsWaitingForCrew < 1
-            && PitAdvice.DescribeWhenTyresSuitTrack(race, advice.Tyres) is { } change
+            && advice.DescribeWhenTyresSuitTrack(race) is { } change
                 ? $"{text} {change}"
                 : text;
     }
