@@ -32,6 +32,7 @@ public class UIRacePodiumTrophyWidget : UIElement
     protected override void Layout(UIBuilder ui)
     {
         ui.Put("Drawn", out _drawnTrophy).Fill();
+        _drawnTrophy.SetActive(!World.Current.HasWindow);
         ui.Put("Trophy", out trophyImage).Fill();
         trophyImage.CatchesTouches = false;
         trophyPosition = new Node("TrophyPosition", null, active: false);
@@ -113,7 +114,6 @@ public class UIRacePodiumTrophyWidget : UIElement
         if (_trophyModel != null)
             _trophyModel.Transform.LocalEulerAngles =
                 new(0, (float)(Clock.RealTime * RotationDegreesPerSecond % 360), 0);
-        _drawnTrophy.SetActive(trophyCamera.Target is not { HasContent: true });
     }
 
     protected override void OnDeactivate()
