@@ -149,7 +149,9 @@ public sealed class LoadingAssetsState : AppState
                 UIScreenSet.Type.Boot, UIScreenSet.Type.Login, UIScreenSet.Type.Core, UIScreenSet.Type.Simulation,
                 UIScreenSet.Type.Frontend, UIScreenSet.Type.Tutorial
             })
-            ui.UnloadScreenSet(set);
+            // The loading page stays open until the game has started again.
+            ui.StartScreenUnloading(null,
+                [.. UIScreenSet.GetScreens(set).Where(type => ui.currentScreenName != type.ToString())]);
         mWaitForUnloadLiveries = true;
         App.instance.Run(UnloadLiveries());
         mState = GState.WaitUnload;
