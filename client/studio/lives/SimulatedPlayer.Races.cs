@@ -48,7 +48,7 @@ public sealed partial class SimulatedPlayer
             Click(FindMainButton());
             World.RunFrames(15);
         }
-        if (entryButton != null && Dialogs.Count == 0) World.Click(entryButton);
+        if (entryButton != null && Dialogs.Count == 0) Click(entryButton);
         World.RunFrames(6);
 
         bool HasDialogOrEntryButton() => Dialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox)
