@@ -93,8 +93,9 @@ public static partial class GameInvariants
         {
             var expectedCards = namesakes.Select(driver => DriverCardData.FromDriver(driver)).ToList();
             var drivers = cards[namesakes.First().LastName];
+            // Leaves out engineers, because one can have the same name as a driver.
             foreach (var (node, look) in FindFaces(place))
-                if (look.Head > 0
+                if (look is { Head: > 0, Staff: false }
                     && !expectedCards.Exists(data => RemoveTeamColours(data.Portrait) == RemoveTeamColours(look)))
                     yield return DescribeFault(node, "a face");
             foreach (var flag in In<CountryFlagGraphic>(place))
