@@ -232,7 +232,7 @@ public sealed class App : Component
     /// </summary>
     private void SimulateLocalRaceToEnd()
     {
-        if (!mHasShownError && Game.IsActiveAndComplete() && Game.instance.localSimManager.TrySimulateRestOfRace())
+        if (!mHasShownError && Game.IsLoaded && Game.instance.localSimManager.TrySimulateRestOfRace())
             PostRaceRewards.SendLocalSimRaceResults();
     }
 
