@@ -14,9 +14,9 @@ public class TextKeyTests
     /// <summary>Writes a new version of a text sheet. Returns the sheet, and the keys of its texts.</summary>
     private static (string Written, string[] Keys) WriteTextSheet(string previousSheet, params string[] texts)
     {
-        var sheet = new TranslationSheetBuilder("Test", previousSheet);
+        var sheet = new TranslationSheetBuilder("Test", previousSheet, new());
         var files = sheet.ReplaceTemporaryTextKeys(new()
-            { ["table"] = string.Join(' ', texts.Select(text => sheet.Add(text))) });
+            { ["table"] = string.Join(' ', texts.Select(text => sheet.AddTranslations(text.Split('|')))) });
         return (files[Sheet], files["table"].Split(' '));
     }
 

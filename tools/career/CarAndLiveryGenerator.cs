@@ -230,25 +230,20 @@ public static class CarAndLiveryGenerator
         }
         asset.championshipFilters =
         [
-            Filter("Mixed", _ => true,
-                "All cars|Toutes voitures|Tutte le auto|Alle Autos|Todos los coches|Todos os carros|Все машины"),
-            Filter("OpenWheel", car => car.Class is "GrandPrix" or "Retro",
-                "Open wheel|Monoplaces|Monoposto|Formelwagen|Monoplazas|Monopostos|Открытые колёса"),
-            Filter("GT", car => car.Class is "GT" or "Stock",
-                "Closed cars|Voitures fermées|Ruote coperte|GT und Stockcar|Turismos y GT|Carros fechados|Закрытые колёса"),
-            Filter("Endurance", car => car.Class is "Endurance" or "Concept",
-                "Endurance|Endurance|Endurance|Langstrecke|Resistencia|Endurance|Прототипы"),
-            Filter("FormulaE", car => car.Class == "Electric",
-                "Electric|Électriques|Elettriche|Elektrisch|Eléctricos|Elétricos|Электрические"),
+            Filter("Mixed", _ => true, "AllCars"),
+            Filter("OpenWheel", car => car.Class is "GrandPrix" or "Retro", "OpenWheel"),
+            Filter("GT", car => car.Class is "GT" or "Stock", "ClosedCars"),
+            Filter("Endurance", car => car.Class is "Endurance" or "Concept", "EnduranceCars"),
+            Filter("FormulaE", car => car.Class == "Electric", "ElectricCars"),
         ];
         return asset;
 
-        VehicleFilter Filter(string name, Func<Car, bool> isIncluded, string text) => new()
+        VehicleFilter Filter(string name, Func<Car, bool> isIncluded, string textName) => new()
         {
             name = name,
             vehiclesIDs = [.. Cars.Where(isIncluded).Select(car => car.Id)],
             spriteName = $"SeriesImages-{name}",
-            cvnID = texts.Add(text),
+            cvnID = texts.Add(textName),
         };
     }
 

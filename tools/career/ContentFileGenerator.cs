@@ -15,9 +15,11 @@ public static class ContentFileGenerator
     {
         var files = new Dictionary<string, string>();
         var generatorInputFolder = Path.Combine(ContentFolder.Root, "..", "tools", "career", "authored");
-        var texts = new TranslationSheetBuilder("Career", File.ReadAllText(ContentFolder.Path("texts", "Career.csv")));
+        var authoredTexts = AuthoredTexts.Read(Path.Combine(generatorInputFolder, "texts"));
+        var texts = new TranslationSheetBuilder("Career", File.ReadAllText(ContentFolder.Path("texts", "Career.csv")),
+            authoredTexts);
         var cards = Cards.Build(generatorInputFolder, texts);
-        var traits = new TraitGenerator(generatorInputFolder, texts);
+        var traits = new TraitGenerator(texts);
         var vehicles = CarAndLiveryGenerator.Build(texts);
         var seriesAndChampionships = Ladder.Build(generatorInputFolder, cards, texts);
 
@@ -46,16 +48,10 @@ public static class ContentFileGenerator
         AddFile("store/Default", ShopOffers.Default(texts));
         AddFile("store/DailyDeals", ShopOffers.DailyDeals(texts));
         AddFile($"store/{ShopRules.EventStoreId}", ShopOffers.CreateEventShop(texts));
-        foreach (var (driverWish, translations) in new[]
-            {
-                (ContractPriority.Pay,
-                    "Wants good pay|Veut un bon salaire|Vuole guadagnare bene|Will gute Bezahlung|Quiere un buen sueldo|Quer um bom salário|Хочет хорошую зарплату"),
-                (ContractPriority.Staff,
-                    "Wants plenty of staff|Veut beaucoup de personnel|Vuole tanto personale|Will viel Personal|Quiere mucho personal|Quer bastante pessoal|Хочет много персонала"),
-                (ContractPriority.ShortContract,
-                    "Wants a short contract|Veut un contrat court|Vuole un contratto breve|Will einen kurzen Vertrag|Quiere un contrato corto|Quer um contrato curto|Хочет короткий контракт"),
-            })
-            texts.AddNamedText($"DriverWants{driverWish}", translations);
+        texts.AddConstant("DriverWantsPay");
+        texts.AddConstant("DriverWantsStaff");
+        texts.AddConstant("DriverWantsShortContract");
+        authoredTexts.ThrowIfAnyIsUnused();
         return texts.ReplaceTemporaryTextKeys(files);
 
         void AddFile(string name, object value)

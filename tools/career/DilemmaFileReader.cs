@@ -17,14 +17,15 @@ public static class DilemmaFileReader
         {
             if (line.Length == 0 || line[0] == '#') continue;
             var (header, translations) = line.Split(": ", 2) is [var first, var textPart]
-                ? (first, textPart)
+                ? (first, textPart.Split('|'))
                 : throw new InvalidDataException(line);
             if (line[0] == ' ')
             {
                 var dilemma = dilemmas[^1];
                 dilemma.options.Add(new()
                 {
-                    ID = texts.Add(translations), tweet = (int)GetTweetSourceForAnswer(dilemma, dilemma.options.Count),
+                    ID = texts.AddTranslations(translations),
+                    tweet = (int)GetTweetSourceForAnswer(dilemma, dilemma.options.Count),
                     outcome = Read(header.Trim())
                 });
                 continue;
@@ -37,7 +38,7 @@ public static class DilemmaFileReader
                 : throw new InvalidDataException(line);
             dilemmas.Add(new()
             {
-                ID = number, text = texts.Add(translations),
+                ID = number, text = texts.AddTranslations(translations),
                 sender = number >= LowestInterviewDilemmaId ? Dilemma.Sender.Media : Enum.Parse<Dilemma.Sender>(sender),
                 criteria = condition.Length == 0 ? [] : [.. condition.Split(", ").Select(Condition)],
             });

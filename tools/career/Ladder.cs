@@ -14,6 +14,7 @@ public static class Ladder
         "Crownline"
     ];
 
+    /// <summary>The names of the rank groups, which are also the names of their texts.</summary>
     private static readonly string[] RankGroupNames = ["Copper", "Bronze", "Silver", "Gold", "Platinum", "Master"];
 
     private static readonly GameEnums.PointsDistribution[] RankPoints =
@@ -378,18 +379,8 @@ public static class Ladder
                 // The steps of a group are called III, II and I. Copper has only the last of them, "Copper I".
                 ID = ranks.Count, Threshold = starts[group][index] - 1, Index = index + 3 - starts[group].Length,
                 Group = (GameEnums.RankGroup)group,
-                Name = texts.Add(PlayerRankNameTranslations[group]),
+                Name = texts.Add(RankGroupNames[group]),
             });
         return ranks;
     }
-
-    private static readonly string[] PlayerRankNameTranslations =
-    [
-        "Copper|Cuivre|Rame|Kupfer|Cobre|Cobre|Медь",
-        "Bronze|Bronze|Bronzo|Bronze|Bronce|Bronze|Бронза",
-        "Silver|Argent|Argento|Silber|Plata|Prata|Серебро",
-        "Gold|Or|Oro|Gold|Oro|Ouro|Золото",
-        "Platinum|Platine|Platino|Platin|Platino|Platina|Платина",
-        "Master|Maître|Maestro|Meister|Maestro|Mestre|Мастер",
-    ];
 }

@@ -123,16 +123,10 @@ public static class Rewards
         ];
     }
 
-    private static readonly (string Name, string About)[] SeasonPassTexts =
+    private static readonly (string Name, string Description)[] SeasonPassTexts =
     [
-        ("Harbour Nights|Nuits du port|Notti al porto|Hafennächte|Noches del puerto|Noites do porto|Ночи в гавани",
-            "Race, climb, collect.|Courez, montez, gagnez.|Corri, sali, raccogli.|Fahren, aufsteigen, kassieren.|Corre, sube, cobra.|Corra, suba, colete.|Гоняйте, поднимайтесь, забирайте."),
-        ("High Summer|Plein été|Piena estate|Hochsommer|Pleno verano|Alto verão|Разгар лета",
-            "Long days, long runs.|Longs jours, longs relais.|Giorni lunghi, stint lunghi.|Lange Tage, lange Stints.|Días largos, tandas largas.|Dias longos, stints longos.|Длинные дни, длинные отрезки."),
-        ("First Leaves|Premières feuilles|Foglie cadute|Erstes Laub|Hojas caídas|Primeiras folhas|Первые листья",
-            "The road gets colder, you get faster.|La route refroidit, vous accélérez.|La strada si raffredda, tu acceleri.|Die Straße wird kälter, du wirst schneller.|La pista se enfría, tú aceleras.|A pista esfria, você acelera.|Трасса холоднее, вы быстрее."),
-        ("Clear Ice|Glace claire|Ghiaccio vivo|Klares Eis|Hielo claro|Gelo claro|Чистый лёд",
-            "Steady hands win in winter.|L’hiver sourit aux mains sûres.|D’inverno vincono le mani ferme.|Im Winter siegt die ruhige Hand.|En invierno ganan las manos firmes.|No inverno vencem mãos firmes.|Зимой побеждает твёрдая рука."),
+        ("HarbourNights", "HarbourNightsInfo"), ("HighSummer", "HighSummerInfo"), ("FirstLeaves", "FirstLeavesInfo"),
+        ("ClearIce", "ClearIceInfo"),
     ];
 
     /// <summary>
@@ -152,7 +146,8 @@ public static class Rewards
         var seasonPass = new SeasonPassDataEntry
         {
             id = number, name = $"Pass {number + 1}", levels = levels, levelupValues = steps,
-            nameID = texts.Add(SeasonPassTexts[number].Name), descriptionID = texts.Add(SeasonPassTexts[number].About),
+            nameID = texts.Add(SeasonPassTexts[number].Name),
+            descriptionID = texts.Add(SeasonPassTexts[number].Description),
             levelupTotalValues = [.. steps.Select((_, level) => steps.Take(level + 1).Sum())],
         };
         int[] liveries =

@@ -16,64 +16,58 @@ public static class ShopOffers
             (0, 1, GetRaceWinPrizeInChampionship(2)), (2, 2, GetTypicalWinPrize(2)), (3, 3, GetTypicalWinPrize(3)),
             (4, 4, GetTypicalWinPrize(4)), (5, 5, GetTypicalWinPrize(5)), (6, 6, GetTypicalWinPrize(6))
         ];
-        string[] sizeNames = ["small", "medium", "large"];
+        string[] sizeNames = ["small", "medium", "large"],
+            moneyPacks = ["PettyCash", "RaceBudget", "SeasonBudget"],
+            tokenPacks = ["HandfulOfTokens", "PouchOfTokens", "CaseOfTokens"],
+            researchPacks = ["BrightIdea", "Breakthrough", "StrokeOfGenius"];
         foreach (var (from, to, moneyPerRaceWin) in seriesRanges)
             for (var size = 0; size < 3; size++)
             {
                 Add($"money_{from}_{sizeNames[size]}", GameEnums.StoreSections.Money, "PT",
                     new[] { EntryFees.MoneyPackPriceInTokens, 25, 60 }[size],
                     new() { MN = RoundToTwoSignificantDigits(new[] { 2, 5.5, 15 }[size] * moneyPerRaceWin) },
-                    GetPackName("Money", size), from, to);
+                    moneyPacks[size], from, to);
                 Add($"tokens_{from}_{sizeNames[size]}", GameEnums.StoreSections.Tokens, "MN",
                     new[] { 4, 11, 28 }[size] * moneyPerRaceWin, new() { PT = new[] { 5, 15, 40 }[size] },
-                    GetPackName("Tokens", size), from, to);
+                    tokenPacks[size], from, to);
             }
         for (var size = 0; size < 3; size++)
             Add($"research_{sizeNames[size]}", GameEnums.StoreSections.InstantResearch, "PT",
-                new[] { 25, 65, 100 }[size], new() { IR = new[] { 1, 3, 5 }[size] }, GetPackName("Research", size), 6);
+                new[] { 25, 65, 100 }[size], new() { IR = new[] { 1, 3, 5 }[size] }, researchPacks[size], 6);
 
         // A new team has tokens but lacks money, so this offer gives it nearly twice as much money for its tokens
         // as others do. Buying the tokens back costs even more, so nobody can make a profit.
         Add("starter1", GameEnums.StoreSections.Starter1, "PT", EntryFees.MoneyPackPriceInTokens,
             new() { MN = 5 * GetTypicalWinPrize(0) },
-            "Welcome cash|Fonds de bienvenue|Bonus di benvenuto|Willkommensgeld|Dinero de bienvenida|Dinheiro de boas-vindas|Приветственный бонус",
-            0, 1, isSoldOnce: true);
+            "WelcomeCash", 0, 1, isSoldOnce: true);
         Add("starter2", GameEnums.StoreSections.Starter2, "PT", 60, new() { Ve = [1], Li = [17] },
-            "New shape|Nouvelle carrosserie|Nuova linea|Neue Karosserie|Nueva carrocería|Segunda forma|Новый кузов",
-            isSoldOnce: true);
+            "NewShape", isSoldOnce: true);
         Add("classiccar", GameEnums.StoreSections.ClassicCar, "PT", 120, new() { Ve = [8], Li = [60] },
-            "Classic car|Voiture classique|Auto classica|Klassiker|Coche clásico|Carro clássico|Классика",
-            isSoldOnce: true);
+            "ClassicCar", isSoldOnce: true);
         Add("eightiescar", GameEnums.StoreSections.ClassicCar, "PT", 120, new() { Ve = [6], Li = [20] },
-            "Eighties car|Voiture des années 80|Auto anni Ottanta|Achtziger-Renner|Coche de los 80|Carro dos anos 80|Болид восьмидесятых",
-            isSoldOnce: true);
+            "EightiesCar", isSoldOnce: true);
         Add("sixtiescar", GameEnums.StoreSections.SixtiesCar, "PT", 90, new() { Ve = [9], Li = [65] },
-            "Sixties car|Voiture des années 60|Auto anni Sessanta|Sechziger-Renner|Coche de los 60|Carro dos anos 60|Болид шестидесятых",
-            isSoldOnce: true);
+            "SixtiesCar", isSoldOnce: true);
 
         Add("electriccar", GameEnums.StoreSections.FormulaE, "PT", 140, new() { Ve = [11], Li = [141, 143] },
-            "Electric car|Voiture électrique|Auto elettrica|Elektrorenner|Coche eléctrico|Carro elétrico|Электроболид",
-            isSoldOnce: true);
+            "ElectricCar", isSoldOnce: true);
         items.Add(Bundle(texts, BlackWingsBundleId, GameEnums.StoreSections.LiveryBundles, 40, Set(12),
-            "Black wings|Ailes noires|Ali nere|Schwarze Flügel|Alas negras|Asas negras|Чёрные крылья",
-            isSoldOnce: true));
+            "BlackWingsBundle", isSoldOnce: true));
 
         for (var series = 1; series <= EndGameSeriesId; series++)
             Add($"promotion_{series}", GameEnums.StoreSections.PromotionDeals, "PT", 12,
                 new() { MN = 5 * GetTypicalWinPrize(series) },
-                "Promotion deal|Offre de montée|Offerta neopromossi|Aufstiegsangebot|Oferta de ascenso|Oferta pela subida|Набор «Повышение»",
-                series, series, isSoldOnce: true);
+                "PromotionDeal", series, series, isSoldOnce: true);
 
-        foreach (var (id, price, days) in new[] { ("viptoken_silver", 50, 7), ("viptoken", 260, 30) })
+        foreach (var (id, price, days, name) in new[]
+            { ("viptoken_silver", 50, 7, "SilverMembership"), ("viptoken", 260, 30, "GoldMembership") })
             items.Add(new()
             {
                 ItemId = id, ItemClass = id == "viptoken" ? "IC" : "SC", Days = days, Prices = new() { ["PT"] = price },
                 Details = new()
                 {
                     C = id == "viptoken" ? 'I' : 'S', L = LowestSeriesWithMembershipOffers,
-                    SS = GameEnums.StoreSections.Subscrption, P = texts.Add(id == "viptoken"
-                        ? "Gold membership|Abonnement Or|Abbonamento oro|Goldmitgliedschaft|Membresía oro|Assinatura ouro|Золотая подписка"
-                        : "Silver membership|Abonnement Argent|Abbonamento argento|Silbermitgliedschaft|Membresía plata|Assinatura prata|Серебряная подписка")
+                    SS = GameEnums.StoreSections.Subscrption, P = texts.Add(name)
                 },
             });
         return items;
@@ -90,13 +84,11 @@ public static class ShopOffers
         foreach (var livery in CarAndLiveryGenerator.EventLiveries.Where(livery => livery.Id is 231 or 233))
             Add($"event_livery_{livery.Id}", 160, new() { Li = [livery.Id] }, texts.Name(livery.Name),
                 isSoldOnce: true);
-        Add("event_tokens", 50, new() { PT = 5 }, texts.Add(GetPackName("Tokens", 0)));
+        Add("event_tokens", 50, new() { PT = 5 }, texts.Add("HandfulOfTokens"));
         Add("event_parts", 40, Common(18),
-            texts.Add(
-                "Crate of spares|Caisse de pièces|Cassa di ricambi|Kiste Ersatzteile|Caja de repuestos|Caixa de peças|Ящик запчастей"));
+            texts.Add("CrateOfSpares"));
         Add("event_rare", 70, new() { R1 = 2, R2 = 2, R3 = 2 },
-            texts.Add(
-                "Rare finds|Trouvailles rares|Rarità|Seltene Funde|Hallazgos raros|Achados raros|Редкие находки"));
+            texts.Add("RareFinds"));
         return items;
 
         void Add(string id, int price, StoreBundle contents, string name, bool isSoldOnce = false) => items.Add(new()
@@ -133,8 +125,7 @@ public static class ShopOffers
     /// </summary>
     public static List<ShopItem> DailyDeals(TranslationSheetBuilder texts)
     {
-        var name = texts.Add(
-            "Deal of the day|Offre du jour|Offerta del giorno|Angebot des Tages|Oferta del día|Oferta do dia|Предложение дня");
+        var name = texts.Add("DealOfTheDay");
         var items = new List<ShopItem>();
         for (var series = 0; series <= EndGameSeriesId; series++)
         {
@@ -149,32 +140,23 @@ public static class ShopOffers
         Add("daily_4", 6, Common(30));
         Add("daily_5", 8, new() { Lo = [$"{Cosmetics.GetEarnableIds(CosmeticType.logo)[^4]}"] });
 
-        AddBundle("pitstopbundle", GameEnums.StoreSections.DailyBundles, 3, Common(12),
-            "Pit stop bundle|Pack arrêt au stand|Pacchetto pit stop|Boxenpaket|Lote de boxes|Pacote pit stop|Набор «Пит-стоп»");
-        AddBundle("polepositionbundle", GameEnums.StoreSections.DailyBundles, 8, Common(32),
-            "Pole position bundle|Pack pole position|Pacchetto pole|Pole-Paket|Lote de pole|Pacote pole|Набор «Поул»");
+        AddBundle("pitstopbundle", GameEnums.StoreSections.DailyBundles, 3, Common(12), "PitStopBundle");
+        AddBundle("polepositionbundle", GameEnums.StoreSections.DailyBundles, 8, Common(32), "PolePositionBundle");
         var (victoryBundle, turboBundle) = (Common(36), Common(10));
         victoryBundle.R1 = 3;
         victoryBundle.R2 = 3;
         victoryBundle.R3 = 2;
         turboBundle.IR = 1;
-        AddBundle("victorybundle", GameEnums.StoreSections.DailyBundles, 14, victoryBundle,
-            "Victory bundle|Pack victoire|Pacchetto vittoria|Siegpaket|Lote de victoria|Pacote vitória|Набор «Победа»",
-            2);
-        AddBundle("turbobundle", GameEnums.StoreSections.ConvertBundles, 20, turboBundle,
-            "Turbo bundle|Pack turbo|Pacchetto turbo|Turbopaket|Lote turbo|Pacote turbo|Турбо-набор", 6);
+        AddBundle("victorybundle", GameEnums.StoreSections.DailyBundles, 14, victoryBundle, "VictoryBundle", 2);
+        AddBundle("turbobundle", GameEnums.StoreSections.ConvertBundles, 20, turboBundle, "TurboBundle", 6);
         AddBundle("nitrobundle", GameEnums.StoreSections.ConvertBundles, 50, new() { R1 = 6, R2 = 6, R3 = 8, IR = 3 },
-            "Nitro bundle|Pack nitro|Pacchetto nitro|Nitropaket|Lote nitro|Pacote nitro|Нитро-набор", 6);
+            "NitroBundle", 6);
         (string Id, string Name)[] liveryBundles =
         [
-            ("pushtowinbundle",
-                "Push to win|Tout pour la gagne|Spingi e vinci|Auf Sieg|A por la victoria|Rumo à vitória|Вперёд к победе"),
-            ("elitechampionbundle",
-                "Elite champion|Champion d'élite|Campione d'élite|Elite-Champion|Campeón de élite|Campeão de elite|Элитный чемпион"),
-            ("topspeedbundle",
-                "Top speed|Vitesse de pointe|Velocità massima|Höchsttempo|Velocidad punta|Velocidade final|На полной скорости"),
-            ("flyinglapbundle",
-                "Flying lap|Tour lancé|Giro lanciato|Fliegende Runde|Vuelta lanzada|Volta lançada|Быстрый круг"),
+            ("pushtowinbundle", "PushToWinBundle"),
+            ("elitechampionbundle", "EliteChampionBundle"),
+            ("topspeedbundle", "TopSpeedBundle"),
+            ("flyinglapbundle", "FlyingLapBundle"),
         ];
         for (var i = 0; i < liveryBundles.Length; i++)
             items.Add(Bundle(texts, liveryBundles[i].Id, GameEnums.StoreSections.LiveryBundles, 40, Set(3 * i),
@@ -200,26 +182,4 @@ public static class ShopOffers
 
     private static StoreBundle Common(int amount) =>
         new() { C1 = amount / 3, C2 = amount / 3, C3 = amount - 2 * (amount / 3) };
-
-    private static string GetPackName(string kind, int size) => kind switch
-    {
-        "Money" => new[]
-        {
-            "Petty cash|Petite caisse|Piccola cassa|Portokasse|Calderilla|Uns trocados|Карманные деньги",
-            "Race budget|Budget de course|Budget di gara|Rennbudget|Presupuesto de carrera|Orçamento de corrida|Гоночный бюджет",
-            "Season budget|Budget de saison|Budget stagionale|Saisonbudget|Presupuesto anual|Orçamento anual|Бюджет сезона",
-        }[size],
-        "Tokens" => new[]
-        {
-            "Handful of tokens|Poignée de jetons|Manciata di gettoni|Handvoll Token|Puñado de fichas|Punhado de fichas|Горсть жетонов",
-            "Pouch of tokens|Bourse de jetons|Sacchetto di gettoni|Beutel Token|Bolsa de fichas|Bolsa de fichas|Мешочек жетонов",
-            "Case of tokens|Mallette de jetons|Valigetta di gettoni|Koffer voller Token|Maletín de fichas|Maleta de fichas|Чемодан жетонов",
-        }[size],
-        _ => new[]
-        {
-            "Bright idea|Bonne idée|Buona idea|Geistesblitz|Buena idea|Boa ideia|Светлая мысль",
-            "Breakthrough|Percée|Svolta|Durchbruch|Gran avance|Grande avanço|Прорыв",
-            "Stroke of genius|Trait de génie|Colpo di genio|Geniestreich|Genialidad|Lance de gênio|Гениальный ход",
-        }[size],
-    };
 }

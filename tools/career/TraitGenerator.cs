@@ -22,9 +22,6 @@ public sealed class TraitGenerator
 
     private readonly TranslationSheetBuilder _texts;
 
-    /// <summary>The texts in <c>authored/traits.csv</c>, by name. The character | separates the languages.</summary>
-    private readonly Dictionary<string, string> _translationsByName = [];
-
     public static int[] GetPermanentTraits(int driver, int series)
     {
         var familyCount = WeakestVersionOfEachTrait.Length + 1;
@@ -36,11 +33,9 @@ public sealed class TraitGenerator
         return [.. Enumerable.Range(first, 3).Select(number => TraitIds.GetTraitIDFromDesignString($"DS{number}"))];
     }
 
-    public TraitGenerator(string generatorInputFolder, TranslationSheetBuilder texts)
+    public TraitGenerator(TranslationSheetBuilder texts)
     {
         _texts = texts;
-        var sheet = new CsvReader(File.ReadAllText(Path.Combine(generatorInputFolder, "traits.csv")));
-        while (sheet.ReadRecord() is { } row) _translationsByName.Add(row[0], string.Join('|', row.Skip(1)));
         Drivers();
         Temporary();
         Strategies();
@@ -188,7 +183,7 @@ public sealed class TraitGenerator
             BonusesBools = size == 0 ? new() { [bonus] = true } : null, ConditionsBools = requiredStateByCondition,
         });
         var text = Text(id, size, name, effect, icon, cost, null);
-        if (tip != null) text.T = AddText(tip);
+        if (tip != null) text.T = _texts.Add(tip);
         // Sets which tyres the trait makes faster or longer-lasting. The game
         // shows the trait beside these tyres when the player chooses tyres.
         (text.ATS, text.ATW, text.CMPS) = bonus switch
@@ -203,30 +198,27 @@ public sealed class TraitGenerator
     private TraitText Text(string id, float size, string name, string effect,
         string icon, int[]? cost, bool? negative)
     {
-        var translations = _translationsByName[effect];
-        var description = _texts.Add(translations, (int)size, translations.Contains("{1:0.0}") ? size / 10 : size);
+        // The second value is for texts about pit stops, whose bonus is in tenths of a second.
+        var description = _texts.Add(effect, size, size / 10);
         return new()
         {
-            ID = id, I = $"Cards-Trait_{icon}", N = AddText(name), D = description, CD = description, T = description,
-            C = cost, UT = cost == null ? null : 1, NEG = negative,
+            ID = id, I = $"Cards-Trait_{icon}", N = _texts.Add(name), D = description, CD = description,
+            T = description, C = cost, UT = cost == null ? null : 1, NEG = negative,
         };
     }
-
-    /// <summary>Adds a text of the sheet to the game's texts, and returns its key.</summary>
-    private string AddText(string name) => _texts.Add(_translationsByName[name]);
 
     public Dictionary<string, TrackTraitText> CreateCircuitTypeTexts() => new()
     {
         ["TT1"] = new()
         {
-            N = AddText("StreetCircuit"),
-            D = AddText("StreetCircuitInfo"),
+            N = _texts.Add("StreetCircuit"),
+            D = _texts.Add("StreetCircuitInfo"),
             I = "Cards-Track_building",
         },
         ["TT2"] = new()
         {
-            N = AddText("SpeedBowl"),
-            D = AddText("SpeedBowlInfo"),
+            N = _texts.Add("SpeedBowl"),
+            D = _texts.Add("SpeedBowlInfo"),
             I = "Cards-Track_speed",
         },
     };

@@ -10,52 +10,46 @@ namespace CareerTool;
 /// must always keep its key, because careers and published content store it. So the keys
 /// are taken over from <paramref name="savedCsvText"/>, the sheet as it was last saved.
 /// </summary>
-public sealed partial class TranslationSheetBuilder(string sheetName, string savedCsvText)
+public sealed partial class TranslationSheetBuilder(string sheetName, string savedCsvText, AuthoredTexts authoredTexts)
 {
-    private static readonly string[] Languages =
+    public static readonly string[] Languages =
         ["English", "French", "Italian", "German", "Spanish", "Brasilian", "Russian"];
 
-    private readonly Dictionary<string, string> _keysByEnglishText = [];
+    private readonly Dictionary<string, string[]> _rowsByEnglishText = [];
     private readonly Dictionary<string, string> _constantNamesByTextKey = [];
     private readonly List<string[]> _textRows = [];
 
     /// <summary>Adds a name that is the same in all languages, and returns its key.</summary>
-    public string Name(string text) => Add(text, text, text, text, text, text, text);
+    public string Name(string text) => AddTranslations([.. Languages.Select(_ => text)]);
 
     /// <summary>
-    /// Adds a text and returns a temporary key for it. <see cref="ReplaceTemporaryTextKeys"/>
+    /// Adds the text that has this name in <c>authored/texts</c>, and returns its key. The values replace
+    /// the placeholders in the text. Numbers are written as usual in each language.
+    /// </summary>
+    public string Add(string name, params object[] values) => AddTranslations(
+    [
+        .. authoredTexts.Get(name).Zip(Languages, (text, language) =>
+            string.Format(NumberFormats.ForLanguage(language), text, values))
+    ]);
+
+    /// <summary>Adds a text that the game's code also uses, as <c>Texts.NAME</c>.</summary>
+    public void AddConstant(string name) => _constantNamesByTextKey[Add(name)] = name;
+
+    /// <summary>
+    /// Adds a text in all languages and returns a temporary key for it. <see cref="ReplaceTemporaryTextKeys"/>
     /// later replaces this key with the final one: whether a text replaces an earlier one,
     /// and so takes over its key, is only known once all texts have been added.
     /// </summary>
-    public string Add(string english, string french, string italian, string german, string spanish, string brasilian,
-        string russian)
+    public string AddTranslations(string[] translations)
     {
-        if (_keysByEnglishText.TryGetValue(english, out var existingKey)) return existingKey;
-        var key = $"KRD_{sheetName}_{_textRows.Count:00000000}";
-        _textRows.Add([
-            key,
-            .. new[] { english, french, italian, german, spanish, brasilian, russian }.Select(text =>
-                text.Replace('\'', '’'))
-        ]);
-        return _keysByEnglishText[english] = key;
-    }
-
-    /// <summary>Adds a text that the game's code also uses, as <c>Texts.NAME</c>.</summary>
-    public void AddNamedText(string name, string pipeSeparatedTranslations) =>
-        _constantNamesByTextKey[Add(pipeSeparatedTranslations)] = name;
-
-    /// <summary>
-    /// Adds a text in all seven languages, separated by the character |. The values replace the
-    /// placeholders in the text. Numbers are written as usual in each language.
-    /// </summary>
-    public string Add(string pipeSeparatedTranslations, params object[] values)
-    {
-        var texts = pipeSeparatedTranslations.Split('|');
-        if (texts.Length != Languages.Length)
-            throw new InvalidDataException($"{texts.Length} languages in \"{pipeSeparatedTranslations}\".");
-        for (var i = 0; i < texts.Length; i++)
-            texts[i] = string.Format(NumberFormats.ForLanguage(Languages[i]), texts[i].Trim(), values);
-        return Add(texts[0], texts[1], texts[2], texts[3], texts[4], texts[5], texts[6]);
+        if (translations.Length != Languages.Length)
+            throw new InvalidDataException($"{translations.Length} languages in \"{string.Join('|', translations)}\".");
+        string[] texts = [.. translations.Select(text => text.Trim().Replace('\'', '’'))];
+        if (_rowsByEnglishText.TryGetValue(texts[0], out var existingRow)) return existingRow[0];
+        string[] row = [$"KRD_{sheetName}_{_textRows.Count:00000000}", .. texts];
+        _textRows.Add(row);
+        _rowsByEnglishText.Add(texts[0], row);
+        return row[0];
     }
 
     /// <summary>Finds the key of a text by the text's name. Searches all text sheets that are already stored.</summary>

@@ -20,13 +20,6 @@ public static class WeeklyRacingEventGenerator
     /// <summary>The length of an event in days, from Tuesday to Sunday. On Monday the next one is announced.</summary>
     private const int Days = 6;
 
-    private const string DailyCircuitText =
-            "A different circuit each day|Un autre circuit chaque jour|Ogni giorno un altro circuito|Jeden Tag eine andere Strecke|Otro circuito cada día|Outro circuito a cada dia|Каждый день новая трасса",
-        PointRewardsText =
-            "Points earn tokens, a motto and a livery|Les points rapportent jetons, devise et livrée|I punti danno gettoni, un motto e una livrea|Punkte bringen Token, Motto und Lackierung|Los puntos dan fichas, lema y decoración|Pontos dão fichas, lema e pintura|Очки дают жетоны, девиз и раскраску",
-        PointsAsStarsText =
-            "Each point is a star for the event shop|Chaque point est une étoile à dépenser|Ogni punto è una stella da spendere|Jeder Punkt ist ein Stern für den Event-Shop|Cada punto es una estrella para la tienda|Cada ponto é uma estrela para a loja|Каждое очко — звезда для магазина событий";
-
     /// <summary>The teams that an event lends to players. Their IDs are those of their liveries.</summary>
     private static readonly EventSelectTeamData[] SelectableEventTeams =
     [
@@ -119,38 +112,25 @@ public static class WeeklyRacingEventGenerator
         Hold(KnockoutCupEventId, "Knockout Cup", "warning",
             [(Guildford, 1), (Milan, 1), (Munich, 0), (Ardennes, 1), (Yokohama, 1), (Phoenix, 1)],
             Ladder.EliminationRulesetId, EventRewardStructureType.Ladder,
-            "Knockout Cup|Coupe à élimination|Coppa a eliminazione|K.-o.-Pokal|Copa eliminatoria|Copa eliminatória|Кубок на выбывание",
-            "Lap by lap, the cars at the back are knocked out. Nobody waits for the last stint here.|Tour après tour, les dernières voitures sont éliminées. Ici, personne n’attend le dernier relais.|Giro dopo giro le ultime auto vengono eliminate. Qui nessuno aspetta l’ultimo stint.|Runde für Runde scheiden die Letzten aus. Auf den letzten Stint wartet hier keiner.|Vuelta a vuelta, los últimos quedan eliminados. Aquí nadie espera a la última tanda.|Volta a volta, os últimos são eliminados. Aqui ninguém espera o último stint.|Круг за кругом последние машины покидают гонку. Ждать последнего отрезка здесь некогда.",
-            "Only five cars start the last lap|Cinq voitures seulement au dernier tour|Solo cinque auto all’ultimo giro|Nur fünf Autos fahren die letzte Runde|Solo cinco coches en la última vuelta|Só cinco carros na última volta|На последний круг выйдут пять машин",
-            "A warning sign marks who is in danger|Un signal montre qui est en danger|Un segnale mostra chi rischia|Ein Warnzeichen zeigt, wer in Gefahr ist|Una señal marca quién corre peligro|Um sinal mostra quem corre perigo|Знак покажет, кто под угрозой",
-            DailyCircuitText, PointRewardsText);
+            "KnockoutCup", "KnockoutCupInfo",
+            "FiveCarsOnLastLap", "WarningSign", "DailyCircuit", "RewardsForPoints");
         Hold(RainFestivalEventId, "Rain Festival", "rain",
             [(Ardennes, 0), (StewartIsland, 0), (Singapore, 0), (Noordwijk, 0), (Yokohama, 0), (Vancouver, 0)],
             Ladder.ThreeCompoundsRulesetId, EventRewardStructureType.Ladder,
-            "Rain Festival|Festival de la pluie|Festival della pioggia|Regenfest|Festival de la lluvia|Festival da chuva|Фестиваль дождя",
-            "Six days without a dry race. Whoever changes tyres at the right moment wins.|Six jours sans course au sec. Qui change de pneus au bon moment gagne.|Sei giorni senza una gara asciutta. Vince chi cambia gomme al momento giusto.|Sechs Tage, an denen kein Rennen trocken bleibt. Wer im richtigen Moment die Reifen wechselt, gewinnt.|Seis días sin una carrera en seco. Gana quien cambia de neumáticos a tiempo.|Seis dias sem corrida no seco. Vence quem troca os pneus na hora certa.|Шесть дней без сухих гонок. Выиграет тот, кто вовремя сменит шины.",
-            "Rain in every race|De la pluie à chaque course|Pioggia in ogni gara|Regen in jedem Rennen|Lluvia en cada carrera|Chuva em toda corrida|Дождь в каждой гонке",
-            "The forecast says when|Les prévisions disent quand|Le previsioni dicono quando|Die Vorhersage sagt, wann er kommt|La previsión dice cuándo llega|A previsão diz quando ela vem|Когда пойдёт дождь, скажет прогноз",
-            DailyCircuitText, PointRewardsText).isWet = true;
+            "RainFestival", "RainFestivalInfo",
+            "RainInEveryRace", "ForecastSaysWhen", "DailyCircuit", "RewardsForPoints").isWet = true;
         var electricSeriesEvent = Hold(ElectricSeriesEventId, "Electric Series", "instant",
             [(Tempelhof, 1), (Paris, 0), (Vancouver, 0), (Sochi, 0), (Munich, 0), (Monaco, 0)],
             Ladder.ElectricRulesetId, EventRewardStructureType.Store,
-            "Electric Series|Trophée électrique|Serie elettrica|Elektroserie|Serie eléctrica|Série elétrica|Электросерия",
-            "Electric cars and no pit stops. Two boosts decide when you pass.|Des voitures électriques et aucun arrêt au stand. Deux boosts décident des dépassements.|Auto elettriche, senza soste. Con due spinte decidi tu quando sorpassare.|Elektroautos und keine Boxenstopps. Zwei Boosts entscheiden, wann du vorbeikommst.|Coches eléctricos y sin paradas. Dos impulsos deciden cuándo adelantas.|Carros elétricos, sem paradas. Dois impulsos decidem a ultrapassagem.|Электромобили и никаких пит-стопов. Когда обгонять, решают два ускорения.",
-            "Attack mode: leave the line once, then go faster|Mode attaque : sortez de la trajectoire, puis accélérez|Modalità attacco: esci di traiettoria, poi vai più forte|Angriffsmodus: einmal von der Ideallinie, dann schneller|Modo ataque: sal de la trazada y luego ve más rápido|Modo ataque: saia do traçado uma vez e ande mais rápido|Режим атаки: сойдите с траектории один раз — и станете быстрее",
-            "Fan boost: once, from lap 3 on|Boost des fans : une fois, dès le tour 3|Spinta dei tifosi: una volta, dal giro 3|Fanboost: einmal, ab Runde 3|Impulso de la afición: una vez, desde la vuelta 3|Impulso dos fãs: uma vez, a partir da volta 3|Фанбуст: один раз, с 3-го круга",
-            DailyCircuitText, PointsAsStarsText);
+            "ElectricSeries", "ElectricSeriesInfo",
+            "AttackMode", "FanBoost", "DailyCircuit", "StarsForPoints");
         electricSeriesEvent.carType = "FormulaE";
         electricSeriesEvent.rewardID = 1;
         var guestSeatsEvent = Hold(GuestSeatsEventId, "Guest Seats", "crown",
             [(Milan, 0), (Monaco, 0), (StewartIsland, 0), (Tondela, 0), (Sydney, 0), (Bahrain, 0)],
             Ladder.ThreeCompoundsRulesetId, EventRewardStructureType.Leaderboard,
-            "Guest Seats|Invités au volant|Piloti ospiti|Gaststart|Pilotos invitados|Pilotos convidados|Пилоты-гости",
-            "Three famous crews lend you their drivers and their colours.|Trois écuries célèbres vous prêtent leurs pilotes et leurs couleurs.|Tre team famosi ti prestano piloti e colori.|Drei berühmte Teams leihen dir ihre Fahrer und Farben.|Tres equipos famosos te prestan sus pilotos y colores.|Três equipes famosas emprestam seus pilotos e cores.|Три знаменитые команды одолжат вам пилотов и цвета.",
-            "Choose one of three teams|Choisissez l’une des trois écuries|Scegli uno dei tre team|Wähle eines von drei Teams|Elige entre tres equipos|Escolha uma entre três equipes|Выберите одну из трёх команд",
-            "Points from every race add up|Tous les points comptent au classement|Tutti i punti contano in classifica|Alle Rennen zählen zusammen|Los puntos de cada carrera se suman|Todos os pontos contam na tabela|Очки всех гонок складываются",
-            DailyCircuitText,
-            "Prizes for your final place|Des prix selon votre place finale|Alla fine paga il piazzamento|Am Ende zahlt sich dein Platz aus|Al final se premia tu puesto|Prêmios pela posição final|Призы за итоговое место");
+            "GuestSeats", "GuestSeatsInfo",
+            "ChooseOneOfThreeTeams", "PointsAddUp", "DailyCircuit", "PrizesForFinalPlace");
         // Pays little for single races, because the lent drivers win nearly
         // all of them. The final place on the leaderboard pays more.
         guestSeatsEvent.perRacePayment = "Exhibition0";
@@ -159,22 +139,16 @@ public static class WeeklyRacingEventGenerator
         var backToFrontEvent = Hold(BackToFrontEventId, "Back to Front", "back",
             [(Milan, 0), (Beijing, 0), (Mexico, 0), (Bahrain, 0), (Tondela, 0), (Doha, 0)],
             Ladder.ThreeCompoundsReverseGridRulesetId, EventRewardStructureType.Store,
-            "Back to Front|Le monde à l’envers|Tutto al contrario|Verkehrte Welt|El mundo al revés|Mundo invertido|Всё наоборот",
-            "The slowest start at the front, the fastest at the back. There’s a lot of passing to do.|Les plus lents partent devant, les plus rapides derrière. Il y a du monde à doubler.|I più lenti partono davanti, i più veloci dietro. C’è molto da sorpassare.|Die Langsamsten starten vorn, die Schnellsten hinten. Es gibt viel zu überholen.|Los más lentos salen delante, los más rápidos detrás. Hay mucho que adelantar.|Os mais lentos largam na frente, os mais rápidos atrás. Vai ter muita ultrapassagem.|Самые медленные стартуют первыми, самые быстрые — последними. Обгонять придётся многих.",
-            "The grid is reversed|La grille est inversée|La griglia è invertita|Die Startaufstellung ist umgedreht|La parrilla está invertida|O grid é invertido|Старт в обратном порядке",
-            "Each day’s first race is free|Première course du jour gratuite|La prima gara del giorno è gratis|Das erste Rennen am Tag ist gratis|La primera del día es gratis|A primeira do dia é grátis|Первая гонка дня бесплатна",
-            DailyCircuitText, PointsAsStarsText);
+            "BackToFront", "BackToFrontInfo",
+            "ReversedGrid", "FreeFirstRace", "DailyCircuit", "StarsForPoints");
         backToFrontEvent.isEventCurrencyPayment = true;
         backToFrontEvent.feeTokens = 10;
         backToFrontEvent.rewardID = 1;
         Hold(StreetWeekEventId, "Street Week", "flag",
             [(Monaco, 0), (Singapore, 0), (Paris, 0), (Rome, 0), (Sochi, 0), (Tempelhof, 0)],
             Ladder.ThreeCompoundsRulesetId, EventRewardStructureType.Ladder,
-            "Street Week|Semaine en ville|Settimana in città|Stadtwoche|Semana urbana|Semana nas ruas|Городская неделя",
-            "Six cities close their streets for you. Between walls, nothing beats a good place on the grid.|Six villes ferment leurs rues pour vous. Entre les murs, la place sur la grille compte avant tout.|Sei città chiudono le strade per te. Tra i muri conta soprattutto il posto in griglia.|Sechs Städte sperren ihre Straßen für dich. Zwischen Mauern zählt vor allem der Startplatz.|Seis ciudades cierran sus calles para ti. Entre muros, nada vale más que salir delante.|Seis cidades fecham as ruas para você. Entre muros, o que mais vale é o lugar no grid.|Шесть городов перекроют для вас улицы. Между стенами важнее всего место на решётке.",
-            "Street circuits only|Des circuits urbains seulement|Solo circuiti cittadini|Nur Stadtkurse|Solo circuitos urbanos|Só circuitos de rua|Только городские трассы",
-            "Passing is hard between the walls|Doubler est difficile entre les murs|Tra i muri sorpassare è difficile|Überholen ist hier schwer|Entre muros cuesta adelantar|Entre muros é difícil ultrapassar|Между стенами трудно обгонять",
-            DailyCircuitText, PointRewardsText);
+            "StreetWeek", "StreetWeekInfo",
+            "StreetCircuitsOnly", "PassingIsHard", "DailyCircuit", "RewardsForPoints");
         return asset;
 
         EventChampionshipData Hold(int id, string name, string iconName,
@@ -245,12 +219,7 @@ public static class WeeklyRacingEventGenerator
     private static EventSelectTeamData[] AddTextsToSelectableTeams(TranslationSheetBuilder texts)
     {
         string[] teamNames = ["Evergold Squadra", "Harbour Lights", "Nordlicht Works"],
-            descriptions =
-            [
-                "Fast on one lap. The tyres pay for it.|Rapides sur un tour. Les pneus paient.|Veloci sul giro secco. Pagano le gomme.|Schnell auf einer Runde. Dafür büßen die Reifen.|Rápidos a una vuelta. Lo pagan los neumáticos.|Rápidos em uma volta. Os pneus pagam a conta.|Быстры на одном круге. Расплачиваются шины.",
-                "Patient, and hard to pass.|Patients et difficiles à dépasser.|Pazienti e difficili da superare.|Geduldig und schwer zu überholen.|Pacientes y difíciles de adelantar.|Pacientes e difíceis de ultrapassar.|Терпеливы, и обойти их трудно.",
-                "They attack from the first corner.|Ils attaquent dès le premier virage.|Attaccano dalla prima curva.|Sie greifen ab der ersten Kurve an.|Atacan desde la primera curva.|Atacam desde a primeira curva.|Атакуют с первого поворота.",
-            ];
+            descriptions = ["EvergoldSquadraInfo", "HarbourLightsInfo", "NordlichtWorksInfo"];
         for (var i = 0; i < SelectableEventTeams.Length; i++)
         {
             SelectableEventTeams[i].teamName = teamNames[i];
