@@ -41,4 +41,9 @@ public class TextKeyTests
             WriteTextSheet(thirdSheet, Engine.Replace("Engine", "Power unit"),
                 "Stoppers|Freins|Freni|Bremsen|Frenos|Freios|Тормоза", Brakes).Written);
     }
+
+    /// <summary>Texts with the same English wording share a row, so one of the two would never be shown.</summary>
+    [Fact]
+    public void An_English_text_cannot_have_two_translations() =>
+        Assert.Throws<InvalidDataException>(() => WriteTextSheet("", Brakes, Brakes.Replace("Bremsen", "Bremse")));
 }

@@ -45,7 +45,13 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
         if (translations.Length != Languages.Length)
             throw new InvalidDataException($"{translations.Length} languages in \"{string.Join('|', translations)}\".");
         string[] texts = [.. translations.Select(text => text.Trim().Replace('\'', '’'))];
-        if (_rowsByEnglishText.TryGetValue(texts[0], out var existingRow)) return existingRow[0];
+        if (_rowsByEnglishText.TryGetValue(texts[0], out var existingRow))
+        {
+            if (!existingRow.Skip(1).SequenceEqual(texts))
+                throw new InvalidDataException(
+                    $"\"{texts[0]}\" occurs twice in tools/career/authored, with different translations.");
+            return existingRow[0];
+        }
         string[] row = [$"KRD_{sheetName}_{_textRows.Count:00000000}", .. texts];
         _textRows.Add(row);
         _rowsByEnglishText.Add(texts[0], row);
