@@ -11,10 +11,19 @@ if (args is not ["content"])
         "career content      writes cards, ladder, balance and remote configuration from their formulas into content/");
     return 1;
 }
-foreach (var (file, text) in ContentFileGenerator.CreateFiles())
+try
 {
-    var path = ContentFolder.Path(file);
-    Directory.CreateDirectory(Path.GetDirectoryName(path)!);
-    File.WriteAllText(path, text);
+    foreach (var (file, text) in ContentFileGenerator.CreateFiles())
+    {
+        var path = ContentFolder.Path(file);
+        Directory.CreateDirectory(Path.GetDirectoryName(path)!);
+        File.WriteAllText(path, text);
+    }
+    return 0;
 }
-return 0;
+catch (InvalidDataException error)
+{
+    // Somebody has made a mistake in a file in "authored". The message says where.
+    Console.Error.WriteLine(error.Message);
+    return 1;
+}
