@@ -39,7 +39,7 @@ out vec3 lampLight;
 #endif
 #if defined(_OVERRIDE_LIGHTS) && !defined(FAR)
 flat out vec3 lamp0, lamp1, lamp2;
-vec3 dull(vec4 place, vec3 lamp, vec3 at, vec3 n) { return lamp * max(dot(n, normalize(place.xyz - at * place.w)), 0.0); }
+vec3 diffuse(vec4 place, vec3 lamp, vec3 at, vec3 n) { return lamp * max(dot(n, normalize(place.xyz - at * place.w)), 0.0); }
 #endif
 
 void main()
@@ -56,12 +56,12 @@ void main()
     haze = hazeAt(world);
 #ifdef FAR
     vec3 v = normalize(world - eye);
-    float facing = 1.0 - max(-dot(normal, v), 0.0);
-    facing *= facing;
+    float grazing = 1.0 - max(-dot(normal, v), 0.0);
+    grazing *= grazing;
     ambient = kind() == 2.0 ? vec3(0.5 + 7.0 * lamps) : skyLight(normal) * occlusion() + pointLights(world, normal);
     if (kind() != 2.0) ambient *= _Lit;
     sun = kind() == 2.0 ? vec3(0.0) : sunColor * (_Lit * max(dot(normal, sunDir), 0.0));
-    shine = plainSky(reflect(v, normal)) * ((0.035 + 0.9 * facing * facing * facing) * gloss() * occlusion());
+    shine = plainSky(reflect(v, normal)) * ((0.035 + 0.9 * grazing * grazing * grazing) * gloss() * occlusion());
 #else
     at = world;
     n = normal;
@@ -71,7 +71,7 @@ void main()
     lamp0 = lampColor(_Override_LightColour.x) * _Override_LightIntensity.x;
     lamp1 = lampColor(_Override_LightColour.y) * _Override_LightIntensity.y;
     lamp2 = lampColor(_Override_LightColour.z) * _Override_LightIntensity.z;
-    lampLight += dull(_Override_LightPosition0, lamp0, world, normal) + dull(_Override_LightPosition1, lamp1, world, normal) + dull(_Override_LightPosition2, lamp2, world, normal);
+    lampLight += diffuse(_Override_LightPosition0, lamp0, world, normal) + diffuse(_Override_LightPosition1, lamp1, world, normal) + diffuse(_Override_LightPosition2, lamp2, world, normal);
 #endif
 #endif
     gl_Position = viewProjection * vec4(world, 1.0);
@@ -114,7 +114,7 @@ uniform sampler2D _RadianceTex;
 #endif
 
 // A lamp's spot on the surface. Costs half of pow, and looks the same where there is one.
-float spot(vec3 r, vec3 to, float power) { return exp2((dot(r, to) - 1.0) * power * 1.4427); }
+float specular(vec3 r, vec3 to, float power) { return exp2((dot(r, to) - 1.0) * power * 1.4427); }
 
 // Colour and smoothness.
 vec4 livery()
@@ -148,9 +148,9 @@ void main()
     vec3 r = reflect(v, normal);
     float smoothness = mix(surface.z, paint.a, painted);
     float metal = _Metallic * painted;
-    float facing = 1.0 - max(-dot(normal, v), 0.0);
-    float edge = facing * facing;
-    float f = 0.035 + (0.2 + 0.765 * smoothness) * edge * edge * facing;
+    float grazing = 1.0 - max(-dot(normal, v), 0.0);
+    float edge = grazing * grazing;
+    float f = 0.035 + (0.2 + 0.765 * smoothness) * edge * edge * grazing;
     // Between the corners of a triangle the kind is a hair off.
     bool isLamp = surface.y > 1.5 && surface.y < 2.5;
     if (surface.y > 0.5 && surface.y < 1.5) f = 0.35 + 0.6 * f;
@@ -158,19 +158,19 @@ void main()
     vec3 light = skyLight(normal) * surface.x + sunColor * (max(dot(normal, sunDir), 0.0) * lit);
     light = lampLight + (isLamp ? vec3(0.5 + 7.0 * lamps) : light * _Lit);
     // Where the surface turns round within a pixel, at the cockpit's rim, it mirrors a piece of the sky and not one bright spot.
-    vec3 right = dFdx(normal), up = dFdy(normal);
-    float turns = min(dot(right, right) + dot(up, up), 0.5);
-    float below = smoothstep(-0.25, 0.05, r.y);
-    vec3 around = mix(groundLight * 0.6, skyAt(r, max((1.0 - smoothness) * 7.0, 8.5 + 0.5 * log2(turns + 1e-6))), below);
-    float power = 1.0 / (exp2(-10.0 * smoothness - 1.0) + 0.5 * turns);
-    vec3 highlight = sunColor * (spot(r, sunDir, power) * power * 0.012 * lit * _Lit * (f + 0.05) * 4.0);
+    vec3 normalDx = dFdx(normal), normalDy = dFdy(normal);
+    float curvature = min(dot(normalDx, normalDx) + dot(normalDy, normalDy), 0.5);
+    float skyShare = smoothstep(-0.25, 0.05, r.y);
+    vec3 around = mix(groundLight * 0.6, skyAt(r, max((1.0 - smoothness) * 7.0, 8.5 + 0.5 * log2(curvature + 1e-6))), skyShare);
+    float power = 1.0 / (exp2(-10.0 * smoothness - 1.0) + 0.5 * curvature);
+    vec3 highlight = sunColor * (specular(r, sunDir, power) * power * 0.012 * lit * _Lit * (f + 0.05) * 4.0);
 #ifdef _OVERRIDE_LIGHTS
     // The evening that comes in by the gate lies on paint and glass, not on tyres and carbon.
     f *= smoothstep(0.1, 0.8, smoothness);
     highlight *= smoothness * smoothness;
-    vec3 shine = lamp0 * spot(r, normalize(_Override_LightPosition0.xyz - at * _Override_LightPosition0.w), power)
-        + lamp1 * spot(r, normalize(_Override_LightPosition1.xyz - at * _Override_LightPosition1.w), power)
-        + lamp2 * spot(r, normalize(_Override_LightPosition2.xyz - at * _Override_LightPosition2.w), power);
+    vec3 shine = lamp0 * specular(r, normalize(_Override_LightPosition0.xyz - at * _Override_LightPosition0.w), power)
+        + lamp1 * specular(r, normalize(_Override_LightPosition1.xyz - at * _Override_LightPosition1.w), power)
+        + lamp2 * specular(r, normalize(_Override_LightPosition2.xyz - at * _Override_LightPosition2.w), power);
     shine *= power * 0.012;
     highlight += shine * (f + 0.05) * 4.0;
     vec3 boxes = texture(_RadianceTex, vec2(atan(r.x, r.z) * 0.159155 + 0.5, 0.5 - 0.5 * r.y)).rgb;

@@ -36,14 +36,14 @@ void main()
 {
     vec4 near = texture(noiseMap, at.xz * 0.0833);
     vec4 wide = texture(noiseMap, at.xz * 0.0047);
-    float shade = 1.0;
+    float lightShare = 1.0;
     vec4 map = vec4(0.0, 0.0, 0.5, _Outside);
 #ifndef BARE
     vec2 place = (at.xz - _GroundArea.xy) / _GroundArea.z;
     vec2 edge = abs(place * 2.0 - 1.0);
     map = mix(texture(_GroundMap, place), map, smoothstep(0.96 - 0.4 * _Map, 1.0, max(edge.x, edge.y)));
     // On a map woods are one soft tone, not a thousand shadows.
-    shade = _Map > 0.0 ? mix(map.a, textureLod(_GroundMap, place, 5.0).a, _Map) : map.a;
+    lightShare = _Map > 0.0 ? mix(map.a, textureLod(_GroundMap, place, 5.0).a, _Map) : map.a;
 #endif
     float bright = clamp(map.b * 0.7 + (wide.r - 0.5) * 0.5 + (near.g - 0.5) * 0.5 + (near.b - 0.5) * 0.5 + (near.a - 0.5) * 0.9 + 0.12, 0.0, 1.0);
     vec3 albedo = mix(mix(_Dark, _Light, bright), cover.rgb * (0.8 + 0.4 * near.a), cover.a);
@@ -56,6 +56,6 @@ void main()
     albedo = mix(albedo, vec3(0.098, 0.102, 0.112) * (0.75 + 0.5 * near.a), smoothstep(-soft, soft, map.g - 0.5 + 0.5 * tufts));
 #endif
     vec3 sky = mix(groundLight, mix(horizon, zenith, 0.45), light.y * 0.5 + 0.5) * light.z;
-    vec3 c = albedo * (1.0 - 0.35 * wetness) * (sky * (0.55 + 0.45 * shade) + sunColor * (light.x * shadow(shadowAt) * shade));
+    vec3 c = albedo * (1.0 - 0.35 * wetness) * (sky * (0.55 + 0.45 * lightShare) + sunColor * (light.x * shadow(shadowAt) * lightShare));
     color = vec4(finish(c * haze.w + haze.rgb), 1.0);
 }

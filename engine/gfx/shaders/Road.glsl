@@ -48,9 +48,9 @@ void main()
     float water = clamp(wetness * 1.7 - 0.35 - rubber * 0.35, 0.0, 1.0);
     float puddle = smoothstep(0.62 - 0.4 * wetness, 0.72 - 0.25 * wetness, hollow) * water;
     vec3 v = normalize(at - eye);
-    float facing = 1.0 - abs(v.y);
-    facing *= facing;
-    float strength = (0.03 + 0.85 * facing * facing) * mix(0.35 * wetness, 1.0, puddle);
+    float grazing = 1.0 - abs(v.y);
+    grazing *= grazing;
+    float strength = (0.03 + 0.85 * grazing * grazing) * mix(0.35 * wetness, 1.0, puddle);
     vec2 ripple = (grain.ba - 0.5) * mix(0.055, 0.012, puddle);
     vec3 r = vec3(v.x + ripple.x, -v.y, v.z + ripple.y);
     vec3 around = skyAt(r, mix(4.0, 1.0, puddle));
@@ -63,8 +63,8 @@ void main()
     vec3 c = albedo * light;
     // Seen flat, stone shines: a little of the sky everywhere, and the sun's own road towards it.
     vec3 v = normalize(at - eye);
-    float flat1 = 1.0 - abs(v.y);
-    float sheen = flat1 * flat1;
+    float grazing = 1.0 - abs(v.y);
+    float sheen = grazing * grazing;
     sheen *= sheen * polish;
     float towards = max(dot(vec3(v.x, -v.y, v.z), sunDir), 0.0);
     towards *= towards;

@@ -42,8 +42,8 @@ void main()
 {
     float far = length(uv);
     vec3 v = normalize(at - eye);
-    float facing = 1.0 + v.y;
-    facing *= facing;
+    float grazing = 1.0 + v.y;
+    grazing *= grazing;
 
     vec4 things = textureLod(mirrorMap, gl_FragCoord.xy / screenSize, 0.0);
     things.rgb *= things.rgb * 3.0;
@@ -71,7 +71,7 @@ void main()
     float edge = max(abs(at.x) - 1.7, abs(at.z) - 3.5);
     float pixel = max(fwidth(edge), 0.004);
     c += (_Glow * 0.4 + 0.05) * (clamp((0.03 - abs(edge)) / pixel + 0.5, 0.0, 1.0) * min(0.06 / pixel, 1.0));
-    float shine = (0.09 + 0.62 * facing * facing) * (0.86 + 0.28 * grain.g);
+    float shine = (0.09 + 0.62 * grazing * grazing) * (0.86 + 0.28 * grain.g);
     color = vec4(finish((c * (1.0 - shine) + mix(room, things.rgb, things.a) * shine) * under), 1.0);
 #elif defined(OUTDOORS)
     vec4 grain = texture(noiseMap, at.xz * 0.0833);
@@ -80,7 +80,7 @@ void main()
     vec2 lines = clamp((0.025 - beside) / wide + 0.5, 0.0, 1.0) * min(vec2(0.05) / wide, vec2(1.0));
     vec3 stone = vec3(0.055, 0.085, 0.16) * (0.80 + 0.2 * grain.b + 0.2 * grain.a) * (1.0 - 0.45 * max(lines.x, lines.y));
     vec3 lit = mix(horizon, zenith, 0.45) + sunColor * (sunDir.y * softShadow(shadowAt));
-    float shine = (0.05 + 0.40 * facing * facing) * (0.75 + 0.5 * grain.g);
+    float shine = (0.05 + 0.40 * grazing * grazing) * (0.75 + 0.5 * grain.g);
     vec3 around = mix(skyAt(vec3(v.x, 0.12 - v.y, v.z), 4.0) * vec3(1.0, 0.82, 0.66), things.rgb, things.a);
     color = vec4(finish((stone * lit * (1.0 - shine) + around * shine) * haze.w + haze.rgb), 1.0);
 #else
@@ -93,7 +93,7 @@ void main()
     glint *= glint;
     glint *= glint;
     c += _SunLightColor.rgb * (0.10 * glint * glint);
-    float strength = 0.10 + 0.42 * facing * facing;
+    float strength = 0.10 + 0.42 * grazing * grazing;
     c = c * (1.0 - strength * things.a) + things.rgb * strength;
     float pixel = max(fwidth(far), 0.004);
     float ring = clamp((0.022 - abs(far - 4.6)) / pixel + 0.5, 0.0, 1.0) * min(0.044 / pixel, 1.0);

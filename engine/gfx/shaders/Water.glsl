@@ -21,12 +21,12 @@ void main()
 {
     vec2 waves = texture(noiseMap, at.xz * 0.021 + seconds * 0.006).gb + texture(noiseMap, at.zx * 0.013 - seconds * 0.004).gb - 1.0;
     vec3 v = normalize(at - eye);
-    float facing = 1.0 - abs(v.y);
-    facing *= facing;
+    float grazing = 1.0 - abs(v.y);
+    grazing *= grazing;
     vec3 r = vec3(v.x + waves.x * 0.12, -v.y + 0.02, v.z + waves.y * 0.12);
     vec3 inside = (_WaterVolumeMatrix * vec4(at, 1.0)).xyz;
     vec3 own = _Color.rgb * mix(1.0, 2.1, smoothstep(0.5, 0.12, length(inside.xz)));
-    vec3 c = mix(own * (mix(horizon, zenith, 0.45) + sunColor * sunDir.y), skyAt(r, 2.0), 0.04 + 0.8 * facing * facing);
+    vec3 c = mix(own * (mix(horizon, zenith, 0.45) + sunColor * sunDir.y), skyAt(r, 2.0), 0.04 + 0.8 * grazing * grazing);
     float glitter = max(dot(normalize(r), sunDir), 0.0);
     glitter *= glitter; glitter *= glitter; glitter *= glitter; glitter *= glitter; glitter *= glitter;
     c += sunColor * glitter * 0.6;
