@@ -1,3 +1,5 @@
+// Draws objects into the shadow map, where only their depth matters.
+// CUTOUT: the object has holes where the alpha of _MainTex is below 0.5.
 #include common
 #ifdef CUTOUT
 uniform sampler2D _MainTex;

@@ -1,9 +1,24 @@
-// Grass, gravel and hills. _GroundMap covers _GroundArea (x, z of its corner, size): red and green are the distances into
-// gravel and asphalt (±8 m), blue how light the grass is, alpha the shade of trees. Without it (BARE) all is grass.
-// _Dark and _Light are the ground's own colours; the less the vertex colour's alpha, the more of it covers them: rock, snow.
+// Draws the land round the track: grass or sand, gravel, asphalt beside the road, and hills.
+//
+// Vertex colour: rgb is what covers the ground, such as rock, snow or fields. Alpha is 1 where nothing covers it.
+//
+// Uniforms:
+//   _Dark, _Light  the darkest and the lightest colour of the grass, or of the sand or rock in its place
+//   _Gravel        the colour of gravel, or of lawns in a paved town
+//   _GroundMap     a texture that shows what is where:
+//                  red: how many metres inside an area of gravel a point is, from -8 m (0) to 8 m (1)
+//                  green: the same for asphalt
+//                  blue: how light the grass is
+//                  alpha: how much light reaches the ground; less under trees and, at night, away from the track
+//   _GroundArea    the area that this texture covers, in metres: the x and z of its corner, and its size
+//   _Outside       how much light reaches the ground outside this area, from 0 to 1
+//
+// BARE: there is no _GroundMap, so that there is neither gravel nor asphalt.
 #include common
 
 #vertex
+// light: how directly the sun shines on the ground, the y of the normal, and the share of ambient light
+// cover: the colour that covers the ground, and how much it covers
 out vec3 at, shadowAt;
 out vec4 haze;
 out vec3 light;
@@ -29,26 +44,29 @@ out vec4 color;
 uniform vec3 _Dark = vec3(0.052, 0.098, 0.020), _Light = vec3(0.142, 0.185, 0.044), _Gravel = vec3(0.50, 0.42, 0.30);
 uniform sampler2D _GroundMap;
 uniform vec3 _GroundArea;
-// How much light falls beyond that.
 uniform float _Outside = 1.0;
 
 void main()
 {
+    // Noise for small spots, 5 to 50 cm wide, and for areas about 30 m wide.
     vec4 near = texture(noiseMap, at.xz * 0.0833);
     vec4 wide = texture(noiseMap, at.xz * 0.0047);
+    // How much light reaches the ground, from 0 to 1.
     float lightShare = 1.0;
     vec4 map = vec4(0.0, 0.0, 0.5, _Outside);
 #ifndef BARE
+    // Near the edge of the texture, blend its values into those outside, so that no edge is visible.
     vec2 place = (at.xz - _GroundArea.xy) / _GroundArea.z;
     vec2 edge = abs(place * 2.0 - 1.0);
     map = mix(texture(_GroundMap, place), map, smoothstep(0.96 - 0.4 * _Map, 1.0, max(edge.x, edge.y)));
-    // On a map woods are one soft tone, not a thousand shadows.
+    // In the map view, use an average of the light, so that woods have an even tone instead of many small shadows.
     lightShare = _Map > 0.0 ? mix(map.a, textureLod(_GroundMap, place, 5.0).a, _Map) : map.a;
 #endif
     float bright = clamp(map.b * 0.7 + (wide.r - 0.5) * 0.5 + (near.g - 0.5) * 0.5 + (near.b - 0.5) * 0.5 + (near.a - 0.5) * 0.9 + 0.12, 0.0, 1.0);
     vec3 albedo = mix(mix(_Dark, _Light, bright), cover.rgb * (0.8 + 0.4 * near.a), cover.a);
 #ifndef BARE
-    // Tufts hang over the edges; they also hide the steps of so coarse a picture.
+    // Make the edges of gravel and asphalt irregular, as if tufts of grass hung over them.
+    // This also hides the steps that the large texels of _GroundMap would cause.
     float soft = max(fwidth(at.x) + fwidth(at.z), 0.15) / 16.0;
     float tufts = (near.a + near.b - 1.0) * 0.010;
     vec3 gravel = _Gravel * (0.74 + 0.3 * near.a + 0.22 * near.b);

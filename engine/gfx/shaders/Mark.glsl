@@ -1,10 +1,20 @@
-// Painted marks and soft patches that lie on something. uv: metres from the middle of the mark; the surface values are its
-// half width and half length. Edges are as wide as a pixel, and what is thinner than one fades. SOFT: fades over 1.1 m.
-// DRAWN: keeps its own colour in every light, like a line on a map.
+// Draws rectangles that lie on a surface, such as white lines on the road. Their edges are anti-aliased here, and
+// lines that are thinner than a pixel become more transparent instead of breaking up into dots.
+//
+// uv: the position in metres from the middle of the rectangle, to the right and ahead.
+// vertexSurface: half the width and half the length of the rectangle, in metres.
+//
+// Uniforms:
+//   _Color  multiplied with the vertex colour; alpha is the opacity
+//
+// Keywords:
+//   SOFT   The rectangle fades out over its outer 1.1 m, like the dark patch under a car.
+//   DRAWN  Light, shadows and haze don't change the colour: for a line on the map, or a line of light.
 #include common
 uniform vec4 _Color;
 
 #vertex
+// ink: colour and opacity; shape: uv, half the width and half the length
 out vec4 ink;
 out vec4 haze;
 out vec4 shape;
@@ -34,6 +44,7 @@ void main()
     float a = 1.0 - min(dot(beyond, beyond), 1.0);
     a *= a;
 #else
+    // The size of a pixel on the surface, in metres.
     vec2 pixel = max(fwidth(shape.xy), vec2(1e-4));
     vec2 inside = clamp((shape.zw - abs(shape.xy)) / pixel + 0.5, 0.0, 1.0) * min(shape.zw * 2.0 / pixel, vec2(1.0));
     float a = inside.x * inside.y;

@@ -1,4 +1,10 @@
-// What a polished floor mirrors: soft, and a little longer than wide, as on ground stone. Worked out once in this small picture, and not for every pixel of the floor.
+// Blurs the reflection texture for polished floors, more along the height of the picture than along its width. This
+// is done once, in a small texture, because blurring for each pixel of the floor would take much longer.
+//
+// The result has premultiplied alpha: its light is already multiplied with the share of the pixel that objects cover.
+//
+// Uniforms:
+//   picture  the reflection texture; like the result, it stores the square root of the light
 uniform sampler2D picture;
 
 #vertex
@@ -15,6 +21,8 @@ void main()
     for (int i = 0; i < 4; i++)
     {
         vec4 one = textureLod(picture, uv + vec2(0.0012 * float((i & 1) * 2 - 1), 0.0046 * (float(i) - 1.5)), 0.0);
+        // At the edge of an object, texture filtering has mixed the stored square root with the empty background.
+        // Squaring it multiplies the light with alpha twice, so divide by alpha once.
         sum += vec4(one.rgb * one.rgb / max(one.a, 0.02), one.a);
     }
     color = vec4(sqrt(sum.rgb * 0.25), sum.a * 0.25);

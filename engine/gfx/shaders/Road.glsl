@@ -1,8 +1,15 @@
-// Asphalt. uv.x: metres from the racing line, uv.y: metres along it. Vertex colour: the dry road (or kerb, or line);
-// its alpha: how much rubber lies there. FLAT_COLOR: no rubber and no grain, for kerbs and painted ground.
+// Draws the road, the pit lane and the kerbs, dry or wet.
+//
+// uv: the distance in metres from the racing line, to the right, and along the track.
+// Vertex colour: rgb is the colour of the dry surface, alpha how much rubber lies on it.
+//
+// Keywords:
+//   FLAT_COLOR  The surface has neither rubber nor grain, like a painted kerb.
+//   WET         The surface is wet: it is darker, has puddles, and reflects the sky and objects.
 #include common
 
 #vertex
+// base: the colour of the dry surface; line: uv, and how much rubber lies on the road
 out vec3 at, base, shadowAt;
 out vec4 haze;
 out vec3 line;
@@ -32,28 +39,33 @@ void main()
     float rubber = 0.0;
     float polish = 0.0;
 #ifndef FLAT_COLOR
-    // Tyres draw everything on a road lengthways: strands of rubber, dust and polished stone, a hand wide and some cars long.
+    // Tyres leave long, narrow streaks of rubber and dust, so stretch the noise along the track.
     vec4 strands = texture(noiseMap, vec2(line.x * 0.105, line.y * 0.0024));
+    // Most rubber lies where the wheels of most cars roll: 0.78 m to the left and right of the racing line.
     float e = abs(line.x);
     float beside = e - 0.78;
     rubber = (0.80 * exp2(-2.4 * beside * beside) * (0.50 + 0.85 * strands.b) + 0.62 * exp2(-0.16 * e * e) * (0.45 + 0.9 * strands.g)) * line.z;
     albedo *= (1.0 - 0.62 * min(rubber, 1.15)) * (0.72 + 0.19 * strands.b + 0.14 * strands.a + 0.13 * strands.g);
+    // How much the dry road shines: more where tyres have polished it.
     polish = 0.55 + 0.45 * rubber;
 #endif
     float sunlit = softShadow(shadowAt);
     vec3 light = mix(horizon, zenith, 0.45) + sunColor * (sunDir.y * sunlit);
 #ifdef WET
-    // Water gathers in the hollows and is thrown off the racing line.
+    // Puddles form in hollows, but fewer on the racing line, because tyres throw the water aside.
     float hollow = texture(noiseMap, at.xz * 0.009).r;
     float water = clamp(wetness * 1.7 - 0.35 - rubber * 0.35, 0.0, 1.0);
     float puddle = smoothstep(0.62 - 0.4 * wetness, 0.72 - 0.25 * wetness, hollow) * water;
     vec3 v = normalize(at - eye);
     float grazing = 1.0 - abs(v.y);
     grazing *= grazing;
+    // The share of light that the surface reflects: most in puddles, and more at a grazing angle (Fresnel effect).
     float strength = (0.03 + 0.85 * grazing * grazing) * mix(0.35 * wetness, 1.0, puddle);
+    // The reflection is distorted by the grain of the road, but less in the smooth water of a puddle.
     vec2 ripple = (grain.ba - 0.5) * mix(0.055, 0.012, puddle);
     vec3 r = vec3(v.x + ripple.x, -v.y, v.z + ripple.y);
     vec3 around = skyAt(r, mix(4.0, 1.0, puddle));
+    // Reflect the objects of the reflection texture, and the sky wherever it has no object.
     vec2 here = gl_FragCoord.xy / screenSize + ripple * vec2(0.5, 1.6);
     vec4 things = textureLod(mirrorMap, here, 0.0);
     around = mix(around, things.rgb * things.rgb * 3.0, things.a);
@@ -61,7 +73,7 @@ void main()
     vec3 c = albedo * light * (1.0 - strength) + around * strength;
 #else
     vec3 c = albedo * light;
-    // Seen flat, stone shines: a little of the sky everywhere, and the sun's own road towards it.
+    // At a grazing angle, even dry asphalt shines: it reflects a little of the sky, and more light towards the sun.
     vec3 v = normalize(at - eye);
     float grazing = 1.0 - abs(v.y);
     float sheen = grazing * grazing;

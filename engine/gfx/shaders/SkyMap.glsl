@@ -1,9 +1,22 @@
-// The whole upper half of the sky in one picture: direction d lies at d.xz / (1 + d.y).
+// Draws the sky map: the light from all directions above the horizon, in one square texture. Sky.glsl
+// shows this texture as the background, and other shaders use it as an environment map for reflections.
+//
+// The direction d is at d.xz / (1 + d.y), so that straight up is in the middle and the horizon is a circle round it.
+// The texture stores the square root of (light / skyScale).
+//
+// Uniforms:
+//   cloudLit, cloudDark  the light of clouds on their sunny and on their shaded side
+//   clouds               how much of the sky is covered: 0 is clear, 1 or more is overcast
+//   way                  how far the clouds have moved
+//   drift                where in the noise texture the clouds begin
+//
+// STUDIO: draws the lamps of the photo studio instead of the sky.
 #include common
 uniform vec3 cloudLit, cloudDark;
 uniform float clouds, drift, way;
 
 #vertex
+// The position in the texture, from -1 to 1.
 out vec2 spot;
 void main() { spot = vertexAt.xy; gl_Position = vec4(vertexAt.xy, 0.0, 1.0); }
 
@@ -11,6 +24,7 @@ void main() { spot = vertexAt.xy; gl_Position = vec4(vertexAt.xy, 0.0, 1.0); }
 in vec2 spot;
 out vec4 color;
 
+// How dense the clouds are at a point of their layer: noise of six sizes, from large clouds to fine details.
 float layers(vec2 p)
 {
     vec4 a = texture(noiseMap, p);
@@ -20,11 +34,13 @@ float layers(vec2 p)
 
 void main()
 {
+    // The direction of this pixel. The circle of the horizon is a little smaller
+    // than the texture, so that reading near the horizon never leaves the texture.
     vec2 q = spot / 0.99;
     float s = min(dot(q, q), 1.0);
     vec3 d = vec3(q * 2.0, 1.0 - s).xzy / (1.0 + s);
 #ifdef STUDIO
-    // Three long lamps draw the highlights on the paint.
+    // Three long lamps, which are reflected in the car's paint.
     vec3 c = mix(horizon, zenith, d.y) * 0.35;
     float along = smoothstep(0.92, 0.75, abs(d.z));
     c += vec3(8.5) * smoothstep(0.10, 0.05, abs(d.x - 0.12)) * along * step(0.35, d.y);
@@ -33,14 +49,18 @@ void main()
 #else
     vec3 c = mix(horizon, zenith, 1.0 - exp(-4.2 * d.y));
     float towards = max(dot(d, sunDir), 0.0);
-    // Floodlights shine on the road, not on the air above them.
+    // At night, floodlights take the place of the sun. They light the road, but not the air.
+    // So the darker the sky is, the weaker is the glow round the sun.
     float bright = min(dot(sunColor, vec3(0.3333)), 8.0 * zenith.g);
     c += sunColor * (0.05 * pow(towards, 6.0) + 0.10 * pow(towards, 48.0) + 0.5 * pow(towards, 600.0)) * min(1.0, bright) * (1.1 - min(clouds, 1.0));
 
+    // The point on the layer of clouds in this direction. Noise distorts it, so that the clouds look less regular.
     vec2 p = d.xz / (d.y + 0.09) + vec2(way, 0.4 * way);
     vec2 bend = texture(noiseMap, p * 0.019 + drift).rg - 0.5;
     p = p * vec2(0.036, 0.052) + bend * 0.07 + drift;
     float body = layers(p);
+    // Compare the density with that a little closer to the sun. If the clouds
+    // are denser there, they cast a shadow on this point, otherwise it is bright.
     float sunny = layers(p + normalize(sunDir.xz + 1e-4) * 0.011);
     float edge = 0.59 - 0.215 * clouds * clouds * clouds;
     float cover = smoothstep(edge, edge + 0.13, body) * min(1.0, 0.72 + 0.5 * clouds);

@@ -1,4 +1,9 @@
-// A flat lake or sea that mirrors the sky. _Color is the water itself; towards the middle of the volume it gets shallow.
+// Draws the sea: a flat surface that reflects the sky. Waves only distort the reflection.
+//
+// Uniforms:
+//   _Color              the colour of deep water
+//   _WaterVolumeMatrix  converts a world position into one in the volume of shallow water, which reaches from
+//                       -0.5 to 0.5 along each axis. Towards the middle of the volume, the water becomes lighter.
 #include common
 uniform vec4 _Color;
 uniform mat4 _WaterVolumeMatrix;
@@ -27,9 +32,10 @@ void main()
     vec3 inside = (_WaterVolumeMatrix * vec4(at, 1.0)).xyz;
     vec3 own = _Color.rgb * mix(1.0, 2.1, smoothstep(0.5, 0.12, length(inside.xz)));
     vec3 c = mix(own * (mix(horizon, zenith, 0.45) + sunColor * sunDir.y), skyAt(r, 2.0), 0.04 + 0.8 * grazing * grazing);
+    // Sunlight on the waves: a specular highlight with the exponent 32.
     float glitter = max(dot(normalize(r), sunDir), 0.0);
     glitter *= glitter; glitter *= glitter; glitter *= glitter; glitter *= glitter; glitter *= glitter;
     c += sunColor * glitter * 0.6;
-    // On a map it is the darkest tone.
+    // In the map view, make the water black, so that it gets the darkest tone.
     color = vec4(finish((c * haze.w + haze.rgb) * (1.0 - _Map)), 1.0);
 }

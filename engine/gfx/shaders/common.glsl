@@ -1,21 +1,50 @@
-// Values of the whole picture. Colours are linear; stored ones are square roots.
+// What most shaders share: ambient light, point lights, shadows, haze, the sky map and tone mapping.
+// Shader.cs copies this file into each shader that includes it.
+//
+// Colours are linear light. Vertex colours and textures store the square root of each channel, so shaders square them.
+// Positions are in metres, directions are unit vectors, and y points up.
+//
+// The renderer sets these values for each picture:
+//   eye                           the camera's position
+//   sunDir, sunColor              the direction towards the sun, and the sun's light
+//   zenith, horizon, groundLight  ambient light from straight above, from the horizon and from below
+//   hazeColor, hazeSun            the colour of distant haze: away from the sun, and towards the sun
+//   hazeDensity                   the share of light that haze takes away per metre
+//   exposure                      the factor by which light is multiplied before tone mapping
+//   lamps                         how bright headlights, floodlights and lit windows are, from 0 to 1
+//   wetness                       how wet the road is, from 0 to 1
+//   seconds                       the time, for movements; starts again at 0 after an hour
+//   skyScale                      the light that the value 1 in the sky map stands for
+//   screenSize                    the size of the picture in pixels
+//
+// The renderer adds these keywords to those of the material:
+//   SHADOWED          The object lies within the area of the shadow map.
+//   POINT_LIGHTS      The scene has point lights, not only the sun.
+//   MIRROR            The reflection texture is being drawn, not the picture itself.
+//   MAPPED            The track is shown like a map.
+//   INSTANCED         Many copies of a mesh are drawn in one call.
+//   VERTEX, FRAGMENT  This part of the shader is being compiled.
 uniform mat4 viewProjection;
 uniform vec3 eye, sunDir, sunColor, zenith, horizon, groundLight, hazeColor, hazeSun;
 uniform float hazeDensity, exposure, lamps, wetness, seconds, skyScale;
 uniform vec2 screenSize;
 
+// Tone mapping: converts linear light into a colour of the picture, as Atmosphere.ApplyToneMapping does.
 vec3 tone(vec3 c)
 {
     c *= exposure;
     return sqrt(c * (2.51 * c + 0.03) / (c * (2.43 * c + 0.59) + 0.14));
 }
 
-// From high above, 0 to 1, the land turns into a map of itself: calm tones from water to sand, a little warmer where the sun goes down.
+// How much the picture looks like a map, from 0 (not at all) to 1. The view of the whole track is drawn like a map.
 #ifdef MAPPED
 uniform float _Map;
 #else
 #define _Map 0.0
 #endif
+
+// Replaces a colour of the picture by a tone of the map: dark blue for a dark colour, a lighter tone for a
+// brighter one. The tones become warmer towards the right of the picture.
 vec3 mapped(vec3 c)
 {
 #if defined(FRAGMENT) && defined(MAPPED)
@@ -28,7 +57,8 @@ vec3 mapped(vec3 c)
 #endif
 }
 
-// A lamp's colour that travels in one number, 129 steps a channel.
+// Unpacks a lamp's colour from a single number, in which CVNLightmanager.EncodedColour has packed it.
+// Each channel is a whole number from 0 to 128.
 vec3 lampColor(float number)
 {
     float blue = floor(number / 16641.0);
@@ -36,7 +66,8 @@ vec3 lampColor(float number)
     return vec3(number - blue * 16641.0 - green * 129.0, green, blue) / 128.0;
 }
 
-// Mirror pictures keep the light itself: the road that reads them does the rest.
+// Converts the light of a pixel into the colour to write. The reflection texture (MIRROR) gets the light without tone
+// mapping, because that is applied later to the floor that shows the reflection. It can store light from 0 to 3.
 vec3 finish(vec3 c)
 {
 #ifdef MIRROR
@@ -46,13 +77,17 @@ vec3 finish(vec3 c)
 #endif
 }
 
+// The ambient light on a surface with the normal n.
 vec3 skyLight(vec3 n) { return mix(groundLight, mix(horizon, zenith, 0.45), n.y * 0.5 + 0.5); }
 
-// Two colours stand for the sky where a texture would cost too much.
+// The light of the sky or the ground from direction d, without clouds. Faster than skyAt, because it reads no texture.
 vec3 plainSky(vec3 d) { return mix(groundLight, mix(horizon, zenith, clamp(d.y, 0.0, 1.0)), smoothstep(-0.15, 0.1, d.y)); }
 
 #ifdef POINT_LIGHTS
+// The scene's point lights. lightPlaces: the position, and 1 / range^2 as the fourth value. Unused lights are black.
 uniform vec4 lightPlaces[3], lightColors[3];
+
+// The diffuse light of the point lights on a surface at a position, with the normal n.
 vec3 pointLights(vec3 at, vec3 n)
 {
     vec3 sum = vec3(0.0);
@@ -70,12 +105,16 @@ vec3 pointLights(vec3 at, vec3 n) { return vec3(0.0); }
 #endif
 
 #ifdef VERTEX
+// A vertex of the mesh (see Vertex in Mesh.cs). vertexAt is its position in the object's own coordinates.
+// What vertexUv and the alpha of vertexColor mean depends on the shader.
 layout(location = 0) in vec3 vertexAt;
 layout(location = 1) in vec2 vertexUv;
 layout(location = 2) in vec3 vertexNormal;
 layout(location = 3) in vec4 vertexColor;
 layout(location = 5) in vec2 vertexSurface;
 
+// placeX, placeY and placeZ are the rows of the matrix that converts the object's coordinates into world coordinates.
+// tint is multiplied with the object's colour. With INSTANCED, each copy of a mesh has its own values.
 #ifdef INSTANCED
 layout(location = 8) in vec4 placeX;
 layout(location = 9) in vec4 placeY;
@@ -89,13 +128,21 @@ uniform vec4 place[3];
 const vec4 tint = vec4(1.0);
 #endif
 
+// The vertex's position and normal in the world.
 vec3 worldAt() { vec4 p = vec4(vertexAt, 1.0); return vec3(dot(placeX, p), dot(placeY, p), dot(placeZ, p)); }
 vec3 worldNormal() { return normalize(vec3(dot(placeX.xyz, vertexNormal), dot(placeY.xyz, vertexNormal), dot(placeZ.xyz, vertexNormal))); }
+
+// How much ambient light reaches the vertex, from 0 (a dark corner) to 1.
 float occlusion() { return vertexSurface.x; }
+
+// The SurfaceKind: 0 plain, 1 metal, 2 lamp, 3 glass, 4 sign.
 float kind() { return floor(vertexSurface.y + 0.001); }
+
+// How smooth the surface is, from 0 (matt) to 0.99 (glossy).
 float gloss() { return fract(vertexSurface.y); }
 
-// Colour already weighted; the last value is what is left of the thing behind it.
+// The haze between the camera and a position. rgb is the light that the haze adds, w the share of the object's
+// light that gets through the haze. To apply both: c * haze.w + haze.rgb.
 vec4 hazeAt(vec3 at)
 {
     vec3 way = at - eye;
@@ -108,9 +155,15 @@ vec4 hazeAt(vec3 at)
 #endif
 
 #ifdef SHADOWED
+// shadowMatrix converts a world position into one in the shadow map: x and y are texture coordinates, z is the depth.
+// shadowInfo.x: how far a position is moved away from its surface before that, in metres
+// shadowInfo.y: how far the two samples of a soft shadow are from that position, in texture coordinates
+// shadowInfo.z: how dark shadows are, from 0 to 1
 uniform mat4 shadowMatrix;
-uniform vec4 shadowInfo;    // offset along the normal, size of a texel, darkness
+uniform vec4 shadowInfo;
 #ifdef VERTEX
+// The position in the shadow map for a point on a surface with the normal n. The point is moved away from the
+// surface, further where sunlight grazes it. Otherwise the surface would cast shadows on itself.
 vec3 shadowPlace(vec3 at, vec3 n)
 {
     float grazing = 1.0 - abs(dot(n, sunDir));
@@ -119,12 +172,18 @@ vec3 shadowPlace(vec3 at, vec3 n)
 #endif
 #ifdef FRAGMENT
 uniform sampler2DShadow shadowMap;
+
+// How dark a shadow is at a position in the shadow map. Shadows fade out towards the edge of the map.
 float shadowFade(vec3 at)
 {
     vec2 edge = abs(at.xy * 2.0 - 1.0);
     return clamp((1.0 - max(edge.x, edge.y)) * 7.0, 0.0, 1.0) * shadowInfo.z;
 }
+
+// The share of sunlight that reaches a position in the shadow map, from 0 to 1.
 float shadow(vec3 at) { return 1.0 - (1.0 - texture(shadowMap, at)) * shadowFade(at); }
+
+// Like shadow, but with softer edges, from two samples. For roads and floors.
 float softShadow(vec3 at)
 {
     vec3 aside = vec3(shadowInfo.y * vec2(0.9, 0.5), 0.0);
@@ -139,7 +198,14 @@ float softShadow(vec3 at) { return 1.0; }
 #endif
 
 #ifdef FRAGMENT
+// skyMap: the light of the sky in all directions above the horizon, drawn by SkyMap.glsl
+// noiseMap: random values that change smoothly, from coarse (red) to fine (alpha); can be tiled
+// mirrorMap: the reflection texture, with the objects that the floor reflects. It stores the square root of a third of
+// their light. Alpha is 0 where there is no object.
 uniform sampler2D skyMap, noiseMap, mirrorMap;
+
+// The light of the sky from direction d, for reflections. Below the horizon, the sky is repeated as a mirror image.
+// blur is the mipmap level of the sky map: 0 is sharp, and each further level is twice as blurred.
 vec3 skyAt(vec3 d, float blur)
 {
     d.y = abs(d.y) + 0.02;
