@@ -37,7 +37,7 @@ void main()
     float up = abs(d.y) / max(length(d.xz), 0.05);
     float turn = atan(d.x, d.z) * 6.6845;
     float beside = abs(fract(turn) - 0.5);
-    float bar = smoothstep(0.017, 0.007, beside) + 0.10 * exp(-beside * 14.0);
+    float bar = 1.0 - smoothstep(0.007, 0.017, beside) + 0.10 * exp(-beside * 14.0);
     float wall = d.y > 0.0 ? 1.0 : 0.42 * exp(-up * 7.0);
     vec3 c = (_Glow * 0.15 + vec3(0.030, 0.033, 0.046)) * (0.35 + 0.65 * exp(-beside * 5.0)) * smoothstep(-0.06, 0.16, up);
     c += (_Glow * 0.25 + vec3(0.30, 0.33, 0.40)) * bar * smoothstep(0.015, 0.05, up) * exp(-up * 0.9);
@@ -55,7 +55,7 @@ void main()
 #ifdef STARS
     // The stars don't move with the clouds. They are only drawn where the sky is dark, so that clouds hide them.
     vec2 stars = textureLod(noiseMap, d.xz / (max(d.y, 0.0) + 0.35) * 1.9, 0.0).ba;
-    c += vec3(0.75, 0.85, 1.0) * (smoothstep(0.80, 0.94, stars.y) * smoothstep(0.5, 0.8, stars.x) * smoothstep(0.03, 0.3, d.y) * smoothstep(0.035, 0.012, c.g));
+    c += vec3(0.75, 0.85, 1.0) * (smoothstep(0.80, 0.94, stars.y) * smoothstep(0.5, 0.8, stars.x) * smoothstep(0.03, 0.3, d.y) * (1.0 - smoothstep(0.012, 0.035, c.g)));
 #endif
     float towards = max(dot(d, sunDir), 0.0);
     c += sunColor * 6.0 * smoothstep(sunSize - 0.00006, sunSize + 0.00006, towards);

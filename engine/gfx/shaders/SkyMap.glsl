@@ -42,10 +42,10 @@ void main()
 #ifdef STUDIO
     // Three long lamps, which are reflected in the car's paint.
     vec3 c = mix(horizon, zenith, d.y) * 0.35;
-    float along = smoothstep(0.92, 0.75, abs(d.z));
-    c += vec3(8.5) * smoothstep(0.10, 0.05, abs(d.x - 0.12)) * along * step(0.35, d.y);
-    c += vec3(5.0) * smoothstep(0.07, 0.03, abs(d.x - 0.68)) * along;
-    c += vec3(2.6, 2.8, 3.2) * smoothstep(0.09, 0.04, abs(d.x + 0.62)) * along;
+    float along = 1.0 - smoothstep(0.75, 0.92, abs(d.z));
+    c += vec3(8.5) * (1.0 - smoothstep(0.05, 0.10, abs(d.x - 0.12))) * along * step(0.35, d.y);
+    c += vec3(5.0) * (1.0 - smoothstep(0.03, 0.07, abs(d.x - 0.68))) * along;
+    c += vec3(2.6, 2.8, 3.2) * (1.0 - smoothstep(0.04, 0.09, abs(d.x + 0.62))) * along;
 #else
     vec3 c = mix(horizon, zenith, 1.0 - exp(-4.2 * d.y));
     float towards = max(dot(d, sunDir), 0.0);

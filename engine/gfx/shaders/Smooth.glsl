@@ -29,7 +29,7 @@ void main()
     vec4 a = textureGather(picture, uv - 0.5 * pixel, 1);
     vec4 b = textureGather(picture, uv + 0.5 * pixel, 1);
 #else
-    ivec2 p = ivec2(gl_FragCoord.xy);
+    ivec2 p = ivec2(uv / pixel);
     // Without textureGather, read the neighbours one by one, and estimate the one above right.
     vec4 a = vec4(texelFetch(picture, p + ivec2(-1, 0), 0).g, texelFetch(picture, p, 0).g,
         texelFetch(picture, p + ivec2(0, -1), 0).g, texelFetch(picture, p + ivec2(-1, -1), 0).g);

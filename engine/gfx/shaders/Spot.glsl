@@ -47,6 +47,6 @@ void main()
     color = vec4(ink.rgb * (ink.a * soft * soft * soft), 0.0);
 #else
     // Fade the particle out near the ground, otherwise the ground would cut it off with a hard edge.
-    color = vec4(mapped(ink.rgb), ink.a * soft * soft * clamp(corner.z * 1.6, 0.0, 1.0));
+    color = vec4(ink.rgb, ink.a * soft * soft * clamp(corner.z * 1.6, 0.0, 1.0));
 #endif
 }

@@ -74,10 +74,10 @@ void main()
     // in widths of the blurred lamp; and whether this part of the ceiling has lamps.
     vec2 above = uv + look * (4.5 / r.y);
     float beside = (abs(fract(above.x / 3.6) - 0.5) * 3.6) / (0.16 + 0.012 * 4.5 / r.y);
-    vec2 inside = smoothstep(vec2(7.0, 9.4), vec2(5.6, 7.6), abs(above + vec2(0.0, 1.0)));
+    vec2 inside = 1.0 - smoothstep(vec2(5.6, 7.6), vec2(7.0, 9.4), abs(above + vec2(0.0, 1.0)));
     vec3 room = vec3(0.016, 0.018, 0.030) + vec3(0.80, 0.92, 1.15) * (exp(-beside * beside) * inside.x * inside.y);
     // Through the gate, the evening sky is reflected; round it, the line of light.
-    room = mix(room, skyAt(r + vec3(0.0, 0.05, 0.0), 3.0) * vec3(1.0, 0.82, 0.66), smoothstep(0.25, -0.25, beyond)) + vec3(0.70, 0.80, 1.0) * exp(-beyond * beyond * 34.0);
+    room = mix(room, skyAt(r + vec3(0.0, 0.05, 0.0), 3.0) * vec3(1.0, 0.82, 0.66), 1.0 - smoothstep(-0.25, 0.25, beyond)) + vec3(0.70, 0.80, 1.0) * exp(-beyond * beyond * 34.0);
 
     // The floor is lit by the cold lamps at the ceiling and by the evening sun
     // from the gate. It is dark under the car, which stands at the origin, along the z axis.
@@ -93,7 +93,7 @@ void main()
     float pixel = max(fwidth(edge), 0.004);
     c += (_Glow * 0.4 + 0.05) * (clamp((0.03 - abs(edge)) / pixel + 0.5, 0.0, 1.0) * min(0.06 / pixel, 1.0));
     float shine = (0.09 + 0.62 * grazing * grazing) * (0.86 + 0.28 * grain.g);
-    color = vec4(finish((c * (1.0 - shine) + mix(room, things.rgb, things.a) * shine) * under), 1.0);
+    color = vec4(finish((c * (1.0 - shine) + (room * (1.0 - things.a) + things.rgb) * shine) * under), 1.0);
 #elif defined(OUTDOORS)
     vec4 grain = texture(noiseMap, at.xz * 0.0833);
     // The size of a pixel on the floor, in metres.
@@ -104,10 +104,10 @@ void main()
     vec3 stone = vec3(0.055, 0.085, 0.16) * (0.80 + 0.2 * grain.b + 0.2 * grain.a) * (1.0 - 0.45 * max(lines.x, lines.y));
     vec3 lit = mix(horizon, zenith, 0.45) + sunColor * (sunDir.y * softShadow(shadowAt));
     float shine = (0.05 + 0.40 * grazing * grazing) * (0.75 + 0.5 * grain.g);
-    vec3 around = mix(skyAt(vec3(v.x, 0.12 - v.y, v.z), 4.0) * vec3(1.0, 0.82, 0.66), things.rgb, things.a);
+    vec3 around = skyAt(vec3(v.x, 0.12 - v.y, v.z), 4.0) * vec3(1.0, 0.82, 0.66) * (1.0 - things.a) + things.rgb;
     color = vec4(finish((stone * lit * (1.0 - shine) + around * shine) * haze.w + haze.rgb), 1.0);
 #else
-    float light = smoothstep(9.0, 0.5, far);
+    float light = 1.0 - smoothstep(0.5, 9.0, far);
     vec3 c = vec3(0.085, 0.090, 0.108) * (0.35 + 1.1 * light) * (0.55 + 0.45 * softShadow(shadowAt));
     vec3 pools = pool(_LightPosition0, lamp0) + pool(_LightPosition1, lamp1) + pool(_LightPosition2, lamp2);
     c += pools * 0.05 * light;
@@ -123,6 +123,6 @@ void main()
     // Add a ring of light round the car.
     float ring = clamp((0.022 - abs(far - 4.6)) / pixel + 0.5, 0.0, 1.0) * min(0.044 / pixel, 1.0);
     c += (_Glow * 0.8 + 0.12) * (ring * 0.75 + 0.05 * exp(-abs(far - 4.6) * 7.0));
-    color = vec4(finish(c), smoothstep(13.0, 5.5, far));
+    color = vec4(finish(c), 1.0 - smoothstep(5.5, 13.0, far));
 #endif
 }

@@ -30,7 +30,7 @@ void main()
     grazing *= grazing;
     vec3 r = vec3(v.x + waves.x * 0.12, -v.y + 0.02, v.z + waves.y * 0.12);
     vec3 inside = (_WaterVolumeMatrix * vec4(at, 1.0)).xyz;
-    vec3 own = _Color.rgb * mix(1.0, 2.1, smoothstep(0.5, 0.12, length(inside.xz)));
+    vec3 own = _Color.rgb * mix(1.0, 2.1, 1.0 - smoothstep(0.12, 0.5, length(inside.xz)));
     vec3 c = mix(own * (mix(horizon, zenith, 0.45) + sunColor * sunDir.y), skyAt(r, 2.0), 0.04 + 0.8 * grazing * grazing);
     // Sunlight on the waves: a specular highlight with the exponent 32.
     float glitter = max(dot(normalize(r), sunDir), 0.0);
