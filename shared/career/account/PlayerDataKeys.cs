@@ -1,6 +1,10 @@
 namespace Career;
 
-/// <summary>The name under which a part of a player's data is stored, and the type that its JSON is read as.</summary>
+/// <summary>
+/// The name under which a part of a player's data is stored, and the type that its JSON is read as.
+/// If you change the type or its fields, they must still read what earlier versions have stored.
+/// Otherwise the career counts as damaged at the next login: it is restored from a backup or starts over.
+/// </summary>
 public abstract record PlayerDataKey(string Name, Type Type);
 
 /// <inheritdoc/>
