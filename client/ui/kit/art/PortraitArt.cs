@@ -57,6 +57,7 @@ public static class PortraitArt
         var parts = new Dictionary<string, SKPath>();
         foreach (var line in File.ReadLines(ContentFolder.Path("ui", "portraits.txt")))
         {
+            if (line.Length == 0 || line[0] == '#') continue;
             var start = line.IndexOf('M', line.IndexOf(' '));
             if (start < 0) continue;
             var name = line[..start].TrimEnd();
