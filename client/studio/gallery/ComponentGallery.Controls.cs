@@ -235,12 +235,12 @@ public static partial class ComponentGallery
 
         page.Heading("Circuits").At(24, 454, 200, 26);
         column = 0;
-        foreach (var name in CircuitOutlineArt.CircuitNames)
+        foreach (var venue in Enum.GetValues<SimCircuit.ECircuit>().Take(8))
         {
             page.Put<CircuitOutlineGraphic>("Circuit", out var circuit)
                 .At(24 + column % 4 * 207, 491 + column / 4 * 88, 100, 70);
-            circuit.Outline = CircuitOutlineArt.FindOutline(name);
-            page.Small(char.ToUpper(name[0]) + name[1..]).At(144 + column % 4 * 207, 517 + column++ / 4 * 88, 70, 18);
+            circuit.Outline = CircuitDetailsLookup.GetOutline(new() { CircuitEnum = (int)venue });
+            page.Small($"{venue}").At(144 + column % 4 * 207, 517 + column++ / 4 * 88, 70, 18);
         }
 
         page.Heading("Flags").At(864, 454, 200, 26);

@@ -1,28 +1,10 @@
 using SkiaSharp;
 
-/// <summary>
-/// Draws the outlines of circuits in a box of 200 by 140, from <c>outlines.txt</c> or from a centre line.
-/// </summary>
+/// <summary>Draws the outlines of circuits in a box of 200 by 140.</summary>
 public static class CircuitOutlineArt
 {
     /// <summary>The outline of a circuit, with the position and direction of its starting line.</summary>
     public sealed record Outline(SKPath Line, SKPoint Start, SKPoint Direction);
-
-    private static readonly Lazy<Dictionary<string, Outline>> OutlinesByCircuit = new(() =>
-        DrawingFileReader.Read("outlines.txt").ToDictionary(r => r.Key, r => ParseOutline(r.Value)));
-
-    public static IEnumerable<string> CircuitNames => OutlinesByCircuit.Value.Keys;
-    public static Outline? FindOutline(string name) => OutlinesByCircuit.Value.GetValueOrDefault(name);
-
-    private static Outline ParseOutline(string corners)
-    {
-        var points = corners.Split(' ').Select(c => c.Split(',')).Select(c =>
-            (X: DrawingFileReader.Number(c[0]), Y: DrawingFileReader.Number(c[1]),
-                Radius: DrawingFileReader.Number(c[2]))).ToArray();
-        var (last, first) = (points[^1], points[0]);
-        return new(ShapeUtility.Polygon(points), new((last.X + first.X) / 2, (last.Y + first.Y) / 2),
-            GetUnitVector(first.X - last.X, first.Y - last.Y));
-    }
 
     /// <summary>
     /// Creates an outline from a closed centre line that begins at the start.

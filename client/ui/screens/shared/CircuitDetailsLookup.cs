@@ -24,7 +24,7 @@ public static class CircuitDetailsLookup
     /// </summary>
     public static CircuitOutlineArt.Outline? GetOutline(CircuitEntry? circuit) => circuit == null
         ? null
-        : CircuitOutlineArt.FindOutline(circuit.Outline) ?? OutlineCache.GetOrAdd((circuit.CircuitEnum, circuit.Layout),
+        : OutlineCache.GetOrAdd((circuit.CircuitEnum, circuit.Layout),
             static place =>
             {
                 if (!Enum.IsDefined((SimCircuit.ECircuit)place.Circuit)
