@@ -67,8 +67,11 @@ public sealed partial class LocalSimManager
     private void OnQualifyingPowersFetched(List<PrepareTeamData> teams)
     {
         teamsSetupList = teams;
-        var objective = (short)SponsorTargetRules.GetTargetPlace(teams, PlayerID,
-            Game.instance.player.playerChampionshipData.currentChampionship?.SponsorObjectiveOffset ?? 0);
+        // Outside the career, no sponsor pays.
+        var objective = quickRace != null
+            ? (short)0
+            : (short)SponsorTargetRules.GetTargetPlace(teams, PlayerID,
+                Game.instance.player.playerChampionshipData.currentChampionship?.SponsorObjectiveOffset ?? 0);
         mTeamSource.SetupTeams([
             .. teams.Select((team, i) => new RSPPlayerData
             {

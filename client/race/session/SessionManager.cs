@@ -9,7 +9,9 @@ public sealed partial class SessionManager
     /// <summary>The flags, with the same numbers as in the simulation.</summary>
     public enum Flag { None, Green, Yellow, Chequered, SafetyCar, VirtualSafetyCar, SafetyCarEnding }
 
-    /// <summary>The finishing position that the sponsor asks for, and the reward for it.</summary>
+    /// <summary>
+    /// The finishing position that the sponsor asks for, and the reward for it. The position is 0 if no sponsor pays.
+    /// </summary>
     public struct SessionTarget
     {
         public int position, reward;

@@ -37,7 +37,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IReadOnlyRace
     public int GetPrizeMoney(int position) =>
         IsQuickRace ? 0 : session.GetExhibitionPrizeMoneyForPosition(position, GameMode);
 
-    public int SponsorTargetPlace => IsQuickRace ? 0 : session.target.position;
+    public int SponsorTargetPlace => session.target.position;
     public int RivalTeamIndex => Game.instance.teamManager.GetRivalTeam()?.simTeamData?.teamID ?? -1;
     public System.Numerics.Vector3? AttackZonePosition =>
         session.circuit is { attackModeVisible: true } circuit ? circuit.attackModePosition : null;

@@ -59,6 +59,14 @@ public class LocalRaceTests
     }
 
     [Fact]
+    public void A_race_outside_the_career_does_not_promise_money_from_a_sponsor()
+    {
+        using var run = new RaceTestFixture();
+        run.Race(new(4, LapCount: 2));
+        Assert.Equal(0, RaceTestFixture.Session.target.position);
+    }
+
+    [Fact]
     public void Overtakes_in_the_commentary_match_the_race()
     {
         using var run = new RaceTestFixture(seed: 2);

@@ -73,9 +73,7 @@ public class CircuitOverviewScreen : UIScreen
         navBarSettings.showTopBar = !mTutorialControlled;
         mCircuitPanel.SetActive(!mTutorialControlled);
         nextScreenButton.SetActive(!mTutorialControlled);
-        bonusObjective.SetActive(!tutorial.tutorialFirstCoreLoop
-            && mode is not (GameModes.Event or GameModes.PlayWithFriends)
-            && Game.instance.localSimManager.quickRace == null);
+        bonusObjective.SetActive(Game.instance.sessionManager.target.position > 0);
         base.OnEnter();
         mTournamentBadge.SetActive(mode != GameModes.NotSet);
         AudioManager.instance.sessionIntro.Play();

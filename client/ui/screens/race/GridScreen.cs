@@ -59,7 +59,6 @@ public class GridScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        // Hides the sponsor's target in races with friends, which have none.
         bonusObjective.SetActive(Game.instance.sessionManager.target.position > 0);
         // In races without other players, shows a button with which the player can start the race without waiting. This
         // page belongs to LocalSimPostQualifyingState, but when it opens, the game may still be in LocalSimSetupState.
