@@ -43,11 +43,9 @@ public sealed class PaymentChecker
     };
 
     /// <summary>Call whenever a game sends a call. Ignores repeated calls.</summary>
-    public void RecordSentCall(object request)
-    {
-        if (Read(request) is var (id, _) && !_sentCalls.ContainsKey(id))
-            _sentCalls[id] = (_pressNumber, string.Join('\n', _shownTexts.Append(ReadScreen())));
-    }
+    /// <returns>Whether the call can cost something, and is sent for the first time.</returns>
+    public bool RecordSentCall(object request) => Read(request) is var (id, _)
+        && _sentCalls.TryAdd(id, (_pressNumber, string.Join('\n', _shownTexts.Append(ReadScreen()))));
 
     /// <summary>Lets the server handle a call, and compares what the player owns before and afterwards.</summary>
     public (object? Reply, BackendError? Error) HandleRequest(GameServer server, object request, ref string? ticket)

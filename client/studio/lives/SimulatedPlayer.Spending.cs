@@ -12,6 +12,9 @@ public sealed partial class SimulatedPlayer
     private void Spend(int number)
     {
         var random = new Random(number);
+        // What the player buys has to be sent twice, unless the connection is worse anyway. He must still pay only once.
+        if (_serverConnection.CareerServerConnection == ConnectionState.Good)
+            _serverConnection.CareerServerConnection = ConnectionState.Breaking;
         for (var pressesLeft = 12; pressesLeft > 0 && CanSpend; pressesLeft--)
         {
             // Leaves the preferences, because a button there deletes the career.
@@ -26,5 +29,7 @@ public sealed partial class SimulatedPlayer
             if (controls.Count > 0) Click(controls[random.Next(controls.Count)].Node);
             World.RunFrames(15);
         }
+        if (_serverConnection.CareerServerConnection == ConnectionState.Breaking)
+            _serverConnection.CareerServerConnection = ConnectionState.Good;
     }
 }

@@ -18,6 +18,12 @@ public enum ConnectionState
     /// <summary>Calls are carried out, but their answers get lost.</summary>
     Deaf,
 
+    /// <summary>
+    /// The first answer to each call that can cost something gets lost. The game notices that at
+    /// once, and gets the answer when it repeats the call. All other calls are answered.
+    /// </summary>
+    Breaking,
+
     /// <summary>Calls arrive only after the game has given up waiting for their answers.</summary>
     Late,
 
@@ -55,10 +61,11 @@ public sealed class SimulatedPlayerConnections(FaultyNetwork network)
         CareerMayHaveChanged?.Invoke(careerId, request, reply);
 
     /// <summary>Call whenever a game sends a call. Ignores repeated calls.</summary>
-    public void RecordSentCall(object request)
+    /// <returns>Whether the call can cost something, and is sent for the first time.</returns>
+    public bool RecordSentCall(object request)
     {
-        Payments.RecordSentCall(request);
-        if (request is not ExecuteFunctionRequest { CallId: { } id }) return;
+        var isNewPurchase = Payments.RecordSentCall(request);
+        if (request is not ExecuteFunctionRequest { CallId: { } id }) return isNewPurchase;
         var careerId = Game.IsActive()
             ? _careersByGame.GetValue(Game.instance, _ => GameAccessForUI.Current.PlayerId)
             : "";
@@ -67,6 +74,7 @@ public sealed class SimulatedPlayerConnections(FaultyNetwork network)
             && !function.Contains("_Get") && !function.Contains("_Has")
             && App.instance.stateManager.currentState is not BootAppState)
             _undeliveredCalls[id] = function;
+        return isNewPurchase;
     }
 
     public (int? Number, string CareerId) GetSentCall(string callId) => _sentCalls[callId];
@@ -229,8 +237,9 @@ public sealed class SimulatedServers : IDisposable
     public void RunAfter(double seconds, Action action) =>
         _delayedActions.Enqueue(action, (_elapsedSeconds + seconds, ++_lastDelayedActionNumber));
 
+    /// <param name="isNewPurchase">Whether the call can cost something, and is sent for the first time.</param>
     /// <returns>Seconds until a call arrives, and until its answer is back; null if it gets lost.</returns>
-    private (double? There, double? Back) ChooseRequestAndReplyDelays(ConnectionState state)
+    private (double? There, double? Back) ChooseRequestAndReplyDelays(ConnectionState state, bool isNewPurchase)
     {
         if (state == ConnectionState.Patchy) state = (ConnectionState)_random.Next((int)ConnectionState.Patchy);
         return state switch
@@ -238,6 +247,7 @@ public sealed class SimulatedServers : IDisposable
             ConnectionState.Silent => (null, null),
             ConnectionState.Uneven => (_random.NextDouble() * 6, _random.NextDouble() * 3),
             ConnectionState.Deaf => (0, null),
+            ConnectionState.Breaking => (0, isNewPurchase ? null : 0),
             ConnectionState.Late => (Timeout + _random.NextDouble() * 15, null),
             _ => (0, 0),
         };
@@ -283,13 +293,16 @@ public sealed class SimulatedServers : IDisposable
             where TReply : class
         {
             if (request is LoginRequest) _lastLoginRequest = request;
-            connections.RecordSentCall(request);
+            var isNewPurchase = connections.RecordSentCall(request);
             var ticket = request is LoginRequest ? null : _loginTicket;
             var session = _loginSessionNumber;
-            var (arrivalDelay, replyDelay) =
-                servers.ChooseRequestAndReplyDelays(connections.CareerServerConnection);
+            var state = connections.CareerServerConnection;
+            var (arrivalDelay, replyDelay) = servers.ChooseRequestAndReplyDelays(state, isNewPurchase);
             if (replyDelay == null)
-                servers.RunAfter(servers._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
+            {
+                var failureDelay = state == ConnectionState.Breaking ? 0 : servers._random.NextDouble() * Timeout;
+                servers.RunAfter(failureDelay, () => QueueReply(null, ServiceUnavailable));
+            }
             if (arrivalDelay is { } secondsUntilArrival)
                 servers.RunAfter(secondsUntilArrival, () =>
                 {
