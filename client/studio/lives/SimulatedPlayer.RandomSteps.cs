@@ -14,7 +14,8 @@ public sealed partial class SimulatedPlayer
         nameof(UIScreenType.SponsorsScreen), nameof(UIScreenType.ScoutingScreen), nameof(UIScreenType.HQProjectsScreen),
         nameof(UIScreenType.LiveryStoreScreen), nameof(UIScreenType.PowertrainDevelopmentScreen),
         nameof(UIScreenType.SeasonPassScreen), nameof(UIScreenType.HireStaffScreen),
-        nameof(UIScreenType.MastersStoreScreen), nameof(UIScreenType.CarScreen)
+        nameof(UIScreenType.MastersStoreScreen), nameof(UIScreenType.CarScreen),
+        nameof(UIScreenType.PartDesignSelectionScreen)
     ];
     private static readonly string[] WeightedAccountActions =
         ["secure", "secure", "open", "open", "open", "signout", "rename", "hide", "hide", "hide"];

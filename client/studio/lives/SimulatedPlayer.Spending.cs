@@ -15,7 +15,7 @@ public sealed partial class SimulatedPlayer
         // What the player buys has to be sent twice, unless the connection is worse anyway. He must still pay only once.
         if (_serverConnection.CareerServerConnection == ConnectionState.Good)
             _serverConnection.CareerServerConnection = ConnectionState.Breaking;
-        for (var pressesLeft = 12; pressesLeft > 0 && CanSpend; pressesLeft--)
+        for (var pressesLeft = 30; pressesLeft > 0 && CanSpend; pressesLeft--)
         {
             // Leaves the preferences, because a button there deletes the career.
             if (Dialogs.Count == 0 && (UI.currentScreen is HomeScreen or PreferencesScreen || random.Next(5) == 0))
