@@ -27,6 +27,10 @@ public sealed partial class SimulatedPlayer
                 || control.Node.FindInSelfOrAncestors<UIPurchaseButton>() != null);
             if (purchases.Count > 0 && random.Next(4) > 0) controls = purchases;
             if (controls.Count > 0) Click(controls[random.Next(controls.Count)].Node);
+            // Sometimes puts the machine to sleep before an answer has arrived,
+            // so that the game repeats the call only when the machine wakes.
+            if (Services.Current.BackendCallTracker.Open > 0 && random.Next(4) == 0)
+                MinimiseGame(TimeSpan.FromMinutes(2));
             World.RunFrames(15);
         }
         if (_serverConnection.CareerServerConnection == ConnectionState.Breaking)
