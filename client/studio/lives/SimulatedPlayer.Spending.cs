@@ -4,7 +4,12 @@ public sealed partial class SimulatedPlayer
     /// <summary>Whether the player mostly spends his money. Otherwise, he mostly races.</summary>
     private bool PrefersSpending => _seed / SimulatedPlayerGroup.MaxPlayerCount % 2 == 0;
 
+    /// <summary>
+    /// Whether the player can open any page and spend money there. He can't leave the pages
+    /// that show a race's rewards before the last one, because the game adds the rewards there.
+    /// </summary>
     private static bool CanSpend => IsReady && State == EGameState.Frontend && !UI.isChangingScreen
+        && UI.navigationBars.GetActiveTopBar() != UINavigationBars.TopBar.PostRace
         && !PlayWithFriends.IsPlayerInLobby() && !Game.instance.raceQueueManager.isInQueue;
 
     /// <summary>Opens pages, and presses buttons there, most of which cost something or collect a reward.</summary>
