@@ -352,17 +352,19 @@ public sealed class PopupNotificationQueue
         var info = Localisation.Localise(Texts.RaceResultsInfo);
         if (UI.currentScreen is not LobbyScreen && PostRaceRewards.GetPostRaceRewards() is
             { GM: not (int)GameModes.PlayWithFriends })
-            Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "",
-                () => Open(UIScreenType.PostRaceRewardsScreen), Texts.SeeResults, info, Texts.RaceResultsTitle));
+            ShowResultMessage(info, () => Open(UIScreenType.PostRaceRewardsScreen), Texts.SeeResults);
         // Show the result in this dialog if the rewards page would be empty: after a race with
         // friends, or if the rewards were already paid out before the game was started. A player
         // in a room also gets this dialog, because the rewards page leads out of the room.
         else if ((PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewards.PendingResult?.RewardsResult) is { } result)
+            ShowResultMessage(
+                $"{info}\n{FormatDriverResult(result, 0, result.D1P)}\n{FormatDriverResult(result, 1, result.D2P)}{FormatPrizeMoney(result.RewardsDelta)}{FormatFoundMaterials(result.DC)}",
+                PostRaceRewards.ProcessRewards, Texts.Ok);
+
+        static void ShowResultMessage(string text, Action onConfirmed, string buttonText) =>
             Show<GenericConfirmationDialogBox>(dialog =>
             {
-                dialog.Show(null, "", PostRaceRewards.ProcessRewards, Texts.Ok,
-                    $"{info}\n{FormatDriverResult(result, 0, result.D1P)}\n{FormatDriverResult(result, 1, result.D2P)}{FormatPrizeMoney(result.RewardsDelta)}{FormatFoundMaterials(result.DC)}",
-                    Texts.RaceResultsTitle);
+                dialog.Show(null, "", onConfirmed, buttonText, text, Texts.RaceResultsTitle);
                 // Show the result again later if another message replaces it, for example because the room is closed.
                 dialog.OnDismissed = () =>
                     Game.instance.popupNotificationQueue.AddNotificationToQueue(NotificationType.RaceResults);

@@ -83,7 +83,12 @@ public class AfterRaceTests
             RaceTestFixture.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType
                 .RaceRefund));
 
-        // The game shows a message about the race, then its rewards, and returns to the home screen.
+        // Another message replaces the one about the race, which therefore has to be shown again.
+        run.WaitForMessage();
+        GenericConfirmationDialogBox.ShowMessage(Texts.NotPossibleNowTitle, Texts.NotPossibleNow, Texts.Ok);
+        run.WaitForMessage().OnContinueButton();
+
+        // The game shows the message about the race, then its rewards, and returns to the home screen.
         run.WaitForMessage().OnContinueButton();
         var rewards = run.CurrentScreen<PostRaceRewardsScreen>();
         run.RunUntil(() => Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == reward.RewardsDelta.MN, 600);
