@@ -112,8 +112,9 @@ public sealed partial class SimulatedPlayer
                 2 => "home",
                 _ => "on"
             };
-        // Presses several buttons on most pages that he opens, to change something in his career.
-        if (UI.currentScreen is not HomeScreen && random.Next(6) > 0
+        // Presses several buttons on most pages that he opens, to change something in his
+        // career. Leaves out the preferences, because a button there deletes the career.
+        if (UI.currentScreen is not (HomeScreen or PreferencesScreen) && random.Next(6) > 0
             && ChooseClick(random, control => control.Node.IsAtOrBelow(UI.currentScreen!.Node)) is { } click)
             return click;
         return random.Next(20) switch
