@@ -32,7 +32,7 @@ public sealed class MatchTests : IDisposable
     }
 
     private Server Start(bool hasManualClock = true, string? serverKeyFolder = null,
-        MatchStageDurations? stageDurations = null) => new(
+        MatchStageDurations? stageDurations = null, int maxPlayers = 100) => new(
         new(LoopbackAddressChooser.ChooseRandom(), _backend.Matches, _clock)
         {
             HasManualClock = hasManualClock,
@@ -40,6 +40,7 @@ public sealed class MatchTests : IDisposable
             Log = _logLines.Add,
             StageDurations = stageDurations ?? new() { Setup = 3, Grid = 1, Lights = 1, KeepOpenAfterRaceSeconds = 5 },
             KeyFolder = serverKeyFolder,
+            MaxPlayers = maxPlayers,
         });
 
     /// <summary>Logs in a player, and pays his entry fee for an exhibition race.</summary>
@@ -150,6 +151,25 @@ public sealed class MatchTests : IDisposable
         _clients.Clear();
         RunSeconds(5);
         Assert.True(HasPlayerData(who.Id, PrivateDataKeys.EntryFee));
+    }
+
+    [Fact]
+    public void A_full_match_server_lets_players_in_one_after_the_other_even_if_replies_get_lost()
+    {
+        _matchServer.Dispose();
+        _matchServer = Start(maxPlayers: 1);
+        var presentClient = AddClient(LogInAndPay("present"));
+        RunUntil(() => _matchServer.MessageRouter.PlayerCount == 1);
+        _clients.Remove(presentClient);
+        presentClient.Dispose();
+
+        var first = AddClient(LogInAndPay("first"));
+        first.MessagesToLose.UnionWith([MessageType.AUTH_response_LoginQueue, MessageType.AUTH_response_Success]);
+        RunUntil(() => first.MessagesToLose.Count == 1);
+        var second = AddClient(LogInAndPay("second"));
+        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.InLoginQueue));
+        RunUntil(() => first.CurrentStage == MatchServerClient.Stage.Queueing, 80);
+        Assert.Equal(MatchServerClient.Stage.InLoginQueue, second.CurrentStage);
     }
 
     [Fact]

@@ -20,7 +20,7 @@ public sealed class MatchServerClient : IDisposable
 {
     public enum Stage
     {
-        Connecting, LoggingIn, InFriendsRoom, JoiningQueue, Queueing, Loading, Setup, Racing, Home, Failed
+        Connecting, LoggingIn, InLoginQueue, InFriendsRoom, JoiningQueue, Queueing, Loading, Setup, Racing, Home, Failed
     }
 
     private readonly Socket _socket;
@@ -34,7 +34,7 @@ public sealed class MatchServerClient : IDisposable
     private readonly Random _random;
     private readonly List<(double At, byte[] Bytes, bool IsOut)> _datagramsOnTheWay = [];
     private readonly byte[] _buffer = new byte[2048];
-    private long _loginSessionId = -1;
+    private long _loginSessionId = -1, _loginQueueTicket = -1;
     private short _packetNumber, _lastPingId;
     private double _nextSendTime;
     private PingSetupStage _matchSetupStage;
@@ -84,6 +84,9 @@ public sealed class MatchServerClient : IDisposable
     /// <summary>Called for every message that arrives, before the player reacts to it.</summary>
     public Action<MessageType, NetworkPacket>? OnMessageReceived;
 
+    /// <summary>The types of messages of which the next one gets lost on its way to the player.</summary>
+    public HashSet<MessageType> MessagesToLose { get; } = [];
+
     /// <summary>Called for every datagram that is sent.</summary>
     public Action<byte[]>? OnDatagramSent;
 
@@ -103,6 +106,12 @@ public sealed class MatchServerClient : IDisposable
                 Send(now,
                     new ClientPacket(ClientPacketType.Handshake,
                         _serverPublicKey.Encrypt(request, RSAEncryptionPadding.OaepSHA256)).toBytes());
+                break;
+            case Stage.InLoginQueue:
+                Send(now,
+                    new ClientPacket(ClientPacketType.SessionMessage,
+                        new SessionPacket(_loginQueueTicket, MessageType.PING_LoginQueue,
+                            new PingMessage { id = ++_lastPingId }).toBytes(1, null)).toBytes());
                 break;
             case Stage.InFriendsRoom when Room.Data is { state: not GroupState.Lobby } room
                 && now * 1000 >= room.startRaceTimeUTCMS:
@@ -236,6 +245,7 @@ public sealed class MatchServerClient : IDisposable
         if (Decrypt(datagram) is not { } body) return;
         var packet = new NetworkPacket().ReadMessageByteArray(body, NetworkPacket.Mode.Client);
         var type = packet.GetNetworkMessageType();
+        if (MessagesToLose.Remove(type)) return;
         ReceivedMessageCounts[type] = ReceivedMessageCounts.GetValueOrDefault(type) + 1;
         OnMessageReceived?.Invoke(type, packet);
         switch (type)
@@ -243,7 +253,11 @@ public sealed class MatchServerClient : IDisposable
             case MessageType.SERVICE_response_status when CurrentStage == Stage.Connecting:
                 EnterStage(Stage.LoggingIn);
                 break;
-            case MessageType.AUTH_response_Success when CurrentStage == Stage.LoggingIn:
+            case MessageType.AUTH_response_LoginQueue when CurrentStage == Stage.LoggingIn:
+                _loginQueueTicket = packet.ReadBody<RSPAuthRequestQueue>().sessionTicket;
+                EnterStage(Stage.InLoginQueue);
+                break;
+            case MessageType.AUTH_response_Success when CurrentStage is Stage.LoggingIn or Stage.InLoginQueue:
                 var loginReply = packet.ReadBody<RSPAuthRequestSuccess>();
                 if (!_serverPublicKey.VerifyData(_sessionKey, loginReply.verificationCode, HashAlgorithmName.SHA256,
                     RSASignaturePadding.Pkcs1))

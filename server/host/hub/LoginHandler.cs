@@ -44,6 +44,12 @@ internal sealed class LoginHandler(
     private readonly List<WaitingPlayer> _waitingPlayers = [];
 
     /// <summary>
+    /// The players who have just been let in from the queue. If the message that tells a player
+    /// so was lost, his game goes on asking for his place in the queue, and gets the message again.
+    /// </summary>
+    private readonly List<WaitingPlayer> _admittedPlayers = [];
+
+    /// <summary>
     /// The senders of requests that are being decrypted. A game repeats its
     /// request until it is answered; meanwhile the repeats are ignored.
     /// </summary>
@@ -131,21 +137,28 @@ internal sealed class LoginHandler(
     {
         var request = checkedRequest.Request;
         // A player who is still logged in or has a match here needn't queue, even if the server is full.
-        if (router.PlayerCount < options.MaxPlayers || router.FindSession(request.playfabID) != null
-            || router.FindMatch(request.playfabID) != null)
+        if ((router.PlayerCount < options.MaxPlayers && _waitingPlayers.Count == 0)
+            || router.FindSession(request.playfabID) != null || router.FindMatch(request.playfabID) != null)
         {
             StartSession(checkedRequest, from);
             return;
         }
-        _waitingPlayers.RemoveAll(waitingPlayer => waitingPlayer.Login.Request.playfabID == request.playfabID);
-        var place = new WaitingPlayer(CreateRandomId(), checkedRequest, from, server.Now);
-        _waitingPlayers.Add(place);
+        var waitingPlayer = new WaitingPlayer(CreateRandomId(), checkedRequest, from, server.Now);
+        // A game repeats its request if the answer was lost. The player then keeps his place.
+        var place = _waitingPlayers.FindIndex(other => other.Login.Request.playfabID == request.playfabID);
+        if (place >= 0)
+            _waitingPlayers[place] = waitingPlayer;
+        else
+        {
+            place = _waitingPlayers.Count;
+            _waitingPlayers.Add(waitingPlayer);
+        }
         router.SendUnencrypted(from, MessageType.AUTH_response_LoginQueue, NetworkMessage.FromBody(
             new RSPAuthRequestQueue
             {
                 verificationCode = checkedRequest.ServerSignatureOfAuthCode!,
-                queuePosition = _waitingPlayers.Count,
-                sessionTicket = place.QueueEntryId,
+                queuePosition = place + 1,
+                sessionTicket = waitingPlayer.QueueEntryId,
             }));
     }
 
@@ -180,7 +193,11 @@ internal sealed class LoginHandler(
         var ticket = BitConverter.ToInt64(bytes);
         var place = _waitingPlayers.FindIndex(waitingPlayer =>
             waitingPlayer.QueueEntryId == ticket && waitingPlayer.Address.Equals(from));
-        if (place < 0) return;
+        if (place < 0)
+        {
+            RepeatAdmission(ticket, from);
+            return;
+        }
         _waitingPlayers[place].LastPingTime = server.Now;
         var waitingPlayer = _waitingPlayers[place];
         new PlayerSession(ticket, waitingPlayer.Login.Request.playfabID, waitingPlayer.Login.Request.authCode, from,
@@ -189,14 +206,27 @@ internal sealed class LoginHandler(
                 NetworkMessage.FromBody(new RSPLoginQueue { queuePosition = place + 1 }));
     }
 
+    private void RepeatAdmission(long ticket, IPEndPoint from)
+    {
+        var admittedPlayer =
+            _admittedPlayers.Find(player => player.QueueEntryId == ticket && player.Address.Equals(from));
+        // If the player has logged in again since then, the old login must not replace his new session.
+        if (admittedPlayer?.Login is { Request: var request } login
+            && router.FindSession(request.playfabID)?.HasKey(request.authCode) == true)
+            StartSession(login, from);
+    }
+
     public void Update(double now)
     {
+        _admittedPlayers.RemoveAll(player => now - player.LastPingTime > LoginQueuePingTimeoutSeconds);
         if (_waitingPlayers.Count == 0) return;
         _waitingPlayers.RemoveAll(waitingPlayer => now - waitingPlayer.LastPingTime > LoginQueuePingTimeoutSeconds);
         while (_waitingPlayers.Count > 0 && router.PlayerCount < options.MaxPlayers)
         {
             var next = _waitingPlayers[0];
             _waitingPlayers.RemoveAt(0);
+            next.LastPingTime = now;
+            _admittedPlayers.Add(next);
             StartSession(next.Login, next.Address);
         }
     }
