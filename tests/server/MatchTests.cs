@@ -173,6 +173,27 @@ public sealed class MatchTests : IDisposable
     }
 
     [Fact]
+    public void A_player_who_has_vanished_from_the_queue_does_not_keep_later_ones_from_racing_each_other()
+    {
+        foreach (var name in new[] { "first", "second", "third", "vanished" })
+        {
+            var client = AddClient(LogInAndPay(name));
+            RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Queueing);
+            if (name != "vanished") RunSeconds(5);
+        }
+        var vanishedClient = _clients[^1];
+        _clients.Remove(vanishedClient);
+        RunUntil(() => _clients.TrueForAll(client => client.Match != null), 10);
+
+        var one = AddClient(LogInAndPay("late"));
+        RunSeconds(2);
+        var two = AddClient(LogInAndPay("later"));
+        RunUntil(() => one.Match != null && two.Match != null);
+        Assert.Equal(one.Match!.matchUuid, two.Match!.matchUuid);
+        vanishedClient.Dispose();
+    }
+
+    [Fact]
     public void A_race_starts_early_if_all_players_have_chosen_their_tyres()
     {
         _matchServer.Dispose();

@@ -164,8 +164,13 @@ internal sealed class RaceQueue(MessageRouter router, MatchServer server, MatchS
             // Players are divided evenly between races, otherwise the eleventh would race alone.
             var races = (presentPlayers.Count + MaxPlayers - 1) / MaxPlayers;
             if (isRaceDue)
+            {
                 foreach (var players in presentPlayers.Chunk((presentPlayers.Count + races - 1) / races))
                     Open(criteria, group, [.. players]);
+                // A silent player may be left in the group. The waiting time starts anew,
+                // otherwise all players who join after him would each get a race at once, alone.
+                group.First = group.Last = now;
+            }
             if (group.Players.Count == 0) _groupsByCriteria.Remove(criteria);
         }
     }
