@@ -330,6 +330,11 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal((GroupState.Lobby, race, host.Id),
             (host.Lobby.state, host.Lobby.raceDetails.circuitName, host.Lobby.slots[0].playfabID));
 
+        // A player who was kicked out may come back, but not one who was banned.
+        SendMessage(host, MessageType.GROUP_command_KickMember,
+            new ORDKickGroupMember { groupID = roomId, playerPlayfabID = guest.Id });
+        RunUntil(() => guest.Client.ReceivedMessageCounts.ContainsKey(MessageType.GROUP_response_Kicked));
+        Assert.Equal(RSPJoinGroupStatus.Success, JoinLobby(guest, code));
         SendMessage(host, MessageType.GROUP_command_BanMember,
             new ORDBanGroupMember { groupID = roomId, playerPlayfabID = guest.Id });
         RunUntil(() => guest.Client.ReceivedMessageCounts.ContainsKey(MessageType.GROUP_response_Banned));

@@ -462,6 +462,21 @@ public sealed class MatchTests : IDisposable
     }
 
     [Fact]
+    public void A_race_that_fails_is_refunded_and_does_not_disturb_other_races()
+    {
+        var who = LogInAndPay("unlucky");
+        var client = AddClient(who);
+        RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Racing);
+        var other = AddClient(LogInAndPay("lucky"));
+        RunUntil(() => other.CurrentStage == MatchServerClient.Stage.Racing);
+        _matchServer.MessageRouter.GetPlayerLocation(who.Id).Race!.Race.sessionManager.ClearReferences();
+        RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Failed, 20);
+        Assert.True(_backend.RunAs(who.Id,
+            account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
+        RunUntil(() => other.CurrentStage == MatchServerClient.Stage.Home);
+    }
+
+    [Fact]
     public void A_match_server_without_players_writes_nothing_to_the_database()
     {
         var previousReport = Read();
