@@ -173,6 +173,14 @@ public sealed class MatchTests : IDisposable
     }
 
     [Fact]
+    public void A_player_does_not_wait_for_others_if_nobody_else_is_online()
+    {
+        var client = AddClient(LogInAndPay("alone"));
+        RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Queueing);
+        RunUntil(() => client.Match != null, 3);
+    }
+
+    [Fact]
     public void A_player_who_has_vanished_from_the_queue_does_not_keep_later_ones_from_racing_each_other()
     {
         foreach (var name in new[] { "first", "second", "third", "vanished" })
