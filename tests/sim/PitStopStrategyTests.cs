@@ -283,7 +283,8 @@ public class PitStopStrategyTests
     [Theory]
     [InlineData(SessionManager.Flag.Green, true)]
     [InlineData(SessionManager.Flag.Yellow, false)]
-    public void No_car_overtakes_under_a_yellow_flag(SessionManager.Flag flag, bool canOvertake)
+    [InlineData(SessionManager.Flag.VirtualSafetyCar, false)]
+    public void No_car_overtakes_under_a_yellow_flag_or_a_virtual_safety_car(SessionManager.Flag flag, bool canOvertake)
     {
         using var race = StartOnSecondLap(out _);
         race.Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);
