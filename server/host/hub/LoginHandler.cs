@@ -143,9 +143,13 @@ internal sealed class LoginHandler(
             StartSession(checkedRequest, from);
             return;
         }
-        var waitingPlayer = new WaitingPlayer(CreateRandomId(), checkedRequest, from, server.Now);
-        // A game repeats its request if the answer was lost. The player then keeps his place.
+        // A game repeats its request if the answer is lost or late. The player then keeps his place. He also
+        // keeps his ticket, because the two answers can overtake each other, and his game uses the one that comes last.
         var place = _waitingPlayers.FindIndex(other => other.Login.Request.playfabID == request.playfabID);
+        var ticket = place >= 0 && _waitingPlayers[place].Address.Equals(from)
+            ? _waitingPlayers[place].QueueEntryId
+            : CreateRandomId();
+        var waitingPlayer = new WaitingPlayer(ticket, checkedRequest, from, server.Now);
         if (place >= 0)
             _waitingPlayers[place] = waitingPlayer;
         else
