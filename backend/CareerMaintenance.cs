@@ -67,6 +67,14 @@ public static class CareerMaintenance
             free.nextCollectTimeUTCMS = GetEarlierTime(free.nextCollectTimeUTCMS,
                 TimeSpan.FromMilliseconds(free.nextCollectTimeUTCMS - free.lastCollectTimeUTCMS).TotalMinutes);
         }
+        if (call.Player.Has(PlayerDataKeys.AD_REWARD_DATA)
+            && call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards").advertCooldowns
+                .TryGetValue($"{call.CareerProgress.Series}", out var cooldown))
+        {
+            var adverts = call.Player.Get(PlayerDataKeys.AD_REWARD_DATA);
+            adverts.nextResetTimeUTCMS = GetEarlierTime(adverts.nextResetTimeUTCMS,
+                TimeSpan.FromMilliseconds(cooldown.durationMS).TotalMinutes);
+        }
         var store = call.Player.Store;
         store.RankEndTime = GetEarlierTime(store.RankEndTime, 48 * 60);
         foreach (var (slot, dealEndTime) in store.DealEndTimes.ToArray())

@@ -51,6 +51,42 @@ public class DailyAndWeeklyCareerChangeTests
         }
     }
 
+    /// <summary>The player can watch two adverts an hour. The first one pays two tokens, the second one three.</summary>
+    private static void PublishAdvertRewards(TestCareer career)
+    {
+        var rewards = career.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
+        rewards.advertRewards["0"] =
+        [
+            .. Enumerable.Range(0, 2).Select(index => new RetentionRewardDataEntry
+            {
+                index = index,
+                rewards = [new() { rewardType = GlobalPlayerReward.RewardType.PaddockTokens, rewardValue = 2 + index }]
+            })
+        ];
+        rewards.advertCooldowns["0"] = new() { durationMS = 3_600_000 };
+        career.Publish("RetentionRewards_2024.1.0", rewards);
+    }
+
+    private static RetentionAdvertWatchResponse WatchAdvert(TestCareer career, int index, int seconds = 15)
+    {
+        career.Call(server => server.Advert_NextCard());
+        career.Clock.ShiftTime(TimeSpan.FromSeconds(seconds));
+        return career.Call(server => server.Retention_OnRewardAdvertWatched(new() { adIndex = index }));
+    }
+
+    [Fact]
+    public void Rewards_for_adverts_are_available_again_after_the_clock_was_set_back()
+    {
+        using var career = new TestCareer();
+        PublishAdvertRewards(career);
+        career.Clock.ShiftTime(TimeSpan.FromDays(20));
+        Assert.True(WatchAdvert(career, 0).claimed);
+        career.Clock.ShiftTime(TimeSpan.FromDays(-20));
+        career.RestartServer();
+        career.Clock.ShiftTime(TimeSpan.FromHours(1));
+        Assert.True(WatchAdvert(career, 0).claimed);
+    }
+
     [Fact]
     public void Restarting_the_game_does_not_shorten_the_wait_for_a_free_reward()
     {
