@@ -296,6 +296,32 @@ public class AccountTests
     }
 
     [Fact]
+    public void A_career_reset_leaves_nothing_of_the_old_career()
+    {
+        using var career = new TestCareer();
+        career.Call(server => server.ResetProgress());
+        var newCareer = ReadCareer();
+        career.Race(1, 2);
+        career.EditAccount(account =>
+        {
+            account.Player[CurrencyType.EventCurrency] = 5;
+            account.GiveInventoryItem("DC1");
+        });
+        career.Call(server => server.ResetProgress());
+        Assert.Equal(newCareer, ReadCareer());
+
+        (string, string, string, int) ReadCareer()
+        {
+            var inventory = career.SendRequest(new GetInventoryRequest());
+            var races = 0;
+            career.EditAccount(account => races = account.Player.Statistics["Races"]);
+            return (string.Join(", ", career.SendRequest(new GetReadOnlyDataRequest()).Data.Keys.Order()),
+                string.Join(", ", inventory.VirtualCurrency.OrderBy(balance => balance.Key)),
+                string.Join(", ", inventory.Inventory.Select(item => item.ItemId).Order()), races);
+        }
+    }
+
+    [Fact]
     public void A_career_reset_keeps_friends_and_a_requested_account_deletion()
     {
         using var career = new TestCareer();

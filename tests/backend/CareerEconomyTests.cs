@@ -367,6 +367,13 @@ public class CareerEconomyTests
                 new CarPartFunctions(account).Parts_LevelUpPart(new() { NumberOfLevels = 3 });
                 Assert.Equal(account.Content.Parts.Brakes[1..4].Sum(level => level.DevItemCost[0]),
                     1000 - account.Materials.DevItems[0]);
+                (account.Parts.PartBuilder[0].Level, account.Materials.DevItems[0]) = (0, 1);
+                var missingMaterials = account.Content.Parts.Brakes[1].DevItemCost[0] - 1;
+                Assert.Equal(
+                    (0, (int)Math.Round(missingMaterials
+                        * account.Content.BalancingValues.DevelopmentItemBalance[0].tokenCost)),
+                    GetPriceInMoneyAndTokens(() =>
+                        new CarPartFunctions(account).Parts_LevelUpPart(new() { NumberOfLevels = 1 })));
 
                 account.Player.Remove(PlayerDataKeys.FREE_REWARD_DATA);
                 var freeReward = new RewardFunctions(account).Retention_ClaimFreeReward();
@@ -416,6 +423,11 @@ public class CareerEconomyTests
                 Assert.Equal(level.UpgradeCost,
                     GetPrice(CurrencyType.Money, () => factoryFunctions.HQ_UpgradeHQLevel(), orderCount: 2));
                 Assert.Equal(account.MinutesFromNow(level.UpgradeTime), headquarters.UpgradeTime);
+                var costs = account.Content.Headquarters;
+                Assert.Equal(
+                    Math.Max(costs.minCostToRushHQ, (int)(level.UpgradeTime / 60.0 * costs.costToRushHQPerHourLeft)),
+                    GetPrice(CurrencyType.Tokens, () => factoryFunctions.HQ_RushHQ(new())));
+                Assert.Equal(account.MinutesFromNow(level.UpgradeTime / 2.0), headquarters.UpgradeTime);
                 headquarters.UpgradeTime = 0;
                 CareerMaintenance.CompleteDueHeadquartersWork(account);
             }
@@ -425,6 +437,11 @@ public class CareerEconomyTests
                     GetPrice(CurrencyType.Money,
                         () => factoryFunctions.Projects_StartProject(new() { ProjectID = project.id }), orderCount: 2));
                 Assert.Equal(account.MinutesFromNow(project.buildTimeMins), headquarters.ProjectInProgress!.EndTime);
+                var costs = account.Content.Headquarters;
+                Assert.Equal(
+                    Math.Max(costs.minCostToRushProject,
+                        (int)(project.buildTimeMins / 60.0 * costs.costToRushProjectPerHourLeft)),
+                    GetPrice(CurrencyType.Tokens, () => factoryFunctions.Projects_RushProject(new())));
                 headquarters.ProjectInProgress.EndTime = 0;
                 CareerMaintenance.CompleteDueHeadquartersWork(account);
             }
@@ -433,6 +450,11 @@ public class CareerEconomyTests
             Assert.Equal(headquarters.Applicants[0]!.signOnFee,
                 GetPrice(CurrencyType.Money, () => new EngineerHiringFunctions(account).Engineer_HireEngineer(new()),
                     orderCount: 2));
+            var experienceBoost = DriverCareerRules.GetExperienceBoost(account.Content, "DC18",
+                account.Driver("DC18").State);
+            Assert.Equal(12,
+                GetPrice(CurrencyType.Tokens, () => new DriverFunctions(account).Driver_PurchaseXP(new())));
+            Assert.Equal(experienceBoost, account.Driver("DC18").State.XP);
             account.Driver("DC18").State.Level = 1;
             Assert.Equal(account.Content.BalancingValues
                     .GetLevelCostsForOverallRating(DriverCareerRules.GetOverallRating(account.Content, "DC18",
@@ -468,6 +490,37 @@ public class CareerEconomyTests
     }
 
     [Fact]
+    public void Rewards_of_money_and_materials_are_added_to_what_the_player_has()
+    {
+        using var career = new TestCareer();
+        career.EditAccount(account =>
+        {
+            foreach (var type in Enum.GetValues<GlobalPlayerReward.RewardType>()
+                .Where(type => type < GlobalPlayerReward.RewardType.Livery))
+            {
+                var owned = account.GetOwnedAmount(type);
+                account.GiveReward(new GlobalPlayerReward { rewardType = type, rewardValue = 2 });
+                Assert.Equal((type, owned + 2), (type, account.GetOwnedAmount(type)));
+            }
+        });
+    }
+
+    /// <summary>
+    /// The tokens replace what it takes to train a driver: 12 tokens for each boost that
+    /// gives him the experience for his levels, and one for each 400 that the levels cost.
+    /// </summary>
+    [Fact]
+    public void A_player_gets_tokens_once_for_a_driver_who_was_removed_from_the_game()
+    {
+        using var career = new TestCareer();
+        career.EditAccount(account => account.Driver("DC18").State.Level = 8);
+        career.Publish("RemovedDrivers_2024.1.0",
+            new DriverRemovalGroup[] { new() { GroupId = 1, DriverIds = ["DC18", "DC40", "DC1"] } });
+        for (var i = 0; i < 2; i++) career.Call(server => server.Driver_CollectDriverCompensation(new()));
+        Assert.Equal(25 + 8 * 12 + 1, career.Tokens);
+    }
+
+    [Fact]
     public void Every_sponsor_pays_what_he_has_offered()
     {
         using var career = new TestCareer(series: 6);
@@ -481,7 +534,10 @@ public class CareerEconomyTests
                 var offers = sponsorFunctions.Sponsor_GetOptions();
                 Assert.Equal((tier, tier), (offers.A!.tier, offers.B!.tier));
                 sponsorFunctions.Sponsor_SelectOption(new() { optionIndex = option });
-                (account.Sponsor.raceComplete, account.Sponsor.endTime) = (true, 0);
+                Assert.Throws<RefusedException>(() => sponsorFunctions.Sponsor_Collect(new()));
+                account.Sponsor.raceComplete = true;
+                Assert.Throws<RefusedException>(() => sponsorFunctions.Sponsor_Collect(new()));
+                account.Sponsor.endTime = 0;
                 var money = account.Player.Money;
                 var tokens = account.Player.Tokens;
                 var offeredReward = (option == 0 ? offers.A : offers.B).GetSeriesReward(6);

@@ -113,6 +113,19 @@ public class CareerFlowTests
     }
 
     [Fact]
+    public void Each_race_of_a_championship_keeps_its_best_result()
+    {
+        using var career = new TestCareer();
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
+        Assert.Contains("haven't reached", career.CallAndGetRefusal(server =>
+            server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 1 })));
+        career.Race(19, 20);
+        career.Race(1, 3, race: 1);
+        career.Race(19, 20, race: 1);
+        Assert.Equal([5, 45], career.Data(PlayerDataKeys.CHAMPIONSHIP_DATA).Results["C0"]);
+    }
+
+    [Fact]
     public void Prizes_that_were_not_collected_are_paid_after_the_next_race()
     {
         using var career = new TestCareer();

@@ -161,7 +161,10 @@ public class CustomEngineTests
                     account.Player[CurrencyType.InstantResearchTokens]) = (1_000_000, 1_000, 9);
                 var step = steps[slot.ID];
                 var previousValues = (engine.Perf, engine.Rel, engine.FE);
+                var previousMaterials = account.Materials.DevItems.ToArray();
                 engineFunctions.CustomEngine_ResearchUpgrade(new() { column = column, index = index });
+                Assert.Equal(step.DevItems,
+                    previousMaterials.Zip(account.Materials.DevItems, (before, after) => before - after));
                 Assert.Single(tree.Cols.Index().SelectMany(other =>
                         other.Item.Index().Select(place =>
                             CustomEngineRules.GetResearchStepState(engine, tree, other.Index, place.Index, 6))),
@@ -219,5 +222,8 @@ public class CustomEngineTests
                 .CarParts.Car2[0];
             Assert.Equal((performance, reliability), (part.performance, part.reliability));
         }
+        Assert.True(career.Call(server => server.PostRace_GetResultState()).HasImprovedParts);
+        career.Race(1, 2);
+        Assert.False(career.Call(server => server.PostRace_GetResultState()).HasImprovedParts);
     }
 }

@@ -18,6 +18,8 @@ public class DailyAndWeeklyCareerChangeTests
             var claimRequest = new DailyLoginDataClaimRequest { dayIndex = status.currentDailyIndex };
             Assert.True(career.Call(server => server.DailyLogin_Claim(claimRequest)).claimed);
             Assert.False(career.Call(server => server.DailyLogin_Claim(claimRequest)).claimed);
+            claimRequest.dayIndex++;
+            Assert.False(career.Call(server => server.DailyLogin_Claim(claimRequest)).claimed);
             Assert.True(career.Call(server => server.DailyLogin_CheckStatus())
                 is { readyToClaim: false, claimedDay: true });
             tokens.Add(career.Tokens);
@@ -72,6 +74,19 @@ public class DailyAndWeeklyCareerChangeTests
         career.Call(server => server.Advert_NextCard());
         career.Clock.ShiftTime(TimeSpan.FromSeconds(seconds));
         return career.Call(server => server.Retention_OnRewardAdvertWatched(new() { adIndex = index }));
+    }
+
+    [Fact]
+    public void Each_advert_pays_once_and_only_if_it_was_watched_to_its_end()
+    {
+        using var career = new TestCareer();
+        PublishAdvertRewards(career);
+        Assert.False(WatchAdvert(career, 0, seconds: 10).claimed);
+        Assert.True(WatchAdvert(career, 0).claimed);
+        Assert.False(career.Call(server => server.Retention_OnRewardAdvertWatched(new() { adIndex = 1 })).claimed);
+        Assert.True(WatchAdvert(career, 1).claimed);
+        Assert.False(WatchAdvert(career, 2).claimed);
+        Assert.Equal(25 + 2 + 3, career.Tokens);
     }
 
     [Fact]

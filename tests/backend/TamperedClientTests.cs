@@ -166,6 +166,15 @@ public class TamperedClientTests
     }
 
     [Fact]
+    public void Functions_for_test_servers_are_refused()
+    {
+        using var career = new TestCareer();
+        foreach (var function in new Action<IServerFunctions>[]
+            { server => server.Debug_DailyLogin_NextDay(), server => server.GMA_TICK() })
+            Assert.Contains("test server", career.CallAndGetRefusal(function));
+    }
+
+    [Fact]
     public void Features_of_later_series_are_refused_until_they_are_unlocked()
     {
         using var career = new TestCareer();

@@ -331,6 +331,10 @@ public class TeamManagementTests
         }
 
         upgrade.stats = [3, 3, 0, 0, 0, 0];
+        career.EditAccount(account => account.Driver("DC18").State.Stats[0] =
+            DriverBalanceData.MAX_DRIVER_STAT_VALUE - account.Content.Driver("DC18")!.Stats[0] - 2);
+        Assert.Contains("No skill", career.CallAndGetRefusal(server => server.Driver_UpgradeDriver(upgrade)));
+        career.EditAccount(account => account.Driver("DC18").State.Stats = new int[6]);
         var level = career.Call(server => server.Driver_UpgradeDriver(upgrade));
         Assert.Equal((300 - 232, 300 - 41, 1), (level.XP, level.Money, level.Level));
         Assert.Contains("experience", career.CallAndGetRefusal(server => server.Driver_UpgradeDriver(upgrade)));

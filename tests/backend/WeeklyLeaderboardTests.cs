@@ -32,8 +32,10 @@ public class WeeklyLeaderboardTests
         career.Clock.Hold(end.AddHours(3));
         Assert.Equal((EndSeasonRewardsStatus.Available, 3),
             (Results(career).RewardsToCollect, Results(career).PlayerLeaguePosition));
+        var money = career.Money;
         Assert.Equal(3000, Collect(career).CurrenciesDelta!.MN);
         Assert.Null(Collect(career).CurrenciesDelta);
+        Assert.Equal(money + 3000, career.Money);
         career.EditAccount(account => Assert.Equal((500, 0),
             (account.Player.Statistics["PrizeMoneySilver"], account.Player.Statistics["PrizeMoneyBronze"])));
     }
