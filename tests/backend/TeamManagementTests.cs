@@ -45,6 +45,23 @@ public class TeamManagementTests
     }
 
     [Fact]
+    public void A_promotion_from_the_highest_class_leads_to_the_next_series()
+    {
+        using var career = new TestCareer();
+        career.EditAccount(account =>
+        {
+            var highestClass = account.Content.Ladder.Championships.Find(championship =>
+                account.Series.Championships.Contains(championship.ID)
+                && championship.Class == ChampionshipData.ChampionshipClass.A)!;
+            account.CareerProgress.Championship = highestClass.ID;
+            account.CareerProgress.ChampionshipPoints[highestClass.IDString] = highestClass.PointsForPromotion - 47;
+        });
+        Assert.True(career.Race(1, 2).RewardsResult.Promoted);
+        var progress = career.Data(PlayerDataKeys.CHAMPIONSHIP_DATA);
+        Assert.Equal((1, false), (progress.Series, progress.HasJoinedSeries));
+    }
+
+    [Fact]
     public void The_special_offer_for_a_new_series_is_still_available_after_the_next_race()
     {
         using var career = new TestCareer();
@@ -199,6 +216,8 @@ public class TeamManagementTests
         Assert.Equal((5, 2),
             (fitResult.carParts!.CarParts.Car2[0].performance, fitResult.carParts.CarParts.Car1[0].performance));
         Assert.InRange(fitResult.recycled!.Amount, 2, 4);
+        Assert.Contains("isn't finished",
+            career.CallAndGetRefusal(server => server.Parts_RecycleNewPart(new() { Part = part })));
     }
 
     [Fact]
