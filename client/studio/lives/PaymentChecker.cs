@@ -65,7 +65,12 @@ public sealed class PaymentChecker
         var prices = changes.FindAll(change => change.Amount < 0);
         if (prices.Count > 0 && !_payments.Add((call, pressNumber)))
             ReportFault("The player has paid twice for one press");
-        if (prices.Exists(price => !GameInvariants.Amount(price.Icon, -price.Amount).IsMatch(shownTexts)))
+        // Speeding up work gets cheaper while the call is under way, because less time is left.
+        var maxPriceDrop = call is ExecuteFunctionRequest { Function: var function } && function.Contains("_Rush")
+            ? 2
+            : 0;
+        if (prices.Exists(price => !Enumerable.Range(-price.Amount, maxPriceDrop + 1)
+            .Any(amount => GameInvariants.Amount(price.Icon, amount).IsMatch(shownTexts))))
             ReportFault("The player has paid a price that he hasn't seen");
         return result;
 

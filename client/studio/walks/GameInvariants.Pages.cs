@@ -19,13 +19,15 @@ public static partial class GameInvariants
         if (page is BenchmarkScreen || !world.RunUntil(IsPageReadyForCheck, FramesUntilPageIsOpen)) return null;
         // Moves the pointer away, because controls under the pointer may show more.
         world.MovePointer(0, 0);
-        // Waits until no race starts and no work ends within the next seconds, because that would change the page.
+        // Waits until no race starts and no work ends within the next seconds, because that would change the page. Also
+        // waits while work is about to enter its last 30 seconds, because the button that speeds it up then says so.
         var races = Game.instance.raceQueueManager;
         var notifications = App.instance.notifications;
         notifications.PlanReminders();
         world.RunUntil(() => Enum.GetValues<GameModes>().All(mode => IsFarFromZero(races.GetTimeToNextStart(mode)))
             && notifications.PlannedReminders.All(entry =>
-                IsFarFromZero(entry.Reminder.Due - Services.Current.Clock.UtcNow)), MaxFramesToWaitForCountdowns);
+                entry.Reminder.Due - Services.Current.Clock.UtcNow is var left && IsFarFromZero(left)
+                && IsFarFromZero(left - TimeSpan.FromSeconds(30))), MaxFramesToWaitForCountdowns);
         world.RunFrames(FramesUntilPageIsOpen);
         if (!IsPageReadyForCheck()) return null;
         var contentBefore = CountTextsAndControls(page!);
