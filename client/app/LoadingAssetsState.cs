@@ -144,12 +144,13 @@ public sealed class LoadingAssetsState : AppState
     {
         if (Game.IsActive()) RaceLoader.instance.UnloadRace();
         ui.Unload();
-        foreach (var set in new[]
-                {
-                    UIScreenSet.Type.Boot, UIScreenSet.Type.Login, UIScreenSet.Type.Core, UIScreenSet.Type.Simulation,
-                    UIScreenSet.Type.Frontend, UIScreenSet.Type.Tutorial
-                })
-            // The loading page stays open until the game has started again.
+        UIScreenSet.Type[] screenSets =
+        [
+            UIScreenSet.Type.Boot, UIScreenSet.Type.Login, UIScreenSet.Type.Core, UIScreenSet.Type.Simulation,
+            UIScreenSet.Type.Frontend, UIScreenSet.Type.Tutorial
+        ];
+        // The loading page stays open until the game has started again.
+        foreach (var set in screenSets)
             ui.StartScreenUnloading(null,
                 [.. UIScreenSet.GetScreens(set).Where(type => ui.currentScreenName != type.ToString())]);
         mWaitForUnloadLiveries = true;

@@ -293,6 +293,7 @@ public static class Development
                 var (name, effect, firstTweet) = ProjectTextsByBonus[family];
                 var earlierProjectCount = projectCounts.GetValueOrDefault(family);
                 projectCounts[family] = earlierProjectCount + 1;
+                // The second value in a text is for pit stops, whose bonus is in tenths of a second.
                 return new Project
                 {
                     id = 10 * level + column, name = texts.Add(name),

@@ -85,10 +85,8 @@ public static class ShopOffers
             Add($"event_livery_{livery.Id}", 160, new() { Li = [livery.Id] }, texts.Name(livery.Name),
                 isSoldOnce: true);
         Add("event_tokens", 50, new() { PT = 5 }, texts.Add("HandfulOfTokens"));
-        Add("event_parts", 40, Common(18),
-            texts.Add("CrateOfSpares"));
-        Add("event_rare", 70, new() { R1 = 2, R2 = 2, R3 = 2 },
-            texts.Add("RareFinds"));
+        Add("event_parts", 40, Common(18), texts.Add("CrateOfSpares"));
+        Add("event_rare", 70, new() { R1 = 2, R2 = 2, R3 = 2 }, texts.Add("RareFinds"));
         return items;
 
         void Add(string id, int price, StoreBundle contents, string name, bool isSoldOnce = false) => items.Add(new()

@@ -198,7 +198,7 @@ public sealed class TraitGenerator
     private TraitText Text(string id, float size, string name, string effect,
         string icon, int[]? cost, bool? negative)
     {
-        // The second value is for texts about pit stops, whose bonus is in tenths of a second.
+        // The second value in a text is for pit stops, whose bonus is in tenths of a second.
         var description = _texts.Add(effect, size, size / 10);
         return new()
         {

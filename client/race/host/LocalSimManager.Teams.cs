@@ -68,15 +68,15 @@ public sealed partial class LocalSimManager
     {
         teamsSetupList = teams;
         // Outside the career, no sponsor pays.
-        var objective = quickRace != null
-            ? (short)0
-            : (short)SponsorTargetRules.GetTargetPlace(teams, PlayerID,
+        var sponsorTargetPlace = quickRace != null
+            ? 0
+            : SponsorTargetRules.GetTargetPlace(teams, PlayerID,
                 Game.instance.player.playerChampionshipData.currentChampionship?.SponsorObjectiveOffset ?? 0);
         mTeamSource.SetupTeams([
             .. teams.Select((team, i) => new RSPPlayerData
             {
                 playerPlayfabID = team.PlayFabId,
-                sponsorObjective = objective,
+                sponsorObjective = (short)sponsorTargetPlace,
                 isBot = team.PlayFabId != PlayerID,
                 playerTeamIndex = (short)i,
             })
