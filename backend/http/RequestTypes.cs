@@ -6,7 +6,10 @@ namespace Backend;
 public static class RequestTypes
 {
     public static readonly IReadOnlyDictionary<string, Type> ByName = typeof(IGameBackend).Assembly.GetTypes()
-        .Where(type => !type.IsAbstract && type.BaseType is { IsGenericType: true } parent
-            && parent.GetGenericTypeDefinition() == typeof(BackendRequest<>))
+        .Where(type => !type.IsAbstract && IsRequest(type))
         .ToDictionary(type => type.Name);
+
+    private static bool IsRequest(Type type) =>
+        type.BaseType is { } parent && (IsRequest(parent)
+            || (parent.IsGenericType && parent.GetGenericTypeDefinition() == typeof(BackendRequest<>)));
 }

@@ -126,8 +126,7 @@ public static class PlayFabUtils
         where TReply : class
     {
         TalkingToPlayfabDialogBox.ShowWhile(() => blocksInput);
-        var isChange = request is PurchaseItemRequest or UpdateDisplayNameRequest or UpdateContactEmailRequest
-            or LinkProfileRequest or LinkIdentityRequest or UnlinkIdentityRequest or ConfirmRecoveryKeyRequest;
+        var isChange = request is ChangeRequest<TReply>;
         // If the connection fails, repeat each change, because only the reply tells whether the backend has carried it
         // out. Purchases have an ID, so that the player pays only once; for the others, a repetition changes nothing.
         // Requests whose caller doesn't handle errors are repeated, too, because the player would otherwise see an

@@ -67,13 +67,13 @@ public sealed class LoginReplyPayload
 /// <param name="Moves">
 /// Whether the identity opens this account from now on even if it opened another one before.
 /// </param>
-public sealed record LinkIdentityRequest(string Identity, bool Moves = false) : BackendRequest<EmptyReply>;
+public sealed record LinkIdentityRequest(string Identity, bool Moves = false) : ChangeRequest<EmptyReply>;
 
 /// <summary>
 /// Unlinks an identity from the account, so that the player can no longer log in with
 /// it. Refused if it is the account's only identity, because the player would be locked out.
 /// </summary>
-public sealed record UnlinkIdentityRequest(string Identity) : BackendRequest<EmptyReply>;
+public sealed record UnlinkIdentityRequest(string Identity) : ChangeRequest<EmptyReply>;
 
 /// <summary>
 /// Makes a recovery key, which opens the career on any machine. Until it is confirmed, the previous key works as well.
@@ -84,7 +84,7 @@ public sealed record MakeRecoveryKeyRequest : BackendRequest<RecoveryKeyReply>;
 /// Confirms that the player has seen his new recovery key. From then
 /// on, the career counts as secured, and the older keys stop working.
 /// </summary>
-public sealed record ConfirmRecoveryKeyRequest(string Key) : BackendRequest<EmptyReply>;
+public sealed record ConfirmRecoveryKeyRequest(string Key) : ChangeRequest<EmptyReply>;
 
 /// <summary>The new recovery key. It is sent only once, because the backend stores just its hash.</summary>
 public sealed class RecoveryKeyReply
@@ -106,7 +106,7 @@ public sealed class FoundCareerReply
 
 /// <summary>Shows the player's name and picture to players he has raced with, or hides them again.</summary>
 /// <param name="Picture">A small PNG as text; null for the team's badge.</param>
-public sealed record LinkProfileRequest(bool Linked, string? Picture = null) : BackendRequest<EmptyReply>;
+public sealed record LinkProfileRequest(bool Linked, string? Picture = null) : ChangeRequest<EmptyReply>;
 
 public sealed record GetPictureRequest(string PlayerId) : BackendRequest<PictureReply>;
 
@@ -342,7 +342,7 @@ public sealed record PurchaseItemRequest(
     int Price,
     string? StoreId = null,
     string? CallId = null)
-    : BackendRequest<PurchaseReply>;
+    : ChangeRequest<PurchaseReply>;
 
 /// <summary>The new currency balances and everything that was bought.</summary>
 public sealed class PurchaseReply : PlayerRewardResult
@@ -357,16 +357,16 @@ public sealed class PurchaseReply : PlayerRewardResult
 
 // ---- the player's own profile ----
 
-public sealed record UpdateDisplayNameRequest(string DisplayName) : BackendRequest<DisplayNameReply>;
+public sealed record UpdateDisplayNameRequest(string DisplayName) : ChangeRequest<DisplayNameReply>;
 
 public sealed class DisplayNameReply
 {
     public string DisplayName = "";
 }
 
-public sealed record UpdateContactEmailRequest(string Email) : BackendRequest<EmptyReply>;
+public sealed record UpdateContactEmailRequest(string Email) : ChangeRequest<EmptyReply>;
 
-public sealed record UpdateAvatarUrlRequest(string ImageUrl) : BackendRequest<EmptyReply>;
+public sealed record UpdateAvatarUrlRequest(string ImageUrl) : ChangeRequest<EmptyReply>;
 
 /// <summary>Special entry IDs, which can be requested from a leaderboard in place of a player's ID.</summary>
 public static class ReservedLeaderboardEntryIDs

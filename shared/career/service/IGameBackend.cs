@@ -36,6 +36,12 @@ public interface IGameBackend : IDisposable
 public abstract record BackendRequest<TReply> where TReply : class;
 
 /// <summary>
+/// A request that changes something, and may be sent again if its reply gets lost. The
+/// game sends changes one after the other, and repeats each until the backend has replied.
+/// </summary>
+public abstract record ChangeRequest<TReply> : BackendRequest<TReply> where TReply : class;
+
+/// <summary>
 /// The error of a request that has failed. If a server function refuses what the player
 /// wants, the request doesn't fail: its reply contains <see cref="ErrorDetails"/>.
 /// </summary>
