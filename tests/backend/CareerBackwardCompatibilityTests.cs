@@ -1,3 +1,6 @@
+using System.Reflection;
+using System.Text.Json;
+using System.Text.Json.Nodes;
 using Backend;
 using Career;
 using VLTShared;
@@ -7,6 +10,36 @@ namespace Tests;
 /// <summary>Checks that data which earlier versions of the game have stored still works.</summary>
 public class CareerBackwardCompatibilityTests
 {
+    /// <summary>
+    /// If a key, a field or a type in a player's data gets another name or shape, careers lose at their next login
+    /// what they have stored there. stored-values.json has an example of each value, with all its fields.
+    /// </summary>
+    [Fact]
+    public void Stored_player_data_loses_nothing_when_it_is_read_and_saved_again()
+    {
+        var keys = new[] { typeof(PlayerDataKeys), typeof(PrivateDataKeys) }
+            .SelectMany(type => type.GetFields(BindingFlags.Public | BindingFlags.Static))
+            .Select(field => (PlayerDataKey)field.GetValue(null)!)
+            .ToDictionary(key => key.Name, key => key.Type);
+        var examples = File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "stored-values.json"));
+        Assert.All(JsonNode.Parse(examples)!.AsObject(), example =>
+        {
+            var type = keys[example.Key];
+            var savedAgain = JsonSerializer.SerializeToNode(Json.Read(example.Value!.ToJsonString(), type), type,
+                Json.Options);
+            Assert.Equal([], FindLosses(example.Value, savedAgain));
+        });
+    }
+
+    /// <summary>Finds everything that is missing or different in the second value. It may have new fields.</summary>
+    private static IEnumerable<string> FindLosses(JsonNode? before, JsonNode? after) => (before, after) switch
+    {
+        (JsonObject fields, JsonObject now) => fields.SelectMany(field => FindLosses(field.Value, now[field.Key])),
+        (JsonArray items, JsonArray now) when items.Count == now.Count => items.Zip(now).SelectMany(pair =>
+            FindLosses(pair.First, pair.Second)),
+        _ => JsonNode.DeepEquals(before, after) ? [] : [$"{before?.GetPath()}: {before} is now {after}"]
+    };
+
     [Fact]
     public void An_entry_fee_that_was_stored_without_its_championship_is_still_valid()
     {
