@@ -111,6 +111,19 @@ public sealed class LegibilityChecker
         return null;
     }
 
+    /// <returns>The texts that reach beyond the edge of the panel they belong to.</returns>
+    public static IEnumerable<string> FindTextsBeyondTheirPanel(Node root)
+    {
+        const int roundingMargin = 2;
+        return root.GetAllBelow<Label>(shouldIncludeInactive: false).Where(ShouldBeReadable).Where(label =>
+        {
+            var letters = GetLetterArea(label);
+            return !letters.IsEmpty
+                && label.Node.FindInSelfOrAncestors<UIElementBackground>() is { } panel
+                && !SKRectI.Inflate(GetBounds(panel.Node), roundingMargin, roundingMargin).Contains(letters);
+        }).Select(label => label.VisibleText);
+    }
+
     /// <returns>
     /// The texts of which a part is hidden behind something else. Draws all texts in two colours:
     /// where letters have the same colour in both pictures of the page, something covers them.

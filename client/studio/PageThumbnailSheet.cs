@@ -28,6 +28,8 @@ public static class PageThumbnailSheet
                     .Append(LegibilityChecker.FindOverlappingTexts(PageRoot))
                     .OfType<string>()
                     .Concat(LegibilityChecker.FindCoveredTexts(PageRoot).Select(text => $"\"{text}\" is partly hidden"))
+                    .Concat(LegibilityChecker.FindTextsBeyondTheirPanel(PageRoot)
+                        .Select(text => $"\"{text}\" reaches beyond its panel"))
                     .Select(fault => $"{name}: {fault}")
             ]));
             UIManager.instance.dialogBoxManager.HideAll(true);
