@@ -378,8 +378,10 @@ public sealed class RaceResultProcessor(ServerFunctionCall call, RaceOutcome rac
                         TraitId = id, Items = [.. Enumerable.Range(0, extra).Select(_ => GiveRandomCommonMaterial())]
                     });
         if (_player.Membership != VIPStatus.NotVIP)
-            (award.DevItem, award.Amount) =
-                GiveRandomMaterial(open) is var item ? (item.DevItem, item.Amount) : default;
+        {
+            var memberMaterial = GiveRandomMaterial(open);
+            (award.DevItem, award.Amount) = (memberMaterial.DevItem, memberMaterial.Amount);
+        }
 
         award.DevCurrency = call.Materials;
         _raceRewards.DC = award;

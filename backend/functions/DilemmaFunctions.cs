@@ -242,7 +242,7 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
             engineer.reliability =
                 Math.Clamp(engineer.reliability + (outcome.EngineerRel ?? 0), 0, (int)Engineer.MAX_STAT);
             engineer.pitstop = Math.Clamp(engineer.pitstop + (outcome.EngineerPit ?? 0), 0, (int)Engineer.MAX_STAT);
-            engineer.ovr = 40 + engineer.performance + engineer.reliability + engineer.pitstop;
+            engineer.ovr = Engineer.MinRating + engineer.performance + engineer.reliability + engineer.pitstop;
             reply.HQ = call.Headquarters;
         }
         if (outcome.XPBoth is { } experience)
@@ -253,6 +253,7 @@ public sealed class DilemmaFunctions(ServerFunctionCall call) : IDilemmaFunction
         if (outcome.BothTempTrait is { } shared) reply.Traits = GiveTraits(Drivers(), shared);
         return reply;
 
+        // An outcome may name the trait by its number or by its whole ID, such as 19 or 120019.
         Dictionary<string, List<TemporaryTrait>> GiveTraits(IEnumerable<Owned<DriverCardState>> drivers, int trait) =>
             drivers.ToDictionary(driver => driver.Item.ItemInstanceId,
                 driver => call.GiveTemporaryTraitByNumber(driver.Item.ItemId, trait % 1000));

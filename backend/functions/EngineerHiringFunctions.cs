@@ -31,11 +31,11 @@ public sealed class EngineerHiringFunctions(ServerFunctionCall call) : IEngineer
         var championship = call.Content.Championship(call.CareerProgress.Championship)
             ?? call.Content.Championship(call.Series.Championships[0])!;
         var ratingBonus = call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Engineer_Hire_Level);
-        var rating =
-            Math.Clamp(call.Random.NextBetween(championship.EngineerMin, championship.EngineerMax) + ratingBonus, 40,
-                100);
+        var rating = Math.Clamp(
+            call.Random.NextBetween(championship.EngineerMin, championship.EngineerMax) + ratingBonus,
+            Engineer.MinRating, 100);
         var stats = new int[3];
-        for (var points = rating - 40; points > 0; points--)
+        for (var points = rating - Engineer.MinRating; points > 0; points--)
         {
             var stat = call.Random.Next(3);
             while (stats[stat] >= Engineer.MAX_STAT) stat = (stat + 1) % 3;

@@ -34,8 +34,11 @@ public sealed class WeeklyEventFunctions(ServerFunctionCall call) : IWeeklyEvent
             <= DayAndWeekCalculator.GetNextDailyTickTime(call.Now));
 
     /// <summary>The ID of the current event, and a number that is different each time the event is held.</summary>
-    public static (int Event, int Number) GetCurrentEventOccurrence(GameServer server) =>
-        GetCurrentEvent(server) is var now ? (now.data.id, EventSchedule.GetOccurrenceNumber(now)) : default;
+    public static (int Event, int Number) GetCurrentEventOccurrence(GameServer server)
+    {
+        var currentEvent = GetCurrentEvent(server);
+        return (currentEvent.data.id, EventSchedule.GetOccurrenceNumber(currentEvent));
+    }
 
     public static EventChampionshipData? FindChampionship(GameContent content, int id) =>
         Array.Find(content.WeeklyEvents.EventsChampionshipData, championship => championship.id == id);

@@ -261,7 +261,8 @@ public sealed class CarRenderManager
         foreach (var team in inTeams)
         {
             if (team.GetLiveryData() is not { } livery) continue;
-            var length = CarMeshes.Body(GetCarBodyType(livery), 2) is var mesh ? mesh.Max.Z - mesh.Min.Z : 0;
+            var mesh = CarMeshes.Body(GetCarBodyType(livery), 2);
+            var length = mesh.Max.Z - mesh.Min.Z;
             if (length > maxCarLength)
             {
                 maxCarLength = length;

@@ -54,7 +54,7 @@ public sealed class EnteredRaceChecker
             nameof(IRaceEntryFunctions.Championship_PayForRace) + ServerRequestBuilder.Version,
         RefundRaceFees = nameof(IRaceEntryFunctions.Championship_RefundRaceFees) + ServerRequestBuilder.Version;
 
-    private const string Player =
+    private const string CareerDataQuery =
         "SELECT key, value FROM data WHERE player = $1 AND key IN ('$fee', '$match', '$outcome', '$unread')";
 
     private readonly SimulatedServers _servers;
@@ -90,7 +90,7 @@ public sealed class EnteredRaceChecker
         ? null
         : careerServer.Storage.Transaction(session =>
         {
-            var data = session.Query(Player, row => (row.GetString(0), row.GetString(1)), CareerId)
+            var data = session.Query(CareerDataQuery, row => (row.GetString(0), row.GetString(1)), CareerId)
                 .ToDictionary(row => row.Item1, row => row.Item2);
             // Ignores the fee of a race among friends, which is always zero. If such a race is
             // cancelled, this fee stays stored, and would look like the fee for another race.

@@ -9,6 +9,9 @@ public class Engineer
 
     public const float MAX_STAT = 20;
 
+    /// <summary>The rating, <see cref="ovr"/>, of an engineer whose stats are all 0. Each point of a stat adds 1.</summary>
+    public const int MinRating = 40;
+
     public EngineerCreationData profileData = new();
     public int ovr, performance, reliability, pitstop, signOnFee, bonusID, contractRaces;
 
