@@ -26,6 +26,19 @@ public class AuthoredTextTests
         Assert.Contains(expectedPlace, error.Message);
     }
 
+    [Theory]
+    [InlineData("{Money}")]
+    [InlineData("{0} left")]
+    public void An_error_names_a_text_with_a_placeholder_for_which_there_is_no_value(string text)
+    {
+        var texts = new AuthoredTexts();
+        texts.AddSheet("parts.csv",
+            $"Name,{string.Join(',', TranslationSheetBuilder.Languages)}\nGearbox{string.Concat(Enumerable.Repeat($",{text}", 7))}\n");
+        var error = Assert.Throws<InvalidDataException>(() =>
+            new TranslationSheetBuilder("Career", "", texts).Add("Gearbox"));
+        Assert.Contains("Gearbox", error.Message);
+    }
+
     [Fact]
     public void A_text_that_no_sheet_contains_is_an_error() =>
         Assert.Contains("Gearbox",

@@ -29,7 +29,8 @@ public sealed partial class AuthoredTexts
         while (reader.ReadRecord() is [var name, .. var translations])
         {
             var place = $"{sheetName}, line {reader.Line}: {name}";
-            if (translations.Count != TranslationSheetBuilder.Languages.Length || translations.Contains(""))
+            if (translations.Count != TranslationSheetBuilder.Languages.Length
+                || translations.Exists(string.IsNullOrWhiteSpace))
                 throw new InvalidDataException(
                     $"{place} must have one text in each language. A text that contains a comma needs quotes around it.");
             if (translations.Select(GetPlaceholders).Distinct().Count() > 1)

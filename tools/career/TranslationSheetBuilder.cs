@@ -28,9 +28,22 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
     /// </summary>
     public string Add(string name, params object[] values) => AddTranslations(
     [
-        .. authoredTexts.Get(name).Zip(Languages, (text, language) =>
-            string.Format(NumberFormats.ForLanguage(language), text, values))
+        .. authoredTexts.Get(name).Zip(Languages, (text, language) => FillPlaceholders(name, language, text, values))
     ]);
+
+    private static string FillPlaceholders(string name, string language, string text, object[] values)
+    {
+        try
+        {
+            return string.Format(NumberFormats.ForLanguage(language), text, values);
+        }
+        catch (FormatException)
+        {
+            var placeholders = string.Join(", ", values.Select((_, i) => $"{{{i}}}"));
+            throw new InvalidDataException(
+                $"{name} in tools/career/authored/texts, {language}: \"{text}\" can't contain braces{(values.Length > 0 ? $" other than {placeholders}" : "")}.");
+        }
+    }
 
     /// <summary>Adds a text that the game's code also uses, as <c>Texts.NAME</c>.</summary>
     public void AddConstant(string name) => _constantNamesByTextKey[Add(name)] = name;
