@@ -68,7 +68,9 @@ void main()
     // Reflect the objects of the reflection texture, and the sky wherever it has no object.
     vec2 here = gl_FragCoord.xy / screenSize + ripple * vec2(0.5, 1.6);
     vec4 things = textureLod(mirrorMap, here, 0.0);
-    around = mix(around, things.rgb * things.rgb * 3.0, things.a);
+    // At the edge of an object, squaring multiplies the light with alpha
+    // twice, so divide by alpha once, as in Polish.glsl.
+    around = around * (1.0 - things.a) + things.rgb * things.rgb * (3.0 / max(things.a, 0.02));
     albedo *= 1.0 - 0.56 * wetness;
     vec3 c = albedo * light * (1.0 - strength) + around * strength;
 #else
