@@ -66,7 +66,9 @@ void main()
     if (k == 1.0 || k == 3.0)
     {
         vec3 v = normalize(at - eye);
-        float f = 0.06 + 0.9 * pow(1.0 - max(-dot(n, v), 0.0), 4.0) + (k == 1.0 ? 0.25 : 0.08);
+        float grazing = 1.0 - max(-dot(n, v), 0.0);
+        grazing *= grazing;
+        float f = 0.06 + 0.9 * grazing * grazing + (k == 1.0 ? 0.25 : 0.08);
         ambient += plainSky(reflect(v, n)) * f * occlusion();
     }
     sun = albedo * sunColor * (k == 2.0 ? 0.0 : max(dot(n, sunDir), 0.0));
