@@ -9,6 +9,8 @@ public static class SampleStartingGrid
         Type.GridScreen
     ];
 
+    private const short SponsorTargetPlace = 7;
+
     /// <summary>
     /// Sets up a race over twelve laps with ten teams and their
     /// qualifying, if the page needs one and there is none yet.
@@ -30,6 +32,9 @@ public static class SampleStartingGrid
         });
         game.sessionManager.SetChampionship(game.championship);
         if (!world.RunUntil(() => host.areTeamsPrepared, 600)) return;
+        // Show what a sponsor promises, as in a race of the career.
+        game.player.team.GetPlayerData()!.sponsorObjective = SponsorTargetPlace;
+        game.sessionManager.SetSponsorObjective();
         host.FetchTeamRaceStats();
         host.GenerateQualifyingData();
         world.RunUntil(() => host.dataReadyForSim, 600);
