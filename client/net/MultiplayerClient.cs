@@ -226,13 +226,15 @@ public abstract class MatchServerRequester(MultiplayerClient client)
     /// Logs the player in to the match server again, for example
     /// because the server was restarted and has forgotten him.
     /// </summary>
-    /// <param name="onLoginQueued">Called if the server is full and others log in first.</param>
-    protected void LogInAgain(Action onDone, Action? onFailed = null, Action? onLoginQueued = null) =>
+    /// <param name="onQueueUpdate">
+    /// Called with the player's place in the queue if the server is full. Without it, he doesn't wait for his turn.
+    /// </param>
+    protected void LogInAgain(Action onDone, Action? onFailed = null, Action<bool, int>? onQueueUpdate = null) =>
         ServerLogin.Login(_ => onDone(), reason =>
         {
             if (reason == ServerLoginErrorStatus.InvalidSessionID) TellPlayerIfLoggedOut();
             (onFailed ?? onDone)();
-        }, (_, _) => (onLoginQueued ?? onFailed ?? onDone)(), true);
+        }, onQueueUpdate ?? ((_, _) => (onFailed ?? onDone)()), true);
 
     /// <summary>
     /// Tells the player if his career was opened on another machine, which now has his

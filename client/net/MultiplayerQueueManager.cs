@@ -141,9 +141,10 @@ public sealed class MultiplayerQueueManager : MatchServerRequester
             case MessageType.HUB_response_RequestAuth:
                 if (!ServerLogin.TryBeginRelogin()) return false;
                 SetState(MPManagerQueueState.Iddle);
+                // The server forgets players who haven't raced for a while. If it
+                // is full when they return, they wait like all others.
                 LogInAgain(() => SetState(MPManagerQueueState.JoinQueue),
-                    () => SetStatus(MPManagerQueueStatus.QueueReauth_TimeOut),
-                    () => SetStatus(MPManagerQueueStatus.QueueReauth_LoginQueueError));
+                    () => SetStatus(MPManagerQueueStatus.QueueReauth_TimeOut), MatchmakingScreen.OnQueueUpdate);
                 break;
         }
         return true;

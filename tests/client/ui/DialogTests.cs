@@ -1,3 +1,6 @@
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
 namespace Tests.Interface;
 
 public class DialogTests : InterfaceTest
@@ -50,6 +53,34 @@ public class DialogTests : InterfaceTest
         ConfirmationDialog.Show(null, "", () => { }, "Yes", "The race was abandoned.", "Called off");
         playWithFriends.Reset();
         Assert.True(ConfirmationDialog.IsActive());
+    }
+
+    /// <summary>
+    /// A match server forgets players who haven't raced for a minute. Before their
+    /// next race it asks them to log in again, and may be full by then.
+    /// </summary>
+    [Fact]
+    public void A_player_who_returns_to_a_full_match_server_waits_until_it_lets_him_in()
+    {
+        var client = MultiplayerClient.instance;
+        var queue = client.managers.queueManager;
+        var waitingDialog = Dialogs.GetDialog<HighActivityDialogBox>()!;
+        using var server = new MatchServer.ServerKeyPair(null, Services.Current.Clock.GetUtcNow());
+        client.network.security.SetCertificate(server.Certificate);
+        queue.SetState(MPManagerQueueState.JoinQueue);
+        Receive(MessageType.HUB_response_RequestAuth, new object());
+        var signature = server.Sign(client.network.security.GetAuthCode());
+        Receive(MessageType.AUTH_response_LoginQueue,
+            new RSPAuthRequestQueue { verificationCode = signature, queuePosition = 1, sessionTicket = 1 });
+        Assert.Equal((true, MPManagerQueueStatus.Iddle), (waitingDialog.IsActive(), queue.status));
+
+        Receive(MessageType.AUTH_response_Success,
+            new RSPAuthRequestSuccess { verificationCode = signature, playerSessionID = 1 });
+        Receive(MessageType.HUB_response_JoinQueue, new RSPQueueJoin { response = RSPQueueJoinStatus.Successfull });
+        Assert.Equal((false, MPManagerQueueStatus.inQueue), (waitingDialog.IsActive(), queue.status));
+
+        void Receive(MessageType type, object body) =>
+            client.managers.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.FromBody(body)));
     }
 
     [Theory]
