@@ -311,6 +311,38 @@ public class DriverContractAndUpgradeTests : InterfaceTest
     }
 
     [Fact]
+    public void A_driver_who_no_longer_negotiates_can_be_persuaded_with_a_single_payment()
+    {
+        var driver = Game.instance.inventoryManager.Drivers.First(card =>
+            InventoryManager.IsUnlocked(card.data) && card.team == null && card.data.InventoryDriver);
+        var refusal = new DriverCooldownData { DriverID = driver.itemId, RacesRemaining = 5 };
+        Run.SampleAccount.EditAccountInBackend(account =>
+        {
+            account.DriverNegotiationCooldowns.Add(refusal);
+            account.Driver(driver.itemId).State.Patience = 0;
+            account.Player[CurrencyType.Tokens] = 500;
+        });
+        driver.state.Patience = 0;
+        Game.instance.userDataManager.UpdateDriverCooldownList([refusal]);
+        Game.instance.financeManager.SetTokens(500);
+        DriverDetailsScreen.OpenWithDriver(driver);
+        Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen));
+        var page = (DriverDetailsScreen)Manager.currentScreen!;
+        Assert.True(page.cooldownObjects.IsSelfActive);
+
+        var price = driver.SkipWontSignCost;
+        page.skipButton.showFinanceDialogBox = false;
+        page.skipButton.OnButton();
+        page.skipButton.OnButton();
+        Assert.True(RunUntil(() => !page.cooldownObjects.IsSelfActive));
+        RunSeconds(1);
+        Run.SampleAccount.EditAccountInBackend(account =>
+            Assert.Equal((500 - price, driver.patience),
+                (account.Player.Tokens, account.Driver(driver.itemId).State.Patience)));
+        Assert.True(price > 0 && driver.patience > 0);
+    }
+
+    [Fact]
     public void A_driver_who_has_accepted_an_offer_still_waits_to_sign_after_a_restart()
     {
         var drivers = new List<DriverInventoryItem>();

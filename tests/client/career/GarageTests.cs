@@ -428,6 +428,41 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void A_new_part_improves_the_car_by_exactly_the_gain_shown_before_fitting()
     {
+        var page = BuildBrakes();
+        var previousReliability = Team.GetStat(CarStat.Reliability, 0);
+        Press(page.cars[0].toggle);
+        RunSeconds(1);
+        var shownReliability = page.cars[0].carStats.reliability.statValue.Text;
+        var shownGain = int.Parse(page.cars[0].carStats.reliability.changeLabel.Text);
+        Press(page.fitButton);
+        Assert.True(RunUntil(() => Dialogs.GetDialog<RecyclePartsDialogBox>()!.IsActive()));
+        var newReliability = Team.GetStat(CarStat.Reliability, 0);
+        Assert.Equal((newReliability - previousReliability, $"{newReliability}%"), (shownGain, shownReliability));
+        Assert.Equal($"+{shownGain}%", Dialogs.GetDialog<RecyclePartsDialogBox>()!.reliability.Text);
+    }
+
+    /// <summary>If the player first swaps the parts that his cars have, they stay swapped.</summary>
+    [Theory, InlineData(false), InlineData(true)]
+    public void A_new_part_can_be_recycled_for_materials_instead_of_fitted(bool hasSwappedParts)
+    {
+        var page = BuildBrakes();
+        var previousMaterials = Materials();
+        if (hasSwappedParts) Press(page.swapPartsButton);
+        Press(page.recycleButton);
+        Dialogs.openDialogs.OfType<GenericConfirmationDialogBox>().Single().OnContinueButton();
+        Assert.True(RunUntil(() => Dialogs.GetDialog<RecyclePartsDialogBox>()!.IsActive()));
+        Assert.True(Materials().Sum() > previousMaterials.Sum());
+        Assert.Equal(Materials(), Game.instance.userDataManager.GetDevelopmentItems()!);
+        Assert.Null(Parts.GetBuildingPart(PartType.Brakes));
+        var carWithOldPart = hasSwappedParts ? 1 : 0;
+        Assert.Equal(41, Parts.carParts.GetPart(carWithOldPart, PartType.Brakes)!.reliability);
+        var storedParts = GetPartsFromBackend().CarParts;
+        Assert.Equal(41, (hasSwappedParts ? storedParts.Car2 : storedParts.Car1)[0].reliability);
+    }
+
+    /// <summary>Has new brakes built, and opens the page on which the player fits them.</summary>
+    private FitPartsScreen BuildBrakes()
+    {
         ChangeAccountAndReload(account =>
         {
             account.CareerProgress.Series = 3;
@@ -442,17 +477,7 @@ public class GarageTests : InterfaceTest
             car => car.parts[0].partName.Text.Contains(Localisation.Localise(Texts.NewPartReady)));
         FitPartsScreen.OpenWithBuiltPart(PartType.Brakes);
         Assert.True(RunUntil(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
-        var page = (FitPartsScreen)Manager.currentScreen!;
-        var previousReliability = Team.GetStat(CarStat.Reliability, 0);
-        Press(page.cars[0].toggle);
-        RunSeconds(1);
-        var shownReliability = page.cars[0].carStats.reliability.statValue.Text;
-        var shownGain = int.Parse(page.cars[0].carStats.reliability.changeLabel.Text);
-        Press(page.fitButton);
-        Assert.True(RunUntil(() => Dialogs.GetDialog<RecyclePartsDialogBox>()!.IsActive()));
-        var newReliability = Team.GetStat(CarStat.Reliability, 0);
-        Assert.Equal((newReliability - previousReliability, $"{newReliability}%"), (shownGain, shownReliability));
-        Assert.Equal($"+{shownGain}%", Dialogs.GetDialog<RecyclePartsDialogBox>()!.reliability.Text);
+        return (FitPartsScreen)Manager.currentScreen!;
     }
 
     private PartsData GetPartsFromBackend()

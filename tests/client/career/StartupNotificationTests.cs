@@ -169,9 +169,15 @@ public class StartupNotificationTests : InterfaceTest
         progress.data!.Series = 0;
         banManager.CalculateCombinedBannedStrats();
         Assert.False(banManager.AreStratagiesBanned());
-        progress.currentChampionship!.Class = ChampionshipData.ChampionshipClass.A;
-        progress.SetPostRacePromotions(true, forcePromotion: true);
-        Assert.True(banManager.AreStratagiesBanned());
+        // A promotion from class B leads to class A of the same series, and only the next one to another series.
+        foreach (var championshipClass in new[]
+            { ChampionshipData.ChampionshipClass.B, ChampionshipData.ChampionshipClass.A })
+        {
+            progress.currentChampionship!.Class = championshipClass;
+            progress.SetPostRacePromotions(true, forcePromotion: true);
+            Assert.Equal(championshipClass == ChampionshipData.ChampionshipClass.A,
+                banManager.AreStratagiesBanned());
+        }
     }
 
     [Fact]

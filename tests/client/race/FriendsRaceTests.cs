@@ -90,10 +90,7 @@ public class FriendsRaceTests
             UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
             game.WaitForScreen(nameof(CreateLobbyScreen));
             Press(game, Page<CreateLobbyScreen>().createLobbyButton);
-            game.RunUntil(() =>
-                UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any());
-            UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Single()
-                .OnContinueButton();
+            Confirm<GenericConfirmationDialogBox>(game);
             game.RunUntil(() => IsInState(EGameState.MultiplayerRaceState));
             stage = 2;
         });
@@ -167,6 +164,38 @@ public class FriendsRaceTests
         });
         // Each of the two games has recorded the result and the weather of two races. Both games must agree on them.
         Assert.Equal((4, 2), (raceSummaries.Count, raceSummaries.Distinct().Count()));
+    }
+
+    [Fact]
+    public void A_player_whom_the_host_removes_from_a_lobby_is_told_so_and_can_come_back()
+    {
+        var code = "";
+        using var games = new TwoGameInstances();
+        games.Play(() => Services.Current.ConfigureMatchServer = options => options, game =>
+        {
+            var isHost = Services.Current.EmbeddedMatchServer != null;
+            EnterLobby(game, isHost, ref code);
+            if (isHost)
+            {
+                game.RunUntil(() => Lobby.groupManager.GetPlayersCount() == 2);
+                Press(game, Page<LobbyScreen>().membersPanel.members[1].kickButton);
+                Confirm<KickPlayerDialogBox>(game);
+                Assert.Equal(1, Lobby.groupManager.GetPlayersCount());
+            }
+            else
+            {
+                Confirm<GenericConfirmationDialogBox>(game);
+                game.WaitForScreen(nameof(HomeScreen));
+                EnterLobby(game, false, ref code);
+            }
+            game.RunUntil(() => Lobby.groupManager.GetPlayersCount() == 2);
+        });
+    }
+
+    private static void Confirm<T>(TwoGameInstances.Player game) where T : UIDialogBox
+    {
+        game.RunUntil(() => UIManager.instance.dialogBoxManager.openDialogs.OfType<T>().Any());
+        UIManager.instance.dialogBoxManager.openDialogs.OfType<T>().Single().OnContinueButton();
     }
 
     private static void OpenLobby(RaceTestFixture run)

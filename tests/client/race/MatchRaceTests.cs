@@ -47,9 +47,22 @@ public class MatchRaceTests
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 4 };
         run.StartCareerRace(GameModes.Event);
         var race = FaultyBackend.MatchServerHub!.Matches.Single().Race;
+        var (hasUsedAttackMode, hasUsedFanBoost) = (false, false);
         run.RunToPodium(() =>
+        {
             run.AssertNoLastingDisplayFaults(GameInvariants.CompareCarsWithSimulation(RaceTestFixture.View, race),
-                120));
+                120);
+            if (UIManager.instance.currentScreen is not SessionHUD display) return;
+            var widget = display.sessionDriverWidgets[0];
+            var boosts = widget.ersWidget;
+            if (!boosts.panel.isOn)
+                boosts.openButton.Click();
+            else if (!boosts.attackModeButton.Click()) boosts.fanBoostButton.Click();
+            var car = race.vehicleManager.GetVehicle(widget.vehicle!.Number)!;
+            hasUsedAttackMode |= car.attackModeController.mode == AttackModeController.Mode.Active;
+            hasUsedFanBoost |= car.fanBoostController.mode == FanBoostController.Mode.Active;
+        });
+        Assert.Equal((true, true), (hasUsedAttackMode, hasUsedFanBoost));
     }
 
     /// <summary>
