@@ -17,7 +17,7 @@ public sealed class RealPreferencesScreenModel : PreferencesScreenModel
         ? Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier
         : base.TournamentUnlockTier;
     public override string PlayerDataExportPath => Path.Combine(World.Current.Options.SaveDataFolder ?? "",
-        $"export-{GameAccessForUI.Current.PlayerId}.json");
+        $"export-{MultiplayerClient.instance.data.mPlayfabPlayerID}.json");
     public override string Version => PlayFabUtils.GetClientFullVersion();
     public override bool IsAccountSecured => App.IsActive() && App.instance.playfabAccountManager.IsAccountSecured();
     public override bool AreStrategiesHiddenFromRivals => Player?.hideTeamInfo == true;

@@ -140,7 +140,6 @@ public sealed class RunningGame : IDisposable
         if (_backend is not EmbeddedBackend) Services.Current.SignIn = new RecoveryKeySignIn();
 
         UIManager.Create();
-        LiveGameAccessForUI.ConnectUIToGame();
         Services.Current.GameValuesForTexts = new LiveGameValuesForTexts();
         var app = new Node("App");
         app.Add<MultiplayerManager>();

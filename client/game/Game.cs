@@ -52,6 +52,10 @@ public sealed partial class Game
     private readonly List<Coroutine> mRoutines = [];
     private bool mIsBeingDestroyed;
 
+    /// <summary>
+    /// The way to the player, his team and everything else in the game, for the interface, too. Code that
+    /// also runs before the login, such as the navigation bars, asks <see cref="IsActive"/> first.
+    /// </summary>
     public static Game instance =>
         Services.Current.Game ?? throw new InvalidOperationException("No game has been created yet.");
 
@@ -65,6 +69,13 @@ public sealed partial class Game
     /// loaded. For code that runs in every frame, even while the game starts or restarts.
     /// </summary>
     public static bool IsLoaded => IsActive() && IsActiveAndComplete();
+
+    /// <summary>
+    /// Whether the player can act: false while the game starts, or while it loads a race or the home
+    /// screen. Pictures of single screens are made without an <see cref="App"/>, and need no loading.
+    /// </summary>
+    public static bool IsPlaying => IsActive()
+        && (!App.IsActive() || App.instance.stateManager.currentState is PlayingAppState);
 
     public static bool IsActiveAndComplete()
     {

@@ -1,3 +1,5 @@
+public enum GameWebPage { Privacy, Terms, Support, News, Friends, Update }
+
 /// <summary>
 /// Web pages about the game, such as its privacy policy. The distributor enters their addresses in
 /// <c>resources/Data/Links.json</c>; without an address, privacy, terms and support open a dialog instead.

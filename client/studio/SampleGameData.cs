@@ -8,17 +8,7 @@ public static class SampleGameData
 {
     public static void Fill()
     {
-        var game = new GameAccessForUI
-        {
-            IsActive = true, IsPlaying = true, State = EGameState.Frontend, PlayerSeriesId = 2, StaffUnlockTier = 1,
-            OnlinePlayerCount = 840, AvailableStaffCount = 4, BusyStaffCount = 2, PlayerName = "Ines",
-            TeamName = "Corvane", PlayerId = "7C41-88A0", Race = new("Porto Vale", "Portugal", 12),
-        };
-        game.BalancesByCurrency[CurrencyType.Money] = 12_480;
-        game.BalancesByCurrency[CurrencyType.Tokens] = 340;
-        game.BalancesByCurrency[CurrencyType.TournamentTokens] = 95;
-        game.BalancesByCurrency[CurrencyType.InstantResearchTokens] = 5;
-        Services.Current.GameAccessForUI = game;
+        Game.instance.titleDataManager.numberOfOnlinePlayers = 840;
         SampleFriendsPostsAndTutorial.Fill();
 
         LeaderboardRewardsPanel.GetPlaceRangePrizes = type => type == LeaderboardType.HallOfFame

@@ -76,16 +76,12 @@ public static class SampleHeadquarters
     public static void Prepare(UIScreenType type)
     {
         var game = Game.instance;
-        (GameAccessForUI.Current.AvailableStaffCount, GameAccessForUI.Current.BusyStaffCount) = (
-            game.headquarters.GetAvalibleStaff(), game.headquarters.GetAssignedStaff());
-        game.financeManager.SetTournamentTokens(
-            GameAccessForUI.Current.BalancesByCurrency[CurrencyType.TournamentTokens], true);
+        game.financeManager.SetTournamentTokens(95, true);
         if (type == UIScreenType.SponsorsScreen)
             game.userDataManager.SetSponsorData(new()
                 { state = SponsorState.Complete, tier = 2, sponsorID = 210, raceComplete = true });
         if (type != UIScreenType.PowertrainDevelopmentScreen) return;
         game.financeManager.SetMoney(84_200, true);
-        GameAccessForUI.Current.BalancesByCurrency[CurrencyType.Money] = 84_200;
         if (game.userDataManager.GetDevelopmentItems() is { } items) Array.Fill(items, 150);
         GiveCustomEngine();
         Game.instance.tutorialManager.OnTooltipSeen(CustomEngineIntroduction.Number);

@@ -103,19 +103,9 @@ public sealed class StandaloneUserInterface : IDisposable
     /// </summary>
     private sealed class SampleGameUpdater : Component
     {
-        private readonly Dictionary<Career.CurrencyType, int> _previousAmounts = [];
-
         protected override void OnFrame()
         {
             PlayFabUtils.Backend.Update();
-            // Updates the displayed balance when the player's money or tokens change, for example after a purchase.
-            foreach (var currency in new[] { Career.CurrencyType.Money, Career.CurrencyType.Tokens })
-            {
-                var currentAmount = Game.instance.financeManager.Get(currency);
-                if (_previousAmounts.TryGetValue(currency, out var previousAmount) && previousAmount != currentAmount)
-                    GameAccessForUI.Current.BalancesByCurrency[currency] = currentAmount;
-                _previousAmounts[currency] = currentAmount;
-            }
             Game.instance.raceQueueManager.Update();
         }
     }

@@ -22,7 +22,7 @@ public class FullScreenTooltip : Tooltip
     {
         Setup();
         mAnimator?.SetBool(AnimationHashes.RunOutroAnim, false);
-        GameAccessForUI.Current.PlaySound("rewardingJingle");
+        AudioManager.instance.rewardingJingle.Play();
     }
 
     public override void OnUpdate()

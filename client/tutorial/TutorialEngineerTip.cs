@@ -26,7 +26,7 @@ public sealed class TutorialEngineerTip : Tooltip
     {
         if (_isAtBottom)
             Node.Rect.PlaceBottomLeft(24, 12, 800, Height);
-        else if (GameAccessForUI.Current.IsInRaceQueue || GameAccessForUI.Current.IsRaceReminderOn)
+        else if (Game.instance.raceQueueManager is { isInQueue: true } or { isNotifyActive: true })
             Node.Rect.PlaceTopLeft(84, 8, Width, Height);
         else
             Node.Rect.PlaceTopRight(424, 8, Width, Height);

@@ -185,7 +185,7 @@ public class TutorialButtonMask : TutorialMask
     {
         while (true)
         {
-            GameAccessForUI.Current.PlaySound("screenTransition");
+            AudioManager.instance.screenTransition.Play();
             for (var time = 0f; time < PulseSeconds;)
             {
                 time += Clock.Delta;

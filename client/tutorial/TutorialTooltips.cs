@@ -171,7 +171,7 @@ public sealed class TutorialTooltip : Tooltip
         SetPanelAndHighlightOpacity(0);
         openButton.Open();
         Manager.OnTooltipOpened();
-        GameAccessForUI.Current.PlaySound("tutorialClick");
+        AudioManager.instance.tutorialClick.Play();
     }
 
     public void CloseTutorial()
@@ -181,7 +181,7 @@ public sealed class TutorialTooltip : Tooltip
             Manager.OnTooltipSeen(ID);
             mLerp.SetValue(1, 0, AnimatedFloat.Animation.Animate, 0, Fade, EasingUtility.Easing.Linear);
             background.SetActive(false);
-            GameAccessForUI.Current.PlaySound("tutorialClick");
+            AudioManager.instance.tutorialClick.Play();
         }
         else
             FinallyTurnOff();

@@ -52,7 +52,7 @@ public sealed class UITutorialAnimationStep : TutorialStep
         mIsAnimationOver = false;
         mTextLabel.SetLocalisedText(mText);
         mAnimator.Play(Play);
-        GameAccessForUI.Current.PlaySound("rewardingJingle");
+        AudioManager.instance.rewardingJingle.Play();
     }
 
     protected override void OnFrame()
@@ -66,7 +66,7 @@ public sealed class UITutorialAnimationStep : TutorialStep
     {
         base.Hide();
         Manager.ProcessCommand(TutorialScreen.TutorialCommand.RefreshScreen);
-        GameAccessForUI.Current.PlaySound("tutorialClick");
+        AudioManager.instance.tutorialClick.Play();
     }
 
     /// <summary>

@@ -294,7 +294,7 @@ public class UITutorialStep : TutorialStep
         SetInteractable(true);
         SetGotitInteractable(!isNameRequired && (options.Count == 0 || optionChoiceId >= 0));
         UIManager.instance.currentScreen?.UpdateTutorialLocks();
-        if (!HasNoPanel) GameAccessForUI.Current.PlaySound("screenTransition");
+        if (!HasNoPanel) AudioManager.instance.screenTransition.Play();
     }
 
     private void ShowTexts()
@@ -555,7 +555,7 @@ public class UITutorialStep : TutorialStep
 
     public override void Hide()
     {
-        if (!HasNoPanel) GameAccessForUI.Current.PlaySound("tutorialClick");
+        if (!HasNoPanel) AudioManager.instance.tutorialClick.Play();
         if (mIsLaidOut && mPanel.Active)
         {
             // The panel now fades out. Hide the rest of this tutorial

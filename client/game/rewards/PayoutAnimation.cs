@@ -46,7 +46,7 @@ public static class PayoutAnimation
             if (places.Remove(place)) readyNavigationBars.Run(AnimateRewardLabel(place.Label, one.Type, count));
             return count;
         });
-        GameAccessForUI.Current.PlaySound("rewardingJingle");
+        AudioManager.instance.rewardingJingle.Play();
         readyNavigationBars.Run(WaitForBalanceChanges(balanceAnimations, then));
     }
 

@@ -232,11 +232,6 @@ public sealed partial class Services
 {
     internal event Action? GameStateChanged;
 
-    internal void RaiseGameStateChanged()
-    {
-        GameStateChanged?.Invoke();
-        GameAccessForUI.RaiseGameStateChanged();
-    }
-
+    internal void RaiseGameStateChanged() => GameStateChanged?.Invoke();
     internal void RemoveGameStateListeners() => GameStateChanged = null;
 }

@@ -41,7 +41,7 @@ public class RecoveryKeySignIn : SignInMethod
         }
         PlayFabUtils.SendRequest(new FindCareerRequest(key), foundCareer =>
         {
-            if (foundCareer.PlayerId == GameAccessForUI.Current.PlayerId)
+            if (foundCareer.PlayerId == MultiplayerClient.instance.data.mPlayfabPlayerID)
             {
                 GenericConfirmationDialogBox.ShowMessage(Texts.RecoverAccount, Texts.KeyOpensThisTeam, Texts.Ok,
                     () => onToken(null));
@@ -51,7 +51,7 @@ public class RecoveryKeySignIn : SignInMethod
             var info = Localisation.Format(
                 App.instance.playfabAccountManager.IsAccountSecured() ? Texts.ReplaceCareerInfo : Texts.LoseCareerInfo,
                 DescribeTeam(foundCareer.Team, foundCareer.Series, foundCareer.LastPlayed),
-                DescribeTeam(GameAccessForUI.Current.TeamName, series, null));
+                DescribeTeam(Game.instance.player.teamName, series, null));
             DialogManager.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onToken(null), Texts.Cancel,
                 () => onToken(RecoveryKeys.GetLoginIdentity(key)), Texts.LoadOtherTeam, info, Texts.ReplaceCareerTitle);
         }, error =>

@@ -38,7 +38,7 @@ public sealed partial class TitleDataManager : BackendJsonCache
     public TitleDataManager() : base(nameof(TitleDataManager)) => balanceDataTable = new(this);
 
     public bool isReady { get; private set; }
-    public int numberOfOnlinePlayers { get; private set; }
+    public int numberOfOnlinePlayers { get; set; }
     public LiveryStoreData? liveryStore { get; private set; }
     public Dictionary<string, List<List<int>>>? UpsellPriorities { get; private set; }
     public DailyLoginRewardsData? dailyLoginRewardsData { get; private set; }

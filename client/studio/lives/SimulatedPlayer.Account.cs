@@ -35,7 +35,7 @@ public sealed partial class SimulatedPlayer
     /// <summary>The IDs of all calls that were carried out.</summary>
     private readonly HashSet<string> _executedCalls = [];
 
-    private static string ShownCareerId => GameAccessForUI.Current.PlayerId;
+    private static string ShownCareerId => MultiplayerClient.instance.data.mPlayfabPlayerID;
 
     private void UseAccount(string action, int number)
     {

@@ -67,7 +67,7 @@ public sealed class SimulatedPlayerConnections(FaultyNetwork network)
         var isNewPurchase = Payments.RecordSentCall(request);
         if (request is not ExecuteFunctionRequest { CallId: { } id }) return isNewPurchase;
         var careerId = Game.IsActive()
-            ? _careersByGame.GetValue(Game.instance, _ => GameAccessForUI.Current.PlayerId)
+            ? _careersByGame.GetValue(Game.instance, _ => MultiplayerClient.instance.data.mPlayfabPlayerID)
             : "";
         if (_sentCalls.TryAdd(id, (World.Current.Quitting ? null : _sentCalls.Count, careerId))
             && ((ExecuteFunctionRequest)request).Function is var function

@@ -14,14 +14,14 @@ public class ActivateForGameState : UIWidget
     {
         if (type != Type.EnableObject) return;
         UIManager.OnScreenChange += UpdateState;
-        GameAccessForUI.Current.GameStateChanged += UpdateState;
+        GameStateManager.OnStateChange += UpdateState;
     }
 
     public override void OnUnload()
     {
         if (type != Type.EnableObject) return;
         UIManager.OnScreenChange -= UpdateState;
-        GameAccessForUI.Current.GameStateChanged -= UpdateState;
+        GameStateManager.OnStateChange -= UpdateState;
     }
 
     protected override void OnActivate()
@@ -31,8 +31,8 @@ public class ActivateForGameState : UIWidget
 
     public void UpdateState()
     {
-        if (this.IsAlive() && GameAccessForUI.Current.IsActive)
-            Apply(this, type == Type.EnableObject, availableStates.Contains(GameAccessForUI.Current.State));
+        if (this.IsAlive() && Game.IsActive())
+            Apply(this, type == Type.EnableObject, availableStates.Any(Game.instance.stateManager.IsInState));
     }
 
     internal static void Apply(Component rule, bool shouldHideObject, bool isRuleMet)
@@ -79,7 +79,7 @@ public class ActivateForScreen : UIWidget
 
     public void UpdateState()
     {
-        if (!this.IsAlive() || !GameAccessForUI.Current.IsActive) return;
+        if (!this.IsAlive() || !Game.IsActive()) return;
         var screen = UIManager.instance.currentScreen;
         ActivateForGameState.Apply(this, type == Type.EnableObject, UIManager.instance.currentScreenName == screenName
             && (screen is not IScreenWithTabs team || team.TabIndex == myTeamScreenMode));
@@ -115,10 +115,10 @@ public class ActivateForVehicleType : Component
 
     protected override void OnActivate()
     {
-        if (!GameAccessForUI.Current.IsActive) return;
+        if (!Game.IsActive()) return;
 
         // IDs 7, 10 and 11 are later electric cars, which belong to the electric group, too.
-        var vehicle = GameAccessForUI.Current.PlayerCarModelId is var id and not (7 or 10 or 11) ? id : 2;
+        var vehicle = Game.instance.userDataManager.GetPlayerVehicleID() is var id and not (7 or 10 or 11) ? id : 2;
         Node[][] objectsByVehicleType = [wgp, endurance, formulaE, gt, concept, stock, wgp80s];
         for (var i = 0; i < objectsByVehicleType.Length; i++)
             GameUtility.SetActive(objectsByVehicleType[i], i == vehicle);
@@ -129,38 +129,37 @@ public class ActivateForVehicleType : Component
 public class UIEnableForGameMode : Component
 {
     public bool checkForGameMode, checkForEventType;
-    public int gameMode, eventType;
-    private int mCurrentGameMode;
+    public GameModes gameMode;
+    public int eventType;
+    private GameModes mCurrentGameMode;
 
     protected override void OnActivate()
     {
-        mCurrentGameMode = 0;
+        mCurrentGameMode = GameModes.NotSet;
         ProcessObjects();
     }
 
     protected override void OnFrame()
     {
-        if (mCurrentGameMode == 0) ProcessObjects();
+        if (mCurrentGameMode == GameModes.NotSet) ProcessObjects();
     }
 
     public void ProcessObjects()
     {
-        var game = GameAccessForUI.Current;
-        if (!game.IsActive) return;
-        if (game.TutorialStage == 0)
+        if (!Game.IsActive()) return;
+        if (Game.instance.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 })
         {
             GameUtility.SetActive(Node, eventType == 0);
             return;
         }
-        mCurrentGameMode = game.GameMode;
-        if (mCurrentGameMode == 0) return;
+        mCurrentGameMode = MultiplayerClient.instance.data.mGameMode;
+        if (mCurrentGameMode == GameModes.NotSet) return;
         if (checkForGameMode)
         {
             GameUtility.SetActive(Node, mCurrentGameMode == gameMode);
             if (!Node.IsSelfActive) return;
         }
-        if (checkForEventType && mCurrentGameMode != GameAccessForUI.EventGameMode)
-            GameUtility.SetActive(Node, eventType == 0);
+        if (checkForEventType && mCurrentGameMode != GameModes.Event) GameUtility.SetActive(Node, eventType == 0);
     }
 }
 

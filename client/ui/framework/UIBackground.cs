@@ -70,13 +70,13 @@ public sealed class UIBackground : UIElement
                 frontEnd.SetActive(true);
                 break;
             case Type.TrackTour:
-                SetupTrackCameras("TrackTour");
+                SetupTrackCameras(SessionCameraController.Usage.TrackTour);
                 break;
             case Type.Race:
-                SetupTrackCameras("Race");
+                SetupTrackCameras(SessionCameraController.Usage.Race);
                 break;
             case Type.TrackTopDownView:
-                SetupTrackCameras("TrackOverview");
+                SetupTrackCameras(SessionCameraController.Usage.TrackOverview);
                 break;
         }
         standardAspectBackground.SetActive(false);
@@ -88,12 +88,19 @@ public sealed class UIBackground : UIElement
     {
         frontEnd.SetActive(false);
         raceEvent.SetActive(false);
-        GameAccessForUI.Current.ShowCircuitBackground(null);
+        ShowCircuit(null);
     }
 
-    public void SetupTrackCameras(string circuit_camera_usage)
+    public void SetupTrackCameras(SessionCameraController.Usage circuit_camera_usage)
     {
-        if (GameAccessForUI.Current.IsActive) GameAccessForUI.Current.ShowCircuitBackground(circuit_camera_usage);
+        if (Game.IsActive()) ShowCircuit(circuit_camera_usage);
+    }
+
+    /// <summary>Shows the circuit behind the screens, as the given camera sees it; null hides the circuit.</summary>
+    public static void ShowCircuit(SessionCameraController.Usage? camera)
+    {
+        if (Game.IsActive()) Game.instance.sessionManager.SetCircuitActive(camera != null);
+        if (App.IsActive()) App.instance.sessionCameraManager?.SetCameraEnabled(camera != null, camera ?? default);
     }
 
     public void PauseAll() => _isPaused = true;

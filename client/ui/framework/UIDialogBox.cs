@@ -48,7 +48,7 @@ public abstract class UIDialogBox : UIElement
         mAnimator?.SetBool("closeDialogBox", false);
         // The dialog may show other entries than last time, so scroll its lists to the top.
         foreach (var list in Node.GetAllBelow<ScrollView>()) list.Offset = default;
-        if (hasSound && GameAccessForUI.Current.IsActive) GameAccessForUI.Current.PlaySound("screenTransition");
+        if (hasSound && Game.IsActive()) AudioManager.instance.screenTransition.Play();
         if (Game.IsActive()) Game.instance.tutorialManager?.HideAllTooltips();
     }
 

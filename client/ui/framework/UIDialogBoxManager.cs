@@ -109,7 +109,7 @@ public sealed class UIDialogBoxManager : UIElement
         mOpenDialogBoxes.Remove(dialog);
         if (dialog.ProcessesButtonInput()) mOpenDialogBoxes.Add(dialog);
         ShowOrHidePageBehindDialogs();
-        if (dialog.hasSound) GameAccessForUI.Current.PlaySound("screenTransition");
+        if (dialog.hasSound) AudioManager.instance.screenTransition.Play();
     }
 
     public void Hide(UIDialogBox dialog)
@@ -123,8 +123,8 @@ public sealed class UIDialogBoxManager : UIElement
             World.Current.FreezeDisplay();
             UIManager.instance.OnScreenRegainingFocus();
         }
-        if (dialog.hasSound && !GameAccessForUI.Current.IsPlayingSound("screenTransition"))
-            GameAccessForUI.Current.PlaySound("screenTransition");
+        if (dialog.hasSound && !AudioManager.instance.screenTransition.isPlaying)
+            AudioManager.instance.screenTransition.Play();
     }
 
     /// <param name="enableScreenCanvases">
@@ -159,8 +159,11 @@ public sealed class UIDialogBoxManager : UIElement
         var screen = !open.Exists(d => d.hideScreenCanvases);
         foreach (var pageCanvas in UIManager.instance.currentScreen?.canvases ?? []) pageCanvas.Enabled = screen;
         if (UIManager.instance.navigationBars is { } bars) bars.UpdateForDialog(!screen, open.Exists(ShouldHideBars));
-        GameAccessForUI.Current.SetCamerasEnabled(!open.Exists(d => d.disableSessionCamera),
-            !open.Exists(d => d.hideCarRendererCameras));
+        // Switch off the cameras whose picture a dialog covers.
+        if (App.IsActive() && App.instance.sessionCameraManager?.cameraController?.GetCamera() is { } raceCamera)
+            raceCamera.Enabled = !open.Exists(d => d.disableSessionCamera);
+        if (CarRenderManager.instance is { isEnabled: true, carDisplay: { } carDisplay })
+            carDisplay.ToggleAllCameras(!open.Exists(d => d.hideCarRendererCameras));
     }
 
     private const float NavigationBarHeight = 64;

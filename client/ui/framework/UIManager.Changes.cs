@@ -271,7 +271,7 @@ public sealed partial class UIManager
         mCurrentScreenLabel = next.screenName;
         inScreenChangingAction?.Invoke();
         background.SetBackground(next.backgroundType, next.eveningSky);
-        GameAccessForUI.Current.AddToCrashReports("Screen", mCurrentScreenName);
+        CrashReport.AddNote("Screen", mCurrentScreenName);
         mIsPageOutOfDate = false;
         EnterPage(next);
         mOnScreenChange?.Invoke();
@@ -340,7 +340,7 @@ public sealed partial class UIManager
 
     public void RefreshCurrentPage()
     {
-        if (!GameAccessForUI.Current.IsPlaying) return;
+        if (!Game.IsPlaying) return;
         mCurrentScreen?.Refresh();
         mCurrentScreen?.OnUpdate();
     }
@@ -358,7 +358,7 @@ public sealed partial class UIManager
     private void RefreshPageIfOutOfDate()
     {
         // Waits while the pointer is pressed, because a refresh would interrupt the player's drag or press.
-        if (!mIsPageOutOfDate || IsWaitingForReply || Input.Down || !GameAccessForUI.Current.IsComplete) return;
+        if (!mIsPageOutOfDate || IsWaitingForReply || Input.Down || !Game.IsLoaded) return;
         mIsPageOutOfDate = false;
         RefreshCurrentPage();
     }

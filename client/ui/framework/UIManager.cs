@@ -200,3 +200,8 @@ public sealed partial class UIManager : Component
     public void EnableHQ(bool inResetCamera) => mFrontendHQ?.Show(inResetCamera);
     public void HideHQ() => mFrontendHQ?.Hide();
 }
+
+public sealed partial class Services
+{
+    public UIManager? UIManager { get; set; }
+}

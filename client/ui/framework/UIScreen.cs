@@ -86,8 +86,8 @@ public abstract class UIScreen : UIElement
         foreach (var list in scrollsToReset) list.Offset = default;
         canUseEscapeButton = true;
         dontAddToBackStack = false;
-        GameAccessForUI.Current.SetPurchasesDisabledWarningVisible(navBarSettings.showPurchaseDisabledWarning
-            && GameAccessForUI.Current.IsInRaceQueue);
+        PurchasesDisabledDialogBox.ShowOrHide(navBarSettings.showPurchaseDisabledWarning
+            && Game.instance.raceQueueManager.isInQueue);
         foreach (var widget in mWidgets) widget.OnScreenEnter();
     }
 
@@ -108,7 +108,7 @@ public abstract class UIScreen : UIElement
         foreach (var widget in mWidgets) widget.OnScreenExit();
         if (backgroundType is UIBackground.Type.TrackTour or UIBackground.Type.Race
             or UIBackground.Type.TrackTopDownView)
-            GameAccessForUI.Current.ShowCircuitBackground(null);
+            UIBackground.ShowCircuit(null);
         Node.SetActive(false);
         GameUtility.SetActive(otherRootContainers, false);
     }
@@ -160,7 +160,7 @@ public abstract class UIScreen : UIElement
     public virtual bool TryHandleBackKey() => false;
 
     public virtual void OpenConfirmDialogBox(Action inAction) { }
-    public virtual void PlayScreenTransition() => GameAccessForUI.Current.PlaySound("screenTransition");
+    public virtual void PlayScreenTransition() => AudioManager.instance.screenTransition.Play();
 
     protected static UINavigationBars? CurrentNavigationBars =>
         UIManager.InstanceExists ? UIManager.instance.navigationBars : null;

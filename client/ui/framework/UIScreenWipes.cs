@@ -103,8 +103,7 @@ public abstract class UIScreenWipe : UIScreenWipeBase
     protected override void OnActivate()
     {
         base.OnActivate();
-        if (GameAccessForUI.Current.IsActive)
-            GameAccessForUI.Current.PlaySound(nameof(AudioManager.SoundQue.Screen_TransitionWipe));
+        if (Game.IsActive()) AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.Screen_TransitionWipe);
     }
 }
 
@@ -158,10 +157,10 @@ public sealed class UITutorialScreenWipe : UIScreenWipeBase
     protected override void OnActivate()
     {
         base.OnActivate();
-        var game = GameAccessForUI.Current;
-        if (!game.IsActive) return;
-        GameUtility.SetActive(raceData, true, game.TutorialStage);
-        game.PlaySound("rewardingJingle");
+        if (!Game.IsActive()) return;
+        GameUtility.SetActive(raceData, true,
+            Game.instance.tutorialManager is { tutorialsActive: true } tutorial ? tutorial.sessionTutorialId : -1);
+        AudioManager.instance.rewardingJingle.Play();
     }
 
     protected override void Draw(SKCanvas canvas, SKRect rect, float progress)

@@ -171,7 +171,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
             .. mWeatherAndCommentaryColumn.Children, .. driverWidgets.SelectMany(driverWidget => driverWidget.panels)
         ];
         MenuOptionsButton.Clicked.Add(optionsMenu.Show);
-        continueButton.Clicked.Add(() => GameAccessForUI.Current.Continue());
+        continueButton.Clicked.Add(() => Game.instance.stateManager.OnContinueButton());
         chat.ReceivedSmileysOffset = (WidgetsBelowMapY - ButtonsTop, ButtonsWidthBesideChat);
     }
 
@@ -185,7 +185,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         {
             Game.instance.sessionManager.SetCircuitActive(true);
             (Game.instance.stateManager.currentState as MultiplayerSessionState)?.UpdateStandings();
-            GameAccessForUI.Current.StopSound("pitlaneTannoy");
+            AudioManager.instance.pitlaneTannoy.Stop();
             if (MultiplayerClient.instance.data.mIsReconnectingToRace)
                 Game.instance.sessionManager.radioMessageManager.OnReconnect();
         }
@@ -213,8 +213,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     public override void OnExit()
     {
         base.OnExit();
-        GameAccessForUI.Current.StopSound("ambienceCars");
-        GameAccessForUI.Current.StopSound("driveBy");
+        AudioManager.instance.ambienceCars.Stop();
+        AudioManager.instance.driveBy.Stop();
         foreach (var widget in eventWidgets) widget.OnExit();
         commentaryWidget.OnExit();
         driverPanelManager.CloseAll();
@@ -362,7 +362,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     {
         if (race.GetWinnerToShow() is not { IsFollowedByCamera: false } winner) return;
         winner.FollowWithCamera();
-        GameAccessForUI.Current.PlaySound("cameraTransition");
+        AudioManager.instance.cameraTransition.Play();
     }
 
     /// <summary>

@@ -112,7 +112,7 @@ public class SessionHUDOptionsMenu : UIElement
         forfeitRaceButton.SetActive(CanForfeit);
         ShowConsequencesOfLeaving();
         ShowLostEntryFee();
-        GameAccessForUI.Current.PlaySound("screenTransition");
+        AudioManager.instance.screenTransition.Play();
     }
 
     /// <summary>

@@ -115,7 +115,7 @@ public class SessionHUDStandingsEntry : UIElement
         followButton.Clicked.Add(() =>
         {
             mLastVehicle?.FollowWithCamera();
-            GameAccessForUI.Current.PlaySound("cameraTransition");
+            AudioManager.instance.cameraTransition.Play();
         });
         ui.Icon(out sponsorObjectiveImage, "target", 10).At(1, 2, 10, 10).Hidden();
         ui.Text(out positionLabel, "", TextStyles.SlantedNameSmall, alignment: Align.End).AlongLeft(24, 1);

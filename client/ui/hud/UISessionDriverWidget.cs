@@ -475,7 +475,7 @@ public class UISessionDriverWidget : UIElement
     private void OnPortraitButton()
     {
         vehicle?.FollowWithCamera();
-        GameAccessForUI.Current.PlaySound("cameraTransition");
+        AudioManager.instance.cameraTransition.Play();
     }
 
     /// <summary>

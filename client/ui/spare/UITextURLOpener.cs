@@ -7,7 +7,7 @@ public class UITextURLOpener : PointerTarget
     {
         if (Get<Label>()?.FindLinkAt(pointer.Position) is not { } link) return;
         if (link is "0" or "terms")
-            GameAccessForUI.Current.OpenPage(GameWebPage.Terms);
-        else if (link is "1" or "privacy") GameAccessForUI.Current.OpenPage(GameWebPage.Privacy);
+            GameWebPages.Open(GameWebPage.Terms);
+        else if (link is "1" or "privacy") GameWebPages.Open(GameWebPage.Privacy);
     }
 }

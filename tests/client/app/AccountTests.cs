@@ -20,7 +20,7 @@ public sealed class AccountTests : IDisposable
         string player, key;
         using (var game = StartWithService("first"))
         {
-            player = GameAccessForUI.Current.PlayerId;
+            player = MultiplayerClient.instance.data.mPlayfabPlayerID;
             Services.Current.PreferencesScreenModel.ShowAccountManagement();
             var accountDialog = Dialog<SecureAccountManagementDialogBox>();
             PressButton(game, accountDialog.securePlatforms[0].secureButton);
@@ -45,7 +45,7 @@ public sealed class AccountTests : IDisposable
         var localPlayerId = PlayOfflineAndGetPlayerId("second");
         using (var game = StartWithService("second"))
         {
-            Assert.NotEqual(player, GameAccessForUI.Current.PlayerId);
+            Assert.NotEqual(player, MultiplayerClient.instance.data.mPlayfabPlayerID);
             // If the service's disk is full, the message differs from the one
             // about the player's own disk, because he can't do anything about it.
             Assert.Equal(Localisation.Localise(Texts.ServiceCantSave),
@@ -63,7 +63,7 @@ public sealed class AccountTests : IDisposable
                 () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog
                     && messageDialog.IsActive() && text.Contains(tier));
             var previousGame = Game.instance;
-            var own = GameAccessForUI.Current.PlayerId;
+            var own = MultiplayerClient.instance.data.mPlayfabPlayerID;
             // When the player opens the recovered career, these changes to the local career are
             // still waiting to be sent. They must not affect the recovered career.
             for (var i = 0; i < 100; i++) previousGame.userDataManager.SetHideTeamInfo(true);
@@ -74,7 +74,7 @@ public sealed class AccountTests : IDisposable
                 if (Game.IsActive() && Game.instance == previousGame)
                     previousGame.userDataManager.SetHideTeamInfo(true);
                 return StartedGame.ScreenName == "HomeScreen" && Game.IsActive() && Game.instance != previousGame
-                    && GameAccessForUI.Current.PlayerId == player;
+                    && MultiplayerClient.instance.data.mPlayfabPlayerID == player;
             });
             Assert.Equal((true, false), (IsTeamInfoHidden(own), IsTeamInfoHidden(player)));
         }
@@ -121,14 +121,16 @@ public sealed class AccountTests : IDisposable
                 FaultyBackend.Repair();
                 PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
             }
-            RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && GameAccessForUI.Current.PlayerId == player);
+            RunUntil(game,
+                () => StartedGame.ScreenName == "HomeScreen"
+                    && MultiplayerClient.instance.data.mPlayfabPlayerID == player);
             Assert.False(Dialog<TalkingToPlayfabDialogBox>().IsActive());
         }
         // Moves the service to another address. All three machines must still open the same career.
         using var serviceAtNewAddress = new Backend.BackendService(server, 0);
         foreach (var machine in (string[])["second", "third", "first"])
             using (StartWithService(machine, serviceAtNewAddress))
-                Assert.Equal($"{machine}: {player}", $"{machine}: {GameAccessForUI.Current.PlayerId}");
+                Assert.Equal($"{machine}: {player}", $"{machine}: {MultiplayerClient.instance.data.mPlayfabPlayerID}");
 
         void LoseFirstLink()
         {
@@ -149,7 +151,7 @@ public sealed class AccountTests : IDisposable
         string PlayOfflineAndGetPlayerId(string name)
         {
             using var game = new StartedGame(Path.Combine(_testFolder, name)).WaitForHomeScreen();
-            return GameAccessForUI.Current.PlayerId;
+            return MultiplayerClient.instance.data.mPlayfabPlayerID;
         }
 
         StartedGame StartWithService(string name, Backend.BackendService? replacementService = null)
@@ -206,7 +208,7 @@ public sealed class AccountTests : IDisposable
         using var game =
             new StartedGame(Path.Combine(_testFolder, "first"), new() { BackendAddress = service.Address });
         RunUntil(game, () => StartedGame.ScreenName == "HomeScreen");
-        var player = GameAccessForUI.Current.PlayerId;
+        var player = MultiplayerClient.instance.data.mPlayfabPlayerID;
         var hasRecoveryKey = false;
         PlayFabUtils.SendRequest(new Career.MakeRecoveryKeyRequest(), _ => hasRecoveryKey = true);
         RunUntil(game, () => hasRecoveryKey);
@@ -218,7 +220,7 @@ public sealed class AccountTests : IDisposable
             game.LetMachineSleepForMinutes(6);
             FaultyBackend.Repair();
         }
-        RunUntil(game, () => GameAccessForUI.Current.PlayerId != player);
+        RunUntil(game, () => MultiplayerClient.instance.data.mPlayfabPlayerID != player);
         Assert.True(server.RunAs(player, account => account.Player.Get(Career.PlayerDataKeys.HIDE_TEAM_INFO)));
     }
 

@@ -40,7 +40,7 @@ public sealed class AdvertTests : IDisposable
         UIManager.instance.dialogBoxManager.HideAll(false);
         var offersDialog = Dialog<RetentionRewardsDialogBox>();
         var card = Dialog<AdvertDialogBox>();
-        var tokens = GameAccessForUI.Current.GetBalance(Career.CurrencyType.Tokens);
+        var tokens = Game.instance.financeManager.Get(Career.CurrencyType.Tokens);
         offersDialog.Show();
         foreach (var (isWatchedToEnd, offerIndex, tokensGained) in new[] { (false, 0, 0), (true, 0, 7), (true, 1, 16) })
         {
@@ -56,7 +56,7 @@ public sealed class AdvertTests : IDisposable
                 Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(15));
             Assert.True(game.World.RunUntil(() => !card.IsActive(), 600));
             game.World.RunFrames(150);
-            Assert.Equal(tokens + tokensGained, GameAccessForUI.Current.GetBalance(Career.CurrencyType.Tokens));
+            Assert.Equal(tokens + tokensGained, Game.instance.financeManager.Get(Career.CurrencyType.Tokens));
         }
         Assert.DoesNotContain(offersDialog.adEntries,
             static offer => offer.button is { Interactable: true, Node.Active: true });

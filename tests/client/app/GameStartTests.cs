@@ -58,8 +58,8 @@ public sealed class StartedGame : IDisposable
     /// The player's ID, team name, money, drivers and engineer as text, which must be the same after a restart.
     /// </summary>
     public static string CareerSummary => string.Join('\n', MultiplayerClient.instance.data.mPlayfabPlayerID,
-        Game.instance.player.teamName, GameAccessForUI.Current.GetBalance(Career.CurrencyType.Money),
-        GameAccessForUI.Current.GetBalance(Career.CurrencyType.Tokens),
+        Game.instance.player.teamName, Game.instance.financeManager.Get(Career.CurrencyType.Money),
+        Game.instance.financeManager.Get(Career.CurrencyType.Tokens),
         string.Join(",", Game.instance.inventoryManager.Drivers.Select(driver => driver.itemInstanceId).Order()),
         Game.instance.headquarters.engineerManager.engineer!.profileData.Name);
 
@@ -314,7 +314,7 @@ public sealed class GameStartTests : IDisposable
             App.instance.playfabAccountManager.LinkAccountWithFacebook(done => isLinked = done,
                 () => Assert.Fail("refused"));
             Assert.True(game.World.RunUntil(() => isLinked));
-            player = GameAccessForUI.Current.PlayerId;
+            player = MultiplayerClient.instance.data.mPlayfabPlayerID;
         }
 
         // Without these files, the game starts as if it were on another
@@ -328,7 +328,7 @@ public sealed class GameStartTests : IDisposable
             UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true }));
         App.instance.stateManager.GetState<BootAppState>()!.OnPlayerChoiceDevice();
         other.WaitForHomeScreen();
-        Assert.Equal(player, GameAccessForUI.Current.PlayerId);
+        Assert.Equal(player, MultiplayerClient.instance.data.mPlayfabPlayerID);
     }
 
     /// <summary>

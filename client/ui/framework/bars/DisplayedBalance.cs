@@ -72,9 +72,9 @@ public sealed class DisplayedBalance(Func<int> getBalance)
         if (!IsAnyAmountAnimating)
         {
             // Stop the sound only if the wallet has played it, because other elements use the same one.
-            if (wasCounting) GameAccessForUI.Current.StopSound("moneyGain");
+            if (wasCounting) AudioManager.instance.moneyGain.Stop();
         }
-        else if (!GameAccessForUI.Current.IsPlayingSound("moneyGain")) GameAccessForUI.Current.PlaySound("moneyGain");
+        else if (!AudioManager.instance.moneyGain.isPlaying) AudioManager.instance.moneyGain.Play();
     }
 
     private void Update(bool shouldSyncWithPlayerBalance)
@@ -152,9 +152,12 @@ public sealed partial class Services
     internal readonly DisplayedBalance[] DisplayedBalances =
     [
         .. Enum.GetValues<CurrencyType>().Select(static currency => new DisplayedBalance(() =>
-            currency == CurrencyType.Staff
-                ? GameAccessForUI.Current.AvailableStaffCount
-                : GameAccessForUI.Current.GetBalance(currency))),
-        new(static () => GameAccessForUI.Current.BusyStaffCount),
+            currency == CurrencyType.Staff ? LoadedHeadquarters?.GetAvalibleStaff() ?? 0
+            : Game.IsActive() ? Game.instance.financeManager.Get(currency)
+            : 0)),
+        new(static () => LoadedHeadquarters?.GetAssignedStaff() ?? 0),
     ];
+
+    private static Headquarters? LoadedHeadquarters =>
+        Game.IsActive() && Game.instance.headquarters is { data: not null } headquarters ? headquarters : null;
 }

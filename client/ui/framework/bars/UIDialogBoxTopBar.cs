@@ -56,7 +56,6 @@ public sealed class UIDialogBoxTopBar : UIElement
     public void Show(bool shouldHideBackground)
     {
         Node.SetActive(true);
-        var game = GameAccessForUI.Current;
         if (UIManager.instance.currentScreen?.navBarSettings is { } settings)
         {
             moneyObject.SetActive(settings.showMoney);
@@ -64,9 +63,10 @@ public sealed class UIDialogBoxTopBar : UIElement
             staffObject.SetActive(settings.showStaff);
             materialsObject.SetActive(settings.showMaterials);
             tournamentTokensObject.SetActive(settings.showTournamentToken);
-            instantResearchTokensObject.SetActive(settings.showInstantResearchToken && game.PlayerSeriesId == 6);
+            instantResearchTokensObject.SetActive(settings.showInstantResearchToken && Game.IsActive()
+                && Game.instance.player.playerChampionshipData.currentSeriesID == 6);
         }
-        mIsInQueue = game.IsInRaceQueue;
+        mIsInQueue = Game.IsActive() && Game.instance.raceQueueManager.isInQueue;
         raceCountdownObject.SetActive(mIsInQueue);
         background.SetActive(!shouldHideBackground);
     }
@@ -75,6 +75,7 @@ public sealed class UIDialogBoxTopBar : UIElement
 
     protected override void OnFrame()
     {
-        if (mIsInQueue) UITopBar.ShowTimeLeft(raceCountdown, GameAccessForUI.Current.TimeToRace);
+        if (mIsInQueue && Game.IsActive())
+            UITopBar.ShowTimeLeft(raceCountdown, Game.instance.raceQueueManager.GetTimeToRace());
     }
 }

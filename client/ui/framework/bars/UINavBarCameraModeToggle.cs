@@ -48,7 +48,7 @@ public sealed class UINavBarCameraModeToggle : UIElement
         camera.SetBehaviour(
             carFollow ? SessionCameraController.Behaviour.CarLock : SessionCameraController.Behaviour.Static, true,
             TRANSIION_DURATION * 2);
-        GameAccessForUI.Current.PlaySound("cameraTransition");
+        AudioManager.instance.cameraTransition.Play();
     }
 
     protected override void OnFrame()

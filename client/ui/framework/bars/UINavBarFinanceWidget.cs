@@ -40,10 +40,32 @@ public abstract class UIWalletBox : UIElement
         ShowAmount();
     }
 
-    public void OnDialogButton()
+    public void OnDialogButton() => OpenCurrencyPage(Currency);
+
+    /// <summary>Opens the shop or the explanation of a currency that the player has pressed in the wallet.</summary>
+    internal static void OpenCurrencyPage(CurrencyType currency)
     {
-        if (GameAccessForUI.Current is { State: EGameState.Frontend, AreControlsLockedByTutorial: false } game)
-            game.OpenCurrencyPage(Currency);
+        if (!Game.IsActive() || !Game.instance.stateManager.IsInState(EGameState.Frontend)
+            || Game.instance.tutorialManager.isRingFenceMode)
+            return;
+        var dialogManager = UIManager.instance.dialogBoxManager;
+        // If the player wants to buy money or tokens, open the shop. But if a dialog
+        // is open, stay on the page, and offer them in a second dialog above the first.
+        if (currency is CurrencyType.Money or CurrencyType.Tokens && !dialogManager.IsDialogOpen())
+            StoreScreen.OpenSegment(currency == CurrencyType.Money
+                ? StoreScreen.StoreSegment.Money
+                : StoreScreen.StoreSegment.Tokens);
+        else if (currency == CurrencyType.Money)
+            dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.Overview, 0);
+        else if (currency == CurrencyType.Tokens)
+            dialogManager.GetDialog<TokensDialogBox>()?.Show();
+        else if (currency == CurrencyType.InstantResearchTokens)
+            dialogManager.GetDialog<InstantResearchDialogBox>()?.Show();
+        else if (currency == CurrencyType.Staff)
+            dialogManager.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.Overview);
+        else if (currency == CurrencyType.ResearchPoints)
+            dialogManager.GetDialog<BuildPointsPopup>()?.Show(BuildPointsPopup.Mode.Overview, 0);
+        else if (currency == CurrencyType.CardShards) dialogManager.GetDialog<PartMaterialsDialogBox>()?.Show();
     }
 }
 
@@ -156,11 +178,8 @@ public sealed class UINavBarMaterials : UIElement
         ui.Node.Rect.Size = new(40, 40);
         ui.Node.Add<ButtonGraphic>().Kind = ButtonKind.Icon;
         ui.Icon("carbon").Centre(20, 20);
-        ui.Node.Add<Button>().Clicked.AddPermanent(() =>
-        {
-            if (GameAccessForUI.Current is { State: EGameState.Frontend, AreControlsLockedByTutorial: false } game)
-                game.OpenCurrencyPage(CurrencyType.CardShards);
-        });
+        ui.Node.Add<Button>().Clicked.AddPermanent(static () =>
+            UIWalletBox.OpenCurrencyPage(CurrencyType.CardShards));
     }
 }
 

@@ -34,6 +34,6 @@ public sealed class UINavBarToggleDriverButton : UIElement
     {
         if (OwnCars is not { Length: > 0 } own) return;
         own[(Array.FindIndex(own, car => car.IsFollowedByCamera) + 1) % own.Length].FollowWithCamera();
-        GameAccessForUI.Current.PlaySound("cameraTransition");
+        AudioManager.instance.cameraTransition.Play();
     }
 }

@@ -26,8 +26,8 @@ public sealed class UINavigationPanel : UIElement
         {
             panel.Heading(out playerName);
             playerName.IsPlainText = true;
-            panel.Small(out Team);
-            Team.IsPlainText = true;
+            // Teams have the same name as their player, which isn't shown twice.
+            panel.Small(out Team).Hidden();
             panel.Space(8);
             preferencesButton = AddMenuButton(panel, Texts.Preferences, "settings", false);
             mainMenuButton = AddMenuButton(panel, Texts.MainMenu, "home", false);
@@ -53,8 +53,8 @@ public sealed class UINavigationPanel : UIElement
         foreach (var button in backingButton) button.Clicked.AddPermanent(OnBackingButton);
         preferencesButton.Clicked.AddPermanent(OnPreferencesButton);
         mainMenuButton.Clicked.AddPermanent(OnMainMenuButton);
-        facebookButton.Clicked.AddPermanent(() => GameAccessForUI.Current.OpenPage(GameWebPage.Friends));
-        twitterButton.Clicked.AddPermanent(() => GameAccessForUI.Current.OpenPage(GameWebPage.News));
+        facebookButton.Clicked.AddPermanent(() => GameWebPages.Open(GameWebPage.Friends));
+        twitterButton.Clicked.AddPermanent(() => GameWebPages.Open(GameWebPage.News));
         debugConsoleButton.Clicked.AddPermanent(OnDebugConsoleButton);
         debugConsoleButton.SetActive(false);
         animator.At("Close", 1, Close, isCalledWhenInterrupted: true);
@@ -68,23 +68,20 @@ public sealed class UINavigationPanel : UIElement
 
     protected override void OnActivate()
     {
-        var game = GameAccessForUI.Current;
-        var isInFrontend = game is { IsActive: true, State: EGameState.Frontend };
-        foreach (var button in allButtons) button.SetActive(isInFrontend || !button.onlyOnInFrontend);
-        facebookButton.SetActive(isInFrontend && game.CanOpenPage(GameWebPage.Friends));
-        twitterButton.SetActive(isInFrontend && game.CanOpenPage(GameWebPage.News));
+        foreach (var button in allButtons) button.SetActive(IsInFrontend || !button.onlyOnInFrontend);
+        facebookButton.SetActive(IsInFrontend && GameWebPages.Exists(GameWebPage.Friends));
+        twitterButton.SetActive(IsInFrontend && GameWebPages.Exists(GameWebPage.News));
         debugConsoleButton.SetActive(false);
         foreach (var (place, button) in allButtons.Where(static button => button.Node.IsSelfActive).Index())
             button.Setup(animations[place]);
-        (playerName.Text, Team.Text, playFabID.Text) = (game.PlayerName, game.TeamName, game.PlayerId);
-        // Most teams are named after their player. That name isn't shown twice.
-        Team.SetActive(game.TeamName != game.PlayerName);
-        if (game.IsActive && !isInFrontend)
+        var player = MultiplayerClient.instance.data;
+        (playerName.Text, playFabID.Text) = (player.mPlayerName, player.mPlayfabPlayerID);
+        if (Game.IsActive() && !IsInFrontend)
         {
-            game.StopSound("ambienceCars");
-            game.StopSound("driveBy");
+            AudioManager.instance.ambienceCars.Stop();
+            AudioManager.instance.driveBy.Stop();
         }
-        game.PlaySound("screenTransition");
+        AudioManager.instance.screenTransition.Play();
     }
 
     public void OnBackingButton() => animator.SetTrigger("Close");
@@ -104,8 +101,18 @@ public sealed class UINavigationPanel : UIElement
     {
         Close();
         GenericConfirmationDialogBox.Confirm(Texts.MainMenu, Texts.MainMenuInfo, Texts.Confirm,
-            GameAccessForUI.Current.ReturnToHomeScreen);
+            static () =>
+            {
+                // If the player is in the menus already, only open the home
+                // screen, so that he keeps his place in the queue for a race.
+                if (IsInFrontend)
+                    UIManager.instance.navigationBars.frontendTopBar.OnHomeButton();
+                else
+                    MultiplayerManager.GoToFrontend();
+            });
     }
+
+    private static bool IsInFrontend => Game.IsActive() && Game.instance.stateManager.IsInState(EGameState.Frontend);
 
     public void OnDebugConsoleButton() => SceneLoader.First<UIButtonConsole>()?.Toggle();
 
@@ -144,11 +151,11 @@ public sealed class NavigationButton : Component
     }
 
     public bool CanBeUsedNow() =>
-        useInGameStates.Length == 0 || useInGameStates.Contains(GameAccessForUI.Current.State);
+        useInGameStates.Length == 0 || useInGameStates.Any(Game.instance.stateManager.IsInState);
 
     protected override void OnActivate()
     {
-        if (GameAccessForUI.Current.IsActive && CanBeUsedNow()) mToggle?.Changed.Add(OnToggle);
+        if (Game.IsActive() && CanBeUsedNow()) mToggle?.Changed.Add(OnToggle);
         OnScreenChange();
     }
 
@@ -161,7 +168,7 @@ public sealed class NavigationButton : Component
 
     public void OnToggle(bool on)
     {
-        if (on && GameAccessForUI.Current.IsActive && CanBeUsedNow() && goToScreen.Length > 0)
+        if (on && Game.IsActive() && CanBeUsedNow() && goToScreen.Length > 0)
             UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(goToScreen));
     }
 }

@@ -212,9 +212,8 @@ public class UITopBar : UIBarBase
 
     private void Show(NavigationBarSettings settings)
     {
-        var game = GameAccessForUI.Current;
-        var free = !game.AreControlsLockedByTutorial;
-        var isMastersSeries = game.PlayerSeriesId == 6;
+        var game = Game.IsActive() ? Game.instance : null;
+        var free = game?.tutorialManager.isRingFenceMode != true;
         topLevelObject.SetActive(true);
         debugButton.SetActive(false);
         menuButton.SetActive(settings.showMenu);
@@ -224,7 +223,7 @@ public class UITopBar : UIBarBase
         backgroundObject.SetActive(settings.showBackground);
         buttonGridBackgroundObject.SetActive(settings.showButtonGridBackground);
         dataCenterObject.SetActive(settings.showDataCenterButton);
-        teamOrdersObject.SetActive(settings.showTeamOrdersButton && game.Race != null);
+        teamOrdersObject.SetActive(settings.showTeamOrdersButton && Race != null);
         cameraToggle.SetActive(settings.showTeamOrdersButton);
         replayKitButton.SetActive(false);
         backButton.SetActive(settings.showBackButton);
@@ -244,11 +243,12 @@ public class UITopBar : UIBarBase
         tokensObject.SetActive(settings.showTokens);
         tournamentTokensObject.SetActive(settings.showTournamentToken);
         tournamentStandingsButton.SetActive(settings.showTournamentStandings);
-        instantResearchTokensObject.SetActive(settings.showInstantResearchToken && isMastersSeries);
-        staffObject.SetActive(settings.showStaff && game.PlayerSeriesId >= game.StaffUnlockTier);
+        instantResearchTokensObject.SetActive(settings.showInstantResearchToken
+            && game?.player.playerChampionshipData.currentSeriesID == 6);
+        staffObject.SetActive(settings.showStaff && game != null && Headquarters.IsOpen);
         materialsObject.SetActive(settings.showMaterials);
         buildPointsObject.SetActive(settings.showBuildPoints);
-        vipButton.SetActive(settings.showVIP && game.HasVIPReward);
+        vipButton.SetActive(settings.showVIP && game?.vipManager.HasVIPToCollect() == true);
         seriesInfo.SetActive(settings.showSeriesInfo);
         tutorialHeader.SetActive(settings.showTutorialHeader);
         if (settings.showTutorialHeader) tutorialHeaderText.SetLocalisedText(settings.tutorialHeaderString ?? "");
@@ -259,10 +259,10 @@ public class UITopBar : UIBarBase
         SetSessionDataObjectsActive(settings.showSessionData);
         SetContinueButtonTextLocalise(settings.defaultContinueButtonLabel);
         raceCountdownObject.SetActive(settings.showRaceCountdown && ShouldShowCountdown
-            && (game.IsInRaceQueue || game.IsRaceReminderOn));
-        playersOnlineObject.SetActive(settings.showPlayersOnline && game.OnlinePlayerCount > 200);
-        if (playersOnlineObject.IsSelfActive)
-            GameUtility.SetOptionalTextIntValue(numPlayersOnline, game.OnlinePlayerCount);
+            && IsNextRaceAwaited);
+        var onlinePlayerCount = game?.titleDataManager.numberOfOnlinePlayers ?? 0;
+        playersOnlineObject.SetActive(settings.showPlayersOnline && onlinePlayerCount > 200);
+        if (playersOnlineObject.IsSelfActive) GameUtility.SetOptionalTextIntValue(numPlayersOnline, onlinePlayerCount);
     }
 
     /// <summary>Shows the back button. If there is nothing to go back to, it is hidden and takes up no room.</summary>
@@ -280,9 +280,15 @@ public class UITopBar : UIBarBase
 
     protected override void OnFrame()
     {
-        var game = GameAccessForUI.Current;
-        if (game.IsActive && (game.IsInRaceQueue || game.IsRaceReminderOn)) UpdateCountdown();
+        if (IsNextRaceAwaited) UpdateCountdown();
     }
+
+    private static bool IsNextRaceAwaited => Game.IsActive()
+        && Game.instance.raceQueueManager is { isInQueue: true } or { isNotifyActive: true };
+
+    /// <summary>The current race, before and after it; null if there is none.</summary>
+    protected static RaceEventDetails? Race =>
+        Game.IsActive() && Game.instance.sessionManager.mEventDetails is { circuit: not null } race ? race : null;
 
     // ---- Buttons ----
 
@@ -295,13 +301,13 @@ public class UITopBar : UIBarBase
             if (manager.dialogBoxManager.IsDialogOpen()) manager.dialogBoxManager.OnContinueButton();
             return;
         }
-        var offered = GameAccessForUI.Current is { IsPlaying: true, IsActive: true };
+        var offered = Game.IsPlaying;
         var isHandled = offered && manager.OnContinueButton();
         if (manager.currentScreen is { screenType: UIScreenType.PreferencesScreen } preferencesScreen)
         {
             if (!isHandled) preferencesScreen.OnContinueButton();
         }
-        else if (offered && !isHandled) GameAccessForUI.Current.Continue();
+        else if (offered && !isHandled) Game.instance.stateManager.OnContinueButton();
     }
 
     public void OnBackButton()
@@ -327,7 +333,7 @@ public class UITopBar : UIBarBase
     }
 
     public void OnCalendarButton() => UIManager.instance.ChangeScreen(UIScreenType.SeriesSelectScreen);
-    public void OnNewsButton() => GameAccessForUI.Current.ShowNews();
+    public void OnNewsButton() => Game.instance.newsManager.ShowNews(true);
 
     public void SetContinueActive(bool on) => continueButton.SetActive(on);
     public void SetContinueInteractable(bool on) => continueButton.Interactable = on;
@@ -350,7 +356,7 @@ public class UITopBar : UIBarBase
 
     public void UpdateContinueButtonState()
     {
-        if (!GameAccessForUI.Current.IsPlaying || UIManager.instance.currentScreen is not { } screen) return;
+        if (!Game.IsPlaying || UIManager.instance.currentScreen is not { } screen) return;
         if (screen.screenType == UIScreenType.HomeScreen && !mSendMessagesToDialogBoxes)
         {
             SetContinueActive(false);
@@ -410,7 +416,7 @@ public class UITopBar : UIBarBase
         UpdateCountdown();
     }
 
-    private void UpdateCountdown() => ShowTimeLeft(raceCountdown, GameAccessForUI.Current.TimeToRace);
+    private void UpdateCountdown() => ShowTimeLeft(raceCountdown, Game.instance.raceQueueManager.GetTimeToRace());
 
     /// <summary>Writes the minutes and seconds that are left, without the hours.</summary>
     internal static void ShowTimeLeft(Label label, TimeSpan left) =>

@@ -49,24 +49,18 @@ public sealed class UITopBarPreRace : UITopBar
         }
         mShowTimers = settings.showTimer;
         mLastShowSecond = int.MaxValue;
-        if (GameAccessForUI.Current is { IsActive: true, Race: { } race })
+        if (Race is { } race)
         {
-            ShowCircuitDetails(race);
-            totalLaps.Text = Localisation.Format(Texts.LapCount, race.LapCount);
+            trackName.SetLocalisedText(race.circuit.Name);
+            trackFlag.SetNationality(CountryList.GetName(race.circuit.Country));
+            totalTraitName.SetLocalisedText(Game.instance.traitManager.GetTrackTrait(race.circuit.Trait)?.name ?? "");
+            totalLaps.Text = Localisation.Format(Texts.LapCount, race.lapCount);
         }
         GameUtility.SetActive(raceInfoObjects, settings.showRaceInfo);
         GameUtility.SetActive(weatherObjects, settings.showWeatherButton);
         if (settings.showWeatherButton && Game.IsActive()) mWeatherForecast.Setup();
         GameUtility.SetActive(timerObjects, settings.showTimer);
         ShowTimer();
-    }
-
-    private void ShowCircuitDetails(RaceHeaderData race)
-    {
-        trackName.SetLocalisedText(race.CircuitNameKey ?? Texts.UnknownCircuit);
-        if (race.CircuitNameKey == null) return;
-        trackFlag.SetNationality(race.Country);
-        totalTraitName.SetLocalisedText(race.CircuitTraitNameKey ?? "");
     }
 
     /// <summary>Hides texts that would overlap the weather forecast.</summary>
@@ -136,15 +130,12 @@ public sealed class UITopBarPostRace : UITopBar
     public override void Setup(NavigationBarSettings settings)
     {
         base.Setup(settings);
-        var race = settings.topBar == UINavigationBars.TopBar.PostRace && settings.showRaceInfo
-            && GameAccessForUI.Current.IsActive
-                ? GameAccessForUI.Current.Race
-                : null;
+        var race = settings.topBar == UINavigationBars.TopBar.PostRace && settings.showRaceInfo ? Race : null;
         chat.SetActive(settings.topBar == UINavigationBars.TopBar.PostRace && settings.showChatWidget
             && ChatWidget.IsOpen);
-        GameUtility.SetActive(raceInfoObjects, race?.CircuitNameKey != null);
-        if (race?.CircuitNameKey == null) return;
-        trackName.SetLocalisedText(race.CircuitNameKey);
-        trackFlag.SetNationality(race.Country);
+        GameUtility.SetActive(raceInfoObjects, race != null);
+        if (race == null) return;
+        trackName.SetLocalisedText(race.circuit.Name);
+        trackFlag.SetNationality(CountryList.GetName(race.circuit.Country));
     }
 }

@@ -37,7 +37,7 @@ public class CarRenderWidget : UIElement
 
     public void Setup(Career.LiveryPropertiesEntry? livery, int background)
     {
-        if (!GameAccessForUI.Current.IsComplete) return;
+        if (!Game.IsLoaded) return;
         mLivery = livery;
         mBackground = background;
         mCarRenderCorners = MeasureCarBounds();

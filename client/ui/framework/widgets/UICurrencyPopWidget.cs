@@ -62,7 +62,7 @@ public sealed class UICurrencyPopWidget : UIElement
         mPopCompleteAction = onComplete;
         mCount = DisplayedBalance.OfCurrency(mCurrencyType)
             .AnimateGain(mAmount, mNavParticleType, particleSpawnPoint, target);
-        GameAccessForUI.Current.PlaySound("rewardingJingle");
+        AudioManager.instance.rewardingJingle.Play();
     }
 
     protected override void OnFrame()
@@ -123,11 +123,11 @@ public sealed class UIAnimatedCurrencyHelper(
     {
         if (!isAnimating) return;
         mAnimatedValue.Update();
-        var (countingSound, other) = mIsPositive ? ("moneyGain", "moneySpend") : ("moneySpend", "moneyGain");
-        if (mSoundDelay > 0 && (mSoundDelay -= Clock.CappedDelta) <= 0
-            && !GameAccessForUI.Current.IsPlayingSound(other))
-            GameAccessForUI.Current.PlaySound(countingSound);
+        var sounds = AudioManager.instance;
+        var (countingSound, other) =
+            mIsPositive ? (sounds.moneyGain, sounds.moneySpend) : (sounds.moneySpend, sounds.moneyGain);
+        if (mSoundDelay > 0 && (mSoundDelay -= Clock.CappedDelta) <= 0 && !other.isPlaying) countingSound.Play();
         isAnimating = mAnimatedValue.state == AnimatedFloat.State.Animating;
-        if (!isAnimating) GameAccessForUI.Current.StopSound(countingSound);
+        if (!isAnimating) countingSound.Stop();
     }
 }

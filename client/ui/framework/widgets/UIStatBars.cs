@@ -148,16 +148,20 @@ public class UIFrontendStatBar : UIElement
     public bool IsFinishedAnimating() => mStatBarLerp.state == AnimatedFloat.State.Idle;
 
     /// <summary>
-    /// Returns how much the traits in one of the player's cars change a stat,
-    /// and the text that explains it. Takes the index of the car and the stat.
+    /// What traits add to this stat of one of the player's cars: the sum, and the list of these traits as text.
     /// </summary>
-    public static Func<int, int, (float Sum, string Text)> GetTraitEffectOnCarStat
+    private (float Sum, string Text) GetTraitEffect(int car)
     {
-        get => Services.GetPropertyOverrideOrDefault(field);
-        set => Services.SetPropertyOverride(value);
-    } = (_, _) => (0, "");
+        var list = new List<TraitModifiers>();
+        Game.instance.player.team.GetCar(car).traits.GetTraitsModifyingCarFrontend((CarStat)mCarStat, list);
+        var unit = mCarStat == Performance ? " " + Localisation.Localise(Texts.PerformanceShort) : "%";
+        return (list.Sum(entry => entry.modifier),
+            string.Join('\n',
+                list.Select(entry =>
+                    Localisation.Pair(Localisation.Localise(entry.trait.name), $"{entry.modifier:+0;-0}{unit}"))));
+    }
 
-    public void SetCarStatModifierActive(int car) => ShowStatChangeArrow(GetTraitEffectOnCarStat(car, mCarStat).Sum);
+    public void SetCarStatModifierActive(int car) => ShowStatChangeArrow(GetTraitEffect(car).Sum);
 
     /// <summary>
     /// Shows by arrows whether traits raise or lower this stat of the car.
@@ -165,7 +169,7 @@ public class UIFrontendStatBar : UIElement
     /// </summary>
     public void SetModifierActive(int car)
     {
-        var (sum, text) = GetTraitEffectOnCarStat(car, mCarStat);
+        var (sum, text) = GetTraitEffect(car);
         SetExplanation(text);
         ShowStatChangeArrow(sum);
     }

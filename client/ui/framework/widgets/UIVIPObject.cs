@@ -4,5 +4,7 @@ public class UIVIPObject : Component
     public Node[] showWithVIP = [];
 
     protected override void OnActivate() => OnFrame();
-    protected override void OnFrame() => GameUtility.SetActive(showWithVIP, GameAccessForUI.Current.HasVIP);
+
+    protected override void OnFrame() =>
+        GameUtility.SetActive(showWithVIP, Game.IsActive() && Game.instance.vipManager.HasVIPToken());
 }

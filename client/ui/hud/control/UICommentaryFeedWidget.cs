@@ -106,7 +106,7 @@ public class UICommentaryFeedWidget : UIElement
         mIcon.Name = GetIconName(source);
         mDisplayTimer = displayDuration;
         Node.Rect.Opacity = 1;
-        GameAccessForUI.Current.PlaySound("commentaryFeed");
+        AudioManager.instance.commentaryFeed.Play();
         SetActive(true);
     }
 

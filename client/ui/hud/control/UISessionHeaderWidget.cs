@@ -117,12 +117,12 @@ public static class LightsOutEvents
     public static void Vibrate()
     {
         HapticManager.Vibrate(HapticManager.VibrationRequest.Low);
-        GameAccessForUI.Current.PlaySound("light");
+        AudioManager.instance["light"].Play();
     }
 
     public static void LightsOut()
     {
         HapticManager.Vibrate(HapticManager.VibrationRequest.Medium);
-        GameAccessForUI.Current.PlaySound("lightsOut");
+        AudioManager.instance["lightsOut"].Play();
     }
 }

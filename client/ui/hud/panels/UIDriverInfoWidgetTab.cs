@@ -103,7 +103,7 @@ public class UIPenaltyMessage : UIDriverInfoWidgetTab
     {
         base.ShowTab();
         Node.GetOrAdd<LayoutElement>().ShouldIgnoreLayout = false;
-        GameAccessForUI.Current.PlaySound("radioMessage");
+        AudioManager.instance.radioMessage.Play();
     }
 
     protected override void checkClose(float x, float y) { }

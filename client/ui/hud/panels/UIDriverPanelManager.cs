@@ -126,7 +126,7 @@ public class UIDriverPanel : Component
     {
         mCarID = carIndex;
         SetActive(true);
-        GameAccessForUI.Current.PlaySound("screenTransition");
+        AudioManager.instance.screenTransition.Play();
         if (hideStandings) HUD?.SetStandingsAndWeatherVisible(false);
         if (!focusCamera) return;
         if (RaceHudUtility.Race?.GetPlayersCars().ElementAtOrDefault(carIndex) is { IsFollowedByCamera: false } car)
@@ -140,7 +140,7 @@ public class UIDriverPanel : Component
     public void Hide()
     {
         SetActive(false);
-        GameAccessForUI.Current.PlaySound("screenTransition");
+        AudioManager.instance.screenTransition.Play();
         HUD?.SetStandingsAndWeatherVisible(true);
         // Reset the camera that follows the car, even if the player has switched to another camera:
         // otherwise the car would be off-centre later, and zooming wouldn't work.

@@ -115,7 +115,7 @@ public class UIRadioMessage : UIElement
         (mIconBackground.Color, mIcon.Color) =
             isCallToPits ? (Theme.Amber, Theme.TextOnAmber) : (Theme.DarkerNavy, Theme.Bone);
         if (mMode != MessageMode.Hidden) return;
-        GameAccessForUI.Current.PlaySound("radioMessage");
+        AudioManager.instance.radioMessage.Play();
 
         // A message mustn't close a panel in which the player is choosing
         // something, nor move the camera away from the car that he is watching.

@@ -422,7 +422,7 @@ public class UISessionAttackModeWidget : UIElement
         mMode = mode;
         armed.SetActive(isArming);
         active.SetActive(mode == AttackModeController.Mode.Active);
-        if (mode == AttackModeController.Mode.Active) GameAccessForUI.Current.PlaySound("attackModeActivation");
+        if (mode == AttackModeController.Mode.Active) AudioManager.instance.attackModeActivation.Play();
         if (mode is AttackModeController.Mode.Disabled or AttackModeController.Mode.Depleted) SetActive(false);
     }
 

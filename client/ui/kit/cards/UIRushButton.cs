@@ -59,7 +59,7 @@ public sealed class UIRushButton : UIPurchaseButton
             : RushButtonMode.HalveTime;
         Setup(new() { title = _workName, tokens = _getPrice() }, Rush, true);
         title.SetLocalisedText(Mode == RushButtonMode.FinishBuild ? Texts.FinishNow : Texts.HalveTime);
-        if (!GameAccessForUI.Current.AreControlsLockedByTutorial)
+        if (!Game.instance.tutorialManager.isRingFenceMode)
             SetInteractable(_blockedSecondsLeft <= 0 && left.TotalSeconds > MinRushableSeconds);
     }
 

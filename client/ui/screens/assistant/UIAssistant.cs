@@ -94,7 +94,7 @@ public sealed class UIAssistant : UIElement
 
     protected override void OnFrame()
     {
-        if ((mSecondsUntilRefresh -= Clock.RealDelta) > 0 || !GameAccessForUI.Current.IsPlaying
+        if ((mSecondsUntilRefresh -= Clock.RealDelta) > 0 || !Game.IsPlaying
             || Game.instance.player.playerChampionshipData.data == null)
             return;
         mSecondsUntilRefresh = Pause;

@@ -352,7 +352,7 @@ public class UIBuildPartWidget : Component
         fitButton.SetActive(done);
         rushButton.SetActive(isBuilding);
         buildButton.SetActive(mBuildingPart == null);
-        chooseBuildSpeedButton.SetActive(mBuildingPart == null && !GameAccessForUI.Current.AreControlsLockedByTutorial);
+        chooseBuildSpeedButton.SetActive(mBuildingPart == null && !Game.instance.tutorialManager.isRingFenceMode);
         if (isBuilding)
         {
             staffAllocated.Text = $"{UIConstants.STAFF_BUSY_ICON} {mBuildingPart!.StaffAllocated}";

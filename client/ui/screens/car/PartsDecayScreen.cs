@@ -64,7 +64,7 @@ public class PartsDecayScreen : FixPartsScreen
             foreach (var car in drivers) car.parts[i].FadeIn(GetFadeInProgress(secondsUntilNextCarPart));
             if (!drivers[0].parts[i].Node.IsSelfActive) continue;
             if (previousElapsedSeconds < secondsUntilNextCarPart && _elapsedAnimationSeconds >= secondsUntilNextCarPart)
-                GameAccessForUI.Current.PlaySound("screenTransition");
+                AudioManager.instance.screenTransition.Play();
             secondsUntilNextCarPart += SecondsBetweenParts;
         }
     }

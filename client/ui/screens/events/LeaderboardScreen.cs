@@ -101,7 +101,7 @@ public class LeaderboardScreen : UIScreen
         // A player who comes back, for example from the shop or the settings, sees the same board as before.
         bool isEventLeaderboard;
         if (!isInFrontend)
-            isEventLeaderboard = GameAccessForUI.Current.GameMode == GameAccessForUI.EventGameMode;
+            isEventLeaderboard = MultiplayerClient.instance.data.mGameMode == GameModes.Event;
         else if (UIManager.instance.navigationType == UIManager.NavigationType.Back)
             isEventLeaderboard = mEvent != null;
         else
@@ -127,7 +127,7 @@ public class LeaderboardScreen : UIScreen
 
     private static bool IsFetching =>
         Game.instance.eventManager.IsSyncingLeaderboards || Game.instance.leaderboards.isRunning;
-    private static bool IsAfterRace => GameAccessForUI.Current.State is not (EGameState.Frontend or EGameState.None);
+    private static bool IsAfterRace => !Game.instance.stateManager.IsInState(EGameState.Frontend);
 
     public override void Refresh()
     {

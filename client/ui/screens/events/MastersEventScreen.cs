@@ -244,8 +244,7 @@ public class MastersEventScreen : UIScreen
         else if (ui.currentScreen is StoreScreen or MastersStoreScreen or LiveryStoreScreen)
         {
             ui.RefreshCurrentPage();
-            GameAccessForUI.Current.SetPurchasesDisabledWarningVisible(ui.currentScreen.navBarSettings
-                .showPurchaseDisabledWarning);
+            PurchasesDisabledDialogBox.ShowOrHide(ui.currentScreen.navBarSettings.showPurchaseDisabledWarning);
         }
     }
 

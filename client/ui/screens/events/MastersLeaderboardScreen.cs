@@ -76,7 +76,7 @@ public class MastersLeaderboardScreen : UIScreen
 
     public override void OnEnter()
     {
-        var isInFrontend = GameAccessForUI.Current.State is EGameState.Frontend or EGameState.None;
+        var isInFrontend = Game.instance.stateManager.IsInState(EGameState.Frontend);
         navBarSettings = isInFrontend
             ? new() { showContinueButton = false, showCalendarButton = false }
             : PostRace.GetNavigationBarSettings(title: true);

@@ -340,7 +340,7 @@ public class UIHeadquartersStaffWidget : UIElement
         // Suggests a larger factory if there is no room for more
         // staff. In the first tier, the factory can't be extended yet.
         noStaffToHireObject.SetActive(now >= capacity && !PlayersHeadquarters.isMaxStaffLevel
-            && GameAccessForUI.Current.PlayerSeriesId > 0);
+            && Game.instance.player.playerChampionshipData.currentSeriesID > 0);
         if (noStaffToHireObject.IsSelfActive)
         {
             nextStaffUpgradeAmount.SetLocalisedText(Texts.StaffRoomGain,

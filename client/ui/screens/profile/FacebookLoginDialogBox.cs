@@ -15,7 +15,7 @@ public class FacebookLoginDialogBox : UIDialogBox
 
     public void Show()
     {
-        continueButtonInteractable = GameAccessForUI.Current is { IsInRaceQueue: false };
+        continueButtonInteractable = !Game.instance.raceQueueManager.isInQueue;
         Open();
     }
 

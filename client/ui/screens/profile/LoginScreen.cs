@@ -96,7 +96,7 @@ public class LoginScreen : UIScreen
         ShowFirstPage();
         titleObject.SetActive(false);
         playfabIDContainer.SetActive(mPreviousState > PlayfabState.ConnectToPlayFab);
-        playFabIDText.Text = GameAccessForUI.Current.PlayerId;
+        playFabIDText.Text = MultiplayerClient.instance.data.mPlayfabPlayerID;
 
         // After a restart of the game, this bar continues where the loading page's bar has stopped.
         var manager = UIManager.instance;
@@ -213,7 +213,7 @@ public class LoginScreen : UIScreen
         if (inState == PlayfabState.LoginPlayerChoice) loginBox.SetActive(false);
         if (inState != PlayfabState.ConnectToPlayFab) return;
         playfabIDContainer.SetActive(App.instance.playfabAccountManager.TryGetPlayfabLoginData() != null);
-        playFabIDText.Text = GameAccessForUI.Current.PlayerId;
+        playFabIDText.Text = MultiplayerClient.instance.data.mPlayfabPlayerID;
     }
 
     private void SetProgress(float inValue01)

@@ -235,7 +235,7 @@ public class PreferencesScreen : UIScreen
         mVibrationLevel = vibrationPreference.Value;
         SetVibrationLevel();
         versionLabel.Text = Model.Version;
-        playFabIDLabel.Text = GameAccessForUI.Current.PlayerId;
+        playFabIDLabel.Text = MultiplayerClient.instance.data.mPlayfabPlayerID;
         usageRecordingToggle.SetWithoutEvent(UsageConsent.IsGiven);
         LoadTargetedAdsState();
         LoadNotificationStates();
@@ -296,7 +296,8 @@ public class PreferencesScreen : UIScreen
 
     private void SetupHideTeamInfo()
     {
-        hideStrategiesObject.SetActive(GameAccessForUI.Current is { IsComplete: true, PlayerSeriesId: 6 });
+        hideStrategiesObject.SetActive(Game.IsLoaded
+            && Game.instance.player.playerChampionshipData.currentSeriesID == 6);
         hideStrategiesToggle.SetWithoutEvent(Model.AreStrategiesHiddenFromRivals);
     }
 
@@ -368,7 +369,8 @@ public class PreferencesScreen : UIScreen
         GameUtility.SetActive(
             [devHqNotificationContainer, sponsorNotificationContainer, friendsOnNotificationContainer], enabled);
         tournamentNotificationContainer.SetActive(enabled
-            && GameAccessForUI.Current.PlayerSeriesId >= Model.TournamentUnlockTier);
+            && Game.IsActive()
+            && Game.instance.player.playerChampionshipData.currentSeriesID >= Model.TournamentUnlockTier);
         notificationButtonText.SetLocalisedText(enabled ? Texts.NotificationsOff : Texts.NotificationsOn);
         notificationSubTextOff.SetActive(enabled);
         notificationSubTextOn.SetActive(!enabled);
@@ -434,7 +436,7 @@ public class PreferencesScreen : UIScreen
 
     private void UpdateFacebookButtonLabel()
     {
-        facebookLoginButton.Interactable = GameAccessForUI.Current is { IsActive: true, IsInRaceQueue: false };
+        facebookLoginButton.Interactable = Game.IsActive() && !Game.instance.raceQueueManager.isInQueue;
         facebookLoginButtonLabel.SetLocalisedText(Model.IsFacebookLoggedIn ? Texts.HideMe : Texts.BeSeen);
     }
 
@@ -488,9 +490,9 @@ public class PreferencesScreen : UIScreen
 
     // ---- Opening other pages ----
 
-    private void OnEnginePrivacyPolicy() => GameAccessForUI.Current.OpenPage(GameWebPage.Privacy);
-    private void OnPrivacyPolicyButton() => GameAccessForUI.Current.OpenPage(GameWebPage.Privacy);
-    private void OnTermsOfServiceButton() => GameAccessForUI.Current.OpenPage(GameWebPage.Terms);
+    private void OnEnginePrivacyPolicy() => GameWebPages.Open(GameWebPage.Privacy);
+    private void OnPrivacyPolicyButton() => GameWebPages.Open(GameWebPage.Privacy);
+    private void OnTermsOfServiceButton() => GameWebPages.Open(GameWebPage.Terms);
     private void OnCreditsButton() => UIManager.instance.ChangeScreen(UIScreenType.CreditsScreen);
 
     /// <summary>
@@ -502,5 +504,5 @@ public class PreferencesScreen : UIScreen
         GenericConfirmationDialogBox.Confirm(Texts.ResetProgressTitle, Texts.ResetProgressInfo, Texts.Confirm,
             () => Model.ResetProgress());
 
-    public static void OnGetInTouchButton() => GameAccessForUI.Current.OpenPage(GameWebPage.Support);
+    public static void OnGetInTouchButton() => GameWebPages.Open(GameWebPage.Support);
 }

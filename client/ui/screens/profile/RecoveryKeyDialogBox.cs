@@ -38,7 +38,7 @@ public class RecoveryKeyDialogBox : UIDialogBox
         text.SetLocalisedText(infoTextKey);
         key.Text = textToKeep;
         SetCopyButtonText(Texts.Copy);
-        (mOnClosed, mPlayer) = (then, GameAccessForUI.Current.PlayerId);
+        (mOnClosed, mPlayer) = (then, MultiplayerClient.instance.data.mPlayfabPlayerID);
         Open();
     }
 
@@ -76,7 +76,8 @@ public class RecoveryKeyDialogBox : UIDialogBox
     /// </summary>
     private static IEnumerator<Wait> ShowNewKeyWhenUIIsIdle(string newKey, string player)
     {
-        yield return Wait.Until(() => GameAccessForUI.Current.PlayerId == player && Game.IsActiveAndComplete()
+        yield return Wait.Until(() => MultiplayerClient.instance.data.mPlayfabPlayerID == player
+            && Game.IsActiveAndComplete()
             && Game.instance is { raceQueueManager.isInQueue: false, stateManager.isChangingState: false }
             && UIManager.instance is
             {

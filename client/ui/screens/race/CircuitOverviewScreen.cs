@@ -37,7 +37,7 @@ public class CircuitOverviewScreen : UIScreen
                             .With<UIEnableForGameMode>(static modeFilter =>
                             {
                                 modeFilter.checkForGameMode = true;
-                                modeFilter.gameMode = (int)GameModes.Tournament;
+                                modeFilter.gameMode = GameModes.Tournament;
                             });
                     }, 12).Height(28);
                     texts.Title(out eventNameText).ShrinkToFit(24);

@@ -52,7 +52,7 @@ public class GridScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        continueButton.Clicked.Add(() => GameAccessForUI.Current.Continue());
+        continueButton.Clicked.Add(() => Game.instance.stateManager.OnContinueButton());
     }
 
     public override void OnEnter()

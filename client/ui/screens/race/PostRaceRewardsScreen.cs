@@ -77,7 +77,7 @@ public class PostRaceRewardsScreen : UIScreen
         const float delay = 1, duration = 2;
         if (amount == 0) yield break;
         for (var secondsWaited = 0f; secondsWaited < delay; secondsWaited += Clock.Delta) yield return Wait.NextFrame;
-        if (hasSound) GameAccessForUI.Current.PlaySound("moneyGain");
+        if (hasSound) AudioManager.instance.moneyGain.Play();
         for (var time = 0f; time < duration;)
         {
             time += Clock.Delta;
@@ -85,7 +85,7 @@ public class PostRaceRewardsScreen : UIScreen
             show(Math.Min((int)Math.Ceiling(Math.Min(1, time / duration) * (double)amount), amount));
             yield return Wait.NextFrame;
         }
-        if (hasSound) GameAccessForUI.Current.StopSound("moneyGain");
+        if (hasSound) AudioManager.instance.moneyGain.Stop();
         onEnd?.Invoke();
     }
 

@@ -81,7 +81,7 @@ public class QualifyingScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        continueButton.Clicked.Add(() => GameAccessForUI.Current.Continue());
+        continueButton.Clicked.Add(() => Game.instance.stateManager.OnContinueButton());
     }
 
     public override void OnEnter()
@@ -91,7 +91,7 @@ public class QualifyingScreen : UIScreen
         var isLocalRace = Game.instance.stateManager.currentState is LocalSimSetupState;
         continueButton.SetActive(isLocalRace);
         new PlacedElement(_progressPanel).Fill(right: isLocalRace ? ButtonWidth + 8 : 0);
-        GameAccessForUI.Current.ShowCircuitBackground(nameof(SessionCameraController.Usage.Qualify));
+        UIBackground.ShowCircuit(SessionCameraController.Usage.Qualify);
         AudioManager.instance.PlayCarsAmbience();
         carImage.Setup();
         ShowTeams();

@@ -35,7 +35,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
     public override void OnStart()
     {
         base.OnStart();
-        continueButton.Clicked.Add(() => GameAccessForUI.Current.Continue());
+        continueButton.Clicked.Add(() => Game.instance.stateManager.OnContinueButton());
         foreach (var widget in driverTyreWidgets) widget.tyreSelection = selectionWidget;
         selectionWidget.SetActive(false);
     }

@@ -61,7 +61,7 @@ public class UIRaceRewardsStandings : UIElement
         var game = Game.instance;
         var rewards = PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewardsScreen.CreateRewardsFromStandings();
         mBackground.Team = mPlayerTeamLogo.Look = UICharacterPortraitBody.GetPlayersLogo();
-        GameUtility.SetActive(vipObjects, GameAccessForUI.Current.HasVIP);
+        GameUtility.SetActive(vipObjects, game.vipManager.HasVIPToken());
         positionLabel.Text = GameUtility.OrdinalString(rewards.Pos + 1);
         mBackground.HasConfetti = rewards.Pos < PostRace.LowestCelebratedPlace;
         for (var i = 0; i < 2; i++)
@@ -81,7 +81,7 @@ public class UIRaceRewardsStandings : UIElement
     /// Stops the sound that plays while points and money are counted up, because the player may leave the page before
     /// it ends. Does this for the whole page, because this is the only part of the page that is shown after every race.
     /// </summary>
-    protected override void OnDeactivate() => GameAccessForUI.Current.StopSound("moneyGain");
+    protected override void OnDeactivate() => AudioManager.instance.moneyGain.Stop();
 
     public void ShowTeamWithOptionalPoints(bool points)
     {

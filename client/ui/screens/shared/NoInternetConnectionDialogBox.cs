@@ -46,7 +46,7 @@ public class NoInternetConnectionDialogBox : UIDialogBox
     {
         base.OnFrame();
         // While a game is loading, this dialog stays open, but not if the player has to log in first.
-        if (IsOnline && GameAccessForUI.Current is not { IsActive: true, IsPlaying: false }) Hide();
+        if (IsOnline && (!Game.IsActive() || Game.IsPlaying)) Hide();
     }
 }
 

@@ -11,6 +11,14 @@ public class PurchasesDisabledDialogBox : UIDialogBox
 
     public void Show() => Open();
 
+    public static void ShowOrHide(bool isNeeded)
+    {
+        if (isNeeded)
+            UIManager.instance.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()?.Show();
+        else
+            HideUnlessPageSellsItems();
+    }
+
     /// <summary>
     /// Call when a dialog that sells something closes. Hides this notice, unless the
     /// page behind that dialog also sells something and therefore still needs the notice.
