@@ -14,8 +14,9 @@ public static class StorageProblemTexts
         BackendErrorCode.StorageFull => Localisation.Localise(Texts.StorageFull),
         BackendErrorCode.StorageDamaged => Localisation.Localise(Texts.StorageDamaged),
         BackendErrorCode.WrongServer => Localisation.Localise(Texts.WrongServer),
-        // The session has ended because the service was updated, or because the game was left open for weeks.
-        BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired => Localisation.Localise(Texts.SessionExpired),
+        // The session has ended because the career was opened on another machine,
+        // the service was updated, or the game was left open for weeks.
+        BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired => Localisation.Localise(Texts.LoggedOut),
         _ => null,
     };
 

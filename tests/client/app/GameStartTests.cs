@@ -366,7 +366,7 @@ public sealed class GameStartTests : IDisposable
         var stopwatch = System.Diagnostics.Stopwatch.StartNew();
         var sessionExpiredDialog = UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!;
         while (!sessionExpiredDialog.IsActive() && stopwatch.Elapsed.TotalSeconds < 60) game.World.RunFrame();
-        Assert.Equal(Localisation.Localise(Texts.SessionExpired), sessionExpiredDialog.playfabErrorText.Text);
+        Assert.Equal(Localisation.Localise(Texts.LoggedOut), sessionExpiredDialog.playfabErrorText.Text);
         game.World.RunFrames(20);
         game.World.Click(sessionExpiredDialog.continueButton!);
         while (FindUpdateDialog() == null && stopwatch.Elapsed.TotalSeconds < 60) game.World.RunFrame();
