@@ -20,6 +20,12 @@ public static class StorageProblemTexts
         _ => null,
     };
 
+    /// <summary>
+    /// Why the backend has refused a login, perhaps only in English; null if it couldn't be reached.
+    /// </summary>
+    public static string? GetLoginProblemText(BackendError error) => GetProblemText(error.Code)
+        ?? (error.Code == BackendErrorCode.ServiceUnavailable ? null : error.Message);
+
     public static string GetStartErrorText(Exception error)
     {
         if (error is not StorageException storageError) return error.Message;

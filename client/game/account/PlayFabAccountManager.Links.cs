@@ -111,7 +111,7 @@ public sealed partial class PlayFabAccountManager
                 // The login failed, but the account may have a career, so don't report that none was found.
                 OnLoginCancelled();
                 GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle,
-                    StorageProblemTexts.GetProblemText(error.Code) ?? Texts.LoginFailed, Texts.Ok);
+                    StorageProblemTexts.GetLoginProblemText(error) ?? Texts.LoginFailed, Texts.Ok);
             });
             TalkingToPlayfabDialogBox.ShowWhile(() => mLoginHandler != null);
         }, reason =>

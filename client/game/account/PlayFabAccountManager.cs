@@ -128,9 +128,8 @@ public sealed partial class PlayFabAccountManager
         Preferences.SetInt(PreferenceKeys.ShowLoginButtons, 1);
         Preferences.Save();
 
-        // If the backend couldn't read or write the career, tell the player why: the
-        // disk is full, or the data was damaged and a copy of it was kept.
-        var text = StorageProblemTexts.GetProblemText(error.Code);
+        // If the backend has refused the login, tell the player why: for example, its disk is full.
+        var text = StorageProblemTexts.GetLoginProblemText(error);
         UIManager.instance.TryShowDialogWhenReady(ShowLoginError, null, 60);
 
         void ShowLoginError()

@@ -50,6 +50,9 @@ public sealed class AccountTests : IDisposable
             // about the player's own disk, because he can't do anything about it.
             Assert.Equal(Localisation.Localise(Texts.ServiceCantSave),
                 StorageProblemTexts.GetProblemText(Career.BackendErrorCode.StorageFull));
+            // If the service refuses a login, the player isn't told to check his connection.
+            Assert.Equal("Too many.", StorageProblemTexts.GetLoginProblemText(new()
+                { Code = Career.BackendErrorCode.APIClientRequestRateLimitExceeded, Message = "Too many." }));
             RecoverCareer(game, "00000-00000-00000-00000");
             RunUntil(game,
                 () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text }
