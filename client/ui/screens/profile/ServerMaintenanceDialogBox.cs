@@ -42,6 +42,8 @@ public class ServerMaintenanceDialogBox : UIDialogBox
         Show(inMode, DialogTextType.UnableToFindMatchText);
         if (inError == MatchMakingError.ServerResolver_Timeout && IsOnlyMatchServerUnreachable)
             descriptionLabel.SetLocalisedText(Texts.RacePortSilent);
+        else if (inError == MatchMakingError.QueueResponse_ServerMaintenanceMode)
+            descriptionLabel.SetLocalisedText(Texts.ServerIsStopping);
         errorCodeLabel.Text = inError.ToString();
     }
 
