@@ -23,8 +23,13 @@ public static class StorageProblemTexts
     /// <summary>
     /// Why the backend has refused a login, perhaps only in English; null if it couldn't be reached.
     /// </summary>
-    public static string? GetLoginProblemText(BackendError error) => GetProblemText(error.Code)
-        ?? (error.Code == BackendErrorCode.ServiceUnavailable ? null : error.Message);
+    public static string? GetLoginProblemText(BackendError error) => error.Code switch
+    {
+        BackendErrorCode.ServiceUnavailable => null,
+        // The service limits how many new careers can begin at one IP address in a minute and in a day.
+        BackendErrorCode.APIClientRequestRateLimitExceeded => Localisation.Localise(Texts.TooManyNewPlayers),
+        _ => GetProblemText(error.Code) ?? error.Message
+    };
 
     public static string GetStartErrorText(Exception error)
     {

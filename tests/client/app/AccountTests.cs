@@ -51,8 +51,8 @@ public sealed class AccountTests : IDisposable
             Assert.Equal(Localisation.Localise(Texts.ServiceCantSave),
                 StorageProblemTexts.GetProblemText(Career.BackendErrorCode.StorageFull));
             // If the service refuses a login, the player isn't told to check his connection.
-            Assert.Equal("Too many.", StorageProblemTexts.GetLoginProblemText(new()
-                { Code = Career.BackendErrorCode.APIClientRequestRateLimitExceeded, Message = "Too many." }));
+            Assert.Equal("Error 12", StorageProblemTexts.GetLoginProblemText(new()
+                { Code = Career.BackendErrorCode.InvalidRequest, Message = "Error 12" }));
             RecoverCareer(game, "00000-00000-00000-00000");
             RunUntil(game,
                 () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text }

@@ -212,6 +212,17 @@ public sealed class GameStartTests : IDisposable
     }
 
     [Fact]
+    public void A_newcomer_is_told_when_too_many_others_have_come_from_his_network()
+    {
+        using var server = StartedGame.OpenServer(Path.Combine(_profileFolder, "shared"));
+        using var service = new Backend.BackendService(server, new Backend.ServiceOptions { MaxNewAccountsPerDay = 0 });
+        using var game = new StartedGame(_profileFolder, new() { BackendAddress = service.Address });
+        Assert.True(game.World.RunUntil(() =>
+            UIManager.instance.dialogBoxManager?.openDialogs is [PlayfabErrorDialogBox dialog]
+            && dialog.playfabErrorText.Text == Localisation.Localise(Texts.TooManyNewPlayers), 3000));
+    }
+
+    [Fact]
     public void The_game_starts_even_if_its_window_is_minimised_twice()
     {
         using var game = new StartedGame(_profileFolder);
