@@ -26,7 +26,18 @@ public sealed class NewsGenerator
         AddWeeklyEventResultNews();
         AddSeasonPassNews();
         AddVersionNews();
-        _items.AddRange(call.Server.TitleData.FindPublishedConfig<List<TitleNewsItem>>("TitleNews") ?? []);
+        _items.AddRange((call.Server.TitleData.FindPublishedConfig<List<TitleNewsItem>>("TitleNews") ?? [])
+            .Where(IsMeantForPlayerNow));
+    }
+
+    /// <summary>
+    /// Whether a published item isn't dated in the future or meant for another tier. The
+    /// game would hide such an item, which would have taken the place of a current one.
+    /// </summary>
+    private bool IsMeantForPlayerNow(TitleNewsItem item)
+    {
+        var tier = Json.Read<TitleNewsBody>(item.Body).Tier;
+        return item.Timestamp <= _call.Now && (tier == TitleNewsBody.AllTiers || tier == _seriesIndex);
     }
 
     /// <summary>The news for a player, the newest first.</summary>

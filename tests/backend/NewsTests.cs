@@ -61,6 +61,34 @@ public class NewsTests
             Assert.Contains(seenNewsIds, id => id.StartsWith($"{topic}-"));
     }
 
+    /// <summary>A game gets only the newest ten items, and hides those that its player shouldn't see yet.</summary>
+    [Fact]
+    public void News_published_for_later_or_for_another_tier_does_not_displace_current_news()
+    {
+        var folder = Directory.CreateTempSubdirectory("news-").FullName;
+        var titleDataFolder = Directory.CreateDirectory(Path.Combine(folder, "published", "titledata")).FullName;
+        var clock = new GameClock();
+        clock.Hold(TestCareer.Start);
+        List<TitleNewsItem> news = [CreateItem("current", daysFromNow: -2, TitleNewsBody.AllTiers)];
+        for (var i = 0; i < 10; i++)
+            news.AddRange([CreateItem($"later {i}", 1, TitleNewsBody.AllTiers), CreateItem($"tier {i}", -1, tier: 5)]);
+        File.WriteAllText(Path.Combine(titleDataFolder, "TitleNews.json"), Json.Write(news));
+        using (var backend = new EmbeddedBackend(new BackendOptions(folder)
+            { Clock = clock, ConfigOverridesFolder = Path.GetDirectoryName(titleDataFolder) }))
+        {
+            TestCareer.SendRequest(backend, new LoginRequest("test-device"));
+            Assert.Contains(TestCareer.SendRequest(backend, new GetTitleNewsRequest()).News,
+                item => item.NewsId == "current");
+        }
+        Directory.Delete(folder, recursive: true);
+
+        TitleNewsItem CreateItem(string id, int daysFromNow, int tier) => new()
+        {
+            NewsId = id, Title = "A pause", Timestamp = clock.UtcNow.AddDays(daysFromNow),
+            Body = Json.Write(new TitleNewsBody { Tier = tier }),
+        };
+    }
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
