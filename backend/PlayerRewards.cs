@@ -122,19 +122,13 @@ public static class PlayerRewards
 
     // ---- prizes ----
 
-    private const int TokensInsteadOfCosmetic = 5, TokensInsteadOfLivery = 15;
-
     /// <summary>Gives the player a prize, or tokens if he has it already or has no room for it.</summary>
     public static GlobalPlayerResult GivePrize(this ServerFunctionCall call, GlobalPlayerReward prize)
     {
         var givenReward = call.GiveReward(prize);
-        if (givenReward != null && (givenReward.rewardValue > 0 || givenReward.rewardItemID.Length > 0))
-            return givenReward;
-        return call.GiveReward(new GlobalPlayerReward
-        {
-            rewardType = RewardType.PaddockTokens,
-            rewardValue = prize.rewardType == RewardType.Livery ? TokensInsteadOfLivery : TokensInsteadOfCosmetic,
-        })!;
+        return givenReward != null && (givenReward.rewardValue > 0 || givenReward.rewardItemID.Length > 0)
+            ? givenReward
+            : call.GiveReward(prize.CreateReplacement())!;
     }
 
     public static List<GlobalPlayerResult> GivePrize(this ServerFunctionCall call,

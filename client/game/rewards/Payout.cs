@@ -94,7 +94,7 @@ public sealed class Payout
     /// </summary>
     private void Add(GlobalPlayerResult reward, Reason? reason)
     {
-        var cosmetic = GetCosmetic(reward);
+        var cosmetic = GetCosmetic(reward.rewardType, reward.rewardValue, reward.rewardItemID);
         // Check this first, because the managers below store the cosmetic as owned.
         var isNew = cosmetic is { } one && !UserData.IsCosmeticOwned(one.Type, one.Id);
         // The first reward types are the currencies, in the order of CurrencyType.
@@ -107,15 +107,26 @@ public sealed class Payout
             RecordNewCosmetic(cosmetic!.Value);
     }
 
-    private static (CosmeticType Type, string Id)? GetCosmetic(GlobalPlayerResult reward) => reward.rewardType switch
+    private static (CosmeticType Type, string Id)? GetCosmetic(GlobalPlayerReward.RewardType type, int value,
+        string id) => type switch
     {
-        GlobalPlayerReward.RewardType.Livery => (CosmeticType.livery, $"{reward.rewardValue}"),
-        GlobalPlayerReward.RewardType.Banner => (CosmeticType.banner, reward.rewardItemID),
-        GlobalPlayerReward.RewardType.Motto => (CosmeticType.motto, reward.rewardItemID),
-        GlobalPlayerReward.RewardType.Logo => (CosmeticType.logo, reward.rewardItemID),
-        GlobalPlayerReward.RewardType.LogoBackground => (CosmeticType.logobackground, reward.rewardItemID),
+        GlobalPlayerReward.RewardType.Livery => (CosmeticType.livery, $"{value}"),
+        GlobalPlayerReward.RewardType.Banner => (CosmeticType.banner, id),
+        GlobalPlayerReward.RewardType.Motto => (CosmeticType.motto, id),
+        GlobalPlayerReward.RewardType.Logo => (CosmeticType.logo, id),
+        GlobalPlayerReward.RewardType.LogoBackground => (CosmeticType.logobackground, id),
         _ => null,
     };
+
+    /// <summary>Whether the player would get this prize. Otherwise, the backend gives him tokens instead.</summary>
+    public static bool IsUseful(GlobalPlayerReward prize)
+    {
+        if (prize.rewardType == GlobalPlayerReward.RewardType.InstantResearchTokens)
+            return Game.instance.financeManager.instantResearchTokens
+                < Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens;
+        return GetCosmetic(prize.rewardType, prize.rewardValue, prize.rewardItemID) is not var (type, id)
+            || !UserData.IsCosmeticOwned(type, id);
+    }
 
     private void Add(PlayerRewardResult result)
     {

@@ -98,23 +98,32 @@ public sealed class SeasonPassManager
     public bool IsComplete =>
         playerData != null && LevelProgress is var (_, done, neededPoints) && done >= neededPoints;
 
-    /// <summary>The player's reward for a level; null when there is nothing for him.</summary>
+    /// <summary>
+    /// The player's reward for a level; null when there is nothing for him. The passes
+    /// take turns, so he may already have what a level gives. He then gets tokens.
+    /// </summary>
     public SeasonPassReward? GetReward(int level, SeasonPassClaimPath path)
     {
         var progress = Game.instance.player.playerChampionshipData;
         var rewards = path == SeasonPassClaimPath.Free
             ? mSeasonPassData!.data.freeRewards
             : mSeasonPassData!.data.premiumRewards;
-        return SeasonPassRules.FindReward(rewards[level], progress.currentSeriesID,
+        var reward = SeasonPassRules.FindReward(rewards[level], progress.currentSeriesID,
             (int)(progress.currentChampionship?.Class ?? 0));
+        return reward == null || IsClaimed(level, path) || Payout.IsUseful(reward.reward)
+            ? reward
+            : new() { reward = reward.reward.CreateReplacement() };
     }
 
     private List<PlayerSeasonPassClaim> GetClaims(SeasonPassClaimPath path) =>
         path == SeasonPassClaimPath.Free ? playerData!.freeClaims : playerData!.premiumClaims;
 
+    private bool IsClaimed(int level, SeasonPassClaimPath path) =>
+        GetClaims(path).Exists(claim => claim.level == level);
+
     public SeasonPassRewardState GetRewardState(int level, SeasonPassClaimPath path)
     {
-        if (GetClaims(path).Exists(claim => claim.level == level)) return SeasonPassRewardState.Claimed;
+        if (IsClaimed(level, path)) return SeasonPassRewardState.Claimed;
         if (path == SeasonPassClaimPath.Premium && !Game.instance.vipManager.HasVIPToken())
             return SeasonPassRewardState.Locked;
         return SeasonPassRules.IsLevelReached(mSeasonPassData!.data, playerData!.totalValue, level)

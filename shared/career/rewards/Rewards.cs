@@ -16,6 +16,15 @@ public class GlobalPlayerReward
     public RewardType rewardType;
     public int rewardValue;
     public string rewardItemID = "";
+
+    public const int TokensInsteadOfCosmetic = 5, TokensInsteadOfLivery = 15;
+
+    /// <summary>What a player gets in place of this prize if he already has it or has no room for it.</summary>
+    public GlobalPlayerReward CreateReplacement() => new()
+    {
+        rewardType = RewardType.PaddockTokens,
+        rewardValue = rewardType == RewardType.Livery ? TokensInsteadOfLivery : TokensInsteadOfCosmetic,
+    };
 }
 
 /// <summary>

@@ -1,3 +1,4 @@
+using Backend;
 using Career;
 using Tests.Interface;
 
@@ -330,6 +331,34 @@ public class PageContentTests : InterfaceTest
         OpenScreen(UIScreenType.SeasonPassScreen);
         Assert.Equal(Localisation.Format(Texts.Level, seasonPassManager.mSeasonPassData!.data.levels - 1),
             ((SeasonPassScreen)Manager.currentScreen!).level.Text);
+    }
+
+    /// <summary>When a season pass comes again, it gives tokens in place of what the player already has.</summary>
+    [Fact]
+    public void A_season_pass_gives_exactly_the_tokens_that_it_shows_even_when_it_comes_again()
+    {
+        var seasonPassManager = Game.instance.seasonPassManager;
+        Run.SampleAccount.EditAccountInBackend(account => account.Player.Grant("viptoken", "viptoken", account.Now));
+        for (var season = 0; season < 2; season++)
+        {
+            Run.SampleAccount.EditAccountInBackend(account =>
+            {
+                var progress = SeasonPassFunctions.GetCurrentProgress(account);
+                progress.totalValue = 999;
+                progress.premiumClaims.Clear();
+            });
+            seasonPassManager.playerData!.premiumClaims.Clear();
+            for (var level = 0; level < seasonPassManager.mSeasonPassData!.data.levels; level++)
+            {
+                var shownReward = seasonPassManager.GetReward(level, SeasonPassClaimPath.Premium)!.reward;
+                Payout? payout = null;
+                seasonPassManager.ClaimRewards(level, SeasonPassClaimPath.Premium, (_, received) => payout = received);
+                Assert.True(RunUntil(() => payout != null));
+                Assert.Equal(
+                    shownReward.rewardType == GlobalPlayerReward.RewardType.PaddockTokens ? shownReward.rewardValue : 0,
+                    payout!.Currencies[(int)CurrencyType.Tokens]);
+            }
+        }
     }
 
     [Fact]

@@ -135,8 +135,10 @@ public class SeasonPassScreen : UIScreen
         previewButton.SetActive(livery != null);
         car.Setup(livery);
         if (livery == null) return;
-        prize.Text = Localisation.Pair(Localisation.Format(Texts.Level, prizeLevel),
-            Localisation.Localise(livery.NameCVNID));
+        prize.Text = Localisation.Pair(
+            InventoryManager.IsLiveryOwned(livery.ID)
+                ? Localisation.Localise(Texts.Yours)
+                : Localisation.Format(Texts.Level, prizeLevel), Localisation.Localise(livery.NameCVNID));
     }
 
     /// <summary>Opens a preview that shows a livery from all sides, before the player has won it.</summary>
