@@ -1,6 +1,6 @@
 /// <summary>
 /// A button that opens the shop for the liveries of the day, with the time until they change.
-/// Until the player has opened that shop, the button says how many new liveries there are.
+/// Until the player has opened that shop, the button says how many of them he doesn't have.
 /// </summary>
 public class LiveryStoreDealsWidget : UIElement
 {
@@ -39,11 +39,12 @@ public class LiveryStoreDealsWidget : UIElement
 
     private void ShowNotification()
     {
-        var liveryCount = StoreItemAvailability.GetTodaysLiveries().Count;
+        var newLiveryCount =
+            StoreItemAvailability.GetTodaysLiveries().Count(livery => !InventoryManager.IsLiveryOwned(livery.ID));
         notificationText.SetLocalisedText(
-            mLastViewedDayIndex != ServerDayIndex && liveryCount > 0
+            mLastViewedDayIndex != ServerDayIndex && newLiveryCount > 0
                 ? Texts.NewLiveriesInStore
-                : Texts.LiveriesOfTheDay, liveryCount);
+                : Texts.LiveriesOfTheDay, newLiveryCount);
     }
 
     /// <summary>Updates the button when a new day begins, because the shop then sells other liveries.</summary>
