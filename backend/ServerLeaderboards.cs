@@ -351,7 +351,7 @@ public sealed class ServerLeaderboards(GameServer server)
             "HoFPoints" => Enumerable.Range(0, HallOfFameComputerTeamCount)
                 .Select(i =>
                     CreateComputerTeamEntry(HallOfFameComputerTeamGroupId, i,
-                        GetHallOfFameScore(i) + day % 7 * (i % 5))),
+                        (int)(GetHallOfFameScore(i) * GetHallOfFameGrowth(day)))),
             _ when board.StartsWith("PrizeMoney") && Enum.TryParse<LeaderboardTier>(board["PrizeMoney".Length..],
                 out var tier) && BestComputerTeamWeeklyWinnings.ContainsKey(tier) => League(tier, version, now),
             _ => [],
@@ -479,6 +479,13 @@ public sealed class ServerLeaderboards(GameServer server)
 
     private static int GetHallOfFameScore(int team) =>
         (int)(12000 * Math.Pow(1 - team / (double)HallOfFameComputerTeamCount, 2));
+
+    /// <summary>
+    /// The hall of fame counts all seasons, so its computer teams win more points every day. The best one
+    /// wins six a day, fewer than a good player. The factor is 1 until the end of 2026.
+    /// </summary>
+    private static double GetHallOfFameGrowth(int day) =>
+        1 + Math.Max(0, day - DayAndWeekCalculator.DayIndex(new(2027, 1, 1))) / 2000.0;
 
     /// <summary>
     /// The lowest tier, counted from 0, that a computer team's profile may show. It is higher for teams in better

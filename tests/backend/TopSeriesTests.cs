@@ -65,4 +65,24 @@ public class TopSeriesTests
         int GetFamePoints() => career.SendRequest(new GetLeaderboardAroundPlayerRequest("HoFPoints")).Leaderboard
             .Single().StatValue;
     }
+
+    [Fact]
+    public void The_hall_of_fame_grows_over_the_years_and_nobody_loses_points()
+    {
+        using var career = new TestCareer();
+        career.Clock.Hold(new(2027, 6, 1, 12, 0, 0, TimeSpan.Zero));
+        career.RestartServer();
+        var previousPoints = GetPointsByTeam();
+        for (var day = 0; day < 8; day++)
+        {
+            career.Clock.ShiftTime(TimeSpan.FromDays(1));
+            var points = GetPointsByTeam();
+            Assert.All(previousPoints, team => Assert.True(points[team.Key] >= team.Value));
+            Assert.True(points.Values.Sum() > previousPoints.Values.Sum());
+            previousPoints = points;
+        }
+
+        Dictionary<string, int> GetPointsByTeam() => career.SendRequest(new GetLeaderboardRequest("HoFPoints"))
+            .Leaderboard.ToDictionary(team => team.PlayerId, team => team.StatValue);
+    }
 }
