@@ -40,33 +40,33 @@ public class FrequentStateController : NetworkStateController
     /// </summary>
     private const float MaxOffsetFromServerPath = 15, ReturnToPathSeconds = 0.5f, MaxReturnToPathSpeed = 15;
 
-    private readonly DeadReckoning mDeadReckoning = new();
+    private readonly DeadReckoning _deadReckoning = new();
 
     /// <summary>
     /// How many seconds too early the car is on screen after a wrong prediction. At 0.5, it is already where
     /// it should be in half a second. Negative if the car is too late; 0 if it is in time with the other cars.
     /// </summary>
-    private double mCarSecondsAheadOfServer;
+    private double _carSecondsAheadOfServer;
     /// <summary>How far beside its real path the car is shown, in metres.</summary>
-    private SimVector3 mCarOffsetFromServerPath;
+    private SimVector3 _carOffsetFromServerPath;
 
     /// <summary>
     /// By what share the car is slower on screen than in the race, until
-    /// <see cref="mCarSecondsAheadOfServer"/> is back to 0. For example, 0.1 means 10 % slower, and -0.1 means
+    /// <see cref="_carSecondsAheadOfServer"/> is back to 0. For example, 0.1 means 10 % slower, and -0.1 means
     /// 10 % faster. The first value is chosen so that the car's speed on screen doesn't change suddenly.
     /// </summary>
-    private double mSpeedReductionFraction;
+    private double _speedReductionFraction;
 
     /// <summary>Where on the circuit the car was drawn in the last frame.</summary>
-    private SimVector3 mShownPosition;
+    private SimVector3 _shownPosition;
     /// <summary>The car's speed on screen, in metres a second.</summary>
-    private double mDrawnCarSpeed;
+    private double _drawnCarSpeed;
 
     /// <summary>
-    /// Both in seconds by the match server's clock. <c>mLastDisplayedRaceTime</c>: the moment of the race that was
-    /// shown last. <c>mNewestUpdateTime</c>: the time of the newest update that has been processed.
+    /// Both in seconds by the match server's clock. <c>_lastDisplayedRaceTime</c>: the moment of the race that was
+    /// shown last. <c>_newestUpdateTime</c>: the time of the newest update that has been processed.
     /// </summary>
-    private double mLastDisplayedRaceTime, mNewestUpdateTime;
+    private double _lastDisplayedRaceTime, _newestUpdateTime;
 
     /// <summary>
     /// The time of the last update before a gap in the updates, if the car can't drive on
@@ -74,8 +74,8 @@ public class FrequentStateController : NetworkStateController
     /// real position on screen. Otherwise null. With the updates after the gap, the car would
     /// jump. So they are only used when <see cref="ResyncSceneFade"/> has covered the picture.
     /// </summary>
-    private double? mCarPathUnknownSince;
-    private bool mAreCarCoordinatesGuessed;
+    private double? _carPathUnknownSince;
+    private bool _areCarCoordinatesGuessed;
 
     private const float UsualDisplayDelaySeconds = 0.4f;
 
@@ -84,9 +84,9 @@ public class FrequentStateController : NetworkStateController
         UsualDisplayDelaySeconds + MultiplayerTime.instance.extraDisplayDelaySeconds;
 
     protected override float networkDelay => UsualDisplayDelaySeconds;
-    protected override double DisplayedRaceTime => GetCurrentClientTimeStamp() + mCarSecondsAheadOfServer;
-    protected override double LatestUsableUpdateTime => mCarPathUnknownSince ?? double.MaxValue;
-    protected override double LastProcessedUpdateTime => mNewestUpdateTime;
+    protected override double DisplayedRaceTime => GetCurrentClientTimeStamp() + _carSecondsAheadOfServer;
+    protected override double LatestUsableUpdateTime => _carPathUnknownSince ?? double.MaxValue;
+    protected override double LastProcessedUpdateTime => _newestUpdateTime;
 
     private static ResyncSceneFade Fade => MultiplayerGame.instance.resyncSceneFade;
     private static FrequentNetworkState GetState(NetworkStateEntry entry) => (FrequentNetworkState)entry.networkState;
@@ -101,27 +101,27 @@ public class FrequentStateController : NetworkStateController
     {
         // After a long gap in the updates, the car has to wait until the picture of the race is covered. Don't
         // reset the correction before, because this would end the wait, and the player would see the car jump.
-        if (mCarPathUnknownSince == null) ResetPositionCorrection(inVehicle);
+        if (_carPathUnknownSince == null) ResetPositionCorrection(inVehicle);
         SetPosition(inVehicle, GetStatePosition(GetState(inEntry)), GetState(inEntry).heading,
             GetPathAndLastPassedGate(GetState(inEntry)));
         // If this update is old, for example from the starting grid, the car has probably moved on since.
         // Mark its position as a guess, so that the next update corrects it without a visible jump.
         var secondsSinceUpdate = DisplayedRaceTime - inEntry.serverTime;
-        mAreCarCoordinatesGuessed = secondsSinceUpdate > LongUpdateGapSeconds;
+        _areCarCoordinatesGuessed = secondsSinceUpdate > LongUpdateGapSeconds;
         // If the player joins a running race, keep the scene covered
         // until the next updates show where the cars really are.
         if (networkStates.Count == 1 && secondsSinceUpdate is >= 0 and <= LongUpdateGapSeconds && Fade.CoverOpacity > 0)
-            Fade.Request(mLastDisplayedRaceTime);
+            Fade.Request(_lastDisplayedRaceTime);
     }
 
     private void ResetPositionCorrection(Vehicle car)
     {
         car.ResetPositionSmoothing();
-        mCarSecondsAheadOfServer = 0;
-        mSpeedReductionFraction = 0;
-        mCarOffsetFromServerPath = default;
-        mCarPathUnknownSince = null;
-        mDeadReckoning.DiscardPath();
+        _carSecondsAheadOfServer = 0;
+        _speedReductionFraction = 0;
+        _carOffsetFromServerPath = default;
+        _carPathUnknownSince = null;
+        _deadReckoning.DiscardPath();
     }
 
     // ---- Keeping the car in time with the other cars ----
@@ -129,48 +129,48 @@ public class FrequentStateController : NetworkStateController
     protected override void Prepare(Vehicle inVehicle)
     {
         var currentTime = GetCurrentClientTimeStamp();
-        var elapsedSeconds = Math.Clamp(currentTime - mLastDisplayedRaceTime, 0, 1);
+        var elapsedSeconds = Math.Clamp(currentTime - _lastDisplayedRaceTime, 0, 1);
         // Only measure the speed in the first step of a frame,
         // because further steps in the same frame don't move the car.
         if (elapsedSeconds > 0)
         {
-            mDrawnCarSpeed = Flatten(inVehicle.position - mShownPosition).magnitude / elapsedSeconds;
-            mShownPosition = inVehicle.position;
+            _drawnCarSpeed = Flatten(inVehicle.position - _shownPosition).magnitude / elapsedSeconds;
+            _shownPosition = inVehicle.position;
         }
         if (Fade.ShouldRepositionCars)
             ResetPositionCorrection(inVehicle);
-        else if (mCarPathUnknownSince == null && networkStates[^1].serverTime > mNewestUpdateTime)
+        else if (_carPathUnknownSince == null && networkStates[^1].serverTime > _newestUpdateTime)
             ProcessNewUpdates(inVehicle);
 
-        mLastDisplayedRaceTime = currentTime;
-        if (mCarOffsetFromServerPath.magnitude is > 0 and var lateralDistance)
-            mCarOffsetFromServerPath *= Math.Max(MathF.Exp((float)-elapsedSeconds / ReturnToPathSeconds),
+        _lastDisplayedRaceTime = currentTime;
+        if (_carOffsetFromServerPath.magnitude is > 0 and var lateralDistance)
+            _carOffsetFromServerPath *= Math.Max(MathF.Exp((float)-elapsedSeconds / ReturnToPathSeconds),
                 1 - MaxReturnToPathSpeed * (float)elapsedSeconds / lateralDistance);
-        mSpeedReductionFraction += Math.Clamp(
-            Math.Clamp(mCarSecondsAheadOfServer, -MaxCarSpeedChangeFraction, MaxCarSpeedChangeFraction)
-            - mSpeedReductionFraction, -CatchUpAcceleration * elapsedSeconds, CatchUpAcceleration * elapsedSeconds);
-        mCarSecondsAheadOfServer -= mSpeedReductionFraction * elapsedSeconds;
+        _speedReductionFraction += Math.Clamp(
+            Math.Clamp(_carSecondsAheadOfServer, -MaxCarSpeedChangeFraction, MaxCarSpeedChangeFraction)
+            - _speedReductionFraction, -CatchUpAcceleration * elapsedSeconds, CatchUpAcceleration * elapsedSeconds);
+        _carSecondsAheadOfServer -= _speedReductionFraction * elapsedSeconds;
     }
 
     private void ProcessNewUpdates(Vehicle car)
     {
         // Find the first new update. After a delay on the connection, several arrive at once.
         var first = networkStates.Count;
-        while (first > 0 && networkStates[first - 1].serverTime > mNewestUpdateTime) first--;
-        mNewestUpdateTime = networkStates[^1].serverTime;
+        while (first > 0 && networkStates[first - 1].serverTime > _newestUpdateTime) first--;
+        _newestUpdateTime = networkStates[^1].serverTime;
         if (first == 0) return;
 
         var last = networkStates[first - 1].serverTime;
         var newUpdateTime = networkStates[first].serverTime;
         var isPathKnown = true;
         for (var i = first; i < networkStates.Count; i++)
-            mDeadReckoning.MeasurePace(car, GetState(networkStates[i - 1]), GetState(networkStates[i]),
+            _deadReckoning.MeasurePace(car, GetState(networkStates[i - 1]), GetState(networkStates[i]),
                 (float)GetSecondsSincePreviousUpdate(i));
         for (var i = networkStates.Count - 1; i >= first; i--)
             isPathKnown &= GetSecondsSincePreviousUpdate(i) < LongUpdateGapSeconds || TryPredictMissingUpdates(car, i);
-        if (!mAreCarCoordinatesGuessed || (isPathKnown && TryRejoinServerPath(car, networkStates.Count))) return;
+        if (!_areCarCoordinatesGuessed || (isPathKnown && TryRejoinServerPath(car, networkStates.Count))) return;
         TryRejoinServerPath(car, first);
-        mCarPathUnknownSince = last;
+        _carPathUnknownSince = last;
         Fade.Request(newUpdateTime + GetDisplayDelay());
     }
 
@@ -186,7 +186,7 @@ public class FrequentStateController : NetworkStateController
     /// <returns>False if the error is too large to be corrected gradually.</returns>
     private bool TryRejoinServerPath(Vehicle car, int count)
     {
-        var carRaceTime = mLastDisplayedRaceTime + mCarSecondsAheadOfServer;
+        var carRaceTime = _lastDisplayedRaceTime + _carSecondsAheadOfServer;
         var last = networkStates[count - 1];
         var duration = 2 * Math.Max(0, carRaceTime - last.serverTime) + MaxSecondsTooEarlyOrLate;
         List<(double Time, SimVector3 Place)> pathPoints =
@@ -197,15 +197,15 @@ public class FrequentStateController : NetworkStateController
                 : [(last.serverTime + duration, GetStatePosition(GetState(last)))]
         ];
         var (time, position) = FindNearestPoint(pathPoints, Flatten(car.position), carRaceTime);
-        mCarSecondsAheadOfServer = time - mLastDisplayedRaceTime;
-        mCarOffsetFromServerPath = Flatten(car.position) - position;
+        _carSecondsAheadOfServer = time - _lastDisplayedRaceTime;
+        _carOffsetFromServerPath = Flatten(car.position) - position;
         var next = pathPoints.Find(point => point.Time > time + UpdateIntervalSeconds);
         var pace = (next.Place - position).magnitude / (next.Time - time);
         if (next.Time > 0 && pace > MaxStandstillSpeed)
-            mSpeedReductionFraction = Math.Clamp(1 - mDrawnCarSpeed / pace, -MaxCarSpeedChangeFraction,
+            _speedReductionFraction = Math.Clamp(1 - _drawnCarSpeed / pace, -MaxCarSpeedChangeFraction,
                 MaxBriefCarSlowdownFraction);
-        return mCarOffsetFromServerPath.magnitude < MaxOffsetFromServerPath
-            && Math.Abs(mCarSecondsAheadOfServer) < MaxSecondsTooEarlyOrLate;
+        return _carOffsetFromServerPath.magnitude < MaxOffsetFromServerPath
+            && Math.Abs(_carSecondsAheadOfServer) < MaxSecondsTooEarlyOrLate;
     }
 
     /// <summary>
@@ -273,7 +273,7 @@ public class FrequentStateController : NetworkStateController
 
     /// <summary>Predicts the car's path after an update, if it drives on as before.</summary>
     private IEnumerable<(double Time, SimVector3 Place)> PredictPath(Vehicle car, int updateIndex, double duration) =>
-        mDeadReckoning.PredictMovement(car, GetState(networkStates[updateIndex]), GetSpeedBeforeUpdate(updateIndex))
+        _deadReckoning.PredictMovement(car, GetState(networkStates[updateIndex]), GetSpeedBeforeUpdate(updateIndex))
             .TakeWhile(point => point.Time < duration).Select(point =>
                 (networkStates[updateIndex].serverTime + point.Time, point.Position));
 
@@ -345,12 +345,12 @@ public class FrequentStateController : NetworkStateController
         var predictedDrivingSeconds = (float)(carArrivalTime - last.serverTime);
         var pace = GetSpeedBeforeUpdate(updateIndex - 1);
         var predictionError = GetStatePosition(to)
-            - mDeadReckoning.PredictMovement(car, from, pace, predictedDrivingSeconds).Position;
+            - _deadReckoning.PredictMovement(car, from, pace, predictedDrivingSeconds).Position;
         var count = (int)(gapSeconds / UpdateIntervalSeconds);
         for (var i = 1; i < count; i++)
         {
             var t = (float)i / count;
-            var predictedPosition = mDeadReckoning.PredictMovement(car, from, pace, predictedDrivingSeconds * t);
+            var predictedPosition = _deadReckoning.PredictMovement(car, from, pace, predictedDrivingSeconds * t);
             var state = NetworkStatePool<FrequentNetworkState>.Get();
             state.Clone(from);
             state.positionX = predictedPosition.Position.x + predictionError.x * t;
@@ -372,7 +372,7 @@ public class FrequentStateController : NetworkStateController
         var updateIndex = IndexOf(inMostRecentEntry);
         var from = GetState(inPreviousEntry);
         var to = GetState(inMostRecentEntry);
-        mAreCarCoordinatesGuessed = false;
+        _areCarCoordinatesGuessed = false;
         Show(inVehicle, GetPosition(updateIndex, interpolationFactor),
             Quaternion.Lerp(GetRotation(from.heading), GetRotation(to.heading),
                 WasMovedToGarage(updateIndex) ? 0 : interpolationFactor),
@@ -392,12 +392,12 @@ public class FrequentStateController : NetworkStateController
         if (IsStillDriving(last, pace))
         {
             var predictedPosition =
-                mDeadReckoning.PredictMovement(inVehicle, last, pace, (float)inSecondsSinceLastPacket);
+                _deadReckoning.PredictMovement(inVehicle, last, pace, (float)inSecondsSinceLastPacket);
             position = predictedPosition.Position;
             heading = GetHeading(predictedPosition.Forward);
             path = (predictedPosition.Path, predictedPosition.Gate);
         }
-        mAreCarCoordinatesGuessed = true;
+        _areCarCoordinatesGuessed = true;
         Show(inVehicle, position, GetRotation(heading), path, previousState, last,
             1 + (float)inSecondsSinceLastPacket / intervalSeconds);
     }
@@ -406,7 +406,7 @@ public class FrequentStateController : NetworkStateController
         (PathController.PathType Path, int Gate) path, FrequentNetworkState from, FrequentNetworkState to, float t)
     {
         heading = Quaternion.Lerp(GetRotation(car.headingInFullTurns), heading, 0.75f);
-        SetPosition(car, position + mCarOffsetFromServerPath,
+        SetPosition(car, position + _carOffsetFromServerPath,
             MathsUtility.NormalizeEulerAngle01(2 * MathF.Atan2(heading.Y, heading.W) * SimMathf.Rad2Deg), path);
 
         var data = car.vehicleData;
@@ -444,7 +444,7 @@ public class FrequentStateController : NetworkStateController
         var state = GetState(now);
         var stateAtShownPosition =
             GetState(networkStates[
-                WasMovedToGarage(updateIndex) && !mAreCarCoordinatesGuessed ? updateIndex - 1 : updateIndex]);
+                WasMovedToGarage(updateIndex) && !_areCarCoordinatesGuessed ? updateIndex - 1 : updateIndex]);
         if (inVehicle is RacingVehicle racing) racing.mStandingsPosition = state.standingsPosition;
         // A guessed state only repeats the strategy from before the gap. The player may have changed it since.
         if (!now.isGuess)

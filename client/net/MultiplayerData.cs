@@ -4,11 +4,11 @@ public sealed class MultiplayerData
     private const long None = -1;
 
     /// <summary>The name that the player has chosen for his team; empty until then.</summary>
-    private string mChosenTeamName = "";
+    private string _chosenTeamName = "";
 
     /// <summary>The name of the player's team, or the default one in the current language.</summary>
     public string mPlayerName =>
-        mChosenTeamName.Length > 0 ? mChosenTeamName : Localisation.Localise(Texts.DefaultTeamName);
+        _chosenTeamName.Length > 0 ? _chosenTeamName : Localisation.Localise(Texts.DefaultTeamName);
 
     public string mPlayfabPlayerID { get; private set; } = "";
     public string mPlayfabSesionID { get; private set; } = "";
@@ -30,7 +30,7 @@ public sealed class MultiplayerData
     public bool isSessionValid => mSessionID != None;
     public bool isLoginQueueSessionTicketValid => mLoginQueueSessionTicket != None;
 
-    public void SetPlayerName(string? inPlayerName) => mChosenTeamName = inPlayerName ?? "";
+    public void SetPlayerName(string? inPlayerName) => _chosenTeamName = inPlayerName ?? "";
 
     public void SetPlayfabPlayerID(string id) => mPlayfabPlayerID = id;
     public void SetPlayfabSessionID(string ticket) => mPlayfabSesionID = ticket;

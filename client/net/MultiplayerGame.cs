@@ -12,7 +12,7 @@ public sealed class MultiplayerGame
     public readonly TrackSpeedProfile trackSpeedProfile = new();
 
     /// <summary>When the newest update of flag and lap was sent, in seconds by the match server's clock.</summary>
-    private double mNewestUpdateTime;
+    private double _newestUpdateTime;
 
     public void SetCircuitDetails(RSPMatchDetails inDetails)
     {
@@ -80,7 +80,7 @@ public sealed class MultiplayerGame
         instance.trackSpeedProfile.Reset();
         instance.resyncSceneFade.StartWithCoveredScene();
         readInitialCarStates();
-        instance.mNewestUpdateTime = 0;
+        instance._newestUpdateTime = 0;
         session.SimulationUpdate();
         vehicles.SimulationUpdate();
     }
@@ -101,13 +101,13 @@ public sealed class MultiplayerGame
             }
             var message = BitSerializer.Deserialize(FrequentUpdateMessagePool.Get(), inBytes)!;
             // Ignore the flag and the lap of an outdated update. Packets can arrive in the wrong order.
-            if (inServerTime >= instance.mNewestUpdateTime)
+            if (inServerTime >= instance._newestUpdateTime)
             {
-                MultiplayerTime.instance.OnRaceUpdate(MultiplayerTime.instance.time - instance.mNewestUpdateTime);
+                MultiplayerTime.instance.OnRaceUpdate(MultiplayerTime.instance.time - instance._newestUpdateTime);
                 var session = Game.instance.sessionManager;
                 session.UpdateSessionFlag((SessionManager.Flag)message.sessionFlag, message.sessionFlagDuration01);
                 session.UpdateSessionTime(message.lap, message.lapCount, message.normalizedSessionTime);
-                instance.mNewestUpdateTime = inServerTime;
+                instance._newestUpdateTime = inServerTime;
             }
             UpdateVehicleNetworkStates(message.carStates, inServerTime);
             Game.instance.vehicleManager.safetyVehicle?.AddNetworkState(new(inServerTime,

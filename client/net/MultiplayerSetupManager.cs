@@ -14,7 +14,7 @@ public sealed class MultiplayerSetupManager : MatchServerRequester
 {
     private readonly MultiplayerMessageLoop mSetupLoop, mPingSetupLoop, mPingPreRaceLoop;
 
-    private MSG_ORDER_Setup _tyreChoice = new();
+    private MSG_ORDER_Setup mTyreChoice = new();
 
     public MultiplayerSetupManager(MultiplayerClient client) : base(client)
     {
@@ -83,7 +83,7 @@ public sealed class MultiplayerSetupManager : MatchServerRequester
             case MPManagerSetupStatus.WaitingOthersSetup:
                 // Remember the player's choice, because the server's data for the starting
                 // grid replaces it with other tyres if the server hasn't received it yet.
-                _tyreChoice = new() { car1TyreOption = GetTyreChoice(0), car2TyreOption = GetTyreChoice(1) };
+                mTyreChoice = new() { car1TyreOption = GetTyreChoice(0), car2TyreOption = GetTyreChoice(1) };
                 mSetupLoop.Start();
                 break;
             case MPManagerSetupStatus.SetupComplete or MPManagerSetupStatus.WaitGameModeData:
@@ -111,7 +111,7 @@ public sealed class MultiplayerSetupManager : MatchServerRequester
     private bool OnSendMessageHandler(MessageType inType) => inType switch
     {
         MessageType.PING_Setup => SendPing(),
-        MessageType.MATCH_command_Setup => Network.SendMessage(inType, NetworkMessage.FromBody(_tyreChoice)),
+        MessageType.MATCH_command_Setup => Network.SendMessage(inType, NetworkMessage.FromBody(mTyreChoice)),
         _ => Network.SendMessage(inType, Network.statusManager.GetNewPingMessage()),
     };
 

@@ -11,11 +11,11 @@ public sealed class ResyncSceneFade
     private const double SceneCoveredSeconds = 0.1, FadeSeconds = 0.25;
 
     /// <summary>
-    /// Both in seconds by the match server's clock. <c>mTimeWhenSceneIsCovered</c>: when the scene is completely
-    /// covered. <c>mTimeWhenCarsAreMoved</c>: when the cars are moved to their right positions behind the cover.
+    /// Both in seconds by the match server's clock. <c>_timeWhenSceneIsCovered</c>: when the scene is completely
+    /// covered. <c>_timeWhenCarsAreMoved</c>: when the cars are moved to their right positions behind the cover.
     /// </summary>
-    private double mTimeWhenSceneIsCovered = double.MinValue, mTimeWhenCarsAreMoved = double.MinValue;
-    private double mPreviousServerTime = double.MaxValue;
+    private double _timeWhenSceneIsCovered = double.MinValue, _timeWhenCarsAreMoved = double.MinValue;
+    private double _previousServerTime = double.MaxValue;
 
     private static double Now => MultiplayerTime.instance.time;
 
@@ -27,7 +27,7 @@ public sealed class ResyncSceneFade
     /// <summary>How opaque the cover over the scene is, from 0 to 1.</summary>
     public float CoverOpacity =>
         (float)Math.Clamp(
-            1 - Math.Max(mTimeWhenSceneIsCovered - Now, Now - mTimeWhenCarsAreMoved - SceneCoveredSeconds)
+            1 - Math.Max(_timeWhenSceneIsCovered - Now, Now - _timeWhenCarsAreMoved - SceneCoveredSeconds)
             / FadeSeconds, 0, 1);
 
     /// <summary>
@@ -35,7 +35,7 @@ public sealed class ResyncSceneFade
     /// fades in, because a player who joins a running race still waits for the first updates.
     /// </summary>
     public void StartWithCoveredScene() =>
-        (mTimeWhenSceneIsCovered, mTimeWhenCarsAreMoved, mPreviousServerTime, ShouldRepositionCars) =
+        (_timeWhenSceneIsCovered, _timeWhenCarsAreMoved, _previousServerTime, ShouldRepositionCars) =
         (Now, Now, double.MaxValue, false);
 
     /// <param name="time">
@@ -46,15 +46,15 @@ public sealed class ResyncSceneFade
     {
         var coverOpacity = CoverOpacity;
         var earliestFadeOutEnd = Now + (1 - CoverOpacity) * FadeSeconds;
-        mTimeWhenCarsAreMoved =
-            Math.Max(Now > mTimeWhenCarsAreMoved ? earliestFadeOutEnd + SceneCoveredSeconds : mTimeWhenCarsAreMoved,
+        _timeWhenCarsAreMoved =
+            Math.Max(Now > _timeWhenCarsAreMoved ? earliestFadeOutEnd + SceneCoveredSeconds : _timeWhenCarsAreMoved,
                 time);
         // If the scene is already covered, keep it covered. Otherwise
         // cars would be seen in the wrong places for a moment.
-        mTimeWhenSceneIsCovered = coverOpacity > 0 ? earliestFadeOutEnd : mTimeWhenCarsAreMoved - SceneCoveredSeconds;
+        _timeWhenSceneIsCovered = coverOpacity > 0 ? earliestFadeOutEnd : _timeWhenCarsAreMoved - SceneCoveredSeconds;
     }
 
     /// <summary>Call in each step before the cars move.</summary>
-    public void Step() => (ShouldRepositionCars, mPreviousServerTime) =
-        (mPreviousServerTime < mTimeWhenCarsAreMoved && mTimeWhenCarsAreMoved <= Now, Now);
+    public void Step() => (ShouldRepositionCars, _previousServerTime) =
+        (_previousServerTime < _timeWhenCarsAreMoved && _timeWhenCarsAreMoved <= Now, Now);
 }

@@ -35,7 +35,7 @@ public sealed class LiveryMetaEntry
     public LiveryVariation[] variations = [];
     public string simTextureFile = "Livery1", simAssetBundle = "liveriesdata";
 
-    private readonly Dictionary<string, LiveryVariation> mVariationsByName = [];
+    private readonly Dictionary<string, LiveryVariation> _variationsByName = [];
 
     public bool hasMask => maskFilePath != "";
     public bool hasWheelTrim => wheelTrimFilePath != "";
@@ -45,11 +45,11 @@ public sealed class LiveryMetaEntry
         for (var i = 0; i < variations.Length; i++)
         {
             if (variations[i].name == "") Debug.Log($"Variation is missing name {i} of {name}");
-            mVariationsByName.Add(variations[i].name, variations[i]);
+            _variationsByName.Add(variations[i].name, variations[i]);
         }
     }
 
-    public LiveryVariation? GetVariation(string inName) => mVariationsByName.GetValueOrDefault(inName);
+    public LiveryVariation? GetVariation(string inName) => _variationsByName.GetValueOrDefault(inName);
 }
 
 public enum LiveryValidity { LiveryIDInvalid, VariantIDInvalid, Valid }
@@ -58,7 +58,7 @@ public sealed class LiveryDatabase
 {
     public List<LiveryMetaEntry> liveries = [];
 
-    private Dictionary<string, LiveryMetaEntry>? mLiveriesByName;
+    private Dictionary<string, LiveryMetaEntry>? _liveriesByName;
 
     public void Merge(LiveryDatabase? inOtherDatabase)
     {
@@ -70,19 +70,19 @@ public sealed class LiveryDatabase
     /// </exception>
     public void BuildTables()
     {
-        if (mLiveriesByName != null) return;
-        mLiveriesByName = [];
+        if (_liveriesByName != null) return;
+        _liveriesByName = [];
         foreach (var entry in liveries)
         {
             entry.BuildVariations();
-            mLiveriesByName.Add(entry.name, entry);
+            _liveriesByName.Add(entry.name, entry);
         }
     }
 
     public LiveryMetaEntry? GetLiveryFileData(LiveryPropertiesEntry inLivery) => GetLiveryFileData(inLivery.LiveryID);
 
     public LiveryMetaEntry? GetLiveryFileData(string inLiveryID) =>
-        inLiveryID == "" ? null : mLiveriesByName?.GetValueOrDefault(inLiveryID);
+        inLiveryID == "" ? null : _liveriesByName?.GetValueOrDefault(inLiveryID);
 
     public LiveryValidity ValidateLivery(LiveryPropertiesEntry inLivery)
     {

@@ -216,7 +216,7 @@ public class TutorialButtonMask : TutorialMask
 /// <summary>Darkens everything except its target, and draws a pulsing frame round that.</summary>
 public sealed class TutorialHighlight : Graphic
 {
-    private float _elapsedPulsingSeconds, _scale = 1;
+    private float mElapsedPulsingSeconds, mScale = 1;
 
     /// <summary>The node that isn't darkened. If null, everything is darkened.</summary>
     public Node? Target { get; set; }
@@ -229,10 +229,10 @@ public sealed class TutorialHighlight : Graphic
 
     public float Scale
     {
-        get => _scale;
+        get => mScale;
         set
         {
-            _scale = value;
+            mScale = value;
             Repaint();
         }
     }
@@ -241,20 +241,20 @@ public sealed class TutorialHighlight : Graphic
 
     protected override void OnFrame()
     {
-        _elapsedPulsingSeconds += Clock.RealDelta;
+        mElapsedPulsingSeconds += Clock.RealDelta;
         Repaint();
     }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var bounds = GetTargetBounds();
-        bounds.Inflate(bounds.Width * (_scale - 1) / 2, bounds.Height * (_scale - 1) / 2);
+        bounds.Inflate(bounds.Width * (mScale - 1) / 2, bounds.Height * (mScale - 1) / 2);
         canvas.Save();
         using (var targetArea = new SKRoundRect(bounds, Theme.PanelCornerRadius))
             canvas.ClipRoundRect(targetArea, SKClipOperation.Difference, true);
         if (ShouldDarkenPage) canvas.Fill(rect, Theme.DarkestNavy.Alpha(.56f));
         var colour = UIColors.instance.tutorialInfoHighlightColor;
-        var pulseStrength = .5f + .5f * MathF.Cos(_elapsedPulsingSeconds * MathF.Tau);
+        var pulseStrength = .5f + .5f * MathF.Cos(mElapsedPulsingSeconds * MathF.Tau);
         using (var glowPaint = new SKPaint
             {
                 IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 10,

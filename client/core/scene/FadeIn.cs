@@ -5,19 +5,19 @@ public class FadeIn : Component
     public float startAlpha, endAlpha = 1, delay, time = 1;
     public EasingUtility.Easing easing;
 
-    private readonly AnimatedFloat mAlpha = new();
+    private readonly AnimatedFloat _alpha = new();
 
     protected override void OnActivate()
     {
         if (!canvasGroup.IsAlive()) return;
         canvasGroup.Alpha = startAlpha;
-        mAlpha.SetValue(startAlpha, endAlpha, AnimatedFloat.Animation.Animate, delay, time, easing);
+        _alpha.SetValue(startAlpha, endAlpha, AnimatedFloat.Animation.Animate, delay, time, easing);
     }
 
     protected override void OnFrame()
     {
-        if (!canvasGroup.IsAlive() || mAlpha.state != AnimatedFloat.State.Animating) return;
-        mAlpha.Update();
-        canvasGroup.Alpha = mAlpha.value;
+        if (!canvasGroup.IsAlive() || _alpha.state != AnimatedFloat.State.Animating) return;
+        _alpha.Update();
+        canvasGroup.Alpha = _alpha.value;
     }
 }

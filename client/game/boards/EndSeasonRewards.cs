@@ -7,12 +7,12 @@ using Notification = PopupNotificationQueue.NotificationType;
 public sealed class EndSeasonRewards
 {
     private bool mIsRunning;
-    private int? _requestedWeek;
+    private int? mRequestedWeek;
 
     /// <summary>
     /// Whether to request the results again, because a new week has begun or last week's prizes have been calculated.
     /// </summary>
-    public bool isOutOfDate => !mIsRunning && _requestedWeek != null && (_requestedWeek != CurrentWeek
+    public bool isOutOfDate => !mIsRunning && mRequestedWeek != null && (mRequestedWeek != CurrentWeek
         || (results.RewardsToCollect == EndSeasonRewardsStatus.Calculating
             && ServerTime.GetCurrentServerTime()
             > DayAndWeekCalculator.GetLeaderboardPrizeTime(CurrentWeek - 1).AddSeconds(5)));
@@ -28,7 +28,7 @@ public sealed class EndSeasonRewards
     {
         if (mIsRunning) return;
         mIsRunning = true;
-        _requestedWeek = CurrentWeek;
+        mRequestedWeek = CurrentWeek;
         var resumeNotifications = Game.instance.popupNotificationQueue.PauseAndGetResumeAction();
         BackendClient.Send(server => server.Season_GetResults(Request), reply =>
         {

@@ -6,7 +6,7 @@ public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScre
 {
     private const float MatchQueryIntervalSeconds = 5;
 
-    private double _nextMatchQueryTime;
+    private double mNextMatchQueryTime;
 
     protected static MultiplayerTimeSync TimeSync => MultiplayerTime.instance.sync;
     protected static MultiplayerManagers Managers => MultiplayerClient.instance.managers;
@@ -52,10 +52,10 @@ public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScre
     /// <param name="isMatchUnknownToServer">Whether the match server has said that it doesn't know the match.</param>
     public void LeaveIfMatchIsOver(bool isMatchUnknownToServer)
     {
-        if (Clock.RealTime < _nextMatchQueryTime) return;
+        if (Clock.RealTime < mNextMatchQueryTime) return;
         // Send no second request before the backend has answered the first one. The first one is repeated anyway
         // until the connection is back, and then any further requests would delay those that the player makes.
-        _nextMatchQueryTime = double.PositiveInfinity;
+        mNextMatchQueryTime = double.PositiveInfinity;
         BackendClient.Send(server => server.Championship_HasRaceFeesToRefund(), hasFeeToRefund =>
         {
             ScheduleNextQuery();
@@ -76,7 +76,7 @@ public abstract class MatchPhaseState(EGameState inType, ScreenChange? firstScre
             MatchServerRequester.TellPlayerIfLoggedOut(error);
         });
 
-        void ScheduleNextQuery() => _nextMatchQueryTime = Clock.RealTime + MatchQueryIntervalSeconds;
+        void ScheduleNextQuery() => mNextMatchQueryTime = Clock.RealTime + MatchQueryIntervalSeconds;
     }
 
     public override void SimulationUpdate()
@@ -106,7 +106,7 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
     /// </summary>
     private const float MaxLoadingSeconds = 90;
 
-    private float _secondsWaited;
+    private float mSecondsWaited;
 
     private static MultiplayerResourcesManager Resources => MultiplayerClient.instance.managers.loadResourcesManager;
 
@@ -114,7 +114,7 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
     {
         base.OnEnter(fromSave);
         if (Game.instance.stateManager.previousState == EGameState.MultiplayerResources) return;
-        _secondsWaited = 0;
+        mSecondsWaited = 0;
         Resources.SetState(MPManagerResourcesState.LoadingResources);
         StartConnectionCheck();
     }
@@ -137,7 +137,7 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
         }
         else if (Resources.state == MPManagerResourcesState.LoadingTeams && Game.instance.teamManager.isReady)
             Resources.SetState(MPManagerResourcesState.LoadedAllResources);
-        else if ((_secondsWaited += Clock.RealDelta) > MaxLoadingSeconds)
+        else if ((mSecondsWaited += Clock.RealDelta) > MaxLoadingSeconds)
             Resources.SetStatus(MPManagerResourcesStatus.Timeout);
     }
 
@@ -361,16 +361,16 @@ public sealed class MultiplayerRaceState()
     /// </summary>
     private const float LeaveRequestTimeoutSeconds = 15;
 
-    private bool _isMatchOver;
-    private float _secondsSinceLeaving = -1;
+    private bool mIsMatchOver;
+    private float mSecondsSinceLeaving = -1;
 
-    protected override bool IsLeaving => _secondsSinceLeaving >= 0;
+    protected override bool IsLeaving => mSecondsSinceLeaving >= 0;
 
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
-        _isMatchOver = false;
-        _secondsSinceLeaving = -1;
+        mIsMatchOver = false;
+        mSecondsSinceLeaving = -1;
         Managers.chatManager.SetState(MultiplayerChatManager.ChatState.Enabled);
         StartConnectionCheck();
     }
@@ -384,8 +384,8 @@ public sealed class MultiplayerRaceState()
     public override void Update()
     {
         base.Update();
-        if (_isMatchOver) return;
-        if (IsLeaving && (_secondsSinceLeaving += Clock.RealDelta) > LeaveRequestTimeoutSeconds)
+        if (mIsMatchOver) return;
+        if (IsLeaving && (mSecondsSinceLeaving += Clock.RealDelta) > LeaveRequestTimeoutSeconds)
         {
             FinishLeaving();
             return;
@@ -405,7 +405,7 @@ public sealed class MultiplayerRaceState()
     public void LeaveRace()
     {
         if (IsLeaving) return;
-        _secondsSinceLeaving = 0;
+        mSecondsSinceLeaving = 0;
         ForfeitRace.OnForfeitRace();
         MultiplayerClient.instance.network.orders.AddOrder(new ORDQuitGame());
         // The order to quit is lost if the connection is down. So make the game log in to
@@ -417,7 +417,7 @@ public sealed class MultiplayerRaceState()
 
     private void FinishLeaving()
     {
-        _isMatchOver = true;
+        mIsMatchOver = true;
         PlayWithFriends.instance.lobbyManager.dataManager.LeaveRaceAndTellServerLater();
         Game.instance.stateManager.SetState(EGameState.MultiplayerQuitGameState);
     }
@@ -428,7 +428,7 @@ public sealed class MultiplayerRaceState()
     /// </summary>
     public void OnMatchUnknownToServer()
     {
-        if (_isMatchOver || !Game.instance.stateManager.IsInState(type)) return;
+        if (mIsMatchOver || !Game.instance.stateManager.IsInState(type)) return;
         // If the player has chosen to leave the race, take him to the home screen now. The match
         // server has already removed him from the match, but its confirmation never arrived.
         if (IsLeaving)
@@ -441,7 +441,7 @@ public sealed class MultiplayerRaceState()
             LeaveIfMatchIsOver(true);
             return;
         }
-        _isMatchOver = true;
+        mIsMatchOver = true;
         OnSessionEnd();
     }
 }

@@ -8,7 +8,7 @@ public sealed class TournamentLeaderboards
     public const int MAX_RESULTS = 50;
     public const string GLOBAL_LEADERBOARD = "Masters";
 
-    private readonly LeaderboardRequests mRequests = new();
+    private readonly LeaderboardRequests _requests = new();
 
     public Board NewestLeaderboard { get; private set; } = new();
     public Board PreviousLeaderboard { get; private set; } = new();
@@ -16,7 +16,7 @@ public sealed class TournamentLeaderboards
     public Board FriendsLeaderboardOfPreviousTournament { get; private set; } = new();
 
     /// <summary>The ID of the tournament to which <see cref="NewestLeaderboard"/> belongs.</summary>
-    private int mTournamentIdOfNewestLeaderboard;
+    private int _tournamentIdOfNewestLeaderboard;
 
     /// <summary>
     /// Whether pages show <see cref="NewestLeaderboard"/> and not <see cref="PreviousLeaderboard"/>.
@@ -25,11 +25,11 @@ public sealed class TournamentLeaderboards
     /// </summary>
     private bool ShouldShowNewestLeaderboard =>
         Game.instance.tournamentManager is { TournamentActive: true }
-        || mTournamentIdOfNewestLeaderboard < Game.instance.tournamentManager.TournamentID;
+        || _tournamentIdOfNewestLeaderboard < Game.instance.tournamentManager.TournamentID;
     public Board ShownLeaderboard => ShouldShowNewestLeaderboard ? NewestLeaderboard : PreviousLeaderboard;
     public Board ShownFriendsLeaderboard =>
         ShouldShowNewestLeaderboard ? Friends : FriendsLeaderboardOfPreviousTournament;
-    public bool isRunning => mRequests.isRunning;
+    public bool isRunning => _requests.isRunning;
 
     /// <param name="onSuccessOrFailure">
     /// Called with true when the leaderboards have been loaded, and with false if that fails.
@@ -42,22 +42,22 @@ public sealed class TournamentLeaderboards
             onSuccessOrFailure?.Invoke(false);
             return;
         }
-        mRequests.StartBatch(onSuccessOrFailure);
+        _requests.StartBatch(onSuccessOrFailure);
         var (current, previous) = (new Board(), new Board());
-        mRequests.SendWithRetry(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
+        _requests.SendWithRetry(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
         {
             current.Rows = Leaderboards.FillLeaderboardTable(reply);
-            if (reply.Version == mTournamentIdOfNewestLeaderboard + 1)
+            if (reply.Version == _tournamentIdOfNewestLeaderboard + 1)
             {
                 PreviousLeaderboard = NewestLeaderboard;
                 FriendsLeaderboardOfPreviousTournament = Friends;
             }
             NewestLeaderboard = current;
-            mTournamentIdOfNewestLeaderboard = reply.Version;
+            _tournamentIdOfNewestLeaderboard = reply.Version;
             FetchPlayerEntry(current, null);
             FetchFriendsLeaderboard(null, friendsLeaderboard => Friends = friendsLeaderboard);
             if (reply.Version < 1) return;
-            mRequests.SendWithRetry(
+            _requests.SendWithRetry(
                 new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: reply.Version - 1),
                 last =>
                 {
@@ -73,14 +73,14 @@ public sealed class TournamentLeaderboards
     private void FetchFriendsLeaderboard(int? version, Action<Board> then)
     {
         var board = new Board();
-        mRequests.SendWithRetry(
+        _requests.SendWithRetry(
             new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: version,
                 FriendsOnly: true), reply =>
             {
                 board.Rows = Leaderboards.FillLeaderboardTable(reply);
                 then(board);
             });
-        mRequests.SendWithRetry(
+        _requests.SendWithRetry(
             new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version, FriendsOnly: true),
             reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
     }
@@ -88,9 +88,9 @@ public sealed class TournamentLeaderboards
     /// <summary>Loads the player's own row of a leaderboard, and the number of players on it.</summary>
     private void FetchPlayerEntry(Board board, int? version)
     {
-        mRequests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version),
+        _requests.SendWithRetry(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version),
             reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
-        mRequests.SendWithRetry(
+        _requests.SendWithRetry(
             new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD,
                 PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: version),
             reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);

@@ -17,7 +17,7 @@ public sealed class CarPartsOpponent : CarParts
 /// <summary>The parts in the player's two cars. Each car can also have a part that the player only previews.</summary>
 public sealed class CarPartsPlayer(CarPartsData data) : CarParts
 {
-    private readonly Part?[] mPreviewParts = new Part?[Team.CAR_COUNT];
+    private readonly Part?[] _previewParts = new Part?[Team.CAR_COUNT];
 
     public List<Part> Car1 => data.Car1;
     public List<Part> Car2 => data.Car2;
@@ -28,7 +28,7 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
     public override int GetCarStat(CarStat stat, int car_index)
     {
         var sum = 0;
-        var preview = mPreviewParts[ClampCarIndex(car_index)];
+        var preview = _previewParts[ClampCarIndex(car_index)];
         foreach (var fittedPart in GetParts(car_index))
         {
             var part = preview?.partType == fittedPart.partType ? preview : fittedPart;
@@ -54,14 +54,14 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
 
     public void FitPart(int car_index)
     {
-        if (car_index is 0 or 1 && mPreviewParts[car_index] is { } part) GetParts(car_index)[(int)part.partType] = part;
+        if (car_index is 0 or 1 && _previewParts[car_index] is { } part) GetParts(car_index)[(int)part.partType] = part;
         OnPartFitted();
     }
 
     private static void OnPartFitted() => Game.instance.player.team.RefreshTraits();
 
-    public void PreviewNewPart(Part part, int car_index) => mPreviewParts[ClampCarIndex(car_index)] = part;
-    public void ClearPreviewParts() => Array.Clear(mPreviewParts);
+    public void PreviewNewPart(Part part, int car_index) => _previewParts[ClampCarIndex(car_index)] = part;
+    public void ClearPreviewParts() => Array.Clear(_previewParts);
 
     /// <summary>Sets the part that the race engineer improves. He works on one part at a time.</summary>
     public void SetEngineerImprovedPart(Part part, CarStat stat)

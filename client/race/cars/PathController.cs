@@ -19,20 +19,20 @@ public sealed class PathController
         public Vehicle? vehicle;
         public int crashPathID;
         public int previousGateId = -1, nextGateId = -1;
-        private PathData? _data;
+        private PathData? mData;
 
-        public PathData data { get => _data ??= FindPathData(); set => _data = value; }
+        public PathData data { get => mData ??= FindPathData(); set => mData = value; }
 
         public void CopyPath(Path inPath)
         {
             pathType = inPath.pathType;
             vehicle = inPath.vehicle;
-            _data = inPath._data;
+            mData = inPath.mData;
         }
 
         public void UpdateClosestCrashLane(int inLaneIndex)
         {
-            if (pathType == PathType.CrashLane) _data = CrashLane(inLaneIndex);
+            if (pathType == PathType.CrashLane) mData = CrashLane(inLaneIndex);
         }
 
         private PathData FindPathData()

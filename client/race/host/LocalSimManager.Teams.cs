@@ -6,10 +6,10 @@ public sealed partial class LocalSimManager
 {
     private const int OpponentTeamCount = 9;
 
-    private IRaceTeamSource mTeamSource = new BackendRaceTeamSource();
+    private IRaceTeamSource _teamSource = new BackendRaceTeamSource();
     private List<PrepareTeamData>? teamsSetupList;
     private MSG_Wrapper_SetupTeamsConfig? teamRaceStats;
-    private RSPPlayerQualifyingData[]? mStartingGrid;
+    private RSPPlayerQualifyingData[]? _startingGrid;
 
     /// <summary>Whether the ten teams have been chosen and set up.</summary>
     public bool areTeamsPrepared { get; private set; }
@@ -34,7 +34,7 @@ public sealed partial class LocalSimManager
         areTeamsStatsReady = areTeamsPrepared = dataReadyForSim = false;
         teamsSetupList = null;
         teamRaceStats = null;
-        mStartingGrid = null;
+        _startingGrid = null;
         preparationFailure = null;
     }
 
@@ -49,20 +49,20 @@ public sealed partial class LocalSimManager
     public void PrepareTeams()
     {
         Reset();
-        mTeamSource = quickRace?.CreateTeamSource()
+        _teamSource = quickRace?.CreateTeamSource()
             ?? (isTutorialRace ? new TutorialRaceTeamSource() : new BackendRaceTeamSource());
-        if (mTeamSource.GetOpponentTeamIDs() is not { Count: >= OpponentTeamCount } opponentIDs)
+        if (_teamSource.GetOpponentTeamIDs() is not { Count: >= OpponentTeamCount } opponentIDs)
         {
             Fail("PrepareTeams -> Invalid Bots Data");
             return;
         }
         List<string> ids = [.. opponentIDs];
-        if (!mTeamSource.ShouldSkipOpponentShuffle) RandomUtility.Shuffle(ids, Services.Current.RaceRandom);
+        if (!_teamSource.ShouldSkipOpponentShuffle) RandomUtility.Shuffle(ids, Services.Current.RaceRandom);
         FetchTeamData([PlayerID, .. ids.Take(OpponentTeamCount)]);
     }
 
     public void FetchTeamData(List<string> allTeams) =>
-        mTeamSource.FetchTeamsForQualifying(allTeams, OnQualifyingPowersFetched, Fail);
+        _teamSource.FetchTeamsForQualifying(allTeams, OnQualifyingPowersFetched, Fail);
 
     private void OnQualifyingPowersFetched(List<PrepareTeamData> teams)
     {
@@ -72,7 +72,7 @@ public sealed partial class LocalSimManager
             ? 0
             : SponsorTargetRules.GetTargetPlace(teams, PlayerID,
                 Game.instance.player.playerChampionshipData.currentChampionship?.SponsorObjectiveOffset ?? 0);
-        mTeamSource.SetupTeams([
+        _teamSource.SetupTeams([
             .. teams.Select((team, i) => new RSPPlayerData
             {
                 playerPlayfabID = team.PlayFabId,
@@ -91,7 +91,7 @@ public sealed partial class LocalSimManager
     public void FetchTeamRaceStats()
     {
         areTeamsStatsReady = false;
-        mTeamSource.FetchTeamStatsForSimulation(
+        _teamSource.FetchTeamStatsForSimulation(
         [
             .. teamsSetupList!.Select(team => new SimStatsPlayerEntry
                 { id = team.PlayFabId, isBot = team.PlayFabId != PlayerID })
@@ -115,7 +115,7 @@ public sealed partial class LocalSimManager
     {
         var results = Game.instance.sessionManager.eventResultsManager;
         var progress = Game.instance.player.playerChampionshipData;
-        mTeamSource.FetchGrid(new PlayfabQualifyingRequest
+        _teamSource.FetchGrid(new PlayfabQualifyingRequest
         {
             players =
             [
@@ -165,15 +165,15 @@ public sealed partial class LocalSimManager
                 record.car2SelectionTyre = tyre;
             }
         }
-        mStartingGrid = [.. records];
+        _startingGrid = [.. records];
         PushRaceStatsToSim();
     }
 
     /// <summary>Passes the teams' performance data and the grid to the simulation, once both have arrived.</summary>
     private void PushRaceStatsToSim()
     {
-        if (teamRaceStats == null || mStartingGrid == null || dataReadyForSim) return;
-        Teams.SetupQualifyingData(mStartingGrid);
+        if (teamRaceStats == null || _startingGrid == null || dataReadyForSim) return;
+        Teams.SetupQualifyingData(_startingGrid);
         SetupPlayerData(teamRaceStats);
         mLocalSimulation.SetupSimulationConfig(teamRaceStats, RunQualifying);
         dataReadyForSim = true;

@@ -9,9 +9,9 @@ public sealed class StartLights : Component
     public const int lampCount = 5;
     private const float lampIntervalSeconds = 0.95f, secondsUntilLightsOut = 5.6f, secondsUntilSequenceEnd = 12;
 
-    private readonly Node[] mLamps = new Node[lampCount];
-    private SoftParticleRenderer mGlow = null!;
-    private int mLitLampCount;
+    private readonly Node[] _lamps = new Node[lampCount];
+    private SoftParticleRenderer _glow = null!;
+    private int _litLampCount;
 
     /// <summary>
     /// Seconds since the first frame on the grid. Null before that, and again some six seconds after the start.
@@ -46,15 +46,15 @@ public sealed class StartLights : Component
         {
             var lampBuilder = new MeshBuilder { Color = SKColors.White, Surface = SurfaceKind.Lamp };
             AddDiscs(lampBuilder, i, -0.6f);
-            mLamps[i] = new Node($"Lamp{i}", Node, active: false);
-            var lamp = mLamps[i].Add<MeshRenderer>();
+            _lamps[i] = new Node($"Lamp{i}", Node, active: false);
+            var lamp = _lamps[i].Add<MeshRenderer>();
             lamp.Mesh = lampBuilder.Build("start lamp");
             lamp.Material = lampMaterial;
             lamp.CastsShadows = false;
         }
-        mGlow = new Node("Glow", Node).Add<SoftParticleRenderer>();
-        mGlow.IsGlowing = true;
-        mGlow.NearCameraFadeDistance = 0;
+        _glow = new Node("Glow", Node).Add<SoftParticleRenderer>();
+        _glow.IsGlowing = true;
+        _glow.NearCameraFadeDistance = 0;
 
         static void AddDiscs(MeshBuilder builder, int column, float z)
         {
@@ -91,14 +91,14 @@ public sealed class StartLights : Component
 
     private void Show(int litLampCount)
     {
-        if (litLampCount == mLitLampCount) return;
-        mLitLampCount = litLampCount;
-        mGlow.Clear();
+        if (litLampCount == _litLampCount) return;
+        _litLampCount = litLampCount;
+        _glow.Clear();
         for (var i = 0; i < lampCount; i++)
         {
-            GameUtility.SetActive(mLamps[i], i < litLampCount);
+            GameUtility.SetActive(_lamps[i], i < litLampCount);
             if (i < litLampCount)
-                mGlow.Add(
+                _glow.Add(
                     Vector3.Transform(new((i - (lampCount - 1) / 2f) * 1.9f, 5.85f, -0.9f), Node.Transform.WorldMatrix),
                     4.2f, new(1, 0.07f, 0.04f, 0.75f));
         }

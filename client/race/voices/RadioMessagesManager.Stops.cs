@@ -47,7 +47,7 @@ public sealed partial class RadioMessagesManager
         public double TimeOfLatestPitCall;
     }
 
-    private (int Car, double Until) mPendingPitStopDecision;
+    private (int Car, double Until) _pendingPitStopDecision;
 
     private void SendTyreMessages(SessionManager session, ICarView own)
     {
@@ -84,8 +84,8 @@ public sealed partial class RadioMessagesManager
             pitCallHistory.IsCallReasonGone = false;
         }
         if (!advice.IsStopDue) return;
-        if (mPendingPitStopDecision.Car != car && mTime < mPendingPitStopDecision.Until
-            && FindPlayerCar(session, mPendingPitStopDecision.Car) is { IsGoingToPit: false })
+        if (_pendingPitStopDecision.Car != car && mTime < _pendingPitStopDecision.Until
+            && FindPlayerCar(session, _pendingPitStopDecision.Car) is { IsGoingToPit: false })
             return;
 
         // First check whether the car has the wrong kind of tyres,
@@ -108,7 +108,7 @@ public sealed partial class RadioMessagesManager
     /// <summary>
     /// Holds back calls to the other car until the player has sent this one to the pits, or has had time to decide.
     /// </summary>
-    private void DelayTeamMatesPitCall(int car) => mPendingPitStopDecision = (car, mTime + PlayerReactionSeconds);
+    private void DelayTeamMatesPitCall(int car) => _pendingPitStopDecision = (car, mTime + PlayerReactionSeconds);
 
     /// <summary>
     /// Calls a car to the pits, once for each set of tyres and early enough for the

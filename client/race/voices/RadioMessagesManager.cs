@@ -120,7 +120,7 @@ public sealed partial class RadioMessagesManager
         mFlagCache = SessionManager.Flag.None;
         mBlockMessages = false;
         mBlockMessagesTimer = 0;
-        mPendingPitStopDecision = default;
+        _pendingPitStopDecision = default;
     }
 
     /// <summary>

@@ -14,19 +14,19 @@ internal sealed class CameraAimer
     /// </summary>
     private const float cameraTurnDelaySeconds = 3;
 
-    private bool mIsLookingBack;
-    private float mSecondsWaitedToTurnCamera;
+    private bool _isLookingBack;
+    private float _secondsWaitedToTurnCamera;
 
     /// <summary>From which side of the car the camera looks along the road: -1 or 1.</summary>
-    private int mCameraSideOfCar = 1;
+    private int _cameraSideOfCar = 1;
 
     /// <summary>How far the point that the camera looks at is moved from the followed car towards its rival.</summary>
     public Vector3 LookAtOffsetFromCar { get; private set; }
 
     public void Reset()
     {
-        mIsLookingBack = false;
-        mSecondsWaitedToTurnCamera = 0;
+        _isLookingBack = false;
+        _secondsWaitedToTurnCamera = 0;
     }
 
     /// <summary>
@@ -51,25 +51,25 @@ internal sealed class CameraAimer
         const float angleToRoad = 0.46f, patience = 0.12f, minGainOfChangingSides = 0.2f, maxLookAtOffset = 1.8f;
         var carAhead = FindNearestCar(car, road, 1, ahead);
         var carBehind = FindNearestCar(car, road, -1, behind);
-        mSecondsWaitedToTurnCamera = (carAhead == null && carBehind != null) == mIsLookingBack
+        _secondsWaitedToTurnCamera = (carAhead == null && carBehind != null) == _isLookingBack
             ? 0
-            : mSecondsWaitedToTurnCamera + delta;
-        if (mSecondsWaitedToTurnCamera > cameraTurnDelaySeconds)
+            : _secondsWaitedToTurnCamera + delta;
+        if (_secondsWaitedToTurnCamera > cameraTurnDelaySeconds)
         {
-            mIsLookingBack = !mIsLookingBack;
-            mSecondsWaitedToTurnCamera = 0;
+            _isLookingBack = !_isLookingBack;
+            _secondsWaitedToTurnCamera = 0;
         }
-        var offset = (mIsLookingBack ? carBehind : carAhead)?.visualTransform.Position - car.visualTransform.Position
+        var offset = (_isLookingBack ? carBehind : carAhead)?.visualTransform.Position - car.visualTransform.Position
             ?? default;
         UpdateLookAtOffsetFromCar(
             offset == default ? default : Vector3.Normalize(offset) * Math.Min(offset.Length() * 0.2f, maxLookAtOffset),
             delta);
 
-        var from = GetRoadHeadingRadians(car, road) + (mIsLookingBack ? 0 : MathF.PI);
-        if (MathF.Abs(GetAngleToSide(-mCameraSideOfCar)) + minGainOfChangingSides
-            < MathF.Abs(GetAngleToSide(mCameraSideOfCar)))
-            mCameraSideOfCar = -mCameraSideOfCar;
-        var angleToTurn = GetAngleToSide(mCameraSideOfCar);
+        var from = GetRoadHeadingRadians(car, road) + (_isLookingBack ? 0 : MathF.PI);
+        if (MathF.Abs(GetAngleToSide(-_cameraSideOfCar)) + minGainOfChangingSides
+            < MathF.Abs(GetAngleToSide(_cameraSideOfCar)))
+            _cameraSideOfCar = -_cameraSideOfCar;
+        var angleToTurn = GetAngleToSide(_cameraSideOfCar);
         return MathF.Sign(angleToTurn) * Math.Max(0, MathF.Abs(angleToTurn) - patience);
 
         float GetAngleToSide(int side) => MathF.IEEERemainder(from + side * angleToRoad - angle, MathF.Tau);

@@ -221,17 +221,17 @@ public sealed partial class Services
 /// <summary>Keeps one picture for each livery until the cache is cleared.</summary>
 public sealed class CarViewTextureCache
 {
-    private readonly Dictionary<int, RenderTexture> _texturesByLivery = [];
+    private readonly Dictionary<int, RenderTexture> mTexturesByLivery = [];
 
     public RenderTexture? FetchRenderTextures(LiveryPropertiesEntry livery) =>
-        _texturesByLivery.GetValueOrDefault(livery.ID);
+        mTexturesByLivery.GetValueOrDefault(livery.ID);
 
-    public void Add(LiveryPropertiesEntry livery, RenderTexture diffuse) => _texturesByLivery[livery.ID] = diffuse;
+    public void Add(LiveryPropertiesEntry livery, RenderTexture diffuse) => mTexturesByLivery[livery.ID] = diffuse;
 
     public void Clear()
     {
-        foreach (var picture in _texturesByLivery.Values) picture.Dispose();
-        _texturesByLivery.Clear();
+        foreach (var picture in mTexturesByLivery.Values) picture.Dispose();
+        mTexturesByLivery.Clear();
     }
 }
 

@@ -12,16 +12,16 @@ public sealed partial class FrontendCarDisplay
         (new(0, 4.2f, 6.4f), new(1, .72f, .5f), .7f)
     ];
 
-    private CVNLocallyLitObject mLitCar = null!;
-    private Node mStudioLampsNode = null!;
-    private string? mBodyTypeAtLightingSetup;
+    private CVNLocallyLitObject _litCar = null!;
+    private Node _studioLampsNode = null!;
+    private string? _bodyTypeAtLightingSetup;
 
     private void CreateStudioLamps()
     {
-        mStudioLampsNode = new Node("Lamps", customizedCar.Node);
+        _studioLampsNode = new Node("Lamps", customizedCar.Node);
         foreach (var (position, colour, strength) in StudioLamps)
         {
-            var node = new Node("Lamp", mStudioLampsNode);
+            var node = new Node("Lamp", _studioLampsNode);
             node.Transform.LocalPosition = position;
             node.Transform.LookAt(Vector3.Zero);
             var lamp = node.Add<Light>();
@@ -31,12 +31,12 @@ public sealed partial class FrontendCarDisplay
             node.Add<SpotlightFix>().intensity = strength;
             node.Add<CVNLight>();
         }
-        mLitCar = customizedCar.Node.Add<CVNLocallyLitObject>();
+        _litCar = customizedCar.Node.Add<CVNLocallyLitObject>();
         Node.Add<CVNLightmanager>().environmentLighting = new()
             { Radiance = World.Current.HasWindow ? PaintStudioLampReflections() : null };
 
         // There is no sun in the studio, so use the first lamp as the sun. The floor then reflects this lamp.
-        Node.Add<SimpleEnvironmentManager>().sunlight = mStudioLampsNode.Children[0].Get<Light>();
+        Node.Add<SimpleEnvironmentManager>().sunlight = _studioLampsNode.Children[0].Get<Light>();
     }
 
     /// <summary>
@@ -74,10 +74,10 @@ public sealed partial class FrontendCarDisplay
     private void UpdateStudioLamps()
     {
         var on = mIsSceneShown && mSelectedBackground != BackgroundType.Hidden;
-        if (mStudioLampsNode.IsSelfActive != on) mStudioLampsNode.SetActive(on);
-        mLitCar.Enabled = on;
-        if (!on || customizedCar.body == mBodyTypeAtLightingSetup) return;
-        mBodyTypeAtLightingSetup = customizedCar.body;
-        mLitCar.Setup();
+        if (_studioLampsNode.IsSelfActive != on) _studioLampsNode.SetActive(on);
+        _litCar.Enabled = on;
+        if (!on || customizedCar.body == _bodyTypeAtLightingSetup) return;
+        _bodyTypeAtLightingSetup = customizedCar.body;
+        _litCar.Setup();
     }
 }

@@ -15,19 +15,19 @@ public sealed partial class FrontendCarDisplay
         lightSweepBrightness = 0.85f;
     private const float minRoomBrightness = 0.035f, secondsInDarkBeforeReveal = 0.7f, revealBrightenSeconds = 0.9f;
 
-    private float mCarLightSweepProgress = 1, mSecondsSinceReveal = float.MaxValue;
-    private Texture? mPreviousLiveryTexture;
-    private LiveryPropertiesEntry? mNextLivery;
-    private float mFullTurnSeconds;
-    private Action? mOnLiveryChange;
-    private bool mIsRotatingForLiveryChange;
+    private float _carLightSweepProgress = 1, _secondsSinceReveal = float.MaxValue;
+    private Texture? _previousLiveryTexture;
+    private LiveryPropertiesEntry? _nextLivery;
+    private float _fullTurnSeconds;
+    private Action? _onLiveryChange;
+    private bool _isRotatingForLiveryChange;
 
     // The reveal camera starts low at the front wheel, and ends where the scene's camera circles the car.
     private const float revealCameraMoveSeconds = 2.4f;
     private static readonly Vector3 RevealCameraStartPosition = new(-2.5f, .42f, 4.1f),
         RevealCameraStartRotation = new(2, 146, 0);
-    private FrontendRailCamera mRevealRailCamera = null!;
-    private float mSecondsSinceCameraMoveStart;
+    private FrontendRailCamera _revealRailCamera = null!;
+    private float _secondsSinceCameraMoveStart;
 
     /// <summary>The camera that is used when the player sees his car for the first time.</summary>
     public Camera revealCamera = null!;
@@ -41,16 +41,16 @@ public sealed partial class FrontendCarDisplay
         revealCamera.Atmosphere = normalCamera.Atmosphere;
         revealCamera.Order = normalCamera.Order;
         revealCamera.AntialiasedObjectBounds = normalCamera.AntialiasedObjectBounds;
-        mRevealRailCamera = node.Add<FrontendRailCamera>();
+        _revealRailCamera = node.Add<FrontendRailCamera>();
     }
 
     private void StartRevealCameraMove()
     {
-        mSecondsSinceCameraMoveStart = 0;
-        mRevealRailCamera.start = RevealCameraStartPosition;
-        mRevealRailCamera.startRotation = RevealCameraStartRotation;
+        _secondsSinceCameraMoveStart = 0;
+        _revealRailCamera.start = RevealCameraStartPosition;
+        _revealRailCamera.startRotation = RevealCameraStartRotation;
         sceneCamera.Get<Camera>()!.Enabled = false;
-        mRevealRailCamera.Node.SetActive(true);
+        _revealRailCamera.Node.SetActive(true);
         UpdateRevealCameraMove();
     }
 
@@ -61,17 +61,17 @@ public sealed partial class FrontendCarDisplay
     private void UpdateRevealCameraMove()
     {
         var endTransform = sceneCamera.Node.Transform;
-        mRevealRailCamera.end = endTransform.Position;
-        mRevealRailCamera.endRotation = endTransform.LocalEulerAngles;
-        var t = Math.Min(1, mSecondsSinceCameraMoveStart / revealCameraMoveSeconds);
-        mRevealRailCamera.progress = t * t * (3 - 2 * t);
+        _revealRailCamera.end = endTransform.Position;
+        _revealRailCamera.endRotation = endTransform.LocalEulerAngles;
+        var t = Math.Min(1, _secondsSinceCameraMoveStart / revealCameraMoveSeconds);
+        _revealRailCamera.progress = t * t * (3 - 2 * t);
         revealCamera.FocusPoint = sceneCamera.targetOffset;
         if (t >= 1) EndRevealCameraMove();
     }
 
     private void EndRevealCameraMove()
     {
-        mRevealRailCamera.Node.SetActive(false);
+        _revealRailCamera.Node.SetActive(false);
         sceneCamera.Get<Camera>()!.Enabled = true;
     }
 
@@ -81,7 +81,7 @@ public sealed partial class FrontendCarDisplay
     /// </summary>
     public void RevealFromDark()
     {
-        mSecondsSinceReveal = 0;
+        _secondsSinceReveal = 0;
         SweepLightOverCar();
         (mSelectedScreenCamera ?? sceneCamera).TurnBy(-70, secondsInDarkBeforeReveal + revealBrightenSeconds + 0.5f);
     }
@@ -89,8 +89,8 @@ public sealed partial class FrontendCarDisplay
     /// <summary>Lets a band of light run over the car, from nose to tail.</summary>
     public void SweepLightOverCar()
     {
-        mCarLightSweepProgress = 0;
-        mPreviousLiveryTexture = null;
+        _carLightSweepProgress = 0;
+        _previousLiveryTexture = null;
     }
 
     /// <summary>
@@ -100,7 +100,7 @@ public sealed partial class FrontendCarDisplay
     /// </summary>
     public void ChangeLivery(LiveryPropertiesEntry livery)
     {
-        mNextLivery = livery == customizedCar.livery ? null : livery;
+        _nextLivery = livery == customizedCar.livery ? null : livery;
         ChangeLiveryWhenTextureReady();
     }
 
@@ -109,30 +109,30 @@ public sealed partial class FrontendCarDisplay
     /// </summary>
     public void RotateCarAndChangeLivery(LiveryPropertiesEntry livery, float seconds, Action onLiveryChange)
     {
-        mNextLivery = livery;
-        mFullTurnSeconds = seconds;
-        mOnLiveryChange = onLiveryChange;
+        _nextLivery = livery;
+        _fullTurnSeconds = seconds;
+        _onLiveryChange = onLiveryChange;
         ChangeLiveryWhenTextureReady();
     }
 
     private void ChangeLiveryWhenTextureReady()
     {
-        if (mNextLivery is not { } livery || (mIsSceneShown && !customizedCar.IsReady(livery))) return;
-        if (mOnLiveryChange is { } change)
+        if (_nextLivery is not { } livery || (mIsSceneShown && !customizedCar.IsReady(livery))) return;
+        if (_onLiveryChange is { } change)
         {
             var orbitCamera = mSelectedScreenCamera ?? sceneCamera;
             // If the car is still turning round for an earlier effect, wait until it has stopped.
-            if (!mIsRotatingForLiveryChange && orbitCamera.turnProgress < 1) return;
-            if (!mIsRotatingForLiveryChange) orbitCamera.TurnBy(360, mFullTurnSeconds);
-            mIsRotatingForLiveryChange = orbitCamera.turnProgress < .5f;
-            if (mIsRotatingForLiveryChange) return;
-            mNextLivery = null;
-            mOnLiveryChange = null;
+            if (!_isRotatingForLiveryChange && orbitCamera.turnProgress < 1) return;
+            if (!_isRotatingForLiveryChange) orbitCamera.TurnBy(360, _fullTurnSeconds);
+            _isRotatingForLiveryChange = orbitCamera.turnProgress < .5f;
+            if (_isRotatingForLiveryChange) return;
+            _nextLivery = null;
+            _onLiveryChange = null;
             customizedCar.SetLivery(livery, true);
             change();
             return;
         }
-        mNextLivery = null;
+        _nextLivery = null;
         var body = customizedCar.body;
         var picture = customizedCar.picture;
         customizedCar.SetLivery(livery, true);
@@ -141,19 +141,19 @@ public sealed partial class FrontendCarDisplay
             RevealFromDark();
         else
         {
-            mCarLightSweepProgress = 0;
-            mPreviousLiveryTexture = picture;
+            _carLightSweepProgress = 0;
+            _previousLiveryTexture = picture;
         }
     }
 
     private void EndVisualEffects()
     {
-        mCarLightSweepProgress = 1;
-        mSecondsSinceReveal = float.MaxValue;
-        mPreviousLiveryTexture = null;
-        mNextLivery = null;
-        mOnLiveryChange = null;
-        mIsRotatingForLiveryChange = false;
+        _carLightSweepProgress = 1;
+        _secondsSinceReveal = float.MaxValue;
+        _previousLiveryTexture = null;
+        _nextLivery = null;
+        _onLiveryChange = null;
+        _isRotatingForLiveryChange = false;
         EndRevealCameraMove();
         UpdateCarLightSweep();
     }
@@ -161,28 +161,28 @@ public sealed partial class FrontendCarDisplay
     private void UpdateVisualEffects()
     {
         ChangeLiveryWhenTextureReady();
-        if (mSecondsSinceReveal < secondsInDarkBeforeReveal + revealBrightenSeconds)
-            mSecondsSinceReveal += Clock.CappedDelta;
-        if (mRevealRailCamera.Node.IsSelfActive)
+        if (_secondsSinceReveal < secondsInDarkBeforeReveal + revealBrightenSeconds)
+            _secondsSinceReveal += Clock.CappedDelta;
+        if (_revealRailCamera.Node.IsSelfActive)
         {
-            mSecondsSinceCameraMoveStart += Clock.CappedDelta;
+            _secondsSinceCameraMoveStart += Clock.CappedDelta;
             UpdateRevealCameraMove();
         }
-        if (mCarLightSweepProgress >= 1) return;
-        mCarLightSweepProgress = Math.Min(1, mCarLightSweepProgress + Clock.CappedDelta / lightSweepSeconds);
-        if (mCarLightSweepProgress >= 1) mPreviousLiveryTexture = null;
+        if (_carLightSweepProgress >= 1) return;
+        _carLightSweepProgress = Math.Min(1, _carLightSweepProgress + Clock.CappedDelta / lightSweepSeconds);
+        if (_carLightSweepProgress >= 1) _previousLiveryTexture = null;
         UpdateCarLightSweep();
     }
 
-    private void UpdateCarLightSweep() => customizedCar.ShowLightSweepTransition(mPreviousLiveryTexture,
+    private void UpdateCarLightSweep() => customizedCar.ShowLightSweepTransition(_previousLiveryTexture,
         float.Lerp(lightSweepStartPosition, lightSweepEndPosition,
-            mCarLightSweepProgress * mCarLightSweepProgress * (3 - 2 * mCarLightSweepProgress)),
-        mCarLightSweepProgress < 1 ? lightSweepBrightness : 0);
+            _carLightSweepProgress * _carLightSweepProgress * (3 - 2 * _carLightSweepProgress)),
+        _carLightSweepProgress < 1 ? lightSweepBrightness : 0);
 
     /// <summary>The brightness of the room, from almost 0 (dark) to 1 (fully lit).</summary>
     private float GetRoomBrightness()
     {
-        var on = Math.Clamp((mSecondsSinceReveal - secondsInDarkBeforeReveal) / revealBrightenSeconds, 0, 1);
+        var on = Math.Clamp((_secondsSinceReveal - secondsInDarkBeforeReveal) / revealBrightenSeconds, 0, 1);
         return float.Lerp(minRoomBrightness, 1, on * on * (3 - 2 * on));
     }
 }

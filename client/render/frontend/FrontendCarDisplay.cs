@@ -59,7 +59,7 @@ public sealed partial class FrontendCarDisplay : Component
     private RenderTexture? mLoadingScreenTexture;
 
     /// <summary>The camera through which the car is shown live.</summary>
-    public Camera camera => mRevealRailCamera.Node.IsSelfActive
+    public Camera camera => _revealRailCamera.Node.IsSelfActive
         ? revealCamera
         : (mSelectedScreenCamera ?? sceneCamera).Get<Camera>()!;
     public bool isLoadingScreenRendered => mLoadingScreenTexture != null;
@@ -154,7 +154,7 @@ public sealed partial class FrontendCarDisplay : Component
         mBackdrop = BackdropType.Unused;
         SetBackground(background);
         if (livery == null) return;
-        mNextLivery = null;
+        _nextLivery = null;
         customizedCar.SetLivery(livery, true);
     }
 

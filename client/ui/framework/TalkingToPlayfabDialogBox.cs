@@ -4,7 +4,7 @@
 /// </summary>
 public class TalkingToPlayfabDialogBox : UIDialogBox
 {
-    private readonly List<Func<bool>> mStayOpenConditions = [];
+    private readonly List<Func<bool>> _stayOpenConditions = [];
 
     protected override void Layout(UIBuilder ui)
     {
@@ -33,7 +33,7 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
         if (!isWaiting() || !UIManager.InstanceExists
             || UIManager.instance.dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>() is not { } dialog)
             return;
-        dialog.mStayOpenConditions.Add(isWaiting);
+        dialog._stayOpenConditions.Add(isWaiting);
         dialog.Open();
         UIManager.instance.OnScreenRegainingFocus();
     }
@@ -42,11 +42,11 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
     /// Whether the game is still waiting. When the wait is over, this is false at once, although the dialog
     /// closes a moment later. This way, the dialog doesn't block what the caller does next.
     /// </summary>
-    public override bool IsActive() => base.IsActive() && mStayOpenConditions.Exists(static isWaiting => isWaiting());
+    public override bool IsActive() => base.IsActive() && _stayOpenConditions.Exists(static isWaiting => isWaiting());
 
     protected override void OnLateFrame()
     {
-        mStayOpenConditions.RemoveAll(static isWaiting => !isWaiting());
-        if (mStayOpenConditions.Count == 0) Hide();
+        _stayOpenConditions.RemoveAll(static isWaiting => !isWaiting());
+        if (_stayOpenConditions.Count == 0) Hide();
     }
 }

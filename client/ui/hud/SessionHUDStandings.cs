@@ -241,8 +241,8 @@ public class SessionHUDTeamEntry : UIElement
     public UITeamLogo teamLogo;
     public Label positionLabel, teamNameLabel, driverPositionsLabel, pointsLabel;
     public Icon chequeredFlag;
-    private Node _nameColumn = null!;
-    private int _teamIndex = -1;
+    private Node mNameColumn = null!;
+    private int mTeamIndex = -1;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -257,7 +257,7 @@ public class SessionHUDTeamEntry : UIElement
                 places.Small(out driverPositionsLabel);
                 places.Icon(out chequeredFlag, "chequered", 14).Hidden();
             }, 6);
-        }, -1, Align.Centre).GetNode(out _nameColumn);
+        }, -1, Align.Centre).GetNode(out mNameColumn);
         teamNameLabel.IsPlainText = teamNameLabel.ShouldAvoidAbbreviations = true;
         ui.Text(out pointsLabel, "", TextStyles.SlantedNameMedium, alignment: Align.End).AlongRight(70, 8)
             .ShrinkToFit(13);
@@ -272,14 +272,14 @@ public class SessionHUDTeamEntry : UIElement
         positionLabel.Color = lastPlaceWithPoints > 0 && position > lastPlaceWithPoints
             ? highlightedBacking.FaintTextColour
             : Theme.Bone;
-        if (_teamIndex != first.Team) teamLogo.Setup(first);
-        _teamIndex = first.Team;
+        if (mTeamIndex != first.Team) teamLogo.Setup(first);
+        mTeamIndex = first.Team;
         teamNameLabel.Text = first.TeamName;
         driverPositionsLabel.Text = second == null
             ? GameUtility.OrdinalString(first.Position)
             : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
         // In the row of the player's team, leave room for the points. The rows of other teams don't show any.
-        _nameColumn.Rect.Fill(70, 0, first.IsPlayerCar ? 84 : 8);
+        mNameColumn.Rect.Fill(70, 0, first.IsPlayerCar ? 84 : 8);
         pointsLabel.Text = !first.IsPlayerCar ? ""
             : RaceHudUtility.Mode == GameModes.Exhibition ? RaceHudUtility.Prize(points)
             : RaceHudUtility.Points(points);
@@ -295,7 +295,7 @@ public class SessionHUDStrategyEntry : UIElement
     public Label[] driverNameLabel = new Label[2];
     public SessionHUDOwnEntry[] driverEntry = [];
     public UIStrategy[] driverStrategy = [];
-    private ICarView[] _cars = [];
+    private ICarView[] mCars = [];
 
     protected override void Layout(UIBuilder ui) => ui.Column(rows =>
     {
@@ -336,13 +336,13 @@ public class SessionHUDStrategyEntry : UIElement
     /// </summary>
     public void OnStart(IReadOnlyRace race)
     {
-        _cars = [.. race.GetPlayersCars()];
-        SetActive(_cars.Length == 2);
-        if (_cars.Length != 2) return;
+        mCars = [.. race.GetPlayersCars()];
+        SetActive(mCars.Length == 2);
+        if (mCars.Length != 2) return;
         for (var i = 0; i < 2; i++)
         {
-            driverNameLabel[i].Text = Localisation.Format(Texts.TeamOrderPriority, _cars[i].LastName);
-            var strategy = _cars[i].DriverOrderReceiver?.Traits
+            driverNameLabel[i].Text = Localisation.Format(Texts.TeamOrderPriority, mCars[i].LastName);
+            var strategy = mCars[i].DriverOrderReceiver?.Traits
                 .FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
             driverStrategy[i].SetActive(strategy != null);
             if (strategy != null)
@@ -372,8 +372,8 @@ public class SessionHUDStrategyEntry : UIElement
     public void UpdateData()
     {
         if (RaceHudUtility.Race is not { } race) return;
-        for (var i = 0; i < _cars.Length; i++)
-            driverEntry[i].UpdateData(race, _cars[i], _cars[i].Position, 0, RaceHudUtility.GapToLeader(race, _cars[i]));
+        for (var i = 0; i < mCars.Length; i++)
+            driverEntry[i].UpdateData(race, mCars[i], mCars[i].Position, 0, RaceHudUtility.GapToLeader(race, mCars[i]));
         UpdateTeamOrderButtons();
     }
 
@@ -383,8 +383,8 @@ public class SessionHUDStrategyEntry : UIElement
 
     private void SetTeamOrders(bool firstGivesWay, bool secondGivesWay)
     {
-        Order(_cars[0], firstGivesWay);
-        Order(_cars[1], secondGivesWay);
+        Order(mCars[0], firstGivesWay);
+        Order(mCars[1], secondGivesWay);
 
         static void Order(ICarView car, bool givesWay)
         {
@@ -395,9 +395,9 @@ public class SessionHUDStrategyEntry : UIElement
 
     public void UpdateTeamOrderButtons()
     {
-        if (_cars.Length != 2) return;
-        var currentOrderButton = _cars[0].IsLettingTeamMateBy ? driver2PriorityButton
-            : _cars[1].IsLettingTeamMateBy ? driver1PriorityButton
+        if (mCars.Length != 2) return;
+        var currentOrderButton = mCars[0].IsLettingTeamMateBy ? driver2PriorityButton
+            : mCars[1].IsLettingTeamMateBy ? driver1PriorityButton
             : equalPriorityButton;
         currentOrderButton.SetWithoutEvent(true);
     }

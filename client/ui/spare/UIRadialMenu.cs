@@ -108,14 +108,14 @@ public class UIRadialPanel : UIElement
 public class UIRadialSubButton : UIElement
 {
     public Icon icon;
-    private Graphic _disc = null!;
+    private Graphic mDisc = null!;
 
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Size = new(40, 40);
-        ui.Put("Disc", out _disc).Fill();
-        _disc.Painter = (canvas, rect) => canvas.DrawDisc(rect.MidX, rect.MidY, rect.Width / 2, _disc.Color);
-        _disc.Color = Theme.NeutralBackgroundColour;
+        ui.Put("Disc", out mDisc).Fill();
+        mDisc.Painter = (canvas, rect) => canvas.DrawDisc(rect.MidX, rect.MidY, rect.Width / 2, mDisc.Color);
+        mDisc.Color = Theme.NeutralBackgroundColour;
         ui.Icon(out icon, "neutral", 22).Centre(22, 22);
     }
 
@@ -124,13 +124,13 @@ public class UIRadialSubButton : UIElement
     public virtual void OnButtonSelected()
     {
         HapticManager.Vibrate(HapticManager.VibrationRequest.VeryLow);
-        _disc.Color = Theme.Bone;
+        mDisc.Color = Theme.Bone;
         icon.Color = Theme.TextOnLight;
     }
 
     public virtual void OnButtonDeselected()
     {
-        _disc.Color = Theme.NeutralBackgroundColour;
+        mDisc.Color = Theme.NeutralBackgroundColour;
         icon.Color = Theme.Bone;
     }
 

@@ -10,7 +10,7 @@ public class UISessionDriverTimerHUD : UIElement
         objectiveDeltaTimeLabel,
         paceTimeLabel;
     public Node leaderDelta, objectiveDelta, pace;
-    private ICarView? _car;
+    private ICarView? mCar;
 
     protected override void Layout(UIBuilder ui) => ui.Column(rows =>
     {
@@ -35,7 +35,7 @@ public class UISessionDriverTimerHUD : UIElement
 
     public void Setup(ICarView car)
     {
-        _car = car;
+        mCar = car;
         var race = RaceHudUtility.Race!;
         leaderDelta.SetActive(race.LeaderLap == 0);
         pace.SetActive(race.LeaderLap > 0);
@@ -46,7 +46,7 @@ public class UISessionDriverTimerHUD : UIElement
 
     protected override void OnFrame()
     {
-        if (_car is not { } car || RaceHudUtility.Race is not { } race) return;
+        if (mCar is not { } car || RaceHudUtility.Race is not { } race) return;
         if (car.GapToLeader is { } gap) Show(gap, leaderDeltaTimeLabel);
         if (race.SponsorTargetPlace > 0 && car.GapToLeader - race.Standings[race.SponsorTargetPlace - 1].GapToLeader is
             { } gapToTarget)

@@ -28,21 +28,21 @@ public partial class SessionStrategy
     /// </summary>
     private const float SecondsToIgnorePitOrders = 12;
 
-    private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy, int Stops)? mPlayerOrders;
-    private float mPitOrdersIgnoredUntilTime;
-    private int mStopsWhenPlayerWasLastHeard;
+    private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy, int Stops)? _playerOrders;
+    private float _pitOrdersIgnoredUntilTime;
+    private int _stopsWhenPlayerWasLastHeard;
 
     /// <summary>
     /// How often the crew has finished its work on the car. Unlike <see cref="SessionTimer.stops"/>, this
     /// counts a stop before the car has left the pit lane, and doesn't count drive-through penalties.
     /// </summary>
-    private int mFinishedServiceCount;
+    private int _finishedServiceCount;
 
     /// <summary>
     /// Whether to ignore the player's pit orders at the moment. If his car made a pit stop while he was disconnected,
     /// this is true for some seconds after he has returned, because his game may resend the order for that stop.
     /// </summary>
-    public bool ShouldIgnorePitOrders => mVehicle.timer.sessionTime < mPitOrdersIgnoredUntilTime;
+    public bool ShouldIgnorePitOrders => mVehicle.timer.sessionTime < _pitOrdersIgnoredUntilTime;
 
     /// <summary>
     /// Whether a car can still make a pit stop at the end of this lap. It can't at
@@ -121,8 +121,8 @@ public partial class SessionStrategy
     /// when he returns. Until then, the computer controls his car.
     /// </summary>
     public void OnPlayerDisconnected() =>
-        mPlayerOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode,
-            mVehicle.ERSController.mode, mFinishedServiceCount);
+        _playerOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode,
+            mVehicle.ERSController.mode, _finishedServiceCount);
 
     /// <summary>
     /// Call when the player's game reloads the race. All orders that it
@@ -130,8 +130,8 @@ public partial class SessionStrategy
     /// </summary>
     public void OnPlayerRejoinsRace()
     {
-        if (mPlayerOrders is { } own) mPlayerOrders = own with { Stops = int.MaxValue };
-        mStopsWhenPlayerWasLastHeard = int.MaxValue;
+        if (_playerOrders is { } own) _playerOrders = own with { Stops = int.MaxValue };
+        _stopsWhenPlayerWasLastHeard = int.MaxValue;
     }
 
     /// <summary>
@@ -140,18 +140,18 @@ public partial class SessionStrategy
     /// </summary>
     public void OnPlayerHeard(bool isAfterSilence)
     {
-        if (isAfterSilence && mFinishedServiceCount > mStopsWhenPlayerWasLastHeard)
-            mPitOrdersIgnoredUntilTime = mVehicle.timer.sessionTime + SecondsToIgnorePitOrders;
-        mStopsWhenPlayerWasLastHeard = mFinishedServiceCount;
+        if (isAfterSilence && _finishedServiceCount > _stopsWhenPlayerWasLastHeard)
+            _pitOrdersIgnoredUntilTime = mVehicle.timer.sessionTime + SecondsToIgnorePitOrders;
+        _stopsWhenPlayerWasLastHeard = _finishedServiceCount;
     }
 
     /// <summary>Restores the player's own orders when he comes back.</summary>
     public void OnPlayerReconnected()
     {
-        if (mPlayerOrders is not { } own) return;
-        mPlayerOrders = null;
-        if (mFinishedServiceCount > own.Stops)
-            mPitOrdersIgnoredUntilTime = mVehicle.timer.sessionTime + SecondsToIgnorePitOrders;
+        if (_playerOrders is not { } own) return;
+        _playerOrders = null;
+        if (_finishedServiceCount > own.Stops)
+            _pitOrdersIgnoredUntilTime = mVehicle.timer.sessionTime + SecondsToIgnorePitOrders;
         SetDriverOrders(own.Engine, own.Style, mTeamOrders);
         if (mVehicle.ERSController.IsModeEnabled(own.Energy)) mVehicle.ERSController.SetERSMode(own.Energy);
     }

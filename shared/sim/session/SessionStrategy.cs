@@ -160,7 +160,7 @@ public partial class SessionStrategy
     public void WaitForSetupCompletion()
     {
         if (mVehicle.setup.state != SessionSetup.State.Setup) return;
-        mFinishedServiceCount++;
+        _finishedServiceCount++;
         SendOutOnTrack();
         SetStatus(Status.NoActionRequired);
     }

@@ -31,27 +31,27 @@ public partial class PathController
         /// <summary>Offset from the racing line in path widths, positive to the right.</summary>
         public float pathSpace;
 
-        private PathData? _data;
-        private int _previousGateId = -1, _nextGateId = -1;
-        private PathSpline.SplinePosition _centerLinePosition = new() { id = -1 };
-        private bool _isCenterLinePositionOutdated;
+        private PathData? mData;
+        private int mPreviousGateId = -1, mNextGateId = -1;
+        private PathSpline.SplinePosition mCenterLinePosition = new() { id = -1 };
+        private bool mIsCenterLinePositionOutdated;
 
         public int previousGateId
         {
-            get => _previousGateId;
-            set => previousGate = (_previousGateId = value) < 0 ? null : data.gates[value];
+            get => mPreviousGateId;
+            set => previousGate = (mPreviousGateId = value) < 0 ? null : data.gates[value];
         }
 
         public int nextGateId
         {
-            get => _nextGateId;
-            set => nextGate = (_nextGateId = value) < 0 ? null : data.gates[value];
+            get => mNextGateId;
+            set => nextGate = (mNextGateId = value) < 0 ? null : data.gates[value];
         }
 
         public PathData data
         {
-            get => _data ??= FindPathData();
-            internal set => _data = value;
+            get => mData ??= FindPathData();
+            internal set => mData = value;
         }
 
         /// <summary>
@@ -61,8 +61,8 @@ public partial class PathController
         {
             get
             {
-                if (_isCenterLinePositionOutdated) UpdatePositionOnCenterLine();
-                return ref _centerLinePosition;
+                if (mIsCenterLinePositionOutdated) UpdatePositionOnCenterLine();
+                return ref mCenterLinePosition;
             }
         }
 
@@ -70,38 +70,38 @@ public partial class PathController
         {
             pathType = other.pathType;
             vehicle = other.vehicle;
-            _data = other._data;
+            mData = other.mData;
         }
 
         public void UpdateClosestCrashLane(int crashLaneIndex)
         {
             if (pathType != PathType.CrashLane) return;
-            _data = vehicle.race.circuitScene.GetRandomCrashLane(out crashPathID, vehicle, crashLaneIndex)!.data;
+            mData = vehicle.race.circuitScene.GetRandomCrashLane(out crashPathID, vehicle, crashLaneIndex)!.data;
         }
 
         internal void ResetPositions()
         {
             racingLinePosition.id = -1;
-            _centerLinePosition.id = -1;
+            mCenterLinePosition.id = -1;
         }
 
-        internal void OnMoved() => _isCenterLinePositionOutdated = true;
+        internal void OnMoved() => mIsCenterLinePositionOutdated = true;
 
         private void UpdatePositionOnCenterLine()
         {
-            _isCenterLinePositionOutdated = false;
+            mIsCenterLinePositionOutdated = false;
             var gate = previousGate!;
             var positionOnRacingLine = racingLinePosition;
             data.centerLineSpline.FindSplinePositionForPoint(
-                positionOnRacingLine.position, gate.centerLineStart, gate.centerLineEnd, ref _centerLinePosition,
-                _centerLinePosition.id);
+                positionOnRacingLine.position, gate.centerLineStart, gate.centerLineEnd, ref mCenterLinePosition,
+                mCenterLinePosition.id);
 
             // Move the centre-line position along the road until it is level with the position on the racing line.
-            var distanceAlongRoad = SimVector3.Dot(positionOnRacingLine.position - _centerLinePosition.position,
+            var distanceAlongRoad = SimVector3.Dot(positionOnRacingLine.position - mCenterLinePosition.position,
                 positionOnRacingLine.forward);
-            _centerLinePosition.position += positionOnRacingLine.forward * distanceAlongRoad;
-            _centerLinePosition.forward = positionOnRacingLine.forward;
-            _centerLinePosition.right = positionOnRacingLine.right;
+            mCenterLinePosition.position += positionOnRacingLine.forward * distanceAlongRoad;
+            mCenterLinePosition.forward = positionOnRacingLine.forward;
+            mCenterLinePosition.right = positionOnRacingLine.right;
         }
 
         private PathData FindPathData()

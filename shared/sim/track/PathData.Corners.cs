@@ -44,7 +44,7 @@ public partial class PathData
 
     // A separate random generator, because otherwise the random numbers of
     // a race would depend on whether its circuit had been loaded before.
-    private Random? mSparkRandomGenerator;
+    private Random? _sparkRandomGenerator;
 
     public float GetGateAngleDegrees(int id)
     {
@@ -190,7 +190,7 @@ public partial class PathData
         mStraights.Clear();
         if (mTrackType == Type.Line) return true;
 
-        mSparkRandomGenerator ??= new Random(gateCount);
+        _sparkRandomGenerator ??= new Random(gateCount);
         Straight? longestStraight = null;
         for (var k = 0; k < mCorners.Count; k++)
         {
@@ -212,7 +212,7 @@ public partial class PathData
                 straight.length += gate.distance;
                 straight.gateCount++;
                 if (!hasSparks && straight.length > minStraightLengthForSparks
-                    && mSparkRandomGenerator.NextSingle() < sparkChancePerGate)
+                    && _sparkRandomGenerator.NextSingle() < sparkChancePerGate)
                     gate.isSparkGate = hasSparks = true;
             }
             for (var j = 0; j <= straight.gateCount; j++)

@@ -7,11 +7,11 @@ using Particle = UINavigationParticleEffects.ParticleType;
 /// </summary>
 public sealed class DisplayedBalance(Func<int> getBalance)
 {
-    private readonly List<WalletAmountAnimation> mAnimations = [];
-    private int mFinalAmount;
+    private readonly List<WalletAmountAnimation> _animations = [];
+    private int _finalAmount;
 
-    public int ShownAmount => mFinalAmount - mAnimations.Sum(static animation => animation.AmountLeftToCount);
-    public bool IsAnimating => mAnimations.Exists(static animation => !animation.IsWaitingForFlyingIcon);
+    public int ShownAmount => _finalAmount - _animations.Sum(static animation => animation.AmountLeftToCount);
+    public bool IsAnimating => _animations.Exists(static animation => !animation.IsWaitingForFlyingIcon);
 
     public static DisplayedBalance OfCurrency(CurrencyType currency) =>
         Services.Current.DisplayedBalances[(int)currency];
@@ -28,7 +28,7 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     /// </summary>
     public WalletAmountAnimation Pay(int price)
     {
-        mFinalAmount = getBalance() - price;
+        _finalAmount = getBalance() - price;
         return StartCounting(-price, Particle.Count);
     }
 
@@ -42,21 +42,21 @@ public sealed class DisplayedBalance(Func<int> getBalance)
         UIManager.instance.navigationBars.particleEffects.EmitParticles(icon, from, to);
         // The balance may include more gains, which are counted up later, so
         // add only this one. If the wallet already shows this gain, add nothing.
-        mFinalAmount = Math.Min(mFinalAmount + amount, getBalance());
+        _finalAmount = Math.Min(_finalAmount + amount, getBalance());
         return StartCounting(amount, icon);
     }
 
     private WalletAmountAnimation StartCounting(int amount, Particle flyingIconType)
     {
         var animation = new WalletAmountAnimation(amount, flyingIconType);
-        if (amount != 0) mAnimations.Add(animation);
+        if (amount != 0) _animations.Add(animation);
         return animation;
     }
 
     public static void OnFirstParticleDeath(int tag)
     {
         foreach (var animatedBalance in Services.Current.DisplayedBalances)
-        foreach (var animation in animatedBalance.mAnimations)
+        foreach (var animation in animatedBalance._animations)
             animation.OnIconArrived(tag);
     }
 
@@ -79,8 +79,8 @@ public sealed class DisplayedBalance(Func<int> getBalance)
 
     private void Update(bool shouldSyncWithPlayerBalance)
     {
-        foreach (var animation in mAnimations) animation.Update();
-        mAnimations.RemoveAll(static animation => animation.IsFinished);
+        foreach (var animation in _animations) animation.Update();
+        _animations.RemoveAll(static animation => animation.IsFinished);
         if (shouldSyncWithPlayerBalance) UpdateToBalance();
     }
 
@@ -89,13 +89,13 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     /// lower balance is shown, because gains are counted up later.
     /// </param>
     public void UpdateToBalance(bool canIncreaseAmount = true) =>
-        mFinalAmount = canIncreaseAmount ? getBalance() : Math.Min(mFinalAmount, getBalance());
+        _finalAmount = canIncreaseAmount ? getBalance() : Math.Min(_finalAmount, getBalance());
 
     /// <summary>Ends all counting at once and shows the real balances.</summary>
     public static void FinishAllAmountAnimations()
     {
         foreach (var animatedBalance in Services.Current.DisplayedBalances)
-        foreach (var animation in animatedBalance.mAnimations)
+        foreach (var animation in animatedBalance._animations)
             animation.End();
         UpdateAll(shouldSyncWithPlayerBalances: true);
     }
@@ -109,17 +109,17 @@ public sealed class WalletAmountAnimation
 {
     private const float SecondsBeforeCounting = .55f, CURRENCY_LERP_TIME = 1.2f;
 
-    private readonly AnimatedFloat mAmountLeftToCount = new();
-    private readonly Particle mFlyingIconType;
+    private readonly AnimatedFloat _amountLeftToCount = new();
+    private readonly Particle _flyingIconType;
 
     /// <param name="flyingIconType">
     /// The icon that has to arrive before the counting starts; <c>StartCounting</c> for none.
     /// </param>
     public WalletAmountAnimation(int amount, Particle flyingIconType)
     {
-        mFlyingIconType = flyingIconType;
+        _flyingIconType = flyingIconType;
         IsWaitingForFlyingIcon = flyingIconType != Particle.Count;
-        mAmountLeftToCount.SetValue(amount, 0, AnimatedFloat.Animation.Animate, SecondsBeforeCounting,
+        _amountLeftToCount.SetValue(amount, 0, AnimatedFloat.Animation.Animate, SecondsBeforeCounting,
             CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
     }
 
@@ -127,20 +127,20 @@ public sealed class WalletAmountAnimation
     /// Whether the amount on screen doesn't change yet, because the first icon is still flying to the wallet.
     /// </summary>
     public bool IsWaitingForFlyingIcon { get; private set; }
-    public bool IsFinished => mAmountLeftToCount.state == AnimatedFloat.State.Idle;
-    public int AmountLeftToCount => (int)MathF.Round(mAmountLeftToCount.value);
+    public bool IsFinished => _amountLeftToCount.state == AnimatedFloat.State.Idle;
+    public int AmountLeftToCount => (int)MathF.Round(_amountLeftToCount.value);
 
-    public void OnIconArrived(int tag) => IsWaitingForFlyingIcon &= tag != (int)mFlyingIconType;
+    public void OnIconArrived(int tag) => IsWaitingForFlyingIcon &= tag != (int)_flyingIconType;
 
     public void Update()
     {
-        if (!IsWaitingForFlyingIcon) mAmountLeftToCount.Update();
+        if (!IsWaitingForFlyingIcon) _amountLeftToCount.Update();
     }
 
     public void End()
     {
         IsWaitingForFlyingIcon = false;
-        mAmountLeftToCount.FinishAnimation();
+        _amountLeftToCount.FinishAnimation();
     }
 }
 

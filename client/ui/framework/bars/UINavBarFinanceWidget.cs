@@ -6,7 +6,7 @@ using Career;
 public abstract class UIWalletBox : UIElement
 {
     public Animator animator;
-    private bool mIsAmountAnimating;
+    private bool _isAmountAnimating;
 
     public abstract CurrencyType Currency { get; }
     protected abstract void ShowAmount();
@@ -30,12 +30,12 @@ public abstract class UIWalletBox : UIElement
         return button;
     }
 
-    protected override void OnActivate() => mIsAmountAnimating = DisplayedBalance.OfCurrency(Currency).IsAnimating;
+    protected override void OnActivate() => _isAmountAnimating = DisplayedBalance.OfCurrency(Currency).IsAnimating;
 
     protected override void OnLateFrame()
     {
-        if (mIsAmountAnimating != (mIsAmountAnimating = DisplayedBalance.OfCurrency(Currency).IsAnimating)
-            && mIsAmountAnimating)
+        if (_isAmountAnimating != (_isAmountAnimating = DisplayedBalance.OfCurrency(Currency).IsAnimating)
+            && _isAmountAnimating)
             animator.SetTrigger("Play");
         ShowAmount();
     }

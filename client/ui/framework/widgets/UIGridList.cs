@@ -359,12 +359,12 @@ public sealed class UIRectCuller : Component
 public abstract class UIListView<TItem, TRow> : UIWidget where TRow : UIElement, new()
 {
     public ScrollView scrollView;
-    private RecyclingList<TItem, TRow> _list = null!;
+    private RecyclingList<TItem, TRow> mList = null!;
 
-    public IReadOnlyList<TItem> Data => _list.Items;
+    public IReadOnlyList<TItem> Data => mList.Items;
 
     /// <summary>The visible rows, by the index of their item.</summary>
-    public IReadOnlyDictionary<int, TRow> VisibleRows => _list.Rows;
+    public IReadOnlyDictionary<int, TRow> VisibleRows => mList.Rows;
 
     protected virtual float RowHeight => 66;
     protected virtual float Spacing => Theme.Gap;
@@ -375,15 +375,15 @@ public abstract class UIListView<TItem, TRow> : UIWidget where TRow : UIElement,
     protected override void Layout(UIBuilder ui)
     {
         ui.ScrollableArea(out scrollView).Fill();
-        _list = new(scrollView, new(UIBuilder.Make<TRow>), RowHeight, Show, Spacing, ColumnCount);
+        mList = new(scrollView, new(UIBuilder.Make<TRow>), RowHeight, Show, Spacing, ColumnCount);
     }
 
     /// <summary>Sets or updates the items. The list keeps its scroll position.</summary>
-    public void SetItems(IEnumerable<TItem> items) => _list.SetItems(items);
+    public void SetItems(IEnumerable<TItem> items) => mList.SetItems(items);
 
-    public void RefreshItems() => _list.RefreshItems();
+    public void RefreshItems() => mList.RefreshItems();
     public void ScrollToTop() => scrollView.NormalizedY = 1;
     public override void OnScreenEnter() => ScrollToTop();
 
-    protected override void OnLateFrame() => _list.Update();
+    protected override void OnLateFrame() => mList.Update();
 }

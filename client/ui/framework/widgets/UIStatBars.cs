@@ -195,7 +195,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     public static readonly string[] SkillNames =
         [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
     public static readonly string[] Icons = ["overtake", "defend", "smooth", "chequered", "stopwatch", "starts"];
-    private Icon _skillIcon = null!;
+    private Icon mSkillIcon = null!;
     private string mName = "", mSkillChangesText = "";
     private int mTotalSkillChange;
     private bool mIsPointerOver;
@@ -208,7 +208,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
-        _skillIcon = ui.Node.GetFirstBelow<Icon>()!;
+        mSkillIcon = ui.Node.GetFirstBelow<Icon>()!;
         showModifiedStatValue = true;
     }
 
@@ -232,7 +232,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
 
     public void SetupDriverStat(int value, Career.DriverBalanceData.DriverStats stat)
     {
-        _skillIcon.Name = Icons[(int)stat];
+        mSkillIcon.Name = Icons[(int)stat];
         mName = SkillNames[(int)stat];
         mSkillChangesText = "";
         mIsPointerOver = false;

@@ -11,7 +11,7 @@ public class UITournamentTimer : UIElement
     public Node[] hideOnShowObjects = [];
     public Button tournamentNotifyReadyButton;
     public Label tournamentNotifyText;
-    private ReminderState mShownReminderState = (ReminderState)(-1);
+    private ReminderState _shownReminderState = (ReminderState)(-1);
 
     /// <summary>
     /// Whether the player has set a reminder for the tournament's next race, and the time until that race.
@@ -40,9 +40,9 @@ public class UITournamentTimer : UIElement
     protected override void OnFrame()
     {
         var (state, left) = Queue;
-        if (state != mShownReminderState)
+        if (state != _shownReminderState)
         {
-            mShownReminderState = state;
+            _shownReminderState = state;
             tournamentNotifyObject.SetActive(state != ReminderState.NotSet);
             tournamentNotifyNotReadyObject.SetActive(state == ReminderState.Set);
             tournamentNotifyReadyButton.SetActive(state == ReminderState.Notifying);

@@ -72,19 +72,19 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
 {
     private const float Seconds = 8;
 
-    private int _lastCheckedLap;
+    private int mLastCheckedLap;
 
     public override void OnEnter()
     {
         base.OnEnter();
-        _lastCheckedLap = 0;
+        mLastCheckedLap = 0;
     }
 
     public override void UpdateRaceControlMessage(IReadOnlyRace race)
     {
         if (race.Flag == RaceFlag.Chequered) RemoveNotice();
-        if (race.LeaderLap == _lastCheckedLap || race.Flag is RaceFlag.None or RaceFlag.Chequered) return;
-        _lastCheckedLap = race.LeaderLap;
+        if (race.LeaderLap == mLastCheckedLap || race.Flag is RaceFlag.None or RaceFlag.Chequered) return;
+        mLastCheckedLap = race.LeaderLap;
         OnLeaderLapEnd();
     }
 
@@ -105,19 +105,19 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
 
 public class UISessionDriverEliminatedWidget : UISessionNoticeWidget
 {
-    private readonly HashSet<ICarView> _eliminatedCars = [];
+    private readonly HashSet<ICarView> mEliminatedCars = [];
 
     public override void OnEnter()
     {
         base.OnEnter();
-        _eliminatedCars.Clear();
+        mEliminatedCars.Clear();
     }
 
     public override void UpdateRaceControlMessage(IReadOnlyRace race)
     {
         if (!race.Rules.IsRuleActive(RaceRules.RuleType.Elimination)) return;
         foreach (var car in race.Cars)
-            if (car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated && _eliminatedCars.Add(car))
+            if (car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated && mEliminatedCars.Add(car))
                 OnDriverEliminated(car);
     }
 
@@ -131,12 +131,12 @@ public class UISessionDriverEliminatedWidget : UISessionNoticeWidget
 
 public class UISessionFastestLapWidget : UISessionNoticeWidget
 {
-    private float _fastestLapSeconds;
+    private float mFastestLapSeconds;
 
     public override void OnEnter()
     {
         base.OnEnter();
-        _fastestLapSeconds = RaceHudUtility.Race?.FastestLapTime ?? 0;
+        mFastestLapSeconds = RaceHudUtility.Race?.FastestLapTime ?? 0;
     }
 
     /// <summary>
@@ -144,15 +144,15 @@ public class UISessionFastestLapWidget : UISessionNoticeWidget
     /// </summary>
     public override void UpdateRaceControlMessage(IReadOnlyRace race)
     {
-        if (race.FastestLapTime == _fastestLapSeconds) return;
-        _fastestLapSeconds = race.FastestLapTime;
+        if (race.FastestLapTime == mFastestLapSeconds) return;
+        mFastestLapSeconds = race.FastestLapTime;
         if (race is { LeaderLap: > 2, FastestLapCar: { } car }) OnFastestLapChanged(car);
     }
 
     public void OnFastestLapChanged(ICarView car)
     {
         raceControlMessage.Setup(Theme.ColoursByRarity[3].Light, "stopwatch", Texts.FastestLap,
-            $"{car.NameInRace}  {GameUtility.GetLapTimeText(_fastestLapSeconds)}");
+            $"{car.NameInRace}  {GameUtility.GetLapTimeText(mFastestLapSeconds)}");
         Show(4.5f);
     }
 }

@@ -51,11 +51,11 @@ public abstract class UISessionFlagWidget : UIElement
 public class UISessionFlagsControlWidget : UISessionEventWidget
 {
     public UISessionFlagWidget[] flagWidgets = [];
-    private RaceFlag _lastFlag;
+    private RaceFlag mLastFlag;
 
     public override void OnEnter()
     {
-        _lastFlag = RaceHudUtility.Race?.Flag ?? RaceFlag.None;
+        mLastFlag = RaceHudUtility.Race?.Flag ?? RaceFlag.None;
         OnFlagChange();
     }
 
@@ -66,8 +66,8 @@ public class UISessionFlagsControlWidget : UISessionEventWidget
 
     public override void UpdateRaceControlMessage(IReadOnlyRace race)
     {
-        if (race.Flag == _lastFlag) return;
-        _lastFlag = race.Flag;
+        if (race.Flag == mLastFlag) return;
+        mLastFlag = race.Flag;
         OnFlagChange();
     }
 

@@ -58,8 +58,8 @@ public class UISessionGridLights : UIElement
     private const int lampCount = 5;
 
     public Graphic startLights;
-    private float _elapsedSeconds;
-    private int _litLampCount = -1;
+    private float mElapsedSeconds;
+    private int mLitLampCount = -1;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -71,7 +71,7 @@ public class UISessionGridLights : UIElement
             for (var i = 0; i < lampCount; i++)
             {
                 var x = rect.Left + rect.Width * (i + .5f) / lampCount;
-                var on = i < _litLampCount;
+                var on = i < mLitLampCount;
                 if (on) canvas.DrawDisc(x, rect.MidY, 28, Theme.Bad.Alpha(.22f));
                 canvas.DrawDisc(x, rect.MidY, 22, on ? Theme.Bad : Theme.DarkestNavy);
                 if (on) canvas.DrawDisc(x - 6, rect.MidY - 7, 6, Theme.Bone.Alpha(.5f));
@@ -84,24 +84,24 @@ public class UISessionGridLights : UIElement
     /// <param name="from">Where to begin: 0 before the first lamp goes on, 1 at the start of the race.</param>
     public void PlayAnimation(float from = 0)
     {
-        _elapsedSeconds = from * duration;
-        _litLampCount = -1;
+        mElapsedSeconds = from * duration;
+        mLitLampCount = -1;
         SetActive(true);
     }
 
     protected override void OnFrame()
     {
-        _elapsedSeconds += Clock.RealDelta;
-        var litLampCount = _elapsedSeconds >= duration - .5f ? 0 : Math.Min(lampCount, (int)(_elapsedSeconds + .5f));
-        if (litLampCount != _litLampCount)
+        mElapsedSeconds += Clock.RealDelta;
+        var litLampCount = mElapsedSeconds >= duration - .5f ? 0 : Math.Min(lampCount, (int)(mElapsedSeconds + .5f));
+        if (litLampCount != mLitLampCount)
         {
             if (litLampCount > 0)
                 LightsOutEvents.Vibrate();
-            else if (_litLampCount > 0) LightsOutEvents.LightsOut();
-            _litLampCount = litLampCount;
+            else if (mLitLampCount > 0) LightsOutEvents.LightsOut();
+            mLitLampCount = litLampCount;
             startLights.Repaint();
         }
-        if (_elapsedSeconds > duration + .6f) Close();
+        if (mElapsedSeconds > duration + .6f) Close();
     }
 
     public void Close()

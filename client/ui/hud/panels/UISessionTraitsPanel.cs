@@ -142,7 +142,7 @@ public class UISessionTrait : UIElement
     public Label nameText, descriptionText;
     public Node activeObject;
     public Node[] positiveTraitObjects = [], negativeTraitObjects = [];
-    private Icon _traitSourceIcon = null!;
+    private Icon mTraitSourceIcon = null!;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -154,7 +154,7 @@ public class UISessionTrait : UIElement
         negativeTraitObjects = [AddColouredEdge(ui, Theme.Bad)];
         ui.Icon(out icon, "star", 18).At(2, 10, 18, 18);
         ui.Text(out nameText, "", TextStyles.NameSmall).AlongTop(18, 1, 28, 24).ShrinkToFit(12);
-        ui.Icon(out _traitSourceIcon, "helmet", 14, TextColour.Faint).Right(4, 3, 14, 14);
+        ui.Icon(out mTraitSourceIcon, "helmet", 14, TextColour.Faint).Right(4, 3, 14, 14);
         ui.Small(out descriptionText, "", TextColour.Faint).AlongTop(18, 19, 28, 4).ShrinkToFit(11);
     }
 
@@ -175,7 +175,7 @@ public class UISessionTrait : UIElement
         GameUtility.SetActive(negativeTraitObjects, !isPositive);
         icon.Name = trait.Trait.iconName;
         icon.Color = isPositive ? Theme.Good : Theme.Bad;
-        _traitSourceIcon.Name = trait.Source switch
+        mTraitSourceIcon.Name = trait.Source switch
         {
             TraitSource.Driver => "helmet", TraitSource.Strategy => "target", _ => "engine"
         };

@@ -352,7 +352,7 @@ public class UISessionCarConditionInfoWidget : UISessionInfoWidget
 public class UISessionPitLaneInfoWidget : UISessionInfoWidget
 {
     public Label pitlaneTime, pitStopTime;
-    private float _elapsedPitLaneSeconds, _elapsedPitStopSeconds;
+    private float mElapsedPitLaneSeconds, mElapsedPitStopSeconds;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -364,19 +364,19 @@ public class UISessionPitLaneInfoWidget : UISessionInfoWidget
 
     public override void SetVisibility(bool show)
     {
-        if (show && !Node.IsSelfActive) _elapsedPitLaneSeconds = _elapsedPitStopSeconds = 0;
+        if (show && !Node.IsSelfActive) mElapsedPitLaneSeconds = mElapsedPitStopSeconds = 0;
         base.SetVisibility(show);
     }
 
     protected override void UpdateWidgetImpl()
     {
-        _elapsedPitLaneSeconds += RaceHudUtility.DeltaTime;
+        mElapsedPitLaneSeconds += RaceHudUtility.DeltaTime;
         var totalPitStopSeconds = mVehicle!.DriverOrderReceiver?.PitTime ?? float.MaxValue;
         if (mVehicle.IsBeingServiced)
-            _elapsedPitStopSeconds = Math.Min(_elapsedPitStopSeconds + RaceHudUtility.DeltaTime, totalPitStopSeconds);
-        else if (_elapsedPitStopSeconds > 0) _elapsedPitStopSeconds = totalPitStopSeconds;
-        pitlaneTime.Text = RaceHudUtility.Seconds(_elapsedPitLaneSeconds);
-        pitStopTime.Text = RaceHudUtility.Seconds(_elapsedPitStopSeconds);
+            mElapsedPitStopSeconds = Math.Min(mElapsedPitStopSeconds + RaceHudUtility.DeltaTime, totalPitStopSeconds);
+        else if (mElapsedPitStopSeconds > 0) mElapsedPitStopSeconds = totalPitStopSeconds;
+        pitlaneTime.Text = RaceHudUtility.Seconds(mElapsedPitLaneSeconds);
+        pitStopTime.Text = RaceHudUtility.Seconds(mElapsedPitStopSeconds);
     }
 }
 
@@ -422,13 +422,13 @@ public class UIGauge : UIElement
     public float pinOffsetFactor = 11;
     public bool clockWiseRotation = true;
     public Graphic pin;
-    private Graphic _dialGraphic = null!;
+    private Graphic mDialGraphic = null!;
 
     protected override void Layout(UIBuilder ui)
     {
-        ui.Put("Scale", out _dialGraphic).Fill();
-        _dialGraphic.CatchesTouches = false;
-        _dialGraphic.Painter = static (canvas, rect) =>
+        ui.Put("Scale", out mDialGraphic).Fill();
+        mDialGraphic.CatchesTouches = false;
+        mDialGraphic.Painter = static (canvas, rect) =>
         {
             using var arcPaint = new SkiaSharp.SKPaint
             {

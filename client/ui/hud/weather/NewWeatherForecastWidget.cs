@@ -69,7 +69,7 @@ public class WeatherLapForecast : UIElement
 
     public Label lapTitle;
     public Graphic sectors;
-    private readonly float[] _waterLevels = new float[WeatherGraph.ColumnsPerLap];
+    private readonly float[] mWaterLevels = new float[WeatherGraph.ColumnsPerLap];
 
     protected override void Layout(UIBuilder ui)
     {
@@ -83,20 +83,20 @@ public class WeatherLapForecast : UIElement
     public void Setup(IReadOnlyRace race, int lapIndex)
     {
         lapTitle.Text = (lapIndex + 1).ToString(Localisation.numberFormatter);
-        for (var i = 0; i < _waterLevels.Length; i++)
-            _waterLevels[i] = race.GetTrackWaterAtRaceProgress((lapIndex * _waterLevels.Length + i)
-                / (float)(race.LapCount * _waterLevels.Length));
+        for (var i = 0; i < mWaterLevels.Length; i++)
+            mWaterLevels[i] = race.GetTrackWaterAtRaceProgress((lapIndex * mWaterLevels.Length + i)
+                / (float)(race.LapCount * mWaterLevels.Length));
         sectors.Repaint();
     }
 
     private void PaintSectors(SKCanvas canvas, SKRect rect)
     {
-        var width = rect.Width / _waterLevels.Length;
-        for (var i = 0; i < _waterLevels.Length; i++)
+        var width = rect.Width / mWaterLevels.Length;
+        for (var i = 0; i < mWaterLevels.Length; i++)
         {
-            var height = 3 + (rect.Height - 3) * Math.Clamp(_waterLevels[i], 0, 1);
+            var height = 3 + (rect.Height - 3) * Math.Clamp(mWaterLevels[i], 0, 1);
             canvas.Fill(ShapeUtility.At(i * width, rect.Height - height, width - .5f, height),
-                WeatherGraph.MixTyreColoursForWater(_waterLevels[i]));
+                WeatherGraph.MixTyreColoursForWater(mWaterLevels[i]));
         }
         canvas.Fill(ShapeUtility.At(0, 0, 1, rect.Height), Theme.LineColour);
     }

@@ -103,8 +103,8 @@ public sealed class TyreCard : UIElement
     public TyreIcon tyreIcon;
     public Label name, text, qualifying, water, recommendedLabel, warning;
     public SegmentedBar speed;
-    private Node mFasterTyreIcon = null!;
-    private UIControlGraphic mToggleGraphic = null!;
+    private Node _fasterTyreIcon = null!;
+    private UIControlGraphic _toggleGraphic = null!;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -113,7 +113,7 @@ public sealed class TyreCard : UIElement
         {
             card.Put("Wheel", out tyreIcon).AlongTop(58, 8, 0, 0);
             tyreIcon.ShowsWholeWheel = true;
-            card.Icon("upgrade", 16, TextColour.Good).Right(8, 8, 16, 16).GetNode(out mFasterTyreIcon);
+            card.Icon("upgrade", 16, TextColour.Good).Right(8, 8, 16, 16).GetNode(out _fasterTyreIcon);
             card.Text(out name, "", TextStyles.NameMedium, alignment: Align.Centre).AlongTop(22, 68, 4, 4);
             card.Text(out text, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 90, 4, 4);
             card.Text(out qualifying, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 108, 4, 4)
@@ -124,7 +124,7 @@ public sealed class TyreCard : UIElement
                 .AlongTop(18, 148, 4, 4);
             card.Text(out warning, Texts.WrongWeatherTyre, TextStyles.NameSmall, TextColour.Bad, Align.Centre)
                 .AlongTop(18, 148, 4, 4).ShrinkToFit(10);
-        }).Fill().GetComponent(out mToggleGraphic).With<SelectedCardLifter>();
+        }).Fill().GetComponent(out _toggleGraphic).With<SelectedCardLifter>();
         speed.GrooveColour = Theme.FaintTextColour.Alpha(.3f);
     }
 
@@ -140,17 +140,17 @@ public sealed class TyreCard : UIElement
         qualifying.Text = qualifyingText;
         speed.FilledCount = speedRating;
         water.Text = waterText;
-        mToggleGraphic.AddTintedGraphic(speed, Theme.Tyres[compound], Theme.TextOnLight);
+        _toggleGraphic.AddTintedGraphic(speed, Theme.Tyres[compound], Theme.TextOnLight);
         speed.SetActive(speedRating > 0);
     }
 
     public void ShowAdvantages(bool isFaster, bool lastsLonger)
     {
-        mFasterTyreIcon.SetActive(isFaster);
+        _fasterTyreIcon.SetActive(isFaster);
         if (lastsLonger)
-            mToggleGraphic.AddTintedGraphic(text, UIColors.instance.tyreStatBoostColor, Theme.GreenTextOnLight);
+            _toggleGraphic.AddTintedGraphic(text, UIColors.instance.tyreStatBoostColor, Theme.GreenTextOnLight);
         else
-            mToggleGraphic.AddTintedGraphic(text, Theme.SoftTextColour, Theme.SoftTextOnLight);
+            _toggleGraphic.AddTintedGraphic(text, Theme.SoftTextColour, Theme.SoftTextOnLight);
     }
 }
 

@@ -132,7 +132,7 @@ public sealed class UIAssistantItem : UIElement
     public Button button;
     public Icon icon, warning;
     public Node showMeObject, newNotification, done;
-    private WarningBackground _warningBackground = null!;
+    private WarningBackground mWarningBackground = null!;
     private UIAssistant.Item mItem;
 
     protected override void Layout(UIBuilder ui)
@@ -146,7 +146,7 @@ public sealed class UIAssistantItem : UIElement
                 .GetNode(out newNotification);
             row.Box(warningBox =>
             {
-                warningBox.Put("Ground", out _warningBackground).Fill();
+                warningBox.Put("Ground", out mWarningBackground).Fill();
                 warningBox.Icon(out warning, "", 16).Centre(16, 16);
             }).Size(28, 28);
             row.Icon("check", 18, TextColour.Good).GetNode(out done);
@@ -173,7 +173,7 @@ public sealed class UIAssistantItem : UIElement
             WarningType.Upgrade => ("up", Theme.Good),
             _ => ("", Theme.SoftTextColour),
         };
-        _warningBackground.Color =
+        mWarningBackground.Color =
             warning.Color.Alpha(!complete && urgency is (WarningType.Bad or WarningType.Good) ? .24f : 0);
         newNotification.SetActive(isNew);
         done.SetActive(complete);

@@ -90,38 +90,38 @@ public sealed class UICarPartHolder : UIElement
 {
     public UIPart part;
     public Node specPartObject;
-    private Animator _animator = null!;
-    private PartType _type;
-    private int _carIndex;
+    private Animator mAnimator = null!;
+    private PartType mType;
+    private int mCarIndex;
 
     protected override void Layout(UIBuilder ui)
     {
         ui.Add(out part).Fill();
         ui.Body(Texts.SpecPart).AlongBottom(48, 12, 16, 16).GetNode(out specPartObject);
-        _animator = ui.Node.Add<Animator>();
-        _animator.Add("SeriesItemReveal", CommonNodeAnimations.SlideInGrowing);
+        mAnimator = ui.Node.Add<Animator>();
+        mAnimator.Add("SeriesItemReveal", CommonNodeAnimations.SlideInGrowing);
     }
 
     protected override void OnCreate()
     {
-        part.swapButton.Clicked.AddPermanent(() => FitPartsScreen.OpenToSwapParts(_type, _carIndex));
+        part.swapButton.Clicked.AddPermanent(() => FitPartsScreen.OpenToSwapParts(mType, mCarIndex));
         // Open the department for this type of part, because a player who has just fitted
         // a new part to one car usually wants to build the same one for the other car.
         part.buildButton.Clicked.AddPermanent(() =>
         {
-            PartDesignSelectionScreen.PartToOpenOn = _type;
+            PartDesignSelectionScreen.PartToOpenOn = mType;
             UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen);
         });
     }
 
     public void Setup(Part car_part, int car)
     {
-        _type = car_part.partType;
-        _carIndex = car;
+        mType = car_part.partType;
+        mCarIndex = car;
         // Show the part's performance with its maximum, such as "15/20", so that the player sees how worn
         // the part is. The standard part, which all cars share, doesn't wear, so its maximum is left out.
         var isStandardPart = CarPartInfo.IsIdenticalForAllTeams(car_part);
-        part.Setup(CarPartInfo.ToPartOrTrophy(_type), CarPartInfo.NameOf(_type), car_part.level,
+        part.Setup(CarPartInfo.ToPartOrTrophy(mType), CarPartInfo.NameOf(mType), car_part.level,
         [
             new("speed", Texts.Performance,
                 isStandardPart ? $"{car_part.performance}" : $"{car_part.performance}/{car_part.maxPerformance}"),
@@ -134,7 +134,7 @@ public sealed class UICarPartHolder : UIElement
         part.statValues[0].Color = CarPartInfo.GetPartStatColour(now, best);
     }
 
-    public void Reveal() => _animator.Play("SeriesItemReveal");
+    public void Reveal() => mAnimator.Play("SeriesItemReveal");
 }
 
 /// <summary>The engine in a car and the team's other engines, with buttons to upgrade or swap them.</summary>

@@ -231,7 +231,7 @@ public class UIEngineStatUpgradeWidget : UIElement
     public SegmentedBar levels;
     public Label next;
     public UIPurchaseButton upgradeButton;
-    private Action<EngineInventoryItem> _onUpgrade = _ => { };
+    private Action<EngineInventoryItem> mOnUpgrade = _ => { };
 
     protected override void Layout(UIBuilder ui) => ui.Column(column =>
     {
@@ -244,7 +244,7 @@ public class UIEngineStatUpgradeWidget : UIElement
         column.Add(out upgradeButton).Height(48);
     }, 8, Align.Centre).Fill();
 
-    public void SetOnUpgrade(Action<EngineInventoryItem> upgrade) => _onUpgrade = upgrade;
+    public void SetOnUpgrade(Action<EngineInventoryItem> upgrade) => mOnUpgrade = upgrade;
 
     public void Setup(EngineInventoryItem engine, EngineStats stat, int gainPerLevel, int level, int maxLevel,
         int[]? cost)
@@ -266,7 +266,7 @@ public class UIEngineStatUpgradeWidget : UIElement
             EngineStats.Reliability => Texts.UpgradeEngineReliability, _ => Texts.UpgradeEngineFuel
         };
         if (open)
-            upgradeButton.Setup(new Transaction { title = title, developmentItems = cost }, () => _onUpgrade(engine),
+            upgradeButton.Setup(new Transaction { title = title, developmentItems = cost }, () => mOnUpgrade(engine),
                 true);
     }
 }

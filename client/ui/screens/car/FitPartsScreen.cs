@@ -313,8 +313,8 @@ public sealed class UIFitPartsDriverAndCar : UIElement
 
     /// <summary>Plays the animation "Swap", in which the car's part moves over from the other car.</summary>
     public Animator animator;
-    private Icon _partIcon = null!;
-    private float _swapAnimationStartX;
+    private Icon mPartIcon = null!;
+    private float mSwapAnimationStartX;
 
     protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle,
         SelectableItemGraphic.ControlKind.Picture, card =>
@@ -326,7 +326,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
                 stats.Line();
                 stats.Row(oldPartRow =>
                 {
-                    oldPartRow.Icon(out _partIcon, "gearbox", 24, TextColour.Soft);
+                    oldPartRow.Icon(out mPartIcon, "gearbox", 24, TextColour.Soft);
                     oldPartRow.TextLine(out oldPartName).Grow();
                     oldPartRow.Name(out oldStats, "", TextColour.Soft);
                 }, 12).Height(52).GetNode(out var fittedPartRow);
@@ -334,7 +334,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
                     (node, t) =>
                     {
                         node.Rect.Opacity = t;
-                        node.Rect.Shift = new(_swapAnimationStartX * (1 - t), 0);
+                        node.Rect.Shift = new(mSwapAnimationStartX * (1 - t), 0);
                     }));
             }).Fill(24, 218, 24, 6);
         }).Fill();
@@ -343,10 +343,10 @@ public sealed class UIFitPartsDriverAndCar : UIElement
     /// <param name="previousStats">The car's stats without that part.</param>
     public void Setup(int car, PartType type, Part? next, PartDependentStats previousStats)
     {
-        _swapAnimationStartX = car == 0 ? 200 : -200;
+        mSwapAnimationStartX = car == 0 ? 200 : -200;
         carAndDriver.Setup(car, car == 0 ? SideCamera.Angles.RivalB : SideCamera.Angles.RivalA);
         if (Game.instance.partsManager.carParts.GetPart(car, type) is not { } fittedPart) return;
-        _partIcon.Name = CarPartInfo.IconOf(type);
+        mPartIcon.Name = CarPartInfo.IconOf(type);
         oldPartName.SetLocalisedText(next == null ? Texts.FittedLevel : Texts.LevelComesOff, fittedPart.level + 1);
         oldStats.Text = $"{fittedPart.performance}   {fittedPart.reliability}%";
         var now = PartDependentStats.FromCar(car);

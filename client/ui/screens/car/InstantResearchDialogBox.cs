@@ -10,13 +10,13 @@ public class InstantResearchDialogBox : UIDialogBox
     public Label instantResearchTokensText, purchaseUnavailable;
     public StoreScreenCurrencyItem[] instantResearch;
     public UIEngineSelectionWidget customEngine;
-    private Node mPanelNode = null!, mContentRow = null!, mTokenPackRow = null!;
+    private Node _panelNode = null!, _contentRow = null!, _tokenPackRow = null!;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(
         WidthWithoutEngineCard + UIEngineSelectionWidget.Width + Theme.WideGap, 0, dialog =>
         {
             showFinanceTopBar = true;
-            mPanelNode = dialog.Panel.Node;
+            _panelNode = dialog.Panel.Node;
             dialog.Content.Row(row =>
             {
                 row.Add(out customEngine).Size(UIEngineSelectionWidget.Width, EngineCardHeight);
@@ -31,10 +31,10 @@ public class InstantResearchDialogBox : UIDialogBox
                     }, 16).Height(44);
                     shopColumn.Body(Texts.ResearchTokensInfo);
                     shopColumn.Row(packsRow => instantResearch = packsRow.AddMany<StoreScreenCurrencyItem>(PackCount),
-                        Theme.WideGap).Height(208).GetNode(out mTokenPackRow);
+                        Theme.WideGap).Height(208).GetNode(out _tokenPackRow);
                     shopColumn.Body(out purchaseUnavailable);
                 }, 12).Width(WidthWithoutEngineCard - 2 * Theme.Margin).Height(ShopColumnHeight);
-            }, 24, Align.Start).GetNode(out mContentRow);
+            }, 24, Align.Start).GetNode(out _contentRow);
             dialog.Close(out var closeButton);
             backButtons = [closeButton];
         });
@@ -52,8 +52,8 @@ public class InstantResearchDialogBox : UIDialogBox
     {
         var own = Game.instance.inventoryManager.Engines.Find(static card => card.isCustomEngine);
         customEngine.SetActive(own != null);
-        mContentRow.Rect.Height = own == null ? ShopColumnHeight : EngineCardHeight;
-        mPanelNode.Rect.Width =
+        _contentRow.Rect.Height = own == null ? ShopColumnHeight : EngineCardHeight;
+        _panelNode.Rect.Width =
             own == null ? WidthWithoutEngineCard : WidthWithoutEngineCard + UIEngineSelectionWidget.Width + 24;
         if (own == null) return;
         customEngine.Setup(own, "", true, () => { });
@@ -76,7 +76,7 @@ public class InstantResearchDialogBox : UIDialogBox
             if (canBuyPack) instantResearch[i].Setup(packs[i], i, Hide);
         }
         instantResearchTokensText.Text = EngineLooks.ResearchTokensText;
-        mTokenPackRow.SetActive(canBuyAnyTokenPack);
+        _tokenPackRow.SetActive(canBuyAnyTokenPack);
         purchaseUnavailable.SetActive(!canBuyAnyTokenPack);
         purchaseUnavailable.SetLocalisedText(Texts.ResearchTokensFull, max);
     }

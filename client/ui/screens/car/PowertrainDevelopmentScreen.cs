@@ -166,16 +166,16 @@ public sealed class UICustomEngine : UIElement
     public Button editNameButton, editColourButton, modesButton, newCycleButton;
     public Node newCycleObject, countdownObject;
     public UICustomEngineResearchStatus research;
-    private DecorativeSun _decorativeSun = null!;
-    private UITextCountdown _engineExpiryCountdown = null!;
+    private DecorativeSun mDecorativeSun = null!;
+    private UITextCountdown mEngineExpiryCountdown = null!;
 
     protected override void Layout(UIBuilder ui)
     {
         // The page's background is a sun, whose rays reach across
         // the whole page. Make it wide enough for the widest window.
-        ui.Put("Sun", out _decorativeSun).Fill(0, -76, -2200);
-        _decorativeSun.IsAnchoredToLeft = true;
-        _decorativeSun.Radius = 160;
+        ui.Put("Sun", out mDecorativeSun).Fill(0, -76, -2200);
+        mDecorativeSun.IsAnchoredToLeft = true;
+        mDecorativeSun.Radius = 160;
         ui.Add(out stage).Fill(-36, 24, -36, 230);
         stage.Yaw = 46;
         stage.ModelSwingDegrees = 9;
@@ -188,7 +188,7 @@ public sealed class UICustomEngine : UIElement
             {
                 week.Small(Texts.EngineWeekLeft, TextColour.Bone);
                 week.Icon("clock", 14);
-                week.Text(out countdownText, "", TextStyles.NameSmall).With(out _engineExpiryCountdown);
+                week.Text(out countdownText, "", TextStyles.NameSmall).With(out mEngineExpiryCountdown);
             }, 6, Align.End).GetNode(out countdownObject);
         }).BottomLeft(24, 184, 400, 23);
         ui.Text(out engineName, "", TextStyles.Title with { Size = 60, LineHeight = 60 }).BottomLeft(24, 124, 400, 60)
@@ -226,14 +226,14 @@ public sealed class UICustomEngine : UIElement
     /// <summary>
     /// Moves the light behind the engine in each frame, because the engine moves when the height of the window changes.
     /// </summary>
-    protected override void OnLateFrame() => _decorativeSun.SunCentre =
+    protected override void OnLateFrame() => mDecorativeSun.SunCentre =
         new(stage.Node.Rect.AreaInParent.MidX, stage.Node.Rect.AreaInParent.MidY + 101);
 
     public void Setup(CustomEngine engine)
     {
         var engineLook = EngineLooks.GetLook(engine);
         stage.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
-        _decorativeSun.Colours = new(Theme.Mix(engineLook.First, SKColors.White, .3f),
+        mDecorativeSun.Colours = new(Theme.Mix(engineLook.First, SKColors.White, .3f),
             Theme.Mix(engineLook.First, Theme.DarkestNavy, .25f), Theme.Mix(engineLook.First, Theme.DarkestNavy, .7f),
             engineLook.First);
         engineName.Text = engine.Name;
@@ -247,7 +247,7 @@ public sealed class UICustomEngine : UIElement
         // Make room above a new engine for the panel with the button to begin work on it.
         new PlacedElement(stage.Node).Fill(-36, isNew ? 76 : 24, -36, 230);
         countdownObject.SetActive(!isNew);
-        _engineExpiryCountdown.Set(CustomEngineManager.GetEngineExpiryTime(), UITextCountdown.TextUpdateRate.Seconds);
+        mEngineExpiryCountdown.Set(CustomEngineManager.GetEngineExpiryTime(), UITextCountdown.TextUpdateRate.Seconds);
     }
 }
 
@@ -275,20 +275,20 @@ public sealed class UICustomEngineUpgrade : UIElement
     /// </summary>
     public Button contractLockedObject, closeButton;
 
-    private bool _canFinishBeforeWeekEnds;
-    private TimeSpan _skippedResearchTime;
-    private Graphic _tile = null!;
-    private SKColor _engineColour;
+    private bool mCanFinishBeforeWeekEnds;
+    private TimeSpan mSkippedResearchTime;
+    private Graphic mTile = null!;
+    private SKColor mEngineColour;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Add<UIElementBackground>();
-        ui.Put("Tile", out _tile).At(24, 24, 112, 112);
-        _tile.Painter = (canvas, rect) => canvas.Fill(rect,
-            ShapeUtility.Down(rect, Theme.Mix(_engineColour, SKColors.White, .08f),
-                Theme.Mix(_engineColour, Theme.DarkestNavy, .22f)), Theme.PanelCornerRadius);
+        ui.Put("Tile", out mTile).At(24, 24, 112, 112);
+        mTile.Painter = (canvas, rect) => canvas.Fill(rect,
+            ShapeUtility.Down(rect, Theme.Mix(mEngineColour, SKColors.White, .08f),
+                Theme.Mix(mEngineColour, Theme.DarkestNavy, .22f)), Theme.PanelCornerRadius);
         ui.Icon(out icon, "", 60).At(24, 24, 112, 112);
         ui.Column(textColumn =>
         {
@@ -330,7 +330,7 @@ public sealed class UICustomEngineUpgrade : UIElement
 
     private void Rush()
     {
-        _skippedResearchTime = Engines.GetBuildingTimeLeft() ?? default;
+        mSkippedResearchTime = Engines.GetBuildingTimeLeft() ?? default;
         rushButton.SetInteractable(false);
         Engines.RushEngineUpgrade();
     }
@@ -339,17 +339,17 @@ public sealed class UICustomEngineUpgrade : UIElement
     {
         if (!isRushAnimationPlaying) return;
         var left = CustomEngineManager.ResearchAnimationShareLeft;
-        ShowTimeLeft(_skippedResearchTime * (left * left));
+        ShowTimeLeft(mSkippedResearchTime * (left * left));
     }
 
     public void Show(int column, int index)
     {
         if (Engines.GetBonus(column, index) is not { } bonus || Engines.customEngine is not { } engine) return;
         var (name, iconName, kind) = CustomEngineBonusTextsAndIcons.GetNameAndIcon(bonus);
-        _engineColour = CustomEngineManager.GetColour(engine.Colour1);
+        mEngineColour = CustomEngineManager.GetColour(engine.Colour1);
         icon.Name = iconName;
-        icon.Color = Theme.GetTextColourOn(_engineColour);
-        _tile.Repaint();
+        icon.Color = Theme.GetTextColourOn(mEngineColour);
+        mTile.Repaint();
         (topTitle.Text, description.Text) = (name, CustomEngineBonusTextsAndIcons.GetDescription(bonus));
         type.SetLocalisedText(kind);
         var staffCount = Game.instance.headquarters.bonuses.GetCustomEngineStaffCost(bonus.Staff);
@@ -369,7 +369,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1 }, Rush, true);
         rushButton.SetInteractable(!isRushAnimationPlaying);
         ShowTimeLeft(Engines.GetBuildingTimeLeft() ?? default);
-        _canFinishBeforeWeekEnds =
+        mCanFinishBeforeWeekEnds =
             CustomEngineRules.CanFinishBeforeNextTournament(bonus, ServerTime.GetCurrentServerTime());
         ShowState(Engines.GetUpgradeState(column, index));
         purchaseButton.SetInteractable(Engines.CanResearch(column, index));
@@ -385,7 +385,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         inProgressObject.SetActive(isRunning);
         rushButton.SetActive(isRunning);
         purchaseButton.SetActive(isNotStarted && hasEngineer);
-        lockedReason.SetActive(!isRunning && !(canStart && hasEngineer && _canFinishBeforeWeekEnds));
+        lockedReason.SetActive(!isRunning && !(canStart && hasEngineer && mCanFinishBeforeWeekEnds));
         contractLockedObject.SetActive(isNotStarted && !hasEngineer);
         contractLockedObject.Node.GetFirstBelow<Label>()!.SetLocalisedText(Texts.LeadEngineer,
             TeamEngineer.CurrentLeadEngineer);

@@ -167,13 +167,13 @@ public sealed class UIEngineModeSlotEntry : UIElement
     public UIPurchaseButton upgradeButton;
     public Label hqLocked;
     public UIEngineModeEffects engineInfo;
-    private readonly HeadPortrait[] _driverPortraits = new HeadPortrait[Team.CAR_COUNT];
-    private Action<int> _onChoose = _ => { };
-    private ModeTile _tile = null!;
+    private readonly HeadPortrait[] mDriverPortraits = new HeadPortrait[Team.CAR_COUNT];
+    private Action<int> mOnChoose = _ => { };
+    private ModeTile mTile = null!;
 
     protected override void Layout(UIBuilder ui)
     {
-        ui.Put("Tile", out _tile).Fill();
+        ui.Put("Tile", out mTile).Fill();
         ui.Icon(out engineModeIcon, "engine", 32).At(16, 14, 32, 32);
         ui.Heading(out modeNameText).AlongTop(26, 17, 58, 152).ShrinkToFit(14);
         ui.Small(out modeDescriptionText).AlongTop(36, 52, 16, 152).ShrinkToFit(11);
@@ -188,9 +188,9 @@ public sealed class UIEngineModeSlotEntry : UIElement
             {
                 var carIndex = car;
                 row.Put("Driver", out toggleCars[car]).Size(56, 56).Clipped(28);
-                new UIBuilder(toggleCars[car].Node).Put("Head", out _driverPortraits[car]).Fill();
+                new UIBuilder(toggleCars[car].Node).Put("Head", out mDriverPortraits[car]).Fill();
                 // If the player presses a chosen mode again, it stays chosen.
-                toggleCars[car].Changed.Add(_ => _onChoose(carIndex));
+                toggleCars[car].Changed.Add(_ => mOnChoose(carIndex));
             }
         }, 8, Align.End).Right(16, 16, 120, 56);
         ui.Add(out upgradeButton).AlongBottom(48, 14, 16, 16);
@@ -204,16 +204,16 @@ public sealed class UIEngineModeSlotEntry : UIElement
     public void Setup(EngineInventoryItem engine, int slot, int modeIndex, EngineMode mode, bool[] isChosenForCar,
         Action<int, int, int> onModeChosen)
     {
-        _onChoose = car => onModeChosen(car, slot, modeIndex);
+        mOnChoose = car => onModeChosen(car, slot, modeIndex);
         var open = modeIndex == 0 || engine.IsEngineModeSlotUnlocked(slot, modeIndex);
         UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
-        _tile.Colour = engineModeIcon.Color;
+        mTile.Colour = engineModeIcon.Color;
         // Highlight the mode only if it is chosen for a car that has this engine.
         var hasEngineByCar = Array.ConvertAll([0, 1],
             car => Game.instance.player.team.GetCar(car).engine?.itemId == engine.itemId);
-        _tile.Used = (isChosenForCar[0] && hasEngineByCar[0]) || (isChosenForCar[1] && hasEngineByCar[1]);
-        _tile.Open = open;
-        _tile.Repaint();
+        mTile.Used = (isChosenForCar[0] && hasEngineByCar[0]) || (isChosenForCar[1] && hasEngineByCar[1]);
+        mTile.Open = open;
+        mTile.Repaint();
         modeNameText.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
         modeNameText.Color = engineModeIcon.Color;
         modeDescriptionText.SetLocalisedText(SimLocalisation.GetEningeModeDescriptionID(mode));
@@ -230,9 +230,9 @@ public sealed class UIEngineModeSlotEntry : UIElement
             toggleCars[car].SetWithoutEvent(isChosenForCar[car]);
             if (Game.instance.player.team.GetCar(car).driver is not { } driver) continue;
             var data = DriverCardFactory.CreateCardData(driver);
-            _driverPortraits[car].Look = data.Portrait;
-            _driverPortraits[car].Team = Theme.GetRarityColours(data.Quality).Medium;
-            _driverPortraits[car].Color = SKColors.White.Alpha(isChosenForCar[car] ? 1 : .22f);
+            mDriverPortraits[car].Look = data.Portrait;
+            mDriverPortraits[car].Team = Theme.GetRarityColours(data.Quality).Medium;
+            mDriverPortraits[car].Color = SKColors.White.Alpha(isChosenForCar[car] ? 1 : .22f);
         }
         var mapping = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Engine_Modes) > 0;
         hqLocked.SetActive(!open && !mapping);

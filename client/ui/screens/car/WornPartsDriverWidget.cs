@@ -57,11 +57,11 @@ public sealed class UIWornPart : UIElement
     private Part? mPart;
     private int mDriverIndex;
     private Action mOnRepairChoiceChanged = () => { };
-    private CanvasGroup _canvasGroup = null!;
+    private CanvasGroup mCanvasGroup = null!;
 
     protected override void Layout(UIBuilder ui)
     {
-        _canvasGroup = ui.Node.Add<CanvasGroup>();
+        mCanvasGroup = ui.Node.Add<CanvasGroup>();
         ui.ClickableBox(out improvePartButton, press => press.Add(out picture).Fill(0, 2)).AlongTop(106, 0, 6, 6);
         picture.ShouldDrawOnlyOnce = true;
         picture.Yaw = 34;
@@ -105,7 +105,7 @@ public sealed class UIWornPart : UIElement
     public void FadeIn(float share)
     {
         Node.Rect.Opacity = share;
-        _canvasGroup.Interactable = share > 0;
+        mCanvasGroup.Interactable = share > 0;
     }
 }
 
@@ -115,9 +115,9 @@ public sealed class UIRepairablePartStat : UIElement
     public Toggle toggle;
     public Icon icon;
     public Label value, change;
-    private Part? _part;
-    private CarStat _stat;
-    private Action _onRepairChoiceChanged = () => { };
+    private Part? mPart;
+    private CarStat mStat;
+    private Action mOnRepairChoiceChanged = () => { };
 
     protected override void Layout(UIBuilder ui) => ui.SelectableItem(out toggle,
         SelectableItemGraphic.ControlKind.Option, option => option.Row(row =>
@@ -129,17 +129,17 @@ public sealed class UIRepairablePartStat : UIElement
 
     protected override void OnCreate() => toggle.Changed.AddPermanent(on =>
     {
-        if (_part == null) return;
+        if (mPart == null) return;
         // Pressing the chosen stat again doesn't undo the choice.
-        if (on) Game.instance.partsManager.carParts.SetEngineerImprovedPart(_part, _stat);
-        _onRepairChoiceChanged();
+        if (on) Game.instance.partsManager.carParts.SetEngineerImprovedPart(mPart, mStat);
+        mOnRepairChoiceChanged();
     });
 
     public void Setup(string iconName, Part part, CarStat stat, int wear, bool locked, Action onRepairChoiceChanged)
     {
-        _part = part;
-        _stat = stat;
-        _onRepairChoiceChanged = onRepairChoiceChanged;
+        mPart = part;
+        mStat = stat;
+        mOnRepairChoiceChanged = onRepairChoiceChanged;
         var isChosen = part.engineerImprovedStat == stat;
         toggle.SetWithoutEvent(isChosen);
         icon.Name = iconName;

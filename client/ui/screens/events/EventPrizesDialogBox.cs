@@ -7,7 +7,7 @@ public class EventPrizesDialogBox : UIDialogBox
 
     public PrizeEntry[] prizes;
     public Label maxReward, eventPrizesTitle;
-    private Node mRaceHeader = null!;
+    private Node _raceHeader = null!;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutWideDialog(480, 588, dialog =>
     {
@@ -24,7 +24,7 @@ public class EventPrizesDialogBox : UIDialogBox
                 race.TextLine(Texts.EventPrizesRace).Grow();
                 race.Small(Texts.BestResult);
                 race.Name(out maxReward);
-            }, 8).Height(30).GetNode(out mRaceHeader);
+            }, 8).Height(30).GetNode(out _raceHeader);
         }, 4).Grow();
     });
 
@@ -54,7 +54,7 @@ public class EventPrizesDialogBox : UIDialogBox
             ? Texts.EventPrizesPoints
             : Texts.EventPrizesPlace);
         eventPrizesTitle.SetActive(prizeRows.Count > 0);
-        mRaceHeader.MoveTo(mRaceHeader.Parent, prizeRows.Count + 1);
+        _raceHeader.MoveTo(_raceHeader.Parent, prizeRows.Count + 1);
         for (var place = 0; prizeRows.Count < RowCount; place++)
             prizeRows.Add((GameUtility.OrdinalString(place + 1),
                 GameUtility.Cash(pay.ElementAtOrDefault(place), true)));

@@ -35,7 +35,7 @@ public class LeaderboardPanel : UIElement
         set => Services.SetPropertyOverride(value);
     } = type => Game.instance.leaderboards.GetRows(type);
 
-    private bool mIsOffline;
+    private bool _isOffline;
 
     /// <summary>Called when the player is online again, so that the page can repeat requests that failed.</summary>
     public Action OnReconnected { get; set; } = () => { };
@@ -48,9 +48,9 @@ public class LeaderboardPanel : UIElement
 
     protected override void OnFrame()
     {
-        var wasOffline = mIsOffline;
-        mIsOffline = !NoInternetConnectionDialogBox.IsOnline;
-        if (wasOffline && !mIsOffline) OnReconnected();
+        var wasOffline = _isOffline;
+        _isOffline = !NoInternetConnectionDialogBox.IsOnline;
+        if (wasOffline && !_isOffline) OnReconnected();
     }
 
     public void Setup(LeaderboardType type)

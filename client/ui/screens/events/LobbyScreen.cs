@@ -354,7 +354,7 @@ public class UILobbyRaceDetails : UIElement
     public CircuitOutlineGraphic circuit;
     public Flag flag;
     public Button changeRaceButton, infoButton;
-    private Icon _mysteryCircuitIcon = null!;
+    private Icon mMysteryCircuitIcon = null!;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -366,7 +366,7 @@ public class UILobbyRaceDetails : UIElement
         ui.Put("Circuit", out circuit).Fill(36, 28, 36, 268);
         circuit.Next = true;
         circuitDetails = ui.Node.Add<UIHomeScreenCircuitDetails>();
-        ui.Icon(out _mysteryCircuitIcon, "help", 120, TextColour.Faint).Fill(36, 28, 36, 268);
+        ui.Icon(out mMysteryCircuitIcon, "help", 120, TextColour.Faint).Fill(36, 28, 36, 268);
         ui.Column(details =>
         {
             details.Title(out trackName).ShrinkToFit(24);
@@ -393,7 +393,7 @@ public class UILobbyRaceDetails : UIElement
         infoButton.SetActive(isCircuitKnown);
         trackName.SetLocalisedText(lobby.Circuit?.Name ?? Texts.MysteryCircuit);
         circuit.SetActive(isCircuitKnown);
-        _mysteryCircuitIcon.SetActive(!isCircuitKnown);
+        mMysteryCircuitIcon.SetActive(!isCircuitKnown);
         flag.SetActive(isCircuitKnown);
         if (lobby.Circuit is { } place)
         {

@@ -260,12 +260,12 @@ public class MastersEventScreen : UIScreen
 public class UIDayResult : UIElement
 {
     public Label race, positionLabel, pointsLabel;
-    private StartingGridSlot _background = null!;
+    private StartingGridSlot mBackground = null!;
 
     protected override void Layout(UIBuilder ui)
     {
         ui.Node.Rect.Height = 76;
-        ui.Put("Slot", out _background).Fill();
+        ui.Put("Slot", out mBackground).Fill();
         ui.Column(texts =>
         {
             texts.Text(out race, "", TextStyles.NameSmall, TextColour.Soft);
@@ -282,7 +282,7 @@ public class UIDayResult : UIElement
         positionLabel.Text = hasResult ? GameUtility.OrdinalString(result!.position!.Value) : "";
         pointsLabel.SetActive(hasResult);
         if (hasResult) pointsLabel.SetLocalisedText(Texts.PointsTotal, result!.points!.Value);
-        _background.IsTaken = hasResult;
+        mBackground.IsTaken = hasResult;
     }
 }
 

@@ -257,34 +257,34 @@ public class TrackSetupCircuitListAdapter : UIElement
 {
     private const int ColumnCount = 5;
 
-    private GridGroup _grid = null!;
-    private readonly List<UICircuitData> _circuitWidgets = [];
+    private GridGroup mGrid = null!;
+    private readonly List<UICircuitData> mCircuitWidgets = [];
 
     /// <summary>Called with the chosen circuit, and with true if it is the mystery circuit.</summary>
     public Action<int, bool>? OnCircuitIdOrRandomChosen { get; set; }
 
     protected override void Layout(UIBuilder ui) => ui.ScrollableColumn(out _,
-        list => list.Grid(_ => { }, 140, 112, ColumnCount, 12, shouldStretchCells: true).With(out _grid).Node
+        list => list.Grid(_ => { }, 140, 112, ColumnCount, 12, shouldStretchCells: true).With(out mGrid).Node
             .Add<ToggleGroup>()).Fill();
 
     public void SetItems(IReadOnlyList<CircuitDataListAdapter> rows)
     {
-        while (_circuitWidgets.Count < rows.Count)
+        while (mCircuitWidgets.Count < rows.Count)
         {
-            var tile = UIBuilder.Make<UICircuitData>(_grid.Node);
-            tile.toggle.Group = _grid.Node.Get<ToggleGroup>();
+            var tile = UIBuilder.Make<UICircuitData>(mGrid.Node);
+            tile.toggle.Group = mGrid.Node.Get<ToggleGroup>();
             tile.toggle.Changed.Add(on =>
             {
                 if (on) OnCircuitIdOrRandomChosen?.Invoke(tile.Circuit, tile.IsMysteryCircuit);
             });
-            _circuitWidgets.Add(tile);
+            mCircuitWidgets.Add(tile);
         }
-        for (var i = 0; i < rows.Count; i++) _circuitWidgets[i].Setup(rows[i]);
+        for (var i = 0; i < rows.Count; i++) mCircuitWidgets[i].Setup(rows[i]);
     }
 
     public void Mark(int circuit, bool mystery)
     {
-        foreach (var tile in _circuitWidgets)
+        foreach (var tile in mCircuitWidgets)
             tile.toggle.SetWithoutEvent(mystery
                 ? tile.IsMysteryCircuit
                 : !tile.IsMysteryCircuit && tile.Circuit == circuit);
@@ -298,7 +298,7 @@ public class UICircuitData : UIElement
     public Label circuitName;
     public Flag flag;
     public CircuitOutlineGraphic outline;
-    private Icon _mysteryCircuitIcon = null!;
+    private Icon mMysteryCircuitIcon = null!;
 
     public int Circuit { get; private set; }
     public bool IsMysteryCircuit { get; private set; }
@@ -307,7 +307,7 @@ public class UICircuitData : UIElement
         SelectableItemGraphic.ControlKind.Card, card =>
         {
             card.Put("Circuit", out outline).Fill(22, 10, 22, 34);
-            card.Icon(out _mysteryCircuitIcon, "help", 44, TextColour.Soft).Fill(22, 10, 22, 34);
+            card.Icon(out mMysteryCircuitIcon, "help", 44, TextColour.Soft).Fill(22, 10, 22, 34);
             card.Text(out circuitName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(18, 10, 6, 6)
                 .ShrinkToFit(11);
             card.Flag(out flag, 20).Right(8, 8, 20, 14);
@@ -318,7 +318,7 @@ public class UICircuitData : UIElement
         Circuit = row.circuit;
         IsMysteryCircuit = row.mysteryTrack;
         outline.SetActive(!IsMysteryCircuit);
-        _mysteryCircuitIcon.SetActive(IsMysteryCircuit);
+        mMysteryCircuitIcon.SetActive(IsMysteryCircuit);
         var place = IsMysteryCircuit
             ? null
             : Game.instance.circuitManager.GetCircuitByLocationNameLayout(row.circuit, row.layout);

@@ -91,10 +91,10 @@ public class RaceWithFriendsResultsScreen : UIScreen
     public UIRaceWithFriendsResultsDriver[] drivers;
     public UIRaceWithFriendsResultsTeam[] teams;
     public Label playerPosition, playerPoints;
-    private ResultBackground _background = null!;
-    private LogoGraphic _logo = null!;
-    private Label _teamName = null!;
-    private LayoutElement _emptySpace = null!;
+    private ResultBackground mBackground = null!;
+    private LogoGraphic mLogo = null!;
+    private Label mTeamName = null!;
+    private LayoutElement mEmptySpace = null!;
 
     public static Func<(IReadOnlyList<TeamResult> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result
     {
@@ -106,25 +106,25 @@ public class RaceWithFriendsResultsScreen : UIScreen
     {
         screenName = Texts.RaceWithFriends;
         navBarSettings = PostRace.GetNavigationBarSettings();
-        page.Ui.Put("Rays", out _background).Fill();
+        page.Ui.Put("Rays", out mBackground).Fill();
         page.Ui.Text(out playerPosition, "", TextStyles.Result).At(24, 56, 520, 248).With<ResultNumberFontScaler>();
         page.Ui.Row(row =>
         {
-            row.Put("Logo", out _logo).Size(52, 52);
+            row.Put("Logo", out mLogo).Size(52, 52);
             row.Column(texts =>
             {
-                texts.Title(out _teamName).ShrinkToFit(24);
+                texts.Title(out mTeamName).ShrinkToFit(24);
                 texts.TextLine(out playerPoints, "", TextColour.Bone);
             }, 0).Grow();
         }, 16).BottomLeft(36, 336, 484, 64);
-        _teamName.IsPlainText = true;
+        mTeamName.IsPlainText = true;
         page.LayoutDrivers(column => drivers = column.AddMany<UIRaceWithFriendsResultsDriver>(2));
         page.Ui.Column(rows =>
         {
             teams = rows.AddMany<UIRaceWithFriendsResultsTeam>(MaxTeams);
             foreach (var team in teams) new PlacedElement(team.Node).Grow();
             rows.Box(name: "Rest").GetNode(out var emptySpace);
-            _emptySpace = emptySpace.GetOrAdd<LayoutElement>();
+            mEmptySpace = emptySpace.GetOrAdd<LayoutElement>();
         }, 4, name: "Teams").AlongRight(696, 24, 72, 96);
     });
 
@@ -153,16 +153,16 @@ public class RaceWithFriendsResultsScreen : UIScreen
             if (!results[i].IsPlayersTeam) continue;
             playerPosition.Text = GameUtility.OrdinalString(i + 1);
             playerPoints.SetLocalisedText(Texts.PointsTotal, results[i].Points);
-            _teamName.Text = results[i].Name;
-            _logo.Look = results[i].Logo;
-            _background.Team = results[i].Logo;
+            mTeamName.Text = results[i].Name;
+            mLogo.Look = results[i].Logo;
+            mBackground.Team = results[i].Logo;
             // Shows confetti for any place in the upper half. A fixed place wouldn't do, because the number of teams
             // varies from two to ten.
-            _background.HasConfetti = 2 * i < results.Count;
+            mBackground.HasConfetti = 2 * i < results.Count;
         }
-        _emptySpace.FlexibleHeight = MaxRowsAtFullHeight - results.Count;
-        _emptySpace.Node.SetActive(results.Count < MaxRowsAtFullHeight);
-        UIBuilder.Fill(drivers, own, (row, driver) => row.Setup(driver, _logo.Look.Primary));
+        mEmptySpace.FlexibleHeight = MaxRowsAtFullHeight - results.Count;
+        mEmptySpace.Node.SetActive(results.Count < MaxRowsAtFullHeight);
+        UIBuilder.Fill(drivers, own, (row, driver) => row.Setup(driver, mLogo.Look.Primary));
     }
 }
 

@@ -10,7 +10,7 @@ public class SeasonRewardDialogBox : UIDialogBox
     public LeaderboardLastSeasonWinner seasonWinner;
     public Label moneyTotal, tokensTotal;
 
-    private LeaderboardType mShownLeaderboardType;
+    private LeaderboardType _shownLeaderboardType;
 
     private static EndSeasonRewards SeasonRewards => Game.instance.seasonRewardsManager;
 
@@ -93,14 +93,14 @@ public class SeasonRewardDialogBox : UIDialogBox
     private void ShowLeaderboard(bool on, LeaderboardType board)
     {
         if (!on) return;
-        mShownLeaderboardType = board;
+        _shownLeaderboardType = board;
         leagueObject.SetActive(board == LeaderboardType.League);
         globalObject.SetActive(board == LeaderboardType.Global);
         friendsObject.SetActive(board == LeaderboardType.Friends);
         ShowWinner();
     }
 
-    private void ShowWinner() => seasonWinner.Setup(mShownLeaderboardType);
+    private void ShowWinner() => seasonWinner.Setup(_shownLeaderboardType);
 
     public override void OnContinueButton()
     {

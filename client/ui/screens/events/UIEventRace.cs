@@ -11,7 +11,7 @@ public class UIEventRace : RaceKindCard
     public Label endTime, startTime, description;
     public Icon logo;
     public UIEventFeatureEntry[] ruleAndPrizeTexts;
-    private EventData? mShownEvent;
+    private EventData? _shownEvent;
 
     private static EventManager EventsManager => Game.instance.eventManager;
 
@@ -49,7 +49,7 @@ public class UIEventRace : RaceKindCard
 
     public void Setup()
     {
-        var data = mShownEvent = EventsManager.GetEventData();
+        var data = _shownEvent = EventsManager.GetEventData();
         var hasEvent = data is { state: not EventData.State.None };
         SetActive(hasEvent);
         if (!hasEvent) return;
@@ -81,7 +81,7 @@ public class UIEventRace : RaceKindCard
         base.OnFrame();
         if (!Game.IsActive()) return;
         // Updates the button when a new day begins, because each day of the event has another circuit.
-        if (EventsManager.GetEventData() != mShownEvent) Setup();
+        if (EventsManager.GetEventData() != _shownEvent) Setup();
         endTimeContainer.SetActive(EventsManager.GetEventEndTimeSpan() > TimeSpan.Zero);
         if (endTimeContainer.IsSelfActive) GameUtility.FormatTimeSpan(EventsManager.GetEventEndTimeSpan(), endTime);
         if (startTimeContainer.IsSelfActive)

@@ -67,15 +67,15 @@ public class UILobbyMember : UIElement
     public Icon slotStateIcon, connectionLostIcon, hostIcon;
     public Button infoButton, kickButton, inviteButton;
     public UILobbyMemberChat chat;
-    private Graphic _slotBackground = null!;
-    private Label _slotNumberLabel = null!;
-    private Node _botIcon = null!;
-    private LobbySlot _lobbySlot = new(LobbySlotState.Empty);
+    private Graphic mSlotBackground = null!;
+    private Label mSlotNumberLabel = null!;
+    private Node mBotIcon = null!;
+    private LobbySlot mLobbySlot = new(LobbySlotState.Empty);
 
     protected override void Layout(UIBuilder ui)
     {
-        ui.Put("Slot", out _slotBackground).Fill();
-        _slotBackground.Painter = PaintSlot;
+        ui.Put("Slot", out mSlotBackground).Fill();
+        mSlotBackground.Painter = PaintSlot;
         ui.ClickableBox(out infoButton, slot =>
         {
             slot.Add(out teamLogo).Fill(19, 42, 13, 70);
@@ -91,23 +91,23 @@ public class UILobbyMember : UIElement
         displayName.IsPlainText = true;
         // Adds the number and the icons after the team's badge, so that they are drawn in front of it. Otherwise
         // a badge with a frame, or a profile picture in its place, could cover them.
-        ui.Text(out _slotNumberLabel, "", TextStyles.SlantedNameLarge, TextColour.Soft).At(16, 12, 40, 26);
+        ui.Text(out mSlotNumberLabel, "", TextStyles.SlantedNameLarge, TextColour.Soft).At(16, 12, 40, 26);
         ui.Icon(out hostIcon, "crown", 18, TextColour.Soft).At(40, 15, 18, 18);
         ui.IconButton(out kickButton, "close", 32, ButtonKind.Borderless).Right(0, 8, 32, 32);
-        ui.Icon("helmet", 44, TextColour.Faint).Fill(6, 30, 0, 66).GetNode(out _botIcon);
+        ui.Icon("helmet", 44, TextColour.Faint).Fill(6, 30, 0, 66).GetNode(out mBotIcon);
         ui.Button(out inviteButton, Texts.InviteToPlace).AlongBottom(44, 16, 16, 10);
         // Adds the chat message last, so that it is drawn over the
         // slot's number and the button that removes the player.
         ui.Add(out chat).AlongTop(26, -14, -12, -12);
         infoButton.Clicked.AddPermanent(() =>
-            LeaderboardPlayerDialogBox.Open(playfabID, _lobbySlot.Name, false, _lobbySlot.ProfilePictureUrl));
+            LeaderboardPlayerDialogBox.Open(playfabID, mLobbySlot.Name, false, mLobbySlot.ProfilePictureUrl));
         kickButton.Clicked.AddPermanent(OnKickButton);
         inviteButton.Clicked.AddPermanent(OnInviteButton);
     }
 
     protected override void OnCreate() => chat.SetActive(false);
 
-    public string playfabID => _lobbySlot.Id;
+    public string playfabID => mLobbySlot.Id;
 
     private void OnKickButton()
     {
@@ -128,19 +128,19 @@ public class UILobbyMember : UIElement
 
     private void PaintSlot(SKCanvas canvas, SKRect rect)
     {
-        var isTaken = _lobbySlot.State is not (LobbySlotState.Empty or LobbySlotState.Bot);
-        var lineColour = _lobbySlot.Ready ? Theme.Good : Theme.Bone.Alpha(isTaken ? .8f : .34f);
+        var isTaken = mLobbySlot.State is not (LobbySlotState.Empty or LobbySlotState.Bot);
+        var lineColour = mLobbySlot.Ready ? Theme.Good : Theme.Bone.Alpha(isTaken ? .8f : .34f);
         var slotRect = new SKRect(6, 6, rect.Width, rect.Height - 6);
         canvas.Fill(slotRect, Theme.DarkestNavy.Alpha(.3f));
         if (isTaken)
         {
-            var opacity = _lobbySlot.State == LobbySlotState.Invited ? .3f : 1;
-            var colour = _lobbySlot.Logo.Primary;
+            var opacity = mLobbySlot.State == LobbySlotState.Invited ? .3f : 1;
+            var colour = mLobbySlot.Logo.Primary;
             canvas.Fill(slotRect,
                 ShapeUtility.Down(slotRect, Theme.Mix(colour, Theme.DarkerNavy, .5f).Alpha(opacity),
                     Theme.Mix(colour, Theme.DarkerNavy, .86f).Alpha(opacity)));
         }
-        if (_lobbySlot.IsLocalPlayersSlot)
+        if (mLobbySlot.IsLocalPlayersSlot)
             canvas.Fill(new SKRect(6, rect.Height - 67, rect.Width, rect.Height - 39), Theme.Bone);
         canvas.DrawGridSlotMarking(rect, lineColour);
     }
@@ -150,10 +150,10 @@ public class UILobbyMember : UIElement
     /// </param>
     public void Setup(LobbySlot lobbySlot, int index, bool canInvite, bool isHost)
     {
-        _lobbySlot = lobbySlot;
-        _slotBackground.Repaint();
+        mLobbySlot = lobbySlot;
+        mSlotBackground.Repaint();
         var player = lobbySlot.State is LobbySlotState.Player or LobbySlotState.Disconnected or LobbySlotState.Reserved;
-        _slotNumberLabel.Text = $"{index + 1}";
+        mSlotNumberLabel.Text = $"{index + 1}";
         displayName.Text = lobbySlot.Name;
         teamLogo.SetActive(lobbySlot.Name.Length > 0 && !canInvite);
         teamLogo.badge.Look = lobbySlot.Logo;
@@ -169,7 +169,7 @@ public class UILobbyMember : UIElement
         // If the slot is empty, the button to invite players is at the bottom. If the slot is
         // reserved for a friend who hasn't come yet, his name is there, so the button is higher.
         new PlacedElement(inviteButton.Node).AlongBottom(44, lobbySlot.Name.Length > 0 ? 100 : 16, 16, 10);
-        _botIcon.SetActive(lobbySlot.State == LobbySlotState.Bot);
+        mBotIcon.SetActive(lobbySlot.State == LobbySlotState.Bot);
         (slotStateIcon.Name, var slotStateText) = lobbySlot switch
         {
             { State: LobbySlotState.Disconnected } => (lobbySlot.Ready ? "check" : "clock", Texts.PlaceLineLost),

@@ -10,7 +10,7 @@ public class UIMastersTournamentRace : RaceKindCard
     public Label trackName;
     public Flag flag;
     public NarrowLeaderboardEntry[] leaders;
-    private Node mCircuitRow = null!;
+    private Node _circuitRow = null!;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
 
@@ -25,7 +25,7 @@ public class UIMastersTournamentRace : RaceKindCard
         {
             place.Flag(out flag);
             place.Name(out trackName).Grow();
-        }).AlongTop(40, 14, 24, 64).GetNode(out mCircuitRow);
+        }).AlongTop(40, 14, 24, 64).GetNode(out _circuitRow);
         ui.Column(rows => leaders = rows.AddMany<NarrowLeaderboardEntry>(MaxLeaders), 4).AlongBottom(152, 212, 12, 12);
     }
 
@@ -47,7 +47,7 @@ public class UIMastersTournamentRace : RaceKindCard
             text.SetLocalisedText(Texts.TournamentOpensInTier,
                 Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier + 1);
         else if (active) text.SetLocalisedText(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
-        mCircuitRow.SetActive(today != null);
+        _circuitRow.SetActive(today != null);
         if (today != null)
         {
             flag.SetNationality(today.Country);

@@ -176,26 +176,26 @@ public class UIHomeScreenRaceButton : UIElement
 /// <summary>The icon, name and description on the button for a kind of race.</summary>
 public sealed class RaceButtonContent : Component
 {
-    private ButtonGraphic _buttonGraphic = null!;
-    private Icon _icon = null!;
-    private Label _nameLabel = null!, _descriptionLabel = null!;
+    private ButtonGraphic mButtonGraphic = null!;
+    private Icon mIcon = null!;
+    private Label mNameLabel = null!, mDescriptionLabel = null!;
 
     internal void Set(ButtonGraphic buttonFace, Icon icon, Label name, Label text)
     {
-        _buttonGraphic = buttonFace;
-        _icon = icon;
-        _nameLabel = name;
-        _descriptionLabel = text;
+        mButtonGraphic = buttonFace;
+        mIcon = icon;
+        mNameLabel = name;
+        mDescriptionLabel = text;
         // While the button is disabled, its name is paler.
         buttonFace.AddTintedGraphic(name, Theme.Bone);
     }
 
     public void ShowRaceKind(string iconName, SkiaSharp.SKColor colour, string name, string text)
     {
-        _icon.Name = iconName;
-        _buttonGraphic.AddTintedGraphic(_icon, colour);
-        _nameLabel.SetLocalisedText(name);
-        _descriptionLabel.SetLocalisedText(text);
+        mIcon.Name = iconName;
+        mButtonGraphic.AddTintedGraphic(mIcon, colour);
+        mNameLabel.SetLocalisedText(name);
+        mDescriptionLabel.SetLocalisedText(text);
     }
 }
 
@@ -211,7 +211,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     public Button calendarButton;
     private Label mFirst = null!;
     private Icon mExhibitionIcon = null!;
-    private bool _hasChampionshipRaces;
+    private bool mHasChampionshipRaces;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -243,8 +243,8 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     {
         base.Refresh();
         LayoutTrackNameAndOutline();
-        _hasChampionshipRaces = ChampionshipProgress.currentChampionship is { Races.Count: > 0 };
-        if (!_hasChampionshipRaces) return;
+        mHasChampionshipRaces = ChampionshipProgress.currentChampionship is { Races.Count: > 0 };
+        if (!mHasChampionshipRaces) return;
         var championship = ChampionshipProgress.currentChampionship!;
         var mode = Queue.queuedMode ?? GameModes.Championship;
         var place = mIsInQueue ? Queue.GetCircuitOfEnteredRace() : Queue.GetCircuitOfNextEnterableRace();
@@ -291,7 +291,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     /// </summary>
     protected override void OnFrame()
     {
-        if (!_hasChampionshipRaces || !Game.IsActive()) return;
+        if (!mHasChampionshipRaces || !Game.IsActive()) return;
         var left = mIsInQueue ? Queue.GetTimeToRace() : Queue.GetTimeToNextEnterableRace();
         if (!left.HasSecondChanged(ref mLastSecond)) return;
         // If the player has entered the race, shows the time as a clock with seconds, as on the calendar page.

@@ -10,7 +10,7 @@ public class UIHomeScreenDrivers : Component
     public Tile tile;
     public UIDriver[] drivers = [];
     public Icon outOfContract, canUpgrade;
-    private (bool OutOfContract, int CanUpgrade) _shownDriverState;
+    private (bool OutOfContract, int CanUpgrade) mShownDriverState;
 
     public void LayoutTile(Tile on)
     {
@@ -32,16 +32,16 @@ public class UIHomeScreenDrivers : Component
 
     public void Refresh()
     {
-        _shownDriverState = State();
+        mShownDriverState = State();
         var team = Game.instance.player.team;
         for (var i = 0; i < drivers.Length; i++) drivers[i].Setup(team.GetCar(i).driver);
-        tile.Setup("", default, Texts.Drivers, _shownDriverState is (false, > 0)
-                ? Localisation.Format(Texts.UpgradesAvailable, _shownDriverState.CanUpgrade)
+        tile.Setup("", default, Texts.Drivers, mShownDriverState is (false, > 0)
+                ? Localisation.Format(Texts.UpgradesAvailable, mShownDriverState.CanUpgrade)
                 : Localisation.Format(Texts.HomeContracts, team.driver1?.contractRaceCount ?? 0,
                     team.driver2?.contractRaceCount ?? 0),
-            (_shownDriverState.OutOfContract ? 1 : 0) + _shownDriverState.CanUpgrade);
-        outOfContract.SetActive(_shownDriverState.OutOfContract);
-        canUpgrade.SetActive(_shownDriverState.CanUpgrade > 0);
+            (mShownDriverState.OutOfContract ? 1 : 0) + mShownDriverState.CanUpgrade);
+        outOfContract.SetActive(mShownDriverState.OutOfContract);
+        canUpgrade.SetActive(mShownDriverState.CanUpgrade > 0);
     }
 
     /// <summary>
@@ -50,7 +50,7 @@ public class UIHomeScreenDrivers : Component
     /// </summary>
     protected override void OnFrame()
     {
-        if (Game.IsActiveAndComplete() && State() != _shownDriverState) Refresh();
+        if (Game.IsActiveAndComplete() && State() != mShownDriverState) Refresh();
     }
 
     /// <summary>Whether a driver's contract is over, and how many of the two drivers can level up.</summary>
@@ -114,8 +114,8 @@ public class UIHomeScreenCarButton : Component
     public UIPartDevInfoWidget[] partWidget;
     public Node buildPartButton;
     public ValueBar inProgressSlider;
-    private Node _partBuildProgressRow = null!;
-    private (bool IsBuilding, int Finished) _shownPartProgress;
+    private Node mPartBuildProgressRow = null!;
+    private (bool IsBuilding, int Finished) mShownPartProgress;
 
     public void LayoutTile(Tile on)
     {
@@ -131,7 +131,7 @@ public class UIHomeScreenCarButton : Component
         {
             partWidget = row.AddMany<UIPartDevInfoWidget>(BuildablePartTypes.Length);
             for (var i = 0; i < BuildablePartTypes.Length; i++) partWidget[i].part = BuildablePartTypes[i];
-        }, 5).AlongBottom(18, 10, 14, 6).Hidden().GetNode(out _partBuildProgressRow);
+        }, 5).AlongBottom(18, 10, 14, 6).Hidden().GetNode(out mPartBuildProgressRow);
         new UIBuilder(on.Node).Bar(out inProgressSlider).AlongBottom(4, 4, 14, 14);
     }
 
@@ -144,7 +144,7 @@ public class UIHomeScreenCarButton : Component
     /// <summary>Updates the tile when a part is finished while the page is open.</summary>
     protected override void OnFrame()
     {
-        if (Clock.FrameNumber % 10 == 0 && Game.IsActiveAndComplete() && State() != _shownPartProgress) Refresh();
+        if (Clock.FrameNumber % 10 == 0 && Game.IsActiveAndComplete() && State() != mShownPartProgress) Refresh();
     }
 
     public void Refresh()
@@ -160,16 +160,16 @@ public class UIHomeScreenCarButton : Component
                 championship.PerformanceMax);
         }
 
-        _shownPartProgress = State();
-        var badgeNumber = _shownPartProgress.Finished;
+        mShownPartProgress = State();
+        var badgeNumber = mShownPartProgress.Finished;
         if (badgeNumber == 0 && parts.CanPlayerAffordAnyPartUpgrade()) badgeNumber = 1;
         tile.Setup("", default, Texts.Car, "", badgeNumber);
-        _partBuildProgressRow.SetActive(_shownPartProgress.IsBuilding);
-        buildPartButton.SetActive(!_shownPartProgress.IsBuilding);
+        mPartBuildProgressRow.SetActive(mShownPartProgress.IsBuilding);
+        buildPartButton.SetActive(!mShownPartProgress.IsBuilding);
         foreach (var partDepartmentWidget in partWidget) partDepartmentWidget.Setup();
 
         var engineUpgradeProgress =
-            _shownPartProgress.IsBuilding ? null : UIHomeScreenInventoryButton.GetEngineUpgradeProgress();
+            mShownPartProgress.IsBuilding ? null : UIHomeScreenInventoryButton.GetEngineUpgradeProgress();
         inProgressSlider.SetActive(engineUpgradeProgress != null);
         if (engineUpgradeProgress is { } engine)
         {
@@ -337,7 +337,7 @@ public class UIHomeScreenHQWidget : Component
     public Label hqLevel, hqTime, projectTime;
     public Icon hqIcon, projectIcon;
     public Node hqMaxLevelObject, projectsComplete;
-    private Node _timerRow = null!;
+    private Node mTimerRow = null!;
 
     private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
@@ -350,7 +350,7 @@ public class UIHomeScreenHQWidget : Component
         {
             (hqIcon, hqTime, hqMaxLevelObject) = LayoutTimer(row, "upgrade");
             (projectIcon, projectTime, projectsComplete) = LayoutTimer(row, "research");
-        }, 4).AlongTop(18, 30, 52, 4).GetNode(out _timerRow);
+        }, 4).AlongTop(18, 30, 52, 4).GetNode(out mTimerRow);
 
         static (Icon, Label, Node) LayoutTimer(UIBuilder row, string iconName)
         {
@@ -374,7 +374,7 @@ public class UIHomeScreenHQWidget : Component
                 ? 1
                 : 0);
         hqLevel.SetActive(isOpen);
-        _timerRow.SetActive(isOpen);
+        mTimerRow.SetActive(isOpen);
         tile.text.SetActive(!isOpen);
         if (!isOpen)
         {
@@ -429,7 +429,7 @@ public class UIHomeScreenStaffButton : Component
 {
     public Tile tile;
     public Icon engineerOutOfContract;
-    private (int Free, int Busy) _shownStaffCounts;
+    private (int Free, int Busy) mShownStaffCounts;
 
     private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
@@ -444,7 +444,7 @@ public class UIHomeScreenStaffButton : Component
 
     public void Refresh()
     {
-        _shownStaffCounts = State();
+        mShownStaffCounts = State();
         var isOpen = Headquarters.IsOpen;
         tile.button.Interactable = isOpen;
         var isContractOver = isOpen && PlayersHeadquarters.engineerManager.engineer is { contractRaces: < 1 };
@@ -452,7 +452,7 @@ public class UIHomeScreenStaffButton : Component
         engineerOutOfContract.SetActive(isContractOver);
         engineerOutOfContract.Node.Rect.PlaceTopLeft(60 + tile.name.PreferredWidth, 10, 16, 16);
         if (isOpen)
-            tile.text.SetLocalisedText(Texts.HomeStaff, _shownStaffCounts.Free, _shownStaffCounts.Busy);
+            tile.text.SetLocalisedText(Texts.HomeStaff, mShownStaffCounts.Free, mShownStaffCounts.Busy);
         else
             tile.text.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.StaffUnlockTier + 1);
     }
@@ -460,6 +460,6 @@ public class UIHomeScreenStaffButton : Component
     /// <summary>Updates the tile, because the staff who built a part are free again once it is finished.</summary>
     protected override void OnFrame()
     {
-        if (Clock.FrameNumber % 30 == 0 && Game.IsActiveAndComplete() && State() != _shownStaffCounts) Refresh();
+        if (Clock.FrameNumber % 30 == 0 && Game.IsActiveAndComplete() && State() != mShownStaffCounts) Refresh();
     }
 }

@@ -107,7 +107,7 @@ public sealed class UIConstructionLabel : UIElement
     ];
 
     public Label name;
-    private Node _labelNode = null!;
+    private Node mLabelNode = null!;
 
     /// <summary>Returns the name of the building that the factory gets at a level. Levels are counted from 1.</summary>
     public static string GetUnlockedBuildingName(int level) =>
@@ -120,19 +120,19 @@ public sealed class UIConstructionLabel : UIElement
         connectingLine.Painter = static (canvas, rect) =>
             canvas.Fill(rect, ShapeUtility.Down(rect, Theme.Bone, Theme.Bone.Alpha(0)));
         label.Row(row => row.Tag(out name).FitToContent(true, false), 0, Align.Centre).AlongTop(26);
-    }).GetNode(out _labelNode);
+    }).GetNode(out mLabelNode);
 
     public void Setup()
     {
         var factory = Game.instance.headquarters;
         name.SetLocalisedText(GetUnlockedBuildingName(factory.hqLevel + 1));
-        _labelNode.SetActive(factory.isUpgrading && FactoryScene.Current != null);
+        mLabelNode.SetActive(factory.isUpgrading && FactoryScene.Current != null);
         OnLateFrame();
     }
 
     protected override void OnLateFrame()
     {
-        if (!_labelNode.IsSelfActive || FactoryScene.Current is not { Node.Active: true } scene
+        if (!mLabelNode.IsSelfActive || FactoryScene.Current is not { Node.Active: true } scene
             || Node.FindInSelfOrAncestors<Canvas>() is not { } canvas)
             return;
         var sitePosition = scene.camera.ToViewport(scene.ConstructionSiteTop);

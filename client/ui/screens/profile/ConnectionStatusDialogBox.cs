@@ -6,7 +6,7 @@ public class ConnectionStatusDialogBox : UIDialogBox
 {
     public Button leaveRaceButton;
     public Node connectionLostNotice, connectionSlowNotice;
-    private Label _reasonLabel = null!;
+    private Label mReasonLabel = null!;
     private bool mOnScreen, mIsConnectionLost;
 
     protected override void Layout(UIBuilder ui)
@@ -16,7 +16,7 @@ public class ConnectionStatusDialogBox : UIDialogBox
         {
             dialog.Sign("warning", TextColour.Amber);
             dialog.Title(Texts.NoConnectionTitle);
-            dialog.Body(out _reasonLabel, Texts.ConnectionAwaited);
+            dialog.Body(out mReasonLabel, Texts.ConnectionAwaited);
             dialog.Buttons(buttons => buttons.Second(Texts.Leave).GetComponent(out leaveRaceButton));
         }), "Lost").GetNode(out connectionLostNotice);
         // This notice doesn't disturb the race: it is at the top, beside
@@ -48,7 +48,7 @@ public class ConnectionStatusDialogBox : UIDialogBox
         mIsConnectionLost = isConnectionLost;
         connectionLostNotice.SetActive(isConnectionLost);
         connectionSlowNotice.SetActive(!isConnectionLost);
-        _reasonLabel.SetLocalisedText(Game.IsActive() && Game.instance.sessionManager.isSessionActive
+        mReasonLabel.SetLocalisedText(Game.IsActive() && Game.instance.sessionManager.isSessionActive
             ? Texts.ComputerDrivesOn
             : Texts.ConnectionAwaited);
         Open();

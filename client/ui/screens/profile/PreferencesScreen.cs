@@ -66,7 +66,7 @@ public class PreferencesScreen : UIScreen
         recoverAccount,
         resetProgressButton;
 
-    private readonly List<(Toggle Toggle, Preference<bool> Preference)> _settingSwitches = [];
+    private readonly List<(Toggle Toggle, Preference<bool> Preference)> mSettingSwitches = [];
     private Node recoverAccountRow, dropRatesRow, usageRecordingRow, benchmarkRow;
     private DeviceLanguage mLanguage;
     private VibrationPreference mVibrationLevel = VibrationPreference.Medium;
@@ -154,7 +154,7 @@ public class PreferencesScreen : UIScreen
     private void Switch(FormRows rows, out Toggle toggle, Preference<bool> preference, string text, string? hint = null)
     {
         rows.Switch(out toggle, text, hint);
-        _settingSwitches.Add((toggle, preference));
+        mSettingSwitches.Add((toggle, preference));
         toggle.Changed.AddPermanent(on =>
         {
             preference.Value = on;
@@ -231,7 +231,7 @@ public class PreferencesScreen : UIScreen
         if (mChanged) SetContinueButtonLabelLocalise(Texts.SaveChanges);
         SetLanguage();
         hapticOptions.SetActive(Model.IsVibrationAvailable);
-        foreach (var (toggle, preference) in _settingSwitches) toggle.SetWithoutEvent(preference.Value);
+        foreach (var (toggle, preference) in mSettingSwitches) toggle.SetWithoutEvent(preference.Value);
         mVibrationLevel = vibrationPreference.Value;
         SetVibrationLevel();
         versionLabel.Text = Model.Version;

@@ -226,7 +226,7 @@ public class MedalEntry : UIElement
     public Animator animator;
     public ChampionshipClassBadge classBackground;
     public Icon classMedal;
-    private SkiaSharp.SKColor _medalColour;
+    private SkiaSharp.SKColor mMedalColour;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -242,8 +242,8 @@ public class MedalEntry : UIElement
     public void Setup(Place championship_class, bool is_on)
     {
         classBackground.Class = (int)championship_class;
-        _medalColour = MedalPalette.Colour(championship_class);
-        classMedal.Color = is_on ? _medalColour : Theme.NeutralBackgroundColour;
+        mMedalColour = MedalPalette.Colour(championship_class);
+        classMedal.Color = is_on ? mMedalColour : Theme.NeutralBackgroundColour;
         if (is_on) animator.SetTrigger(HasMedal);
     }
 
@@ -255,7 +255,7 @@ public class MedalEntry : UIElement
 
     public void ShowMedal()
     {
-        classMedal.Color = _medalColour;
+        classMedal.Color = mMedalColour;
         animator.SetTrigger(NewMedal);
     }
 }

@@ -10,7 +10,7 @@ public class PostRaceSessionScreen : UIScreen
     public Node[] tyresAvailable;
     public Node fastestLapObject;
     public UITeamLogo teamLogo;
-    private CircuitOutlineGraphic _circuitOutline = null!;
+    private CircuitOutlineGraphic mCircuitOutline = null!;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutTablePage(page =>
     {
@@ -20,7 +20,7 @@ public class PostRaceSessionScreen : UIScreen
         page.Ui.Add(out tyreHistoryWidget).Fill(24, 76, 312, 24);
         page.Ui.Column(side =>
         {
-            side.Box(map => map.Put("Circuit", out _circuitOutline).Fill(12, 8, 12, 8)).Grow().MinSize(height: 40);
+            side.Box(map => map.Put("Circuit", out mCircuitOutline).Fill(12, 8, 12, 8)).Grow().MinSize(height: 40);
             side.Heading(out trackName);
             side.Small(out trackLayout);
             side.Space(16);
@@ -64,7 +64,7 @@ public class PostRaceSessionScreen : UIScreen
             trackName.SetLocalisedText(circuit.Name);
             trackLayout.Text =
                 $"{Localisation.Localise(CircuitDetailsLookup.Layout(circuit))} · {Localisation.Format(Texts.LapCount, session.lapCount)}";
-            _circuitOutline.Outline = CircuitDetailsLookup.GetOutline(circuit);
+            mCircuitOutline.Outline = CircuitDetailsLookup.GetOutline(circuit);
         }
         var fastestVehicle = session.GetVehicleWithFastestLap();
         fastestLapObject.SetActive(fastestVehicle != null);
@@ -149,7 +149,7 @@ public class UITyreHistoryWidget : UIElement
 
     public UIGridList driversGrid;
     private Label mPointsHeader = null!;
-    private LayoutElement _emptySpace = null!;
+    private LayoutElement mEmptySpace = null!;
     private List<StrategyBalanceData>? mUnbannedStrats;
 
     protected override void Layout(UIBuilder ui)
@@ -171,7 +171,7 @@ public class UITyreHistoryWidget : UIElement
         var rows = driversGrid.Node.Add<VerticalGroup>();
         rows.Spacing = 1;
         rows.ShouldStretchChildren = true;
-        _emptySpace = new Node("Rest", driversGrid.Node).GetOrAdd<LayoutElement>();
+        mEmptySpace = new Node("Rest", driversGrid.Node).GetOrAdd<LayoutElement>();
         driversGrid.itemTemplate = new(static parent =>
         {
             var row = UIBuilder.Make<UITyreHistoryEntry>(parent);
@@ -214,9 +214,9 @@ public class UITyreHistoryWidget : UIElement
             entry.SetActive(true);
             entry.Setup(result, k + 1, offset);
         }
-        _emptySpace.FlexibleHeight = MaxRowsAtFullHeight - row;
-        _emptySpace.Node.SetActive(row < MaxRowsAtFullHeight);
-        _emptySpace.Node.MoveToFront();
+        mEmptySpace.FlexibleHeight = MaxRowsAtFullHeight - row;
+        mEmptySpace.Node.SetActive(row < MaxRowsAtFullHeight);
+        mEmptySpace.Node.MoveToFront();
         driversGrid.ResetScrollbar();
     }
 

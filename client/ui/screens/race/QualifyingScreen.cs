@@ -26,9 +26,9 @@ public class QualifyingScreen : UIScreen
 
     /// <summary>Goes on to the grid at once. Only shown in races without other players.</summary>
     public Button continueButton;
-    private Label _qualifyingRuleLabel = null!, _gridRuleLabel = null!;
-    private Node _progressPanel = null!;
-    private float _secondsSinceNameOverlapCheck;
+    private Label mQualifyingRuleLabel = null!, mGridRuleLabel = null!;
+    private Node mProgressPanel = null!;
+    private float mSecondsSinceNameOverlapCheck;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -55,16 +55,16 @@ public class QualifyingScreen : UIScreen
                 footer.Box(session =>
                 {
                     session.TextLine(Texts.SettingTimes, TextColour.Bone).At(20, 14, 600, 23);
-                    session.TextLine(out _qualifyingRuleLabel).Right(20, 14, 700, 23).GetNode(out qualifyingText);
-                    _qualifyingRuleLabel.Horizontal = Align.End;
-                    session.TextLine(out _gridRuleLabel).Right(20, 14, 500, 23).GetNode(out practiceBar);
-                    _gridRuleLabel.Horizontal = Align.End;
+                    session.TextLine(out mQualifyingRuleLabel).Right(20, 14, 700, 23).GetNode(out qualifyingText);
+                    mQualifyingRuleLabel.Horizontal = Align.End;
+                    session.TextLine(out mGridRuleLabel).Right(20, 14, 500, 23).GetNode(out practiceBar);
+                    mGridRuleLabel.Horizontal = Align.End;
                     session.Bar(out qualifyingSlider, 8).AlongBottom(8, 16, 20, 20);
                     qualifyingSlider.Color = Theme.Amber;
                     session.Add(out carImage).BottomLeft(0, 20, CarWidth, CarLength);
                     // The car is drawn with its nose up, so it is turned to drive along the bar.
                     (carImage.Node.Rect.Pivot, carImage.Node.Rect.Rotation) = (new(.5f), -90);
-                }).GetNode(out _progressPanel);
+                }).GetNode(out mProgressPanel);
                 footer.MainButton(out continueButton, Texts.ToTheGrid).Right(8, 8, ButtonWidth, 56);
             }, "Progress").AlongBottom(72, 24, 24, 24).On(Surface.Panel);
         });
@@ -90,15 +90,15 @@ public class QualifyingScreen : UIScreen
         dontAddToBackStack = true;
         var isLocalRace = Game.instance.stateManager.currentState is LocalSimSetupState;
         continueButton.SetActive(isLocalRace);
-        new PlacedElement(_progressPanel).Fill(right: isLocalRace ? ButtonWidth + 8 : 0);
+        new PlacedElement(mProgressPanel).Fill(right: isLocalRace ? ButtonWidth + 8 : 0);
         UIBackground.ShowCircuit(SessionCameraController.Usage.Qualify);
         AudioManager.instance.PlayCarsAmbience();
         carImage.Setup();
         ShowTeams();
         if (TeamBadgesAndColours.CurrentRaceRules is { } rules)
         {
-            _qualifyingRuleLabel.SetLocalisedText(TeamBadgesAndColours.GridRuleText);
-            _gridRuleLabel.SetLocalisedText(TeamBadgesAndColours.GridRuleText);
+            mQualifyingRuleLabel.SetLocalisedText(TeamBadgesAndColours.GridRuleText);
+            mGridRuleLabel.SetLocalisedText(TeamBadgesAndColours.GridRuleText);
             qualifyingText.SetActive(rules.UsesQualifyingPower());
             practiceBar.SetActive(!rules.UsesQualifyingPower());
         }
@@ -133,7 +133,7 @@ public class QualifyingScreen : UIScreen
         carImage.Node.Rect.Shift =
             new(20 + CarLength / 2 + qualifyingSlider.Value * (qualifyingSlider.Node.Rect.Width - CarLength), 0);
         foreach (var kind in opponentAndOwnCarMarkers) kind.Repaint();
-        if ((_secondsSinceNameOverlapCheck += Clock.Delta) >= SecondsBetweenNameOverlapChecks)
+        if ((mSecondsSinceNameOverlapCheck += Clock.Delta) >= SecondsBetweenNameOverlapChecks)
             HideOverlappingDriverNames();
     }
 
@@ -143,7 +143,7 @@ public class QualifyingScreen : UIScreen
     /// </summary>
     private void HideOverlappingDriverNames()
     {
-        _secondsSinceNameOverlapCheck = 0;
+        mSecondsSinceNameOverlapCheck = 0;
         UIQualifyingDriverTargetInfo[] activeDriverInfos =
             [.. playerDriverInfo.Concat(driverTargetInfo).Where(info => info.IsUsed())];
         foreach (var info in activeDriverInfos) info.ShowName(false);

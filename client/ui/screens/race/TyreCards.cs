@@ -18,7 +18,7 @@ public class UITyreEntryFrontend : UIElement
     private int mVehicleIndex = -1;
     private TyrePlan? mTyrePlan;
     private bool mIsRecommended;
-    private Label _recommendedLabel = null!;
+    private Label mRecommendedLabel = null!;
     private SkiaSharp.SKColor mDefaultStatColor;
 
     public Compound compound => mCompound;
@@ -38,7 +38,7 @@ public class UITyreEntryFrontend : UIElement
                 warningObject = [warning];
                 statBoost = [speedBoostIcon];
             }, 12).Height(40);
-            column.Name(out _recommendedLabel, "", TextColour.Good).GetNode(out isRecommendedObject);
+            column.Name(out mRecommendedLabel, "", TextColour.Good).GetNode(out isRecommendedObject);
             column.Row(row =>
             {
                 row.Column(factColumn =>
@@ -83,7 +83,7 @@ public class UITyreEntryFrontend : UIElement
         // If a rain tyre is recommended on a dry track, adds that rain is coming. The forecast on
         // this page may not show this rain yet, because the recommendation takes the whole race into account.
         var weather = Game.instance.sessionManager.eventDetails.weather;
-        _recommendedLabel.SetLocalisedText(TyreSet.GetTread(mCompound) == Tread.Slick
+        mRecommendedLabel.SetLocalisedText(TyreSet.GetTread(mCompound) == Tread.Slick
             || weather.GetInitialWetness() > 0 || weather.GetRainAtNormalizedTime(0) != RainType.None
                 ? Texts.Recommended
                 : Texts.RecommendedForRain);

@@ -12,15 +12,15 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
     public UIDriver[] drivers;
     public UIStrategy[] strategies;
     public Button continueButton;
-    private TwoCarsPage _page = null!;
-    private bool _areTyresSubmitted;
+    private TwoCarsPage mPage = null!;
+    private bool mAreTyresSubmitted;
 
     protected override void Layout(UIBuilder ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.StartingTyres;
         navBarSettings = PreRace.GetNavigationBarSettings(timer: true);
         navBarSettings.showWeatherButton = true;
-        _page = page;
+        mPage = page;
         page.FooterHeight = Closed;
         UITyreScreenTyreWidget first = null!, second = null!;
         page.LayoutFirstCar(panel => panel.Add(out first).Fill());
@@ -44,7 +44,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        _areTyresSubmitted = false;
+        mAreTyresSubmitted = false;
         var team = Game.instance.player.team;
         team.OnPreSession();
         for (var car = 0; car < 2; car++)
@@ -71,9 +71,9 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
             widget.SetCompactLayout(open);
             // Stops updating the qualifying power once the choice is submitted, because
             // the value that arrives with the starting grid already includes the tyres.
-            if (!_areTyresSubmitted) widget.ShowCarQualifyingPower();
+            if (!mAreTyresSubmitted) widget.ShowCarQualifyingPower();
         }
-        if (_page.FooterHeight != (open ? Open : Closed)) _page.SetFooterHeight(open ? Open : Closed);
+        if (mPage.FooterHeight != (open ? Open : Closed)) mPage.SetFooterHeight(open ? Open : Closed);
         // Disables the button that submits the tyres whenever the continue button in
         // the top bar is disabled. This happens in the last second of the countdown.
         continueButton.Interactable = CurrentNavigationBars?.preRaceTopBar.continueButton.Interactable ?? true;
@@ -83,7 +83,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
     public void SubmitChoices()
     {
         foreach (var widget in driverTyreWidgets) widget.DisableWidget();
-        _areTyresSubmitted = true;
+        mAreTyresSubmitted = true;
         var results = Game.instance.sessionManager.eventResultsManager;
         results.playerCar1OptionIndex = (int)TyreSet.GetTyreOption(driverTyreWidgets[0].tyreCompound);
         results.playerCar2OptionIndex = (int)TyreSet.GetTyreOption(driverTyreWidgets[1].tyreCompound);
@@ -204,9 +204,9 @@ public class UITyreScreenTyreWidget : UIElement
 /// </summary>
 public sealed class WeatherForecastRow(UIBuilder row)
 {
-    private readonly (UIWeatherIcon Icon, Label Label) _currentWeatherWidgets = Part(row);
-    private readonly Label _waterLabel = LayoutWaterLabel(row);
-    private readonly (UIWeatherIcon Icon, Label Label) _nextWeatherWidgets = Part(row);
+    private readonly (UIWeatherIcon Icon, Label Label) mCurrentWeatherWidgets = Part(row);
+    private readonly Label mWaterLabel = LayoutWaterLabel(row);
+    private readonly (UIWeatherIcon Icon, Label Label) mNextWeatherWidgets = Part(row);
 
     private static Label LayoutWaterLabel(UIBuilder row)
     {
@@ -228,17 +228,17 @@ public sealed class WeatherForecastRow(UIBuilder row)
         var laps = Math.Max(1, session.lapCount);
         var visibleLapCount = Math.Min(laps, MiniWeatherForecastWidget.Range);
         var isRainingNow = IsRaining(0);
-        Show(_currentWeatherWidgets, 0, isRainingNow ? Texts.RainNow : Texts.DryNow);
+        Show(mCurrentWeatherWidgets, 0, isRainingNow ? Texts.RainNow : Texts.DryNow);
         var water = (int)MathF.Round(100 * weather.GetInitialWetness());
-        _waterLabel.SetActive(water > 0);
-        _waterLabel.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = $"{water}%" });
+        mWaterLabel.SetActive(water > 0);
+        mWaterLabel.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = $"{water}%" });
         var change = Enumerable.Range(1, visibleLapCount).FirstOrDefault(lap => IsRaining(lap) != isRainingNow);
         if (change > 0)
-            Show(_nextWeatherWidgets, change, isRainingNow ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
+            Show(mNextWeatherWidgets, change, isRainingNow ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
         else if (visibleLapCount == laps && !isRainingNow)
-            Show(_nextWeatherWidgets, 0, Texts.DryRace);
+            Show(mNextWeatherWidgets, 0, Texts.DryRace);
         else
-            Show(_nextWeatherWidgets, 0, Texts.WeatherHolds, visibleLapCount);
+            Show(mNextWeatherWidgets, 0, Texts.WeatherHolds, visibleLapCount);
 
         RainType GetRain(int lap) => weather.GetRainAtNormalizedTime((float)lap / laps);
         bool IsRaining(int lap) => GetRain(lap) != RainType.None;

@@ -15,7 +15,7 @@ public abstract class CurrencyDialog(
     public Label title, balanceLabel, requiredMoneyLabel;
     public Node bankBalance, requiredMoney;
     public StoreScreenCurrencyItem[] offers;
-    private Node mPackGrid = null!;
+    private Node _packGrid = null!;
 
     private string FormatAmount(int amount) => currency == CurrencyType.Money
         ? GameUtility.Cash(amount)
@@ -34,7 +34,7 @@ public abstract class CurrencyDialog(
         dialog.Body(out requiredMoneyLabel).GetNode(out requiredMoney);
         dialog.Content
             .Grid(grid => offers = grid.AddMany<StoreScreenCurrencyItem>(MaxPacks), 160, PackHeight, PacksPerRow,
-                Theme.WideGap).GetNode(out mPackGrid);
+                Theme.WideGap).GetNode(out _packGrid);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
     });
@@ -61,7 +61,7 @@ public abstract class CurrencyDialog(
                 ? GameEnums.StoreSections.Money
                 : GameEnums.StoreSections.Tokens)
             .Take(offers.Length).ToList();
-        mPackGrid.Rect.Height = packs.Count > PacksPerRow ? 2 * PackHeight + Theme.WideGap : PackHeight;
+        _packGrid.Rect.Height = packs.Count > PacksPerRow ? 2 * PackHeight + Theme.WideGap : PackHeight;
         for (var i = 0; i < offers.Length; i++)
         {
             offers[i].SetActive(i < packs.Count);

@@ -13,7 +13,7 @@ public class DailyLoginDialogBox : UIDialogBox
     public UITextCountdown next;
     public Node nextRewardCountdownRow, adsContainer;
     public RewardCell[] adRewards;
-    private Node mPanel = null!, mDayRow = null!;
+    private Node _panel = null!, _dayRow = null!;
 
     private static DailyLoginManager DailyRewardsManager => Game.instance.dailyLoginManager;
 
@@ -21,7 +21,7 @@ public class DailyLoginDialogBox : UIDialogBox
     {
         showFinanceTopBar = true;
         updateFinanceTopBar = false;
-        mPanel = dialog.Panel.Node;
+        _panel = dialog.Panel.Node;
         dialog.Title(Texts.GoodToSeeYou);
         dialog.Content.TextLine(Texts.PlaceInRowWaits);
         dialog.Close(out var closeButton);
@@ -33,8 +33,8 @@ public class DailyLoginDialogBox : UIDialogBox
             row.Text(out _, "", TextStyles.SlantedNameMedium).With(out next);
         }, 8, Align.End).Right(72, 22, 500, 23).IgnoreLayout().GetNode(out nextRewardCountdownRow);
         dialog.Content.Row(row => days = row.AddMany<DailyLoginDayEntry>(Days), 8, Align.Centre).IgnoreLayout()
-            .GetNode(out mDayRow);
-        mDayRow.Add<SlidingRows>();
+            .GetNode(out _dayRow);
+        _dayRow.Add<SlidingRows>();
         dialog.Content.Box(adsPanel =>
         {
             adsPanel.TextLine(Texts.WatchSponsor).AlongTop(23, 8);
@@ -64,8 +64,8 @@ public class DailyLoginDialogBox : UIDialogBox
     {
         var hasAdRewards = DailyLoginManager.HasAdRewards;
         adsContainer.SetActive(hasAdRewards);
-        mPanel.Rect.Height = Height + (hasAdRewards ? AdsHeight : 0);
-        mDayRow.Rect.Fill(24, 128, 24, hasAdRewards ? 24 + AdsHeight : 24);
+        _panel.Rect.Height = Height + (hasAdRewards ? AdsHeight : 0);
+        _dayRow.Rect.Fill(24, 128, 24, hasAdRewards ? 24 + AdsHeight : 24);
         for (var i = 0; hasAdRewards && i < adRewards.Length; i++)
         {
             var cell = adRewards[i];

@@ -14,13 +14,13 @@ public abstract class OfferDialogBox : UIDialogBox
         backButtons = [closeButton];
     });
 
-    private StoreOffer mShownOffer = new();
-    private Func<StoreOffer> mGetOffer = static () => new();
+    private StoreOffer _shownOffer = new();
+    private Func<StoreOffer> _getOffer = static () => new();
 
     /// <param name="offer">Returns the offer as it is now. Called again when a sale ends.</param>
     public void Show(Func<StoreOffer> offer)
     {
-        mGetOffer = offer;
+        _getOffer = offer;
         Fill();
         Open();
     }
@@ -30,10 +30,10 @@ public abstract class OfferDialogBox : UIDialogBox
     /// </summary>
     private void Fill()
     {
-        mShownOffer = mGetOffer();
-        mShownOffer.OnPress = CreateHideAndRunAction(mShownOffer.OnPress);
-        if (mShownOffer.OnPreview is { } openPreview) mShownOffer.OnPreview = CreateHideAndRunAction(openPreview);
-        bundleItem.Setup(mShownOffer);
+        _shownOffer = _getOffer();
+        _shownOffer.OnPress = CreateHideAndRunAction(_shownOffer.OnPress);
+        if (_shownOffer.OnPreview is { } openPreview) _shownOffer.OnPreview = CreateHideAndRunAction(openPreview);
+        bundleItem.Setup(_shownOffer);
 
         Action CreateHideAndRunAction(Action go) => () =>
         {
@@ -48,9 +48,9 @@ public abstract class OfferDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (mShownOffer.IsOver)
+        if (_shownOffer.IsOver)
             Hide();
-        else if (mShownOffer.IsSaleOver) Fill();
+        else if (_shownOffer.IsSaleOver) Fill();
     }
 
     public override void OnBackButton() => Hide();

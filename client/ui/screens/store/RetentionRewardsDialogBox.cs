@@ -13,7 +13,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
 
     private const int Max = 2, Cards = 4;
     private const float Height = 576, AdsHeight = 116;
-    private Node mPanel = null!, mDialogContent = null!;
+    private Node _panel = null!, _dialogContent = null!;
 
     private static AdvertRewardsManager AdvertRewards => Game.instance.retentionRewards.adRewards;
     private static FreeRewardsManager Free => Game.instance.retentionRewards.freeRewards;
@@ -24,8 +24,8 @@ public class RetentionRewardsDialogBox : UIDialogBox
         updateFinanceTopBar = false;
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
-        mPanel = dialog.Panel.Node;
-        mDialogContent = dialog.Content.Node;
+        _panel = dialog.Panel.Node;
+        _dialogContent = dialog.Content.Node;
         dialog.Panel.Row(row => rewards = row.AddMany<RewardCell>(Max), 16, Align.Centre).AlongTop(140, 96, 24, 24)
             .IgnoreLayout();
         dialog.Content.Space(276);
@@ -95,8 +95,8 @@ public class RetentionRewardsDialogBox : UIDialogBox
                 }, state == AdvertRewardState.Ready ? () => OnWatchButton(adEntries[index]) : null);
         }
         advertPanel.SetActive(hasAdverts);
-        mPanel.Rect.Height = Height + (hasAdverts ? AdsHeight : 0);
-        mDialogContent.Rect.Fill(0, 0, 0, hasAdverts ? AdsHeight : 0);
+        _panel.Rect.Height = Height + (hasAdverts ? AdsHeight : 0);
+        _dialogContent.Rect.Fill(0, 0, 0, hasAdverts ? AdsHeight : 0);
         resetContainer.SetActive(AdvertRewards.IsResetting());
         resetLabel.Set(AdvertRewards.GetNextRewardResetTime(), UITextCountdown.TextUpdateRate.Seconds);
     }

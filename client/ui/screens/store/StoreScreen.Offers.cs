@@ -10,7 +10,7 @@ public partial class StoreScreen
     /// The IDs of all items that were on sale since the player opened the
     /// shop. An item that he has bought stays on the page until he leaves.
     /// </summary>
-    private readonly HashSet<string> mItemIdsForSale = [];
+    private readonly HashSet<string> _itemIdsForSale = [];
 
     private IEnumerable<StoreOffer> GetOffers(StoreSegment segment) => segment switch
     {
@@ -45,9 +45,9 @@ public partial class StoreScreen
 
     private IEnumerable<StoreItem> GetItemsForSale(Sections section)
     {
-        mItemIdsForSale.UnionWith(StoreItemAvailability.Available(section).Select(static item => item.itemId));
+        _itemIdsForSale.UnionWith(StoreItemAvailability.Available(section).Select(static item => item.itemId));
         return Game.instance.storeManager.GetStoreItems(section).Where(item => StoreItemAvailability.IsAvailable(item)
-            || (mItemIdsForSale.Contains(item.itemId) && StoreItemAvailability.IsOwnedOrBought(item)
+            || (_itemIdsForSale.Contains(item.itemId) && StoreItemAvailability.IsOwnedOrBought(item)
                 && StoreItemAvailability.IsOffered(item)));
     }
 

@@ -148,7 +148,7 @@ public partial class StoreScreen : UIScreen
     public override void OnExit(UIScreen? inNextScreen)
     {
         mResetOpeningTab = true;
-        mItemIdsForSale.Clear();
+        _itemIdsForSale.Clear();
     }
 
     private void MarkOutOfDate() => mIsOutOfDate = true;

@@ -3,20 +3,20 @@ using Career;
 /// <summary>One stat of a car, with its icon.</summary>
 public class UICarStatBar : UIFrontendStatBar
 {
-    private Icon _icon = null!;
+    private Icon mIcon = null!;
 
     protected override string Icon => "speed";
 
     protected override void Layout(UIBuilder ui)
     {
         base.Layout(ui);
-        _icon = ui.Node.GetFirstBelow<Icon>()!;
+        mIcon = ui.Node.GetFirstBelow<Icon>()!;
     }
 
     public UICarStatBar SetTitleAndIcon(string text, string icon)
     {
         statTitle.SetLocalisedText(text);
-        _icon.Name = icon;
+        mIcon.Name = icon;
         showModifiedStatValue = true;
         return this;
     }

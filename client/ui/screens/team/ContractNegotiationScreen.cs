@@ -400,7 +400,7 @@ public class UIContractStaffWidget : UIElement
 {
     public Label staffNameLabel, staffNumberLabel, overall;
     public HeadPortrait head;
-    private Icon _warningIcon = null!;
+    private Icon mWarningIcon = null!;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -413,7 +413,7 @@ public class UIContractStaffWidget : UIElement
                 texts.TextLine(out staffNameLabel, "", TextColour.Bone);
                 texts.Small(out overall);
             }, 0).Grow();
-            row.Icon(out _warningIcon, "warning", 20, TextColour.Bad);
+            row.Icon(out mWarningIcon, "warning", 20, TextColour.Bad);
             row.Name(out staffNumberLabel);
         }, 12).Fill();
     }
@@ -435,7 +435,7 @@ public class UIContractStaffWidget : UIElement
         return staff;
     }
 
-    public void ShowWarning(bool hasTooFewStaff) => _warningIcon.SetActive(hasTooFewStaff);
+    public void ShowWarning(bool hasTooFewStaff) => mWarningIcon.SetActive(hasTooFewStaff);
 }
 
 /// <summary>Shows how much a driver likes an offer, from 0 to 100, and marks the value from which he accepts.</summary>
@@ -444,8 +444,8 @@ public sealed class OfferGauge : UIElement
     private const float BarY = 16, BarHeight = 14, TextHeight = 18;
 
     public Graphic gauge;
-    private Label _acceptanceLabel = null!;
-    private float _requiredAttractiveness;
+    private Label mAcceptanceLabel = null!;
+    private float mRequiredAttractiveness;
 
     public float OfferAttractiveness { get; private set; }
 
@@ -457,8 +457,8 @@ public sealed class OfferGauge : UIElement
         {
             var bar = ShapeUtility.At(0, BarY, rect.Width, BarHeight);
             ValueBarArt.Paint(canvas, bar, OfferAttractiveness / 100,
-                OfferAttractiveness >= _requiredAttractiveness && OfferAttractiveness > 0 ? Theme.Good : Theme.Bone);
-            var x = 4 + (rect.Width - 8) * _requiredAttractiveness / 100;
+                OfferAttractiveness >= mRequiredAttractiveness && OfferAttractiveness > 0 ? Theme.Good : Theme.Bone);
+            var x = 4 + (rect.Width - 8) * mRequiredAttractiveness / 100;
             using var acceptanceMarkOutline =
                 ShapeUtility.SlantedBox(ShapeUtility.At(x - 4, BarY - 8, 9, BarHeight + 16), 1);
             canvas.Fill(acceptanceMarkOutline, Theme.DarkNavy);
@@ -466,20 +466,20 @@ public sealed class OfferGauge : UIElement
                 ShapeUtility.SlantedBox(ShapeUtility.At(x - 2.5f, BarY - 6, 5, BarHeight + 12), 1);
             canvas.Fill(acceptanceMarkInterior, Theme.Good);
         };
-        ui.Text(out _acceptanceLabel, Texts.SignsFromHere, TextStyles.Small, TextColour.Good);
+        ui.Text(out mAcceptanceLabel, Texts.SignsFromHere, TextStyles.Small, TextColour.Good);
     }
 
     public void Show(float offer, float requiredAttractiveness)
     {
         OfferAttractiveness = offer;
-        _requiredAttractiveness = requiredAttractiveness;
-        _acceptanceLabel.SetLocalisedText(requiredAttractiveness > 0 ? Texts.SignsFromHere : Texts.SignsAnyOffer);
+        mRequiredAttractiveness = requiredAttractiveness;
+        mAcceptanceLabel.SetLocalisedText(requiredAttractiveness > 0 ? Texts.SignsFromHere : Texts.SignsAnyOffer);
 
         // Puts the text to the left or to the right of the mark on the bar, wherever there is more room.
         var isTextRightOfMark = requiredAttractiveness < 50;
         var markPosition = requiredAttractiveness / 100;
-        _acceptanceLabel.Horizontal = isTextRightOfMark ? Align.Start : Align.End;
-        new PlacedElement(_acceptanceLabel.Node).Anchor(isTextRightOfMark ? markPosition : 0, 0,
+        mAcceptanceLabel.Horizontal = isTextRightOfMark ? Align.Start : Align.End;
+        new PlacedElement(mAcceptanceLabel.Node).Anchor(isTextRightOfMark ? markPosition : 0, 0,
             isTextRightOfMark ? 1 : markPosition, 0, TextHeight, TextHeight / 2);
         gauge.Repaint();
     }

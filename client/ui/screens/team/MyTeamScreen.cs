@@ -165,7 +165,7 @@ public sealed class UITeamDriverCard : UIElement
     public UIDriver driver;
     public UIEditDeckDriverOverallStatBar overallStat;
     public Button button;
-    private int _carIndex;
+    private int mCarIndex;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -213,12 +213,12 @@ public sealed class UITeamDriverCard : UIElement
     protected override void OnCreate()
     {
         driver.ConnectButtons();
-        button.Clicked.AddPermanent(() => DriverDetailsScreen.OpenWithCarIndex(_carIndex));
+        button.Clicked.AddPermanent(() => DriverDetailsScreen.OpenWithCarIndex(mCarIndex));
     }
 
     public void Setup(int car)
     {
-        _carIndex = car;
+        mCarIndex = car;
         var teamCar = Game.instance.player.team.GetCar(car);
         driver.Setup(teamCar.driver);
         driver.permanentTrait.SetActive(!driver.wontSignObject.IsSelfActive);

@@ -204,7 +204,7 @@ public class UIReplacementDriver : UIElement
 {
     public UIDriver driver;
     public Label joinsOrLeavesLabel, ratingDifference;
-    private DriverInventoryItem? _driver;
+    private DriverInventoryItem? mDriver;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -234,7 +234,7 @@ public class UIReplacementDriver : UIElement
 
     public void Setup(DriverInventoryItem? card, string joinsOrLeavesText)
     {
-        _driver = card;
+        mDriver = card;
         driver.Setup(card);
         joinsOrLeavesLabel.SetLocalisedText(joinsOrLeavesText);
         ratingDifference.Text = "";
@@ -246,11 +246,11 @@ public class UIReplacementDriver : UIElement
     /// <summary>Shows by how much the driver is better or worse than another one.</summary>
     public void CompareWith(DriverInventoryItem? otherDriver)
     {
-        if (_driver == null || otherDriver == null) return;
-        ratingDifference.ShowGain(_driver.GetOverallRatingWithoutTeamBonuses()
+        if (mDriver == null || otherDriver == null) return;
+        ratingDifference.ShowGain(mDriver.GetOverallRatingWithoutTeamBonuses()
             - otherDriver.GetOverallRatingWithoutTeamBonuses());
         if (ratingDifference.Color == Theme.Bad) ratingDifference.Color = Theme.PaleRed;
-        ShowSkills(_driver, otherDriver);
+        ShowSkills(mDriver, otherDriver);
     }
 
     /// <summary>

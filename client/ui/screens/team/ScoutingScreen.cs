@@ -178,22 +178,22 @@ public class UIScoutingScreenTableSort : UIElement
 /// </summary>
 public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchEntry>
 {
-    private DriverBalanceData? _selectedDriver;
-    private Control? _previousFocus;
+    private DriverBalanceData? mSelectedDriver;
+    private Control? mPreviousFocus;
 
     /// <summary>
     /// The position of the mouse pointer when the keyboard last selected a row. This row
     /// stays selected until the mouse moves, even if the pointer is over another one.
     /// </summary>
-    private Vector2 _mousePositionAtKeyboardSelection;
+    private Vector2 mMousePositionAtKeyboardSelection;
 
     /// <summary>
     /// For how many seconds the list has to stand still before the row under the mouse pointer is
     /// selected. Otherwise, scrolling would select every row that passes under the pointer.
     /// </summary>
     private const float MinSecondsFromScrollToSelection = .15f;
-    private Vector2 _scrollOffset;
-    private float _secondsWithoutScrolling;
+    private Vector2 mScrollOffset;
+    private float mSecondsWithoutScrolling;
 
     public Action<DriverBalanceData> OnSelected { get; set; } = _ => { };
 
@@ -203,7 +203,7 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
             row.Setup(card);
         else
             row.Setup(item);
-        row.toggle.SetWithoutEvent(item == _selectedDriver);
+        row.toggle.SetWithoutEvent(item == mSelectedDriver);
     }
 
     /// <summary>
@@ -213,24 +213,24 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     public override void OnScreenEnter()
     {
         base.OnScreenEnter();
-        _mousePositionAtKeyboardSelection = Input.PointerPosition;
+        mMousePositionAtKeyboardSelection = Input.PointerPosition;
     }
 
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
-        if (Input.FocusedControl != _previousFocus)
+        if (Input.FocusedControl != mPreviousFocus)
         {
-            _previousFocus = Input.FocusedControl;
-            _mousePositionAtKeyboardSelection = Input.PointerPosition;
+            mPreviousFocus = Input.FocusedControl;
+            mMousePositionAtKeyboardSelection = Input.PointerPosition;
         }
-        var hasMouseMoved = Input.PointerPosition != _mousePositionAtKeyboardSelection;
-        (_scrollOffset, _secondsWithoutScrolling) = (scrollView.Offset,
-            scrollView.Offset == _scrollOffset ? _secondsWithoutScrolling + Clock.Delta : 0);
-        if (hasMouseMoved && _secondsWithoutScrolling < MinSecondsFromScrollToSelection) return;
+        var hasMouseMoved = Input.PointerPosition != mMousePositionAtKeyboardSelection;
+        (mScrollOffset, mSecondsWithoutScrolling) = (scrollView.Offset,
+            scrollView.Offset == mScrollOffset ? mSecondsWithoutScrolling + Clock.Delta : 0);
+        if (hasMouseMoved && mSecondsWithoutScrolling < MinSecondsFromScrollToSelection) return;
         foreach (var row in VisibleRows.Values)
             if ((hasMouseMoved ? row.toggle.VisualState.Hovered : row.toggle.VisualState.Focused)
-                && row.Driver is { } driver && driver != _selectedDriver)
+                && row.Driver is { } driver && driver != mSelectedDriver)
             {
                 SelectDriver(driver);
                 break;
@@ -239,19 +239,19 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
 
     private void SelectDriver(DriverBalanceData driver)
     {
-        _selectedDriver = driver;
+        mSelectedDriver = driver;
         foreach (var other in VisibleRows.Values) other.toggle.SetWithoutEvent(other.Driver == driver);
         OnSelected(driver);
     }
 
-    public void ClearSelection() => _selectedDriver = null;
+    public void ClearSelection() => mSelectedDriver = null;
 
     public new void SetItems(IEnumerable<DriverBalanceData> items)
     {
         DriverBalanceData[] drivers = [.. items];
-        if (_selectedDriver == null || !drivers.Contains(_selectedDriver)) _selectedDriver = drivers.FirstOrDefault();
+        if (mSelectedDriver == null || !drivers.Contains(mSelectedDriver)) mSelectedDriver = drivers.FirstOrDefault();
         base.SetItems(drivers);
-        if (_selectedDriver != null) OnSelected(_selectedDriver);
+        if (mSelectedDriver != null) OnSelected(mSelectedDriver);
     }
 }
 

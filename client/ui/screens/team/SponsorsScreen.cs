@@ -386,19 +386,19 @@ public class SponsorSelectOption : UIElement
 public class UIHomeScreenSponsors : Component
 {
     public Tile tile = null!;
-    private float _secondsUntilTileUpdate;
+    private float mSecondsUntilTileUpdate;
 
     public void Refresh()
     {
-        _secondsUntilTileUpdate = 0;
+        mSecondsUntilTileUpdate = 0;
         OnFrame();
     }
 
     /// <summary>Updates the tile once a second, because it shows a countdown.</summary>
     protected override void OnFrame()
     {
-        if ((_secondsUntilTileUpdate -= Clock.RealDelta) > 0 || !Game.IsActiveAndComplete()) return;
-        _secondsUntilTileUpdate = 1;
+        if ((mSecondsUntilTileUpdate -= Clock.RealDelta) > 0 || !Game.IsActiveAndComplete()) return;
+        mSecondsUntilTileUpdate = 1;
         var unlockTier = Game.instance.titleDataManager.balanceDataTable.sponsorsUnlockTier;
         var data = Game.instance.userDataManager.sponsorData;
         var isUnlocked = Game.instance.player.playerChampionshipData.currentSeriesID >= unlockTier;

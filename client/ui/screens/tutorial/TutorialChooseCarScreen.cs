@@ -191,8 +191,8 @@ public class TutorialCarOption : UIElement
     public Toggle toggle;
     public CarViewImage carRender;
     public Label vehicleNameLbl, kind;
-    private Action<int>? _onSelected;
-    private int _carIndex;
+    private Action<int>? mOnSelected;
+    private int mCarIndex;
 
     protected override void Layout(UIBuilder ui)
     {
@@ -205,15 +205,15 @@ public class TutorialCarOption : UIElement
         }).Fill();
         toggle.Changed.AddPermanent(on =>
         {
-            if (on) _onSelected?.Invoke(_carIndex);
+            if (on) mOnSelected?.Invoke(mCarIndex);
         });
     }
 
     public void Setup(int index, VehicleData vehicle, LiveryPropertiesEntry livery, bool isChosen,
         Action<int> onSelected)
     {
-        _carIndex = index;
-        _onSelected = onSelected;
+        mCarIndex = index;
+        mOnSelected = onSelected;
         toggle.Group ??= Node.Parent!.Get<ToggleGroup>();
         vehicleNameLbl.SetLocalisedText(vehicle.nameCVNID);
         kind.SetLocalisedText(CarAppearanceLookup.GetCarKindText(vehicle));
