@@ -175,10 +175,11 @@ public sealed class NewsManager
 
     private IEnumerator<Wait> DownloadImages(bool includeReadNews)
     {
-        foreach (var item in (includeReadNews ? allNewsItems : newsItems).ToArray())
+        // Download all pictures at the same time, because the player may be waiting, and a website may not respond.
+        var downloads = (includeReadNews ? allNewsItems : newsItems).Where(item => item.ImageURL.Length > 0)
+            .Select(item => (item, DownloadImage(new(item.ImageURL)))).ToArray();
+        foreach (var (item, download) in downloads)
         {
-            if (item.ImageURL.Length == 0) continue;
-            var download = DownloadImage(new(item.ImageURL));
             while (!download.IsCompleted) yield return Wait.NextFrame;
             if (download.GetAwaiter().GetResult() is { } picture) item.Image = new ImageSprite(picture);
             // Each picture is requested only once, even if the download fails.
