@@ -108,6 +108,9 @@ public sealed class MultiplayerTimeSync
 
     private static double Now => MultiplayerTime.instance.time;
     public double raceStart => mRaceStartTimeSynced;
+
+    /// <summary>Whether the player's match has reached the start of its race, even if he has no connection to it.</summary>
+    public bool hasRaceStarted => mRaceStartTimeSynced > 0 && Now >= mRaceStartTimeSynced;
     private double CarSetupStageSeconds => Math.Max(1, mSetupEndTimeSynced - mSetupStartTimeSynced);
 
     public void SetupSyncedTime(MSG_Response_ResourceData inData)

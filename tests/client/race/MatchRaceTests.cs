@@ -221,6 +221,20 @@ public class MatchRaceTests
         Assert.InRange(maxMetresPerFrame, 1, 20);
     }
 
+    /// <summary>The race doesn't wait for a player who loses the connection while he chooses tyres.</summary>
+    [Fact]
+    public void A_player_without_a_connection_is_told_when_the_computer_drives_his_cars()
+    {
+        using var run = new RaceTestFixture(hasExperiencedTeam: true);
+        var isDisconnected = false;
+        run.UseFaultyNetwork(3, network => network.LossShare = isDisconnected ? 1 : 0);
+        run.StartCareerRace(GameModes.Exhibition, shouldChooseTyres: false);
+        isDisconnected = true;
+        run.RunUntil(() => UIManager.instance.dialogBoxManager.openDialogs is [ConnectionStatusDialogBox dialog]
+            && dialog.connectionLostNotice.GetAllBelow<Engine.Label>()
+                .Any(label => label.Text == Localisation.Localise(Texts.ComputerDrivesOn)));
+    }
+
     /// <summary>A match begins earlier than announced if all players have chosen their tyres.</summary>
     [Fact]
     public void A_player_who_misses_that_a_race_starts_early_is_still_on_the_grid_in_time()

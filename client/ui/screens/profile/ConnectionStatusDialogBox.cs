@@ -41,16 +41,17 @@ public class ConnectionStatusDialogBox : UIDialogBox
 
     public override bool ProcessesButtonInput() => mIsConnectionLost;
 
+    /// <summary>Call again while the dialog is open, because the race may begin meanwhile.</summary>
     public void Show(bool isConnectionLost = true)
     {
+        mReasonLabel.SetLocalisedText(MultiplayerTime.instance.sync.hasRaceStarted
+            ? Texts.ComputerDrivesOn
+            : Texts.ConnectionAwaited);
         if (mOnScreen && mIsConnectionLost == isConnectionLost) return;
         mOnScreen = true;
         mIsConnectionLost = isConnectionLost;
         connectionLostNotice.SetActive(isConnectionLost);
         connectionSlowNotice.SetActive(!isConnectionLost);
-        mReasonLabel.SetLocalisedText(Game.IsActive() && Game.instance.sessionManager.isSessionActive
-            ? Texts.ComputerDrivesOn
-            : Texts.ConnectionAwaited);
         Open();
     }
 
