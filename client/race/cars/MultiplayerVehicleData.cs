@@ -111,8 +111,13 @@ public sealed class MultiplayerVehicleData
         lastLapTime = inState.lastLapTime;
         currentSector = inState.currentSector;
         UpdateCurrentLap(inState.currentLap);
-        if (inState.lastPitStopLap > lastPitStopLap) stops++;
-        lastPitStopLap = inState.lastPitStopLap;
+        // After the game's clock is set back, an update from before the stop is shown again. Ignore
+        // its older lap, because the stop would otherwise count twice.
+        if (inState.lastPitStopLap > lastPitStopLap)
+        {
+            stops++;
+            lastPitStopLap = inState.lastPitStopLap;
+        }
         if (lastLapTime > 0)
         {
             fastestLapTime = Math.Min(lastLapTime, fastestLapTime);

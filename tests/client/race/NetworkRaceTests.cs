@@ -390,6 +390,16 @@ public class NetworkRaceTests
         Assert.Equal(2, GetClientCarById(busy).vehicleData.stops);
     }
 
+    /// <summary>On a bad connection, the game's clock is sometimes set back, and shows the last moment again.</summary>
+    [Fact]
+    public void A_pit_stop_that_is_shown_twice_counts_once()
+    {
+        using var run = new RaceTestFixture();
+        var data = new MultiplayerVehicleData();
+        foreach (var lap in new[] { 0, 2, 0, 2, 4 }) data.UpdateLaps(new() { lastPitStopLap = lap });
+        Assert.Equal(2, data.stops);
+    }
+
     [Theory]
     [InlineData(0)]
     [InlineData(2)]
